@@ -1,0 +1,50 @@
+import { rmSync } from "node:fs";
+import { playwright } from "@vitest/browser-playwright";
+import { defineConfig, mergeConfig } from "vitest/config";
+import { findChromium } from "./tests/chromium.ts";
+import viteConfig from "./vite.config.ts";
+
+const args = ["gpu", "quic", "background-networking", "component-update", "sync"].map(
+  (part) => `--disable-${part}`,
+);
+
+// Two runs side by side must not empty each other's package cache.
+const cacheDir = `node_modules/.vite/test-${process.pid}`;
+process.on("exit", () => rmSync(cacheDir, { recursive: true, force: true }));
+
+const unit = {
+  name: "unit",
+  environment: "node",
+  include: ["{src,sample-server,tests}/**/*.test.ts"],
+  isolate: false,
+};
+const browser = {
+  name: "browser",
+  include: ["{src,tests}/**/*.test.tsx"],
+  fileParallelism: false,
+  browser: {
+    enabled: true,
+    headless: true,
+    screenshotFailures: false,
+    provider: playwright({
+      launchOptions: { executablePath: findChromium(), args },
+      contextOptions: { hasTouch: true },
+    }),
+    instances: [{ browser: "chromium" as const, viewport: { width: 390, height: 844 } }],
+  },
+};
+
+export default mergeConfig(
+  viteConfig,
+  defineConfig({
+    cacheDir,
+    // Packages are gathered afresh before each run: one found later would load React a second time.
+    optimizeDeps: { force: true, entries: ["{src,tests}/**/*.{ts,tsx}"] },
+    test: {
+      projects: [
+        { extends: true, test: unit },
+        { extends: true, test: browser },
+      ],
+    },
+  }),
+);
