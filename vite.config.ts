@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
 import { sampleServer } from "./sample-server/plugin.ts";
@@ -38,7 +39,13 @@ function layerStyles(): Plugin {
 
 const port = Number(process.env.PORT ?? 5173);
 
+const { version } = JSON.parse(readFileSync("package.json", "utf8"));
+
 export default defineConfig({
+  define: {
+    __APP_VERSION__: JSON.stringify(version),
+    __APP_BUILD__: JSON.stringify(new Date().toISOString().slice(0, 10)),
+  },
   plugins: [react(), keepLanguages(), layerStyles(), sampleServer()],
   server: { port },
   preview: { port },

@@ -1,0 +1,92 @@
+import { makeAutoObservable } from "mobx";
+import type { Page } from "../device/Device.ts";
+
+/** What an entry of the history remembers. */
+export interface HistoryState {
+  /** The entry's position, counted from the client's first page. */
+  readonly page: number;
+}
+
+/** Runs a route with what stands behind its name and a slash, as it stands in the address. */
+export type RouteHandler = (argument: string) => void;
+
+/** The pages of the client by the names that the location hash gives them. */
+export class Routes {
+  readonly #page: Page;
+  readonly #handlers: ReadonlyMap<string, RouteHandler>;
+  /** The route on show, without its argument. */
+  current = "";
+  /** There is a page of the client's own before this one. */
+  canGoBack = false;
+
+  constructor(
+    page: Page,
+    handlers: { readonly [name: string]: RouteHandler },
+    signal: AbortSignal,
+  ) {
+    this.#page = page;
+    this.#handlers = new Map(Object.entries(handlers));
+    makeAutoObservable(this, {}, { autoBind: true });
+    if (this.#position === undefined) page.replace({ page: 0 } satisfies HistoryState, page.hash);
+    page.moved.on("moved", () => this.run(), signal);
+  }
+
+  /** The remembered state of the page on show. */
+  get state(): unknown {
+    return this.#page.state;
+  }
+
+  /** Goes to a route such as `dashboards/<id>`; the page before stays in the history. */
+  go(route: string): void {
+    this.push(route);
+    this.run();
+  }
+
+  /** Goes to a route in place of the one on show. */
+  redirect(route: string): void {
+    this.#page.replace({ page: this.#position ?? 0 } satisfies HistoryState, `#${route}`);
+    this.run();
+  }
+
+  /** Adds an entry for what is on show already. */
+  push(route: string, state: object = {}): void {
+    if (`#${route}` === this.#page.hash) {
+      this.replaceState(state);
+      return;
+    }
+    this.#page.push(
+      { ...state, page: (this.#position ?? 0) + 1 } satisfies HistoryState,
+      `#${route}`,
+    );
+    this.#look();
+  }
+
+  /** Remembers more of the page on show, for when the user comes back to it. */
+  replaceState(state: object): void {
+    const { hash } = this.#page;
+    this.#page.replace({ ...state, page: this.#position ?? 0 } satisfies HistoryState, hash);
+  }
+
+  /** Never leaves the client: on its first page nothing happens. */
+  back(): void {
+    if (this.canGoBack) this.#page.back();
+  }
+
+  /** Shows what the address names; without a known name, the home page. */
+  run(): void {
+    this.#look();
+    const [name = "", ...rest] = this.#page.hash.slice(1).split("/");
+    const handler = this.#handlers.get(name) ?? this.#handlers.get("home");
+    handler?.(rest.join("/"));
+  }
+
+  #look(): void {
+    this.current = this.#page.hash.slice(1).split("/")[0] ?? "";
+    this.canGoBack = (this.#position ?? 0) > 0;
+  }
+
+  get #position(): number | undefined {
+    const state = this.#page.state as Partial<HistoryState> | null | undefined;
+    return typeof state?.page === "number" ? state.page : undefined;
+  }
+}

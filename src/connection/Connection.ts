@@ -1,0 +1,204 @@
+import type { Texts } from "../text/texts.ts";
+import type { LoadMask } from "../ui/LoadMask.ts";
+import type { Messages } from "../ui/Messages.ts";
+import { applyBaseUrl } from "./addresses.ts";
+import type { HttpAnswer, HttpClient } from "./HttpClient.ts";
+
+type FieldValue = string | number | boolean | null | undefined;
+/** The form fields of a request. Those that are undefined are not sent. */
+export type RequestFields = { readonly [name: string]: FieldValue };
+
+export interface RequestOptions {
+  /** The text under which the client waits; false lets the user go on meanwhile. */
+  readonly mask?: string | false;
+  /** Ends the question: its answer comes as "replaced". */
+  readonly signal?: AbortSignal;
+  readonly timeoutMs?: number;
+  /** A JSON body in place of form fields. */
+  readonly json?: unknown;
+  /** A REST path below the server's address in place of the mobile handler. */
+  readonly apiPath?: string;
+  /** Sends the fields in the address, as lists and searches of the catalogue want it. */
+  readonly inAddress?: "GET" | "POST";
+  /** A lost session is not renewed for this request. */
+  readonly disallowReconnect?: boolean;
+  /** After the session was renewed for this request, the user is not told to try again. */
+  readonly isQuiet?: boolean;
+}
+
+export type FailureReason =
+  /** The session was lost; its renewal has taken over, and the caller just tidies up. */
+  | "session"
+  /** The server refused or failed. */
+  | "server"
+  /** No answer came. */
+  | "network"
+  /** The question was ended by its own asker. */
+  | "replaced";
+
+export interface Failure {
+  readonly ok: false;
+  readonly reason: FailureReason;
+  readonly status: number;
+  /** For the user; empty when there is nothing to say. */
+  readonly message: string;
+  /** What the server sent along, if it can be read. */
+  readonly data: unknown;
+}
+
+/** What a request came to. An answer without content has the data null. */
+export type Answer<Data> = { readonly ok: true; readonly data: Data | null } | Failure;
+
+type AddContext = (fields: RequestFields, options: RequestOptions) => RequestFields;
+
+export interface LostSession {
+  /** The session that the server no longer knows. */
+  readonly instanceId: string;
+  readonly isQuiet: boolean;
+}
+
+/** All conversation with the dashboard server. */
+export class Connection {
+  #baseUrl = "";
+  /** The key of the session, sent along with every request. */
+  instanceId = "";
+  /** Counts sessions and servers: an answer to a question of an earlier one is nobody's any more. */
+  #era = 0;
+  onSessionLost: (lost: LostSession) => void = () => undefined;
+  readonly http: HttpClient;
+  readonly #texts: Texts;
+  readonly #mask: LoadMask;
+  readonly #messages: Messages;
+  readonly #contexts: { resources: readonly string[]; add: AddContext }[] = [];
+
+  constructor(http: HttpClient, texts: Texts, mask: LoadMask, messages: Messages) {
+    this.http = http;
+    this.#texts = texts;
+    this.#mask = mask;
+    this.#messages = messages;
+  }
+
+  get baseUrl(): string {
+    return this.#baseUrl;
+  }
+
+  set baseUrl(address: string) {
+    const baseUrl = applyBaseUrl(address);
+    if (baseUrl !== this.#baseUrl) this.forgetRequests();
+    this.#baseUrl = baseUrl;
+  }
+
+  /** Whatever is still asked comes back as replaced. */
+  forgetRequests(): void {
+    this.#era += 1;
+  }
+
+  /** Completes the requests to these resources, in the order in which contexts were added. */
+  addContext(resources: readonly string[], add: AddContext): void {
+    this.#contexts.push({ resources, add });
+  }
+
+  /** Sends a request and settles in any case; it never rejects. */
+  async requestData<Data = unknown>(
+    fields: RequestFields,
+    options: RequestOptions = {},
+  ): Promise<Answer<Data>> {
+    const mask = options.mask ?? this.#texts.LOADING;
+    const release = mask === false ? undefined : this.#mask.show(mask);
+    try {
+      const { instanceId } = this;
+      const era = this.#era;
+      const answer = await this.#send(this.#complete(fields, options), options, instanceId);
+      const isForgotten = options.signal?.aborted || era !== this.#era;
+      if (isForgotten) return failure("replaced", answer, "");
+      if (answer.status === 403) return this.#loseSession(answer, options, instanceId);
+      return this.#read(answer);
+    } finally {
+      release?.();
+    }
+  }
+
+  /** Tells the user of a failure, unless there is nothing that he or she should know. */
+  showFailure(failed: Failure): void {
+    if (failed.message !== "") void this.#messages.alert("", failed.message);
+  }
+
+  /** The user-facing text of what the server sent with a failure; null when nothing could be read. */
+  errorText(data: unknown): string {
+    if (data === null) return this.#texts.SERVER_UNABLE_TO_RESPOND;
+    const given = data as { readonly [key: string]: unknown };
+    const keys = ["errorMessage", "message", "error", "Error", "infoMessage"];
+    const key = keys.find((name) => typeof data === "object" && Object.hasOwn(given, name));
+    const text = key && given[key];
+    return typeof text === "string" && text !== "" ? text : this.#texts.IDS_UNEXPECTED_ERROR;
+  }
+
+  /** What answered is no dashboard server, though it answered well. */
+  noServer(): Failure {
+    const message = this.#texts.SERVER_CONNECTION_FAILURE;
+    return { ok: false, reason: "server", status: 200, message, data: null };
+  }
+
+  #complete(fields: RequestFields, options: RequestOptions): RequestFields {
+    if (options.inAddress) return fields;
+    const hidden = options.mask === false ? { ...fields, hideMask: true } : fields;
+    return this.#contexts
+      .filter(({ resources }) => resources.includes(String(fields.resource)))
+      .reduce((completed, { add }) => add(completed, options), hidden);
+  }
+
+  #send(fields: RequestFields, options: RequestOptions, instanceId: string): Promise<HttpAnswer> {
+    const { timeoutMs, signal, apiPath, inAddress, json } = options;
+    const form = toForm(fields);
+    const path = apiPath ?? "mobile.ashx";
+    const hasBody = !inAddress && (json !== undefined || form.size > 0);
+    return this.http.send({
+      address: `${this.baseUrl}/${path}${inAddress ? `?${form}` : ""}`,
+      method: inAddress ?? (hasBody ? "POST" : "GET"),
+      headers: { instanceId, ...(json !== undefined && { "Content-Type": "application/json" }) },
+      ...(hasBody && { body: json === undefined ? form : JSON.stringify(json) }),
+      timeoutMs,
+      signal,
+    });
+  }
+
+  #loseSession(answer: HttpAnswer, options: RequestOptions, instanceId: string): Failure {
+    if (!options.disallowReconnect) {
+      this.onSessionLost({ instanceId, isQuiet: options.isQuiet ?? false });
+    }
+    return failure("session", answer, "");
+  }
+
+  #read<Data>(answer: HttpAnswer): Answer<Data> {
+    if (answer.status === 0) {
+      return failure("network", answer, this.#texts.SERVER_UNABLE_TO_RESPOND);
+    }
+    const data = parse(answer.text);
+    // A page in place of data: a proxy or a sign-in page answered, not the dashboard server.
+    if (answer.isOk && data !== undefined) return { ok: true, data: data as Data | null };
+    const sent = answer.text === "" ? {} : (data ?? null);
+    return { ...failure("server", answer, this.errorText(sent)), data: sent };
+  }
+}
+
+function failure(reason: FailureReason, answer: HttpAnswer, message: string): Failure {
+  return { ok: false, reason, status: answer.status, message, data: null };
+}
+
+/** Undefined for a text that is not JSON, null for none. */
+function parse(text: string): unknown {
+  if (text === "") return null;
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+function toForm(fields: RequestFields): URLSearchParams {
+  const form = new URLSearchParams();
+  for (const [name, value] of Object.entries(fields)) {
+    if (value !== undefined) form.set(name, value === null ? "" : String(value));
+  }
+  return form;
+}

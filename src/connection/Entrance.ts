@@ -1,0 +1,61 @@
+import type { Device } from "../device/Device.ts";
+import { loadTexts, type Texts } from "../text/texts.ts";
+import { LoadMask } from "../ui/LoadMask.ts";
+import { Messages } from "../ui/Messages.ts";
+import { BiometricGate } from "./BiometricGate.ts";
+import { Connection } from "./Connection.ts";
+import { CredentialStore } from "./Credentials.ts";
+import { Features } from "./Features.ts";
+import { HttpClient } from "./HttpClient.ts";
+import { KeepAlive } from "./KeepAlive.ts";
+import { Server } from "./Server.ts";
+import { ServerTheme } from "./ServerTheme.ts";
+import { Session } from "./Session.ts";
+import { SessionGuard } from "./SessionGuard.ts";
+import { type User, UserStore } from "./User.ts";
+import { Viewport } from "./Viewport.ts";
+
+/** All that the client has and can do before anybody has signed in. */
+export class Entrance {
+  readonly device: Device;
+  readonly language: string;
+  readonly texts: Texts;
+  readonly messages: Messages;
+  readonly mask = new LoadMask();
+  readonly viewport = new Viewport();
+  readonly store: UserStore;
+  readonly features = new Features();
+  readonly connection: Connection;
+  readonly server: Server;
+  readonly credentials: CredentialStore;
+  readonly biometrics: BiometricGate;
+  readonly session: Session;
+  readonly keepAlive: KeepAlive;
+  readonly guard: SessionGuard;
+
+  private constructor(device: Device, language: string, texts: Texts, store: UserStore) {
+    this.device = device;
+    this.language = language;
+    this.texts = texts;
+    this.store = store;
+    this.messages = new Messages(() => texts);
+    const http = new HttpClient((request) => device.fetch(request));
+    this.connection = new Connection(http, texts, this.mask, this.messages);
+    this.server = new Server(this.connection, store, this.features, new ServerTheme(http));
+    this.credentials = new CredentialStore(device.secrets);
+    this.biometrics = new BiometricGate(device.biometrics, texts, this.messages);
+    this.session = new Session(this);
+    this.keepAlive = new KeepAlive(this.connection);
+    this.guard = new SessionGuard(this);
+  }
+
+  static async open(device: Device): Promise<Entrance> {
+    const language = device.texts.getItem("appLanguage") || "english";
+    const [texts, store] = await Promise.all([loadTexts(language), UserStore.open(device)]);
+    return new Entrance(device, language, texts, store);
+  }
+
+  get user(): User {
+    return this.store.user;
+  }
+}

@@ -1,0 +1,70 @@
+import { log } from "../core/log.ts";
+
+export const REQUEST_TIMEOUT_MS = 240_000;
+
+export interface HttpRequest {
+  readonly address: string;
+  readonly method?: "GET" | "POST";
+  readonly headers?: { readonly [name: string]: string };
+  readonly body?: string | URLSearchParams;
+  readonly timeoutMs?: number | undefined;
+  readonly signal?: AbortSignal | undefined;
+}
+
+/** What came back; without any answer the status is 0. */
+export interface HttpAnswer {
+  readonly status: number;
+  readonly isOk: boolean;
+  readonly text: string;
+}
+
+export interface HttpExchange {
+  readonly request: HttpRequest;
+  readonly answer: HttpAnswer;
+}
+
+const SILENCE: HttpAnswer = { status: 0, isOk: false, text: "" };
+
+/** The client's one way to a server. An exchange always ends, and never by throwing. */
+export class HttpClient {
+  readonly #fetch: (request: Request) => Promise<Response>;
+  /** Sees every exchange before its sender does. */
+  onExchange: (exchange: HttpExchange) => void = () => undefined;
+
+  constructor(fetch: (request: Request) => Promise<Response>) {
+    this.#fetch = fetch;
+  }
+
+  async send(request: HttpRequest): Promise<HttpAnswer> {
+    const answer = await this.#exchange(request);
+    if (!request.signal?.aborted) this.onExchange({ request, answer });
+    return answer;
+  }
+
+  async #exchange(request: HttpRequest): Promise<HttpAnswer> {
+    const end = new AbortController();
+    const stop = () => end.abort();
+    const timer = setTimeout(stop, request.timeoutMs ?? REQUEST_TIMEOUT_MS);
+    request.signal?.addEventListener("abort", stop, { once: true });
+    if (request.signal?.aborted) stop();
+    try {
+      const response = await this.#fetch(
+        new Request(request.address, {
+          method: request.method ?? "GET",
+          headers: request.headers ?? {},
+          body: request.body ?? null,
+          cache: "no-store",
+          credentials: "include",
+          signal: end.signal,
+        }),
+      );
+      return { status: response.status, isOk: response.ok, text: await response.text() };
+    } catch (error) {
+      if (!end.signal.aborted) log.debug("No answer from the server", error);
+      return SILENCE;
+    } finally {
+      clearTimeout(timer);
+      request.signal?.removeEventListener("abort", stop);
+    }
+  }
+}

@@ -1,0 +1,198 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { Events } from "../core/Events.ts";
+import { Latest } from "../core/Latest.ts";
+import { log } from "../core/log.ts";
+import { addressBelow, applyBaseUrl } from "./addresses.ts";
+import type { Connection } from "./Connection.ts";
+import type { FeatureFlags, Features } from "./Features.ts";
+import type { ServerTheme } from "./ServerTheme.ts";
+import type { ServerSettingsEntry, UserStore } from "./User.ts";
+
+const SETTINGS_TIMEOUT_MS = 10_000;
+
+/** How a data set wants to be used: all of it optional. */
+export interface StyleSettings {
+  readonly preventRootedDevices?: boolean;
+  readonly cssPath?: string;
+  readonly loginFederationSupport?: string;
+  readonly biometricLogin?: string;
+  readonly logging?: "allowed" | "disallowed";
+  readonly features?: FeatureFlags;
+  readonly chart?: { readonly seriesColors?: readonly string[] };
+}
+
+export type ServerStatus =
+  /** No address is known. */
+  | "unset"
+  | "asking"
+  /** The data sets are known. */
+  | "ready"
+  | "failed";
+
+/** The chosen dashboard server, its data sets, and the settings of the chosen one. */
+export class Server {
+  readonly events = new Events<{ settingsloaded: [StyleSettings] }>();
+  readonly theme: ServerTheme;
+  status: ServerStatus = "unset";
+  dataSets: readonly string[] = [];
+  settings: StyleSettings | undefined;
+  readonly #connection: Connection;
+  readonly #store: UserStore;
+  readonly #features: Features;
+  readonly #asking = new Latest();
+  readonly #choosing = new Latest();
+
+  constructor(connection: Connection, store: UserStore, features: Features, theme: ServerTheme) {
+    this.#connection = connection;
+    this.#store = store;
+    this.#features = features;
+    this.theme = theme;
+    makeAutoObservable(
+      this,
+      { events: false, theme: false, dataSets: observableRef, settings: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  get address(): string {
+    return this.#store.user.serverURL;
+  }
+
+  /** The position of the chosen data set in the server's list. */
+  get index(): number | undefined {
+    return this.#store.user.serverIndex;
+  }
+
+  /** Names this server and data set among all that the user has been to. */
+  get key(): string {
+    return this.keyOf(this.address, this.index);
+  }
+
+  keyOf(address: string, index: number | undefined): string {
+    return `${index} ${applyBaseUrl(address).toLowerCase()}`;
+  }
+
+  get entry(): ServerSettingsEntry {
+    return this.#store.user.serverSettings?.[this.key] ?? {};
+  }
+
+  remember(changes: ServerSettingsEntry): void {
+    const { user } = this.#store;
+    user.serverSettings = { ...user.serverSettings, [this.key]: { ...this.entry, ...changes } };
+  }
+
+  /** Goes to a server, asks for its data sets and chooses the one that was chosen last. */
+  async connect(typed: string, dataSetName?: string): Promise<void> {
+    const address = typed.replace(/\s/g, "");
+    const signal = this.#asking.next();
+    this.#choosing.end();
+    const { user } = this.#store;
+    if (address !== user.serverURL) {
+      user.serverURL = address;
+      await this.#store.save();
+    }
+    if (signal.aborted) return;
+    this.#connection.baseUrl = address;
+    this.dataSets = [];
+    if (address === "") {
+      this.status = "unset";
+      return this.theme.apply(undefined);
+    }
+    this.status = "asking";
+    const answer = await this.#connection.requestData<unknown>(
+      { resource: "authentication", action: "servers" },
+      { timeoutMs: SETTINGS_TIMEOUT_MS, disallowReconnect: true, signal },
+    );
+    if (signal.aborted) return;
+    if (!answer.ok || !isNameList(answer.data)) {
+      this.status = "failed";
+      return this.theme.apply(this.entry.cssPath);
+    }
+    this.status = "ready";
+    this.dataSets = answer.data;
+    await this.choose(this.#initialChoice(dataSetName));
+  }
+
+  /** Chooses a data set and puts its settings in force. */
+  async choose(index: number): Promise<void> {
+    const signal = this.#choosing.next();
+    const { user } = this.#store;
+    user.serverIndex = index;
+    user.dataSetName = this.dataSets[index] ?? "";
+    await this.#store.save();
+    if (signal.aborted) return;
+    const answer = await this.#connection.requestData<StyleSettings>(
+      { resource: "authentication", action: "styleSettings", serverIndex: index },
+      { timeoutMs: SETTINGS_TIMEOUT_MS, disallowReconnect: true, signal },
+    );
+    if (signal.aborted) return;
+    const settings = answer.ok
+      ? (answer.data ?? {})
+      : { ...(await this.#readConfigurationFile(signal)), ...this.#knownLogin() };
+    if (!signal.aborted) await this.#apply(settings);
+  }
+
+  #initialChoice(wanted: string | undefined): number {
+    const named = wanted ? indexOfName(this.dataSets, wanted) : -1;
+    if (named >= 0) return named;
+    return this.index !== undefined && this.index < this.dataSets.length ? this.index : 0;
+  }
+
+  async #apply(settings: StyleSettings): Promise<void> {
+    this.settings = settings;
+    this.#features.overrides = settings.features ?? {};
+    this.events.fireEvent("settingsloaded", settings);
+    const cssPath = settings.cssPath
+      ? addressBelow(this.#connection.baseUrl, settings.cssPath)
+      : undefined;
+    const { loginFederationSupport } = settings;
+    const { lastLoginType } = this.entry;
+    const { user } = this.#store;
+    user.serverSettings = {
+      ...user.serverSettings,
+      [this.key]: {
+        ...(lastLoginType && { lastLoginType }),
+        ...(cssPath && { cssPath }),
+        ...(loginFederationSupport && { loginFederationSupport }),
+      },
+    };
+    await this.#store.save();
+    await this.theme.apply(cssPath);
+  }
+
+  /** How one signs in to this data set, as far as it was known before. */
+  #knownLogin(): Pick<StyleSettings, "loginFederationSupport"> {
+    const { loginFederationSupport } = this.entry;
+    return loginFederationSupport ? { loginFederationSupport } : {};
+  }
+
+  /** Servers that can't tell a data set's settings may still have one file for all of them. */
+  async #readConfigurationFile(signal: AbortSignal): Promise<StyleSettings> {
+    const address = `${this.#connection.baseUrl}/MobileConfig.json`;
+    const answer = await this.#connection.http.send({
+      address,
+      timeoutMs: SETTINGS_TIMEOUT_MS,
+      signal,
+    });
+    try {
+      const settings: unknown = answer.isOk ? JSON.parse(answer.text) : {};
+      return typeof settings === "object" && settings !== null ? settings : {};
+    } catch (error) {
+      log.debug("Failed loadExternalConfig!", error);
+      return {};
+    }
+  }
+}
+
+/** The data set of this name, else the first whose name begins so; -1 for none. Case is ignored. */
+function indexOfName(names: readonly string[], wanted: string): number {
+  const name = wanted.toLowerCase();
+  const known = names.map((each) => each.toLowerCase());
+  return known.includes(name)
+    ? known.indexOf(name)
+    : known.findIndex((each) => each.startsWith(name));
+}
+
+function isNameList(data: unknown): data is readonly string[] {
+  return Array.isArray(data) && data.length > 0 && data.every((name) => typeof name === "string");
+}

@@ -1,0 +1,27 @@
+import { makeAutoObservable } from "mobx";
+import { Events } from "../core/Events.ts";
+
+export type MainPage = "starting" | "login" | "home";
+
+/** Which of the client's main pages is in front. */
+export class Viewport {
+  active: MainPage = "starting";
+  /** The client shows what is stored on the device and asks no server. */
+  isOfflineMode = false;
+  readonly events = new Events<{ offline: [] }>();
+
+  constructor() {
+    makeAutoObservable(this, { events: false }, { autoBind: true });
+  }
+
+  show(page: MainPage): void {
+    this.active = page;
+    if (page === "login") this.isOfflineMode = false;
+  }
+
+  /** Lets the user work with what is stored on the device. */
+  goOffline(): void {
+    this.isOfflineMode = true;
+    this.events.fireEvent("offline");
+  }
+}

@@ -1,0 +1,12 @@
+/** The address of a server as requests use it: without blanks and end slash, with a scheme. */
+export function applyBaseUrl(address: unknown): string {
+  if (typeof address !== "string") return "";
+  const trimmed = address.trim().replace(/\/$/, "");
+  if (trimmed === "" || /^https?:\/\//i.test(trimmed)) return trimmed;
+  return `http://${trimmed}`;
+}
+
+/** An address that the server names: absolute as it is, else below the server's own. */
+export function addressBelow(baseUrl: string, address: string): string {
+  return /^https?:\/\//i.test(address) ? address : `${baseUrl}/${address}`;
+}

@@ -1,0 +1,54 @@
+import type { Saved } from "./records.ts";
+
+/** Text storage of the page, such as local web storage. */
+export type TextStorage = Pick<Storage, "getItem" | "setItem" | "removeItem">;
+
+interface Keepable<Values> {
+  readonly recordId: string;
+  toSaved(): Partial<Values>;
+  commit(): Saved<Values>;
+}
+
+/**
+ * Records of one kind in text storage: their ids joined by commas under the shelf's name, and each
+ * record as JSON under the name, a hyphen and its id.
+ */
+export class Shelf {
+  readonly #storage: TextStorage;
+  readonly #name: string;
+
+  constructor(storage: TextStorage, name: string) {
+    this.#storage = storage;
+    this.#name = name;
+  }
+
+  /** All records that can be read; a damaged one is passed over. */
+  read(): { recordId: string; saved: object }[] {
+    return this.#ids().flatMap((recordId) => {
+      const saved = readObject(this.#storage.getItem(`${this.#name}-${recordId}`));
+      return saved ? [{ recordId, saved }] : [];
+    });
+  }
+
+  /** Keeps a record and tells what had changed. Throws, and leaves it uncommitted, when it can't. */
+  write<Values>(record: Keepable<Values>): Saved<Values> {
+    const { recordId } = record;
+    this.#storage.setItem(`${this.#name}-${recordId}`, JSON.stringify(record.toSaved()));
+    const ids = this.#ids();
+    if (!ids.includes(recordId)) this.#storage.setItem(this.#name, [...ids, recordId].join(","));
+    return record.commit();
+  }
+
+  #ids(): string[] {
+    return (this.#storage.getItem(this.#name) ?? "").split(",").filter((id) => id !== "");
+  }
+}
+
+function readObject(stored: string | null): object | undefined {
+  try {
+    const value: unknown = JSON.parse(stored ?? "null");
+    return typeof value === "object" && value !== null ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}

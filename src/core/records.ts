@@ -1,0 +1,144 @@
+import { observable, runInAction } from "mobx";
+import { uuid } from "./uuid.ts";
+
+/** One declared field of a record: how given values become its own, and whether it is kept. */
+export interface Field<Value> {
+  /** Gives the default for undefined. */
+  readonly convert: (given: unknown) => Value;
+  readonly isSaved: boolean;
+}
+
+export type Fields = { readonly [name: string]: Field<unknown> };
+export type ValuesOf<Declared extends Fields> = {
+  -readonly [Name in keyof Declared]: Declared[Name] extends Field<infer Value> ? Value : never;
+};
+
+export function field<Value>(convert: (given: unknown) => Value): Field<Value> {
+  return { convert, isSaved: true };
+}
+
+export function text(initial = ""): Field<string> {
+  return field((given) => (typeof given === "string" ? given : initial));
+}
+
+export function flag(initial = false): Field<boolean> {
+  return field((given) => (typeof given === "boolean" ? given : initial));
+}
+
+export function number(): Field<number | undefined> {
+  return field((given) => (typeof given === "number" ? given : undefined));
+}
+
+/** A value of the server's JSON, taken as the type that its readers know. */
+export function json<Value>(): Field<Value | undefined> {
+  return field((given) => (given ?? undefined) as Value | undefined);
+}
+
+/** A field that lives as long as the page and is never written to a store. */
+export function unsaved<Value>(kept: Field<Value>): Field<Value> {
+  return { ...kept, isSaved: false };
+}
+
+/** What a record tells of itself after some of its fields were saved. */
+export interface Saved<Values> {
+  readonly names: readonly (keyof Values)[];
+  /** The values at the save before. */
+  readonly before: Partial<Values>;
+}
+
+interface RecordMethods<Values> {
+  /** Names this record among others of its kind, for as long as it exists. */
+  readonly recordId: string;
+  get<Name extends keyof Values>(name: Name): Values[Name];
+  set<Name extends keyof Values>(name: Name, value: Values[Name]): void;
+  /** Takes over all declared fields that an outside object holds, each converted; leaves the others. */
+  merge(given: object): void;
+  /** Takes the current values as saved and tells what had changed. */
+  commit(): Saved<Values>;
+  /** The fields that a store keeps, as JSON values. */
+  toSaved(): Partial<Values>;
+}
+
+export type RecordOf<Declared extends Fields> = ValuesOf<Declared> &
+  RecordMethods<ValuesOf<Declared>>;
+
+export interface RecordClass<Declared extends Fields> {
+  new (given?: object, recordId?: string): RecordOf<Declared>;
+  /** The declared fields, which can be read without a record. */
+  readonly fields: Declared;
+}
+
+/**
+ * A class whose instances hold the declared fields as observable properties. Extend it by what can
+ * be computed. Lists and objects in a field are replaced, never changed in place.
+ */
+export function recordOf<Declared extends Fields>(fields: Declared): RecordClass<Declared> {
+  type Values = ValuesOf<Declared>;
+  const names = Object.keys(fields) as (keyof Values & string)[];
+
+  class Record implements RecordMethods<Values> {
+    static readonly fields = fields;
+    readonly recordId: string;
+    readonly #values: Values;
+    #before: Partial<Values> = {};
+
+    constructor(given: object = {}, recordId = uuid()) {
+      this.recordId = recordId;
+      const values = Object.fromEntries(
+        names.map((name) => [name, convert(name, valueIn(given, name))]),
+      );
+      this.#values = observable(values, {}, { deep: false }) as Values;
+    }
+
+    get<Name extends keyof Values>(name: Name): Values[Name] {
+      return this.#values[name];
+    }
+
+    set<Name extends keyof Values>(name: Name, value: Values[Name]): void {
+      const current = this.#values[name];
+      if (Object.is(current, value)) return;
+      if (!(name in this.#before)) this.#before[name] = current;
+      this.#values[name] = value;
+    }
+
+    merge(given: object): void {
+      runInAction(() => {
+        for (const name of names) {
+          if (name in given) this.set(name, convert(name, valueIn(given, name)));
+        }
+      });
+    }
+
+    commit(): Saved<Values> {
+      const before = this.#before;
+      this.#before = {};
+      return { names: Object.keys(before) as (keyof Values)[], before };
+    }
+
+    toSaved(): Partial<Values> {
+      const saved: Partial<Values> = {};
+      for (const name of names) if (fields[name]?.isSaved) saved[name] = this.#values[name];
+      return saved;
+    }
+  }
+
+  function convert<Name extends keyof Values & string>(name: Name, given: unknown): Values[Name] {
+    return fields[name]?.convert(given) as Values[Name];
+  }
+
+  for (const name of names) {
+    Object.defineProperty(Record.prototype, name, {
+      get(this: Record) {
+        return this.get(name);
+      },
+      set(this: Record, value: Values[typeof name]) {
+        this.set(name, value);
+      },
+    });
+  }
+  return Record as unknown as RecordClass<Declared>;
+}
+
+function valueIn(given: object, name: string): unknown {
+  return Object.hasOwn(given, name) ? (given as { [key: string]: unknown })[name] : undefined;
+}

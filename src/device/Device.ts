@@ -1,0 +1,86 @@
+import type { Events } from "../core/Events.ts";
+import type { TextStorage } from "../core/Shelf.ts";
+
+/** What the client needs of the device that it runs on. Features see nothing else of it. */
+export interface Device {
+  /** The shorter side of the screen is that of a phone. */
+  readonly isPhone: boolean;
+  readonly app: AppInformation;
+  fetch(request: Request): Promise<Response>;
+  /** Small texts, there at once. */
+  readonly texts: TextStorage;
+  /** Larger values by key, and values that outlive the texts. */
+  readonly store: AsyncStore;
+  /** Absent where the device can't keep a secret: then secrets live no longer than the page. */
+  readonly secrets: SecretStore | undefined;
+  readonly page: Page;
+  /** The client goes to the background and comes back. */
+  readonly life: Events<{ pause: []; resume: [] }>;
+  readonly biometrics: BiometricPrompt | undefined;
+  readonly rootDetector: RootDetector | undefined;
+  /** Settings that the organisation handed to this installation, when they changed since `applied`. */
+  readonly managedSettings: ManagedSettings;
+  /** Opens the page of an identity service. Call it within the user's tap, or it may be blocked. */
+  openSignInWindow(): SignInWindow;
+  /** Opens an address outside of the client, with no way back into it. */
+  openLink(address: string): void;
+}
+
+export interface AppInformation {
+  readonly version: string;
+  readonly build: string;
+}
+
+export interface AsyncStore {
+  getItem<Value>(key: string): Promise<Value | undefined>;
+  setItem(key: string, value: unknown): Promise<void>;
+  removeItem(key: string): Promise<void>;
+}
+
+export interface SecretStore {
+  /** Undefined when there is none, or when it can't be opened any more. */
+  get(key: string): Promise<string | undefined>;
+  set(key: string, secret: string): Promise<void>;
+  remove(key: string): Promise<void>;
+}
+
+/** The page's address and its history. */
+export interface Page {
+  readonly address: string;
+  /** The part of the address after "#", as it stands there. */
+  readonly hash: string;
+  readonly state: unknown;
+  push(state: unknown, hash: string): void;
+  replace(state: unknown, hash: string): void;
+  back(): void;
+  reload(): void;
+  /** The user, or `back`, went to another entry of the history, or changed the hash. */
+  readonly moved: Events<{ moved: [] }>;
+}
+
+export type BiometricFailure = "notEnrolled" | "noHardware" | "noSystemSupport" | "dismissed" | "";
+
+export interface BiometricPrompt {
+  /** Undefined when biometrics can be used. */
+  check(): Promise<BiometricFailure | undefined>;
+  prompt(reason: string): Promise<BiometricFailure | undefined>;
+}
+
+export interface RootDetector {
+  isRooted(): Promise<boolean>;
+}
+
+export interface ManagedSettings {
+  read(): Promise<{ readonly [key: string]: unknown } | undefined>;
+  /** These settings are in force; `read` gives the next ones only. */
+  applied(): Promise<void>;
+}
+
+export interface SignInWindow {
+  /**
+   * Shows the address and waits until the window comes to an address that begins with `returnTo`.
+   * Gives that address, or undefined when the window was closed or never opened.
+   */
+  visit(address: string, returnTo: string): Promise<string | undefined>;
+  close(): void;
+}

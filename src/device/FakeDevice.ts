@@ -1,0 +1,136 @@
+import { Events } from "../core/Events.ts";
+import type {
+  AsyncStore,
+  BiometricPrompt,
+  Device,
+  ManagedSettings,
+  Page,
+  RootDetector,
+  SecretStore,
+  SignInWindow,
+} from "./Device.ts";
+
+type Fetch = (request: Request) => Promise<Response>;
+
+/** A device that exists in memory only. Several clients can be started on it, one after another. */
+export class FakeDevice implements Device {
+  isPhone = false;
+  readonly app = { version: "1.2.3", build: "45" };
+  readonly texts = new FakeTexts();
+  readonly store: AsyncStore = fakeStore();
+  secrets: SecretStore | undefined = fakeSecrets();
+  readonly page = new FakePage();
+  readonly life: Device["life"] = new Events();
+  biometrics: BiometricPrompt | undefined;
+  rootDetector: RootDetector | undefined;
+  managed: { readonly [key: string]: unknown } | undefined;
+  readonly openedLinks: string[] = [];
+  /** What the user does in the window of an identity service: gives the address it ends at. */
+  signInAt: (address: string, returnTo: string) => Promise<string | undefined> = async () =>
+    undefined;
+  readonly fetch: Fetch;
+
+  constructor(fetch: Fetch) {
+    this.fetch = fetch;
+  }
+
+  readonly managedSettings: ManagedSettings = {
+    read: async () => this.managed,
+    applied: async () => {
+      this.managed = undefined;
+    },
+  };
+
+  openSignInWindow(): SignInWindow {
+    return { visit: (address, returnTo) => this.signInAt(address, returnTo), close: () => {} };
+  }
+
+  openLink(address: string): void {
+    this.openedLinks.push(address);
+  }
+}
+
+class FakeTexts {
+  readonly #texts = new Map<string, string>();
+
+  getItem(key: string): string | null {
+    return this.#texts.get(key) ?? null;
+  }
+
+  setItem(key: string, text: string): void {
+    this.#texts.set(key, text);
+  }
+
+  removeItem(key: string): void {
+    this.#texts.delete(key);
+  }
+
+  /** Everything that is kept, to be searched for what must not be there. */
+  get all(): string {
+    return JSON.stringify([...this.#texts]);
+  }
+}
+
+class FakePage implements Page {
+  readonly moved = new Events<{ moved: [] }>();
+  readonly address = "https://client.test/";
+  reloads = 0;
+  #entries: { state: unknown; hash: string }[] = [{ state: null, hash: "" }];
+  #position = 0;
+
+  get hash(): string {
+    return this.#entries[this.#position]?.hash ?? "";
+  }
+
+  get state(): unknown {
+    return this.#entries[this.#position]?.state;
+  }
+
+  push(state: unknown, hash: string): void {
+    this.#position += 1;
+    this.#entries = [...this.#entries.slice(0, this.#position), { state: copy(state), hash }];
+  }
+
+  replace(state: unknown, hash: string): void {
+    this.#entries[this.#position] = { state: copy(state), hash };
+  }
+
+  back(): void {
+    this.#move(-1);
+  }
+
+  forward(): void {
+    this.#move(1);
+  }
+
+  reload(): void {
+    this.reloads += 1;
+  }
+
+  #move(steps: number): void {
+    if (!this.#entries[this.#position + steps]) return;
+    this.#position += steps;
+    this.moved.fireEvent("moved");
+  }
+}
+
+/** As a browser does, which refuses what is no plain data. */
+const copy = (value: unknown): unknown => structuredClone(value);
+
+function fakeStore(): AsyncStore {
+  const values = new Map<string, unknown>();
+  return {
+    getItem: async <Value>(key: string) => values.get(key) as Value | undefined,
+    setItem: async (key, value) => void values.set(key, copy(value)),
+    removeItem: async (key) => void values.delete(key),
+  };
+}
+
+function fakeSecrets(): SecretStore {
+  const secrets = new Map<string, string>();
+  return {
+    get: async (key) => secrets.get(key),
+    set: async (key, secret) => void secrets.set(key, secret),
+    remove: async (key) => void secrets.delete(key),
+  };
+}

@@ -1,0 +1,214 @@
+import { makeAutoObservable } from "mobx";
+import type { Failure } from "../connection/Connection.ts";
+import type { Credentials } from "../connection/Credentials.ts";
+import type { Entrance } from "../connection/Entrance.ts";
+import type { StyleSettings } from "../connection/Server.ts";
+import type { SignIn } from "../connection/Session.ts";
+import { log } from "../core/log.ts";
+import { applyManagedSettings } from "./managedSettings.ts";
+import { describeRefusal } from "./refusal.ts";
+
+/** The automatic sign-in waits for the server's theme no longer than this. */
+const THEME_PATIENCE_MS = 4000;
+
+export type LoginPage = "mainLoginPage" | "loginSettingsPage";
+
+/** The sign-in page, and behind it the page on which the user chooses the server. */
+export class Login {
+  readonly #entrance: Entrance;
+  /** Settles when the data set's rules for devices are in force. */
+  #policy = Promise.resolve();
+  page: LoginPage = "mainLoginPage";
+  /** What stands in the field for the server's address. */
+  address = "";
+  userName = "";
+  password = "";
+  rememberMe = false;
+  /** There is a password from last time, which an empty field stands for. */
+  hasStoredPassword = false;
+  /** The device is rooted, and the data set admits no such device. */
+  isRefused = false;
+
+  constructor(entrance: Entrance) {
+    this.#entrance = entrance;
+    makeAutoObservable(this, {}, { autoBind: true });
+    entrance.server.events.on("settingsloaded", (settings) => {
+      this.#policy = this.#applyPolicy(settings);
+    });
+    entrance.session.events.on("userlogout", () => {
+      this.rememberMe = entrance.user.rememberMe;
+      void this.#recall();
+    });
+  }
+
+  /** From the start of the client to the first page for the user. */
+  async start(): Promise<void> {
+    const { server, user, viewport } = this.#entrance;
+    if (await applyManagedSettings(this.#entrance)) return;
+    const isFirstLogin = this.#takeFirstLogin();
+    this.rememberMe = user.rememberMe;
+    this.address = user.serverURL;
+    if (user.serverURL === "") {
+      this.page = "loginSettingsPage";
+      return viewport.show("login");
+    }
+    const connected = server.connect(user.serverURL);
+    const isAutomatic = user.rememberMe && user.userCredentialsStored && !isFirstLogin;
+    if (isAutomatic && (await this.#signInAutomatically(connected))) return;
+    viewport.show("login");
+    await connected;
+    if (server.status === "failed") this.showSettingsDialog();
+  }
+
+  /** The data set lets people in by name and password. */
+  get offersPassword(): boolean {
+    return ["", "disabled", "federatedandclassic"].includes(this.#federation);
+  }
+
+  /** The data set lets people in through the company's identity service. */
+  get offersSingleSignOn(): boolean {
+    return ["federatedonly", "federatedandclassic"].includes(this.#federation);
+  }
+
+  get #federation(): string {
+    return this.#entrance.server.settings?.loginFederationSupport?.toLowerCase() ?? "";
+  }
+
+  showSettingsDialog(): void {
+    this.address = this.#entrance.server.address;
+    this.page = "loginSettingsPage";
+  }
+
+  showLoginPage(): void {
+    this.page = "mainLoginPage";
+  }
+
+  /** Goes to the server whose address was typed, unless the client is there already. */
+  async serverUrlEntered(): Promise<void> {
+    const { server } = this.#entrance;
+    this.address = this.address.replace(/\s/g, "");
+    if (this.address !== server.address) await server.connect(this.address);
+  }
+
+  async onServerRefreshTapped(): Promise<void> {
+    await this.#entrance.server.connect(this.address);
+  }
+
+  async loginButtonTapped(): Promise<void> {
+    const { biometrics, messages, server, session, texts } = this.#entrance;
+    if (server.index === undefined || server.index < 0) return this.showSettingsDialog();
+    this.userName = this.userName.trim();
+    const credentials = await this.#credentials();
+    if (!credentials) {
+      void messages.alert("", texts.USERNAME_AND_PASSWORD_REQUIRED);
+      return;
+    }
+    if (await biometrics.pass()) this.#conclude(await session.signIn(credentials));
+  }
+
+  async sSOLoginButtonTapped(): Promise<void> {
+    const { device, session } = this.#entrance;
+    this.#conclude(await session.signInFederated(device.openSignInWindow()));
+  }
+
+  offlineButtonTapped(): void {
+    this.#entrance.viewport.goOffline();
+  }
+
+  /** Everything is drawn anew in the chosen language. */
+  onLanguageChanged(language: string): void {
+    const { device } = this.#entrance;
+    if (language === this.#entrance.language) return;
+    device.texts.setItem("appLanguage", language);
+    device.page.reload();
+  }
+
+  async clearLocalCache(): Promise<void> {
+    const { credentials, messages, store, texts, user } = this.#entrance;
+    if (!(await messages.confirm("", texts.CLEAR_CACHED_CREDENTIALS))) return;
+    this.userName = "";
+    this.password = "";
+    this.hasStoredPassword = false;
+    await credentials.forget();
+    user.userName = "";
+    user.userCredentialsStored = false;
+    await store.save();
+  }
+
+  /** True once the user is in, or was taken elsewhere to get in. */
+  async #signInAutomatically(connected: Promise<void>): Promise<boolean> {
+    const { guard, mask, texts } = this.#entrance;
+    const release = mask.show(texts.LOADING);
+    try {
+      await Promise.race([connected, patience()]);
+      await this.#policy;
+      log.debug("Attempting reconnection from initLogin.");
+      return !this.isRefused && this.#conclude(await guard.signInAgain());
+    } finally {
+      release();
+    }
+  }
+
+  #conclude(signIn: SignIn): boolean {
+    if (signIn.ok) this.#keepChoices();
+    else if (signIn.failure) this.#report(signIn.failure);
+    return signIn.ok;
+  }
+
+  #keepChoices(): void {
+    const { biometrics, store, user } = this.#entrance;
+    this.password = "";
+    this.hasStoredPassword = true;
+    user.rememberMe = this.rememberMe && !biometrics.isInForce;
+    void store.save();
+  }
+
+  #report(failure: Failure): void {
+    const { messages, texts, viewport } = this.#entrance;
+    // At the start, a server that can't be reached has the settings page say so.
+    if (viewport.active === "starting" && failure.reason === "network") return;
+    void messages.alert("", describeRefusal(failure, texts));
+  }
+
+  async #credentials(): Promise<Credentials | undefined> {
+    const { userName, password } = this;
+    if (userName === "") return undefined;
+    if (password !== "") return { userName, password };
+    const stored = await this.#stored();
+    return stored?.userName === userName ? stored : undefined;
+  }
+
+  #stored(): Promise<Credentials | undefined> {
+    const { credentials, server } = this.#entrance;
+    return credentials.read(server.key);
+  }
+
+  async #applyPolicy(settings: StyleSettings): Promise<void> {
+    const { biometrics, device } = this.#entrance;
+    if (settings.preventRootedDevices && device.rootDetector) {
+      this.isRefused = await device.rootDetector.isRooted().catch(() => true);
+    }
+    await biometrics.setUp(settings.biometricLogin);
+    await this.#recall();
+  }
+
+  /** Offers the name of last time and, unseen, its password. */
+  async #recall(): Promise<void> {
+    if (this.#entrance.session.isLoggedIn) return;
+    const stored = await this.#stored();
+    this.hasStoredPassword = stored !== undefined;
+    if (this.userName === "") this.userName = stored?.userName ?? "";
+  }
+
+  /** The start after a change of language counts as a first one, once. */
+  #takeFirstLogin(): boolean {
+    const { texts } = this.#entrance.device;
+    const isFirst = texts.getItem("firstLogin") === "true";
+    if (isFirst) texts.setItem("firstLogin", "false");
+    return isFirst;
+  }
+}
+
+function patience(): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, THEME_PATIENCE_MS));
+}

@@ -1,0 +1,30 @@
+import type { Entrance } from "../connection/Entrance.ts";
+
+const isText = (value: unknown): value is string => typeof value === "string" && value !== "";
+
+/**
+ * Takes over what the organisation prescribes for this installation, once for each change of it.
+ * True when the page starts anew in another language.
+ */
+export async function applyManagedSettings(entrance: Entrance): Promise<boolean> {
+  const { credentials, device, server, store, user } = entrance;
+  const settings = await device.managedSettings.read();
+  if (!settings) return false;
+  const { serverUrl, username, password, language } = settings;
+  const serverIndex = Number.parseInt(String(settings.serverIndex), 10);
+  if (isText(serverUrl)) user.serverURL = serverUrl;
+  if (!Number.isNaN(serverIndex)) user.serverIndex = serverIndex;
+  if (isText(username) && isText(password)) {
+    const owner = server.keyOf(user.serverURL, user.serverIndex);
+    await credentials.keep(owner, { userName: username, password });
+  }
+  await store.save();
+  await device.managedSettings.applied();
+  if (!isText(language) || language.toLowerCase() === device.texts.getItem("appLanguage")) {
+    return false;
+  }
+  device.texts.setItem("appLanguage", language.toLowerCase());
+  device.texts.setItem("firstLogin", "true");
+  device.page.reload();
+  return true;
+}

@@ -1,0 +1,81 @@
+import { field, flag, json, number, recordOf, text, unsaved } from "../core/records.ts";
+
+/** Display properties of a widget. The server sends more than are read here. */
+export interface WidgetProperties {
+  readonly mode?: "chart" | "grid";
+  readonly content?: string;
+  readonly chartSeriesType?: string;
+  readonly dynamicAxisScaling?: unknown;
+  readonly [name: string]: unknown;
+}
+
+export interface WidgetContext {
+  readonly isDrillDownAllowed?: boolean;
+  readonly [name: string]: unknown;
+}
+
+export interface DashboardLink {
+  readonly title?: string;
+  readonly name?: string;
+  readonly categoryId?: number;
+  readonly dashboardId?: string;
+  readonly url?: string;
+  readonly isInvalid?: boolean;
+}
+
+/** A JSON object of the server whose readers know its form. */
+export type JsonObject = { readonly [name: string]: unknown };
+
+/** One widget of the open dashboard, as the server last described it. */
+export class Widget extends recordOf({
+  id: field((given) => Number(given)),
+  type: text(),
+  title: text(),
+  isLoaded: flag(),
+  message: text(),
+  properties: json<WidgetProperties>(),
+  context: json<WidgetContext>(),
+  chart: json<JsonObject>(),
+  grid: json<JsonObject>(),
+  swapGrid: json<JsonObject>(),
+  expandedGrid: json<JsonObject>(),
+  rangeGrid: json<JsonObject>(),
+  gridProperties: json<JsonObject>(),
+  chartProperties: json<JsonObject>(),
+  expandedHostCodes: json<readonly unknown[]>(),
+  expandedMembers: json<readonly unknown[]>(),
+  memberList: json<JsonObject>(),
+  viewerPath: json<JsonObject>(),
+  filters: json<readonly JsonObject[]>(),
+  breadcrumbFilters: json<readonly JsonObject[]>(),
+  selectedBys: json<readonly JsonObject[]>(),
+  linkedSourceWidgets: json<readonly JsonObject[]>(),
+  dashboardLinks: json<readonly DashboardLink[]>(),
+  coloredRanges: json<JsonObject>(),
+  colorAxisSettings: json<JsonObject>(),
+  tooltip: text(),
+  tooltipData: json<JsonObject>(),
+  canToggleWidget: json<boolean>(),
+  chartDirty: flag(),
+  gridDirty: flag(),
+  navigationUrl: text(),
+  tabs: json<readonly JsonObject[]>(),
+  activeTab: number(),
+  /** The chart works out its axis ticks itself. */
+  forceTickCalculations: unsaved(flag()),
+}) {
+  /** The settings that a chart of this widget works on: a copy, free to be changed. */
+  getWidgetInfo(): { [name: string]: unknown } | undefined {
+    const info = this.chart?.widgetInfo;
+    if (typeof info !== "object" || info === null) return undefined;
+    const names = [
+      "chartSeriesType",
+      "dynamicAxisScaling",
+      "chartSelectMode",
+      "hideYAxis",
+      "hideXAxis",
+    ];
+    const fromProperties = names.map((name) => [name, this.properties?.[name]]);
+    return { ...Object.fromEntries(fromProperties), ...structuredClone(info) };
+  }
+}

@@ -1,0 +1,42 @@
+import { onTestFinished } from "vitest";
+import { SampleServer } from "../sample-server/SampleServer.ts";
+import type { App } from "../src/app/App.ts";
+import { Client } from "../src/app/Client.ts";
+import { FakeDevice } from "../src/device/FakeDevice.ts";
+
+export const SERVER = "https://server.test/server";
+
+interface StartedClient {
+  readonly client: Client;
+  readonly device: FakeDevice;
+  readonly server: SampleServer;
+}
+
+/** The client at its first page, on a device and a sample server of its own unless given. */
+export async function openClient(
+  given: { device?: FakeDevice; server?: SampleServer } = {},
+): Promise<StartedClient> {
+  const server = given.server ?? new SampleServer();
+  const device = given.device ?? new FakeDevice((request) => server.answer(request));
+  const end = new AbortController();
+  onTestFinished(() => end.abort());
+  return { client: await Client.start(device, end.signal), device, server };
+}
+
+/** The client with the sample user signed in, at the page that the hash names. */
+export async function startClient(
+  options: { dataSet?: number; hash?: string; isPhone?: boolean; server?: SampleServer } = {},
+): Promise<StartedClient & { app: App }> {
+  const server = options.server ?? new SampleServer();
+  const device = new FakeDevice((request) => server.answer(request));
+  device.isPhone = options.isPhone ?? false;
+  device.managed = { serverUrl: SERVER, serverIndex: options.dataSet ?? 0 };
+  device.page.replace(null, options.hash ?? "");
+  const { client } = await openClient({ device, server });
+  client.login.userName = "demo";
+  client.login.password = "demo";
+  await client.login.loginButtonTapped();
+  await client.entered;
+  if (!client.app) throw new Error("The sample user could not sign in.");
+  return { client, device, server, app: client.app };
+}
