@@ -41,6 +41,7 @@ export default mergeConfig(
     // Packages are gathered afresh before each run: one found later would load React a second time.
     optimizeDeps: { force: true, entries: ["{src,tests}/**/*.{ts,tsx}"] },
     test: {
+      silent: "passed-only",
       projects: [
         { extends: true, test: unit },
         { extends: true, test: browser },

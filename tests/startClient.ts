@@ -20,7 +20,9 @@ export async function openClient(
   const device = given.device ?? new FakeDevice((request) => server.answer(request));
   const end = new AbortController();
   onTestFinished(() => end.abort());
-  return { client: await Client.start(device, end.signal), device, server };
+  const client = await Client.open(device);
+  await client.start(end.signal);
+  return { client, device, server };
 }
 
 /** The client with the sample user signed in, at the page that the hash names. */

@@ -1,8 +1,11 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { configure, makeAutoObservable, observableRef } from "mobx";
 import { Entrance } from "../connection/Entrance.ts";
 import type { Device } from "../device/Device.ts";
 import { Login } from "../login/Login.ts";
 import type { App } from "./App.ts";
+
+// Views are drawn once a tick, whoever changed what they show.
+configure({ enforceActions: "never" });
 
 /** The whole client: the sign-in at once, and what lies behind it as soon as it is loaded. */
 export class Client {
@@ -24,12 +27,15 @@ export class Client {
     viewport.events.on("offline", this.#enter);
   }
 
-  /** Starts the client up to its first page. */
-  static async start(device: Device, signal?: AbortSignal): Promise<Client> {
-    const client = new Client(await Entrance.open(device));
-    client.entrance.guard.start(signal);
-    await client.login.start();
-    return client;
+  /** The client with everything that its first page needs, but not yet at any page. */
+  static async open(device: Device): Promise<Client> {
+    return new Client(await Entrance.open(device));
+  }
+
+  /** Comes to the first page: the sign-in, or what lies behind it. */
+  async start(signal?: AbortSignal): Promise<void> {
+    this.entrance.guard.start(signal);
+    await this.login.start();
   }
 
   readonly #enter = (): void => {

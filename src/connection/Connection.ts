@@ -18,7 +18,10 @@ export interface RequestOptions {
   readonly json?: unknown;
   /** A REST path below the server's address in place of the mobile handler. */
   readonly apiPath?: string;
-  /** Sends the fields in the address, as lists and searches of the catalogue want it. */
+  /**
+   * Sends the fields in the address, as lists and searches of the catalogue want it. They stand
+   * there as given: each resource has its own way of encoding them.
+   */
   readonly inAddress?: "GET" | "POST";
   /** A lost session is not renewed for this request. */
   readonly disallowReconnect?: boolean;
@@ -153,7 +156,7 @@ export class Connection {
     const path = apiPath ?? "mobile.ashx";
     const hasBody = !inAddress && (json !== undefined || form.size > 0);
     return this.http.send({
-      address: `${this.baseUrl}/${path}${inAddress ? `?${form}` : ""}`,
+      address: `${this.baseUrl}/${path}${inAddress ? `?${toQuery(fields)}` : ""}`,
       method: inAddress ?? (hasBody ? "POST" : "GET"),
       headers: { instanceId, ...(json !== undefined && { "Content-Type": "application/json" }) },
       ...(hasBody && { body: json === undefined ? form : JSON.stringify(json) }),
@@ -175,7 +178,8 @@ export class Connection {
     }
     const data = parse(answer.text);
     // A page in place of data: a proxy or a sign-in page answered, not the dashboard server.
-    if (answer.isOk && data !== undefined) return { ok: true, data: data as Data | null };
+    if (answer.isOk && data === undefined) return this.noServer();
+    if (answer.isOk) return { ok: true, data: data as Data | null };
     const sent = answer.text === "" ? {} : (data ?? null);
     return { ...failure("server", answer, this.errorText(sent)), data: sent };
   }
@@ -196,9 +200,17 @@ function parse(text: string): unknown {
 }
 
 function toForm(fields: RequestFields): URLSearchParams {
-  const form = new URLSearchParams();
-  for (const [name, value] of Object.entries(fields)) {
-    if (value !== undefined) form.set(name, value === null ? "" : String(value));
-  }
-  return form;
+  return new URLSearchParams(toTexts(fields));
+}
+
+function toQuery(fields: RequestFields): string {
+  return toTexts(fields)
+    .map(([name, value]) => `${name}=${value}`)
+    .join("&");
+}
+
+function toTexts(fields: RequestFields): [name: string, value: string][] {
+  return Object.entries(fields)
+    .filter(([, value]) => value !== undefined)
+    .map(([name, value]) => [name, String(value ?? "")]);
 }

@@ -70,6 +70,11 @@ export class Login {
     return ["federatedonly", "federatedandclassic"].includes(this.#federation);
   }
 
+  /** A fingerprint or face that is asked for each time allows no automatic sign-in. */
+  get canRemember(): boolean {
+    return !this.#entrance.biometrics.isInForce;
+  }
+
   get #federation(): string {
     return this.#entrance.server.settings?.loginFederationSupport?.toLowerCase() ?? "";
   }

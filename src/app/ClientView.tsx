@@ -1,0 +1,71 @@
+import { observer } from "mobx-react-lite";
+import { lazy, Suspense, useEffect } from "react";
+import { LoginView } from "../login/LoginView.tsx";
+import { LoadingDots } from "../ui/LoadingDots.tsx";
+import { LoadMaskView } from "../ui/LoadMaskView.tsx";
+import { MessageBox } from "../ui/MessageBox.tsx";
+import { TextsProvider } from "../ui/TextsContext.tsx";
+import { Toast } from "../ui/Toast.tsx";
+import type { Client } from "./Client.ts";
+import "../ui/design.css";
+import "./client.css";
+
+const AppView = lazy(() => import("./AppView.tsx"));
+
+export const ClientView = observer(function ClientView({ client }: { client: Client }) {
+  const { language, mask, messages, server, texts, user, viewport } = client.entrance;
+  const { app } = client;
+
+  useEffect(() => {
+    document.documentElement.classList.add(user.theme);
+    return () => document.documentElement.classList.remove(user.theme);
+  }, [user.theme]);
+  useEffect(() => {
+    document.documentElement.lang = LANGUAGE_TAGS[language] ?? "en";
+  }, [language]);
+
+  return (
+    <TextsProvider texts={texts}>
+      <ServerStyles css={server.theme.css} />
+      {viewport.active === "starting" && (
+        <div className="client-starting">
+          <LoadingDots />
+        </div>
+      )}
+      {viewport.active === "login" && <LoginView login={client.login} entrance={client.entrance} />}
+      {app && (
+        <div className="client-home" hidden={viewport.active !== "home"}>
+          <Suspense fallback={null}>
+            <AppView app={app} />
+          </Suspense>
+        </div>
+      )}
+      <MessageBox messages={messages} />
+      <Toast messages={messages} />
+      <LoadMaskView mask={mask} />
+    </TextsProvider>
+  );
+});
+
+const LANGUAGE_TAGS: { readonly [language: string]: string } = {
+  english: "en",
+  german: "de",
+  spanish: "es",
+  portuguese: "pt",
+  japanese: "ja",
+  chinese: "zh",
+  french: "fr",
+};
+
+/** The server's style sheet stands outside of the client's layers, and so wins over them. */
+function ServerStyles({ css }: { css: string }) {
+  useEffect(() => {
+    if (css === "") return;
+    const element = document.createElement("style");
+    element.id = "externalStyleSheet";
+    element.textContent = css;
+    document.head.append(element);
+    return () => element.remove();
+  }, [css]);
+  return null;
+}

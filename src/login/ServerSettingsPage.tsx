@@ -1,0 +1,111 @@
+import { observer } from "mobx-react-lite";
+import type { FormEvent } from "react";
+import type { Entrance } from "../connection/Entrance.ts";
+import { languageOptions } from "../text/texts.ts";
+import { Button } from "../ui/Button.tsx";
+import { Select } from "../ui/fields/Select.tsx";
+import { TextField } from "../ui/fields/TextField.tsx";
+import { IconButton } from "../ui/Icon.tsx";
+import { useTexts } from "../ui/TextsContext.tsx";
+import type { Login } from "./Login.ts";
+
+const EXAMPLE_ADDRESS = "dashboards.example.com/orvane";
+
+type Props = { login: Login; entrance: Entrance };
+
+export const ServerSettingsPage = observer(function ServerSettingsPage(props: Props) {
+  const { login, entrance } = props;
+  const { device, language, server } = entrance;
+  const texts = useTexts();
+  const isReady = server.status === "ready";
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (isReady && login.address === server.address) login.showLoginPage();
+    else void login.serverUrlEntered();
+  };
+  return (
+    <main className="login-page">
+      <form className="login-panel login-url-page" onSubmit={submit}>
+        <Select
+          className="select-lang"
+          data-item-id="language"
+          label={texts.LANGUAGE}
+          options={languageOptions}
+          value={languageOptions.some(({ value }) => value === language) ? language : "english"}
+          onChange={login.onLanguageChanged}
+        />
+        <h1 className="enter-location-title">{texts.ENTER_LOCATION}</h1>
+        {server.status === "failed" && (
+          <p role="alert" className="login-location-error" data-item-id="locationErrorLabel">
+            {texts.SERVER_UNABLE_TO_RESPOND}
+          </p>
+        )}
+        <TextField
+          className="popup-textfield"
+          data-item-id="serverURL"
+          type="text"
+          inputMode="url"
+          name="serverURL"
+          label={texts.URL}
+          value={login.address}
+          onChange={(text) => {
+            login.address = text;
+          }}
+          onBlur={() => void login.serverUrlEntered()}
+          aria-invalid={server.status === "failed"}
+          autoCapitalize="none"
+          autoCorrect="off"
+          spellCheck={false}
+          enterKeyHint="go"
+        />
+        <p className="login-location-detail">
+          {texts.ENTER_LOCATION_MESSAGE} <b>{EXAMPLE_ADDRESS}</b>
+        </p>
+        <div className="server-row">
+          <Select
+            className="server-selectfield"
+            data-item-id="server"
+            label={texts.IDS_ST_USERDATA_SERVER}
+            placeholder={texts.IDS_ST_USERDATA_SERVER}
+            options={server.dataSets.map((text, index) => ({ text, value: String(index) }))}
+            value={isReady ? String(server.index ?? "") : ""}
+            disabled={!isReady}
+            onChange={(value) => void server.choose(Number(value))}
+          />
+          <IconButton
+            className="login-refresh-icon"
+            data-item-id="refreshServerListBtn"
+            src="refresh.svg"
+            label={texts.IDS_BTN_REFRESH_R}
+            onPress={() => void login.onServerRefreshTapped()}
+          />
+        </div>
+        <div className="login-buttons location-bottom-buttons">
+          <Button
+            type="submit"
+            kind="primary"
+            className="login-btn-apply"
+            data-item-id="locationOkButton"
+            disabled={!isReady}
+          >
+            {texts.IDS_BTN_APPLY_A}
+          </Button>
+          <Button
+            className="offline-btn"
+            data-item-id="offlineButton"
+            onPress={login.offlineButtonTapped}
+          >
+            {texts.OFFLINE}
+          </Button>
+        </div>
+      </form>
+      <footer className="login-footer app-info-container">
+        <p>
+          <b>{texts.VERSION_MOBILE_APP}</b>: {device.app.version}
+          <br />
+          <b>{texts.VERSION_MOBILE_BUILD}</b>: {device.app.build}
+        </p>
+      </footer>
+    </main>
+  );
+});

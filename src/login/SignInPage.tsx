@@ -1,0 +1,135 @@
+import { observer } from "mobx-react-lite";
+import type { FormEvent } from "react";
+import { Button } from "../ui/Button.tsx";
+import { CheckBox } from "../ui/fields/CheckBox.tsx";
+import { TextField } from "../ui/fields/TextField.tsx";
+import { Icon, IconButton } from "../ui/Icon.tsx";
+import { useTexts } from "../ui/TextsContext.tsx";
+import type { Login } from "./Login.ts";
+
+/** Stands in the field for a password that is stored, whatever its length. */
+const STORED_PASSWORD = "•••••";
+
+export const SignInPage = observer(function SignInPage({ login }: { login: Login }) {
+  const texts = useTexts();
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    void login.loginButtonTapped();
+  };
+  return (
+    <main className="login-page">
+      <form className="login-panel" onSubmit={submit}>
+        <Icon
+          src="loginscreen_logo_landscape.svg"
+          className="login-logo"
+          svgClassName="orvane-logo"
+        />
+        {login.offersPassword && <Credentials login={login} />}
+        <div className="remember-me-container">
+          {login.canRemember && (
+            <CheckBox
+              data-item-id="rememberMe"
+              checked={login.rememberMe}
+              onChange={(isChecked) => {
+                login.rememberMe = isChecked;
+              }}
+            >
+              {texts.KEEP_LOGGED_IN}
+            </CheckBox>
+          )}
+          <IconButton
+            data-item-id="settingsBtn"
+            className="settingsbtn"
+            src="settingsb.svg"
+            label={texts.SETTINGS}
+            onPress={login.showSettingsDialog}
+          />
+        </div>
+        <div className="login-buttons">
+          {login.offersPassword && (
+            <Button type="submit" kind="primary" className="login-btn" data-item-id="loginButton">
+              {texts.LOGIN}
+            </Button>
+          )}
+          {login.offersSingleSignOn && (
+            <Button
+              kind={login.offersPassword ? "quiet" : "primary"}
+              className="login-btn"
+              data-item-id="SSOLoginButton"
+              onPress={() => void login.sSOLoginButtonTapped()}
+            >
+              {texts.SSO_LOGIN}
+            </Button>
+          )}
+          <Button
+            className="offline-btn"
+            data-item-id="offlineButton"
+            onPress={login.offlineButtonTapped}
+          >
+            {texts.OFFLINE}
+          </Button>
+        </div>
+      </form>
+      <footer className="login-footer">
+        <div className="login-footer-actions">
+          <button type="button" onClick={() => void login.clearLocalCache()}>
+            {texts.CLEAR_CACHED_CREDENTIALS}
+          </button>
+        </div>
+        <Agreement />
+      </footer>
+    </main>
+  );
+});
+
+const Credentials = observer(function Credentials({ login }: { login: Login }) {
+  const texts = useTexts();
+  return (
+    <>
+      <TextField
+        className="login-user"
+        data-item-id="username"
+        name="username"
+        label={texts.USERNAME}
+        value={login.userName}
+        onChange={(text) => {
+          login.userName = text;
+        }}
+        autoComplete="username"
+        autoCapitalize="none"
+        autoCorrect="off"
+        spellCheck={false}
+        enterKeyHint="next"
+      />
+      <TextField
+        className="login-password"
+        data-item-id="password"
+        type="password"
+        name="password"
+        label={texts.PASSWORD}
+        value={login.password}
+        onChange={(text) => {
+          login.password = text;
+        }}
+        placeholder={login.hasStoredPassword ? STORED_PASSWORD : ""}
+        autoComplete="current-password"
+        enterKeyHint="go"
+      />
+    </>
+  );
+});
+
+/** The sentence of the agreement, with a link in the place that it keeps for one. */
+function Agreement() {
+  const texts = useTexts();
+  const [before, after] = texts.MOBILE_LOGIN_AGREEMENT.split("{0}");
+  return (
+    <p className="login-agreement">
+      {before}
+      <a href="agreement.html" target="_blank" rel="noopener noreferrer">
+        {texts.LOGIN_PAGE_LICENSE_AGREEMENT}
+      </a>
+      {after}
+    </p>
+  );
+}

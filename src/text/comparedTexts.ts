@@ -1,0 +1,43 @@
+/**
+ * Texts by which the client recognises what the server means. The server may have written them in
+ * any language, whatever the client speaks. They stand in the order of the language options.
+ */
+const comparedTexts = {
+  MORE_MEMBERS: ["more...", "mehr ...", "más…", "mais...", "詳細...", "更多...", "plus..."],
+  NA_MEMBER_NAME: ["N/A", "Nicht zutreffend", "N/A", "N/D", "該当なし", "无", "S/O"],
+  NO_DATA_AVAILABLE: [
+    "No Data Available",
+    "Keine Daten verfügbar",
+    "No hay datos disponibles",
+    "Não há dados disponíveis",
+    "データなし",
+    "没有可用的数据",
+    "Aucune donnée disponible",
+  ],
+  IDS_MOD_EQUIV_NONE: ["None", "Keine(s)", "Ninguno", "Nenhum", "なし", "无", "Aucun"],
+  IDS_ERR_PASSWORD_NOT_FOUND: [
+    "Password not found. Please re-enter your password.",
+    "Passwort nicht gefunden. Bitte geben Sie Ihr Passwort erneut ein.",
+    "Contraseña no encontrada. Vuelva a introducir la contraseña.",
+    "Senha não encontrada. Digite a senha novamente.",
+    "パスワードが見つかりません。パスワードを再入力してください。",
+    "未找到密码。请重新输入密码。",
+    "Mot de passe introuvable. Veuillez saisir à nouveau votre mot de passe.",
+  ],
+  USER_NOT_FOUND: [
+    "User not found.",
+    "Benutzer nicht gefunden.",
+    "Usuario no encontrado.",
+    "Usuário não encontrado.",
+    "ユーザーが見つかりません。",
+    "未找到用户。",
+    "Utilisateur introuvable.",
+  ],
+};
+
+export type ComparedKey = keyof typeof comparedTexts;
+
+/** Whether a value from the server is this text in any of the languages. */
+export function isTextOf(key: ComparedKey, value: unknown): boolean {
+  return comparedTexts[key].some((text) => text === value);
+}

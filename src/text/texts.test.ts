@@ -1,0 +1,83 @@
+import { describe, expect, test } from "vitest";
+import { type ComparedKey, isTextOf } from "./comparedTexts.ts";
+import { dateFormatsOf, formatDate } from "./dateFormats.ts";
+import { english } from "./english.ts";
+import { format, languageOptions, loadTexts } from "./texts.ts";
+
+const languages = languageOptions.map(({ value }) => value);
+
+/** What code around a text relies on: its places to fill and the blanks at its edges. */
+function frameOf(text: string) {
+  return {
+    places: (text.match(/\{\d+\}/g) ?? []).sort(),
+    start: /^\s*/.exec(text)?.[0],
+    end: /\s*$/.exec(text)?.[0],
+  };
+}
+
+test.each(languages)(
+  "%s texts are plain and have the places and edges of the English ones",
+  async (language) => {
+    const texts = new Map(Object.entries(await loadTexts(language)));
+    const faults = Object.entries(english).filter(([key, original]) => {
+      const text = texts.get(key) ?? "";
+      const sameFrame = JSON.stringify(frameOf(text)) === JSON.stringify(frameOf(original));
+      return !sameFrame || text.trim() === "" || /[<>&]/.test(text);
+    });
+    expect(faults).toEqual([]);
+  },
+);
+
+test.each(["German", "", "constructor"])("an unknown language (%j) gives English", async (name) => {
+  expect(await loadTexts(name)).toMatchObject(english);
+  expect(dateFormatsOf(name)).toEqual(dateFormatsOf("english"));
+});
+
+describe("texts compared with the server's", () => {
+  const keys: ComparedKey[] = [
+    "MORE_MEMBERS",
+    "NA_MEMBER_NAME",
+    "NO_DATA_AVAILABLE",
+    "IDS_MOD_EQUIV_NONE",
+    "IDS_ERR_PASSWORD_NOT_FOUND",
+    "USER_NOT_FOUND",
+  ];
+
+  test.each(languages)("are recognised in %s", async (language) => {
+    const texts = await loadTexts(language);
+    expect(keys.filter((key) => !isTextOf(key, texts[key]))).toEqual([]);
+  });
+
+  test.each([undefined, null, "", "more", "MORE..."])("%j is none of them", (value) => {
+    expect(isTextOf("MORE_MEMBERS", value)).toBe(false);
+  });
+});
+
+test("every place of a text is filled, with the value as it is", () => {
+  expect(format("{0} - {1}", "Sales", 2020)).toBe("Sales - 2020");
+  expect(format("{0}, {0}", "$& {1}", "x")).toBe("$& {1}, $& {1}");
+});
+
+test.each([
+  ["english", "06/2020", "06/05/2020", "June 05, 2020 at 3:07 PM"],
+  ["german", "2020/06", "2020/06/05", "5. June 2020 15:07:09"],
+  ["spanish", "06/2020", "05/06/2020", "5 de June de 2020 15:07:09"],
+  ["portuguese", "06/2020", "05/06/2020", "5 de June de 2020 15:07:09"],
+  ["japanese", "2020/06", "2020/06/05", "05 June 2020 15:07"],
+  ["chinese", "2020/06", "2020/06/05", "05 June 2020 15:07"],
+  ["french", "06/2020", "05/06/2020", "5 June 2020 15:07:09"],
+])("dates in %s", (language, month, day, comment) => {
+  const date = new Date(2020, 5, 5, 15, 7, 9);
+  const formats = dateFormatsOf(language);
+  expect(formatDate(date, formats.yearMonth)).toBe(month);
+  expect(formatDate(date, formats.yearMonthDay)).toBe(day);
+  expect(formatDate(date, formats.kmanFormat)).toBe(comment);
+});
+
+test.each([
+  [0, "12 AM"],
+  [11, "11 AM"],
+  [12, "12 PM"],
+])("%i o'clock is %s", (hour, text) => {
+  expect(formatDate(new Date(2020, 0, 1, hour), "g A")).toBe(text);
+});
