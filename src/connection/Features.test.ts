@@ -1,0 +1,36 @@
+import { expect, test } from "vitest";
+import { Features } from "./Features.ts";
+
+test.each([
+  ["6.20.00", { canShareDashboardAsFile: true, supportsLocationBoundingBox: false }],
+  ["6.19.99", { canShareDashboardAsFile: false, supportsLocationBoundingBox: false }],
+  ["6.20", { canShareDashboardAsFile: false, supportsLocationBoundingBox: false }],
+  ["7.00.00", { canShareDashboardAsFile: true, supportsLocationBoundingBox: true }],
+  ["7.x", { canShareDashboardAsFile: false, supportsLocationBoundingBox: false }],
+  [undefined, { canShareDashboardAsFile: false, supportsLocationBoundingBox: false }],
+])("version %s has the features %j", (version, expected) => {
+  const features = new Features();
+  features.setFeatureMap({}, version);
+  expect(features.flags).toMatchObject(expected);
+});
+
+test("features are strict, rights lenient, and the data set's settings win", () => {
+  const features = new Features();
+  features.overrides = { canShareDashboardAsFile: false };
+  features.setFeatureMap({ told: "true", denied: false, on: true }, "8.1.1");
+  const flags = ["told", "on", "missing", "canShareDashboardAsFile"];
+  expect(flags.map(features.hasFeature)).toEqual([false, true, false, false]);
+  expect(["denied", "missing", "on"].map(features.hasRight)).toEqual([false, true, true]);
+});
+
+test.each([
+  ["8.1.0", false],
+  ["8.1.1", true],
+  ["8.2", true],
+  ["9", true],
+  ["8.0.9", false],
+])("version %s is above 8.1.0: %s", (version, isAbove) => {
+  const features = new Features();
+  features.setFeatureMap({}, version);
+  expect(features.checkSupportsMinimumServerAPI(8, 1, 0)).toBe(isAbove);
+});

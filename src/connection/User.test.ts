@@ -1,0 +1,46 @@
+import { expect, test } from "vitest";
+import { FakeDevice } from "../device/FakeDevice.ts";
+import { LAYOUT_MODE, UserStore } from "./User.ts";
+
+const newDevice = () => new FakeDevice(async () => Response.json({}));
+
+test.each([
+  [true, LAYOUT_MODE.SINGLE],
+  [false, LAYOUT_MODE.NORMAL],
+])("the first user of a phone (%s) gets its layout mode", async (isPhone, layoutMode) => {
+  const device = newDevice();
+  device.isPhone = isPhone;
+  await device.store.setItem("serverURL", "https://kept.test");
+  const store = await UserStore.open(device);
+  expect(store.user).toMatchObject({
+    layoutMode,
+    serverURL: "https://kept.test",
+    rememberMe: true,
+  });
+});
+
+test("the record is kept without its session, and a layout mode in words is none", async () => {
+  const device = newDevice();
+  const store = await UserStore.open(device);
+  store.user.instanceId = "session";
+  await store.save();
+  const id = device.texts.getItem("userInfoKey");
+  const kept = device.texts.getItem(`userInfoKey-${id}`) ?? "";
+  expect(JSON.parse(kept)).toMatchObject({ rememberMe: true, layoutMode: 0 });
+  expect(kept).not.toContain("instanceId");
+
+  device.texts.setItem(`userInfoKey-${id}`, kept.replace('"layoutMode":0', '"layoutMode":"1"'));
+  const again = await UserStore.open(device);
+  expect(again.user).toMatchObject({ recordId: id, layoutMode: LAYOUT_MODE.NORMAL });
+});
+
+test("a store that can't be written keeps the client going", async () => {
+  const device = newDevice();
+  device.texts.setItem = () => {
+    throw new Error("full");
+  };
+  const store = await UserStore.open(device);
+  store.user.theme = "dark";
+  await store.save();
+  expect(store.user.theme).toBe("dark");
+});

@@ -1,0 +1,19 @@
+import { expect, test } from "vitest";
+import { Events } from "./Events.ts";
+
+test("listeners run in their order until one vetoes, and none after its end", () => {
+  const events = new Events<{ told: [number] }>();
+  const heard: string[] = [];
+  const ended = new AbortController();
+  const remove = events.on("told", (count) => heard.push(`first ${count}`));
+  events.once("told", (count) => heard.push(`once ${count}`));
+  events.on("told", (count) => count < 3);
+  events.on("told", (count) => heard.push(`last ${count}`), ended.signal);
+
+  expect(events.fireEvent("told", 1)).toBe(true);
+  expect(events.fireEvent("told", 3)).toBe(false);
+  remove();
+  ended.abort();
+  events.fireEvent("told", 2);
+  expect(heard).toEqual(["first 1", "once 1", "last 1", "first 3"]);
+});

@@ -1,0 +1,73 @@
+import { autorun } from "mobx";
+import { expect, test } from "vitest";
+import { field, flag, json, recordOf, text, unsaved } from "./records.ts";
+import { Shelf } from "./Shelf.ts";
+
+class Person extends recordOf({
+  name: text("nobody"),
+  isTall: flag(),
+  key: unsaved(text()),
+  size: field((given) => (given === 1 ? 1 : 0)),
+  tags: json<readonly string[]>(),
+}) {
+  get greeting(): string {
+    return `Hello ${this.name}`;
+  }
+}
+
+function textStorage() {
+  const kept = new Map<string, string>();
+  return {
+    kept,
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => void kept.set(key, value),
+    removeItem: (key: string) => void kept.delete(key),
+  };
+}
+
+test("fields convert what comes from outside and keep what they were not given", () => {
+  const person = new Person({ name: 42, isTall: true, size: "1", extra: "ignored" });
+  expect(person.toSaved()).toEqual({ name: "nobody", isTall: true, size: 0, tags: undefined });
+  person.merge({ name: "Ada", size: 1, tags: null });
+  expect(person).toMatchObject({ name: "Ada", isTall: true, size: 1, tags: undefined });
+});
+
+test("readers follow a field, computed ones too", () => {
+  const person = new Person({ name: "Ada" });
+  const greetings: string[] = [];
+  const stop = autorun(() => greetings.push(person.greeting));
+  person.name = "Grace";
+  person.set("isTall", true);
+  stop();
+  expect(greetings).toEqual(["Hello Ada", "Hello Grace"]);
+});
+
+test("a save tells what changed, from the values of the save before", () => {
+  const storage = textStorage();
+  const shelf = new Shelf(storage, "people");
+  const person = new Person({ name: "Ada" }, "1");
+  person.name = "Grace";
+  person.name = "Edith";
+  person.key = "secret";
+  expect(shelf.write(person)).toEqual({ names: ["name", "key"], before: { name: "Ada", key: "" } });
+  expect(shelf.write(person).names).toEqual([]);
+  expect(storage.kept.get("people")).toBe("1");
+  expect(storage.kept.get("people-1")).toBe('{"name":"Edith","isTall":false,"size":0}');
+});
+
+test("a damaged record does not hide the others, and a failed write leaves the change unsaved", () => {
+  const storage = textStorage();
+  const shelf = new Shelf(storage, "people");
+  shelf.write(new Person({ name: "Ada" }, "1"));
+  const person = new Person({}, "2");
+  shelf.write(person);
+  storage.kept.set("people-1", "{");
+  expect(shelf.read().map(({ recordId }) => recordId)).toEqual(["2"]);
+
+  person.name = "Grace";
+  storage.setItem = () => {
+    throw new Error("full");
+  };
+  expect(() => shelf.write(person)).toThrow("full");
+  expect(person.commit().names).toEqual(["name"]);
+});

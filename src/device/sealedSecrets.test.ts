@@ -1,0 +1,25 @@
+import { expect, test } from "vitest";
+import type { AsyncStore } from "./Device.ts";
+import { sealedSecrets } from "./sealedSecrets.ts";
+
+test("a secret is kept sealed, with a key that can't be taken away", async () => {
+  const kept = new Map<string, unknown>();
+  const store: AsyncStore = {
+    getItem: async <Value>(key: string) => kept.get(key) as Value | undefined,
+    setItem: async (key, value) => void kept.set(key, value),
+    removeItem: async (key) => void kept.delete(key),
+  };
+  await sealedSecrets(store).set("one", "open sesame");
+  expect(await sealedSecrets(store).get("one")).toBe("open sesame");
+
+  const bytes = [...kept.values()].flatMap((value) =>
+    value instanceof CryptoKey ? [] : Object.values(value as object),
+  );
+  const text = bytes.map((value) => new TextDecoder().decode(value)).join("");
+  expect(text).not.toContain("sesame");
+  const key = [...kept.values()].find((value) => value instanceof CryptoKey);
+  await expect(crypto.subtle.exportKey("raw", key as CryptoKey)).rejects.toThrow();
+
+  await sealedSecrets(store).remove("one");
+  expect(await sealedSecrets(store).get("one")).toBeUndefined();
+});

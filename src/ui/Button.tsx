@@ -1,0 +1,21 @@
+import type { ComponentProps, MouseEvent } from "react";
+import { classNames } from "./classNames.ts";
+import "./button.css";
+
+export type PressHandler = (event: MouseEvent<HTMLButtonElement>) => void;
+
+type Props = Omit<ComponentProps<"button">, "onClick"> & {
+  kind?: "primary" | "quiet" | "danger";
+  onPress?: PressHandler;
+};
+
+export function Button({ kind = "quiet", className, onPress, ...others }: Props) {
+  return (
+    <button
+      type="button"
+      {...others}
+      className={classNames("button", `button-${kind}`, className)}
+      onClick={onPress}
+    />
+  );
+}

@@ -1,0 +1,52 @@
+import { createContext, type ReactNode, useContext, useState } from "react";
+import { classNames } from "./classNames.ts";
+import "./cards.css";
+
+type Direction = "left" | "right";
+type Change = { shown: string; before?: string; slide?: Direction | undefined };
+
+const ChangeContext = createContext<Change>({ shown: "" });
+
+type Props = {
+  /** The name of the card to show. */
+  shown: string;
+  /** Where the cards move when the next one comes; without it they change at once. */
+  slide?: Direction;
+  className?: string;
+  children: ReactNode;
+};
+
+/**
+ * Pages in one place, of which one shows. The others stay as they are: laid out, scrolled, with
+ * their inline pages running, but out of reach.
+ */
+export function Cards({ shown, slide, className, children }: Props) {
+  const [change, setChange] = useState<Change>({ shown });
+  if (change.shown !== shown) setChange({ shown, before: change.shown, slide });
+  return (
+    <ChangeContext value={change}>
+      <div className={classNames("cards", className)}>{children}</div>
+    </ChangeContext>
+  );
+}
+
+export function Card(props: { name: string; className?: string; children?: ReactNode }) {
+  const { name, className, children } = props;
+  const { shown, before, slide } = useContext(ChangeContext);
+  const isShown = name === shown;
+  const moves = slide && (isShown || name === before);
+  return (
+    <div
+      className={classNames(
+        "card",
+        !isShown && "card-hidden",
+        moves && `card-${isShown ? "enters" : "leaves"}-${slide}`,
+        className,
+      )}
+      data-item-id={name}
+      inert={!isShown}
+    >
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,49 @@
+import type { ComponentProps } from "react";
+import { Badge } from "./Badge.tsx";
+import type { PressHandler } from "./Button.tsx";
+import { classNames } from "./classNames.ts";
+import "./icon.css";
+
+/** All icons together weigh some 2 kB in transfer: less than a single request for one of them. */
+const files = import.meta.glob<string>("./icons/*.svg", {
+  query: "?raw",
+  import: "default",
+  eager: true,
+});
+
+type IconProps = { src: string; className?: string | undefined; svgClassName?: string | undefined };
+
+/** An icon in the colour of the text around it. */
+export function Icon(props: IconProps) {
+  const { src, className = "orvane-default-icon", svgClassName = "orvane-icon" } = props;
+  const drawing = files[`./icons/${src}`]?.replace("<svg", `<svg class="${svgClassName}"`) ?? "";
+  // biome-ignore lint/security/noDangerouslySetInnerHtml: a file of our own.
+  return <span className={className} dangerouslySetInnerHTML={{ __html: drawing }} />;
+}
+
+type IconButtonProps = Omit<ComponentProps<"button">, "onClick" | "children"> & {
+  src: string;
+  /** Names the button for screen readers. */
+  label: string;
+  onPress?: PressHandler;
+  iconClassName?: string;
+  svgClassName?: string;
+  badge?: string | undefined;
+};
+
+export function IconButton(props: IconButtonProps) {
+  const { src, label, onPress, className, iconClassName, svgClassName, badge, ...others } = props;
+  return (
+    <button
+      type="button"
+      title={label}
+      {...others}
+      className={classNames("orvane-button-icon", src.replace(".svg", ""), className)}
+      aria-label={badge ? `${label}, ${badge}` : label}
+      onClick={onPress}
+    >
+      <Icon src={src} className={iconClassName} svgClassName={svgClassName} />
+      {badge && <Badge text={badge} />}
+    </button>
+  );
+}

@@ -1,0 +1,51 @@
+import { observer } from "mobx-react-lite";
+import { useId } from "react";
+import { Button } from "./Button.tsx";
+import { classNames } from "./classNames.ts";
+import { Modal } from "./floating/Modal.tsx";
+import { Markup } from "./Markup.tsx";
+import type { Messages } from "./Messages.ts";
+import "./message-box.css";
+
+export const MessageBox = observer(function MessageBox({ messages }: { messages: Messages }) {
+  const { box } = messages;
+  const titleId = useId();
+  const messageId = useId();
+  if (!box) return null;
+  return (
+    <Modal
+      className="message-box-layer"
+      role="alertdialog"
+      aria-labelledby={box.title ? titleId : messageId}
+      aria-describedby={messageId}
+      onDismiss={messages.closeBox}
+    >
+      <div className={classNames("message-box", box.className)}>
+        {box.title && (
+          <h2
+            id={titleId}
+            className="secondary-font-color orvane-dialog-title orvane-message-box-title"
+          >
+            <Markup text={box.title} />
+          </h2>
+        )}
+        <div id={messageId} className="message-box-text">
+          <Markup text={box.message} />
+        </div>
+        <div className="message-box-buttons">
+          {box.buttons.map((button) => (
+            <Button
+              key={button.id}
+              data-item-id={button.id}
+              kind={button.className === "applyBtn" ? "primary" : "quiet"}
+              className={button.className}
+              onPress={() => messages.closeBox(button.id)}
+            >
+              {button.text}
+            </Button>
+          ))}
+        </div>
+      </div>
+    </Modal>
+  );
+});

@@ -1,0 +1,75 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { loadTexts } from "../text/texts.ts";
+import { Messages } from "./Messages.ts";
+
+const english = await loadTexts("english");
+// The messages only hand the target on to the view.
+const target = {} as Element;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test("an alert shows OK first and gives the id of the tapped button", async () => {
+  const messages = new Messages(() => english);
+  const buttons = [
+    { id: "retry", text: "Retry" },
+    { id: "logout", text: "Log Out" },
+  ];
+  const answer = messages.alert("", "No answer", { buttons });
+  expect(messages.box?.buttons.map((button) => button.text)).toEqual(["OK", "Retry", "Log Out"]);
+
+  messages.closeBox("logout");
+  expect(await answer).toBe("logout");
+  expect(messages.box).toBeUndefined();
+});
+
+test.each([
+  ["yes", true],
+  ["no", false],
+  [undefined, false],
+])("a question answered with %s gives %s", async (answer, expected) => {
+  const messages = new Messages(() => english);
+  const answered = messages.confirm("", "Sure?");
+  messages.closeBox(answer);
+  expect(await answered).toBe(expected);
+});
+
+test("a newer box takes the place of the open one, which ends without an answer", async () => {
+  const messages = new Messages(() => english);
+  const first = messages.alert("", "first");
+  const second = messages.alert("", "second");
+  expect(await first).toBeUndefined();
+  expect(messages.box?.message).toBe("second");
+  messages.closeBox("ok");
+  expect(await second).toBe("ok");
+});
+
+test("buttons speak the language of the moment", async () => {
+  let texts = english;
+  const messages = new Messages(() => texts);
+  texts = { ...english, IDS_YES: "Ja" };
+  void messages.confirm("", "Sicher?");
+  expect(messages.box?.buttons[1]?.text).toBe("Ja");
+});
+
+test("a newer toast replaces the older one and lives its full time", () => {
+  const messages = new Messages(() => english);
+  messages.toast("first", 3000, target);
+  vi.advanceTimersByTime(1500);
+  messages.toast("second", 0, target);
+  vi.advanceTimersByTime(1999);
+  expect(messages.toastOnShow?.message).toBe("second");
+  vi.advanceTimersByTime(1);
+  expect(messages.toastOnShow).toBeUndefined();
+});
+
+test("a toast without a target leaves the one on show alone", () => {
+  const messages = new Messages(() => english);
+  messages.toast("first", 2000, target);
+  messages.toast("lost", 2000);
+  expect(messages.toastOnShow?.message).toBe("first");
+});

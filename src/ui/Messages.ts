@@ -1,0 +1,106 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { Texts } from "../text/texts.ts";
+
+const TOAST_MS = 2000;
+
+export type MessageButton = {
+  readonly id: string;
+  readonly text: string;
+  readonly className?: string;
+};
+
+type MessageBoxContent = {
+  readonly title: string;
+  /** May hold simple markup, such as line breaks. */
+  readonly message: string;
+  readonly buttons: readonly MessageButton[];
+  readonly className: string;
+  readonly settle: (answer: string | undefined) => void;
+};
+
+/** Short messages to the user: at most one box and one toast at a time. */
+export class Messages {
+  readonly #texts: () => Texts;
+  #toastTimer: ReturnType<typeof setTimeout> | undefined;
+  box: MessageBoxContent | undefined = undefined;
+  toastOnShow: { readonly message: string; readonly target: Element } | undefined = undefined;
+
+  constructor(texts: () => Texts) {
+    this.#texts = texts;
+    makeAutoObservable(
+      this,
+      { box: observableRef, toastOnShow: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  /**
+   * Gives the id of the button that was tapped, `ok` or one of the caller's; nothing when the box
+   * was closed in another way.
+   */
+  alert(
+    title: string,
+    message: string,
+    { buttons = [] }: { buttons?: readonly MessageButton[] } = {},
+  ): Promise<string | undefined> {
+    const ok = { id: "ok", text: this.#texts().IDS_BTN_OK_O, className: "applyBtn" };
+    return this.#ask({
+      title,
+      message,
+      buttons: [ok, ...buttons],
+      className:
+        "primary-background-color primary-alternate-font-color orvane-alert orvane-dialog orvaneLink orvane-message-box",
+    });
+  }
+
+  /** Puts a question with buttons of the caller's own. */
+  ask(
+    title: string,
+    message: string,
+    buttons: readonly MessageButton[],
+  ): Promise<string | undefined> {
+    return this.#ask({ title, message, buttons, className: "orvane-dialog orvane-message-box" });
+  }
+
+  /** True only for the answer Yes. */
+  async confirm(
+    title: string,
+    message: string,
+    {
+      className = "primary-background-color primary-alternate-font-color orvane-confirm orvane-dialog",
+    }: { className?: string } = {},
+  ): Promise<boolean> {
+    const texts = this.#texts();
+    const buttons = [
+      { id: "no", text: texts.IDS_NO, className: "cancelBtn" },
+      { id: "yes", text: texts.IDS_YES, className: "applyBtn" },
+    ];
+    return (await this.#ask({ title, message, buttons, className })) === "yes";
+  }
+
+  /** Closes the open box, if there is one, with the answer of a button or without. */
+  closeBox(answer?: string): void {
+    const { box } = this;
+    this.box = undefined;
+    box?.settle(answer);
+  }
+
+  /** Shows a message beside the target for a moment; without a target it shows nothing. */
+  toast(message: string, durationMs?: number, target?: Element | null): void {
+    if (!target) return;
+    clearTimeout(this.#toastTimer);
+    this.toastOnShow = { message, target };
+    this.#toastTimer = setTimeout(this.#endToast, durationMs || TOAST_MS);
+  }
+
+  #ask(content: Omit<MessageBoxContent, "settle">): Promise<string | undefined> {
+    this.closeBox();
+    return new Promise((settle) => {
+      this.box = { ...content, settle };
+    });
+  }
+
+  readonly #endToast = (): void => {
+    this.toastOnShow = undefined;
+  };
+}

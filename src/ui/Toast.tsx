@@ -1,0 +1,31 @@
+import { observer } from "mobx-react-lite";
+import { useLayoutEffect, useRef } from "react";
+import { useBeside } from "./floating/useBeside.ts";
+import { Markup } from "./Markup.tsx";
+import type { Messages } from "./Messages.ts";
+import "./toast.css";
+
+/** The toast of the moment. It lies over everything, dialogs too, and is never in the way. */
+export const Toast = observer(function Toast({ messages }: { messages: Messages }) {
+  const { toastOnShow: toast } = messages;
+  const layer = useRef<HTMLDivElement>(null);
+
+  useLayoutEffect(() => {
+    if (!toast) return;
+    const element = layer.current;
+    element?.showPopover();
+    return () => element?.hidePopover();
+  }, [toast]);
+  useBeside(layer, toast?.target, "tc-bc");
+
+  // A screen reader only speaks of changes in a region that was there before.
+  return (
+    <div role="status">
+      {toast && (
+        <div ref={layer} popover="manual" className="orvane-dialog orvane-toast">
+          <Markup text={toast.message} />
+        </div>
+      )}
+    </div>
+  );
+});

@@ -1,0 +1,41 @@
+import { useId } from "react";
+import { Icon } from "../Icon.tsx";
+import "./segments.css";
+
+type Segment<Value extends string> = {
+  readonly value: Value;
+  readonly text: string;
+  /** Shown in place of the text, which then only names the segment. */
+  readonly icon?: string;
+};
+
+type Props<Value extends string> = {
+  label: string;
+  segments: readonly Segment<Value>[];
+  value: Value;
+  onChange: (value: Value) => void;
+};
+
+/** One of a few choices, side by side in one bar. */
+export function Segments<Value extends string>(props: Props<Value>) {
+  const { label, segments, value, onChange } = props;
+  const name = useId();
+  return (
+    <fieldset className="segments" aria-label={label}>
+      {segments.map((segment) => (
+        <label key={segment.value} className="segment" title={segment.text}>
+          <input
+            type="radio"
+            className="segment-input"
+            data-item-id={segment.value}
+            name={name}
+            aria-label={segment.text}
+            checked={segment.value === value}
+            onChange={() => onChange(segment.value)}
+          />
+          {segment.icon ? <Icon src={segment.icon} /> : segment.text}
+        </label>
+      ))}
+    </fieldset>
+  );
+}

@@ -1,0 +1,42 @@
+import type { ComponentProps } from "react";
+import { classNames } from "../classNames.ts";
+import "./select.css";
+
+type Props<Value extends string> = Omit<ComponentProps<"select">, "onChange" | "children"> & {
+  label: string;
+  options: readonly { readonly value: Value; readonly text: string }[];
+  /** Shown while nothing is chosen. */
+  placeholder?: string;
+  /** The empty text while nothing is chosen. */
+  value: Value | "";
+  onChange: (value: Value) => void;
+};
+
+/** A choice from a list that the device shows in its own way. */
+export function Select<Value extends string>(props: Props<Value>) {
+  const { label, options, placeholder, className, onChange, ...others } = props;
+  return (
+    <label className="select">
+      <span className="select-label">{label}</span>
+      <select
+        {...others}
+        className={classNames("select-input", className)}
+        onChange={(event) => {
+          const chosen = options[event.target.selectedIndex - (placeholder === undefined ? 0 : 1)];
+          if (chosen) onChange(chosen.value);
+        }}
+      >
+        {placeholder !== undefined && (
+          <option value="" disabled hidden>
+            {placeholder}
+          </option>
+        )}
+        {options.map(({ value, text }) => (
+          <option key={value} value={value}>
+            {text}
+          </option>
+        ))}
+      </select>
+    </label>
+  );
+}

@@ -1,0 +1,34 @@
+import { classNames } from "../classNames.ts";
+import "./toggle-switch.css";
+
+type Props = {
+  label: string;
+  checked: boolean;
+  onChange: (isChecked: boolean) => void;
+  disabled?: boolean;
+  className?: string;
+  itemId?: string;
+};
+
+/** Turns something on or off at once. */
+export function ToggleSwitch(props: Props) {
+  const { label, checked, onChange, disabled, className, itemId } = props;
+  return (
+    <div className={classNames("orvane-toggle-container", className)} data-item-id={itemId}>
+      <label className="orvane-toggle">
+        <span>{label}</span>
+        <input
+          type="checkbox"
+          role="switch"
+          className="orvane-toggle-input"
+          checked={checked}
+          aria-checked={checked}
+          disabled={disabled}
+          onChange={(event) => onChange(event.target.checked)}
+        />
+        <span className="slider" />
+        <span className="toggle" />
+      </label>
+    </div>
+  );
+}

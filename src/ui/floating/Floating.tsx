@@ -1,0 +1,56 @@
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useEffectEvent,
+  useRef,
+} from "react";
+import { classNames } from "../classNames.ts";
+import type { FloatingLayers } from "./FloatingLayers.ts";
+import { Modal } from "./Modal.tsx";
+import type { Alignment } from "./place.ts";
+import { useBeside } from "./useBeside.ts";
+import "./floating.css";
+
+const LayersContext = createContext<FloatingLayers | undefined>(undefined);
+
+/** All layers drawn inside are known to the given list. */
+export const FloatingLayersProvider = LayersContext.Provider;
+
+type Props = {
+  /** The layer's name for screen readers. */
+  label: string;
+  /** Asked for by a tap outside, the Escape key, or going back. */
+  onClose: () => void;
+  /** Beside this element; without one, at the edge or in the middle of the screen. */
+  target?: Element | null;
+  alignment?: Alignment;
+  edge?: "left" | "right" | "top" | "bottom";
+  className?: string;
+  itemId?: string;
+  children: ReactNode;
+};
+
+/** A menu or panel over the page. It shows as long as it is drawn. */
+export function Floating(props: Props) {
+  const { label, onClose, target, alignment = "tl-bl", edge, className, itemId, children } = props;
+  const panel = useRef<HTMLDivElement>(null);
+  const layers = useContext(LayersContext);
+  const close = useEffectEvent(onClose);
+  useEffect(() => layers?.add(() => close()), [layers]);
+  useBeside(panel, target, alignment);
+
+  const position = target ? "floating-beside" : `floating-${edge ?? "centre"}`;
+  return (
+    <Modal className="floating-layer" aria-label={label} onDismiss={onClose}>
+      <div
+        ref={panel}
+        className={classNames("floating", position, className)}
+        data-item-id={itemId}
+      >
+        {children}
+      </div>
+    </Modal>
+  );
+}

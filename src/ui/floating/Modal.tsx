@@ -1,0 +1,51 @@
+import { type ComponentProps, type MouseEvent, useLayoutEffect, useRef } from "react";
+import { classNames } from "../classNames.ts";
+import "./modal.css";
+
+type Props = ComponentProps<"dialog"> & {
+  /** Asked for by a tap beside the content, the Escape key or the device's back gesture. */
+  onDismiss?: (() => void) | undefined;
+};
+
+/**
+ * A native dialog over the whole screen, with its content somewhere inside. The browser keeps the
+ * focus in it, gives it back at the end, and lets nothing beneath be reached.
+ */
+export function Modal({ onDismiss, className, children, ...others }: Props) {
+  const dialog = useRef<HTMLDialogElement>(null);
+  const pressed = useRef<EventTarget>(null);
+
+  useLayoutEffect(() => {
+    const element = dialog.current;
+    element?.showModal();
+    return () => element?.close();
+  }, []);
+
+  // The tap is over when its click arrives, so no part of it reaches what then lies bare. A
+  // selection of text that ends beside the content is no tap: it began inside.
+  const closeBeside = (event: MouseEvent<HTMLDialogElement>) => {
+    const isBeside = event.target === dialog.current && pressed.current === dialog.current;
+    if (isBeside) onDismiss?.();
+  };
+
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the Escape key arrives as a cancel event.
+    <dialog
+      {...others}
+      ref={dialog}
+      className={classNames("modal", className)}
+      closedby={onDismiss ? "closerequest" : "none"}
+      onCancel={(event) => {
+        if (event.target !== dialog.current) return;
+        event.preventDefault();
+        onDismiss?.();
+      }}
+      onPointerDown={(event) => {
+        pressed.current = event.target;
+      }}
+      onClick={closeBeside}
+    >
+      {children}
+    </dialog>
+  );
+}

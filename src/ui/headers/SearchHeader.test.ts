@@ -1,0 +1,45 @@
+import { expect, test, vi } from "vitest";
+import { loadTexts } from "../../text/texts.ts";
+import { SearchHeader } from "./SearchHeader.ts";
+
+const english = await loadTexts("english");
+
+function searchFor(text: string): SearchHeader {
+  const header = new SearchHeader(() => english, "Members");
+  header.onEnableSearch();
+  header.searchText = text;
+  header.onEnableSearch();
+  return header;
+}
+
+test("an entered search shows in the title and can be gone on with", () => {
+  const header = searchFor("north");
+  expect([header.phase, header.title]).toEqual(["results", "Search: north"]);
+
+  header.onEnableSearch(true);
+  expect([header.phase, header.searchText]).toEqual(["searching", "north"]);
+});
+
+test("a new search starts empty", () => {
+  const header = searchFor("north");
+  header.onEnableSearch();
+  expect(header.searchText).toBe("");
+});
+
+test("a listener can keep the search open", () => {
+  const header = new SearchHeader(() => english, "Members");
+  header.events.on("searchentered", (_, text) => text.length > 2);
+  header.onEnableSearch();
+  header.searchText = "no";
+  header.onEnableSearch();
+  expect([header.phase, header.title]).toEqual(["searching", "Members"]);
+});
+
+test("clearing tells the listeners and leaves the title to them", () => {
+  const header = searchFor("north");
+  const onCleared = vi.fn();
+  header.events.on("searchcleared", onCleared);
+  header.clearSearch();
+  expect([header.phase, header.title]).toEqual(["idle", "Search: north"]);
+  expect(onCleared).toHaveBeenCalledOnce();
+});

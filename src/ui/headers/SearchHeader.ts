@@ -1,0 +1,78 @@
+import { makeAutoObservable } from "mobx";
+import { Events } from "../../core/Events.ts";
+import type { Texts } from "../../text/texts.ts";
+
+export type SearchSettings = {
+  /** "0" searches by member name, "1" by host code. */
+  readonly viewBy: "0" | "1";
+  readonly searchType: "contains" | "start";
+  readonly caseSensitive: boolean;
+};
+
+type HeaderEvents = {
+  searchactivated: [header: SearchHeader];
+  /** A listener that returns false keeps the search open. */
+  searchentered: [header: SearchHeader, text: string];
+  searchcleared: [header: SearchHeader];
+  searchsettingsupdated: [header: SearchHeader, settings: SearchSettings];
+};
+
+/** A title that turns into a search field. */
+export class SearchHeader {
+  readonly events = new Events<HeaderEvents>();
+  readonly #texts: () => Texts;
+  title = "";
+  allowSearch = true;
+  allowClearSearch = true;
+  supportsSettings = true;
+  phase: "idle" | "searching" | "results" = "idle";
+  /** What stands in the search field. */
+  searchText = "";
+  searchSettings: SearchSettings = { viewBy: "0", searchType: "contains", caseSensitive: false };
+
+  constructor(texts: () => Texts, title = "") {
+    this.#texts = texts;
+    this.title = title;
+    makeAutoObservable(this, { events: false }, { autoBind: true });
+  }
+
+  get searchActivated(): boolean {
+    return this.phase === "searching";
+  }
+
+  get showSearchResults(): boolean {
+    return this.phase !== "idle";
+  }
+
+  /** Starts a search, with the last text to go on from when asked, or enters the one under way. */
+  onEnableSearch(keepTitle = false): void {
+    if (this.searchActivated) {
+      const isAccepted = this.events.fireEvent("searchentered", this, this.searchText);
+      if (isAccepted) this.#showResults();
+      return;
+    }
+    this.searchText = keepTitle ? this.title.replace(this.#prefix, "") : "";
+    this.phase = "searching";
+    this.events.fireEvent("searchactivated", this);
+  }
+
+  /** Leaves search and its results. The title stays until its owner sets it. */
+  clearSearch(): void {
+    this.phase = "idle";
+    this.events.fireEvent("searchcleared", this);
+  }
+
+  setSearchSettings(settings: SearchSettings): void {
+    this.searchSettings = settings;
+    this.events.fireEvent("searchsettingsupdated", this, settings);
+  }
+
+  get #prefix(): string {
+    return `${this.#texts().SEARCH}: `;
+  }
+
+  #showResults(): void {
+    this.title = this.#prefix + this.searchText;
+    this.phase = "results";
+  }
+}

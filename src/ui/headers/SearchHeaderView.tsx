@@ -1,0 +1,113 @@
+import { observer } from "mobx-react-lite";
+import { type ReactNode, useState } from "react";
+import { IconButton } from "../Icon.tsx";
+import { useTexts } from "../TextsContext.tsx";
+import type { SearchHeader } from "./SearchHeader.ts";
+import { SearchOptions } from "./SearchOptions.tsx";
+import "./standard-header.css";
+import "./search-header.css";
+
+type Props = {
+  header: SearchHeader;
+  onBack?: (() => void) | undefined;
+  subTitle?: string | undefined;
+  /** Buttons between the title and those of the search. */
+  children?: ReactNode;
+};
+
+export const SearchHeaderView = observer(function SearchHeaderView(props: Props) {
+  const { header, onBack, subTitle, children } = props;
+  const texts = useTexts();
+  const [settingsTarget, setSettingsTarget] = useState<Element | null>(null);
+  const { searchActivated, showSearchResults } = header;
+  return (
+    <header className="standard-header">
+      {onBack && (
+        <IconButton
+          className="back-button"
+          data-item-id="backBtn"
+          src="backg.svg"
+          label={texts.BACK}
+          onPress={onBack}
+        />
+      )}
+      <div className="search-header-texts">
+        {searchActivated ? <SearchField header={header} /> : <Title header={header} />}
+        {subTitle && <span className="filter-item-sub-title">{subTitle}</span>}
+      </div>
+      {children}
+      {showSearchResults && header.allowClearSearch && (
+        <IconButton
+          data-item-id="clearSearchBtn"
+          src="x.svg"
+          label={texts.CLEAR}
+          onPress={header.clearSearch}
+        />
+      )}
+      {header.allowSearch && (
+        <IconButton
+          data-item-id="searchBtn"
+          src="searchg.svg"
+          label={texts.SEARCH}
+          onPress={() => header.onEnableSearch()}
+        />
+      )}
+      {searchActivated && header.supportsSettings && (
+        <IconButton
+          data-item-id="settingsBtn"
+          src="dots.svg"
+          label={texts.SETTINGS}
+          onPress={(event) => setSettingsTarget(event.currentTarget.closest("header"))}
+        />
+      )}
+      {settingsTarget && (
+        <SearchOptions
+          settings={header.searchSettings}
+          target={settingsTarget}
+          onClose={(settings) => {
+            setSettingsTarget(null);
+            header.setSearchSettings(settings);
+          }}
+        />
+      )}
+    </header>
+  );
+});
+
+const SearchField = observer(function SearchField({ header }: { header: SearchHeader }) {
+  return (
+    <input
+      type="text"
+      enterKeyHint="search"
+      className="header-title header-text-input"
+      data-item-id="title"
+      aria-label={useTexts().SEARCH}
+      // biome-ignore lint/a11y/noAutofocus: it takes the place of the button that was just tapped.
+      autoFocus
+      value={header.searchText}
+      onChange={(event) => {
+        header.searchText = event.target.value;
+      }}
+      onKeyDown={(event) => {
+        if (event.key === "Enter" && !event.nativeEvent.isComposing) header.onEnableSearch();
+      }}
+    />
+  );
+});
+
+/** A tap on the title searches too; it goes on from the last search when its results show. */
+const Title = observer(function Title({ header }: { header: SearchHeader }) {
+  if (!header.allowSearch) return <h2 className="header-title">{header.title}</h2>;
+  return (
+    <h2 className="search-header-heading">
+      <button
+        type="button"
+        className="header-title"
+        data-item-id="title"
+        onClick={() => header.onEnableSearch(header.showSearchResults)}
+      >
+        {header.title}
+      </button>
+    </h2>
+  );
+});

@@ -1,0 +1,58 @@
+import { useState } from "react";
+import { CheckBox } from "../fields/CheckBox.tsx";
+import { Select } from "../fields/Select.tsx";
+import { Floating } from "../floating/Floating.tsx";
+import { useTexts } from "../TextsContext.tsx";
+import type { SearchSettings } from "./SearchHeader.ts";
+
+type Props = {
+  settings: SearchSettings;
+  target: Element;
+  onClose: (settings: SearchSettings) => void;
+};
+
+/** How to search. What was chosen counts once the panel closes. */
+export function SearchOptions({ settings, target, onClose }: Props) {
+  const texts = useTexts();
+  const [chosen, setChosen] = useState(settings);
+  const hostCode = texts.IDS_KEY_HOSTCODE;
+  return (
+    <Floating
+      label={texts.SETTINGS}
+      className="search-settings"
+      target={target}
+      alignment="tr-br"
+      onClose={() => onClose(chosen)}
+    >
+      <div className="search-settings-fields">
+        <Select
+          label={texts.IDS_BTN_VIEW_E}
+          data-item-id="viewBy"
+          options={[
+            { value: "0", text: texts.MEMBER_NAME },
+            { value: "1", text: hostCode.charAt(0).toUpperCase() + hostCode.slice(1) },
+          ]}
+          value={chosen.viewBy}
+          onChange={(viewBy) => setChosen({ ...chosen, viewBy })}
+        />
+        <Select
+          label={texts.SEARCH_TYPE}
+          data-item-id="searchType"
+          options={[
+            { value: "contains", text: texts.CONTAINS },
+            { value: "start", text: texts.STARTS_WITH },
+          ]}
+          value={chosen.searchType}
+          onChange={(searchType) => setChosen({ ...chosen, searchType })}
+        />
+        <CheckBox
+          data-item-id="caseSensitive"
+          checked={chosen.caseSensitive}
+          onChange={(caseSensitive) => setChosen({ ...chosen, caseSensitive })}
+        >
+          {texts.CASE_SENSITIVE}
+        </CheckBox>
+      </div>
+    </Floating>
+  );
+}
