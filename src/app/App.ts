@@ -1,14 +1,20 @@
+import { Alerts } from "../alerts/Alerts.ts";
+import { Catalogue } from "../catalogue/Catalogue.ts";
 import type { Connection } from "../connection/Connection.ts";
 import type { Entrance } from "../connection/Entrance.ts";
 import type { Features } from "../connection/Features.ts";
 import type { Session } from "../connection/Session.ts";
 import type { User } from "../connection/User.ts";
 import type { Viewport } from "../connection/Viewport.ts";
+import { Dashboards } from "../dashboard/Dashboards.ts";
 import type { Device } from "../device/Device.ts";
+import { Home } from "../home/Home.ts";
 import type { Texts } from "../text/texts.ts";
+import { FloatingLayers } from "../ui/floating/FloatingLayers.ts";
 import type { LoadMask } from "../ui/LoadMask.ts";
 import type { Messages } from "../ui/Messages.ts";
 import { Routes } from "./Routes.ts";
+import { routeTable } from "./routeTable.ts";
 
 /** The client behind the sign-in: one field for each feature. */
 export class App {
@@ -21,8 +27,14 @@ export class App {
   readonly features: Features;
   readonly session: Session;
   readonly viewport: Viewport;
+  readonly layers = new FloatingLayers();
   readonly routes: Routes;
+  readonly dashboards: Dashboards;
+  readonly catalogue: Catalogue;
+  readonly alerts = new Alerts();
+  readonly home: Home;
   readonly #closing = new AbortController();
+  #isFilled = false;
 
   constructor(entrance: Entrance) {
     this.entrance = entrance;
@@ -34,7 +46,13 @@ export class App {
     this.features = entrance.features;
     this.session = entrance.session;
     this.viewport = entrance.viewport;
-    this.routes = new Routes(this.device.page, {}, this.closed);
+    this.routes = new Routes(this.device.page, routeTable(this), this.closed);
+    this.dashboards = new Dashboards(this);
+    this.catalogue = new Catalogue(this);
+    this.home = new Home(this);
+    this.device.page.moved.on("moved", this.#leavePage, this.closed);
+    this.session.events.on("renewed", this.dashboards.resume, this.closed);
+    this.#addContexts();
   }
 
   /** Ends the listeners, timers and requests of this app once the user has left it. */
@@ -49,10 +67,38 @@ export class App {
   /** Shows the page that the address names, or the one that the user starts with. */
   enter(): void {
     this.viewport.show("home");
-    this.routes.run();
+    if (this.viewport.isOfflineMode) {
+      this.routes.go("offline");
+      return;
+    }
+    this.#start();
+    const { response } = this.session;
+    if (response) this.home.settings.welcome(response);
+    void this.home.help.visit("home");
+    if (this.#isFilled) return;
+    this.#isFilled = true;
+    void this.home.refresh();
   }
 
   close(): void {
+    this.dashboards.leave();
     this.#closing.abort();
   }
+
+  /** What travels with the requests of all features. */
+  #addContexts(): void {
+    const { connection, dashboards, closed } = this;
+    connection.addContext(["dashboard", "widget"], dashboards.complete, closed);
+    connection.addContext(["filter", "collections", "kman"], dashboards.name, closed);
+  }
+
+  #start(): void {
+    this.routes.run();
+  }
+
+  /** Nothing stays open over a page that the user left by the browser's or device's own ways. */
+  readonly #leavePage = (): void => {
+    this.layers.closeAll();
+    this.home.help.closeTopic();
+  };
 }

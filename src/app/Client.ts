@@ -1,6 +1,7 @@
 import { configure, makeAutoObservable, observableRef } from "mobx";
 import { Entrance } from "../connection/Entrance.ts";
 import type { Device } from "../device/Device.ts";
+import { Logging } from "../logging/Logging.ts";
 import { Login } from "../login/Login.ts";
 import type { App } from "./App.ts";
 
@@ -14,10 +15,12 @@ export class Client {
   app: App | undefined;
   /** Settles when the app that was entered last is on show. */
   entered = Promise.resolve();
+  readonly #logging: Logging;
   readonly #loading: Promise<typeof import("./App.ts")>;
 
   private constructor(entrance: Entrance) {
     this.entrance = entrance;
+    this.#logging = new Logging(entrance);
     this.login = new Login(entrance);
     this.#loading = import("./App.ts");
     makeAutoObservable(this, { entrance: false, login: false, app: observableRef });
@@ -34,6 +37,7 @@ export class Client {
 
   /** Comes to the first page: the sign-in, or what lies behind it. */
   async start(signal?: AbortSignal): Promise<void> {
+    this.#logging.start(signal);
     this.entrance.guard.start(signal);
     await this.login.start();
   }

@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { lazy, Suspense, useEffect } from "react";
 import { LoginView } from "../login/LoginView.tsx";
+import { FloatingLayersProvider } from "../ui/floating/Floating.tsx";
 import { LoadingDots } from "../ui/LoadingDots.tsx";
 import { LoadMaskView } from "../ui/LoadMaskView.tsx";
 import { MessageBox } from "../ui/MessageBox.tsx";
@@ -13,7 +14,7 @@ import "./client.css";
 const AppView = lazy(() => import("./AppView.tsx"));
 
 export const ClientView = observer(function ClientView({ client }: { client: Client }) {
-  const { language, mask, messages, server, texts, user, viewport } = client.entrance;
+  const { language, layers, mask, messages, server, texts, user, viewport } = client.entrance;
   const { app } = client;
 
   useEffect(() => {
@@ -35,9 +36,11 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
       {viewport.active === "login" && <LoginView login={client.login} entrance={client.entrance} />}
       {app && (
         <div className="client-home" hidden={viewport.active !== "home"}>
-          <Suspense fallback={null}>
-            <AppView app={app} />
-          </Suspense>
+          <FloatingLayersProvider value={layers}>
+            <Suspense fallback={null}>
+              <AppView app={app} />
+            </Suspense>
+          </FloatingLayersProvider>
         </div>
       )}
       <MessageBox messages={messages} />

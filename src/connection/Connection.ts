@@ -96,9 +96,15 @@ export class Connection {
     this.#era += 1;
   }
 
-  /** Completes the requests to these resources, in the order in which contexts were added. */
-  addContext(resources: readonly string[], add: AddContext): void {
-    this.#contexts.push({ resources, add });
+  /**
+   * Completes the requests to these resources until the signal ends it. Those that were added first
+   * come first.
+   */
+  addContext(resources: readonly string[], add: AddContext, signal: AbortSignal): void {
+    const context = { resources, add };
+    this.#contexts.push(context);
+    const remove = () => this.#contexts.splice(this.#contexts.indexOf(context), 1);
+    signal.addEventListener("abort", remove, { once: true });
   }
 
   /** Sends a request and settles in any case; it never rejects. */

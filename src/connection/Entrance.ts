@@ -1,5 +1,6 @@
 import type { Device } from "../device/Device.ts";
 import { loadTexts, type Texts } from "../text/texts.ts";
+import { FloatingLayers } from "../ui/floating/FloatingLayers.ts";
 import { LoadMask } from "../ui/LoadMask.ts";
 import { Messages } from "../ui/Messages.ts";
 import { BiometricGate } from "./BiometricGate.ts";
@@ -22,6 +23,8 @@ export class Entrance {
   readonly texts: Texts;
   readonly messages: Messages;
   readonly mask = new LoadMask();
+  /** The open menus and panels. */
+  readonly layers = new FloatingLayers();
   readonly viewport = new Viewport();
   readonly store: UserStore;
   readonly features = new Features();
@@ -32,6 +35,8 @@ export class Entrance {
   readonly session: Session;
   readonly keepAlive: KeepAlive;
   readonly guard: SessionGuard;
+  /** Hands the log of this device to support. Whoever keeps the log registers here. */
+  sendLog: () => Promise<void> = async () => undefined;
 
   private constructor(device: Device, language: string, texts: Texts, store: UserStore) {
     this.device = device;

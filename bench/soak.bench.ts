@@ -1,0 +1,85 @@
+import { SampleServer } from "../sample-server/SampleServer.ts";
+import { Client } from "../src/app/Client.ts";
+import { FakeDevice } from "../src/device/FakeDevice.ts";
+
+const REQUESTS = 2000;
+const DURATION_MS = 60_000;
+const SERVER = "https://server.test/server";
+
+/** Two thousand requests on a bad line, with expiring sessions: nothing may be left behind. */
+export async function run(print: (line: string) => void): Promise<void> {
+  Object.assign(console, { debug: () => undefined, warn: () => undefined });
+  const server = new SampleServer();
+  const device = new FakeDevice((request) => server.answer(request));
+  device.managed = { serverUrl: SERVER };
+  const client = await Client.open(device);
+  const end = new AbortController();
+  await client.start(end.signal);
+  Object.assign(client.login, { userName: "demo", password: "demo" });
+  await client.login.loginButtonTapped();
+  const { connection, mask, messages, session } = client.entrance;
+
+  const counts: Record<string, number> = {};
+  let pending = 0;
+  const ask = async () => {
+    pending += 1;
+    disturb(server);
+    const answer = await connection.requestData(
+      { resource: "user", action: "updateCurrencySetting", selectedCurrencyTableId: "usd" },
+      { mask: Math.random() < 0.5 ? false : "Loading", timeoutMs: 500 },
+    );
+    const outcome = answer.ok ? "answered" : answer.reason;
+    counts[outcome] = (counts[outcome] ?? 0) + 1;
+    pending -= 1;
+    // The user goes on where the connection was lost.
+    if (messages.box?.buttons.some(({ id }) => id === "reconnect")) messages.closeBox("reconnect");
+  };
+
+  const burst = async (requests: number, durationMs: number) => {
+    const running: Promise<void>[] = [];
+    for (let index = 0; index < requests; index++) {
+      running.push(ask());
+      await pause(durationMs / requests);
+    }
+    await Promise.all(running);
+    await pause(1000);
+    server.forgetRequests();
+  };
+
+  // What is loaded and compiled once is no leak.
+  await burst(REQUESTS / 10, DURATION_MS / 10);
+  const before = heap();
+  await burst(REQUESTS, DURATION_MS);
+  const growth = heap() / before - 1;
+  end.abort();
+
+  print(
+    Object.entries(counts)
+      .map(([outcome, count]) => `${count} ${outcome}`)
+      .join(", "),
+  );
+  print(`masks ${mask.holds.length}, pending ${pending}, signed in ${session.isLoggedIn}`);
+  print(`heap ${growth < 0 ? "" : "+"}${(growth * 100).toFixed(1)} % (aim: within 10 %)`);
+  if (mask.holds.length > 0 || pending > 0 || !session.isLoggedIn || growth > 0.1) {
+    throw new Error("The client did not come back to rest.");
+  }
+}
+
+function disturb(server: SampleServer): void {
+  const chance = Math.random();
+  server.delay("user", Math.random() * 300);
+  if (chance < 0.01) server.expireSessions();
+  else if (chance < 0.04) server.fail("user", { status: 500 });
+  else if (chance < 0.07) server.fail("user", { status: 200, body: '{"half":' });
+  else if (chance < 0.1) server.fail("user", { status: 0 });
+  else if (chance < 0.11) server.delay("user", 800);
+}
+
+function heap(): number {
+  if (!globalThis.gc)
+    throw new Error("Start this with `npm run soak`: it needs Node's --expose-gc.");
+  globalThis.gc();
+  return process.memoryUsage().heapUsed;
+}
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));

@@ -1,0 +1,61 @@
+import { mkdirSync, rmSync, writeFileSync } from "node:fs";
+import type { Page } from "playwright";
+import { build, preview } from "vite";
+import { buildClient } from "../tests/builtClient.ts";
+import { median } from "./median.ts";
+
+const ROUNDS = 15;
+
+/** The time until the sign-in page shows, beside that of an empty page with the same view library. */
+export async function run(print: (line: string) => void): Promise<void> {
+  const client = await buildClient();
+  const empty = await serveEmptyPage();
+  const times: { client: number[]; empty: number[] } = { client: [], empty: [] };
+  for (let round = 0; round < ROUNDS; round++) {
+    const page = await client.newPage();
+    times.client.push(await timeUntil(page, client.address, '[data-item-id="loginButton"]'));
+    times.empty.push(await timeUntil(page, empty.address, "#shown"));
+    await page.context().close();
+  }
+  await empty.close();
+  await client.close();
+  const [shown, bare] = [median(times.client), median(times.empty)];
+  print(`sign-in page ${shown.toFixed(0)} ms, empty page ${bare.toFixed(0)} ms`);
+  print(`ratio ${(shown / bare).toFixed(2)} (aim: at most 1.5)`);
+}
+
+async function timeUntil(page: Page, address: string, selector: string): Promise<number> {
+  await page.goto("about:blank");
+  await page.goto(address, { waitUntil: "commit" });
+  await page.waitForSelector(selector);
+  return page.evaluate(() => performance.now());
+}
+
+async function serveEmptyPage() {
+  const root = `node_modules/.cache/empty-page-${process.pid}`;
+  mkdirSync(root, { recursive: true });
+  writeFileSync(
+    `${root}/index.html`,
+    '<!doctype html><div id="page"></div><script type="module" src="./main.js"></script>',
+  );
+  writeFileSync(
+    `${root}/main.js`,
+    `import { observable } from "mobx";
+import { observer } from "mobx-react-lite";
+import { createElement } from "react";
+import { createRoot } from "react-dom/client";
+const state = observable({ text: "Empty" });
+const View = observer(() => createElement("p", { id: "shown" }, state.text));
+createRoot(document.getElementById("page")).render(createElement(View));`,
+  );
+  const options = { root, configFile: false, logLevel: "warn" } as const;
+  await build(options);
+  const server = await preview({ ...options, preview: { port: 0 } });
+  return {
+    address: server.resolvedUrls?.local[0] ?? "",
+    close: async () => {
+      await server.close();
+      rmSync(root, { recursive: true, force: true });
+    },
+  };
+}
