@@ -1,5 +1,5 @@
 // Runs the measurements named on the command line, or all of them: `npm run bench -- start charts`.
-import { readdirSync } from "node:fs";
+import { readdirSync, rmSync } from "node:fs";
 import { createServer } from "vite";
 
 const all = readdirSync(import.meta.dirname)
@@ -7,9 +7,11 @@ const all = readdirSync(import.meta.dirname)
   .map((file) => file.replace(".bench.ts", ""))
   .filter((name) => name !== "soak");
 const asked = process.argv.slice(2);
+const cacheDir = `node_modules/.vite/bench-${process.pid}`;
+process.on("exit", () => rmSync(cacheDir, { recursive: true, force: true }));
 const loader = await createServer({
   appType: "custom",
-  cacheDir: `node_modules/.vite/bench-${process.pid}`,
+  cacheDir,
   logLevel: "warn",
   optimizeDeps: { noDiscovery: true },
   server: { middlewareMode: true, hmr: false, watch: null },

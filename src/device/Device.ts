@@ -16,6 +16,8 @@ export interface Device {
   readonly page: Page;
   /** The client goes to the background and comes back. */
   readonly life: Events<{ pause: []; resume: [] }>;
+  /** What went wrong in the client without anybody having caught it. */
+  readonly errors: Events<{ uncaught: [error: unknown] }>;
   readonly biometrics: BiometricPrompt | undefined;
   readonly rootDetector: RootDetector | undefined;
   /** Settings that the organisation handed to this installation, when they changed since `applied`. */
@@ -24,17 +26,49 @@ export interface Device {
   openSignInWindow(): SignInWindow;
   /** Opens an address outside of the client, with no way back into it. */
   openLink(address: string): void;
+  /** Puts a file where the user finds downloads. */
+  saveFile(file: File): Promise<void>;
+  /**
+   * Lets the user send a file, by mail or however else the device offers it. False where the device
+   * can't. Call it soon after the user's tap, or it may be refused.
+   */
+  sendFile(file: File, letter: Letter): Promise<boolean>;
+  /** What the client runs on, in words for support. */
+  describeSystem(): Promise<SystemDescription>;
 }
 
 export interface AppInformation {
   readonly version: string;
   readonly build: string;
+  /** Where the organisation wants to be written to when something goes wrong; may be empty. */
+  readonly supportAddress: string;
+}
+
+export interface Letter {
+  readonly to: string;
+  readonly subject: string;
+  readonly text: string;
+}
+
+export interface SystemDescription {
+  readonly os: string;
+  readonly deviceType: string;
+  readonly browserName: string;
+  readonly browserEngine: string;
+  readonly browserVersion: string;
 }
 
 export interface AsyncStore {
   getItem<Value>(key: string): Promise<Value | undefined>;
   setItem(key: string, value: unknown): Promise<void>;
   removeItem(key: string): Promise<void>;
+  /** The keys that begin so. */
+  keys(prefix: string): Promise<string[]>;
+  /**
+   * Sets several values at once, all or none; undefined removes one. What is handed over here is
+   * kept even if the page closes right away.
+   */
+  change(values: ReadonlyMap<string, unknown>): Promise<void>;
 }
 
 export interface SecretStore {

@@ -3,11 +3,13 @@ import type {
   AsyncStore,
   BiometricPrompt,
   Device,
+  Letter,
   ManagedSettings,
   Page,
   RootDetector,
   SecretStore,
   SignInWindow,
+  SystemDescription,
 } from "./Device.ts";
 
 type Fetch = (request: Request) => Promise<Response>;
@@ -15,16 +17,20 @@ type Fetch = (request: Request) => Promise<Response>;
 /** A device that exists in memory only. Several clients can be started on it, one after another. */
 export class FakeDevice implements Device {
   isPhone = false;
-  readonly app = { version: "1.2.3", build: "45" };
+  readonly app = { version: "1.2.3", build: "45", supportAddress: "help@company.test" };
   readonly texts = new FakeTexts();
   readonly store: AsyncStore = fakeStore();
   secrets: SecretStore | undefined = fakeSecrets();
   readonly page = new FakePage();
   readonly life: Device["life"] = new Events();
+  readonly errors: Device["errors"] = new Events();
   biometrics: BiometricPrompt | undefined;
   rootDetector: RootDetector | undefined;
   managed: { readonly [key: string]: unknown } | undefined;
   readonly openedLinks: string[] = [];
+  readonly savedFiles: File[] = [];
+  readonly sentFiles: { readonly file: File; readonly letter: Letter }[] = [];
+  canSendFiles = false;
   /** What the user does in the window of an identity service: gives the address it ends at. */
   signInAt: (address: string, returnTo: string) => Promise<string | undefined> = async () =>
     undefined;
@@ -47,6 +53,25 @@ export class FakeDevice implements Device {
 
   openLink(address: string): void {
     this.openedLinks.push(address);
+  }
+
+  async saveFile(file: File): Promise<void> {
+    this.savedFiles.push(file);
+  }
+
+  async sendFile(file: File, letter: Letter): Promise<boolean> {
+    if (this.canSendFiles) this.sentFiles.push({ file, letter });
+    return this.canSendFiles;
+  }
+
+  async describeSystem(): Promise<SystemDescription> {
+    return {
+      os: "Test OS",
+      deviceType: "Tablet",
+      browserName: "Test Browser",
+      browserEngine: "Test Engine",
+      browserVersion: "1.0",
+    };
   }
 }
 
@@ -115,7 +140,7 @@ class FakePage implements Page {
 }
 
 /** As a browser does, which refuses what is no plain data. */
-const copy = (value: unknown): unknown => structuredClone(value);
+const copy = <Value>(value: Value): Value => structuredClone(value);
 
 function fakeStore(): AsyncStore {
   const values = new Map<string, unknown>();
@@ -123,6 +148,13 @@ function fakeStore(): AsyncStore {
     getItem: async <Value>(key: string) => values.get(key) as Value | undefined,
     setItem: async (key, value) => void values.set(key, copy(value)),
     removeItem: async (key) => void values.delete(key),
+    keys: async (prefix) => [...values.keys()].filter((key) => key.startsWith(prefix)),
+    change: async (changes) => {
+      for (const [key, value] of copy(changes)) {
+        if (value === undefined) values.delete(key);
+        else values.set(key, value);
+      }
+    },
   };
 }
 

@@ -1,29 +1,41 @@
-import { createStore, del, get, set } from "idb-keyval";
+import { createStore, del, get, promisifyRequest, set } from "idb-keyval";
 import { Events } from "../core/Events.ts";
-import type { AsyncStore, Device, ManagedSettings, Page, SignInWindow } from "./Device.ts";
+import type { AsyncStore, Device, Letter, ManagedSettings, Page, SignInWindow } from "./Device.ts";
 import { sealedSecrets } from "./sealedSecrets.ts";
 
 /** A screen whose shorter side is below this is a phone's. */
 const TABLET_WIDTH_PX = 600;
 const WINDOW_CHECK_MS = 200;
+const RELEASE_MS = 10_000;
 
 /** The browser as the device. */
 export function webDevice(): Device {
   const store = asyncStore();
   return {
     isPhone: Math.min(screen.width, screen.height) < TABLET_WIDTH_PX,
-    app: { version: __APP_VERSION__, build: __APP_BUILD__ },
+    app: {
+      version: __APP_VERSION__,
+      build: __APP_BUILD__,
+      supportAddress: import.meta.env.VITE_SUPPORT_ADDRESS ?? "",
+    },
     fetch: (request) => fetch(request),
     texts: localStorage,
     store,
     secrets: globalThis.isSecureContext ? sealedSecrets(store) : undefined,
     page: browserPage(),
     life: browserLife(),
+    errors: browserErrors(),
     biometrics: undefined,
     rootDetector: undefined,
     managedSettings: managedSettings(),
     openSignInWindow,
     openLink: (address) => void window.open(address, "_blank", "noopener,noreferrer"),
+    saveFile,
+    sendFile,
+    describeSystem: async () => {
+      const { describeBrowser } = await import("./describeBrowser.ts");
+      return describeBrowser(navigator.userAgent, navigator.maxTouchPoints > 0);
+    },
   };
 }
 
@@ -43,6 +55,31 @@ function asyncStore(): AsyncStore {
     getItem: (key) => retrying(() => get(key, store)),
     setItem: (key, value) => retrying(() => set(key, value, store)),
     removeItem: (key) => retrying(() => del(key, store)),
+    keys: (prefix) =>
+      retrying(() =>
+        store("readonly", async (values) => {
+          const range = IDBKeyRange.bound(prefix, `${prefix}\uffff`);
+          return (await promisifyRequest(values.getAllKeys(range))).map(String);
+        }),
+      ),
+    change: (changes) =>
+      retrying(() =>
+        store("readwrite", (values) => {
+          try {
+            for (const [key, value] of changes) {
+              if (value === undefined) values.delete(key);
+              else values.put(value, key);
+            }
+          } catch (error) {
+            // A value that can't be kept.
+            values.transaction.abort();
+            throw error;
+          }
+          // Without this, a page that closes takes back what it has just written.
+          values.transaction.commit();
+          return promisifyRequest(values.transaction);
+        }),
+      ),
   };
 }
 
@@ -73,6 +110,36 @@ function browserLife(): Device["life"] {
     life.fireEvent(document.hidden ? "pause" : "resume");
   });
   return life;
+}
+
+function browserErrors(): Device["errors"] {
+  const errors: Device["errors"] = new Events();
+  // Of an error in a script from elsewhere, the browser tells the message only.
+  addEventListener("error", ({ error, message }) => errors.fireEvent("uncaught", error ?? message));
+  addEventListener("unhandledrejection", ({ reason }) => errors.fireEvent("uncaught", reason));
+  return errors;
+}
+
+async function saveFile(file: File): Promise<void> {
+  const link = document.createElement("a");
+  link.href = URL.createObjectURL(file);
+  link.download = file.name;
+  link.click();
+  // The download begins after the click has been dealt with.
+  setTimeout(() => URL.revokeObjectURL(link.href), RELEASE_MS);
+}
+
+/** A browser can't attach a file to a mail, but many hand one to the system's share sheet. */
+async function sendFile(file: File, { subject, text }: Letter): Promise<boolean> {
+  const shared = { files: [file], title: subject, text };
+  try {
+    if (!navigator.canShare?.(shared)) return false;
+    await navigator.share(shared);
+    return true;
+  } catch (error) {
+    // The user has closed the sheet. Anything else means that this kind of file is not let through.
+    return error instanceof DOMException && error.name === "AbortError";
+  }
 }
 
 /** An organisation may put a file with settings beside the page. */

@@ -1,13 +1,12 @@
 import { expect, test } from "vitest";
-import type { AsyncStore } from "./Device.ts";
 import { sealedSecrets } from "./sealedSecrets.ts";
 
 test("a secret is kept sealed, with a key that can't be taken away", async () => {
   const kept = new Map<string, unknown>();
-  const store: AsyncStore = {
+  const store = {
     getItem: async <Value>(key: string) => kept.get(key) as Value | undefined,
-    setItem: async (key, value) => void kept.set(key, value),
-    removeItem: async (key) => void kept.delete(key),
+    setItem: async (key: string, value: unknown) => void kept.set(key, value),
+    removeItem: async (key: string) => void kept.delete(key),
   };
   await sealedSecrets(store).set("one", "open sesame");
   expect(await sealedSecrets(store).get("one")).toBe("open sesame");

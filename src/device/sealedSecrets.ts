@@ -2,6 +2,8 @@ import type { AsyncStore, SecretStore } from "./Device.ts";
 
 const KEY_NAME = "sealing-key";
 
+type Values = Pick<AsyncStore, "getItem" | "setItem" | "removeItem">;
+
 interface Sealed {
   readonly nonce: Uint8Array<ArrayBuffer>;
   readonly sealed: ArrayBuffer;
@@ -11,7 +13,7 @@ interface Sealed {
  * Secrets in a store that anybody could read, sealed with a key that can be used on this device but
  * never taken from it.
  */
-export function sealedSecrets(store: AsyncStore): SecretStore {
+export function sealedSecrets(store: Values): SecretStore {
   let key: Promise<CryptoKey> | undefined;
   const theKey = () => {
     key ??= findKey(store);
@@ -36,7 +38,7 @@ export function sealedSecrets(store: AsyncStore): SecretStore {
   };
 }
 
-async function findKey(store: AsyncStore): Promise<CryptoKey> {
+async function findKey(store: Values): Promise<CryptoKey> {
   const kept = await store.getItem<CryptoKey>(KEY_NAME);
   if (kept) return kept;
   const algorithm = { name: "AES-GCM", length: 256 };

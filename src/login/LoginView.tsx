@@ -16,7 +16,7 @@ export const LoginView = observer(function LoginView({ login, entrance }: Props)
   return (
     <Cards shown={login.page} slide={slide} className="login">
       <Card name="mainLoginPage" className="login-bg">
-        <SignInPage login={login} />
+        <SignInPage login={login} entrance={entrance} />
       </Card>
       <Card name="loginSettingsPage" className="login-location-container">
         <ServerSettingsPage login={login} entrance={entrance} />

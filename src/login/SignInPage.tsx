@@ -1,5 +1,7 @@
 import { observer } from "mobx-react-lite";
 import type { FormEvent } from "react";
+import type { Entrance } from "../connection/Entrance.ts";
+import { ContactSupportLink } from "../logging/ContactSupport.tsx";
 import { Button } from "../ui/Button.tsx";
 import { CheckBox } from "../ui/fields/CheckBox.tsx";
 import { TextField } from "../ui/fields/TextField.tsx";
@@ -10,7 +12,9 @@ import type { Login } from "./Login.ts";
 /** Stands in the field for a password that is stored, whatever its length. */
 const STORED_PASSWORD = "•••••";
 
-export const SignInPage = observer(function SignInPage({ login }: { login: Login }) {
+type Props = { login: Login; entrance: Entrance };
+
+export const SignInPage = observer(function SignInPage({ login, entrance }: Props) {
   const texts = useTexts();
   const submit = (event: FormEvent) => {
     event.preventDefault();
@@ -75,6 +79,7 @@ export const SignInPage = observer(function SignInPage({ login }: { login: Login
           <button type="button" onClick={() => void login.clearLocalCache()}>
             {texts.CLEAR_CACHED_CREDENTIALS}
           </button>
+          <ContactSupportLink entrance={entrance} />
         </div>
         <Agreement />
       </footer>

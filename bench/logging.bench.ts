@@ -1,0 +1,55 @@
+import { SampleServer } from "../sample-server/SampleServer.ts";
+import { Client } from "../src/app/Client.ts";
+import { FakeDevice } from "../src/device/FakeDevice.ts";
+import { median } from "./median.ts";
+
+const ROUNDS = 30;
+const REQUESTS_A_ROUND = 20;
+const AIM_MS = 1;
+
+const fields = { resource: "dashboard", action: "open", id: "7", widgetStates: "[]" };
+const rows = Array.from({ length: 4000 }, (_, id) => ({
+  id,
+  name: `Row ${id}`,
+  values: [id, 0.5],
+}));
+
+/** What it costs to keep a request with a large answer in the log, from the answer to the store. */
+export async function run(print: (line: string) => void): Promise<void> {
+  const server = new SampleServer();
+  server.changeDataSet(0, { styleSettings: { logging: "allowed" } });
+  const device = new FakeDevice((request) => server.answer(request));
+  device.managed = { serverUrl: "https://server.test/server" };
+  const client = await Client.open(device);
+  const end = new AbortController();
+  await client.start(end.signal);
+  Object.assign(client.login, { userName: "demo", password: "demo" });
+  await client.login.loginButtonTapped();
+  await client.entered;
+  const { http } = client.entrance.connection;
+
+  const captures: number[] = [];
+  const totals: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    const exchanges = Array.from({ length: REQUESTS_A_ROUND }, (_, index) => ({
+      request: { address: "", body: new URLSearchParams(fields) },
+      answer: { status: 200, isOk: true, text: JSON.stringify({ round, index, rows }) },
+    }));
+    const start = performance.now();
+    for (const exchange of exchanges) http.onExchange(exchange);
+    captures.push((performance.now() - start) / REQUESTS_A_ROUND);
+    // What waits for a quiet moment is written now.
+    device.life.fireEvent("pause");
+    totals.push((performance.now() - start) / REQUESTS_A_ROUND);
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+  end.abort();
+
+  const kept = await device.store.keys("loggingStoreKey-");
+  if (kept.length !== 250) throw new Error(`The log holds ${kept.length} entries, not 250.`);
+  const size = (JSON.stringify(rows).length / 1000).toFixed(0);
+  const total = median(totals);
+  print(`answers of ${size} kB: ${median(captures).toFixed(3)} ms as they come`);
+  print(`${total.toFixed(2)} ms a request in all (aim: at most ${AIM_MS})`);
+  if (total > AIM_MS) throw new Error("Logging costs too much.");
+}

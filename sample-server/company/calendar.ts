@@ -1,0 +1,130 @@
+/** Days since 1 January 1970. Weeks begin on Monday. */
+export type Day = number;
+
+export type TimeUnit = "day" | "week" | "month" | "quarter" | "year";
+
+/** Both days belong to it. */
+export interface DateRange {
+  readonly first: Day;
+  readonly last: Day;
+}
+
+const MS_PER_DAY = 86_400_000;
+const MONTHS = "Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec".split(" ");
+
+export function toDay(isoDate: string): Day {
+  return Math.floor(Date.parse(isoDate) / MS_PER_DAY);
+}
+
+export function toTime(day: Day): number {
+  return day * MS_PER_DAY;
+}
+
+export function toIsoDate(day: Day): string {
+  return new Date(toTime(day)).toISOString().slice(0, 10);
+}
+
+/** Months since January of year 0, so that neighbours differ by one. */
+export function monthOf(day: Day): number {
+  const date = new Date(toTime(day));
+  return date.getUTCFullYear() * 12 + date.getUTCMonth();
+}
+
+export function firstDayOfMonth(month: number): Day {
+  return Date.UTC(Math.floor(month / 12), month % 12) / MS_PER_DAY;
+}
+
+/** 0 is Monday. */
+export function weekdayOf(day: Day): number {
+  return (day + 3) % 7;
+}
+
+/** The same days of the year before; 29 February becomes the 28th. */
+export function yearBefore({ first, last }: DateRange): DateRange {
+  return { first: dayBefore(first, 12), last: dayBefore(last, 12) };
+}
+
+function dayBefore(day: Day, months: number): Day {
+  const month = monthOf(day);
+  const start = firstDayOfMonth(month - months);
+  const lastDay = firstDayOfMonth(month - months + 1) - 1;
+  return Math.min(start + day - firstDayOfMonth(month), lastDay);
+}
+
+const MONTHS_PER_UNIT = { month: 1, quarter: 3, year: 12 } as const;
+
+/** The calendar units of a range in order; the first and the last one may be cut short. */
+export function splitRange(range: DateRange, unit: TimeUnit): DateRange[] {
+  const parts: DateRange[] = [];
+  for (let first = range.first; first <= range.last; ) {
+    const last = Math.min(endOf(unit, first), range.last);
+    parts.push({ first, last });
+    first = last + 1;
+  }
+  return parts;
+}
+
+function endOf(unit: TimeUnit, day: Day): Day {
+  if (unit === "day") return day;
+  if (unit === "week") return day + 6 - weekdayOf(day);
+  const months = MONTHS_PER_UNIT[unit];
+  return firstDayOfMonth((Math.floor(monthOf(day) / months) + 1) * months) - 1;
+}
+
+function formatDay(day: Day): string {
+  const date = new Date(toTime(day));
+  return `${date.getUTCDate()} ${MONTHS[date.getUTCMonth()]} ${date.getUTCFullYear()}`;
+}
+
+export function formatRange({ first, last }: DateRange): string {
+  return first === last ? formatDay(first) : `${formatDay(first)} - ${formatDay(last)}`;
+}
+
+/** Names a part that `splitRange` gave. */
+export function formatPeriod({ first }: DateRange, unit: TimeUnit): string {
+  const month = monthOf(first);
+  const year = Math.floor(month / 12);
+  if (unit === "year") return String(year);
+  if (unit === "quarter") return `Q${Math.floor((month % 12) / 3) + 1} ${year}`;
+  if (unit === "month") return `${MONTHS[month % 12]} ${year}`;
+  return formatDay(first);
+}
+
+/** The ranges that a widget or a dashboard's date filter can name. */
+export const DATE_CHOICES = {
+  yearToDate: "Year to date",
+  last12Months: "Last 12 months",
+  last13Weeks: "Last 13 weeks",
+  last30Days: "Last 30 days",
+  monthToDate: "Month to date",
+  lastYear: "Last year",
+  allYears: "All years",
+} as const;
+
+export type DateChoice = keyof typeof DATE_CHOICES;
+
+export function isDateChoice(key: string): key is DateChoice {
+  return Object.hasOwn(DATE_CHOICES, key);
+}
+
+export function chooseRange(choice: DateChoice, known: DateRange): DateRange {
+  const today = known.last;
+  const month = monthOf(today);
+  const thisYear = firstDayOfMonth(month - (month % 12));
+  switch (choice) {
+    case "yearToDate":
+      return { first: thisYear, last: today };
+    case "last12Months":
+      return { first: firstDayOfMonth(month - 11), last: today };
+    case "last13Weeks":
+      return { first: today - weekdayOf(today) - 12 * 7, last: today };
+    case "last30Days":
+      return { first: today - 29, last: today };
+    case "monthToDate":
+      return { first: firstDayOfMonth(month), last: today };
+    case "lastYear":
+      return { first: firstDayOfMonth(month - (month % 12) - 12), last: thisYear - 1 };
+    case "allYears":
+      return known;
+  }
+}

@@ -1,0 +1,33 @@
+import { type DateRange, firstDayOfMonth, monthOf, toDay } from "./calendar.ts";
+import { type Dimension, makeDimensions } from "./dimensions.ts";
+import { type History, makeHistory } from "./history.ts";
+
+/** The retail chain whose figures the sample dashboards show. Whoever makes one may share it. */
+export interface Company {
+  /** From the first day with figures until today. */
+  readonly days: DateRange;
+  readonly dimensions: ReturnType<typeof makeDimensions>;
+  readonly history: History;
+}
+
+const YEARS = 4;
+
+export function makeCompany({ today = "2026-12-20", seed = 1904 } = {}): Company {
+  const last = toDay(today);
+  const month = monthOf(last);
+  const days = { first: firstDayOfMonth(month - (month % 12) - (YEARS - 1) * 12), last };
+  const dimensions = makeDimensions();
+  return { days, dimensions, history: makeHistory(days, dimensions, seed) };
+}
+
+export function findDimension(
+  company: Company,
+  keyId: unknown,
+  dimId: unknown,
+): Dimension | undefined {
+  // Clients write -1 for "no dimension", too.
+  const wanted = typeof dimId === "number" && dimId >= 0 ? dimId : undefined;
+  return Object.values<Dimension>(company.dimensions).find(
+    (dimension) => dimension.keyId === keyId && dimension.dimId === wanted,
+  );
+}

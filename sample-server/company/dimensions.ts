@@ -1,0 +1,105 @@
+import { ASSORTMENT, nameCustomer, SEGMENTS, STORES } from "./assortment.ts";
+
+export interface Member {
+  readonly hostCode: string;
+  readonly name: string;
+}
+
+/** What figures can be broken down by: a key (store, product, customer) or a property of one. */
+export interface Dimension {
+  readonly key: "store" | "product" | "customer";
+  readonly keyId: number;
+  /** Missing when the members are those of the key itself. */
+  readonly dimId?: number;
+  readonly name: string;
+  readonly members: readonly Member[];
+  /** For each member of the key, the position of the member here that it belongs to. */
+  readonly memberOf: Uint16Array;
+}
+
+export type DimensionId = keyof ReturnType<typeof makeDimensions>;
+
+/** Customers are numbered store by store. The first stands for all who shop there without a card. */
+export const CUSTOMERS_PER_STORE = 200;
+
+/** Members of a coarser dimension stand together: all stores of a region, all products of a category. */
+export function makeDimensions() {
+  const regions = readLines(STORES.trim().split("\n"));
+  const stores = regions.flatMap(({ items }) => items);
+
+  const departments: string[] = [];
+  const categories: { name: string; items: string[]; department: number }[] = [];
+  for (const line of ASSORTMENT.trim().split("\n")) {
+    const isCategory = line.startsWith(" ");
+    if (!isCategory) departments.push(line);
+    const department = departments.length - 1;
+    if (isCategory) categories.push(...readLines([line]).map((read) => ({ ...read, department })));
+  }
+  const products = categories.flatMap(({ items }) => items);
+  const categoryOf = categories.flatMap(({ items }, category) => items.map(() => category));
+
+  const customers = stores.flatMap((store, position) =>
+    Array.from({ length: CUSTOMERS_PER_STORE }, (_, customer) =>
+      customer === 0
+        ? `Counter sales ${store}`
+        : nameCustomer(position * CUSTOMERS_PER_STORE + customer),
+    ),
+  );
+
+  const store = { key: "store", keyId: 1 } as const;
+  const product = { key: "product", keyId: 2 } as const;
+  const customer = { key: "customer", keyId: 3 } as const;
+  return {
+    region: {
+      ...dimension(store, "Region", "R", names(regions)),
+      dimId: 1,
+      memberOf: Uint16Array.from(regions.flatMap(({ items }, region) => items.map(() => region))),
+    },
+    store: dimension(store, "Store", "S", stores),
+    department: {
+      ...dimension(product, "Department", "D", departments),
+      dimId: 1,
+      memberOf: Uint16Array.from(categoryOf, (category) => categories[category]?.department ?? 0),
+    },
+    category: {
+      ...dimension(product, "Category", "G", names(categories)),
+      dimId: 2,
+      memberOf: Uint16Array.from(categoryOf),
+    },
+    product: dimension(product, "Product", "P", products),
+    segment: {
+      ...dimension(customer, "Segment", "M", SEGMENTS),
+      dimId: 1,
+      memberOf: Uint16Array.from(customers, (_, position) =>
+        position % CUSTOMERS_PER_STORE === 0 ? 0 : 1 + ((position * 13) % (SEGMENTS.length - 1)),
+      ),
+    },
+    customer: dimension(customer, "Customer", "C", customers),
+  } satisfies Record<string, Dimension>;
+}
+
+function dimension(
+  key: Pick<Dimension, "key" | "keyId">,
+  name: string,
+  letter: string,
+  memberNames: readonly string[],
+) {
+  const digits = String(memberNames.length).length;
+  const members = memberNames.map((member, position) => ({
+    // The hyphen keeps clients from taking the code for encoded text.
+    hostCode: `${letter}-${String(position + 1).padStart(digits, "0")}`,
+    name: member,
+  }));
+  return { ...key, name, members, memberOf: Uint16Array.from(members, (_, position) => position) };
+}
+
+function readLines(lines: readonly string[]): { name: string; items: string[] }[] {
+  return lines.map((line) => {
+    const [name = "", items = ""] = line.trim().split(": ");
+    return { name, items: items.split(", ") };
+  });
+}
+
+function names(items: readonly { name: string }[]): string[] {
+  return items.map(({ name }) => name);
+}

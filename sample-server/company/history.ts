@@ -1,0 +1,182 @@
+import { type DateRange, monthOf, toIsoDate, weekdayOf } from "./calendar.ts";
+import type { makeDimensions } from "./dimensions.ts";
+import { type Count, makeArrays } from "./measures.ts";
+import { type Weights, weighCustomers, weighProducts } from "./weights.ts";
+
+export interface History {
+  readonly days: DateRange;
+  /** At `(store * departments + department) * days + day`. */
+  readonly counts: Readonly<Record<Count, Float32Array>>;
+  readonly products: Weights;
+  /** How much more or less a store sells of each product than others, at `store * products + product`. */
+  readonly taste: Float32Array;
+  readonly customers: Weights;
+}
+
+/** What each department sells on an average day, and how that changes with the seasons. */
+const DEPARTMENTS = [
+  { name: "Kitchen", sales: 1500, price: 38, margin: 0.41, christmas: 1.2, summer: -0.1 },
+  { name: "Dining", sales: 1100, price: 19, margin: 0.47, christmas: 1.4, summer: 0 },
+  { name: "Furniture", sales: 2600, price: 210, margin: 0.36, christmas: -0.2, summer: -0.1 },
+  { name: "Lighting", sales: 800, price: 44, margin: 0.44, christmas: 0.7, summer: -0.3 },
+  { name: "Textiles", sales: 1200, price: 42, margin: 0.48, christmas: 0.5, summer: -0.1 },
+  { name: "Bath", sales: 650, price: 17, margin: 0.5, christmas: 0.9, summer: 0 },
+  { name: "Garden", sales: 1700, price: 47, margin: 0.39, christmas: -0.6, summer: 1.5 },
+  { name: "Outdoor", sales: 1000, price: 85, margin: 0.34, christmas: 0.3, summer: 0.8 },
+  { name: "Children", sales: 900, price: 26, margin: 0.42, christmas: 2.1, summer: 0 },
+  { name: "Food", sales: 700, price: 9, margin: 0.31, christmas: 1.6, summer: -0.1 },
+];
+
+const WEEKDAYS = [0.8, 0.82, 0.88, 1, 1.2, 1.65, 0.65];
+
+/** Days of the year with a sale, what it adds to the turnover, and what it takes from the margin. */
+const PROMOTIONS = [
+  { from: 2, to: 15, uplift: 0.3, discount: 0.07 },
+  { from: 100, to: 109, uplift: 0.25, discount: 0.04 },
+  { from: 324, to: 333, uplift: 0.65, discount: 0.08 },
+];
+
+/** Plans ask for a little less than what the chain trusts itself to sell. */
+const CAUTION = 0.985;
+
+const ANTWERP_DAYS = 430;
+const PORTO_DAYS = 610;
+const FREIGHT_DAYS = 190;
+
+/**
+ * Four years in the life of the chain, the same for the same seed. There is something to find in
+ * them: Antwerp has been losing its customers for over a year, while its returns grow. Porto opened
+ * twenty months ago and is still growing into its size. Dear freight has eaten into the margin on
+ * furniture since the summer. And in the Kitchen department one product, the Air Fryer Duo, has
+ * taken off this year.
+ */
+export function makeHistory(
+  days: DateRange,
+  dimensions: ReturnType<typeof makeDimensions>,
+  seed: number,
+): History {
+  const random = makeRandom(seed);
+  const length = days.last - days.first + 1;
+  const calendar = describeDays(days);
+  const stores = dimensions.store.members.map(({ name }) => makeStore(name, calendar, random));
+  const departments = DEPARTMENTS.map((department) => makeDepartment(department, calendar));
+  const counts = makeArrays(stores.length * departments.length * length);
+
+  let cell = 0;
+  for (const store of stores) {
+    for (const department of departments) {
+      const affinity = 0.75 + random() / 2;
+      const stock = department.stock * store.size * affinity;
+      for (let day = 0; day < length; day++, cell++) {
+        const here = store.days[day];
+        const now = department.days[day];
+        if (!here || !now) continue;
+        const luck = 0.88 + random() * 0.24;
+        const expected = here.expected * now.expected * affinity;
+        const sales = expected * here.success * now.success * luck;
+        const units = sales / now.price;
+        counts.sales[cell] = sales;
+        counts.plan[cell] = expected * CAUTION;
+        counts.units[cell] = units;
+        counts.cost[cell] = sales * (1 - now.margin + store.extraCost);
+        counts.returns[cell] = sales * here.returnRate * luck;
+        counts.visitors[cell] = units * 3.1 * (2 - luck) + expected / 120;
+        counts.stock[cell] = stock * (1.1 - luck / 10);
+      }
+    }
+  }
+
+  const months = monthOf(days.last) - monthOf(days.first) + 1;
+  return {
+    days,
+    counts,
+    products: weighProducts(
+      dimensions.product.members.map(({ name }) => name),
+      months,
+      random,
+    ),
+    taste: Float32Array.from(
+      { length: stores.length * dimensions.product.members.length },
+      () => 0.6 + random(),
+    ),
+    customers: weighCustomers(dimensions.segment.memberOf, months, random),
+  };
+}
+
+interface CalendarDay {
+  readonly dayOfYear: number;
+  readonly weekday: number;
+  readonly isHoliday: boolean;
+  /** Years since the first day. */
+  readonly years: number;
+  readonly daysToGo: number;
+}
+
+function describeDays({ first, last }: DateRange): CalendarDay[] {
+  let dayOfYear = 0;
+  return Array.from({ length: last - first + 1 }, (_, index) => {
+    const monthAndDay = toIsoDate(first + index).slice(5);
+    dayOfYear = monthAndDay === "01-01" ? 1 : dayOfYear + 1;
+    return {
+      dayOfYear,
+      weekday: weekdayOf(first + index),
+      isHoliday: monthAndDay === "01-01" || monthAndDay === "12-25",
+      years: index / 365.25,
+      daysToGo: last - first - index,
+    };
+  });
+}
+
+function makeStore(name: string, calendar: readonly CalendarDay[], random: () => number) {
+  const size = 0.6 + random() * 1.1;
+  const growth = 1.01 + random() * 0.05;
+  const extraCost = random() * 0.05 - 0.02;
+  const returnRate = 0.028 + random() * 0.014;
+  const days = calendar.map(({ weekday, isHoliday, years, daysToGo }) => {
+    const isOpen = !isHoliday && (name !== "Porto" || daysToGo <= PORTO_DAYS);
+    const ramp = name === "Porto" ? 0.35 + (0.65 * (PORTO_DAYS - daysToGo)) / PORTO_DAYS : 1;
+    const decline = name === "Antwerp" ? Math.max(0, 1 - daysToGo / ANTWERP_DAYS) : 0;
+    return {
+      expected: isOpen ? size * ramp * growth ** years * (WEEKDAYS[weekday] ?? 1) : 0,
+      success: 0.99 - decline * 0.55 + 0.04 * Math.sin(years * 5 + size * 20),
+      returnRate: returnRate * (1 + decline * 1.6),
+    };
+  });
+  return { size, extraCost, days };
+}
+
+function makeDepartment(
+  { name, sales, price, margin, christmas, summer }: (typeof DEPARTMENTS)[number],
+  calendar: readonly CalendarDay[],
+) {
+  const days = calendar.map(({ dayOfYear, years, daysToGo }) => {
+    const promotion = PROMOTIONS.find(({ from, to }) => dayOfYear >= from && dayOfYear <= to);
+    const season = 1 + christmas * peak(dayOfYear, 347, 17) + summer * peak(dayOfYear, 150, 48);
+    const inflation = 1.025 ** years;
+    const discount = promotion?.discount ?? 0;
+    const freight = name === "Furniture" && daysToGo < FREIGHT_DAYS ? 0.07 : 0;
+    return {
+      expected: sales * season * inflation * (1 + (promotion?.uplift ?? 0)),
+      success: 1 + 0.05 * Math.sin(years * 8 + price),
+      price: price * inflation * (1 - discount),
+      margin: margin - discount - freight,
+    };
+  });
+  return { stock: sales * 38, days };
+}
+
+/** 1 on the middle day, and near 0 at twice the width from it. */
+function peak(day: number, middle: number, width: number): number {
+  return Math.exp(-(((day - middle) / width) ** 2));
+}
+
+/** Numbers from 0 to 1 that are the same for the same seed. */
+function makeRandom(seed: number): () => number {
+  let state = seed >>> 0;
+  return () => {
+    state = (state + 0x6d2b79f5) >>> 0;
+    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 0x1_0000_0000;
+  };
+}

@@ -1,0 +1,124 @@
+/** What is counted every day in each department of each store. All measures follow from these. */
+export const COUNTS = ["sales", "plan", "units", "cost", "returns", "visitors", "stock"] as const;
+
+export type Count = (typeof COUNTS)[number];
+
+export function makeArrays(length: number): Record<Count, Float32Array> {
+  const make = () => new Float32Array(length);
+  return {
+    sales: make(),
+    plan: make(),
+    units: make(),
+    cost: make(),
+    returns: make(),
+    visitors: make(),
+    stock: make(),
+  };
+}
+
+export interface Measure {
+  readonly id: number;
+  readonly name: string;
+  readonly unit: "money" | "percent" | "number" | "price";
+  readonly counts: readonly Count[];
+  /** Less of it is better. */
+  readonly isBurden?: boolean;
+  /** Takes the sums of `counts`; a ratio of nothing is not a number. */
+  readonly compute: (...sums: number[]) => number;
+}
+
+const first = (sum = 0) => sum;
+const ratio = (sum = 0, base = 0) => (100 * sum) / base;
+
+export const MEASURES = {
+  sales: { id: 1, name: "Sales", unit: "money", counts: ["sales"], compute: first },
+  plan: { id: 2, name: "Plan", unit: "money", counts: ["plan"], compute: first },
+  planGap: {
+    id: 3,
+    name: "Above plan",
+    unit: "money",
+    counts: ["sales", "plan"],
+    compute: (sales = 0, plan = 0) => sales - plan,
+  },
+  planRate: {
+    id: 4,
+    name: "Plan reached",
+    unit: "percent",
+    counts: ["sales", "plan"],
+    compute: ratio,
+  },
+  units: { id: 5, name: "Units", unit: "number", counts: ["units"], compute: first },
+  cost: { id: 6, name: "Cost", unit: "money", isBurden: true, counts: ["cost"], compute: first },
+  margin: {
+    id: 7,
+    name: "Margin",
+    unit: "money",
+    counts: ["sales", "cost"],
+    compute: (sales = 0, cost = 0) => sales - cost,
+  },
+  marginRate: {
+    id: 8,
+    name: "Margin %",
+    unit: "percent",
+    counts: ["sales", "cost"],
+    compute: (sales = 0, cost = 0) => (100 * (sales - cost)) / sales,
+  },
+  returns: {
+    id: 9,
+    name: "Returns",
+    unit: "money",
+    isBurden: true,
+    counts: ["returns"],
+    compute: first,
+  },
+  returnRate: {
+    id: 10,
+    name: "Returns %",
+    unit: "percent",
+    isBurden: true,
+    counts: ["returns", "sales"],
+    compute: ratio,
+  },
+  visitors: { id: 11, name: "Visitors", unit: "number", counts: ["visitors"], compute: first },
+  price: {
+    id: 12,
+    name: "Average price",
+    unit: "price",
+    counts: ["sales", "units"],
+    compute: (sales = 0, units = 0) => sales / units,
+  },
+  stock: { id: 13, name: "Stock", unit: "money", counts: ["stock"], compute: first },
+} as const satisfies Record<string, Measure>;
+
+export type MeasureId = keyof typeof MEASURES;
+
+/** In full, as a grid shows it. */
+export function formatValue(value: number, unit: Measure["unit"]): string {
+  if (!Number.isFinite(value)) return "";
+  if (unit === "percent") return `${value.toFixed(1)}%`;
+  return unit === "price" ? value.toFixed(2) : groupDigits(Math.round(value));
+}
+
+/** With three or four digits, as there is room for beside a column. */
+export function formatBriefly(value: number, unit: Measure["unit"]): string {
+  if (!Number.isFinite(value) || unit === "percent" || unit === "price") {
+    return formatValue(value, unit);
+  }
+  const sign = `${value < 0 ? "-" : ""}${unit === "money" ? "€" : ""}`;
+  const size = Math.abs(value);
+  if (size < 999.5) return `${sign}${Math.round(size)}`;
+  // As few decimals as make the text at least three digits long.
+  if (size < 999_500) return `${sign}${(size / 1000).toFixed(size < 99_950 ? 1 : 0)}K`;
+  return `${sign}${(size / 1_000_000).toFixed(size < 99_950_000 ? 2 : 1)}M`;
+}
+
+/** Many times faster than the platform's formatter, which counts in a grid of 300,000 cells. */
+function groupDigits(value: number): string {
+  let digits = String(Math.abs(value));
+  let text = "";
+  while (digits.length > 3) {
+    text = `,${digits.slice(-3)}${text}`;
+    digits = digits.slice(0, -3);
+  }
+  return `${value < 0 ? "-" : ""}${digits}${text}`;
+}

@@ -1,0 +1,87 @@
+import { describe, expect, it } from "vitest";
+import { chooseRange, type DateRange, splitRange } from "./calendar.ts";
+import { makeCompany } from "./company.ts";
+import type { Dimension } from "./dimensions.ts";
+import { MEASURES, type Measure } from "./measures.ts";
+import { addRows, ask, type Filter, type Row, valueIn } from "./query.ts";
+
+const company = makeCompany();
+const { dimensions } = company;
+const year = chooseRange("yearToDate", company.days);
+const measures: Measure[] = Object.values(MEASURES);
+
+function askFor(by: Dimension[], filters: Filter[] = [], periods: DateRange[] = [year]): Row[] {
+  return ask(company, { measures, by, periods, filters });
+}
+
+function expectSame(row: Row | undefined, other: Row | undefined): void {
+  const values = measures.map((measure) => valueIn(row ?? new Float64Array(), measure));
+  const others = measures.map((measure) => valueIn(other ?? new Float64Array(), measure));
+  expect(values[0]).toBeGreaterThan(1000);
+  for (const [index, value] of values.entries()) {
+    expect(value / (others[index] ?? 0)).toBeCloseTo(1, 6);
+  }
+}
+
+describe.each(Object.entries<Dimension>(dimensions))("by %s", (_, dimension) => {
+  const [total] = askFor([]);
+
+  it("adds up to the whole", () => {
+    expectSame(addRows(askFor([dimension])), total);
+  });
+
+  it("divides the whole between a selection and the rest", () => {
+    const hostCodes = dimension.members.slice(0, 3).map(({ hostCode }) => hostCode);
+    const [chosen = new Float64Array()] = askFor([], [{ dimension, hostCodes }]);
+    const [rest = new Float64Array()] = askFor([], [{ dimension, hostCodes, isExcluded: true }]);
+    expectSame(chosen, addRows(askFor([dimension]).slice(0, 3)));
+    expectSame(addRows([chosen, rest]), total);
+  });
+});
+
+it.each([
+  ["region", "store"],
+  ["region", "department"],
+  ["product", "region"],
+  ["segment", "category"],
+] as const)("breaks each %s down by %s", (outer, inner) => {
+  const size = dimensions[inner].members.length;
+  const rows = askFor([dimensions[outer], dimensions[inner]]);
+  askFor([dimensions[outer]]).forEach((row, position) => {
+    expectSame(addRows(rows.slice(position * size, (position + 1) * size)), row);
+  });
+});
+
+it("adds days up to months and months up to years, but takes the stock of the last day", () => {
+  const sum = (unit: "day" | "month" | "year", filters: Filter[]) => {
+    const periods = splitRange(company.days, unit);
+    const few = [MEASURES.sales, MEASURES.stock];
+    const [row = new Float64Array()] = ask(company, { measures: few, periods, filters });
+    const values = periods.map((_, period) => valueIn(row, MEASURES.sales, period));
+    return {
+      sales: values.reduce((one, other) => one + other, 0),
+      stock: valueIn(row, MEASURES.stock, periods.length - 1),
+    };
+  };
+  const gardeners = { dimension: dimensions.segment, hostCodes: ["M-4"] };
+  for (const filters of [[], [gardeners]]) {
+    const years = sum("year", filters);
+    for (const parts of [sum("month", filters), sum("day", filters)]) {
+      expect(parts.sales / years.sales).toBeCloseTo(1, 6);
+      expect(parts.stock / years.stock).toBeCloseTo(1, 6);
+    }
+  }
+});
+
+it("tells the same story each time, whatever day it is", () => {
+  const read = (other: typeof company) =>
+    ask(other, { measures, by: [other.dimensions.store], periods: [other.days] });
+  expect(read(makeCompany())).toEqual(read(company));
+  const leapDay = makeCompany({ today: "2028-02-29" });
+  const { store } = leapDay.dimensions;
+  const antwerp = store.members.findIndex(({ name }) => name === "Antwerp");
+  const periods = splitRange(leapDay.days, "month").slice(-13);
+  const row = ask(leapDay, { measures, by: [store], periods })[antwerp] ?? new Float64Array();
+  const reached = (period: number) => valueIn(row, MEASURES.planRate, period);
+  expect(reached(12)).toBeLessThan(reached(0) - 25);
+});

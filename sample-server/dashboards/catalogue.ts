@@ -1,0 +1,154 @@
+import { formatPeriod, splitRange, toTime } from "../company/calendar.ts";
+import type { Company } from "../company/company.ts";
+import type { Dimension, Member } from "../company/dimensions.ts";
+import type { DashboardContent } from "./definition.ts";
+import { FIXED_LAYOUTS } from "./layouts.ts";
+import { makeCustomerCard, makeReport, makeSalesOverview } from "./reports.ts";
+import { makeBroken, makeCharts, makeGrids, makeLayoutSample, makeTroubled } from "./samples.ts";
+import { makeStoreDay } from "./storeDay.ts";
+
+export interface SampleDashboard {
+  readonly id: string;
+  /** Type, folders and name, with "+" for each blank: `/Published/Sales+Reports/Sales+Q1+2026`. */
+  path: string;
+  isHome: boolean;
+  isFavorite: boolean;
+  /** When the user last opened it. */
+  lastAccessed: Date | undefined;
+  readonly makeContent: () => DashboardContent;
+}
+
+interface Plan {
+  readonly name: string;
+  readonly makeContent: () => DashboardContent;
+  readonly isHome?: boolean;
+  readonly isFavorite?: boolean;
+  /** Since the user last opened it. */
+  readonly hoursAgo?: number;
+}
+
+/**
+ * All sample dashboards, some forty of them and one for each customer. What stands on them is made
+ * as they are opened. Each call gives new ones, which a server may change as its users do.
+ */
+export function makeDashboards(company: Company): SampleDashboard[] {
+  const morning = toTime(company.days.last) + 8 * HOUR_MS;
+  return Object.entries(planFolders(company)).flatMap(([folder, plans], folderIndex) =>
+    plans.map(({ name, makeContent, isHome = false, isFavorite = false, hoursAgo }, index) => ({
+      id: makeId(folderIndex, index),
+      path: folder + name.replaceAll(" ", "+"),
+      isHome,
+      isFavorite,
+      lastAccessed: hoursAgo === undefined ? undefined : new Date(morning - hoursAgo * HOUR_MS),
+      makeContent,
+    })),
+  );
+}
+
+const HOUR_MS = 3_600_000;
+
+/** Ids are always the same, so that links and offline copies survive a restart of the server. */
+function makeId(folder: number, index: number): string {
+  const start = (0x5a3e0000 + folder).toString(16);
+  return `${start}-0000-4000-a000-${index.toString(16).padStart(12, "0")}`;
+}
+
+const STORES = ["region", "store", "department", "category", "product"] as const;
+const PRODUCTS = ["department", "category", "product", "region", "store"] as const;
+
+function planFolders(company: Company): Record<string, readonly Plan[]> {
+  const { region, department, customer } = company.dimensions;
+  return {
+    "/Published/": [
+      {
+        name: "Sales Overview",
+        makeContent: makeSalesOverview,
+        isHome: true,
+        isFavorite: true,
+        hoursAgo: 1,
+      },
+      { name: "Store Manager's Day", makeContent: makeStoreDay, isFavorite: true, hoursAgo: 20 },
+    ],
+    "/Published/Sales+Reports/": planQuarters(company),
+    "/Published/Sales+Reports/Regions/": planMembers(region, ({ hostCode }) =>
+      makeReport(["store", "department", "category", "product"], {
+        members: { region: [hostCode] },
+      }),
+    ),
+    "/Published/Departments/": planMembers(department, ({ hostCode }) =>
+      makeReport(["category", "product", "region", "store"], {
+        members: { department: [hostCode] },
+      }),
+    ),
+    "/Published/Samples/": [
+      { name: "Charts", makeContent: makeCharts, hoursAgo: 75 },
+      { name: "Grids", makeContent: makeGrids, hoursAgo: 76 },
+      { name: "Broken Dashboard", makeContent: makeBroken },
+      { name: "Dashboard with Troubled Widgets", makeContent: makeTroubled },
+    ],
+    "/Published/Samples/Layouts/": FIXED_LAYOUTS.map((layout) => ({
+      name: `Layout ${layout}`,
+      makeContent: () => makeLayoutSample(layout),
+    })),
+    "/Published/Customer+Cards/": planMembers(customer, ({ hostCode }) =>
+      makeCustomerCard(hostCode),
+    ),
+    "/Unpublished/": [
+      {
+        name: "Margins & Discounts <b>draft",
+        makeContent: () => makeReport(PRODUCTS),
+        hoursAgo: 27,
+      },
+    ],
+    "/Unpublished/Season+2027/": [
+      {
+        name: "Garden Furniture",
+        makeContent: () => makeReport(["product", "store"], { members: { category: ["G-20"] } }),
+      },
+      {
+        name: "Barbecue",
+        makeContent: () => makeReport(["product", "store"], { members: { category: ["G-21"] } }),
+      },
+    ],
+    "/Private/": [
+      {
+        name: "Antwerp Turnaround",
+        makeContent: () =>
+          makeReport(["department", "category", "product"], { members: { store: ["S-08"] } }),
+        isFavorite: true,
+        hoursAgo: 5,
+      },
+    ],
+    "/Private/Weekly+Call/": [
+      {
+        name: "Porto Ramp-Up",
+        makeContent: () =>
+          makeReport(["department", "category"], {
+            members: { store: ["S-23"] },
+            dates: "last13Weeks",
+          }),
+        hoursAgo: 100,
+      },
+      {
+        name: "Air Fryers by Store",
+        makeContent: () => makeReport(["store"], { members: { product: ["P-007"] } }),
+      },
+    ],
+  };
+}
+
+function planMembers(
+  { members }: Dimension,
+  makeContent: (member: Member) => DashboardContent,
+): Plan[] {
+  return members.map((member) => ({ name: member.name, makeContent: () => makeContent(member) }));
+}
+
+function planQuarters({ days }: Company): Plan[] {
+  const lastFour = splitRange(days, "quarter").slice(-4).reverse();
+  return lastFour.map((dates, index) => ({
+    name: `Sales ${formatPeriod(dates, "quarter")}`,
+    makeContent: () => makeReport(STORES, { dates }),
+    ...(index === 0 && { isFavorite: true, hoursAgo: 3 }),
+  }));
+}

@@ -1,0 +1,18 @@
+import type { DimensionId } from "../company/dimensions.ts";
+import type { WidgetDefinition } from "../widgets/definition.ts";
+import type { FixedLayout } from "./layouts.ts";
+
+/** What stands on a dashboard. */
+export interface DashboardContent {
+  readonly widgets: readonly WidgetDefinition[];
+  readonly layout: FixedLayout | "dl";
+  /** The widgets of each slot of a fixed layout, in order. */
+  readonly slots: readonly (readonly number[])[];
+  /** By which dimensions the whole dashboard can be filtered. */
+  readonly filters?: readonly DimensionId[];
+  readonly header?: string;
+  readonly background?: string;
+  /** With this text the server refuses to open it. */
+  readonly errorMessage?: string;
+  readonly isExploring?: boolean;
+}

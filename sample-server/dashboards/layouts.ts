@@ -1,0 +1,85 @@
+import { toFields, toList } from "../widgets/json.ts";
+
+type Orientation = "horizontal" | "vertical";
+
+/** A row or column of slots, or of further rows or columns. */
+type Group = readonly [Orientation, number | readonly Group[]];
+
+const h = (contains: number | readonly Group[]): Group => ["horizontal", contains];
+const v = (contains: number | readonly Group[]): Group => ["vertical", contains];
+
+/** The fixed layouts in the form in which clients write them. The orientations are theirs, too. */
+const LAYOUTS = {
+  l1: h(1),
+  l2x1: v([h(2), h(1)]),
+  l2x1v: v(2),
+  l2x1h: h(2),
+  l2x2: v([h(2), h(2)]),
+  l3x2a: h([v(2), v(2), v(1)]),
+  l3x2b: v([h(3), h(3)]),
+  l3x3: h([v(3), v(3), v(3)]),
+  l3x1: v([h(3), h(1)]),
+  l3x2: h([h(3), h(2)]),
+  l4x1: v([h(4), h(1)]),
+  l3x1v: v(3),
+  l4x1v: v(4),
+} satisfies Record<string, Group>;
+
+export type FixedLayout = keyof typeof LAYOUTS;
+
+export const FIXED_LAYOUTS = Object.keys(LAYOUTS).filter(isFixedLayout);
+
+function isFixedLayout(id: string): id is FixedLayout {
+  return Object.hasOwn(LAYOUTS, id);
+}
+
+export function countSlots(layout: FixedLayout): number {
+  return countIn(LAYOUTS[layout]);
+}
+
+function countIn([, contains]: Group): number {
+  return typeof contains === "number"
+    ? contains
+    : contains.reduce((sum, group) => sum + countIn(group), 0);
+}
+
+type Structure =
+  | { readonly orientation: Orientation; readonly contains: readonly Structure[] }
+  | { readonly widgetIds: readonly number[] };
+
+/** Puts the widgets of each slot into the structure of a layout; missing slots stay empty. */
+export function arrangeSlots(
+  layout: FixedLayout | "dl",
+  slots: readonly (readonly number[])[],
+): Structure {
+  const rest = [...slots];
+  const arrange = ([orientation, contains]: Group): Structure => ({
+    orientation,
+    contains:
+      typeof contains === "number"
+        ? Array.from({ length: contains }, () => ({ widgetIds: rest.shift() ?? [] }))
+        : contains.map(arrange),
+  });
+  return arrange(layout === "dl" ? LAYOUTS.l1 : LAYOUTS[layout]);
+}
+
+/** The widgets of each slot of a layout, which may come from a client. */
+export function readSlots(layout: unknown): number[][] {
+  const { contains, widgetIds, layoutStructure } = toFields(layout);
+  if (layoutStructure) return readSlots(layoutStructure);
+  return widgetIds ? [toList(widgetIds).map(Number)] : toList(contains).flatMap(readSlots);
+}
+
+/** The grids of a dashboard without fixed slots, for phones, tablets and desktops. */
+export const BREAKPOINTS = [
+  { name: "mobile", breakpoint: 0, cols: 4, maxWidth: 600 },
+  { name: "tablet", breakpoint: 600, cols: 8, maxWidth: 1200 },
+  { name: "desktop", breakpoint: 1200, cols: 12, maxWidth: 1600 },
+].map((breakpoint) => ({
+  ...breakpoint,
+  rowHeight: 60,
+  margin: { x: 8, y: 8 },
+  containerPadding: { x: 8, y: 8 },
+  minWidthBeforeScrolling: 0,
+  enabledForMobile: true,
+}));

@@ -1,0 +1,232 @@
+import type { Company } from "../company/company.ts";
+import {
+  announceWidget,
+  expandWidget,
+  isDataWidget,
+  loadButton,
+  loadContent,
+  loadTabs,
+  loadWidget,
+  type WidgetAnswer,
+} from "../widgets/answer.ts";
+import type { WidgetDefinition } from "../widgets/definition.ts";
+import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
+import { toKeyText } from "../widgets/selections.ts";
+import type { Surroundings } from "../widgets/view.ts";
+import type { SampleDashboard } from "./catalogue.ts";
+import type { DashboardContent } from "./definition.ts";
+import { describeDashboardFilters, isPressed, readDashboardFilters } from "./filters.ts";
+import { arrangeSlots, BREAKPOINTS, readSlots } from "./layouts.ts";
+
+/** A request about an open dashboard. All that its user has done to it comes with each of them. */
+export interface DashboardRequest {
+  /** Decoded form fields. */
+  readonly fields: Readonly<Record<string, string>>;
+  readonly features: Readonly<Record<string, boolean>>;
+  /** Names this opening of the dashboard in later requests. */
+  readonly sid: string;
+  /** The fields of the request before: they tell what the user has changed since. */
+  readonly previousFields?: Readonly<Record<string, string>> | undefined;
+  /** The layout that a user has saved with the dashboard. */
+  readonly savedLayout?: unknown;
+}
+
+/** What has to be known of a dashboard to show it. */
+export type OpenedDashboard = Pick<SampleDashboard, "id" | "path" | "makeContent">;
+
+export interface DashboardAnswer {
+  readonly widgets?: readonly WidgetAnswer[];
+  /** Why there are no widgets. */
+  readonly errorMessage?: string;
+  readonly [field: string]: unknown;
+}
+
+/** Answers with the whole dashboard, of which only what is seen first comes with its data. */
+export function openDashboard(
+  company: Company,
+  dashboard: OpenedDashboard,
+  request: DashboardRequest,
+): DashboardAnswer {
+  const content = dashboard.makeContent();
+  if (content.errorMessage) return { errorMessage: content.errorMessage };
+  const { fields, features, sid, savedLayout } = request;
+  const scene = setScene(company, content, request);
+  const layout = parse(fields.layout) ?? savedLayout ?? describeLayout(content);
+  const states = describeStates(readSlots(layout), fields);
+  const seen = new Set(findSeen(states, fields));
+  const { id, path } = dashboard;
+  const segments = path.replaceAll("+", " ").split("/");
+  return {
+    ...{ id, sid, path, name: segments.at(-1), type: segments[1]?.toLowerCase(), categoryId: 1 },
+    currentMode: content.isExploring ? "explore" : "view",
+    isExploreView: content.isExploring ?? false,
+    isAdvancedViewer: false,
+    isBuilder: false,
+    isMobileReady: true,
+    ...describeDashboardFilters(company, content, scene.selections, features),
+    layout,
+    mobileWidgets: states,
+    preferences: {
+      layoutMode: "responsive",
+      dashboardBackgroundColor: content.background ?? "",
+      breakpointConfigs: content.layout === "dl" ? BREAKPOINTS : [],
+    },
+    widgets: listInLayout(content).map((widget) =>
+      seen.has(widget.id) && !readFailure(widget) ? load(scene, widget) : announce(scene, widget),
+    ),
+  };
+}
+
+/** Answers with the widgets that a client names, or with all if it names none. */
+export function updateDashboard(
+  company: Company,
+  dashboard: OpenedDashboard,
+  request: DashboardRequest,
+): DashboardAnswer {
+  const { fields, features, sid, previousFields } = request;
+  const wanted = fields.widgetId ? [fields.widgetId] : toList(parse(fields.widgetIds));
+  if (wanted.length === 0) return openDashboard(company, dashboard, request);
+
+  const content = dashboard.makeContent();
+  const scene = setScene(company, content, request);
+  const isWanted = ({ id }: WidgetDefinition) => wanted.some((other) => Number(other) === id);
+  const widgets = listInLayout(content).filter(isWanted);
+  const [errorMessage] = widgets.flatMap((widget) => readFailure(widget) ?? []);
+  if (errorMessage) return { sid, errorMessage };
+
+  const isExpansion = fields.isExpansion === "true";
+  const before = previousFields && setScene(company, content, { fields: previousFields, features });
+  const isFiltered = before !== undefined && !hasSameFilters(scene, before);
+  const answers = widgets.map((widget) => (isExpansion ? expand : load)(scene, widget));
+  if (!isFiltered) return { sid, widgets: answers };
+  // The client loads the others again as soon as somebody looks at them.
+  const outdated = content.widgets.filter((widget) => isDataWidget(widget) && !isWanted(widget));
+  return {
+    sid,
+    ...describeDashboardFilters(company, content, scene.selections, features),
+    widgets: [...answers, ...outdated.map(({ id, type }) => ({ id, type, isLoaded: false }))],
+  };
+}
+
+function readFailure(widget: WidgetDefinition): string | undefined {
+  return isDataWidget(widget) ? widget.failure : undefined;
+}
+
+/** All that a request says about the state of a dashboard. */
+interface Scene {
+  readonly content: DashboardContent;
+  /** By widget, what the client remembers of it. */
+  readonly parameters: ReadonlyMap<number, Fields>;
+  readonly selections: ReturnType<typeof readDashboardFilters>;
+  readonly surroundings: Surroundings;
+}
+
+function setScene(
+  company: Company,
+  content: DashboardContent,
+  { fields, features }: Pick<DashboardRequest, "fields" | "features">,
+): Scene {
+  const states = new Map(
+    toList(parse(fields.widgetStates))
+      .map(toFields)
+      .map((state) => [state.id, state]),
+  );
+  const parameters = new Map(
+    toList(parse(fields.widgets))
+      .map(toFields)
+      .map((parameter) => [Number(parameter.id), parameter]),
+  );
+  for (const { id } of content.widgets) {
+    const mode = parameters.get(id)?.mode ?? states.get(id)?.mode;
+    parameters.set(id, { ...parameters.get(id), mode });
+  }
+  const chosen = parse(fields.workspaceFilters ?? fields.filterSelections);
+  const selections = readDashboardFilters(company, content, chosen, parameters);
+  return { content, parameters, selections, surroundings: { company, features, ...selections } };
+}
+
+function hasSameFilters(one: Scene, other: Scene): boolean {
+  const write = ({ selections: { filters, dates } }: Scene) =>
+    JSON.stringify([
+      dates,
+      filters.map(({ dimension, ...members }) => [toKeyText(dimension), members]),
+    ]);
+  return write(one) === write(other);
+}
+
+function load(scene: Scene, widget: WidgetDefinition): WidgetAnswer {
+  const { content, parameters, surroundings } = scene;
+  const parameter = parameters.get(widget.id) ?? {};
+  const place = findTab(content, widget);
+  if (isDataWidget(widget)) return { ...loadWidget(widget, parameter, surroundings), ...place };
+  if (widget.type === "button") {
+    return loadButton(widget, surroundings.company, isPressed(parameter));
+  }
+  if (widget.type !== "tabWidget") return { ...loadContent(widget), ...place };
+  return loadTabs(widget, new Map(content.widgets.map(({ id, title }) => [id, title])));
+}
+
+function announce({ content, parameters }: Scene, widget: WidgetDefinition): WidgetAnswer {
+  const parameter = parameters.get(widget.id) ?? {};
+  return { ...announceWidget(widget, parameter), ...findTab(content, widget) };
+}
+
+function expand({ parameters, surroundings }: Scene, widget: WidgetDefinition): WidgetAnswer {
+  const parameter = parameters.get(widget.id) ?? {};
+  return isDataWidget(widget)
+    ? expandWidget(widget, parameter, surroundings)
+    : announceWidget(widget, parameter);
+}
+
+function findTab({ widgets }: DashboardContent, { id }: WidgetDefinition) {
+  const group = widgets.find(
+    (widget) => widget.type === "tabWidget" && widget.tabs.some((tab) => tab.widgets.includes(id)),
+  );
+  return group && { tabWidgetId: group.id };
+}
+
+/** Clients match the widgets to the slots in one pass, so they come in the slots' order. */
+function listInLayout({ widgets, slots }: DashboardContent): WidgetDefinition[] {
+  const order = slots.flat();
+  const place = ({ id }: WidgetDefinition) => order.indexOf(id) + 1 || order.length + 1;
+  return widgets.toSorted((one, other) => place(one) - place(other));
+}
+
+function describeLayout({ layout, slots, header, background }: DashboardContent) {
+  return {
+    layoutType: layout,
+    layoutStructure: arrangeSlots(layout, slots),
+    header: header ?? "",
+    background: background ?? "",
+  };
+}
+
+/** One widget of each slot is in front: the one that the client names, else the first. */
+function describeStates(slots: readonly number[][], fields: DashboardRequest["fields"]) {
+  const given = new Map(
+    toList(parse(fields.widgetStates))
+      .map(toFields)
+      .map((state) => [state.id, state]),
+  );
+  return slots.flatMap((slot) => {
+    const active = slot.find((id) => given.get(id)?.isActive) ?? slot[0];
+    return slot.map((id) => ({
+      id,
+      isActive: id === active,
+      isMaximized: given.get(id)?.isMaximized === true,
+      isExpanded: given.get(id)?.isContentExpanded === true,
+    }));
+  });
+}
+
+function findSeen(
+  states: ReturnType<typeof describeStates>,
+  fields: DashboardRequest["fields"],
+): number[] {
+  if (fields.lazyLoadWidgets !== "true") return states.map(({ id }) => id);
+  const maximized = states.filter(({ isMaximized }) => isMaximized);
+  const active = states.filter(({ isActive }) => isActive);
+  const seen =
+    fields.requestSingleLayout === "true" ? [...maximized, ...active].slice(0, 1) : active;
+  return [...maximized, ...seen].map(({ id }) => id);
+}

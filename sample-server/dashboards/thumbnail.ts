@@ -1,0 +1,170 @@
+import type { WidgetDefinition } from "../widgets/definition.ts";
+
+import type { FixedLayout } from "./layouts.ts";
+import type { OpenedDashboard } from "./open.ts";
+
+const WIDTH = 320;
+const HEIGHT = 200;
+const GAP = 8;
+
+/** How many slots stand in each row of the screen. */
+const ROWS: Record<FixedLayout | "dl", readonly number[]> = {
+  dl: [1, 2, 1],
+  l1: [1],
+  l2x1: [2, 1],
+  l2x1v: [2],
+  l2x1h: [1, 1],
+  l2x2: [2, 2],
+  l3x2a: [3, 2],
+  l3x2b: [3, 3],
+  l3x3: [3, 3, 3],
+  l3x1: [3, 1],
+  l3x2: [3, 2],
+  l4x1: [4, 1],
+  l3x1v: [3],
+  l4x1v: [4],
+};
+
+const COLORS = ["#5179d6", "#2f5e8c", "#07bace", "#7588dd", "#2fa675"];
+
+/** Keeps the dashboards of one kind apart. */
+interface Look {
+  readonly salt: number;
+  readonly color: string;
+}
+
+function makeLook(id: string): Look {
+  let salt = 0;
+  for (const character of id) salt = (salt * 7 + character.charCodeAt(0)) % 1000;
+  return { salt, color: COLORS[salt % COLORS.length] ?? "" };
+}
+
+interface Box {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+/** A small picture of a dashboard, by which people find it again: SVG with a sign for each widget. */
+export function drawThumbnail({ id, makeContent }: OpenedDashboard): string {
+  const { layout, slots, widgets } = makeContent();
+  const look = makeLook(id);
+  const rows = ROWS[layout];
+  const height = (HEIGHT - GAP) / rows.length - GAP;
+  const boxes = rows.flatMap((count, row) => {
+    const width = (WIDTH - GAP) / count - GAP;
+    return Array.from({ length: count }, (_, column) => ({
+      x: GAP + column * (width + GAP),
+      y: GAP + row * (height + GAP),
+      width,
+      height,
+    }));
+  });
+  const signs = boxes.map((box, index) => {
+    const shown =
+      layout === "dl" ? widgets.filter(isFigure)[index] : findWidget(widgets, slots[index]);
+    return `${rectangle(box, "#fff", 4)}${shown ? drawSign(shown, inset(box), look) : ""}`;
+  });
+  const background = rectangle({ x: 0, y: 0, width: WIDTH, height: HEIGHT }, "#e9edf2", 0);
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${WIDTH} ${HEIGHT}">${background}${signs.join("")}</svg>`;
+}
+
+function findWidget(widgets: readonly WidgetDefinition[], slot: readonly number[] = []) {
+  return widgets.find(({ id }) => id === slot[0]);
+}
+
+function isFigure(widget: WidgetDefinition): boolean {
+  return "measures" in widget;
+}
+
+function inset({ x, y, width, height }: Box): Box {
+  return { x: x + 10, y: y + 10, width: width - 20, height: height - 20 };
+}
+
+function rectangle({ x, y, width, height }: Box, fill: string, radius = 1): string {
+  const place = `x="${round(x)}" y="${round(y)}" width="${round(width)}" height="${round(height)}"`;
+  return `<rect ${place} rx="${radius}" fill="${fill}"/>`;
+}
+
+function drawSign(widget: WidgetDefinition, box: Box, look: Look): string {
+  if ("mode" in widget && widget.mode === "grid") return drawLines(box);
+  switch (widget.type) {
+    case "mix":
+    case "gauge":
+      return drawRing(widget.id, box, look);
+    case "trend":
+    case "mmtrend":
+    case "sharetrend":
+    case "comparativetimeseries":
+    case "exceptiontimeseries":
+      return drawCurve(widget.id, box, look);
+    case "crosstab":
+      return drawAreas(box, look);
+    default:
+      return drawColumns(widget.id, box, look);
+  }
+}
+
+/** Differs from widget to widget, and goes up and down like figures do. */
+function heightOf(id: number, index: number): number {
+  return 0.55 + 0.4 * Math.sin(id * 2.1 + index * 1.7);
+}
+
+function drawColumns(id: number, { x, y, width, height }: Box, look: Look): string {
+  const count = Math.max(3, Math.round(width / 14));
+  const step = width / count;
+  return Array.from({ length: count }, (_, index) => {
+    const size = height * heightOf(id + look.salt, index);
+    const column = { x: x + index * step, y: y + height - size, width: step * 0.7, height: size };
+    return rectangle(column, index % 2 ? "#c7c7c7" : look.color);
+  }).join("");
+}
+
+function drawCurve(id: number, { x, y, width, height }: Box, look: Look): string {
+  const points = Array.from({ length: 9 }, (_, index) => {
+    const top = y + height * (1 - heightOf(id + look.salt, index * 0.6));
+    return `${round(x + (index * width) / 8)},${round(top)}`;
+  }).join(" ");
+  const bottom = round(y + height);
+  const area = `${points} ${round(x + width)},${bottom} ${round(x)},${bottom}`;
+  return (
+    `<polygon points="${area}" fill="${look.color}" opacity=".25"/>` +
+    `<polyline points="${points}" fill="none" stroke="${look.color}" stroke-width="2"/>`
+  );
+}
+
+function drawRing(id: number, { x, y, width, height }: Box, look: Look): string {
+  const radius = Math.min(width, height) / 2 - 5;
+  const length = 2 * Math.PI * radius;
+  const circle = `cx="${round(x + width / 2)}" cy="${round(y + height / 2)}" r="${round(radius)}"`;
+  const dash = `stroke-dasharray="${round(length * heightOf(id + look.salt, 0))} ${round(length)}"`;
+  return (
+    `<circle ${circle} fill="none" stroke="#66cc66" stroke-width="10"/>` +
+    `<circle ${circle} fill="none" stroke="${look.color}" stroke-width="10" ${dash}/>`
+  );
+}
+
+function drawLines({ x, y, width, height }: Box): string {
+  const count = Math.max(3, Math.round(height / 10));
+  return Array.from({ length: count }, (_, index) => {
+    const line = { x, y: y + (index * height) / count, width, height: 4 };
+    return rectangle(line, index === 0 ? "#2f5e8c" : "#d5dbe3");
+  }).join("");
+}
+
+function drawAreas({ x, y, width, height }: Box, look: Look): string {
+  const half = width / 2 - 1;
+  return (
+    rectangle({ x, y, width: half, height }, look.color) +
+    rectangle({ x: x + half + 2, y, width: half, height: height * 0.6 }, "#66cc66") +
+    rectangle(
+      { x: x + half + 2, y: y + height * 0.6 + 2, width: half, height: height * 0.4 - 2 },
+      "#ffc700",
+    )
+  );
+}
+
+function round(value: number): number {
+  return Math.round(value * 10) / 10;
+}

@@ -1,0 +1,147 @@
+import type { Company } from "../company/company.ts";
+import { makeChart } from "./chart.ts";
+import type {
+  ButtonWidget,
+  ContentWidget,
+  DataWidget,
+  TabWidget,
+  WidgetDefinition,
+} from "./definition.ts";
+import { describe } from "./describe.ts";
+import { describeRanges } from "./gauge.ts";
+import { expandRows, makeGrid, orderColumns } from "./grid.ts";
+import type { Fields } from "./json.ts";
+import { readPageSize } from "./listing.ts";
+import { toFilters } from "./selections.ts";
+import { makeSwappedGrid } from "./swappedGrid.ts";
+import { lookAt, type Surroundings, type WidgetView } from "./view.ts";
+
+/** A widget as a client receives it. */
+export interface WidgetAnswer {
+  readonly id: number;
+  readonly type: WidgetDefinition["type"];
+  readonly isLoaded: boolean;
+  readonly [field: string]: unknown;
+}
+
+export function isDataWidget(widget: WidgetDefinition): widget is DataWidget {
+  return "measures" in widget;
+}
+
+/** The widget without its data, which the client asks for as soon as somebody is to see it. */
+export function announceWidget(widget: WidgetDefinition, parameter: Fields): WidgetAnswer {
+  const { id, type, title } = widget;
+  return { id, type, title, isLoaded: false, properties: describeProperties(widget, parameter) };
+}
+
+/** A widget of figures with all that a client can show of it. */
+export function loadWidget(
+  widget: DataWidget,
+  parameter: Fields,
+  surroundings: Surroundings,
+): WidgetAnswer {
+  const view = lookAt(widget, parameter, surroundings);
+  const description = describe(view);
+  const isGrid = readMode(widget, parameter) === "grid";
+  return {
+    ...announceWidget(widget, parameter),
+    isLoaded: true,
+    canToggleWidget: widget.type !== "geoWidget",
+    chartDirty: isGrid,
+    gridDirty: !isGrid,
+    coloredRanges: describeRanges(view),
+    ...description,
+    ...(isGrid ? loadGrid(view, description.context) : loadChart(view)),
+  };
+}
+
+function loadChart(view: WidgetView) {
+  const { type } = view.widget;
+  if (type === "geoWidget") {
+    return { geoData: { renderLayers: [], legend: { polygonLegend: [], markerLegends: [] } } };
+  }
+  const chart = makeChart(view, type);
+  return { chart, ...(chart.series.every(({ data }) => data.length === 0) && NO_FIGURES) };
+}
+
+function loadGrid(view: WidgetView, context: object) {
+  const isSwapped = view.widget.grid?.isSwapped === true;
+  const swapGrid = isSwapped ? makeSwappedGrid(view) : makeGrid(view);
+  const expanded = "expandedHostCodes" in swapGrid ? swapGrid.expandedHostCodes : [];
+  return {
+    swapGrid,
+    [view.features.usesMemberList ? "expandedMembers" : "expandedHostCodes"]: expanded,
+    context: { ...context, ...(!isSwapped && { columnGroupOrder: orderColumns(view) }) },
+    ...(swapGrid.records.length === 0 && NO_FIGURES),
+  };
+}
+
+const NO_FIGURES = { message: "There are no figures for this selection." };
+
+/** Only the rows that a user has just unfolded in a grid. */
+export function expandWidget(
+  widget: DataWidget,
+  parameter: Fields,
+  surroundings: Surroundings,
+): WidgetAnswer {
+  const view = lookAt(widget, parameter, surroundings);
+  const { id, type } = widget;
+  const context = { columnGroupOrder: orderColumns(view) };
+  return { id, type, isLoaded: true, expandedGrid: expandRows(view), context };
+}
+
+export function loadContent(widget: ContentWidget): WidgetAnswer {
+  return { ...announceWidget(widget, {}), isLoaded: true };
+}
+
+/** `isApplied` says whether the dates and filters of the button are in force. */
+export function loadButton(
+  widget: ButtonWidget,
+  company: Company,
+  isApplied: boolean,
+): WidgetAnswer {
+  const filters = isApplied ? toFilters(company, widget.members) : [];
+  return {
+    ...announceWidget(widget, {}),
+    isLoaded: true,
+    navigationUrl: widget.navigationUrl ?? "",
+    properties: {
+      ...widget.properties,
+      filtersAreApplied: isApplied,
+      appliedFilters: filters.map(({ dimension: { keyId, dimId = -1 } }) => ({ keyId, dimId })),
+    },
+  };
+}
+
+export function loadTabs(widget: TabWidget, titles: ReadonlyMap<number, string>): WidgetAnswer {
+  const tabs = widget.tabs.map(({ tabName, widgets }) => ({
+    tabName,
+    widgets: widgets.map((widgetId) => ({ widgetId, title: titles.get(widgetId) ?? "" })),
+    properties: {},
+  }));
+  return { ...announceWidget(widget, {}), isLoaded: true, tabs, activeTab: 0 };
+}
+
+function describeProperties(widget: WidgetDefinition, parameter: Fields) {
+  if (!isDataWidget(widget)) {
+    return { ...widget.properties, ...("content" in widget && { content: widget.content }) };
+  }
+  const { grid = {} } = widget;
+  return {
+    selectedChartPalette: "Default",
+    allowViewerWidgetModeToggling: true,
+    showDateIcon: true,
+    showFiltersIcon: true,
+    columnsGroupedBy: grid.isSwapped ? "firstBy" : "measure",
+    rowsGroupedBy: grid.isSwapped ? "measure" : "firstBy",
+    gridPaging: { pageSize: readPageSize(widget, parameter) },
+    displayAnyGridSummaryRow: grid.hasAllSummaries ?? false,
+    ...widget.properties,
+    mode: readMode(widget, parameter),
+  };
+}
+
+function readMode(widget: DataWidget, { mode }: Fields): string {
+  if (widget.type === "geoWidget") return "other";
+  return mode === "grid" || mode === "chart" ? mode : (widget.mode ?? "chart");
+}

@@ -1,0 +1,113 @@
+import { type DateRange, formatPeriod, formatRange, splitRange } from "../company/calendar.ts";
+import { formatValue, type Measure } from "../company/measures.ts";
+import { type Row, valueIn } from "../company/query.ts";
+import type { WidgetView } from "./view.ts";
+
+/** One column of figures. In a swapped grid it becomes a row. */
+export interface Column {
+  readonly dataIndex: string;
+  readonly text: string;
+  readonly measure: Measure;
+  /** Not a number where there is nothing to show. */
+  readonly read: (row: Row) => number;
+  readonly format: (value: number) => string;
+  /** Whether a value is good or bad news; missing where neither is. */
+  readonly rate?: (value: number) => "green" | "red" | undefined;
+}
+
+export interface ColumnGroup {
+  readonly id: string;
+  /** Missing for columns that stand alone. */
+  readonly text?: string;
+  readonly columns: readonly Column[];
+}
+
+export interface Columns {
+  /** What has to be asked for, so that the columns can read their values. */
+  readonly periods: readonly DateRange[];
+  readonly groups: readonly ColumnGroup[];
+}
+
+export function makeColumns(view: WidgetView): Columns {
+  const { widget, measures, range, rangeBefore } = view;
+  if (widget.unit) return splitByPeriods(view, widget.unit);
+  if (!widget.isCompared) {
+    const columns = measures.map((measure) => readPeriod(measure, 0, "this"));
+    return { periods: [range], groups: columns.map((column) => standAlone(column)) };
+  }
+  return {
+    periods: [range, rangeBefore],
+    groups: [
+      {
+        id: "this",
+        text: formatRange(range),
+        columns: measures.map((measure) => readPeriod(measure, 0, "this")),
+      },
+      {
+        id: "last",
+        text: formatRange(rangeBefore),
+        columns: measures.map((measure) => readPeriod(measure, 1, "last")),
+      },
+      { id: "change", text: "Change", columns: measures.map(readChange) },
+    ],
+  };
+}
+
+function splitByPeriods({ measures, range }: WidgetView, unit: Parameters<typeof splitRange>[1]) {
+  const parts = splitRange(range, unit);
+  const group = (id: string, text: string, period: number): ColumnGroup => {
+    const columns = measures.map((measure) => readPeriod(measure, period, id));
+    const [only] = columns;
+    return columns.length === 1 && only ? standAlone({ ...only, text }) : { id, text, columns };
+  };
+  return {
+    periods: [...parts, range],
+    groups: [
+      ...parts.map((part, period) => group(`period${period}`, formatPeriod(part, unit), period)),
+      group("total", "Total", parts.length),
+    ],
+  };
+}
+
+export function standAlone(column: Column): ColumnGroup {
+  return { id: column.dataIndex, columns: [column] };
+}
+
+function readPeriod(measure: Measure, period: number, id: string): Column {
+  return {
+    dataIndex: `${id}_${measure.id}`,
+    text: measure.name,
+    measure,
+    read: (row) => valueIn(row, measure, period),
+    format: (value) => formatValue(value, measure.unit),
+  };
+}
+
+/** In percent of the value before; ratios, which are percentages already, in points. */
+function readChange(measure: Measure): Column {
+  const isRatio = measure.unit === "percent";
+  return {
+    dataIndex: `change_${measure.id}`,
+    text: measure.name,
+    measure,
+    read: (row) => change(valueIn(row, measure), valueIn(row, measure, 1), isRatio),
+    format: (value) => formatChange(value, isRatio ? "" : "%"),
+    rate: (value) => rateChange(value, measure),
+  };
+}
+
+export function change(now: number, before: number, isRatio = false): number {
+  return isRatio ? now - before : (100 * (now - before)) / Math.abs(before);
+}
+
+export function formatChange(value: number, unit: string): string {
+  if (!Number.isFinite(value)) return "";
+  const text = value.toFixed(1).replace(/^-(?=0\.0$)/, "");
+  return `${Number(text) > 0 ? "+" : ""}${text}${unit}`;
+}
+
+/** Small changes are no news. */
+export function rateChange(value: number, measure: Measure): "green" | "red" | undefined {
+  if (!(Math.abs(value) > 2)) return undefined;
+  return value > 0 === (measure.isBurden ?? false) ? "red" : "green";
+}

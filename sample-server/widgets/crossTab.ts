@@ -1,0 +1,59 @@
+import type { Dimension } from "../company/dimensions.ts";
+import { formatBriefly } from "../company/measures.ts";
+import { addRows, ask, isEmpty, type Row, valueIn } from "../company/query.ts";
+import { change, formatChange } from "./columns.ts";
+import { drawMembers } from "./memberCharts.ts";
+import type { WidgetView } from "./view.ts";
+
+const CHANGE_COLORS = ["#EF2F41", "#F7F7F7", "#66CC66"];
+const MOST_CHANGE = 25;
+
+/** Two dimensions at once: as stacked columns, or as areas within areas. */
+export function drawCrossTab(view: WidgetView, by: Dimension) {
+  const { widget, crossBy, company, measures, filters, range, rangeBefore } = view;
+  if (widget.properties?.chartSeriesType === "column" || !crossBy) return drawMembers(view, by);
+  const [measure] = measures;
+  const size = crossBy.members.length;
+  const periods = [range, rangeBefore];
+  const rows = ask(company, { measures, by: [by, crossBy], periods, filters });
+  const describeArea = (row: Row) => {
+    const value = valueIn(row, measure);
+    const changed = change(value, valueIn(row, measure, 1), measure.unit === "percent");
+    return {
+      value: Math.round(value),
+      description: formatBriefly(value, measure.unit),
+      ...(widget.isCompared && {
+        colorValue: Number.isFinite(changed) ? Math.round(changed * 10) / 10 : null,
+        changeValue: ` ${formatChange(changed, "%")}`,
+      }),
+    };
+  };
+  const cells = by.members.flatMap((member, position) => {
+    const own = rows.slice(position * size, (position + 1) * size);
+    const inner = crossBy.members.flatMap((crossMember, index) => {
+      const row = own[index];
+      if (!row || isEmpty(row)) return [];
+      const id = `${member.hostCode}/${crossMember.hostCode}`;
+      return [{ ...crossMember, id, parent: member.hostCode, ...describeArea(row) }];
+    });
+    return inner.length > 0
+      ? [{ ...member, id: member.hostCode, ...describeArea(addRows(own)) }, ...inner]
+      : [];
+  });
+  return {
+    // Cells name their member by its position in this list.
+    xAxis: [{ categories: cells.map(({ name }) => name) }],
+    yAxis: [{}],
+    series: [
+      {
+        type: "treemap",
+        seriesId: `this_${measure.id}`,
+        name: measure.name,
+        data: cells.map((cell, x) => ({ ...cell, x })),
+      },
+    ],
+    ...(widget.isCompared && {
+      colorAxis: { min: -MOST_CHANGE, max: MOST_CHANGE, stops: CHANGE_COLORS },
+    }),
+  };
+}

@@ -1,0 +1,80 @@
+import type { DateChoice, DateRange, TimeUnit } from "../company/calendar.ts";
+import type { DimensionId } from "../company/dimensions.ts";
+import type { MeasureId } from "../company/measures.ts";
+
+interface Widget {
+  readonly id: number;
+  readonly title: string;
+  /** Display properties that go to the client as they are. */
+  readonly properties?: Readonly<Record<string, unknown>>;
+  readonly dashboardLinks?: readonly { readonly title: string; readonly dashboardId: string }[];
+}
+
+/** A widget that shows figures of the company, as a chart or a grid. */
+export interface DataWidget extends Widget {
+  readonly type:
+    | "comparative"
+    | "multicomparative"
+    | "comparativetimeseries"
+    | "dimensionexception"
+    | "exceptiontimeseries"
+    | "mix"
+    | "mmtrend"
+    | "scattergram"
+    | "sharetrend"
+    | "trend"
+    | "waterfall"
+    | "crosstab"
+    | "gauge"
+    | "geoWidget";
+  readonly measures: readonly [MeasureId, ...MeasureId[]];
+  /** What it is grouped by, followed by the levels that drilling down leads to. */
+  readonly by?: readonly DimensionId[];
+  /** A second breakdown of each member: stacked columns, the inner cells of a cross tab. */
+  readonly crossBy?: DimensionId;
+  /** The year to date, if nothing else is said. */
+  readonly dates?: DateChoice | DateRange;
+  /** Steps of a time axis, or the columns of a grid. */
+  readonly unit?: TimeUnit;
+  /** Shows the same days of the year before beside each figure. */
+  readonly isCompared?: boolean;
+  readonly members?: Readonly<Partial<Record<DimensionId, readonly string[]>>>;
+  readonly mode?: "grid";
+  /** How a measure is drawn that differs from the chart's own form. */
+  readonly drawnAs?: Readonly<Partial<Record<MeasureId, "line" | "column" | "area" | "marker">>>;
+  /** Fixed limits of the first value axis. */
+  readonly limits?: { readonly min?: number; readonly max?: number };
+  /** An exception widget counts the members of a finer dimension that miss a target. */
+  readonly target?: { readonly atLeast: number; readonly counted: DimensionId };
+  /** Where the scale of a gauge begins, turns yellow, turns green and ends. */
+  readonly scale?: readonly [number, number, number, number];
+  readonly grid?: {
+    readonly isSwapped?: boolean;
+    readonly pinned?: readonly string[];
+    readonly pageSize?: number;
+    /** Adds rows that compare the page with all members. */
+    readonly hasAllSummaries?: boolean;
+  };
+  /** The text with which the server refuses to compute this widget. */
+  readonly failure?: string;
+}
+
+export interface ContentWidget extends Widget {
+  readonly type: "content" | "html" | "image";
+  readonly content: string;
+}
+
+export interface ButtonWidget extends Widget {
+  readonly type: "button";
+  readonly navigationUrl?: string;
+  /** What the button applies to the whole dashboard. */
+  readonly dates?: DateChoice;
+  readonly members?: Readonly<Partial<Record<DimensionId, readonly string[]>>>;
+}
+
+export interface TabWidget extends Widget {
+  readonly type: "tabWidget";
+  readonly tabs: readonly { readonly tabName: string; readonly widgets: readonly number[] }[];
+}
+
+export type WidgetDefinition = DataWidget | ContentWidget | ButtonWidget | TabWidget;

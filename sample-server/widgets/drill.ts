@@ -1,0 +1,137 @@
+import type { Company } from "../company/company.ts";
+import type { Dimension } from "../company/dimensions.ts";
+import type { Filter } from "../company/query.ts";
+import { type Fields, toFields, toList } from "./json.ts";
+import { ALL_MEMBERS, readDimension, readHostCodes, readSelections } from "./selections.ts";
+
+/** Where a user stands in a widget after all that was drilled, focused and cleared in it. */
+export interface Drill {
+  /** The members that were drilled into, the coarsest first. */
+  readonly steps: readonly Filter[];
+  /** What the widget is grouped by now, followed by what lies below it. */
+  readonly levels: readonly Dimension[];
+  /** Filters that were set for this widget alone. */
+  readonly filters: readonly Filter[];
+}
+
+/** Repeats the steps that the client has kept of a widget, oldest first. */
+export function replay(
+  company: Company,
+  levels: readonly Dimension[],
+  entries: readonly unknown[],
+): Drill {
+  return entries.reduce<Drill>((drill, entry) => follow(company, levels, drill, toFields(entry)), {
+    steps: [],
+    levels,
+    filters: [],
+  });
+}
+
+function follow(company: Company, all: readonly Dimension[], drill: Drill, entry: Fields): Drill {
+  if (entry.isClearAll) return { ...drill, steps: [] };
+  if (entry.widgetFilters) {
+    return { ...drill, filters: readSelections(company, entry.widgetFilters) };
+  }
+  if (entry.action) return changeFilter(company, all, drill, entry);
+  const named = readDimension(company, entry.keyDimension ?? entry);
+  if (entry.isUplevel) return named ? returnTo(all, drill, named) : goUp(all, drill);
+  if (entry.isViewBy && named) return viewBy(company, all, drill, named, entry);
+  const steps = readSteps(company, entry);
+  if (steps.length > 0) return goDown(all, drill, steps);
+  return named ? { ...drill, steps: without(drill.steps, named) } : drill;
+}
+
+function goDown(all: readonly Dimension[], drill: Drill, steps: readonly Filter[]): Drill {
+  const kept = steps.reduce((rest, { dimension }) => without(rest, dimension), drill.steps);
+  const path = [...kept, ...steps];
+  return { ...drill, steps: path, levels: levelsBelow(all, path) };
+}
+
+function goUp(all: readonly Dimension[], drill: Drill): Drill {
+  const last = drill.steps.at(-1);
+  if (!last) return drill;
+  const steps = drill.steps.slice(0, -1);
+  return { ...drill, steps, levels: levelsFrom(all, last.dimension) };
+}
+
+/** Leaves the steps that followed the one into the given dimension. */
+function returnTo(all: readonly Dimension[], drill: Drill, dimension: Dimension): Drill {
+  const position = drill.steps.findIndex((step) => step.dimension === dimension);
+  if (position < 0) return drill;
+  const steps = drill.steps.slice(0, position + 1);
+  return { ...drill, steps, levels: levelsBelow(all, steps) };
+}
+
+function viewBy(
+  company: Company,
+  all: readonly Dimension[],
+  drill: Drill,
+  dimension: Dimension,
+  entry: Fields,
+): Drill {
+  const levels = levelsFrom(all, dimension);
+  if (!entry.isMemberSearch) return { ...drill, levels };
+  const steps = [...without(drill.steps, dimension), ...readSteps(company, entry)];
+  return { ...drill, steps, levels };
+}
+
+/** The steps that the breadcrumb of a widget offers on one of its filters. */
+function changeFilter(
+  company: Company,
+  all: readonly Dimension[],
+  drill: Drill,
+  { action, filterItem }: Fields,
+): Drill {
+  const item = toFields(filterItem);
+  const dimension = readDimension(company, item);
+  // Dashboard filters travel with the selections of the whole dashboard.
+  if (!dimension || item.group === "workspace") return drill;
+  if (action === "upleveltofilteritem") return returnTo(all, drill, dimension);
+  const steps = without(drill.steps, dimension);
+  const filters = without(drill.filters, dimension);
+  const hostCodes = action === "applyselections" ? readHostCodes(item.memberHostCodes) : [];
+  if (hostCodes.length === 0) return { ...drill, steps, filters };
+  const changed = { dimension, hostCodes, isExcluded: item.isExclude === true };
+  return { ...drill, steps, filters: [...filters, changed] };
+}
+
+/** Reads the members of a drill, of which each way to start one has its own form. */
+function readSteps(company: Company, entry: Fields): Filter[] {
+  const parts = toList(entry.drillActions ?? entry.path ?? [entry]);
+  return parts.flatMap((value) => {
+    const part = toFields(value);
+    const named = readDimension(company, part.keyDim ?? part.keyDimension ?? part);
+    const hostCodes = readHostCodes(part.hostCodes ?? [readHostCode(part)]);
+    // Charts with two levels of members name the first level for both.
+    const dimension = [named, ...Object.values<Dimension>(company.dimensions)].find((candidate) =>
+      candidate?.members.some(({ hostCode }) => hostCode === hostCodes[0]),
+    );
+    return dimension ? [{ dimension, hostCodes }] : [];
+  });
+}
+
+function readHostCode({ hostCode, encodedHostCode }: Fields): string {
+  if (typeof hostCode === "string") return hostCode;
+  if (typeof encodedHostCode !== "string") return ALL_MEMBERS;
+  try {
+    return atob(encodedHostCode);
+  } catch {
+    return ALL_MEMBERS;
+  }
+}
+
+function without(filters: readonly Filter[], dimension: Dimension): Filter[] {
+  return filters.filter((filter) => filter.dimension !== dimension);
+}
+
+function levelsFrom(all: readonly Dimension[], dimension: Dimension): readonly Dimension[] {
+  const position = all.indexOf(dimension);
+  return position < 0 ? [dimension, ...all] : all.slice(position);
+}
+
+/** What comes after the deepest step; at the lowest level there is nothing else to show. */
+function levelsBelow(all: readonly Dimension[], steps: readonly Filter[]): readonly Dimension[] {
+  const deepest = Math.max(...steps.map(({ dimension }) => all.indexOf(dimension)));
+  const below = all.slice(deepest + 1);
+  return below.length > 0 ? below : all.slice(-1);
+}

@@ -1,0 +1,18 @@
+/** What comes from a client may have any form; these give what can be read of it. */
+export type Fields = Readonly<Record<string, unknown>>;
+
+export function toFields(value: unknown): Fields {
+  return typeof value === "object" && value !== null ? { ...value } : {};
+}
+
+export function toList(value: unknown): readonly unknown[] {
+  return Array.isArray(value) ? value : [];
+}
+
+export function parse(text: string | undefined): unknown {
+  try {
+    return JSON.parse(text ?? "null");
+  } catch {
+    return undefined;
+  }
+}

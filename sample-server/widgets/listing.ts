@@ -1,0 +1,49 @@
+import type { Column } from "./columns.ts";
+import type { DataWidget } from "./definition.ts";
+import { type Fields, toFields } from "./json.ts";
+import type { MemberRow, WidgetView } from "./view.ts";
+
+export interface Sort {
+  /** Data index of a column, or "member" for the names. */
+  readonly field: string;
+  readonly isAscending: boolean;
+  readonly column: Column | undefined;
+}
+
+/** As the user has asked for it, else the largest figures first. */
+export function readSort({ parameter }: WidgetView, columns: readonly Column[]): Sort {
+  const { item1, item2 } = toFields(parameter.sort);
+  const isAscending = item1 === "ASCENDING";
+  if (item2 === "member") return { field: "member", isAscending, column: undefined };
+  const wanted = columns.find(({ dataIndex }) => dataIndex === item2);
+  const total = columns.find(({ dataIndex }) => dataIndex.startsWith("total"));
+  const column = wanted ?? total ?? columns[0];
+  return { field: column?.dataIndex ?? "", isAscending: isAscending && !!wanted, column };
+}
+
+export function describeSort({ field, isAscending }: Sort) {
+  return { field, direction: isAscending ? "ASC" : "DESC" };
+}
+
+/** Members without a value come last in both directions. */
+export function sortMembers(rows: readonly MemberRow[], sort: Sort): MemberRow[] {
+  const { column } = sort;
+  const sign = sort.isAscending ? 1 : -1;
+  if (!column) {
+    const { compare } = new Intl.Collator("en");
+    return rows.toSorted((one, other) => sign * compare(one.member.name, other.member.name));
+  }
+  const last = -sign * Number.POSITIVE_INFINITY;
+  return rows
+    .map((item) => ({ item, value: column.read(item.row) }))
+    .map(({ item, value }) => ({ item, value: Number.isFinite(value) ? value : last }))
+    .sort((one, other) => (one.value === other.value ? 0 : sign * (one.value - other.value)))
+    .map(({ item }) => item);
+}
+
+const PAGE_SIZE = 50;
+
+/** A client asks for a longer page to see more rows. */
+export function readPageSize({ grid }: DataWidget, { gridPageSize }: Fields): number {
+  return typeof gridPageSize === "number" ? gridPageSize : (grid?.pageSize ?? PAGE_SIZE);
+}

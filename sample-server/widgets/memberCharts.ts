@@ -1,0 +1,116 @@
+import type { Dimension } from "../company/dimensions.ts";
+import { ask, isEmpty } from "../company/query.ts";
+import {
+  describeMemberAxis,
+  GREY,
+  makeValueAxes,
+  pageMembers,
+  writePath,
+  writePoint,
+} from "./chartParts.ts";
+import type { MemberRow, WidgetView } from "./view.ts";
+
+/** Columns, bars or lines of one or several measures by member. */
+export function drawMembers(view: WidgetView, by: Dimension) {
+  const { widget, range, rangeBefore, crossBy } = view;
+  const periods = widget.isCompared ? [range, rangeBefore] : [range];
+  const { members, paging } = pageMembers(view, by, periods);
+  const { axes } = makeValueAxes(view);
+  return {
+    chart: { inverted: isInverted(view) },
+    xAxis: [describeMemberAxis(members.map(({ member }) => member))],
+    yAxis: axes,
+    series: crossBy ? stackMembers(view, by, crossBy, members) : drawMeasures(view, members),
+    paging,
+  };
+}
+
+export function isInverted({ widget }: WidgetView): boolean {
+  return widget.properties?.graphOrientation === "horizontal";
+}
+
+function drawMeasures(view: WidgetView, members: readonly MemberRow[]) {
+  const { widget, measures } = view;
+  const { axisOf } = makeValueAxes(view);
+  const dataLabels = { enabled: widget.properties?.enableChartDataLabels === true };
+  return measures.flatMap((measure, index) => {
+    const id = widget.measures[index];
+    const type = (id && widget.drawnAs?.[id]) ?? readSeriesType(view);
+    const draw = (period: number) => ({
+      seriesId: `${period === 0 ? "this" : "last"}_${measure.id}`,
+      column: `${period === 0 ? "this" : "last"}_${measure.id}`,
+      name: period === 0 ? measure.name : `${measure.name}, last year`,
+      type,
+      yAxis: axisOf(measure),
+      dataLabels,
+      data: members.map(({ member, row }) => writePoint(row, measure, period, member)),
+      ...(period === 1 && { color: GREY }),
+    });
+    return widget.isCompared ? [draw(0), draw(1)] : [draw(0)];
+  });
+}
+
+function readSeriesType({ widget }: WidgetView): unknown {
+  return widget.properties?.chartSeriesType ?? "column";
+}
+
+/** One series for each member of the second dimension. */
+function stackMembers(
+  view: WidgetView,
+  by: Dimension,
+  crossBy: Dimension,
+  members: readonly MemberRow[],
+) {
+  const { company, measures, filters, range, widget } = view;
+  const [measure] = measures;
+  const rows = ask(company, { measures, by: [by, crossBy], periods: [range], filters });
+  const positions = members.map(({ member }) => by.members.indexOf(member));
+  return crossBy.members.map((crossMember, crossPosition) => ({
+    seriesId: crossMember.hostCode,
+    hostCode: crossMember.hostCode,
+    column: `this_${measure.id}`,
+    name: crossMember.name,
+    type: readSeriesType(view),
+    yAxis: 0,
+    stacking: widget.properties?.showPercent ? "percent" : "normal",
+    data: positions.flatMap((position) => {
+      const row = rows[position * crossBy.members.length + crossPosition];
+      return row ? [writePoint(row, measure, 0, by.members[position])] : [];
+    }),
+  }));
+}
+
+/** Members of two levels: those of the second stand in groups below those of the first. */
+export function drawGroups(view: WidgetView, by: Dimension) {
+  const inner = view.drill.levels[1];
+  if (!inner) return drawMembers(view, by);
+  const { company, measures, filters, range, rangeBefore } = view;
+  const rows = ask(company, { measures, by: [by, inner], periods: [range, rangeBefore], filters });
+  const groups = by.members.flatMap((parent, position) => {
+    const children = inner.members.flatMap((member, index) => {
+      const row = rows[position * inner.members.length + index];
+      return row && !isEmpty(row) ? [{ parent, member, row }] : [];
+    });
+    return children.length > 0 ? [{ name: parent.name, children }] : [];
+  });
+  const members = groups.flatMap(({ children }) => children);
+  return {
+    xAxis: [
+      {
+        ...describeMemberAxis(members.map(({ member }) => member)),
+        categoryMemberPaths: members.map(({ parent, member }) => [
+          ...writePath(parent),
+          ...writePath(member),
+        ]),
+        groupedCategories: {
+          categories: groups.map(({ name, children }) => ({
+            name,
+            categories: children.map(({ member }) => member.name),
+          })),
+        },
+      },
+    ],
+    yAxis: makeValueAxes(view).axes,
+    series: drawMeasures(view, members),
+  };
+}

@@ -1,0 +1,67 @@
+import { addRows, ask, type Row } from "../company/query.ts";
+import type { Column, Columns } from "./columns.ts";
+import type { MemberRow, WidgetView } from "./view.ts";
+
+export type GridRecord = Record<string, unknown>;
+
+/** The cells as they are shown; good and bad news get an arrow in their colour. */
+export function writeValues(columns: readonly Column[], row: Row): GridRecord {
+  const record: GridRecord = {};
+  for (const { dataIndex, read, format, rate } of columns) {
+    const value = read(row);
+    record[dataIndex] = format(value);
+    const color = rate?.(value);
+    if (!color) continue;
+    record[`${dataIndex}_color`] = color;
+    record[`${dataIndex}_style`] = value > 0 ? "highstyle-arrow" : "highstyle-arrow-swapped";
+    record[`${dataIndex}_styleWidth`] = 15;
+  }
+  return record;
+}
+
+/** The rows at the end: all members together, and what one of them has on average. */
+export function summarize(
+  {
+    view,
+    leaves,
+    periods,
+  }: Pick<Columns, "periods"> & { view: WidgetView; leaves: readonly Column[] },
+  members: readonly MemberRow[],
+  shown: readonly MemberRow[],
+): GridRecord[] {
+  const total = addRows(members.map(({ row }) => row));
+  const average = total.map((count) => count / members.length);
+  const summary = (rowId: string, name: string, row: Row) => ({
+    rowId,
+    member: name,
+    ...writeValues(leaves, row),
+  });
+  const rows = [summary("total", "Total", total), summary("average", "Average", average)];
+  if (!view.widget.grid?.hasAllSummaries) return rows;
+  const onPage = addRows(shown.map(({ row }) => row));
+  const [company = total] = ask(view.company, { measures: view.measures, periods });
+  const share = (rowId: string, name: string, part: Row, whole: Row) => ({
+    rowId,
+    member: name,
+    ...writeShares(leaves, part, whole),
+  });
+  return [
+    ...rows,
+    share("totalpercent", "% of company", total, company),
+    summary("netcumulative", "On this page", onPage),
+    share("participation", "% on this page", onPage, total),
+  ];
+}
+
+/** Only what adds up has a share. */
+function writeShares(columns: readonly Column[], part: Row, whole: Row): GridRecord {
+  const additive = columns.filter(
+    ({ measure: { unit }, rate }) => (unit === "money" || unit === "number") && !rate,
+  );
+  return Object.fromEntries(
+    additive.map(({ dataIndex, read }) => {
+      const percent = (100 * read(part)) / read(whole);
+      return [dataIndex, Number.isFinite(percent) ? `${percent.toFixed(1)}%` : ""];
+    }),
+  );
+}

@@ -1,0 +1,70 @@
+import { type Company, findDimension } from "../company/company.ts";
+import type { Dimension, DimensionId, Member } from "../company/dimensions.ts";
+import type { Filter } from "../company/query.ts";
+import { type Fields, toFields, toList } from "./json.ts";
+
+/** Clients send this code for "no selection". */
+export const ALL_MEMBERS = "*****ALL MEMBERS*****";
+
+/** Finds the dimension that a client names by ids or, in some requests, by names only. */
+export function readDimension(company: Company, value: unknown): Dimension | undefined {
+  const { keyId, dimId, dimensionId, keyName, dimName, dimensionName } = toFields(value);
+  if (keyId !== undefined) return findDimension(company, keyId, dimId ?? dimensionId);
+  const name = dimName ?? dimensionName ?? keyName;
+  return Object.values<Dimension>(company.dimensions).find((dimension) => dimension.name === name);
+}
+
+/** The two ids of a dimension in one text. */
+export function toKeyText({ keyId, dimId }: Pick<Dimension, "keyId" | "dimId">): string {
+  return `${keyId} ${dimId ?? -1}`;
+}
+
+export function toFilters(
+  company: Company,
+  members: Readonly<Partial<Record<DimensionId, readonly string[]>>> = {},
+): Filter[] {
+  return Object.entries(members).flatMap(([id, hostCodes]) => {
+    const dimension = Object.entries<Dimension>(company.dimensions).find(
+      ([key]) => key === id,
+    )?.[1];
+    return dimension ? [{ dimension, hostCodes }] : [];
+  });
+}
+
+/**
+ * Reads the filter selections of a request: by the two ids of a dimension, the members, as codes or
+ * as objects with a `value`, and whether they are excluded.
+ */
+export function readSelections(company: Company, value: unknown): Filter[] {
+  const { dimension, isExcluded } = toFields(value);
+  const excluded = toFields(isExcluded);
+  return Object.entries(toFields(dimension)).flatMap(([key, members]) => {
+    const [keyId, dimId] = key.split(" ").map(Number);
+    const found = findDimension(company, keyId, dimId);
+    const hostCodes = readHostCodes(members);
+    if (!found || hostCodes.length === 0) return [];
+    return [{ dimension: found, hostCodes, isExcluded: excluded[key] === true }];
+  });
+}
+
+/** Codes of the chosen members; none if all are. */
+export function readHostCodes(value: unknown): string[] {
+  const codes = toList(value).map((member) =>
+    typeof member === "string" ? member : readHostCode(toFields(member)),
+  );
+  return codes.includes(ALL_MEMBERS) ? [] : codes.filter((code) => code !== "");
+}
+
+function readHostCode({ value, hostCode }: Fields): string {
+  const code = value ?? hostCode;
+  return typeof code === "string" ? code : "";
+}
+
+export function findMembers({ dimension, hostCodes }: Filter): Member[] {
+  return dimension.members.filter(({ hostCode }) => hostCodes.includes(hostCode));
+}
+
+/** The member that a widget is about after these steps. */
+export function selectMember(steps: readonly Filter[]): Member {
+  return steps.flatMap(findMembers).at(-1) ?? { hostCode: ALL_MEMBERS, name: "All" };
+}

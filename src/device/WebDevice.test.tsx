@@ -1,0 +1,25 @@
+import { expect, test } from "vitest";
+import { webDevice } from "./WebDevice.ts";
+
+test("several values are changed at once, and found by how their keys begin", async () => {
+  const { store } = webDevice();
+  await store.setItem("test", 0);
+  await store.change(
+    new Map([
+      ["test-b", { text: "two" }],
+      ["test-a", { text: "one" }],
+    ]),
+  );
+  expect(await store.keys("test-")).toEqual(["test-a", "test-b"]);
+
+  const refused = store.change(
+    new Map<string, unknown>([
+      ["test-c", 3],
+      ["test-d", () => 4],
+    ]),
+  );
+  await expect(refused).rejects.toThrow();
+  await store.change(new Map([["test-a", undefined]]));
+  expect(await store.keys("test-")).toEqual(["test-b"]);
+  expect(await store.getItem("test-b")).toEqual({ text: "two" });
+});

@@ -1,0 +1,55 @@
+import type { SystemDescription } from "./Device.ts";
+
+type Patterns = readonly (readonly [name: string, pattern: RegExp])[];
+
+/** In this order: most systems and browsers also name those that they descend from. */
+const SYSTEMS: Patterns = [
+  ["iOS", /iPhone|iPad|iPod/],
+  ["Android", /Android/],
+  ["ChromeOS", /CrOS/],
+  ["Windows", /Windows/],
+  ["macOS", /Macintosh/],
+  ["Linux", /Linux/],
+];
+const BROWSERS: Patterns = [
+  ["Edge", /\bEdg(?:A|iOS)?\/([\d.]+)/],
+  ["Opera", /\bOPR\/([\d.]+)/],
+  ["Samsung Internet", /\bSamsungBrowser\/([\d.]+)/],
+  ["Firefox", /\b(?:Firefox|FxiOS)\/([\d.]+)/],
+  ["Chrome", /\b(?:HeadlessChrome|Chrome|CriOS)\/([\d.]+)/],
+  ["Safari", /\bVersion\/([\d.]+).*Safari/],
+];
+const UNKNOWN = "unknown";
+
+/** Reads what a browser says of itself. */
+export function describeBrowser(userAgent: string, hasTouch: boolean): SystemDescription {
+  const named = nameOf(SYSTEMS, userAgent);
+  // A tablet of this maker gives itself out as a desktop machine, none of which has a touch screen.
+  const os = named === "macOS" && hasTouch ? "iOS" : named;
+  const browserName = nameOf(BROWSERS, userAgent);
+  const version = BROWSERS.find(([name]) => name === browserName)?.[1].exec(userAgent)?.[1];
+  return {
+    os,
+    deviceType: deviceType(os, userAgent),
+    browserName,
+    browserEngine: engine(os, userAgent),
+    browserVersion: version ?? UNKNOWN,
+  };
+}
+
+function nameOf(patterns: Patterns, userAgent: string): string {
+  return patterns.find(([, pattern]) => pattern.test(userAgent))?.[0] ?? UNKNOWN;
+}
+
+function deviceType(os: string, userAgent: string): string {
+  if (os !== "iOS" && os !== "Android") return "Desktop";
+  return /iPhone|iPod|Android.*Mobile/.test(userAgent) ? "Phone" : "Tablet";
+}
+
+/** On iOS every browser has the system's engine. */
+function engine(os: string, userAgent: string): string {
+  if (os === "iOS") return "WebKit";
+  if (/Chrome\//.test(userAgent)) return "Blink";
+  if (/AppleWebKit\//.test(userAgent)) return "WebKit";
+  return /Gecko\/\d/.test(userAgent) ? "Gecko" : UNKNOWN;
+}

@@ -1,0 +1,40 @@
+import type { Entrance } from "../connection/Entrance.ts";
+import { Button, type PressHandler } from "../ui/Button.tsx";
+import { useTexts } from "../ui/TextsContext.tsx";
+
+const NOTICE_MS = 3000;
+
+export function ContactSupportButton({ entrance }: { entrance: Entrance }) {
+  const texts = useTexts();
+  return (
+    <Button
+      className="send-log-files-btn"
+      data-item-id="logFileSenderButtonId"
+      onPress={contact(entrance)}
+    >
+      {texts.CONTACT_SUPPORT}
+    </Button>
+  );
+}
+
+/** The same as plain words, for a line of links. */
+export function ContactSupportLink({ entrance }: { entrance: Entrance }) {
+  const texts = useTexts();
+  return (
+    <button
+      type="button"
+      className="send-log-files-text"
+      data-item-id="logFileSenderTextId"
+      onClick={contact(entrance)}
+    >
+      <span className="text cleartext">{texts.CONTACT_SUPPORT}</span>
+    </button>
+  );
+}
+
+function contact({ messages, sendLog, texts }: Entrance): PressHandler {
+  return ({ currentTarget }) => {
+    messages.toast(texts.EXPORTING_LOG_FILE, NOTICE_MS, currentTarget);
+    void sendLog();
+  };
+}

@@ -1,0 +1,28 @@
+import type { HttpExchange } from "../connection/HttpClient.ts";
+import { isSecret } from "./secrets.ts";
+
+/** A request and what came back, without what is secret in either. */
+export function describeExchange({ request, answer }: HttpExchange): string {
+  const fields = request.body instanceof URLSearchParams ? [...request.body] : [];
+  const params = Object.fromEntries(fields.filter(([name]) => !isSecret(name)));
+  return `Request was successful: ${answer.isOk}
+Response Status: ${answer.status}
+Params: ${JSON.stringify(params)}
+Response Text: ${withoutSecrets(answer.text, params)}
+`;
+}
+
+function withoutSecrets(text: string, params: { readonly [name: string]: string }): string {
+  // The server answers with the key of what was shared.
+  const isShare = params.action === "share";
+  const mayHoldSecrets =
+    isShare || params.resource === "authentication" || text.includes('"instanceId"');
+  if (!mayHoldSecrets) return text;
+  try {
+    return JSON.stringify(JSON.parse(text), (name, value: unknown) =>
+      isSecret(name) || (isShare && name === "message") ? undefined : value,
+    );
+  } catch {
+    return text.includes("instanceId") ? "{unreadable}" : text;
+  }
+}

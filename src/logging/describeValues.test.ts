@@ -1,0 +1,31 @@
+import { expect, test } from "vitest";
+import { describeValues } from "./describeValues.ts";
+
+const circle: { name: string; self?: unknown } = { name: "circle" };
+circle.self = circle;
+const twice = { n: 1 };
+const unreadable = {
+  get member(): never {
+    throw new Error("Not now");
+  },
+};
+
+test.each([
+  { values: ["Setting user", 5, circle], text: 'Setting user5{"name":"circle"}' },
+  { values: ["a", undefined, null, true], text: "anulltrue" },
+  { values: [[twice, twice]], text: '[{"n":1},null]' },
+  { values: [{ size: 2n }, Symbol("s")], text: '{"size":"2"}Symbol(s)' },
+  { values: [unreadable], text: "{unreadable}" },
+  { values: [{ password: "x", newPassword: "y", name: "z" }], text: '{"name":"z"}' },
+  { values: ["?otp=123&x=1#instanceId=9"], text: "?otp={redacted}&x=1#instanceId={redacted}" },
+])("$text", ({ values, text }) => {
+  expect(describeValues(values)).toBe(text);
+});
+
+test("an error is told with its stack, inside of an object too", () => {
+  const error = new RangeError("Too far");
+  expect(describeValues(["It failed: ", error])).toMatch(
+    /^It failed: Too far\nRangeError.*\n +at /,
+  );
+  expect(describeValues([{ error }])).toContain("Too far\\nRangeError");
+});

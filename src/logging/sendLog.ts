@@ -1,0 +1,66 @@
+import { strToU8, zip } from "fflate";
+import type { Entrance } from "../connection/Entrance.ts";
+import type { LogEntry } from "./LogStore.ts";
+
+/** Packs the log into a file and lets the user send it to support, or at least have it. */
+export async function sendLog(entrance: Entrance, entries: readonly LogEntry[]): Promise<void> {
+  const { device, texts } = entrance;
+  const name = fileName(new Date());
+  const lines = [...(await describeClient(entrance)), ...entries.map(toLine)];
+  const file = new File([await pack(`${name}.log`, lines.join(""))], `${name}.zip`, {
+    type: "application/zip",
+  });
+  const letter = {
+    to: device.app.supportAddress,
+    subject: texts.ERROR_LOG_EMAIL_SUBJECT,
+    text: texts.ERROR_LOG_EMAIL_MESSAGE,
+  };
+  if (await device.sendFile(file, letter)) return;
+  await device.saveFile(file);
+  if (letter.to === "") return;
+  // The user has to attach the file, so the mail names it.
+  const body = encodeURIComponent(`${letter.text}: ${file.name}`);
+  const subject = encodeURIComponent(letter.subject);
+  device.openLink(`mailto:${letter.to}?subject=${subject}&body=${body}`);
+}
+
+async function describeClient({ device, session, texts }: Entrance): Promise<string[]> {
+  const { apiVersion, engineVersion } = session.response ?? {};
+  const system = await device.describeSystem();
+  const facts = [
+    [texts.VERSION_MOBILE_APP, device.app.version],
+    [texts.VERSION_MOBILE_BUILD, device.app.build],
+    [texts.VERSION_SERVER, apiVersion],
+    [texts.VERSION_ENGINE, engineVersion],
+    ["OS", system.os],
+    ["Device Type", system.deviceType],
+    ["Browser Name", system.browserName],
+    ["Browser Engine", system.browserEngine],
+    ["Browser Version", system.browserVersion],
+  ];
+  return facts.flatMap(([key, value]) => (value === undefined ? [] : [`${key}: ${value}\n`]));
+}
+
+function toLine({ timestamp, source, entry }: LogEntry): string {
+  return `${new Date(timestamp).toLocaleString()} [${source}] ${entry}`;
+}
+
+/** Such as `orvane-mob-logs-12.19.2026.14.37.06`, whatever the user's language. */
+function fileName(now: Date): string {
+  const time = now.toLocaleString("en-US", {
+    year: "numeric",
+    month: "numeric",
+    day: "numeric",
+    hour: "2-digit",
+    minute: "2-digit",
+    second: "2-digit",
+    hourCycle: "h23",
+  });
+  return `orvane-mob-logs-${time.replace(" ", "").replace(/[/,.:]/g, ".")}`;
+}
+
+function pack(name: string, text: string): Promise<Uint8Array<ArrayBuffer>> {
+  return new Promise((resolve, reject) => {
+    zip({ [name]: strToU8(text) }, (error, bytes) => (error ? reject(error) : resolve(bytes)));
+  });
+}
