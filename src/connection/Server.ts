@@ -9,6 +9,12 @@ import type { ServerTheme } from "./ServerTheme.ts";
 import type { ServerSettingsEntry, UserStore } from "./User.ts";
 
 const SETTINGS_TIMEOUT_MS = 10_000;
+/** The user may go on typing meanwhile; callers that need an answer first put up their own mask. */
+const SETTINGS_REQUEST = {
+  timeoutMs: SETTINGS_TIMEOUT_MS,
+  disallowReconnect: true,
+  mask: false,
+} as const;
 
 /** How a data set wants to be used: all of it optional. */
 export interface StyleSettings {
@@ -101,7 +107,7 @@ export class Server {
     this.status = "asking";
     const answer = await this.#connection.requestData<unknown>(
       { resource: "authentication", action: "servers" },
-      { timeoutMs: SETTINGS_TIMEOUT_MS, disallowReconnect: true, signal },
+      { ...SETTINGS_REQUEST, signal },
     );
     if (signal.aborted) return;
     if (!answer.ok || !isNameList(answer.data)) {
@@ -123,7 +129,7 @@ export class Server {
     if (signal.aborted) return;
     const answer = await this.#connection.requestData<StyleSettings>(
       { resource: "authentication", action: "styleSettings", serverIndex: index },
-      { timeoutMs: SETTINGS_TIMEOUT_MS, disallowReconnect: true, signal },
+      { ...SETTINGS_REQUEST, signal },
     );
     if (signal.aborted) return;
     const settings = answer.ok

@@ -18,6 +18,8 @@ export class Login {
   readonly #entrance: Entrance;
   /** Settles when the data set's rules for devices are in force. */
   #policy = Promise.resolve();
+  /** Settles when the server of the last visit has told its data sets, or has not answered. */
+  #connected = Promise.resolve();
   page: LoginPage = "mainLoginPage";
   /** What stands in the field for the server's address. */
   address = "";
@@ -52,11 +54,11 @@ export class Login {
       this.page = "loginSettingsPage";
       return viewport.show("login");
     }
-    const connected = server.connect(user.serverURL);
+    this.#connected = server.connect(user.serverURL);
     const isAutomatic = user.rememberMe && user.userCredentialsStored && !isFirstLogin;
-    if (isAutomatic && (await this.#signInAutomatically(connected))) return;
+    if (isAutomatic && (await this.#signInAutomatically())) return;
     viewport.show("login");
-    await connected;
+    await this.#connected;
     if (server.status === "failed") this.showSettingsDialog();
   }
 
@@ -92,15 +94,20 @@ export class Login {
   async serverUrlEntered(): Promise<void> {
     const { server } = this.#entrance;
     this.address = this.address.replace(/\s/g, "");
-    if (this.address !== server.address) await server.connect(this.address);
+    if (this.address !== server.address) await this.#wait(server.connect(this.address));
   }
 
   async onServerRefreshTapped(): Promise<void> {
-    await this.#entrance.server.connect(this.address);
+    await this.#wait(this.#entrance.server.connect(this.address));
+  }
+
+  async onDatasetSelected(index: number): Promise<void> {
+    await this.#wait(this.#entrance.server.choose(index));
   }
 
   async loginButtonTapped(): Promise<void> {
     const { biometrics, messages, server, session, texts } = this.#entrance;
+    await this.#wait(this.#connected);
     if (server.index === undefined || server.index < 0) return this.showSettingsDialog();
     this.userName = this.userName.trim();
     const credentials = await this.#credentials();
@@ -140,12 +147,22 @@ export class Login {
     await store.save();
   }
 
+  /** Lets the user wait for what has to be there first. */
+  async #wait(work: Promise<void>): Promise<void> {
+    const release = this.#entrance.mask.show(this.#entrance.texts.LOADING);
+    try {
+      await work;
+    } finally {
+      release();
+    }
+  }
+
   /** True once the user is in, or was taken elsewhere to get in. */
-  async #signInAutomatically(connected: Promise<void>): Promise<boolean> {
+  async #signInAutomatically(): Promise<boolean> {
     const { guard, mask, texts } = this.#entrance;
     const release = mask.show(texts.LOADING);
     try {
-      await Promise.race([connected, patience()]);
+      await Promise.race([this.#connected, patience()]);
       await this.#policy;
       log.debug("Attempting reconnection from initLogin.");
       return !this.isRefused && this.#conclude(await guard.signInAgain());

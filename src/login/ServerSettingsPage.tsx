@@ -70,7 +70,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
             options={server.dataSets.map((text, index) => ({ text, value: String(index) }))}
             value={isReady ? String(server.index ?? "") : ""}
             disabled={!isReady}
-            onChange={(value) => void server.choose(Number(value))}
+            onChange={(value) => void login.onDatasetSelected(Number(value))}
           />
           <IconButton
             className="login-refresh-icon"

@@ -1,0 +1,87 @@
+import type { SampleDashboard } from "./dashboards/catalogue.ts";
+
+/**
+ * Folders and dashboards by their paths. A path begins with the type of its dashboards, has "+" for
+ * each blank, and ends with "/" when it names a folder: `/Published/Sales+Reports/Q1`.
+ */
+export class Catalogue {
+  #folders = new Set(["/"]);
+  #dashboards: SampleDashboard[] = [];
+
+  constructor(dashboards: readonly SampleDashboard[]) {
+    for (const dashboard of dashboards) this.addDashboard(dashboard);
+  }
+
+  get folders(): readonly string[] {
+    return [...this.#folders].sort();
+  }
+
+  get dashboards(): readonly SampleDashboard[] {
+    return this.#dashboards;
+  }
+
+  has(path: string): boolean {
+    return this.#folders.has(path) || this.#dashboards.some((dashboard) => dashboard.path === path);
+  }
+
+  /** Adds all missing folders above it as well. */
+  addFolder(path: string): void {
+    if (this.#folders.has(path)) return;
+    this.addFolder(parentOf(path));
+    this.#folders.add(path);
+  }
+
+  addDashboard(dashboard: SampleDashboard): void {
+    this.addFolder(parentOf(dashboard.path));
+    this.#dashboards.push(dashboard);
+  }
+
+  removeDashboard(id: string | undefined): void {
+    this.#dashboards = this.#dashboards.filter((dashboard) => dashboard.id !== id);
+  }
+
+  removeFolder(path: string): void {
+    this.#folders = new Set(this.folders.filter((folder) => !folder.startsWith(path)));
+    this.#dashboards = this.#dashboards.filter((dashboard) => !dashboard.path.startsWith(path));
+  }
+
+  renameFolder(path: string, newPath: string): void {
+    const move = (old: string) => (old.startsWith(path) ? newPath + old.slice(path.length) : old);
+    this.#folders = new Set(this.folders.map(move));
+    for (const dashboard of this.#dashboards) dashboard.path = move(dashboard.path);
+  }
+
+  /** Without one, nothing opens by itself after the sign-in. */
+  setHome(home: SampleDashboard | undefined): void {
+    for (const dashboard of this.#dashboards) dashboard.isHome = dashboard === home;
+  }
+}
+
+/** Makes a proper path of what a client sends. */
+export function toPath(text: string): string {
+  const end = text.endsWith("/") ? "/" : "";
+  return `/${splitPath(text).join("/")}${end}`.replace(/^\/\/$/, "/").replaceAll(" ", "+");
+}
+
+export function parentOf(path: string): string {
+  const end = path.endsWith("/") ? path.length - 2 : path.length - 1;
+  return path.slice(0, path.lastIndexOf("/", end) + 1);
+}
+
+export function nameOf(path: string): string {
+  return (splitPath(path).at(-1) ?? "").replaceAll("+", " ");
+}
+
+/** `published`, `unpublished` or `private`. */
+export function typeOf(path: string): string | undefined {
+  return splitPath(path)[0]?.toLowerCase();
+}
+
+/** How many folders stand above the content of this one, the type included. */
+export function depthOf(path: string): number {
+  return splitPath(path).length;
+}
+
+function splitPath(path: string): string[] {
+  return path.split("/").filter((segment) => segment !== "");
+}

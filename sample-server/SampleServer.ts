@@ -1,0 +1,176 @@
+import { authentication } from "./authentication.ts";
+import { dashboard } from "./dashboard.ts";
+import type { DataSet } from "./dataSets.ts";
+import { type Failure, Faults } from "./faults.ts";
+import { files } from "./files.ts";
+import { help } from "./help.ts";
+import { home } from "./home.ts";
+import { identity } from "./identity.ts";
+import { kman } from "./kman.ts";
+import { listing } from "./listing.ts";
+import { type ReceivedRequest, readRequest } from "./requests.ts";
+import { findRoute, type PublicRoutes, refuse, type SignedInRoutes } from "./routing.ts";
+import { ServerState } from "./ServerState.ts";
+import { answerHandle } from "./testHandles.ts";
+import { tree } from "./tree.ts";
+import { user } from "./user.ts";
+
+export interface SampleServerOptions {
+  /** False: a device is not told the address of this server. */
+  readonly managedSettings?: boolean;
+}
+
+const PREFIX = /^\/server(?:\/|$)/i;
+const HANDLES = "__test/";
+
+const publicRoutes: PublicRoutes = { ...authentication, ...identity, ...files, ...help };
+const signedInRoutes: SignedInRoutes = {
+  keepAlive: () => ({}),
+  ...user,
+  ...home,
+  ...kman,
+  ...listing,
+  ...tree,
+  ...dashboard,
+};
+
+/**
+ * A dashboard server with sample data: for the first run of the client, and for its tests.
+ *
+ * Nearly everything goes to `/server/mobile.ashx`, as a form that names a `resource` and an
+ * `action`. The client sends the `instanceId` of its session as a header; 403 means that the
+ * session is not known (any more).
+ */
+export class SampleServer {
+  readonly #options: SampleServerOptions;
+  #state: ServerState;
+  #faults = new Faults();
+  #requests: ReceivedRequest[] = [];
+
+  constructor(options: SampleServerOptions = {}) {
+    this.#options = options;
+    this.#state = new ServerState(options.managedSettings ?? true);
+  }
+
+  /** Rejects, as `fetch` does, when there is no connection or the request is given up. */
+  async answer(request: Request): Promise<Response> {
+    const answer =
+      request.method === "OPTIONS"
+        ? new Response(null, { status: 204 })
+        : await this.#work(request);
+    allowOtherOrigins(request, answer);
+    return answer;
+  }
+
+  /** All requests since the start or the last `forgetRequests`, the oldest first. */
+  get requests(): readonly ReceivedRequest[] {
+    return this.#requests;
+  }
+
+  /** The received requests of one operation, such as `dashboard/open` or `keepAlive`. */
+  requestsFor(operation: string): readonly ReceivedRequest[] {
+    return this.#requests.filter((request) => request.operation === operation);
+  }
+
+  forgetRequests(): void {
+    this.#requests = [];
+  }
+
+  /** Everything that needs a session is answered with 403 until the next sign-in. */
+  expireSessions(): void {
+    this.#state.sessions.clear();
+  }
+
+  /** From now on there is no connection to this server. */
+  goDark(): void {
+    this.#faults.isDark = true;
+  }
+
+  goLight(): void {
+    this.#faults.isDark = false;
+  }
+
+  /** Holds back the answers to an operation, a resource or everything (`*`); 0 ends that. */
+  delay(match: string, milliseconds: number): void {
+    this.#faults.delay(match, milliseconds);
+  }
+
+  /** Spoils the next answers to an operation, a resource or everything (`*`). */
+  fail(match: string, failure: Failure = {}): void {
+    this.#faults.fail(match, failure);
+  }
+
+  /** Switches features and rights of all data sets; a client learns of it as it signs in. */
+  setFeatures(features: Record<string, unknown>): void {
+    for (const dataSet of this.#state.dataSets) Object.assign(dataSet.features, features);
+  }
+
+  /** Gives a data set other properties. `DATA_SET` names the positions. */
+  changeDataSet(index: number, change: Partial<DataSet>): void {
+    Object.assign(this.#state.dataSets[index] ?? {}, change);
+  }
+
+  /** Forgets everything and starts anew. */
+  reset(): void {
+    this.#state = new ServerState(this.#options.managedSettings ?? true);
+    this.#faults = new Faults();
+    this.#requests = [];
+  }
+
+  async #work(request: Request): Promise<Response> {
+    const { pathname, origin } = new URL(request.url);
+    const received = await readRequest(request, pathname.replace(PREFIX, ""));
+    if (received.path.startsWith(HANDLES)) {
+      return answerHandle(this, received, received.path.slice(HANDLES.length));
+    }
+    this.#requests.push(received);
+    const { operation } = received;
+    const delay = this.#faults.delayOf(operation);
+    try {
+      return this.#faults.answerTo(operation) ?? this.#route(received, `${origin}/server`);
+    } finally {
+      // A slow answer tells how things stood when it was asked for.
+      await wait(delay, request.signal);
+    }
+  }
+
+  #route(request: ReceivedRequest, base: string): Response {
+    const call = { request, fields: request.fields, base, state: this.#state };
+    const publicRoute = findRoute(publicRoutes, request.operation);
+    if (publicRoute) return toResponse(publicRoute(call));
+
+    const route = findRoute(signedInRoutes, request.operation);
+    if (!route) return refuse(404, `There is no ${request.operation}.`);
+    const session = this.#state.sessions.get(request.headers.instanceid ?? "");
+    if (!session) return refuse(403, "The session has expired.");
+    return toResponse(route({ ...call, session }));
+  }
+}
+
+function toResponse(answer: unknown): Response {
+  return answer instanceof Response ? answer : Response.json(answer);
+}
+
+function wait(milliseconds: number, signal: AbortSignal): Promise<void> {
+  if (signal.aborted) return Promise.reject(signal.reason);
+  if (milliseconds === 0) return Promise.resolve();
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(resolve, milliseconds);
+    signal.addEventListener("abort", () => {
+      clearTimeout(timer);
+      reject(signal.reason);
+    });
+  });
+}
+
+/** A client may come from anywhere, since its user types the server's address. */
+function allowOtherOrigins(request: Request, { headers }: Response): void {
+  const origin = request.headers.get("origin");
+  if (!origin) return;
+  headers.set("access-control-allow-origin", origin);
+  headers.set("access-control-allow-credentials", "true");
+  headers.set("access-control-allow-headers", "instanceId, content-type");
+  headers.set("access-control-allow-methods", "GET, POST, PUT, DELETE");
+  headers.set("access-control-expose-headers", "Link");
+  headers.set("vary", "Origin");
+}

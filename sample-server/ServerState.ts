@@ -1,0 +1,69 @@
+import { Catalogue } from "./Catalogue.ts";
+import { type Company, makeCompany } from "./company/company.ts";
+import { makeDashboards } from "./dashboards/catalogue.ts";
+import type { OpenedDashboard } from "./dashboards/open.ts";
+import { type DataSet, makeDataSets, type User } from "./dataSets.ts";
+import type { ReceivedRequest } from "./requests.ts";
+
+export interface Session {
+  readonly instanceId: string;
+  readonly dataSet: DataSet;
+  readonly user: User;
+}
+
+/** A dashboard with the fields of the last request about it. */
+interface Opened {
+  readonly dashboard: OpenedDashboard;
+  readonly fields: ReceivedRequest["fields"];
+}
+
+/** All that one server remembers. */
+export class ServerState {
+  readonly dataSets = makeDataSets();
+  readonly sessions = new Map<string, Session>();
+  /** Who may sign in with which one-time password of the identity service. */
+  readonly oneTimePasswords = new Map<string, string>();
+  /** Whether a device without a server address is told this one. */
+  readonly offersManagedSettings: boolean;
+  /** By `sid`. */
+  readonly opened = new Map<string, Opened>();
+  /** By the key that a link carries. */
+  readonly shares = new Map<string, Opened>();
+  /** What users have made of the layouts, by the ids of the dashboards. */
+  readonly layouts = new Map<string, unknown>();
+  #catalogue: Catalogue | undefined;
+
+  constructor(offersManagedSettings: boolean) {
+    this.offersManagedSettings = offersManagedSettings;
+  }
+
+  startSession(dataSet: DataSet, user: User): Session {
+    const session = { instanceId: crypto.randomUUID(), dataSet, user };
+    this.sessions.set(session.instanceId, session);
+    return session;
+  }
+
+  get company(): Company {
+    sharedCompany ??= makeCompany();
+    return sharedCompany;
+  }
+
+  get catalogue(): Catalogue {
+    this.#catalogue ??= makeCatalogue(this.company);
+    return this.#catalogue;
+  }
+
+  /** What opens after a sign-in; nothing until a user has chosen it from the catalogue. */
+  get homePath(): string {
+    return this.#catalogue?.dashboards.find(({ isHome }) => isHome)?.path ?? "";
+  }
+}
+
+/** Four years of figures take a while to make, and nobody can change them. */
+let sharedCompany: Company | undefined;
+
+function makeCatalogue(company: Company): Catalogue {
+  const catalogue = new Catalogue(makeDashboards(company));
+  catalogue.setHome(undefined);
+  return catalogue;
+}

@@ -1,0 +1,113 @@
+import type { DataSet, User } from "./dataSets.ts";
+import { type Call, type PublicRoutes, refuse } from "./routing.ts";
+import type { Session } from "./ServerState.ts";
+import { parse, toFields } from "./widgets/json.ts";
+
+export const authentication: PublicRoutes = {
+  "authentication/servers": ({ state }) => state.dataSets.map(({ name }) => name),
+  "authentication/styleSettings": (call) =>
+    chosenDataSet(call)?.styleSettings ?? refuse(400, "There is no such data set."),
+  "authentication/login": signIn,
+  "authentication/singleSignOn": startSingleSignOn,
+};
+
+function chosenDataSet({ state, fields }: Call): DataSet | undefined {
+  return state.dataSets[Number(fields.serverIndex)];
+}
+
+function signIn(call: Call): unknown {
+  const dataSet = chosenDataSet(call);
+  if (!dataSet) return refuse(400, "There is no such data set.");
+  const user = dataSet.users.find(({ name }) => name === call.fields.username);
+  if (!user) return refuseUser("User not found.");
+  const obstacle = findObstacle(call, dataSet, user);
+  if (obstacle) return obstacle;
+  return describeSession(call.state.startSession(dataSet, user), call.state.homePath);
+}
+
+function findObstacle(call: Call, dataSet: DataSet, user: User): Response | undefined {
+  if (call.fields.federatedUserInfo !== undefined) {
+    return acceptsTicket(call) ? undefined : refuse(401, "This sign-in is no longer valid.");
+  }
+  if (dataSet.styleSettings.loginFederationSupport === "federatedonly") {
+    return refuse(401, "Please use single sign-on.");
+  }
+  if (user.password === call.fields.password) return undefined;
+  return refuseUser("Password not found. Please re-enter your password.");
+}
+
+/** The client knows these two texts, and shows one of its own for both. */
+function refuseUser(error: string): Response {
+  return Response.json({ error }, { status: 401 });
+}
+
+/** A one-time password works once, and only together with the identity that it was made for. */
+function acceptsTicket({ state, fields, base }: Call): boolean {
+  const oneTimePassword = fields.password ?? "";
+  const federatedId = state.oneTimePasswords.get(oneTimePassword);
+  state.oneTimePasswords.delete(oneTimePassword);
+  const identity = toFields(parse(fields.federatedUserInfo));
+  return (
+    federatedId !== undefined &&
+    identity.federatedId === federatedId &&
+    identity.authenticationServiceBaseUrl === `${base}/identity`
+  );
+}
+
+/** Tells the client where to sign in, and under which names to hand over the rest. */
+function startSingleSignOn(call: Call): unknown {
+  const dataSet = chosenDataSet(call);
+  if (!dataSet) return refuse(400, "There is no such data set.");
+  const { base } = call;
+  return {
+    singleSignOnParams: {
+      orvaneAuthenticationServiceUrl: encodeURIComponent(`${base}/identity/sign-in`),
+      dataSetKeyName: "dataSet",
+      dataSetId: dataSet.id,
+      requestedUrlKeyName: "returnTo",
+      callbackUrl: `${base}/identity/done`,
+      logoutUrlKeyName: "logout",
+      logoutUrl: `${base}/identity/done`,
+      persistenceKeyName: "persistence",
+      persistenceLocation: new URL(base).hostname,
+      persistencePort: new URL(base).port || "80",
+      requestIdKeyName: "request",
+      id: crypto.randomUUID(),
+    },
+  };
+}
+
+function describeSession({ instanceId, dataSet, user }: Session, homePath: string): unknown {
+  return {
+    instanceId,
+    apiVersion: dataSet.apiVersion,
+    engineVersion: "5.4.1",
+    features: dataSet.features,
+    userInfo: { username: user.name },
+    serverConfig: {
+      useEncryption: "disabled",
+      verboseLogging: false,
+      alerts: { unreadCountPollingIntervalSeconds: 60 },
+    },
+    categories: dataSet.categories,
+    cubes: [],
+    geoCubes: [],
+    dashboardTypeMap: {},
+    widgetTypeConfigs: {},
+    addWidgetConfigs: [],
+    chartColorPalettes: [],
+    userFilterSets: [],
+    isAdmin: user.isAdmin,
+    isExplorer: user.isExplorer,
+    dataSetId: dataSet.id,
+    defaultDashboardPath: homePath,
+    ...(dataSet.currencies.length > 0 && {
+      currencies: dataSet.currencies,
+      selectedCurrencyId: user.currencyId,
+    }),
+    ...(user.passwordResetMessage !== undefined && {
+      passwordResetMsg: user.passwordResetMessage,
+      requiresPasswordReset: user.requiresPasswordReset,
+    }),
+  };
+}

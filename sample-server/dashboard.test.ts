@@ -1,0 +1,120 @@
+import { beforeEach, expect, test } from "vitest";
+import { DATA_SET } from "./dataSets.ts";
+import { SampleServer } from "./SampleServer.ts";
+
+let server: SampleServer;
+let instanceId: string;
+
+beforeEach(async () => {
+  server = new SampleServer();
+  instanceId = await signIn(DATA_SET.standard);
+});
+
+async function signIn(serverIndex: number): Promise<string> {
+  const login = { resource: "authentication", username: "demo", password: "demo" };
+  return (await ask({ ...login, serverIndex: String(serverIndex) })).instanceId;
+}
+
+async function ask(fields: Record<string, string>) {
+  const answer = await server.answer(
+    new Request("http://shop.test/server/mobile.ashx", {
+      method: "POST",
+      headers: { instanceId: instanceId ?? "" },
+      body: new URLSearchParams({ resource: "dashboard", ...fields }),
+    }),
+  );
+  expect(answer.status).toBe(200);
+  return answer.json();
+}
+
+const list = (path: string) => ask({ action: "list", path });
+const changeTree = (treeAction: string, fields: Record<string, string>) =>
+  ask({ action: "tree", treeAction, ...fields });
+
+function names(items: { name: string }[]): string[] {
+  return items.map(({ name }) => name);
+}
+
+test("lists folders by their paths, with plus signs for blanks or without", async () => {
+  const root = await list("/");
+  expect(names(root.folders)).toEqual(["Private", "Published", "Unpublished"]);
+  const reports = await list("/Published/Sales Reports/");
+  expect(reports).toMatchObject({
+    path: "/Published/Sales+Reports/",
+    folderName: "Sales Reports",
+    folders: [{ name: "Regions", path: "/Published/Sales+Reports/Regions/" }],
+  });
+  expect(names(reports.dashboards)).toHaveLength(4);
+
+  instanceId = await signIn(DATA_SET.older);
+  expect(names((await list("/")).folders)).toEqual(["Published", "Unpublished"]);
+  expect(await list("/Sales+Reports/")).toEqual(reports);
+});
+
+test("finds dashboards by all words of a search", async () => {
+  const { dashboards } = await ask({ action: "search", criteria: "q3 sales" });
+  expect(names(dashboards)).toEqual(["Sales Q3 2026"]);
+});
+
+test("a renamed folder takes its content along", async () => {
+  const path = "/Published/Sales+Reports/";
+  const newPath = "/Published/Turnover/";
+  expect(await changeTree("renamefolder", { path, newPath: "/Published/Samples/" })).toMatchObject({
+    success: false,
+  });
+  expect(await changeTree("renamefolder", { path, newPath })).toMatchObject({ success: true });
+  expect(names((await list("/Published/")).folders)).not.toContain("Sales Reports");
+  const regions = await list("/Published/Turnover/Regions/");
+  expect(regions.dashboards[0].path).toMatch("/Published/Turnover/Regions/");
+});
+
+test("the dashboard chosen as home opens after the next sign-in", async () => {
+  const path = "/Published/Sales+Overview";
+  await changeTree("sethome", { path });
+  const login = { resource: "authentication", username: "demo", password: "demo" };
+  expect(await ask({ ...login, serverIndex: "0" })).toMatchObject({ defaultDashboardPath: path });
+  expect(await ask({ action: "open", path })).toMatchObject({ name: "Sales Overview" });
+});
+
+test("an open dashboard keeps its name through updates, and is saved under another one", async () => {
+  const [{ id }] = (await ask({ action: "search", criteria: "sales overview" })).dashboards;
+  const { sid, widgets } = await ask({ action: "open", id, lazyLoadWidgets: "true" });
+  const waiting = widgets.find((widget: { isLoaded: boolean }) => !widget.isLoaded);
+  const update = { action: "update", id, sid, widgetId: String(waiting.id) };
+  expect(await ask(update)).toMatchObject({ sid, widgets: [{ id: waiting.id, isLoaded: true }] });
+
+  const folder = await ask({ action: "list", path: "/Private/", isForSaving: "true" });
+  const { type, categoryId, parentName, isParentRoot } = folder;
+  const saveParams = { name: "My Overview", type, categoryId, parentName, isParentRoot };
+  const save = { action: "save", sid, saveParams: JSON.stringify(saveParams) };
+  const saved = await ask(save);
+  expect(saved).toMatchObject({ path: "/Private/My+Overview", name: "My Overview" });
+  expect(await ask(save)).toMatchObject({ dashboardExists: true });
+  expect(await ask({ action: "open", id: saved.id })).toMatchObject({ name: "My Overview" });
+});
+
+test("a client can go on with an open dashboard after a restart of the server", async () => {
+  const { id, sid } = await ask({ action: "open", path: "/Published/Sales+Overview" });
+  server.reset();
+  instanceId = await signIn(DATA_SET.standard);
+  const answer = await ask({ action: "update", id, sid, widgetId: "2" });
+  expect(answer).toMatchObject({ sid, widgets: [{ id: 2, isLoaded: true }] });
+});
+
+test("a widget can be spawned into a dashboard of its own", async () => {
+  const { sid } = await ask({ action: "open", path: "/Published/Sales+Overview" });
+  const spawned = await ask({ action: "spawn", sid, widgetId: "2" });
+  expect(spawned).toMatchObject({ currentMode: "explore", widgets: [{ id: 2 }] });
+  expect(spawned.sid).not.toBe(sid);
+});
+
+test("a shared dashboard opens with the layout and filters that it had", async () => {
+  const { sid, layout } = await ask({ action: "open", path: "/Published/Sales+Overview" });
+  const { message } = await ask({
+    action: "share",
+    sid,
+    layout: JSON.stringify({ ...layout, header: "Look at this" }),
+  });
+  const shared = await ask({ action: "open", sharedDashboardFile: message });
+  expect(shared).toMatchObject({ name: "Sales Overview", layout: { header: "Look at this" } });
+});

@@ -1,0 +1,104 @@
+import { toPath } from "./Catalogue.ts";
+import { type OpenedDashboard, openDashboard, updateDashboard } from "./dashboards/open.ts";
+import { spawnDashboard } from "./dashboards/spawn.ts";
+import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
+import { parse } from "./widgets/json.ts";
+
+/**
+ * Open dashboards. Each opening has a name of its own, the `sid`. Otherwise the server remembers
+ * little: what the user has done to a dashboard comes with every request about it.
+ */
+export const dashboard: SignedInRoutes = {
+  "dashboard/open": open,
+  "dashboard/spawn": spawn,
+  "dashboard/update": update,
+  "dashboard/saveMobileLayout": saveLayout,
+  "dashboard/share": share,
+};
+
+function open(call: SignedInCall): unknown {
+  const { state, fields } = call;
+  const shared = state.shares.get(fields.sharedDashboardFile ?? "");
+  if (shared) return show({ ...call, fields: { ...fields, ...shared.fields } }, shared.dashboard);
+
+  const found = findDashboard(call);
+  if (!found) return { errorMessage: "This dashboard no longer exists." };
+  found.lastAccessed = new Date();
+  return show(call, found);
+}
+
+/** The client names a dashboard by its id, by its path, or by its name alone. */
+function findDashboard({ state, fields }: SignedInCall) {
+  const { id, path, dashboardFile, sharedDashboardFile, dashboard: name } = fields;
+  const file = dashboardFile ?? sharedDashboardFile ?? path;
+  const wantedPath = file && toPath(file.replace(/\.dash$/i, ""));
+  const ending = name && toPath(name);
+  return state.catalogue.dashboards.find((candidate) => {
+    if (wantedPath) return candidate.path === wantedPath;
+    return ending ? candidate.path.endsWith(ending) : candidate.id === id;
+  });
+}
+
+/** Copies the open dashboard, or one widget of it, into a new one to explore. */
+function spawn(call: SignedInCall): unknown {
+  const source = call.state.opened.get(call.fields.sid ?? "")?.dashboard ?? findDashboard(call);
+  const widgetId = Number(call.fields.widgetId ?? Number.NaN);
+  return show(call, spawnDashboard(source, widgetId));
+}
+
+function show(call: SignedInCall, shown: OpenedDashboard): unknown {
+  const { state, fields } = call;
+  const sid = crypto.randomUUID();
+  state.opened.set(sid, { dashboard: shown, fields });
+  return openDashboard(state.company, shown, { ...describeRequest(call, shown), sid });
+}
+
+function update(call: SignedInCall): unknown {
+  const { state, fields } = call;
+  const { sid, id } = fields;
+  // An opening that brings the state of its widgets calls itself an update.
+  if (!sid) return open(call);
+  const opened = state.opened.get(sid);
+  // After a restart of the server, clients go on with dashboards that they opened before.
+  const shown =
+    opened && (!id || opened.dashboard.id === id) ? opened.dashboard : findDashboard(call);
+  if (!shown) return { errorMessage: "This dashboard no longer exists." };
+  state.opened.set(sid, { dashboard: shown, fields });
+  const previousFields = opened?.fields;
+  return updateDashboard(state.company, shown, {
+    ...describeRequest(call, shown),
+    sid,
+    previousFields,
+  });
+}
+
+function saveLayout({ state, fields }: SignedInCall): unknown {
+  const opened = state.opened.get(fields.sid ?? "");
+  const layout = parse(fields.layout);
+  if (!opened || !layout) return { errorMessage: "The layout could not be saved." };
+  state.layouts.set(opened.dashboard.id, layout);
+  return { success: true };
+}
+
+/** Answers with a key that opens the dashboard as it is now: filtered, and with the same widgets. */
+function share({ state, fields }: SignedInCall): unknown {
+  const opened = state.opened.get(fields.sid ?? "");
+  if (!opened) return refuse(404, "Please open the dashboard again before you share it.");
+  const kept = ["layout", "widgetStates", "workspaceFilters", "filterSelections"];
+  // By this ending clients tell a shared dashboard from an id.
+  const key = `${crypto.randomUUID()}.dash`;
+  state.shares.set(key, {
+    dashboard: opened.dashboard,
+    fields: Object.fromEntries(Object.entries(fields).filter(([name]) => kept.includes(name))),
+  });
+  return { message: key };
+}
+
+function describeRequest({ state, session, fields }: SignedInCall, { id }: OpenedDashboard) {
+  const features = Object.entries(session.dataSet.features);
+  return {
+    fields,
+    features: Object.fromEntries(features.map(([name, value]) => [name, value === true])),
+    savedLayout: state.layouts.get(id),
+  };
+}

@@ -1,0 +1,120 @@
+export interface User {
+  readonly name: string;
+  password: string;
+  isAdmin: boolean;
+  isExplorer: boolean;
+  currencyId: string;
+  /** Set while the user is asked for a new password after each sign-in. */
+  passwordResetMessage?: string | undefined;
+  requiresPasswordReset: boolean;
+}
+
+/** One of the data sets among which the sign-in page lets the user choose. */
+export interface DataSet {
+  readonly id: string;
+  name: string;
+  apiVersion: string;
+  /** Feature flags and rights of the login answer. */
+  features: Record<string, unknown>;
+  /** What the client learns of the data set before anybody has signed in. */
+  styleSettings: Record<string, unknown>;
+  users: User[];
+  currencies: readonly Currency[];
+  /** Rights to change published dashboards are given by category. */
+  categories: readonly Category[];
+}
+
+interface Category {
+  readonly id: number;
+  readonly name: string;
+  readonly hasModifyRights: boolean;
+}
+
+interface Currency {
+  readonly id: string;
+  readonly description: string;
+}
+
+/** Positions of the data sets in the list, which is how the client names them (`serverIndex`). */
+export const DATA_SET = {
+  standard: 0,
+  themed: 1,
+  singleSignOn: 2,
+  expiredPassword: 3,
+  older: 4,
+} as const;
+
+/** The one category to which all dashboards belong. */
+export const CATEGORY_ID = 1;
+
+const CURRENCIES = [
+  { id: "eur", description: "Euro" },
+  { id: "gbp", description: "Pound sterling" },
+  { id: "usd", description: "US dollar" },
+];
+
+const FEATURES = [
+  "deleteDashboards",
+  "exploreMode",
+  "globalFilterSets",
+  "globalFilters",
+  "lazyLoadWidgets",
+  "mobileAppDefaultDashboard",
+  "newBreadcrumb",
+  "notify",
+  "pathContainsType",
+  "privateCollections",
+  "supports-non-aspx-extension",
+  "supportsPrivateDashboards",
+];
+
+export function makeDataSets(): DataSet[] {
+  return [
+    makeDataSet("sample", "Brindle & Rowe"),
+    makeDataSet("themed", "Brindle & Rowe, own colours", {
+      styleSettings: { cssPath: "themes/orchard.css" },
+    }),
+    makeDataSet("federated", "Brindle & Rowe, single sign-on", {
+      styleSettings: { loginFederationSupport: "federatedonly" },
+    }),
+    makeDataSet("expired", "Brindle & Rowe, expired password", {
+      users: [
+        makeUser({
+          passwordResetMessage: "Your password has <b>expired</b>. Please choose a new one.",
+          requiresPasswordReset: true,
+        }),
+      ],
+    }),
+    makeDataSet("older", "Brindle & Rowe, older server", {
+      apiVersion: "6.19.4",
+      features: {},
+      currencies: [],
+    }),
+  ];
+}
+
+function makeDataSet(id: string, name: string, different: Partial<DataSet> = {}): DataSet {
+  return {
+    id,
+    name,
+    apiVersion: "8.2.0",
+    features: Object.fromEntries(FEATURES.map((feature) => [feature, true])),
+    styleSettings: {},
+    users: [makeUser()],
+    currencies: CURRENCIES,
+    categories: [{ id: CATEGORY_ID, name: "Brindle & Rowe", hasModifyRights: true }],
+    ...different,
+  };
+}
+
+function makeUser(different: Partial<User> = {}): User {
+  return {
+    name: "demo",
+    password: "demo",
+    isAdmin: false,
+    isExplorer: true,
+    currencyId: "eur",
+    requiresPasswordReset: false,
+    ...different,
+  };
+}

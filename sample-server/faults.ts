@@ -1,0 +1,59 @@
+export interface Failure {
+  /** 0 breaks the connection off. */
+  status?: number;
+  /** A text is sent as it is (an HTML page, half a JSON text), anything else as JSON. */
+  body?: unknown;
+  /** How many requests fail, one unless told otherwise. */
+  times?: number;
+}
+
+/** What a test has arranged to go wrong. */
+export class Faults {
+  readonly #delays = new Map<string, number>();
+  #failures: (Required<Failure> & { match: string })[] = [];
+  isDark = false;
+
+  delay(match: string, milliseconds: number): void {
+    this.#delays.set(match, milliseconds);
+  }
+
+  fail(match: string, { status = 500, body = {}, times = 1 }: Failure): void {
+    this.#failures.push({ match, status, body, times });
+  }
+
+  delayOf(operation: string): number {
+    const delays = [...this.#delays].filter(([match]) => matches(match, operation));
+    return Math.max(0, ...delays.map(([, milliseconds]) => milliseconds));
+  }
+
+  /** The arranged answer to this request, if there is one. Throws when the connection breaks. */
+  answerTo(operation: string): Response | undefined {
+    if (this.isDark) throw new ConnectionBroken();
+    const failure = this.#failures.find(({ match }) => matches(match, operation));
+    if (!failure) return undefined;
+    failure.times -= 1;
+    this.#failures = this.#failures.filter(({ times }) => times > 0);
+    if (failure.status === 0) throw new ConnectionBroken();
+    return toResponse(failure);
+  }
+}
+
+/** `dashboard` means all actions of that resource, `*` every request. */
+function matches(match: string, operation: string): boolean {
+  const wanted = match.toLowerCase();
+  const given = operation.toLowerCase();
+  return wanted === "*" || given === wanted || given.startsWith(`${wanted}/`);
+}
+
+function toResponse({ status, body }: Required<Failure>): Response {
+  if (typeof body !== "string") return Response.json(body, { status });
+  const type = body.trimStart().startsWith("<") ? "text/html" : "application/json";
+  return new Response(body, { status, headers: { "content-type": `${type}; charset=utf-8` } });
+}
+
+/** What `fetch` rejects with when there is no connection. */
+export class ConnectionBroken extends TypeError {
+  constructor() {
+    super("Failed to fetch");
+  }
+}

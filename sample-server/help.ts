@@ -1,0 +1,126 @@
+import { escapeHtml, showPage } from "./pages.ts";
+import type { Call, PublicRoutes } from "./routing.ts";
+
+/** The help site. The client opens single topics by their number. */
+export const help: PublicRoutes = {
+  "help/": showHelp,
+  "help/index.html": showHelp,
+};
+
+interface Topic {
+  readonly title: string;
+  readonly summary: string;
+  readonly body: string;
+}
+
+const TOPICS: readonly Topic[] = [
+  {
+    title: "Getting started",
+    summary: "Find your dashboards, and come back to them quickly.",
+    body: `<h2>Find a dashboard</h2>
+<ul>
+<li><b>Home</b> shows what you opened last. Switch to your favourites at the top of the list.</li>
+<li><b>Dashboards</b> in the menu shows all folders. Tap a folder to open it, and tap the title
+to go back up to any folder above.</li>
+<li>Tap the magnifying glass to search all folders by name.</li>
+</ul>
+<h2>Keep it at hand</h2>
+<p>Tap the heart of an open dashboard to make it a favourite. Press and hold a dashboard in a list
+to make it the one that opens after you sign in.</p>
+<h2>On the road</h2>
+<p>Save a dashboard for offline use while you have a connection. You find it under <b>Offline</b>
+in the menu, also when you are not signed in.</p>`,
+  },
+  {
+    title: "Reading a dashboard",
+    summary: "Look closer at a figure, and find your way back.",
+    body: `<h2>Ask a chart</h2>
+<ul>
+<li>Tap a bar, a slice, a point or a row to see its figures and what you can do with it.</li>
+<li><b>Drill</b> to see what a figure is made of: from a region to its stores, for example.</li>
+<li>The path above the widget shows where you are. Tap a step to go back to it.</li>
+</ul>
+<h2>More than one widget in a place</h2>
+<p>Dots below a widget mean that there are others behind it. Swipe along the dots to see them.</p>
+<h2>More room</h2>
+<p>Open the widget's menu to fill the screen with it, or to see the same figures as a chart or as a
+table.</p>`,
+  },
+  {
+    title: "Filters",
+    summary: "See only the figures that you need.",
+    body: `<h2>Set a filter</h2>
+<ol>
+<li>Open the filters of the dashboard with the funnel at the top.</li>
+<li>Choose what to filter by, such as regions or products, and tick what you want to see.</li>
+<li>Tap <b>Apply</b>. The line below the title tells which filters are in force.</li>
+</ol>
+<h2>Leave something out</h2>
+<p>Choose <b>Exclude</b> to see everything but the ticked entries.</p>
+<h2>Use it again</h2>
+<ul>
+<li>Save your choice under a name, and pick it from the saved filters next time.</li>
+<li>Lock a filter to apply it to every dashboard that you open. <b>Home</b> lists your locked
+filters, and clears them.</li>
+</ul>`,
+  },
+  {
+    title: "Knowledge",
+    summary: "Read what your colleagues know about the figures, and add to it.",
+    body: `<h2>About the dashboard</h2>
+<p>The knowledge panel of an open dashboard holds its description, links, files and comments.</p>
+<h2>About a store, a product or a customer</h2>
+<p>Tap it in a chart or in a table and choose its information. What you find there belongs to that
+entry, on whatever dashboard you meet it.</p>
+<h2>Add something</h2>
+<p>Write a comment, add a link, or take a photo of what you see in the store. Everybody who may open
+the dashboard can read it.</p>`,
+  },
+  {
+    title: "Locations",
+    summary: "See the figures of the places around you.",
+    body: `<h2>Find places</h2>
+<ul>
+<li>The list shows the places near you. Choose how far to look.</li>
+<li>On the map, move to the area that interests you and search there.</li>
+<li>Type a name to make the list shorter.</li>
+</ul>
+<h2>Use them</h2>
+<p>Tick one or more places and apply them. All dashboards then show the figures of these places only,
+until you clear them on <b>Home</b> or in the filters.</p>
+<h2>Your position</h2>
+<p>The app asks before it uses your position. You can switch this off in the settings.</p>`,
+  },
+  {
+    title: "Moving around a large dashboard",
+    summary: "Scroll with one finger without touching the charts.",
+    body: `<h2>Scroll mode</h2>
+<p>Some dashboards are larger than your screen. Scroll mode is then on: slide a finger anywhere,
+also across a chart, to see the rest.</p>
+<h2>Back to the charts</h2>
+<p>Tap the scroll button at the top to switch scroll mode off. Charts then answer your taps again.
+Tap it once more to go on scrolling.</p>`,
+  },
+];
+
+function showHelp({ fields }: Call): Response {
+  const topic = TOPICS[Number(fields.topic) - 1];
+  return topic ? showTopic(topic) : showContents();
+}
+
+function showTopic({ title, summary, body }: Topic): Response {
+  return showPage(
+    title,
+    `<h1>${escapeHtml(title)}</h1><p class="lead">${escapeHtml(summary)}</p>${body}
+<nav><a href="index.html">All topics</a></nav>`,
+  );
+}
+
+function showContents(): Response {
+  const entries = TOPICS.map(
+    ({ title, summary }, index) =>
+      `<li><a href="index.html?topic=${index + 1}"><strong>${escapeHtml(title)}</strong>
+<span>${escapeHtml(summary)}</span></a></li>`,
+  );
+  return showPage("Help", `<h1>Help</h1><ul class="topics">${entries.join("")}</ul>`);
+}

@@ -1,0 +1,106 @@
+import { depthOf, nameOf, parentOf, toPath, typeOf } from "./Catalogue.ts";
+import type { SampleDashboard } from "./dashboards/catalogue.ts";
+import { CATEGORY_ID } from "./dataSets.ts";
+import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
+
+const byName = new Intl.Collator("en", { numeric: true });
+
+/** What the client shows of the catalogue. */
+export const listing: SignedInRoutes = {
+  "dashboard/list": (call) => (call.fields.type === "user" ? listOwn(call) : listFolder(call)),
+  "dashboard/search": search,
+  "dashboard/favorite": markFavorite,
+};
+
+/** Favourites, and what the user has opened before. */
+function listOwn({ state }: SignedInCall): unknown {
+  const own = state.catalogue.dashboards.filter(
+    ({ isFavorite, lastAccessed }) => isFavorite || lastAccessed,
+  );
+  return { dashboards: own.map(describeDashboard) };
+}
+
+function listFolder(call: SignedInCall): unknown {
+  const { folders, dashboards } = call.state.catalogue;
+  const path = findFolder(call, toPath(call.fields.path ?? "/"));
+  if (!path) return refuse(404, "This folder no longer exists.");
+  const isIn = (entry: string) => entry !== path && parentOf(entry) === path;
+  return {
+    path,
+    ...(path !== "/" && { folderName: nameOf(path) }),
+    folders: folders
+      .filter((folder) => isIn(folder) && isOffered(call, folder))
+      .map(describeFolder),
+    dashboards: dashboards
+      .filter((dashboard) => isIn(dashboard.path))
+      .map(describeDashboard)
+      .sort((one, other) => byName.compare(one.name, other.name)),
+    ...(call.fields.isForSaving === "true" && describePlace(path)),
+  };
+}
+
+/** Clients of older servers leave out the type. */
+function findFolder({ state }: SignedInCall, path: string): string | undefined {
+  return [path, `/Published${path}`].find((candidate) =>
+    state.catalogue.folders.includes(candidate),
+  );
+}
+
+function isOffered({ session }: SignedInCall, path: string): boolean {
+  return typeOf(path) !== "private" || session.dataSet.features.supportsPrivateDashboards === true;
+}
+
+/** Comes back when the user saves a dashboard here. */
+function describePlace(path: string) {
+  return {
+    parentName: path === "/" ? null : nameOf(path),
+    isParentRoot: depthOf(path) <= 2,
+    categoryId: CATEGORY_ID,
+    type: typeOf(path) ?? null,
+  };
+}
+
+function search(call: SignedInCall): unknown {
+  const words = (call.fields.criteria ?? "").toLowerCase().split(/\s+/);
+  const found = call.state.catalogue.dashboards.filter(({ path }) => {
+    const name = nameOf(path).toLowerCase();
+    return isOffered(call, path) && words.every((word) => name.includes(word));
+  });
+  return { dashboards: found.map(describeDashboard) };
+}
+
+function markFavorite({ state, fields }: SignedInCall): unknown {
+  const dashboard = state.catalogue.dashboards.find(({ id }) => id === fields.id);
+  if (!dashboard) return refuse(404, "This dashboard no longer exists.");
+  dashboard.isFavorite = fields.value === "true";
+  return {};
+}
+
+function describeDashboard({ id, path, isHome, isFavorite, lastAccessed }: SampleDashboard) {
+  return {
+    id,
+    name: nameOf(path),
+    path,
+    type: typeOf(path),
+    categoryId: CATEGORY_ID,
+    isFolder: false,
+    isHome,
+    favorite: isFavorite,
+    ...(lastAccessed && { lastAccessed }),
+    imageUrl: `images/dashboards/${id}.svg`,
+    isMobileReady: true,
+    isDirty: false,
+    isExploreView: false,
+  };
+}
+
+function describeFolder(path: string): unknown {
+  return {
+    name: nameOf(path),
+    path,
+    type: typeOf(path),
+    categoryId: CATEGORY_ID,
+    isFolder: true,
+    isHome: false,
+  };
+}

@@ -1,0 +1,60 @@
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { Readable } from "node:stream";
+import type { Connect, Plugin, ViteDevServer } from "vite";
+import { ConnectionBroken } from "./faults.ts";
+import type { SampleServer } from "./SampleServer.ts";
+
+const serverPaths = /^\/server(?=[/?]|$)/i;
+/** Beside the page, where an organisation would put it. */
+const managedSettings = /^\/managed-settings\.json/;
+
+/** Puts a sample dashboard server behind the dev server, the preview and the browser tests. */
+export function sampleServer(): Plugin {
+  return {
+    name: "orvane-sample-server",
+    configureServer: (server) => {
+      server.middlewares.use(serve());
+      introduceUser(server);
+    },
+    configurePreviewServer: (server) => void server.middlewares.use(serve()),
+  };
+}
+
+/** Tells a newcomer how to get in, right below the address. */
+function introduceUser(server: ViteDevServer): void {
+  const printUrls = server.printUrls.bind(server);
+  server.printUrls = () => {
+    printUrls();
+    server.config.logger.info("  ➜  Sign in as demo with the password demo");
+  };
+}
+
+function serve(): Connect.NextHandleFunction {
+  // Loaded with the first request: a mere build never pays for the sample data.
+  let server: Promise<SampleServer> | undefined;
+  return (message, response, next) => {
+    message.url = message.url?.replace(managedSettings, "/server/managed-settings.json");
+    if (!serverPaths.test(message.url ?? "")) return next();
+    server ??= import("./SampleServer.ts").then((module) => new module.SampleServer());
+    server.then((ready) => pass(ready, message, response)).catch(next);
+  };
+}
+
+async function pass(server: SampleServer, message: IncomingMessage, response: ServerResponse) {
+  const answer = await server.answer(toRequest(message)).catch((error: unknown) => {
+    if (error instanceof ConnectionBroken) return undefined;
+    throw error;
+  });
+  if (!answer) return void message.socket.destroy();
+  response.writeHead(answer.status, Object.fromEntries(answer.headers));
+  response.end(Buffer.from(await answer.arrayBuffer()));
+}
+
+function toRequest(message: IncomingMessage): Request {
+  const hasBody = message.method !== "GET" && message.method !== "HEAD";
+  return new Request(new URL(message.url ?? "", `http://${message.headers.host ?? "localhost"}`), {
+    method: message.method ?? "GET",
+    headers: Object.entries(message.headers).map(([name, value]) => [name, String(value)]),
+    ...(hasBody && { body: Readable.toWeb(message) as ReadableStream, duplex: "half" }),
+  });
+}

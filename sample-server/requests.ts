@@ -1,0 +1,92 @@
+import { parse } from "./widgets/json.ts";
+
+/** A request as a test wants to see it. */
+export interface ReceivedRequest {
+  readonly method: string;
+  /** Path below the server's base address, in the letter case of the client. */
+  readonly path: string;
+  /** What was asked for, see `nameOperation`. */
+  readonly operation: string;
+  readonly headers: Readonly<Record<string, string>>;
+  /** Fields of the query and the form. What the client encodes twice is missing if it did not. */
+  readonly fields: Readonly<Record<string, string>>;
+  /** The same fields as they came over the wire. */
+  readonly rawFields: Readonly<Record<string, string>>;
+  readonly json: unknown;
+}
+
+/** The client encodes these a first time itself, and a second time with the whole form. */
+const ENCODED_TWICE = new Set([
+  "username",
+  "password",
+  "newPassword",
+  "widgets",
+  "filterSelections",
+  "workspaceFilters",
+]);
+
+export async function readRequest(request: Request, path: string): Promise<ReceivedRequest> {
+  const body = await request.text();
+  const isJson = request.headers.get("content-type")?.includes("json") ?? false;
+  const rawFields = {
+    ...splitFields(new URL(request.url).search.slice(1)),
+    ...(isJson ? {} : splitFields(body)),
+  };
+  const fields = decodeFields(rawFields);
+  return {
+    method: request.method,
+    path,
+    operation: nameOperation(path, fields),
+    headers: Object.fromEntries(request.headers),
+    fields,
+    rawFields,
+    json: isJson ? parse(body) : undefined,
+  };
+}
+
+/**
+ * Gives each request a short name: `dashboard/open` for a resource and its action, `keepAlive`,
+ * and for all other paths the path itself, such as `mobileconfig.json`.
+ */
+function nameOperation(path: string, fields: Readonly<Record<string, string>>): string {
+  if (path.toLowerCase() !== "mobile.ashx") return path.toLowerCase();
+  if (fields.testSession) return "keepAlive";
+  return `${fields.resource ?? ""}/${fields.action ?? impliedAction(fields)}`;
+}
+
+/** Some resources tell their actions apart by other fields. */
+function impliedAction(fields: Readonly<Record<string, string>>): string {
+  if (fields.resource === "authentication") return fields.isSSO ? "singleSignOn" : "login";
+  if (fields.resource === "home" && fields.requestGlobalFilter) return "globalFilters";
+  return fields.infoType ?? "";
+}
+
+function splitFields(text: string): Record<string, string> {
+  const pairs = text.split("&").filter((pair) => pair.includes("="));
+  return Object.fromEntries(
+    pairs.map((pair) => {
+      const end = pair.indexOf("=");
+      return [decode(pair.slice(0, end)) ?? "", pair.slice(end + 1)];
+    }),
+  );
+}
+
+function decodeFields(rawFields: Readonly<Record<string, string>>): Record<string, string> {
+  const fields: Record<string, string> = {};
+  for (const [name, raw] of Object.entries(rawFields)) {
+    const once = decode(raw.replaceAll("+", " "));
+    // Filters that are handed on from a link come as plain JSON.
+    const isPlain = !ENCODED_TWICE.has(name) || /^[[{]/.test(once ?? "");
+    const value = isPlain ? once : decode(once ?? "");
+    if (value !== undefined) fields[name] = value;
+  }
+  return fields;
+}
+
+function decode(text: string): string | undefined {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,34 @@
+import type { ReceivedRequest } from "./requests.ts";
+import { refuse } from "./routing.ts";
+import type { SampleServer } from "./SampleServer.ts";
+
+type Settings = Readonly<Record<string, unknown>>;
+
+/**
+ * The methods of `SampleServer` for tests that reach it only over HTTP, such as
+ * `POST /server/__test/fail` with the body `{ "match": "dashboard/open", "status": 500 }`.
+ */
+const handles: Readonly<Record<string, (server: SampleServer, settings: Settings) => unknown>> = {
+  "GET requests": (server) => server.requests,
+  "DELETE requests": (server) => server.forgetRequests(),
+  "POST expireSessions": (server) => server.expireSessions(),
+  "POST goDark": (server) => server.goDark(),
+  "POST goLight": (server) => server.goLight(),
+  "POST delay": (server, { match, ms }) => server.delay(String(match), Number(ms)),
+  "POST fail": (server, { match, ...failure }) => server.fail(String(match), failure),
+  "POST setFeatures": (server, features) => server.setFeatures(features),
+  "POST changeDataSet": (server, { index, ...change }) =>
+    server.changeDataSet(Number(index), change),
+  "POST reset": (server) => server.reset(),
+};
+
+export function answerHandle(
+  server: SampleServer,
+  { method, json }: ReceivedRequest,
+  name: string,
+): Response {
+  const handle = handles[`${method} ${name}`];
+  if (!handle) return refuse(404, `There is no ${method} ${name}.`);
+  const settings = json instanceof Object ? { ...json } : {};
+  return Response.json(handle(server, settings) ?? {});
+}

@@ -1,0 +1,99 @@
+import { type Catalogue, depthOf, nameOf, parentOf, toPath, typeOf } from "./Catalogue.ts";
+import type { SignedInCall, SignedInRoutes } from "./routing.ts";
+import { parse, toFields } from "./widgets/json.ts";
+
+/** What users change in the catalogue. */
+export const tree: SignedInRoutes = {
+  "dashboard/tree": changeTree,
+  "dashboard/save": saveAs,
+};
+
+interface Change {
+  readonly path: string;
+  readonly newPath: string;
+  readonly id: string | undefined;
+}
+
+/** Each returns why it could not be done, if so. */
+const actions: Readonly<
+  Record<string, (catalogue: Catalogue, change: Change) => string | undefined>
+> = {
+  sethome(catalogue, { path }) {
+    const dashboard = catalogue.dashboards.find((candidate) => candidate.path === path);
+    if (!dashboard) return "Only a dashboard can open after the sign-in.";
+    catalogue.setHome(dashboard);
+  },
+  removehome(catalogue) {
+    catalogue.setHome(undefined);
+  },
+  removedashboard(catalogue, { id }) {
+    catalogue.removeDashboard(id);
+  },
+  removefolder(catalogue, { path }) {
+    if (depthOf(path) < 2) return "This folder cannot be deleted.";
+    catalogue.removeFolder(path);
+  },
+  renamedashboard(catalogue, { id, newPath }) {
+    if (catalogue.has(newPath)) return describeClash(newPath);
+    const dashboard = catalogue.dashboards.find((candidate) => candidate.id === id);
+    if (!dashboard) return "This dashboard no longer exists.";
+    dashboard.path = newPath;
+  },
+  renamefolder(catalogue, { path, newPath }) {
+    if (depthOf(path) < 2) return "This folder cannot be renamed.";
+    if (catalogue.has(newPath)) return describeClash(newPath);
+    catalogue.renameFolder(path, newPath);
+  },
+  addfolder(catalogue, { path }) {
+    if (catalogue.has(path)) return describeClash(path);
+    catalogue.addFolder(path);
+  },
+};
+
+function changeTree({ state, fields }: SignedInCall): unknown {
+  const { treeAction = "", id } = fields;
+  const path = toPath(fields.path ?? "");
+  const action = Object.hasOwn(actions, treeAction) ? actions[treeAction] : undefined;
+  const infoMessage = action
+    ? action(state.catalogue, { path, id, newPath: toPath(fields.newPath ?? "") })
+    : `There is no ${treeAction}.`;
+  if (infoMessage) return { success: false, infoMessage };
+  return { success: true, updatedNode: { nodeType: typeOf(path) } };
+}
+
+function describeClash(path: string): string {
+  return `There is already a “${nameOf(path)}” here.`;
+}
+
+/** Saves the open dashboard under another name. The client names the folder by its properties. */
+function saveAs({ state, fields }: SignedInCall): unknown {
+  const { catalogue } = state;
+  const { name, type, parentName, isParentRoot, isOverwrite } = toFields(parse(fields.saveParams));
+  const opened = state.opened.get(fields.sid ?? "");
+  const folder = catalogue.folders.find(
+    (path) =>
+      typeOf(path) === String(type).toLowerCase() &&
+      nameOf(path) === parentName &&
+      depthOf(path) <= 2 === isParentRoot,
+  );
+  if (!opened) return { errorMessage: "Please open the dashboard again before you save it." };
+  if (!folder) return { errorMessage: "This folder no longer exists." };
+
+  const path = toPath(folder + name);
+  if (parentOf(path) !== folder) return { errorMessage: "This name cannot be used." };
+  const existing = catalogue.dashboards.find((dashboard) => dashboard.path === path);
+  if (existing && isOverwrite !== true) {
+    return { dashboardExists: true, message: `${describeClash(path)} Replace it?` };
+  }
+  catalogue.removeDashboard(existing?.id);
+  const saved = {
+    id: existing?.id ?? crypto.randomUUID(),
+    path,
+    isHome: false,
+    isFavorite: existing?.isFavorite ?? false,
+    lastAccessed: new Date(),
+    makeContent: opened.dashboard.makeContent,
+  };
+  catalogue.addDashboard(saved);
+  return { id: saved.id, path, name: nameOf(path), isFavorite: saved.isFavorite };
+}
