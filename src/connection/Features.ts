@@ -55,7 +55,7 @@ export class Features {
  * 1, 0 or -1 for a first version that is later, equal or earlier; of two that agree as far as both
  * go, the shorter is earlier. Not a number when either is no version.
  */
-export function versionCompare(first: string | undefined, second: string): number {
+function versionCompare(first: string | undefined, second: string): number {
   const [one, other] = [first ?? "", second].map((version) => version.split("."));
   if (!one || !other || ![...one, ...other].every((part) => /^\d+$/.test(part))) return Number.NaN;
   for (const [index, part] of one.entries()) {

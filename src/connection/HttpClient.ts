@@ -1,6 +1,6 @@
 import { log } from "../core/log.ts";
 
-export const REQUEST_TIMEOUT_MS = 240_000;
+const REQUEST_TIMEOUT_MS = 240_000;
 
 export interface HttpRequest {
   readonly address: string;

@@ -2,11 +2,21 @@ import { field, flag, json, number, recordOf, text, unsaved } from "../core/reco
 
 /** Display properties of a widget. The server sends more than are read here. */
 export interface WidgetProperties {
-  readonly mode?: "chart" | "grid";
+  readonly mode?: "chart" | "grid" | "other";
   readonly content?: string;
+  readonly widgetContent?: WidgetContentProperties;
   readonly chartSeriesType?: string;
   readonly dynamicAxisScaling?: unknown;
   readonly [name: string]: unknown;
+}
+
+/** How the links to other dashboards are shown. */
+interface WidgetContentProperties {
+  readonly isPinned?: boolean;
+  readonly showNavigationLinks?: boolean;
+  readonly contentTitle?: string;
+  /** Where older servers put the links. */
+  readonly dashboardLinks?: readonly DashboardLink[];
 }
 
 export interface WidgetContext {
@@ -56,8 +66,9 @@ export class Widget extends recordOf({
   tooltip: text(),
   tooltipData: json<JsonObject>(),
   canToggleWidget: json<boolean>(),
-  chartDirty: flag(),
-  gridDirty: flag(),
+  /** Data that must be fetched anew before it is shown. Older servers never say. */
+  chartDirty: json<boolean>(),
+  gridDirty: json<boolean>(),
   navigationUrl: text(),
   tabs: json<readonly JsonObject[]>(),
   activeTab: number(),

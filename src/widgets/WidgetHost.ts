@@ -4,6 +4,7 @@ import type { User } from "../connection/User.ts";
 import type { Events } from "../core/Events.ts";
 import type { Texts } from "../text/texts.ts";
 import type { Messages } from "../ui/Messages.ts";
+import type { MergeOptions } from "./mergeAnswer.ts";
 import type { JsonObject, Widget } from "./Widget.ts";
 import type { WidgetParameters } from "./WidgetParameters.ts";
 
@@ -34,6 +35,8 @@ export interface WidgetHost {
   readonly messages: Messages;
   readonly features: Features;
   readonly user: User;
+  /** The address of the dashboard server, below which uploaded pictures lie. */
+  readonly baseUrl: string;
   readonly parameters: WidgetParameters;
   readonly events: Events<WidgetEvents>;
   /** Ends when the dashboard is left. */
@@ -44,5 +47,5 @@ export interface WidgetHost {
    */
   request(widget: Widget, fields?: RequestFields): Promise<JsonObject | undefined>;
   /** Takes an answer over into the widget's record; its views follow. */
-  merge(widget: Widget, answer: JsonObject): void;
+  merge(widget: Widget, answer: JsonObject, options?: MergeOptions): void;
 }

@@ -12,9 +12,14 @@ export interface DownLevel {
 /** The widget parameters of the open dashboard. All of them travel with each of its requests. */
 export class WidgetParameters {
   readonly #entries = new Map<number, WidgetParameter>();
+  readonly #modeOf: (widgetId: number) => string | undefined;
 
-  constructor(entries: Iterable<WidgetParameter> = []) {
+  constructor(
+    entries: Iterable<WidgetParameter> = [],
+    modeOf: (widgetId: number) => string | undefined = () => undefined,
+  ) {
     for (const entry of entries) this.#entries.set(entry.id, entry);
+    this.#modeOf = modeOf;
   }
 
   getWidgetParameter<Value>(widgetId: number, name: string): Value | undefined {
@@ -32,7 +37,12 @@ export class WidgetParameters {
   /** Adds a step and gives back how to take it away, for when the server refuses it. */
   applyDownlevel(widgetId: number, downLevel: DownLevel): () => void {
     const entry = this.#entryOf(widgetId);
-    const applied = { ...downLevel, applyDownlevelTime: new Date().toISOString() };
+    const widgetMode = downLevel.isUplevel ? undefined : this.#modeOf(widgetId);
+    const applied = {
+      ...downLevel,
+      applyDownlevelTime: new Date().toISOString(),
+      ...(widgetMode && { widgetMode }),
+    };
     const steps = () => (entry.downLevels ?? []) as readonly DownLevel[];
     entry.downLevels = [...steps(), applied];
     return () => {

@@ -1,0 +1,101 @@
+import * as echarts from "echarts";
+import uPlot from "uplot";
+import { Chart } from "../../src/charts/Chart.ts";
+
+/** Each gives back how to show other data, and how to leave. */
+
+function ours(container, { width, height }, first) {
+  const chart = new Chart(container);
+  const show = (data) => chart.draw({ options: toOptions(data), width, height });
+  show(first);
+  return { show, leave: () => chart.destroy() };
+}
+
+export function toOptions({ kind, names, times, series }) {
+  const type = { columns: "column", lines: "line", areas: "area" }[kind];
+  return {
+    xAxis: [kind === "columns" ? { categories: names } : { type: "datetime", timeUnit: "daily" }],
+    yAxis: [{ gridLineWidth: 1 }],
+    series: series.map((values, index) => ({
+      type,
+      name: `Series ${index + 1}`,
+      ...(kind === "areas" && { stacking: "normal" }),
+      data: kind === "columns" ? values : values.map((value, place) => [times[place], value]),
+    })),
+  };
+}
+
+function theirs(container, size, first) {
+  const chart = echarts.init(container, undefined, size);
+  const show = (data) => {
+    chart.setOption(toTheirOptions(data));
+    // Otherwise it would draw with the next frame only.
+    chart.getZr().flush();
+  };
+  show(first);
+  return { show, leave: () => chart.dispose() };
+}
+
+function toTheirOptions({ kind, names, times, series }) {
+  const isTime = kind !== "columns";
+  return {
+    animation: false,
+    xAxis: isTime ? { type: "time" } : { type: "category", data: names },
+    yAxis: { type: "value" },
+    series: series.map((values, index) => ({
+      type: isTime ? "line" : "bar",
+      name: `Series ${index + 1}`,
+      showSymbol: false,
+      ...(kind === "areas" && { stack: "all", areaStyle: {} }),
+      data: isTime ? values.map((value, place) => [times[place], value]) : values,
+    })),
+  };
+}
+
+function micro(container, size, first) {
+  const toTable = ({ times, series }) => [times.map((time) => time / 1000), ...series];
+  const lines = first.series.map(() => ({ stroke: "#5179D6" }));
+  const chart = new uPlot({ ...size, series: [{}, ...lines] }, toTable(first), container);
+  return { show: (data) => chart.setData(toTable(data)), leave: () => chart.destroy() };
+}
+
+/** The same points as mere paths: no axes, no texts, nothing thought about. */
+function bare(container, { width, height }, first) {
+  const namespace = "http://www.w3.org/2000/svg";
+  const svg = document.createElementNS(namespace, "svg");
+  svg.setAttribute("width", width);
+  svg.setAttribute("height", height);
+  const paths = first.series.map((_, index) => {
+    const path = document.createElementNS(namespace, "path");
+    path.setAttribute("fill", first.kind === "lines" ? "none" : `hsl(${index * 60} 60% 50%)`);
+    path.setAttribute("stroke", `hsl(${index * 60} 60% 50%)`);
+    return path;
+  });
+  svg.append(...paths);
+  container.append(svg);
+  const show = ({ kind, series }) => {
+    const top = Math.max(...series.flat());
+    series.forEach((values, index) => {
+      const step = width / values.length;
+      const points = values.map((value, place) => {
+        const [x, y] = [place * step, height - (value / top) * height];
+        if (kind !== "columns") return `${x.toFixed(1)} ${y.toFixed(1)}`;
+        const left = x + (index * step) / series.length;
+        return `M${left.toFixed(1)} ${height}V${y.toFixed(1)}h${(step / 8).toFixed(1)}V${height}z`;
+      });
+      paths[index].setAttribute("d", kind === "columns" ? points.join("") : `M${points.join("L")}`);
+    });
+  };
+  show(first);
+  return { show, leave: () => svg.remove() };
+}
+
+export const contestants = {
+  ours: { make: ours, draws: () => true },
+  ECharts: { make: theirs, draws: () => true },
+  uPlot: {
+    make: micro,
+    draws: (charts) => charts.every((chart) => chart.data(0).kind === "lines"),
+  },
+  "bare paths": { make: bare, draws: () => true },
+};

@@ -1,0 +1,68 @@
+import { contestants } from "./contestants.mjs";
+import { scenarios } from "./scenarios.mjs";
+
+/** Resolves once the frame that the browser is working on has been painted. */
+function painted() {
+  return new Promise((resolve) => {
+    requestAnimationFrame(() => {
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = resolve;
+      port2.postMessage(null);
+    });
+  });
+}
+
+function makeScreen(charts) {
+  const page = document.createElement("div");
+  const parts = charts.map(({ width, height }) => {
+    const container = document.createElement("div");
+    container.style.cssText = `float:left;width:${width}px;height:${height}px`;
+    page.append(container);
+    return { container, size: { width, height } };
+  });
+  return { page, parts };
+}
+
+let turn;
+
+/** Everything that is not drawing is done before; false if the one cannot draw such charts. */
+window.prepare = (who, scenario, round, times) => {
+  const charts = scenarios[scenario];
+  if (!contestants[who].draws(charts)) return false;
+  const dataOf = (offset) =>
+    Array.from({ length: times }, (_, time) =>
+      charts.map(({ data }) => data(round * times + time + offset)),
+    );
+  const screens = Array.from({ length: times }, () => makeScreen(charts));
+  turn = { make: contestants[who].make, screens, first: dataOf(0), next: dataOf(1000), drawn: [] };
+  return true;
+};
+
+/** Draws a new screen, several times. */
+window.drawFirst = async () => {
+  for (const [time, { page, parts }] of turn.screens.entries()) {
+    document.body.replaceChildren(page);
+    const made = parts.map(({ container, size }, index) =>
+      turn.make(container, size, turn.first[time][index]),
+    );
+    turn.drawn.push(made);
+    await painted();
+  }
+};
+
+/** Shows other data on the last screen, several times. */
+window.drawAgain = async () => {
+  for (const data of turn.next) {
+    turn.drawn.at(-1).forEach(({ show }, index) => {
+      show(data[index]);
+    });
+    await painted();
+  }
+};
+
+window.leave = () => {
+  for (const { leave } of turn.drawn.flat()) leave();
+  document.body.replaceChildren();
+};
+
+window.lineUp = { scenarios: Object.keys(scenarios), contestants: Object.keys(contestants) };

@@ -1,0 +1,50 @@
+const DAY = 86_400_000;
+
+/** Every run sees the same figures. */
+function random(seed) {
+  let state = seed;
+  return () => {
+    state = (state * 16807) % 2147483647;
+    return state / 2147483647;
+  };
+}
+
+function values(next, count) {
+  let level = 50 + next() * 50;
+  return Array.from({ length: count }, () => {
+    level = Math.max(level + (next() - 0.48) * 12, 5);
+    return Math.round(level * 10) / 10;
+  });
+}
+
+/** `columns` over members, `lines` and stacked `areas` over days. */
+function makeData(kind, series, count, seed) {
+  const next = random(seed);
+  return {
+    kind,
+    names: Array.from({ length: count }, (_, index) => `Member ${index + 1}`),
+    times: Array.from({ length: count }, (_, index) => Date.UTC(2021, 0, 1) + index * DAY),
+    series: Array.from({ length: series }, () => values(next, count)),
+  };
+}
+
+const tile = { width: 350, height: 220 };
+const dashboard = [
+  ["columns", 3, 12],
+  ["lines", 2, 60],
+  ["areas", 4, 24],
+];
+
+/** What is drawn, by name: the charts of one screen, each with its size and its data by round. */
+export const scenarios = {
+  "6 series by 50 members": [
+    { width: 900, height: 400, data: (round) => makeData("columns", 6, 50, round + 1) },
+  ],
+  "3 series by 1,500 days": [
+    { width: 900, height: 400, data: (round) => makeData("lines", 3, 1500, round + 1) },
+  ],
+  "a dashboard of 12 charts": Array.from({ length: 12 }, (_, index) => {
+    const [kind, series, count] = dashboard[index % 3];
+    return { ...tile, data: (round) => makeData(kind, series, count, round * 12 + index + 1) };
+  }),
+};

@@ -1,0 +1,178 @@
+import { rmSync } from "node:fs";
+import react from "@vitejs/plugin-react";
+import { type CDPSession, chromium } from "playwright";
+import { build, preview } from "vite";
+import { findChromium } from "../tests/chromium.ts";
+import { COLUMNS, ROWS } from "./grids/data.ts";
+import { median } from "./median.ts";
+
+const ROUNDS = 5;
+const SLOWED = 4;
+
+interface Result {
+  readonly firstPaint: number;
+  /** During the flings, as the two that follow. */
+  readonly longestTask: number;
+  readonly script: number;
+  readonly mainThread: number;
+  readonly memory: number;
+  readonly elements: number;
+}
+
+/** A large grid beside that of AG Grid Community: the same rows, sizes and flings in one browser. */
+export async function run(print: (line: string) => void): Promise<void> {
+  const outDir = `${process.cwd()}/node_modules/.cache/grids-${process.pid}`;
+  const root = `${import.meta.dirname}/grids`;
+  const options = { root, configFile: false, logLevel: "warn", build: { outDir } } as const;
+  await build({
+    ...options,
+    plugins: [react()],
+    build: { outDir, emptyOutDir: true, chunkSizeWarningLimit: 2000 },
+  });
+  const server = await preview({ ...options, preview: { port: 0 } });
+  const address = server.resolvedUrls?.local[0] ?? "";
+
+  const results: Record<"orvane" | "ag", Result[]> = { orvane: [], ag: [] };
+  for (let round = 0; round < ROUNDS; round++) {
+    for (const name of ["orvane", "ag"] as const) {
+      results[name].push(await measure(`${address}#${name}`));
+    }
+  }
+  await server.close();
+  rmSync(outDir, { recursive: true, force: true });
+
+  print(`${ROWS} rows by ${COLUMNS} columns, CPU slowed ${SLOWED} times, median of ${ROUNDS}`);
+  print(`${"".padEnd(30)}${"Orvane".padStart(10)}${"AG Grid".padStart(10)}`);
+  for (const [name, label, unit] of LINES) {
+    const values = [results.orvane, results.ag].map((all) => median(all.map((one) => one[name])));
+    const texts = values.map((value) => `${value.toFixed(1)}`.padStart(10));
+    print(`${label.padEnd(30)}${texts.join("")} ${unit}`);
+  }
+}
+
+const LINES = [
+  ["firstPaint", "first paint", "ms"],
+  ["longestTask", "longest task of the flings", "ms"],
+  ["script", "script of the flings", "ms"],
+  ["mainThread", "main thread in the flings", "ms"],
+  ["memory", "memory beside the data", "MB"],
+  ["elements", "nodes in the page", ""],
+] as const;
+
+async function measure(address: string): Promise<Result> {
+  const browser = await chromium.launch({
+    executablePath: findChromium(),
+    args: ["--disable-gpu", "--disable-quic", "--disable-background-networking"],
+  });
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
+  await page.goto(address);
+  await page.waitForFunction(() => "showGrid" in window);
+  const session = await page.context().newCDPSession(page);
+  const before = await readMemory(session);
+  await session.send("Emulation.setCPUThrottlingRate", { rate: SLOWED });
+  const firstPaint = await page.evaluate(() => window.showGrid());
+  await page.waitForTimeout(500);
+  const tasks = await trace(session, () => fling(session));
+  await session.send("Emulation.setCPUThrottlingRate", { rate: 1 });
+  const after = await readMemory(session);
+  await browser.close();
+  return {
+    firstPaint,
+    ...tasks,
+    memory: after.heap - before.heap,
+    elements: after.nodes - before.nodes,
+  };
+}
+
+async function readMemory(session: CDPSession) {
+  await session.send("HeapProfiler.collectGarbage");
+  const { usedSize } = await session.send("Runtime.getHeapUsage");
+  const { nodes } = await session.send("Memory.getDOMCounters");
+  return { heap: usedSize / 2 ** 20, nodes };
+}
+
+/** Down, across and back, as fast as a thumb does it. */
+async function fling(session: CDPSession): Promise<void> {
+  const distances = [
+    { yDistance: -6000 },
+    { yDistance: -6000 },
+    { xDistance: -1500 },
+    { xDistance: -1500 },
+    { yDistance: 6000 },
+    { xDistance: 1500 },
+  ];
+  for (const distance of distances) {
+    await session.send("Input.synthesizeScrollGesture", {
+      x: 250,
+      y: 500,
+      speed: 5000,
+      // At a steady speed, so that both grids travel equally far.
+      gestureSourceType: "mouse",
+      preventFling: true,
+      ...distance,
+    });
+  }
+}
+
+interface TraceEvent {
+  readonly name: string;
+  readonly ph: string;
+  readonly pid: number;
+  readonly tid: number;
+  readonly ts: number;
+  readonly dur?: number;
+  readonly args: { readonly name?: string };
+}
+
+async function trace(session: CDPSession, act: () => Promise<void>) {
+  const events: TraceEvent[] = [];
+  session.on("Tracing.dataCollected", ({ value }) => {
+    events.push(...(value as unknown as TraceEvent[]));
+  });
+  const categories = "devtools.timeline,toplevel,disabled-by-default-devtools.timeline";
+  await session.send("Tracing.start", { categories, transferMode: "ReportEvents" });
+  await act();
+  const isComplete = new Promise((resolve) => session.once("Tracing.tracingComplete", resolve));
+  await session.send("Tracing.end");
+  await isComplete;
+  return summarize(events);
+}
+
+const SCRIPT = new Set([
+  "FunctionCall",
+  "EvaluateScript",
+  "FireAnimationFrame",
+  "TimerFire",
+  "EventDispatch",
+]);
+
+function summarize(events: readonly TraceEvent[]) {
+  const isMain = ({ name, args }: TraceEvent) =>
+    name === "thread_name" && args.name === "CrRendererMain";
+  const threads = events.filter(isMain).map(({ pid, tid }) => `${pid} ${tid}`);
+  const own = events.filter(({ ph, pid, tid }) => ph === "X" && threads.includes(`${pid} ${tid}`));
+  const lengths = (names: ReadonlySet<string>) =>
+    outermost(own.filter(({ name }) => names.has(name)));
+  const tasks = lengths(new Set(["RunTask", "ThreadControllerImpl::RunTask"]));
+  return {
+    longestTask: Math.max(...tasks),
+    mainThread: sum(tasks),
+    script: sum(lengths(SCRIPT)),
+  };
+}
+
+/** The lengths in milliseconds of those that stand in no other. */
+function outermost(events: readonly TraceEvent[]): number[] {
+  let end = 0;
+  return events
+    .toSorted((one, other) => one.ts - other.ts || (other.dur ?? 0) - (one.dur ?? 0))
+    .flatMap(({ ts, dur = 0 }) => {
+      if (ts < end) return [];
+      end = ts + dur;
+      return [dur / 1000];
+    });
+}
+
+function sum(values: readonly number[]): number {
+  return values.reduce((total, value) => total + value, 0);
+}

@@ -1,0 +1,36 @@
+import type { CDPSession } from "playwright";
+
+interface TraceEvent {
+  readonly name: string;
+  readonly ph: string;
+  readonly pid: number;
+  readonly tid: number;
+  readonly dur?: number;
+  readonly args: { readonly name?: string };
+}
+
+const TASK = "ThreadControllerImpl::RunTask";
+
+/** The lengths in milliseconds of all tasks that keep the page's main thread busy meanwhile. */
+export async function tasksDuring(
+  session: CDPSession,
+  act: () => Promise<unknown>,
+): Promise<number[]> {
+  const events: TraceEvent[] = [];
+  session.on("Tracing.dataCollected", ({ value }) => {
+    events.push(...(value as unknown as TraceEvent[]));
+  });
+  // To ask for more would itself make the tasks longer.
+  await session.send("Tracing.start", { categories: "toplevel", transferMode: "ReportEvents" });
+  await act();
+  const isComplete = new Promise((resolve) => session.once("Tracing.tracingComplete", resolve));
+  await session.send("Tracing.end");
+  await isComplete;
+  const threads = events
+    .filter(({ name, args }) => name === "thread_name" && args.name === "CrRendererMain")
+    .map(({ pid, tid }) => `${pid} ${tid}`);
+  return events
+    .filter(({ ph, name }) => ph === "X" && name === TASK)
+    .filter(({ pid, tid }) => threads.includes(`${pid} ${tid}`))
+    .map(({ dur = 0 }) => dur / 1000);
+}

@@ -1,0 +1,211 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { getFocusIndex, type Paging } from "../charts/axes/member-window.ts";
+import type { Range } from "../charts/axes/value-axis.ts";
+import type { Drawing, Target } from "../charts/Chart.ts";
+import { solid } from "../charts/colors.ts";
+import type { PlotBand } from "../charts/options.ts";
+import { defaultColors } from "../charts/series.ts";
+import type { ColorPalette } from "../connection/LoginResponse.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
+import { type ChartKind, chartKindOf, chartKinds, settingOf } from "./chartKinds.ts";
+import { DateRanges } from "./DateRanges.ts";
+import { selectDates } from "./dateSelection.ts";
+import { describePoint } from "./memberInfo.ts";
+import { prepareChart } from "./prepareChart.ts";
+import { readWidgetChart, type WidgetChart, type WidgetSeries } from "./WidgetChart.ts";
+
+const SELECTION_COLOR = "rgba(69,114,167,0.25)";
+
+/** What charts use of their dashboard besides what every widget does. Without it they do without. */
+export interface ChartHost extends WidgetHost {
+  readonly dateRanges?: DateRanges;
+  /** The palettes that the server sent at sign-in. */
+  readonly colorPalettes?: readonly ColorPalette[];
+  /** The series colours of the server's style settings. */
+  readonly seriesColors?: readonly string[] | undefined;
+  /** False offline and in the preview of a layout. */
+  readonly allowsDateSelection?: boolean;
+}
+
+export interface LegendEntry {
+  /** Place of its series in the chart. */
+  readonly series: number;
+  readonly name: string;
+  readonly color: string;
+  /** Both colours of a series whose values are marked by them. */
+  readonly highlight: { readonly red: string; readonly green: string } | undefined;
+  readonly isHidden: boolean;
+}
+
+const noneHidden: ReadonlySet<number> = new Set();
+
+function highlightOf({
+  useHighlightColors,
+  coloredRanges,
+}: WidgetSeries): LegendEntry["highlight"] {
+  if (!useHighlightColors) return undefined;
+  return {
+    red: coloredRanges?.red?.customColor ?? "#9B211C",
+    green: coloredRanges?.green?.customColor ?? "#07BC19",
+  };
+}
+
+/** The chart of one widget: what to draw, and what taps and drags on it mean. */
+export class ChartContent {
+  readonly widget: Widget;
+  readonly #host: ChartHost;
+  readonly #dateRanges: DateRanges;
+  readonly #isReadOnly: boolean;
+  size = { width: 0, height: 0 };
+  /** The series that were switched off, for as long as the widget has the same data. */
+  switchedOff: { readonly chart: object | undefined; readonly series: ReadonlySet<number> } = {
+    chart: undefined,
+    series: noneHidden,
+  };
+
+  constructor(widget: Widget, host: ChartHost, { disableChartSelection = false } = {}) {
+    this.widget = widget;
+    this.#host = host;
+    this.#dateRanges = host.dateRanges ?? new DateRanges();
+    this.#isReadOnly = disableChartSelection;
+    makeAutoObservable(
+      this,
+      { widget: false, size: observableRef, switchedOff: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  get kind(): ChartKind {
+    return chartKindOf(this.widget.type) ?? chartKinds.comparative;
+  }
+
+  /** The server's chart under the client's rules, ready to be drawn. */
+  get options(): WidgetChart {
+    const { properties = {}, chart = {} } = this.widget;
+    return prepareChart(readWidgetChart(chart), {
+      kind: this.kind,
+      properties,
+      isInverted: this.widget.getWidgetInfo()?.isChartInverted === true,
+      ...this.size,
+      colors: this.#paletteColors(properties.selectedChartPalette),
+      seriesColors: this.#host.seriesColors,
+    });
+  }
+
+  get hidden(): ReadonlySet<number> {
+    return this.switchedOff.chart === this.widget.chart ? this.switchedOff.series : noneHidden;
+  }
+
+  /** Undefined while there is no room to draw in, or nothing to draw. */
+  get drawing(): Drawing | undefined {
+    const { width, height } = this.size;
+    if (width <= 0 || height <= 0 || !this.widget.chart) return undefined;
+    const paging = this.widget.getWidgetInfo()?.paging;
+    return {
+      options: this.#withRanges(this.options),
+      width,
+      height,
+      hidden: this.hidden,
+      focus: getFocusIndex(paging as Paging | undefined),
+    };
+  }
+
+  get legend(): readonly LegendEntry[] {
+    const { series = [], colors = defaultColors, legend } = this.options;
+    if (!settingOf(this.kind, "hasLegend") || this.widget.properties?.hideLegend) return [];
+    const entries = series.map((one, index) => ({
+      series: index,
+      name: one.name ?? "",
+      color: solid(one.color ?? colors[index % colors.length] ?? defaultColors[0]),
+      highlight: highlightOf(one),
+      isHidden: this.hidden.has(index),
+    }));
+    return legend?.reversed ? entries.reverse() : entries;
+  }
+
+  get hasLegendTaps(): boolean {
+    return settingOf(this.kind, "hasLegendTaps") === true;
+  }
+
+  /** Whether a drag across the plot marks dates. */
+  get canSelect(): boolean {
+    const { features, allowsDateSelection = true } = this.#host;
+    const isAllowed = allowsDateSelection && features.hasFeature("rangeSelectionAllowed");
+    return isAllowed && !this.#isReadOnly && settingOf(this.kind, "selectAction") === "chartSelect";
+  }
+
+  resize(width: number, height: number): void {
+    if (width !== this.size.width || height !== this.size.height) this.size = { width, height };
+  }
+
+  toggleSeriesVisibility(series: number): void {
+    const hidden = new Set(this.hidden);
+    if (!hidden.delete(series)) hidden.add(series);
+    this.switchedOff = { chart: this.widget.chart, series: hidden };
+  }
+
+  /** Reports what was tapped; `anchor` is where a panel about it may open. */
+  tap(target: Target, anchor: Anchor): void {
+    if (target.kind === "point" && settingOf(this.kind, "hasPointTaps")) {
+      const member = describePoint({
+        chart: this.options,
+        kind: this.kind,
+        context: this.widget.context,
+        texts: this.#host.texts,
+        series: target.series,
+        index: target.index,
+      });
+      this.#host.events.fireEvent("membertap", this.widget, member, anchor);
+    }
+    if (target.kind === "band") void this.#offerRemoval(target.band);
+  }
+
+  /** Marks the dates that a drag covered, to compare them with others. */
+  select(range: Range): void {
+    const selection = this.canSelect ? selectDates(this.options, range) : undefined;
+    if (!selection) return;
+    const { id } = this.widget;
+    this.#dateRanges.add(id, selection);
+    const { parameters, events } = this.#host;
+    parameters.updateWidgetParameter(id, "selectedMembersForDateRange", selection.hostCodes);
+    events.fireEvent("dateselection", this.widget);
+  }
+
+  async #offerRemoval({ id }: PlotBand): Promise<void> {
+    const range = this.#dateRanges.of(this.widget.id).find((one) => one.id === id);
+    if (!range || !this.canSelect) return;
+    const { messages, texts, parameters, events } = this.#host;
+    const title = `${range.xMinDate}-${range.xMaxDate}`;
+    if (!(await messages.confirm(title, texts.REMOVE_SELECTED_PLOT_BAND))) return;
+    this.#dateRanges.remove(range.id);
+    if (this.#dateRanges.of(this.widget.id).length === 0) {
+      parameters.updateWidgetParameter(this.widget.id, "selectedMembersForDateRange", null);
+    }
+    events.fireEvent("dateselection", this.widget);
+  }
+
+  #withRanges(options: WidgetChart): WidgetChart {
+    const ranges = this.#isReadOnly ? [] : this.#dateRanges.of(this.widget.id);
+    const [first, ...others] = options.xAxis ?? [];
+    if (ranges.length === 0 || !first) return options;
+    const bands = ranges.map(({ id, min, max }) => ({
+      id,
+      from: min,
+      to: max,
+      color: SELECTION_COLOR,
+      zIndex: 3,
+      isTappable: true,
+    }));
+    return {
+      ...options,
+      xAxis: [{ ...first, plotBands: [...(first.plotBands ?? []), ...bands] }, ...others],
+    };
+  }
+
+  #paletteColors(paletteId: unknown): readonly string[] {
+    const palettes = this.#host.colorPalettes ?? [];
+    const palette = palettes.find((one) => one.paletteId === paletteId) ?? palettes[0];
+    return palette?.colors.length ? palette.colors : defaultColors;
+  }
+}

@@ -1,0 +1,98 @@
+import { observer } from "mobx-react-lite";
+import { useLayoutEffect, useRef, useState } from "react";
+import { Chart, type Drawing, type Target } from "../charts/Chart.ts";
+import type { Texts } from "../text/texts.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import { ChartContent, type ChartHost } from "./ChartContent.ts";
+import { ChartLegendView } from "./ChartLegendView.tsx";
+import "./chart-content.css";
+
+interface ChartContentProps {
+  readonly widget: Widget;
+  readonly host: ChartHost;
+  /** For charts that only illustrate something. */
+  readonly disableChartSelection?: boolean;
+}
+
+/** A panel about a point opens beside it, not on it. */
+const PANEL_OFFSET = { x: 15, y: 30 };
+
+/** Error 19 says that an axis has more ticks than anyone can draw. */
+function describeFailure(error: unknown, texts: Texts): string {
+  return /error #19\b/i.test(String(error))
+    ? texts.CHART_ERROR_PAGE_SIZE
+    : texts.CHART_ERROR_GENERIC;
+}
+
+/** What to draw, or why nothing can be drawn from the server's data. */
+function drawingOf(content: ChartContent): { drawing?: Drawing | undefined; error?: unknown } {
+  try {
+    return { drawing: content.drawing };
+  } catch (error) {
+    return { error };
+  }
+}
+
+/** The chart of a widget with its legend, in whatever room it is given. */
+export const ChartContentView = observer(function ChartContentView(props: ChartContentProps) {
+  const { widget, host, disableChartSelection = false } = props;
+  const [content] = useState(() => new ChartContent(widget, host, { disableChartSelection }));
+  const area = useRef<HTMLDivElement>(null);
+  const chart = useRef<Chart>(undefined);
+  const [drawError, setDrawError] = useState<unknown>();
+  const { drawing, error = drawError } = drawingOf(content);
+
+  useLayoutEffect(() => {
+    const element = area.current;
+    if (!element) return;
+    const place = (target: Target) => {
+      const { left, top } = element.getBoundingClientRect();
+      const [x, y] = "x" in target ? [target.x, target.y] : [0, 0];
+      return { x: left + x + PANEL_OFFSET.x, y: top + y + PANEL_OFFSET.y };
+    };
+    const made = new Chart(element, {
+      tap: (target) => content.tap(target, place(target)),
+      select: content.select,
+    });
+    // The area around it names the chart.
+    made.element.ariaHidden = "true";
+    chart.current = made;
+    const measure = () => content.resize(element.clientWidth, element.clientHeight);
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(element);
+    return () => {
+      observer.disconnect();
+      made.destroy();
+    };
+  }, [content]);
+
+  useLayoutEffect(() => {
+    if (!drawing) return;
+    try {
+      chart.current?.draw(drawing);
+      setDrawError(undefined);
+    } catch (thrown) {
+      setDrawError(thrown);
+    }
+  }, [drawing]);
+
+  return (
+    <div className="chart-content">
+      <div
+        ref={area}
+        className="orvane-chart"
+        data-item-id="chart"
+        role="img"
+        aria-label={widget.title}
+        // It keeps its room, by which the next drawing is measured.
+        style={{ visibility: error === undefined ? "visible" : "hidden" }}
+      />
+      {error === undefined ? (
+        <ChartLegendView content={content} />
+      ) : (
+        <div className="chart-error-msg">{describeFailure(error, host.texts)}</div>
+      )}
+    </div>
+  );
+});

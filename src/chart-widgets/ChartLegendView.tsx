@@ -1,0 +1,40 @@
+import { observer } from "mobx-react-lite";
+import type { ChartContent, LegendEntry } from "./ChartContent.ts";
+import "./chart-legend.css";
+
+const HIDDEN_COLOR = "#ccc";
+
+function swatchOf({ color, highlight, isHidden }: LegendEntry): string {
+  if (isHidden) return HIDDEN_COLOR;
+  if (!highlight) return color;
+  return `linear-gradient(135deg, ${highlight.red} 50%, ${highlight.green} 51%)`;
+}
+
+/** Names the series. A tap on a name switches its series off and on. */
+export const ChartLegendView = observer(function ChartLegendView({
+  content,
+}: {
+  content: ChartContent;
+}) {
+  const { legend, hasLegendTaps } = content;
+  if (legend.length === 0) return null;
+  return (
+    <div className="chart-legend-container" data-item-id="chartLegend">
+      <div className="legendBox">
+        {legend.map((entry) => (
+          <button
+            key={entry.series}
+            type="button"
+            className="legendItem"
+            aria-pressed={!entry.isHidden}
+            disabled={!hasLegendTaps}
+            onClick={() => content.toggleSeriesVisibility(entry.series)}
+          >
+            <span className="legendSymbol" style={{ background: swatchOf(entry) }} />
+            <span className="legendName">{entry.name}</span>
+          </button>
+        ))}
+      </div>
+    </div>
+  );
+});

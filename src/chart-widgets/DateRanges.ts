@@ -1,0 +1,34 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { DateSelection } from "./dateSelection.ts";
+
+export interface DateRange extends DateSelection {
+  readonly id: string;
+  readonly widgetId: number;
+}
+
+/** The stretches of time that the user has marked on the charts of a dashboard, to compare them. */
+export class DateRanges {
+  all: readonly DateRange[] = [];
+  #count = 0;
+
+  constructor() {
+    makeAutoObservable(this, { all: observableRef }, { autoBind: true });
+  }
+
+  of(widgetId: number): readonly DateRange[] {
+    return this.all.filter((range) => range.widgetId === widgetId);
+  }
+
+  add(widgetId: number, selection: DateSelection): void {
+    const id = `date-range-plotband${this.#count++}`;
+    this.all = [...this.all, { ...selection, id, widgetId }];
+  }
+
+  remove(id: string): void {
+    this.all = this.all.filter((range) => range.id !== id);
+  }
+
+  clear(): void {
+    this.all = [];
+  }
+}

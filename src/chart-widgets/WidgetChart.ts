@@ -1,0 +1,98 @@
+import type {
+  ChartOptions,
+  MemberAxisOptions,
+  PlotBand,
+  PlotLine,
+  PointRecord,
+  SeriesOptions,
+  TextStyle,
+  ValueAxisOptions,
+} from "../charts/options.ts";
+
+/** A chart as the server sends it: the engine's options, and what only the client reads. */
+export interface WidgetChart extends ChartOptions {
+  readonly series?: readonly WidgetSeries[];
+  readonly xAxis?: readonly WidgetMemberAxis[];
+  readonly yAxis?: readonly WidgetValueAxis[];
+  readonly legend?: {
+    readonly reversed?: boolean;
+    readonly itemStyle?: TextStyle;
+    readonly itemHiddenStyle?: TextStyle;
+  };
+  /** False: the value axes keep zero, whatever the widget's properties say. */
+  readonly canUseDynamicScaling?: boolean;
+  /** What each date's panel lists, by the date's text. */
+  readonly tooltipDataMap?: { readonly [dateIndex: string]: readonly TooltipEntry[] };
+}
+
+export interface WidgetSeries extends SeriesOptions {
+  readonly data?: readonly WidgetPoint[];
+  readonly hostCode?: string;
+  /** Column of the widget's grid that holds the same values. */
+  readonly column?: string;
+  readonly useHighlightColors?: boolean;
+  readonly coloredRanges?: ColoredRanges;
+  readonly markerType?: string;
+  readonly markerRadius?: number;
+}
+
+interface ColoredRanges {
+  readonly red?: { readonly customColor?: string };
+  readonly green?: { readonly customColor?: string };
+}
+
+export type WidgetPoint = NonNullable<SeriesOptions["data"]>[number] | WidgetPointRecord;
+
+export interface WidgetPointRecord extends PointRecord {
+  readonly hostCode?: string;
+  /** False: the point stands for no member. */
+  readonly isHostCodePersistent?: boolean;
+  readonly memberPath?: readonly MemberStep[];
+  readonly memberTooltipInfo?: readonly {
+    readonly keyDimName?: string;
+    readonly memberText?: string;
+    readonly hostCode?: string;
+  }[];
+  readonly dateString?: string;
+  readonly dateStringDataIndex?: string;
+  /** The value itself, where `y` was cut to fit the axis. */
+  readonly originalY?: number;
+}
+
+export interface MemberStep {
+  readonly hostCode?: string;
+  readonly description?: string;
+}
+
+export interface WidgetMemberAxis extends MemberAxisOptions {
+  readonly plotBands?: readonly PlotBand[];
+  readonly plotLines?: readonly PlotLine[];
+}
+
+export interface WidgetValueAxis extends ValueAxisOptions {
+  /** Draws a line at zero. */
+  readonly plotOriginLine?: boolean;
+}
+
+interface TooltipEntry {
+  readonly key?: string;
+  readonly value?: string;
+  readonly seriesId?: string;
+  readonly canSpawn?: boolean;
+}
+
+function isRecord(value: unknown): value is object {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+/** Takes a server's JSON as a chart; lists that are none, or hold something else, are left out. */
+export function readWidgetChart(json: object): WidgetChart {
+  const lists = ["series", "xAxis", "yAxis"].flatMap((name) => {
+    const value: unknown = Reflect.get(json, name);
+    if (value === undefined || value === null) return [];
+    const list = Array.isArray(value) ? value : [value];
+    return [[name, list.filter(isRecord)] as const];
+  });
+  const { series: _, xAxis: __, yAxis: ___, ...rest } = json as WidgetChart;
+  return { ...rest, ...Object.fromEntries(lists) };
+}

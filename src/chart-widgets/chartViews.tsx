@@ -1,0 +1,8 @@
+import type { WidgetViews } from "../widgets/widgetViews.ts";
+import { ChartContentView } from "./ChartContentView.tsx";
+import { chartWidgetTypes } from "./chartKinds.ts";
+
+/** The widgets that show members or dates in a chart, by their type. */
+export const chartViews: WidgetViews = Object.fromEntries(
+  chartWidgetTypes.map((type) => [type, ChartContentView]),
+);

@@ -1,0 +1,23 @@
+import { StrictMode } from "react";
+import { createRoot } from "react-dom/client";
+import { loadTexts } from "../../text/texts.ts";
+import { ChartContentView } from "../ChartContentView.tsx";
+import { sampleHost } from "../sampleHost.ts";
+import { makeSamples } from "./samples.ts";
+import "../../ui/design.css";
+import "./gallery.css";
+
+const host = sampleHost(await loadTexts("english"));
+const root = document.getElementById("root");
+if (root) {
+  createRoot(root).render(
+    <StrictMode>
+      {makeSamples().map((widget) => (
+        <section key={widget.id}>
+          <h2>{widget.title}</h2>
+          <ChartContentView widget={widget} host={host} />
+        </section>
+      ))}
+    </StrictMode>,
+  );
+}

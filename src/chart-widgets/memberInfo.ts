@@ -1,0 +1,179 @@
+import { isPointRecord } from "../charts/series.ts";
+import type { Texts } from "../text/texts.ts";
+import type { WidgetContext } from "../widgets/Widget.ts";
+import type { MemberReference } from "../widgets/WidgetHost.ts";
+import { type ChartKind, chartKinds } from "./chartKinds.ts";
+import type {
+  MemberStep,
+  WidgetChart,
+  WidgetPoint,
+  WidgetPointRecord,
+  WidgetSeries,
+} from "./WidgetChart.ts";
+
+/** One line of the panel that tells about a tapped point. */
+interface DataField {
+  readonly fieldName: string;
+  readonly fieldValue: string;
+  readonly columnId?: string;
+  readonly rowId?: string;
+  readonly dateString?: string;
+  /** A tap on the line opens the figures behind it. */
+  readonly isSelectable?: boolean;
+}
+
+/** A step down to a member, as the server is told of it. */
+interface DrillAction {
+  readonly keyId: number | null;
+  readonly dimId: number | null;
+  readonly hostCode: string | undefined;
+  readonly memberDescription: string | undefined;
+}
+
+/** Everything that a chart knows of a tapped member. */
+export interface ChartMember extends MemberReference {
+  readonly dataFields: readonly DataField[];
+  readonly drillActions: readonly DrillAction[];
+}
+
+export interface TappedPoint {
+  readonly chart: WidgetChart;
+  readonly kind: ChartKind;
+  readonly context: WidgetContext | undefined;
+  readonly texts: Texts;
+  /** Places of the series and of the point in it. */
+  readonly series: number;
+  readonly index: number;
+}
+
+function recordOf(point: WidgetPoint | undefined): WidgetPointRecord {
+  if (isPointRecord(point)) return point;
+  return { y: typeof point === "number" ? point : null };
+}
+
+/** Members run along the axis by their place in its lists. */
+function memberNameOf({ xAxis }: WidgetChart, index: number, point: WidgetPointRecord): string {
+  return xAxis?.[0]?.categories?.[index] ?? point.name ?? "";
+}
+
+function pathOf(
+  { chart, index }: TappedPoint,
+  { memberPath }: WidgetPointRecord,
+): readonly MemberStep[] {
+  const path = memberPath ?? chart.xAxis?.[0]?.categoryMemberPaths?.[index] ?? [];
+  return path.map((step) => (typeof step === "string" ? { hostCode: step } : step));
+}
+
+function numberIn(value: unknown, name: string): number | null {
+  if (typeof value !== "object" || value === null) return null;
+  const given: unknown = Reflect.get(value, name);
+  return typeof given === "number" ? given : null;
+}
+
+function describeValue(point: WidgetPointRecord): string {
+  return point.description ?? String(point.originalY ?? point.y ?? "");
+}
+
+function fieldOf(series: WidgetSeries, point: WidgetPointRecord, isSelectable: boolean): DataField {
+  return {
+    fieldName: series.name ?? "",
+    fieldValue: describeValue(point),
+    ...(series.column && { columnId: series.column }),
+    dateString: point.dateString ?? "",
+    isSelectable,
+  };
+}
+
+/** An exception chart tells about the whole bar, every other about the point alone. */
+function fieldsOf({ chart, kind, series, index }: TappedPoint): DataField[] {
+  const isException = kind === chartKinds.exception;
+  const all = chart.series ?? [];
+  return all
+    .filter((_, place) => isException || place === series)
+    .map((one) => {
+      const point = recordOf(one.data?.[index]);
+      return fieldOf(one, point, isException && Boolean(point.hostCode));
+    });
+}
+
+function dateFieldsOf(
+  { tooltipDataMap }: WidgetChart,
+  { dateStringDataIndex = "" }: WidgetPointRecord,
+): DataField[] {
+  const entries =
+    tooltipDataMap && Object.hasOwn(tooltipDataMap, dateStringDataIndex)
+      ? tooltipDataMap[dateStringDataIndex]
+      : [];
+  return (entries ?? []).map(({ key = "", value = "", seriesId, canSpawn }) => ({
+    fieldName: key,
+    fieldValue: value,
+    rowId: dateStringDataIndex,
+    ...(seriesId && { columnId: seriesId }),
+    isSelectable: canSpawn === true,
+  }));
+}
+
+/** The key members that a point stands for, then its host code, then its value. */
+function keyFieldsOf(
+  infos: NonNullable<WidgetPointRecord["memberTooltipInfo"]>,
+  texts: Texts,
+  value: DataField[],
+) {
+  const hostCode = infos.at(-1)?.hostCode;
+  return [
+    ...infos.map(({ keyDimName = "", memberText = "" }) => ({
+      fieldName: keyDimName,
+      fieldValue: memberText,
+    })),
+    ...(hostCode ? [{ fieldName: texts.INTERNAL_ID, fieldValue: hostCode }] : []),
+    ...value.slice(0, 1),
+  ];
+}
+
+/** What to tell about a tapped point, by the kind of its chart. */
+function getTooltipConfig(
+  tapped: TappedPoint,
+  point: WidgetPointRecord,
+): { name: string; dataFields: readonly DataField[] } {
+  const { chart, kind, series, index, texts } = tapped;
+  const own = chart.series?.[series] ?? {};
+  if (kind === chartKinds.shareTrend) {
+    return {
+      name: own.name ?? "",
+      dataFields: [{ fieldName: point.dateString ?? "", fieldValue: describeValue(point) }],
+    };
+  }
+  const fields = fieldsOf(tapped);
+  if (kind === chartKinds.exceptionOverTime) {
+    const dataFields = chart.tooltipDataMap ? dateFieldsOf(chart, point) : fields;
+    return { name: point.dateString ?? "", dataFields };
+  }
+  const { memberTooltipInfo } = point;
+  if (memberTooltipInfo)
+    return { name: "", dataFields: keyFieldsOf(memberTooltipInfo, texts, fields) };
+  return { name: memberNameOf(chart, index, point), dataFields: fields };
+}
+
+export function describePoint(tapped: TappedPoint): ChartMember {
+  const { chart, series, index, context } = tapped;
+  const own = chart.series?.[series] ?? {};
+  const point = recordOf(own.data?.[index]);
+  const keyId = numberIn(context?.selectedFirstBy, "keyId");
+  const dimId = numberIn(context?.selectedFirstBy, "dimId");
+  const drillActions = pathOf(tapped, point).map(({ hostCode, description }) => ({
+    keyId,
+    dimId,
+    hostCode,
+    memberDescription: description,
+  }));
+  const ownHostCode =
+    point.isHostCodePersistent === false ? undefined : (point.hostCode ?? own.hostCode);
+  const [onlyAction] = drillActions.length === 1 ? drillActions : [];
+  return {
+    ...getTooltipConfig(tapped, point),
+    hostCode: ownHostCode ?? onlyAction?.hostCode ?? "",
+    ...(keyId !== null && { keyId }),
+    ...(dimId !== null && { dimId }),
+    drillActions,
+  };
+}

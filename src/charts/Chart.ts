@@ -1,0 +1,197 @@
+import type { MemberView } from "./axes/main-axis.ts";
+import type { Range } from "./axes/value-axis.ts";
+import { measureOnCanvas } from "./canvas-measure.ts";
+import { findTarget, type Target } from "./find.ts";
+import { type Drag, Gestures, type PointerInput, type Position } from "./gestures.ts";
+import type { ChartInput } from "./layout.ts";
+import { Painter } from "./paint.ts";
+import { mainScaling } from "./place.ts";
+import { compose, type Scene } from "./scene.ts";
+
+export type { Target } from "./find.ts";
+
+/** All charts of a page write the same names and numbers. */
+let sharedMeasure: ChartInput["measure"] | undefined;
+
+const selectionColor = "rgba(69,114,167,0.25)";
+
+export interface ChartHandlers {
+  tap?(target: Target): void;
+  /** A stretch of the main axis was marked by a drag. */
+  select?(range: Range): void;
+}
+
+export interface Drawing extends Omit<ChartInput, "measure" | "view"> {
+  /** The member to have in view: at first, and whenever another one is named. */
+  readonly focus?: number | undefined;
+}
+
+function hasSameMembers({ options: one }: Drawing, { options: other }: Drawing): boolean {
+  const [axis, otherAxis] = [one.xAxis?.[0], other.xAxis?.[0]];
+  return (
+    axis?.categories === otherAxis?.categories &&
+    axis?.groupedCategories === otherAxis?.groupedCategories
+  );
+}
+
+/** A chart in the page. It draws when told to, and reports taps and selections. */
+export class Chart {
+  readonly element: SVGSVGElement;
+  readonly #painter: Painter;
+  readonly #selection: SVGRectElement;
+  readonly #handlers: ChartHandlers;
+  readonly #measure: ChartInput["measure"];
+  readonly #destroyed = new AbortController();
+  #drawing: Drawing | undefined;
+  #scene: Scene | undefined;
+  #view: MemberView | undefined;
+
+  constructor(container: Element, handlers: ChartHandlers = {}) {
+    const namespace = "http://www.w3.org/2000/svg";
+    this.element = document.createElementNS(namespace, "svg");
+    this.#selection = document.createElementNS(namespace, "rect");
+    this.#handlers = handlers;
+    sharedMeasure ??= measureOnCanvas();
+    this.#measure = sharedMeasure;
+    const drawing = document.createElementNS(namespace, "g");
+    this.element.append(drawing, this.#selection);
+    this.#painter = new Painter(drawing);
+    this.#selection.setAttribute("fill", selectionColor);
+    // One finger works on the chart; two may still enlarge the page.
+    this.element.style.touchAction = "pinch-zoom";
+    this.#listen();
+    container.append(this.element);
+    // Texts have other widths once their font has arrived.
+    const { signal } = this.#destroyed;
+    document.fonts.addEventListener("loadingdone", () => this.#redraw(), { signal });
+  }
+
+  get scene(): Scene | undefined {
+    return this.#scene;
+  }
+
+  draw(drawing: Drawing): void {
+    this.#view = this.#viewFor(drawing);
+    this.#drawing = drawing;
+    this.element.setAttribute("width", String(drawing.width));
+    this.element.setAttribute("height", String(drawing.height));
+    this.#redraw();
+  }
+
+  destroy(): void {
+    this.#destroyed.abort();
+    this.element.remove();
+  }
+
+  /** Keeps what the user scrolled to, unless there are other members, or another one to look at. */
+  #viewFor(drawing: Drawing): MemberView | undefined {
+    const { focus = 0, width, height } = drawing;
+    const before = this.#drawing;
+    const shown = this.#scene?.layout.main.window;
+    if (!before || !hasSameMembers(before, drawing)) {
+      return { member: focus, from: { min: 0, max: Number.POSITIVE_INFINITY } };
+    }
+    if (!shown) return this.#view;
+    if ((before.focus ?? 0) !== focus) return { member: focus, from: shown };
+    const isResized = before.width !== width || before.height !== height;
+    return isResized ? { member: Math.round(shown.min), from: shown } : this.#view;
+  }
+
+  #redraw(): void {
+    if (!this.#drawing) return;
+    this.#scene = compose({ ...this.#drawing, measure: this.#measure, view: this.#view });
+    this.#painter.paint(this.#scene.shapes);
+  }
+
+  #listen(): void {
+    const gestures = new Gestures({
+      tap: ({ x, y }) => {
+        const target = this.#scene && findTarget(this.#scene, x, y);
+        if (target && target.kind !== "scrollbar") this.#handlers.tap?.(target);
+      },
+      startDrag: (from) => this.#startDrag(from),
+    });
+    const input = (event: PointerEvent): PointerInput => {
+      const { left, top } = this.element.getBoundingClientRect();
+      return {
+        id: event.pointerId,
+        time: event.timeStamp,
+        x: event.clientX - left,
+        y: event.clientY - top,
+      };
+    };
+    const { element } = this;
+    element.addEventListener("pointerdown", (event) => {
+      if (event.button !== 0) return;
+      element.setPointerCapture(event.pointerId);
+      gestures.press(input(event));
+    });
+    element.addEventListener("pointermove", (event) => gestures.move(input(event)));
+    element.addEventListener("pointerup", (event) => gestures.release(input(event)));
+    element.addEventListener("pointercancel", (event) => gestures.cancel(event.pointerId));
+  }
+
+  #startDrag(from: Position): Drag | undefined {
+    const scene = this.#scene;
+    if (!scene) return undefined;
+    const { main, options } = scene.layout;
+    if (main.window && findTarget(scene, from.x, from.y)?.kind === "scrollbar")
+      return this.#dragWindow(scene, from, false);
+    if (options.chart?.zoomType === "x" && this.#handlers.select)
+      return this.#dragSelection(scene, from);
+    return main.window && options.chart?.panning !== false
+      ? this.#dragWindow(scene, from, true)
+      : undefined;
+  }
+
+  /** The bar leads the window; the plot itself follows the finger, against the list's direction. */
+  #dragWindow({ layout }: Scene, from: Position, isPlot: boolean): Drag {
+    const { plot, isInverted, main } = layout;
+    const window = main.window ?? { min: 0, max: 0, count: 1 };
+    const span = window.max - window.min;
+    const length = isInverted ? plot.height : plot.width;
+    const perPixel = isPlot ? -(span + 1) / length : window.count / length;
+    const show = (min: number, fitted?: Range) => {
+      const first = Math.min(Math.max(min, 0), window.count - 1 - span);
+      this.#view = { min: first, max: first + span, ...(fitted && { fitted }) };
+      this.#redraw();
+    };
+    const firstAt = (to: Position) =>
+      window.min + (isInverted ? to.y - from.y : to.x - from.x) * perPixel;
+    return {
+      move: (to) => show(firstAt(to), { min: window.min, max: window.max }),
+      end: (at) => show(Math.round(firstAt(at))),
+      cancel: () => show(window.min),
+    };
+  }
+
+  #dragSelection({ layout }: Scene, from: Position): Drag {
+    const { plot, isInverted } = layout;
+    const scaling = mainScaling(layout);
+    const extent = (to: Position): readonly [number, number] => {
+      const [one, other] = isInverted ? [from.y, to.y] : [from.x, to.x];
+      const start = isInverted ? plot.top : plot.left;
+      const length = isInverted ? plot.height : plot.width;
+      const [low, high] = [Math.min(one, other), Math.max(one, other)];
+      return [Math.max(low, start), Math.min(high, start + length)];
+    };
+    const mark = (low: number, high: number) => {
+      const size = Math.max(high - low, 0);
+      const [x, y, width, height] = isInverted
+        ? [plot.left, low, plot.width, size]
+        : [low, plot.top, size, plot.height];
+      for (const [name, value] of Object.entries({ x, y, width, height }))
+        this.#selection.setAttribute(name, String(value));
+    };
+    return {
+      move: (to) => mark(...extent(to)),
+      end: (to) => {
+        mark(0, 0);
+        const [low, high] = extent(to).map((pixel) => (pixel - scaling.start) / scaling.factor);
+        if (low === undefined || high === undefined || low === high) return;
+        this.#handlers.select?.({ min: Math.min(low, high), max: Math.max(low, high) });
+      },
+      cancel: () => mark(0, 0),
+    };
+  }
+}

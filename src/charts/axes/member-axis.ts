@@ -1,0 +1,149 @@
+import { lineHeight, strong, wrap } from "../text.ts";
+import { type Categories, isSelected } from "./categories.ts";
+import {
+  keepInside,
+  type MainAxis,
+  type MainAxisInput,
+  type MainLabel,
+  toPixels,
+} from "./main-axis.ts";
+import { getNumPointsThatFit, type MemberWindow, scrollToValue } from "./member-window.ts";
+
+const LABEL_GAP = 6;
+/** Longer names are shortened, or a single one would leave room for no other member. */
+const LONGEST_LABEL = 70;
+const LONGEST_TURNED = 90;
+const WIDEST_SHARE = 0.4;
+/** More labels than this are thinned out rather than turned. */
+const MOST_TURNED = 24;
+
+interface Members {
+  readonly names: readonly string[];
+  readonly isGrouped: boolean;
+  readonly maxLabelLength: number;
+}
+
+function windowOf(
+  input: MainAxisInput,
+  { names, isGrouped, maxLabelLength }: Members,
+): MemberWindow {
+  const { length, isVertical, series, options, view } = input;
+  const last = names.length - 1;
+  const space = { length, isVertical, seriesCount: series.length, maxLabelLength };
+  if (!options.scrollbar?.enabled) {
+    const fitsOnOneLine = names.length <= getNumPointsThatFit(space, false);
+    const staggers =
+      !isVertical &&
+      !isGrouped &&
+      !fitsOnOneLine &&
+      names.length <= getNumPointsThatFit(space, true);
+    return { min: 0, max: last, staggerLines: staggers ? 2 : 1 };
+  }
+  const target = view && "member" in view ? view : { member: 0, from: { min: 0, max: last } };
+  const window = scrollToValue(target, names.length, space, !isGrouped);
+  if (!view || "member" in view || window.max - window.min >= last) return window;
+  const span = Math.min(view.max - view.min, last);
+  const min = Math.min(Math.max(view.min, 0), last - span);
+  return { ...window, min, max: min + span };
+}
+
+interface LabelRoom {
+  readonly width: number;
+  readonly lines: number;
+  readonly isTurned: boolean;
+}
+
+function roomFor(input: MainAxisInput, members: Members, window: MemberWindow): LabelRoom {
+  const { length, isVertical, chartWidth, options, font } = input;
+  const slot = length / (window.max - window.min + 1);
+  if (isVertical) {
+    const { forceAxisLabelWidthCapPercentage: share = WIDEST_SHARE } = options;
+    return {
+      width: chartWidth * share,
+      lines: Math.max(Math.floor(slot / lineHeight(font)), 1),
+      isTurned: false,
+    };
+  }
+  const width = slot * window.staggerLines - LABEL_GAP;
+  const isCrowded = !options.scrollbar?.enabled && members.maxLabelLength > width;
+  const isTurned = isCrowded && !members.isGrouped && members.names.length <= MOST_TURNED;
+  const longest = isTurned ? LONGEST_TURNED : Math.max(width, LONGEST_LABEL);
+  return { width: isCrowded ? longest : width, lines: 1, isTurned };
+}
+
+function memberLabels(
+  input: MainAxisInput,
+  members: Members,
+  window: MemberWindow,
+  room: LabelRoom,
+): MainLabel[] {
+  const { options, length, isVertical, measure } = input;
+  const range = { min: window.min - 0.5, max: window.max + 0.5 };
+  const labels: MainLabel[] = [];
+  for (let index = Math.ceil(range.min); index <= Math.floor(range.max); index++) {
+    const name = members.names[index];
+    if (name === undefined) continue;
+    const isStrong = isSelected(options, index, name);
+    const font = isStrong ? strong(input.font) : input.font;
+    const lines = wrap(name, room.width, room.lines, font, measure);
+    const width = Math.max(...lines.map((text) => measure(text, font)));
+    const position = toPixels(index, range, length);
+    labels.push({
+      position: isVertical || room.isTurned ? position : keepInside(position, width, input),
+      value: index,
+      lines,
+      row: room.isTurned ? 0 : index % window.staggerLines,
+      isStrong,
+      width,
+      isTurned: room.isTurned,
+    });
+  }
+  return labels;
+}
+
+/** Every second, third … label where not all have room. */
+function thinOut(
+  labels: readonly MainLabel[],
+  input: MainAxisInput,
+  room: LabelRoom,
+): readonly MainLabel[] {
+  const [first, second] = labels;
+  if (!first || !second) return labels;
+  const slot = second.position - first.position;
+  const widest = Math.max(...labels.map(({ width }) => width));
+  const isNarrow = input.isVertical || room.isTurned;
+  const needed = isNarrow ? lineHeight(input.font) - 2 : widest + LABEL_GAP;
+  const every = Math.ceil(needed / slot);
+  return every > 1 ? labels.filter((label) => label.value % every === 0 || label.isStrong) : labels;
+}
+
+function depthOf(labels: readonly MainLabel[], input: MainAxisInput, window: MemberWindow): number {
+  const widest = Math.max(...labels.map(({ width }) => width), 0);
+  if (input.isVertical) return widest;
+  const height = lineHeight(input.font);
+  return labels[0]?.isTurned ? (widest + height) * Math.SQRT1_2 : height * window.staggerLines;
+}
+
+export function layOutMembers(input: MainAxisInput, { names, levels }: Categories): MainAxis {
+  const { font, measure } = input;
+  const longest = Math.max(...names.map((name) => measure(name, font)), 0);
+  const members = {
+    names,
+    isGrouped: levels.length > 0,
+    maxLabelLength: Math.min(longest, LONGEST_LABEL),
+  };
+  const window = windowOf(input, members);
+  const room = roomFor(input, members, window);
+  const labels = memberLabels(input, members, window, room);
+  const isPart = window.max - window.min < names.length - 1;
+  const isStaggered = window.staggerLines === 2 && !room.isTurned;
+  const shown = isPart || isStaggered ? labels : thinOut(labels, input, room);
+  return {
+    range: { min: window.min - 0.5, max: window.max + 0.5 },
+    pointRange: 1,
+    labels: shown,
+    depth: depthOf(shown, input, window),
+    levels,
+    ...(isPart && { window: { ...window, count: names.length } }),
+  };
+}

@@ -1,0 +1,70 @@
+import type { GradientColor } from "./options.ts";
+
+export type Color = string | GradientColor;
+
+const BLACK = "#000000";
+const WHITE = "#FFFFFF";
+const LEAST_CONTRAST = 3;
+
+interface Rgb {
+  readonly red: number;
+  readonly green: number;
+  readonly blue: number;
+}
+
+const named = new Map([
+  ["black", BLACK],
+  ["white", WHITE],
+]);
+
+/** Reads "black", "white", #rgb, #rrggbb (both also without #), rgb() and rgba(). */
+function readColor(given: string): Rgb | undefined {
+  const color = named.get(given) ?? given;
+  const hex = /^#?([\da-f]{3}|[\da-f]{6})$/i.exec(color)?.[1];
+  if (hex) {
+    const full = hex.length === 3 ? hex.replace(/./g, "$&$&") : hex;
+    const value = Number.parseInt(full, 16);
+    return { red: value >> 16, green: (value >> 8) & 255, blue: value & 255 };
+  }
+  const parts = /^rgba?\(\s*([\d.]+)[\s,]+([\d.]+)[\s,]+([\d.]+)/i.exec(color);
+  return parts
+    ? { red: Number(parts[1]), green: Number(parts[2]), blue: Number(parts[3]) }
+    : undefined;
+}
+
+/** The colour alone; of a gradient, the one that it starts with. */
+export function solid(color: Color): string {
+  return typeof color === "string" ? color : (color.stops[0]?.[1] ?? BLACK);
+}
+
+export function withOpacity(color: string, opacity: number): string {
+  const rgb = readColor(color);
+  return rgb ? `rgba(${rgb.red},${rgb.green},${rgb.blue},${opacity})` : color;
+}
+
+function luminanceOf({ red, green, blue }: Rgb): number {
+  const channel = (value: number) => (value / 255) ** 2.2;
+  return 0.2126 * channel(red) + 0.7152 * channel(green) + 0.0722 * channel(blue);
+}
+
+/** Black or white, for text on the colour. */
+export function getContrast(color: string): string {
+  const rgb = readColor(color);
+  // White letters look calmer on strong colours. Up to here their contrast is above 4 to 1.
+  return rgb && luminanceOf(rgb) <= 0.21 ? WHITE : BLACK;
+}
+
+/** The wanted colour of a text, or one that can be read on what lies behind it. */
+export function readable(wanted: string, background: string): string {
+  const [text, behind] = [readColor(wanted), readColor(background)];
+  if (!text || !behind) return wanted;
+  const [dark = 0, light = 0] = [luminanceOf(text), luminanceOf(behind)].sort(
+    (one, other) => one - other,
+  );
+  return (light + 0.05) / (dark + 0.05) < LEAST_CONTRAST ? getContrast(background) : wanted;
+}
+
+/** A half-transparent backing on which text of this colour can be read. */
+export function getHarmonizingColor(color: string): string {
+  return getContrast(color) === BLACK ? "rgba(0, 0, 0, .5)" : "rgba(255, 255, 255, .5)";
+}

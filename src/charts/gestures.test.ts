@@ -1,0 +1,91 @@
+import { expect, test } from "vitest";
+import { Gestures } from "./gestures.ts";
+
+type Step = readonly [
+  "press" | "move" | "release" | "cancel",
+  time: number,
+  x: number,
+  id?: number,
+];
+
+function play(steps: readonly Step[]): string {
+  const heard: string[] = [];
+  const gestures = new Gestures({
+    tap: () => heard.push("tap"),
+    startDrag: () => ({
+      move: () => heard.push("move"),
+      end: () => heard.push("end"),
+      cancel: () => heard.push("cancel"),
+    }),
+  });
+  for (const [kind, time, x, id = 1] of steps) {
+    if (kind === "cancel") gestures.cancel(id);
+    else gestures[kind]({ id, time, x, y: 0 });
+  }
+  return heard.join(" ");
+}
+
+function tapAt(time: number, x = 0): Step[] {
+  return [
+    ["press", time, x],
+    ["release", time + 50, x],
+  ];
+}
+
+test.each<[string, Step[], string]>([
+  ["a quick tap", tapAt(0), "tap"],
+  [
+    "a finger held for long",
+    [
+      ["press", 0, 0],
+      ["release", 300, 0],
+    ],
+    "",
+  ],
+  [
+    "a trembling finger",
+    [
+      ["press", 0, 0],
+      ["move", 10, 6],
+      ["release", 100, 3],
+    ],
+    "tap",
+  ],
+  ["a double tap", [...tapAt(0), ...tapAt(150)], "tap"],
+  ["two taps in a hurry", [...tapAt(0), ...tapAt(80)], "tap tap"],
+  ["two taps in peace", [...tapAt(0), ...tapAt(600)], "tap tap"],
+  ["quick taps on two places", [...tapAt(0), ...tapAt(150, 90)], "tap tap"],
+  [
+    "a drag",
+    [
+      ["press", 0, 0],
+      ["move", 10, 20],
+      ["move", 20, 40],
+      ["release", 100, 40],
+    ],
+    "move move end",
+  ],
+  [
+    "a drag that the system takes over",
+    [
+      ["press", 0, 0],
+      ["move", 10, 20],
+      ["cancel", 20, 0],
+    ],
+    "move cancel",
+  ],
+  [
+    "a second finger during a drag",
+    [
+      ["press", 0, 0],
+      ["move", 10, 20],
+      ["press", 20, 90, 2],
+      ["move", 30, 60],
+      ["release", 40, 60],
+      ["release", 50, 90, 2],
+    ],
+    "move cancel",
+  ],
+])("%s", (_, steps, expected) => {
+  expect(play(steps)).toBe(expected);
+});

@@ -1,0 +1,102 @@
+/** A finger held longer than this does not tap. */
+const LONGEST_TAP_MS = 250;
+/** A second tap within this time of the first makes a double tap, which means nothing on a chart. */
+const DOUBLE_TAP_MS = { min: 100, max: 500 };
+/** Pixels that a finger may wander without dragging. */
+const TOLERANCE_PX = 10;
+
+export interface Position {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** What happens while a finger moves. */
+export interface Drag {
+  move(to: Position): void;
+  end(at: Position): void;
+  cancel(): void;
+}
+
+export interface GestureHandlers {
+  tap(at: Position): void;
+  /** Called as soon as the finger moves away; none means that it may move without effect. */
+  startDrag(from: Position): Drag | undefined;
+}
+
+type State =
+  | { readonly name: "idle" }
+  | { readonly name: "pressed"; readonly at: Position; readonly since: number }
+  | { readonly name: "dragging"; readonly drag: Drag | undefined }
+  /** More than one finger: none of them means the chart until all are lifted. */
+  | { readonly name: "several" };
+
+export interface PointerInput extends Position {
+  readonly id: number;
+  readonly time: number;
+}
+
+function isNear(one: Position, other: Position): boolean {
+  return Math.hypot(one.x - other.x, one.y - other.y) <= TOLERANCE_PX;
+}
+
+/** Tells taps and drags apart, whatever the fingers come from. */
+export class Gestures {
+  readonly #handlers: GestureHandlers;
+  readonly #fingers = new Set<number>();
+  #state: State = { name: "idle" };
+  #lastTap: PointerInput | undefined;
+
+  constructor(handlers: GestureHandlers) {
+    this.#handlers = handlers;
+  }
+
+  press(input: PointerInput): void {
+    this.#fingers.add(input.id);
+    if (this.#fingers.size > 1) {
+      this.#abandon();
+      this.#state = { name: "several" };
+      return;
+    }
+    this.#state = { name: "pressed", at: input, since: input.time };
+  }
+
+  move(input: PointerInput): void {
+    const state = this.#state;
+    if (state.name === "dragging") state.drag?.move(input);
+    if (state.name !== "pressed" || isNear(state.at, input)) return;
+    const drag = this.#handlers.startDrag(state.at);
+    this.#state = { name: "dragging", drag };
+    drag?.move(input);
+  }
+
+  release(input: PointerInput): void {
+    this.#fingers.delete(input.id);
+    const state = this.#state;
+    if (this.#fingers.size > 0) return;
+    this.#state = { name: "idle" };
+    if (state.name === "dragging") state.drag?.end(input);
+    if (state.name === "pressed" && input.time - state.since < LONGEST_TAP_MS) this.#tap(input);
+  }
+
+  cancel(id: number): void {
+    this.#fingers.delete(id);
+    this.#abandon();
+    if (this.#fingers.size === 0) this.#state = { name: "idle" };
+  }
+
+  #abandon(): void {
+    if (this.#state.name === "dragging") this.#state.drag?.cancel();
+    this.#state = { name: "several" };
+  }
+
+  #tap(input: PointerInput): void {
+    const last = this.#lastTap;
+    const pause = last ? input.time - last.time : Number.POSITIVE_INFINITY;
+    if (last && isNear(last, input) && pause > DOUBLE_TAP_MS.min && pause < DOUBLE_TAP_MS.max) {
+      this.#lastTap = undefined;
+      return;
+    }
+    this.#lastTap = input;
+    this.#handlers.tap(input);
+  }
+}

@@ -1,0 +1,53 @@
+import type { Color } from "./colors.ts";
+import type { GradientColor } from "./options.ts";
+
+const SVG = "http://www.w3.org/2000/svg";
+
+/** Names are unique in the page, as all its drawings share them. */
+let count = 0;
+
+function element(tag: string, attributes: { readonly [name: string]: string | number }): Element {
+  const made = document.createElementNS(SVG, tag);
+  for (const [name, value] of Object.entries(attributes)) made.setAttribute(name, String(value));
+  return made;
+}
+
+/** "rgba(…)" is written as colour and opacity, as older renderers want it. */
+function makeStop(offset: number, color: string): Element {
+  const parts = /^rgba\(\s*([^,]+),([^,]+),([^,]+),\s*([^)]+)\)/i.exec(color);
+  return element("stop", {
+    offset,
+    "stop-color": parts ? `rgb(${parts[1]},${parts[2]},${parts[3]})` : color,
+    "stop-opacity": parts?.[4] ?? 1,
+  });
+}
+
+function makeGradient(id: string, { linearGradient, stops }: GradientColor): Element {
+  const isInPixels = !("x1" in linearGradient);
+  const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = isInPixels
+    ? linearGradient
+    : [linearGradient.x1, linearGradient.y1, linearGradient.x2, linearGradient.y2];
+  const gradientUnits = isInPixels ? "userSpaceOnUse" : "objectBoundingBox";
+  const made = element("linearGradient", { id, x1, y1, x2, y2, gradientUnits });
+  made.append(...stops.map(([offset, color]) => makeStop(offset, color)));
+  return made;
+}
+
+/** The gradients of one drawing, each defined once. */
+export class Gradients {
+  readonly definitions = element("defs", {});
+  readonly #ids = new Map<string, string>();
+
+  /** A colour as an attribute takes it; gradients are referred to without the page's address. */
+  toPaint(color: Color): string {
+    if (typeof color === "string") return color;
+    const key = JSON.stringify(color);
+    let id = this.#ids.get(key);
+    if (!id) {
+      id = `chart-gradient-${++count}`;
+      this.#ids.set(key, id);
+      this.definitions.append(makeGradient(id, color));
+    }
+    return `url(#${id})`;
+  }
+}

@@ -1,0 +1,14 @@
+/** Colours and sizes of whatever the options leave open. */
+export const look = {
+  family: "sans-serif",
+  textSize: 11,
+  titleSize: 13,
+  ink: "#3c4a54",
+  softInk: "#5a6771",
+  axisLine: "#c3cbd0",
+  /** Around texts that lie on something else. */
+  halo: "rgba(255,255,255,.85)",
+  gridLine: "#e6eaec",
+  scrollTrack: "#eeeeee",
+  scrollBar: "#cccccc",
+} as const;

@@ -1,0 +1,195 @@
+import { getContrast, getHarmonizingColor, readable, solid } from "../colors.ts";
+import type { PointLabel } from "../labels.ts";
+import type { Layout } from "../layout.ts";
+import { look } from "../look.ts";
+import { hideOverlappingLabels } from "../overlap.ts";
+import { isPointRecord } from "../series.ts";
+import { type Box, centredBaseline, type Lettering, type Shape, type TextLook } from "../shapes.ts";
+
+const DISTANCE = 3;
+
+export interface PlacedLabel {
+  readonly label: PointLabel;
+  readonly box: Box;
+  readonly isInside: boolean;
+  /** Runs from bottom to top. */
+  readonly isUpright: boolean;
+  readonly rank: number;
+}
+
+interface AnchoredLabel {
+  readonly label: PointLabel;
+  readonly anchor: Anchor;
+}
+
+/** A column's rectangle, or the place of a point on a line. */
+type Anchor = Box;
+
+function isWithin(inner: PointLabel, outer: Anchor): boolean {
+  return inner.width <= outer.width && inner.height <= outer.height;
+}
+
+function centreOf({ left, top, width, height }: Box): readonly [number, number] {
+  return [left + width / 2, top + height / 2];
+}
+
+/** Beyond the end of the anchor that points away from zero. */
+function outside(label: PointLabel, anchor: Anchor, isInverted: boolean): Box {
+  const [x, y] = centreOf(anchor);
+  const value = label.series.ys[label.index] ?? 0;
+  const isBelow = value < 0 && !label.isOnFloor && label.series.type !== "line";
+  if (isInverted) {
+    const middle = label.width / 2 + DISTANCE;
+    const at = isBelow ? anchor.left - middle : anchor.left + anchor.width + middle;
+    return boxOf(label, at, y);
+  }
+  const middle = label.height / 2 + DISTANCE - 1;
+  return boxOf(label, x, isBelow ? anchor.top + anchor.height + middle : anchor.top - middle);
+}
+
+function boxOf(label: PointLabel, x: number, y: number): Box {
+  const { width, height } = label;
+  return { left: x - width / 2, top: y - height / 2, width, height };
+}
+
+/** Labels so much wider than their columns run into their neighbours. */
+function isTooWide({ label, anchor }: AnchoredLabel): boolean {
+  const isFree = label.series.type === "column" && !label.series.stack;
+  return isFree && label.width > anchor.width * 1.5 && anchor.width >= label.height - 4;
+}
+
+/** Along the end of the column, or above it where it is too short. */
+function placeUpright(layout: Layout, { label, anchor }: AnchoredLabel): PlacedLabel {
+  const turned = { ...label, width: label.height, height: label.width };
+  const isInside = anchor.height >= turned.height + DISTANCE * 2;
+  const [x] = centreOf(anchor);
+  const isBelow = (label.series.ys[label.index] ?? 0) < 0;
+  const inset = turned.height / 2 + DISTANCE;
+  const end = isBelow ? anchor.top + anchor.height - inset : anchor.top + inset;
+  const box = isInside ? boxOf(turned, x, end) : outside(turned, anchor, false);
+  const chart = { left: 0, top: 0, width: layout.width, height: layout.height };
+  return { label, box: keepIn(box, chart), isInside, isUpright: true, rank: rankOf(label) };
+}
+
+/** Among equals, the values that stand out keep their labels. */
+function rankOf({ series, index, options }: PointLabel): number {
+  return options.labelrank ?? -1 / (1 + Math.abs(series.ys[index] ?? 0));
+}
+
+function keepIn(box: Box, bounds: Box): Box {
+  const left = Math.max(Math.min(box.left, bounds.left + bounds.width - box.width), bounds.left);
+  const top = Math.max(Math.min(box.top, bounds.top + bounds.height - box.height), bounds.top);
+  return { ...box, left, top };
+}
+
+function placeLabel(layout: Layout, { label, anchor }: AnchoredLabel): PlacedLabel | undefined {
+  const { series, options } = label;
+  const isSegment = series.stack !== undefined;
+  const wantsInside = options.inside ?? isSegment;
+  const fits = isWithin(label, anchor);
+  // A piece of a stack has a neighbour where its label would stand.
+  if (wantsInside && !fits && isSegment && series.type !== "waterfall") return undefined;
+
+  const isInside = wantsInside && fits;
+  const wanted = isInside
+    ? boxOf(label, ...centreOf(anchor))
+    : outside(label, anchor, layout.isInverted);
+  const moved = {
+    ...wanted,
+    left: wanted.left + (options.x ?? 0),
+    top: wanted.top + (options.y ?? 0),
+  };
+  const mayLeavePlot = options.overflow === "none" || options.crop === false;
+  const chart = { left: 0, top: 0, width: layout.width, height: layout.height };
+  const box = keepIn(moved, mayLeavePlot ? chart : layout.plot);
+  return { label, box, isInside, isUpright: false, rank: rankOf(label) };
+}
+
+function pointColor({ series, index }: PointLabel): string {
+  const point = series.data[index];
+  return solid((isPointRecord(point) && point.color) || series.color);
+}
+
+function colorOf({ label, isInside, isUpright }: PlacedLabel): string {
+  const { options, series } = label;
+  const given = options.color ?? options.style?.color ?? solid(series.color);
+  if (isInside) {
+    const behind = pointColor(label);
+    return isUpright || given === "contrast" ? getContrast(behind) : readable(given, behind);
+  }
+  // A light text for the inside of its shape cannot be read beside it.
+  const isForInside =
+    given === "contrast" || (series.stack !== undefined && getContrast(given) === "#000000");
+  return isForInside ? "#000000" : given;
+}
+
+function drawBacking({ label, box }: PlacedLabel, color: string): Shape[] {
+  const { backgroundColor, borderColor, borderWidth = 0 } = label.options;
+  if (!backgroundColor && !(borderColor && borderWidth)) return [];
+  const fill = backgroundColor === "harmonize" ? getHarmonizingColor(color) : backgroundColor;
+  const d = `M${box.left} ${box.top}h${box.width}v${box.height}h${-box.width}z`;
+  const border =
+    borderColor && borderWidth ? { stroke: borderColor, strokeWidth: borderWidth } : {};
+  return [{ kind: "path", d, ...(fill && { fill }), ...border }];
+}
+
+/** Sets letters off from whatever lies behind them. */
+function haloOf({ isInside, label }: PlacedLabel): string | undefined {
+  if (!isInside) return look.halo;
+  return label.options.style?.textShadow ? "rgba(0,0,0,.3)" : undefined;
+}
+
+interface LabelGroup {
+  readonly look: TextLook;
+  readonly labels: PlacedLabel[];
+}
+
+/** Labels that look alike become one group. */
+function byLook(labels: readonly PlacedLabel[]): Iterable<LabelGroup> {
+  const groups = new Map<string, LabelGroup>();
+  for (const placed of labels) {
+    const { font } = placed.label;
+    const color = colorOf(placed);
+    const halo = haloOf(placed);
+    const key = `${font.css} ${color} ${halo}`;
+    const textLook = { font, color, anchor: "middle", ...(halo && { halo }) } as const;
+    const group = groups.get(key) ?? { look: textLook, labels: [] };
+    group.labels.push(placed);
+    groups.set(key, group);
+  }
+  return groups.values();
+}
+
+/** The labels that can be read, each at its point. */
+export function placeLabels(
+  layout: Layout,
+  anchorOf: (label: PointLabel) => Anchor | undefined,
+): PlacedLabel[] {
+  const anchored = layout.labels.flatMap((label) => {
+    const anchor = anchorOf(label);
+    return anchor ? { label, anchor } : [];
+  });
+  const crowded = new Set(
+    layout.isInverted ? [] : anchored.filter(isTooWide).map(({ label }) => label.series),
+  );
+  const placed = anchored.flatMap((one) =>
+    crowded.has(one.label.series) ? placeUpright(layout, one) : (placeLabel(layout, one) ?? []),
+  );
+  const free = placed.filter(({ label }) => label.options.allowOverlap);
+  const others = placed.filter(({ label }) => !label.options.allowOverlap);
+  return [...free, ...hideOverlappingLabels(others)];
+}
+
+function letter({ label, box, isUpright }: PlacedLabel): Lettering {
+  const [x, y] = centreOf(box).map((value) => Math.round(value * 10) / 10);
+  const { text, font } = label;
+  if (isUpright) return { text, x: centredBaseline(x ?? 0, font), y: y ?? 0, rotation: -90 };
+  return { text, x: x ?? 0, y: centredBaseline(y ?? 0, font) };
+}
+
+export function drawLabels(labels: readonly PlacedLabel[]): Shape[] {
+  return Array.from(byLook(labels)).flatMap(({ look: textLook, labels: alike }): Shape[] => [
+    ...alike.flatMap((placed) => drawBacking(placed, textLook.color)),
+    { kind: "texts", ...textLook, texts: alike.map(letter) },
+  ]);
+}

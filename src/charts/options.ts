@@ -1,0 +1,264 @@
+/**
+ * The option tree that describes a chart. Only what the engine reads is named here; a tree may
+ * carry more, and every field may be missing.
+ */
+export interface ChartOptions {
+  readonly chart?: FrameOptions;
+  readonly title?: TitleOptions;
+  readonly colors?: readonly string[];
+  readonly plotOptions?: { readonly [type: string]: SeriesDefaults };
+  readonly series?: readonly SeriesOptions[];
+  readonly xAxis?: readonly MemberAxisOptions[];
+  readonly yAxis?: readonly ValueAxisOptions[];
+}
+
+export interface FrameOptions {
+  readonly inverted?: boolean;
+  readonly backgroundColor?: string;
+  readonly plotBackgroundColor?: string;
+  readonly style?: TextStyle;
+  /** Top, right, bottom, left. The single sides win over it. */
+  readonly spacing?: readonly number[];
+  readonly spacingTop?: number;
+  readonly spacingRight?: number;
+  readonly spacingBottom?: number;
+  readonly spacingLeft?: number;
+  readonly marginTop?: number;
+  readonly marginRight?: number;
+  readonly marginBottom?: number;
+  readonly marginLeft?: number;
+  /** "x": a drag along the x axis selects a range. */
+  readonly zoomType?: string;
+  /** A drag moves the member window. */
+  readonly panning?: boolean;
+}
+
+export interface TextStyle {
+  readonly color?: string;
+  readonly fontFamily?: string;
+  readonly fontSize?: string | number;
+  readonly fontWeight?: string | number;
+  readonly textShadow?: string | false;
+  readonly whiteSpace?: string;
+  readonly textOverflow?: string;
+}
+
+interface TitleOptions {
+  readonly text?: string | null;
+  readonly style?: TextStyle;
+}
+
+interface AxisLabelOptions {
+  readonly enabled?: boolean;
+  /** A template such as "{value} %". */
+  readonly format?: string;
+  readonly align?: "left" | "center" | "right";
+  readonly x?: number;
+  readonly y?: number;
+  readonly style?: TextStyle;
+}
+
+export interface AxisOptions {
+  /** "partial": only the axis' plot lines and bands are drawn. */
+  readonly visible?: boolean | "partial";
+  readonly opposite?: boolean;
+  readonly reversed?: boolean;
+  readonly title?: TitleOptions;
+  readonly labels?: AxisLabelOptions;
+  readonly lineWidth?: number;
+  readonly lineColor?: string;
+  readonly tickWidth?: number;
+  readonly tickLength?: number;
+  readonly tickColor?: string;
+  readonly gridLineWidth?: number;
+  readonly gridLineColor?: string;
+  readonly min?: number | null;
+  readonly max?: number | null;
+  readonly softMin?: number | null;
+  readonly softMax?: number | null;
+  readonly tickInterval?: number;
+  readonly tickPixelInterval?: number;
+  readonly tickPositions?: readonly number[];
+  readonly plotLines?: readonly PlotLine[];
+  readonly plotBands?: readonly PlotBand[];
+}
+
+/** The axis that members, dates or plain numbers run along; vertical in an inverted chart. */
+export interface MemberAxisOptions extends AxisOptions {
+  readonly type?: string;
+  readonly categories?: readonly string[];
+  readonly groupedCategories?: CategoryGroup;
+  readonly selectedMember?: {
+    readonly index?: number;
+    readonly encodedHostCode?: string;
+    readonly name?: string;
+  };
+  readonly selectedPath?: readonly PathStep[];
+  readonly categoryEncodedHostCodes?: readonly (string | null)[];
+  readonly categoryMemberPaths?: readonly (readonly PathStep[])[];
+  readonly tickmarkPlacement?: string;
+  /** With one, the axis shows a window of as many members as fit. */
+  readonly scrollbar?: { readonly enabled?: boolean };
+  /** The labels' largest share of the chart's width. */
+  readonly forceAxisLabelWidthCapPercentage?: number;
+  readonly timeUnit?: string;
+  readonly dateTimeLabelFormats?: { readonly [unit: string]: string };
+  readonly periodData?: readonly Period[];
+}
+
+export interface ValueAxisOptions extends AxisOptions {
+  /** `false` fixes the axis at `min`, at `max`, or its ticks at `tickInterval`. */
+  readonly autoMin?: boolean;
+  readonly autoMax?: boolean;
+  readonly autoTickInterval?: boolean;
+  readonly scaleAtZero?: boolean;
+  readonly allowDecimals?: boolean;
+  readonly startOnTick?: boolean;
+  readonly endOnTick?: boolean;
+  readonly dontPopStart?: boolean;
+  readonly dontPopEnd?: boolean;
+  readonly ceiling?: number;
+  readonly reversedStacks?: boolean;
+}
+
+/** A step of a member path: a host code alone, or with its description. */
+export type PathStep = string | { readonly hostCode?: string; readonly description?: string };
+
+export interface CategoryGroup {
+  readonly name?: string;
+  readonly categories?: readonly (string | CategoryGroup)[];
+}
+
+export interface Period {
+  readonly first: number;
+  readonly last: number;
+  readonly period: string;
+}
+
+export interface PlotLabelOptions {
+  readonly text?: string;
+  readonly align?: "left" | "center" | "right";
+  readonly verticalAlign?: "top" | "middle" | "bottom";
+  readonly x?: number;
+  readonly y?: number;
+  readonly rotation?: number;
+  readonly style?: TextStyle;
+  readonly isChartInvertedOnLabelSave?: boolean;
+}
+
+interface PlotMarking {
+  readonly id?: string;
+  readonly color?: string;
+  readonly zIndex?: number;
+  readonly label?: PlotLabelOptions;
+}
+
+export interface PlotLine extends PlotMarking {
+  readonly value: number;
+  readonly width?: number;
+  readonly dashStyle?: string;
+  /** The line that marks zero: it never widens the axis. */
+  readonly originLine?: boolean;
+}
+
+export interface PlotBand extends PlotMarking {
+  readonly from: number;
+  readonly to: number;
+  /** A tap inside means the band, not a point that it covers. */
+  readonly isTappable?: boolean;
+}
+
+export interface DataLabelFilter {
+  readonly property: string;
+  readonly operator: string;
+  readonly value: unknown;
+}
+
+export interface DataLabelOptions {
+  readonly enabled?: boolean;
+  /** A template such as "{point.description}". */
+  readonly format?: string;
+  readonly filter?: DataLabelFilter;
+  readonly inside?: boolean;
+  readonly align?: "left" | "center" | "right";
+  readonly verticalAlign?: "top" | "middle" | "bottom";
+  readonly x?: number;
+  readonly y?: number;
+  /** Whether a label may not reach out of the plot. */
+  readonly crop?: boolean;
+  /** "none": a label stays where it belongs, even beyond the plot. */
+  readonly overflow?: string;
+  readonly padding?: number;
+  readonly allowOverlap?: boolean;
+  readonly labelrank?: number;
+  readonly backgroundColor?: string;
+  readonly borderColor?: string;
+  readonly borderWidth?: number;
+  readonly borderRadius?: number;
+  readonly color?: string;
+  readonly style?: TextStyle;
+}
+
+interface MarkerOptions {
+  readonly enabled?: boolean;
+  readonly symbol?: string;
+  readonly radius?: number;
+  readonly fillColor?: string;
+  readonly lineColor?: string;
+  readonly lineWidth?: number;
+}
+
+/** What a series may take from the chart's defaults for its type. */
+interface SeriesDefaults {
+  readonly stacking?: string | null;
+  readonly lineWidth?: number;
+  readonly lineColor?: string;
+  readonly fillColor?: string | GradientColor;
+  readonly fillOpacity?: number;
+  readonly dashStyle?: string;
+  readonly borderWidth?: number;
+  readonly borderColor?: string;
+  readonly groupPadding?: number;
+  readonly pointPadding?: number;
+  readonly grouping?: boolean;
+  readonly zIndex?: number;
+  readonly threshold?: number | null;
+  readonly softThreshold?: boolean;
+  readonly marker?: MarkerOptions;
+  readonly dataLabels?: DataLabelOptions | readonly DataLabelOptions[];
+}
+
+export interface SeriesOptions extends SeriesDefaults {
+  readonly type?: string;
+  readonly name?: string;
+  readonly seriesId?: string | number;
+  readonly yAxis?: number;
+  readonly index?: number | null;
+  readonly color?: string | GradientColor;
+  readonly visible?: boolean;
+  readonly precision?: number;
+  readonly data?: readonly PointOptions[];
+}
+
+/** A value, an [x, value] pair, or a record with both and whatever else belongs to the point. */
+export type PointOptions = number | null | readonly (number | null)[] | PointRecord;
+
+export interface PointRecord {
+  readonly x?: number;
+  readonly y?: number | null;
+  readonly name?: string;
+  readonly color?: string | GradientColor;
+  readonly description?: string;
+  readonly forceMinLabel?: boolean;
+  readonly isSum?: boolean;
+  readonly marker?: MarkerOptions;
+  readonly dataLabels?: DataLabelOptions | readonly DataLabelOptions[];
+}
+
+export interface GradientColor {
+  /** Corner coordinates as shares of the shape, or [x1, y1, x2, y2] in the chart's pixels. */
+  readonly linearGradient:
+    | { readonly x1: number; readonly y1: number; readonly x2: number; readonly y2: number }
+    | readonly number[];
+  readonly stops: readonly (readonly [number, string])[];
+}

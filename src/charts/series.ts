@@ -1,0 +1,183 @@
+import type { Color } from "./colors.ts";
+import { deepMergeIf } from "./merge.ts";
+import type { ChartOptions, PointOptions, PointRecord, SeriesOptions } from "./options.ts";
+
+/** What the engine can draw along two axes. */
+export type SeriesType = "line" | "area" | "column" | "waterfall";
+
+export interface Series {
+  /** Place in the options. */
+  readonly index: number;
+  readonly type: SeriesType;
+  readonly name: string;
+  readonly color: Color;
+  /** Own options over those of the type and of all series; without the data. */
+  readonly options: Omit<SeriesOptions, "data">;
+  readonly visible: boolean;
+  readonly yAxis: number;
+  readonly data: readonly PointOptions[];
+  readonly xs: readonly number[];
+  /** NaN where a point has no value. */
+  readonly ys: readonly number[];
+  /** Where a stacked point starts and ends. */
+  readonly stack?: { readonly from: readonly number[]; readonly to: readonly number[] };
+}
+
+export const defaultColors = [
+  "#5179D6",
+  "#66CC66",
+  "#EF2F41",
+  "#FFC700",
+  "#61BDF2",
+  "#FF7900",
+  "#7588DD",
+  "#2F5E8C",
+  "#07BACE",
+  "#BAE55C",
+  "#BA1871",
+  "#EBEABA",
+  "#BDE6FC",
+  "#C7C7C7",
+  "#52A832",
+  "#ADA8FF",
+  "#2FA675",
+] as const;
+
+export function isPointRecord(point: PointOptions | undefined): point is PointRecord {
+  return typeof point === "object" && point !== null && !Array.isArray(point);
+}
+
+function typeOf(type: string | undefined): SeriesType {
+  if (type === "area" || type === "column" || type === "waterfall") return type;
+  return type === "bar" ? "column" : "line";
+}
+
+function toValue(value: unknown): number {
+  return typeof value === "number" ? value : Number.NaN;
+}
+
+function readPoints(data: readonly PointOptions[]) {
+  const xs = new Array<number>(data.length);
+  const ys = new Array<number>(data.length);
+  for (let index = 0; index < data.length; index++) {
+    const point = data[index];
+    if (isPointRecord(point)) {
+      xs[index] = point.x ?? index;
+      ys[index] = toValue(point.y);
+    } else if (typeof point === "object" && point !== null) {
+      xs[index] = point[0] ?? index;
+      ys[index] = toValue(point[1]);
+    } else {
+      xs[index] = index;
+      ys[index] = toValue(point);
+    }
+  }
+  return { xs, ys };
+}
+
+/** Each step starts where the one before ended; a sum starts at zero again. */
+function steps({ ys, data }: Pick<Series, "ys" | "data">): NonNullable<Series["stack"]> {
+  let total = 0;
+  const from: number[] = [];
+  const to: number[] = [];
+  data.forEach((point, index) => {
+    const isSum = isPointRecord(point) && point.isSum === true;
+    const value = ys[index] ?? Number.NaN;
+    from.push(isSum ? 0 : total);
+    if (!isSum && !Number.isNaN(value)) total += value;
+    to.push(isSum || !Number.isNaN(value) ? total : Number.NaN);
+  });
+  return { from, to };
+}
+
+/** The series of a chart; `hidden` names the places of those that were switched off. */
+export function readSeries(options: ChartOptions, hidden?: ReadonlySet<number>): Series[] {
+  const palette = options.colors?.length ? options.colors : defaultColors;
+  const axisCount = Math.max(options.yAxis?.length ?? 0, 1);
+  return (options.series ?? []).map((given, index) => {
+    const { data = [], ...own } = given;
+    const { plotOptions = {} } = options;
+    const type = typeOf(own.type);
+    const points = { data, ...readPoints(data) };
+    const merged = deepMergeIf(own, plotOptions[type] ?? {}, plotOptions.series ?? {});
+    const series = {
+      ...points,
+      index,
+      type,
+      name: own.name ?? "",
+      color: own.color ?? palette[index % palette.length] ?? defaultColors[0],
+      options: merged,
+      visible: own.visible !== false && !hidden?.has(index),
+      yAxis: Math.min(own.yAxis ?? 0, axisCount - 1),
+    };
+    return type === "waterfall" ? { ...series, stack: steps(points) } : series;
+  });
+}
+
+function isStacked({ options, type }: Series): boolean {
+  return type !== "waterfall" && (options.stacking === "normal" || options.stacking === "percent");
+}
+
+/** Series of one kind on one axis stand on each other. */
+function stackKey({ type, yAxis }: Series): string {
+  return `${type} ${yAxis}`;
+}
+
+/** Sums of the absolute values at each x. */
+function totals(members: readonly Series[]): Map<number, number> {
+  const sums = new Map<number, number>();
+  for (const { xs, ys } of members) {
+    xs.forEach((x, index) => {
+      sums.set(x, (sums.get(x) ?? 0) + Math.abs(ys[index] || 0));
+    });
+  }
+  return sums;
+}
+
+function pile(members: readonly Series[]): Map<Series, NonNullable<Series["stack"]>> {
+  const sums = members[0]?.options.stacking === "percent" ? totals(members) : undefined;
+  // Columns below zero hang from it, while areas flow into each other.
+  const above = new Map<number, number>();
+  const below = new Map<number, number>();
+  const piled = members.map((series) => {
+    const isColumn = series.type === "column";
+    const ends = series.xs.map((x, index) => {
+      const value = series.ys[index] ?? Number.NaN;
+      const height = sums ? (value / (sums.get(x) || 1)) * 100 : value;
+      const pile = isColumn && value < 0 ? below : above;
+      const from = pile.get(x) ?? 0;
+      const to = from + (height || 0);
+      pile.set(x, to);
+      return { from, to: isColumn && Number.isNaN(height) ? Number.NaN : to };
+    });
+    const stack = { from: ends.map(({ from }) => from), to: ends.map(({ to }) => to) };
+    return [series, stack] as const;
+  });
+  return new Map(piled);
+}
+
+/** The order in which series stand beside and upon each other. */
+function inOrder(series: readonly Series[]): Series[] {
+  const place = ({ options, index }: Series) => options.index ?? index;
+  return series.toSorted((one, other) => place(one) - place(other));
+}
+
+/** Piles up the visible series that are stacked. The last stands on the axis, unless it says so. */
+export function stackSeries(all: readonly Series[], options: ChartOptions): Series[] {
+  const groups = new Map<string, Series[]>();
+  for (const series of inOrder(all)) {
+    if (!series.visible || !isStacked(series)) continue;
+    const key = stackKey(series);
+    groups.set(key, [...(groups.get(key) ?? []), series]);
+  }
+  const stacks = new Map<Series, NonNullable<Series["stack"]>>();
+  for (const members of groups.values()) {
+    const axis = options.yAxis?.[members[0]?.yAxis ?? 0];
+    const ordered = axis?.reversedStacks === false ? members : members.toReversed();
+    for (const [series, stack] of pile(ordered)) stacks.set(series, stack);
+  }
+  return all.map((series) => {
+    const stack = stacks.get(series);
+    return stack ? { ...series, stack } : series;
+  });
+}

@@ -1,0 +1,94 @@
+import type { Color } from "./colors.ts";
+import type { Font } from "./text.ts";
+
+export interface Box {
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+interface Paint {
+  readonly fill?: Color;
+  readonly stroke?: Color;
+  readonly strokeWidth?: number;
+  readonly dash?: string;
+  readonly opacity?: number;
+}
+
+interface PathShape extends Paint {
+  readonly kind: "path";
+  readonly d: string;
+  readonly lineJoin?: "round";
+}
+
+export interface Lettering {
+  readonly text: string;
+  readonly x: number;
+  /** The text's baseline. */
+  readonly y: number;
+  readonly rotation?: number;
+}
+
+export interface TextLook {
+  readonly font: Font;
+  readonly color: string;
+  readonly anchor: "start" | "middle" | "end";
+  /** A soft edge in this colour that sets the texts off from what lies below. */
+  readonly halo?: string;
+}
+
+/** Texts that look alike. */
+interface TextsShape extends TextLook {
+  readonly kind: "texts";
+  readonly texts: readonly Lettering[];
+}
+
+/** Shapes of which only what lies in the frame is seen. */
+interface FrameShape {
+  readonly kind: "frame";
+  readonly frame: Box;
+  readonly shapes: readonly Shape[];
+}
+
+/** What a chart consists of once everything has its place. */
+export type Shape = PathShape | TextsShape | FrameShape;
+
+/** Hairlines are sharp when they lie on the middle of a pixel. */
+export function crisp(position: number): number {
+  return Math.round(position - 0.5) + 0.5;
+}
+
+/** Where the baseline of a text lies that is centred at `y`. */
+export function centredBaseline(y: number, font: Font): number {
+  return Math.round((y + font.size * 0.36) * 10) / 10;
+}
+
+/** Writes a pixel with one decimal: by whole numbers, which takes a quarter of the time. */
+export function writePixel(pixel: number): string {
+  const tenths = Math.round(pixel * 10);
+  const rest = tenths % 10;
+  return tenths < 0 ? String(tenths / 10) : `${(tenths - rest) / 10}.${rest}`;
+}
+
+export function right(box: Box): number {
+  return box.left + box.width;
+}
+
+export function bottom(box: Box): number {
+  return box.top + box.height;
+}
+
+/** Boxes that only touch do not overlap. */
+export function overlap(one: Box, other: Box): boolean {
+  return (
+    one.left < right(other) &&
+    other.left < right(one) &&
+    one.top < bottom(other) &&
+    other.top < bottom(one)
+  );
+}
+
+export function contains(box: Box, x: number, y: number): boolean {
+  return x >= box.left && x <= right(box) && y >= box.top && y <= bottom(box);
+}

@@ -1,0 +1,55 @@
+import { expect, test } from "vitest";
+import { formatDate } from "./dates.ts";
+import { deepMergeIf, overlay } from "./merge.ts";
+import { fontOf, shorten, wrap } from "./text.ts";
+
+const font = fontOf("sans-serif", 11);
+const measure = (text: string) => text.length;
+
+test.each([
+  ["Germany", 7, "Germany"],
+  ["Germany South", 9, "Germany…"],
+  ["Germany", 0, "…"],
+])("%j shortened to %d letters is %j", (text, width, expected) => {
+  expect(shorten(text, width, font, measure)).toBe(expected);
+});
+
+test("a text is broken between words, and shortened on its last line", () => {
+  expect(wrap("one two three four", 8, 2, font, measure)).toEqual(["one two", "three f…"]);
+  expect(wrap("incomprehensible rest", 8, 2, font, measure)).toEqual(["incompr…", "rest"]);
+});
+
+test.each([
+  ["%Y-%m-%d %H:%M", "2026-03-05 07:09"],
+  ["%e %b %y, 100 %%", "5 Mar 26, 100 %"],
+  ["%B %Q", "March %Q"],
+])("the date format %j", (format, expected) => {
+  expect(formatDate(Date.UTC(2026, 2, 5, 7, 9), format, "en")).toBe(expected);
+});
+
+test("overlaying takes lists whole, filling in completes them; neither changes what it is given", () => {
+  const server = Object.freeze({ a: { b: 1 }, list: Object.freeze([{ x: 1 }]), none: null });
+  const defaults = Object.freeze({
+    a: { b: 2, c: 3 },
+    list: [{ x: 5, y: 6 }, { x: 7 }],
+    none: 4,
+    d: 8,
+  });
+  expect(overlay(defaults, server)).toEqual({
+    a: { b: 1, c: 3 },
+    list: [{ x: 1 }],
+    none: null,
+    d: 8,
+  });
+  expect(deepMergeIf(server, defaults)).toEqual({
+    a: { b: 1, c: 3 },
+    list: [{ x: 1, y: 6 }, { x: 7 }],
+    none: null,
+    d: 8,
+  });
+});
+
+test("a hostile key stays a mere field", () => {
+  const merged = overlay({}, JSON.parse('{"__proto__": {"isAdmin": true}}'));
+  expect(Reflect.get(merged, "isAdmin")).toBeUndefined();
+});

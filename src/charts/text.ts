@@ -1,0 +1,67 @@
+import type { TextStyle } from "./options.ts";
+
+export interface Font {
+  readonly size: number;
+  /** As the CSS property `font` takes it. */
+  readonly css: string;
+  readonly family: string;
+  readonly weight: string;
+}
+
+/** Width of a text in pixels. */
+export type MeasureText = (text: string, font: Font) => number;
+
+const ELLIPSIS = "…";
+const LINE_HEIGHT = 1.3;
+
+export function fontOf(family: string, size: number, style: TextStyle = {}): Font {
+  const given = Number.parseFloat(String(style.fontSize));
+  const ownSize = given > 0 ? given : size;
+  const weight = String(style.fontWeight ?? "normal");
+  const ownFamily = style.fontFamily ?? family;
+  return {
+    size: ownSize,
+    weight,
+    family: ownFamily,
+    css: `${weight} ${ownSize}px ${ownFamily}`,
+  };
+}
+
+export function lineHeight(font: Font): number {
+  return Math.ceil(font.size * LINE_HEIGHT);
+}
+
+/** Shortens a text until it fits. */
+export function shorten(text: string, width: number, font: Font, measure: MeasureText): string {
+  if (measure(text, font) <= width) return text;
+  let fitting = 0;
+  let tooLong = text.length;
+  while (tooLong - fitting > 1) {
+    const middle = (fitting + tooLong) >> 1;
+    if (measure(text.slice(0, middle).trimEnd() + ELLIPSIS, font) <= width) fitting = middle;
+    else tooLong = middle;
+  }
+  return text.slice(0, fitting).trimEnd() + ELLIPSIS;
+}
+
+/** Breaks a text between words into at most so many lines; what is left over is shortened. */
+export function wrap(
+  text: string,
+  width: number,
+  lines: number,
+  font: Font,
+  measure: MeasureText,
+): readonly string[] {
+  if (lines <= 1 || measure(text, font) <= width) return [shorten(text, width, font, measure)];
+  const words = text.split(" ");
+  let taken = 1;
+  while (taken < words.length && measure(words.slice(0, taken + 1).join(" "), font) <= width)
+    taken++;
+  const line = shorten(words.slice(0, taken).join(" "), width, font, measure);
+  const rest = words.slice(taken).join(" ");
+  return rest ? [line, ...wrap(rest, width, lines - 1, font, measure)] : [line];
+}
+
+export function strong(font: Font): Font {
+  return { ...font, weight: "bold", css: font.css.replace(font.weight, "bold") };
+}

@@ -1,0 +1,205 @@
+import { expect, test } from "vitest";
+import type { Slot } from "../layouts/Layout.ts";
+import type { Dashboard } from "./Dashboard.ts";
+import {
+  chart,
+  dashboard,
+  otherDashboard,
+  settle,
+  startDashboards,
+  unloaded,
+} from "./dashboardFixture.ts";
+
+const slotOf = ({ layout }: Dashboard, index = 0): Slot => {
+  const slot = layout.slots[index];
+  if (!slot) throw new Error(`There is no slot ${index}.`);
+  return slot;
+};
+const widgetOf = ({ widgets }: Dashboard, id: number) => {
+  const widget = widgets.find((each) => each.id === id);
+  if (!widget) throw new Error(`There is no widget ${id}.`);
+  return widget;
+};
+const visibleIds = ({ layout }: Dashboard) => layout.visibleWidgets.map(({ id }) => id);
+
+test("a widget is fetched when it is seen for the first time, and only then", async () => {
+  const { open, prepare, updates } = await startDashboards();
+  const sales = await open();
+  prepare("update", { sid: "s1", widgets: [chart(2, { chart: { series: [1] } })] });
+  sales.layout.turn(slotOf(sales), 1);
+  expect(sales.loadStateOf(widgetOf(sales, 2))).toBe("loading");
+  await settle();
+  sales.layout.turn(slotOf(sales), 0);
+  sales.layout.turn(slotOf(sales), 1);
+  await settle();
+  expect(updates().map(({ widgetId }) => widgetId)).toEqual(["2"]);
+  expect(widgetOf(sales, 2)).toMatchObject({ isLoaded: true, chart: { series: [1] } });
+  expect(sales.loadStateOf(widgetOf(sales, 2))).toBeUndefined();
+});
+
+test("a widget whose data did not arrive says so, and is fetched again on demand", async () => {
+  const { app, open, prepare, server } = await startDashboards();
+  const sales = await open();
+  const widget = widgetOf(sales, 2);
+  server.fail("dashboard/update", { status: 0 });
+  sales.layout.turn(slotOf(sales), 1);
+  await settle();
+  expect(sales.loadStateOf(widget)).toEqual({ failure: app.texts.SERVER_UNABLE_TO_RESPOND });
+  expect(app.messages.box).toBeUndefined();
+  prepare("update", { sid: "s1", widgets: [chart(2)] });
+  await sales.load(widget);
+  expect(sales.loadStateOf(widget)).toBeUndefined();
+  expect(widget.isLoaded).toBe(true);
+});
+
+test("after a lost session what is seen is fetched again", async () => {
+  const { app, open, prepare, server } = await startDashboards();
+  const sales = await open();
+  server.expireSessions();
+  server.fail("dashboard/update", { status: 403 });
+  prepare("update", { sid: "s1", widgets: [chart(2)] });
+  sales.layout.turn(slotOf(sales), 1);
+  await expect.poll(() => widgetOf(sales, 2).isLoaded).toBe(true);
+  expect(app.dashboards.current).toBe(sales);
+});
+
+test("a late answer of a dashboard that was left changes nothing in the next one", async () => {
+  const { open, prepare, server } = await startDashboards();
+  const sales = await open();
+  prepare("update", { sid: "late", widgets: [chart(2, { title: "Late" })] });
+  server.delay("dashboard/update", 20);
+  sales.layout.turn(slotOf(sales), 1);
+  const stock = await open(otherDashboard());
+  await new Promise((resolve) => setTimeout(resolve, 30));
+  expect(widgetOf(stock, 2).title).toBe("Widget 2");
+  expect(stock.sid).toBe("s2");
+});
+
+test("an answer with a complaint shows it once and keeps the steps", async () => {
+  const { app, open, prepare } = await startDashboards();
+  const sales = await open();
+  const widget = widgetOf(sales, 4);
+  sales.parameters.applyDownlevel(4, { hostCode: "R-1" });
+  prepare("update", { errorMessage: "Too many members" });
+  expect(await sales.request(widget, { changeBy: true })).toBeUndefined();
+  expect(app.messages.box?.message).toBe("Too many members");
+  expect(sales.parameters.getWidgetParameter(4, "downLevels")).toHaveLength(1);
+  expect(sales.sid).toBe("s1");
+});
+
+test("a widget of another kind is replaced alone, in its place", async () => {
+  const { open, prepare } = await startDashboards();
+  const sales = await open();
+  const [first, second, third] = slotOf(sales).widgets;
+  prepare("update", { sid: "s1", widgets: [chart(2, { type: "trend", title: "Over time" })] });
+  sales.layout.turn(slotOf(sales), 1);
+  await settle();
+  const { active, widgets } = slotOf(sales);
+  expect(active).toMatchObject({ id: 2, type: "trend", title: "Over time" });
+  expect(active).not.toBe(second);
+  expect([widgets[0], widgets[2]]).toEqual([first, third]);
+  expect(sales.widgets).toContain(active);
+});
+
+test("an older question's answer does not undo what a newer one brought", async () => {
+  const { open, prepare, server } = await startDashboards();
+  const sales = await open();
+  const widget = widgetOf(sales, 2);
+  prepare("update", { sid: "s1", widgets: [chart(2, { title: "Before the drill" })] });
+  server.delay("dashboard/update", 20);
+  sales.layout.turn(slotOf(sales), 1);
+  await settle();
+  sales.merge(widget, chart(2, { title: "After the drill" }));
+  await new Promise((resolve) => setTimeout(resolve, 30));
+  expect(widget.title).toBe("After the drill");
+});
+
+test("another handle of the dashboard means that the server has forgotten the steps", async () => {
+  const { open, prepare } = await startDashboards();
+  const sales = await open();
+  sales.parameters.updateWidgetParameter(4, "sort", 1);
+  prepare("update", { sid: "new", widgets: [chart(2)] });
+  await sales.load(widgetOf(sales, 2));
+  expect([sales.sid, sales.parameters.toList()]).toEqual(["new", []]);
+});
+
+test("a widget fills the page, and the others are brought up to date when it goes back", async () => {
+  const { app, open, prepare, updates } = await startDashboards();
+  const sales = await open();
+  sales.layout.maximize(slotOf(sales, 1));
+  expect(visibleIds(sales)).toEqual([4]);
+  expect(sales.offersLauncher).toBe(true);
+  expect(updates()).toEqual([]);
+  expect(app.routes.state).toMatchObject({
+    widgetState: expect.arrayContaining([expect.objectContaining({ id: 4, isMaximized: true })]),
+  });
+  prepare("update", { sid: "s1", widgets: [chart(1, { title: "Fresh" })] });
+  sales.layout.restore();
+  await settle();
+  expect(updates()).toMatchObject([{ isSingleLayout: "false", widgetIds: "[1]" }]);
+  expect(widgetOf(sales, 1).title).toBe("Fresh");
+  expect(sales.offersLauncher).toBe(false);
+});
+
+test("on a phone one widget fills the page, and the list leads to the others", async () => {
+  const { open, prepare, server, updates } = await startDashboards({ isPhone: true });
+  const sales = await open();
+  expect(server.requestsFor("dashboard/open")[0]?.fields.requestSingleLayout).toBe("true");
+  expect(visibleIds(sales)).toEqual([1]);
+  sales.setLauncherOpen(true);
+  prepare("update", { sid: "s1", widgets: [chart(3)] });
+  sales.launch(widgetOf(sales, 3));
+  await settle();
+  expect(visibleIds(sales)).toEqual([3]);
+  expect(sales.isLauncherOpen).toBe(false);
+  expect(updates().map(({ widgetId }) => widgetId)).toEqual(["3"]);
+});
+
+test("on a phone the widget that fills the page is the one that is fetched", async () => {
+  const { open, prepare, updates } = await startDashboards({ isPhone: true });
+  prepare("update", { sid: "s1", widgets: [chart(1)] });
+  const widgets = [1, 2, 3, 4].map((id) => chart(id, unloaded));
+  const sales = await open(dashboard({ widgets }));
+  await settle();
+  expect(visibleIds(sales)).toEqual([1]);
+  expect(updates().map(({ widgetId }) => widgetId)).toEqual(["1"]);
+});
+
+test("the server tells which widgets were in front, as far as they have data", async () => {
+  const { open } = await startDashboards();
+  const mobileWidgets = [2, 3].map((id) => ({ id, isActive: true }));
+  const widgets = [chart(1), chart(2, unloaded), chart(3), chart(4)];
+  expect(visibleIds(await open(dashboard({ mobileWidgets, widgets })))).toEqual([3, 4]);
+});
+
+test("a dashboard without fixed slots shows all its widgets in one", async () => {
+  const { open } = await startDashboards({ isPhone: true });
+  const preferences = { breakpointConfigs: [{ name: "mobile", enabledForMobile: true }] };
+  const widgets = [chart(1), chart(2, { type: "tabWidget" }), chart(3)];
+  const { layout } = await open(dashboard({ preferences, widgets }));
+  expect(layout.slots.map((slot) => slot.widgets.map(({ id }) => id))).toEqual([[1, 3]]);
+});
+
+test("links lead to other dashboards, and their list stays as the user left it", async () => {
+  const { app, device, open, prepare } = await startDashboards();
+  const sales = await open();
+  sales.toggleLinks(widgetOf(sales, 1));
+  expect(app.routes.state).toMatchObject({
+    widgetState: expect.arrayContaining([
+      expect.objectContaining({ id: 1, isContentExpanded: true }),
+    ]),
+  });
+  const stock = otherDashboard();
+  prepare("open", stock);
+  sales.openLink({ dashboardId: stock.id ?? "" });
+  await settle();
+  expect(app.dashboards.current?.title).toBe("Stock");
+  expect(sales.closed.aborted).toBe(true);
+
+  prepare("update", dashboard());
+  device.page.back();
+  await settle();
+  const { current = sales } = app.dashboards;
+  expect(current).not.toBe(sales);
+  expect(widgetOf(current, 1).properties?.widgetContent?.isPinned).toBe(true);
+});

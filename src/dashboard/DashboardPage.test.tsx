@@ -1,0 +1,144 @@
+import { type ReactNode, useState } from "react";
+import { expect, test, vi } from "vitest";
+import { cdp, page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { widgetViews } from "../app/widgetViews.tsx";
+import { TextsProvider } from "../ui/TextsContext.tsx";
+import type { Widget } from "../widgets/Widget.ts";
+import type { WidgetContentProps } from "../widgets/widgetViews.ts";
+import { DashboardPage } from "./DashboardPage.tsx";
+import { chart, dashboard, settle, startDashboards } from "./dashboardFixture.ts";
+import "../ui/design.css";
+
+const onMount = vi.fn<(widget: Widget) => void>();
+
+/** Stands for a chart: it scrolls, and fails when its data says so. */
+function Sample({ widget }: WidgetContentProps) {
+  useState(() => onMount(widget));
+  if (widget.chart?.isBroken) throw new Error("This chart can't be drawn.");
+  return (
+    <div data-testid={`content-${widget.id}`} style={{ blockSize: "100%", overflow: "auto" }}>
+      <div style={{ blockSize: 2000 }}>Chart {widget.id}</div>
+    </div>
+  );
+}
+
+async function show(options?: Parameters<typeof startDashboards>[0]) {
+  onMount.mockClear();
+  const started = await startDashboards(options);
+  const widgets = [1, 2, 3, 4].map((id) => chart(id, { chart: {} }));
+  const current = await started.open(dashboard({ widgets }));
+  const views = { ...widgetViews, comparative: Sample };
+  const frame = (children: ReactNode) => (
+    <TextsProvider texts={started.app.texts}>
+      <div style={{ position: "fixed", inset: 0 }}>{children}</div>
+    </TextsProvider>
+  );
+  await render(frame(<DashboardPage dashboards={started.app.dashboards} views={views} />));
+  return { ...started, current };
+}
+
+/** A finger's way over an element, from one share of its width to another. */
+async function swipe(element: Element, from: number, to: number): Promise<void> {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  const outer = window.frameElement?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth);
+  // The frame of a test may be drawn smaller than it is.
+  const scale = outer.width / innerWidth;
+  const touch = (type: "touchStart" | "touchMove" | "touchEnd", ...shares: number[]) => {
+    const touchPoints = shares.map((share) => ({
+      x: outer.left + (left + width * share) * scale,
+      y: outer.top + (top + height / 2) * scale,
+    }));
+    return cdp().send("Input.dispatchTouchEvent", { type, touchPoints });
+  };
+  await touch("touchStart", from);
+  for (const share of [0.25, 0.5, 0.75, 1]) await touch("touchMove", from + (to - from) * share);
+  await touch("touchEnd");
+}
+
+const itemOf = (id: string) => document.querySelector(`[data-item-id="${id}"]`) as HTMLElement;
+
+test("only the bar below a widget turns to the next one", async () => {
+  const { current } = await show();
+  const [slot] = current.layout.slots;
+  const content = page.getByTestId("content-1").element();
+  await swipe(content, 0.8, 0.2);
+  expect(slot?.position).toBe(0);
+  await swipe(page.getByRole("slider").element(), 0.8, 0.2);
+  await vi.waitFor(() => expect(slot?.position).toBe(1));
+  await expect.element(page.getByTestId("content-2")).toBeVisible();
+  await expect.element(page.getByTestId("content-1")).not.toBeVisible();
+
+  page.getByRole("slider").element().focus();
+  await userEvent.keyboard("{ArrowLeft}{ArrowLeft}");
+  expect(slot?.position).toBe(0);
+});
+
+test("a widget that fills the page and goes back stays as it was", async () => {
+  await show();
+  const content = page.getByTestId("content-4").element();
+  const { width } = content.getBoundingClientRect();
+  content.scrollTop = 700;
+  await page.getByRole("button", { name: "Maximize" }).nth(1).click();
+  expect(content.getBoundingClientRect().width).toBeGreaterThan(width * 1.5);
+  await expect.element(page.getByTestId("content-1")).not.toBeVisible();
+  await page.getByRole("button", { name: "Restore" }).click();
+  expect(content.getBoundingClientRect().width).toBe(width);
+  expect(content.isConnected).toBe(true);
+  expect(content.scrollTop).toBe(700);
+  expect(onMount.mock.calls.map(([{ id }]) => id).sort()).toEqual([1, 4]);
+});
+
+test("what was never seen is not drawn; a slot without widgets keeps its space", async () => {
+  await show();
+  expect(onMount.mock.calls.map(([{ id }]) => id).sort()).toEqual([1, 4]);
+  const empty = itemOf("slot3").getBoundingClientRect();
+  const filled = itemOf("slot1").getBoundingClientRect();
+  expect(empty.height).toBeCloseTo(filled.height, 0);
+  expect(empty.width).toBeGreaterThan(filled.width * 1.9);
+  expect(getComputedStyle(itemOf("slot3")).visibility).toBe("hidden");
+});
+
+test("on a phone the list of widgets opens under the thumb", async () => {
+  await show({ isPhone: true });
+  const { height } = page.getByTestId("content-1").element().getBoundingClientRect();
+  expect(height).toBeGreaterThan(window.innerHeight * 0.7);
+  await page.getByRole("button", { name: "Widgets" }).click();
+  await page.getByRole("button", { name: "Widget 4" }).click();
+  await expect.element(page.getByTestId("content-4")).toBeVisible();
+  await expect.element(page.getByTestId("content-1")).not.toBeVisible();
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+});
+
+test("a widget that can't be drawn leaves the others alone, and gets another try", async () => {
+  const { current } = await show();
+  const silence = vi.spyOn(console, "error").mockImplementation(() => undefined);
+  const widget = current.layout.visibleWidgets[1] as Widget;
+  current.merge(widget, { chart: { isBroken: true } });
+  await expect
+    .element(page.getByText("An unexpected error occurred", { exact: false }))
+    .toBeVisible();
+  await expect.element(page.getByTestId("content-1")).toBeVisible();
+  current.merge(widget, { chart: {} });
+  await expect.element(page.getByTestId("content-4")).toBeVisible();
+  silence.mockRestore();
+});
+
+test("a page in a widget can't read what belongs to the client", async () => {
+  const { app, open } = await show();
+  localStorage.setItem("secret", "x");
+  const content = `<p id="read"></p><script>
+    const reads = [() => localStorage.secret, () => document.cookie, () => parent.document.title];
+    const results = reads.map((read) => { try { return read(); } catch (error) { return error.name; } });
+    parent.postMessage(results, "*");
+  </script>`;
+  const answer = new Promise((resolve) => {
+    addEventListener("message", ({ data }) => Array.isArray(data) && resolve(data));
+  });
+  const page = chart(4, { type: "html", properties: { content } });
+  await open(dashboard({ widgets: [page] }));
+  await settle();
+  expect(await answer).toEqual(["SecurityError", "SecurityError", "SecurityError"]);
+  localStorage.removeItem("secret");
+  app.close();
+});

@@ -1,0 +1,66 @@
+import type { Answer } from "../connection/Connection.ts";
+import type { StoredLayout } from "../layouts/layoutTypes.ts";
+import type { JsonObject } from "../widgets/Widget.ts";
+
+/** A dashboard as the server describes it: whole after opening it, and in parts ever after. */
+export interface DashboardResponse {
+  readonly id?: string;
+  /** The server's handle of the open dashboard. */
+  readonly sid?: string | null;
+  readonly name?: string;
+  readonly path?: string;
+  readonly errorMessage?: string | null;
+  readonly infoMessage?: string | null;
+  readonly currentMode?: string;
+  readonly isExploreView?: boolean;
+  readonly widgets?: readonly JsonObject[];
+  readonly filters?: readonly JsonObject[];
+  readonly filterList?: readonly JsonObject[];
+  readonly equivFilter?: {
+    readonly value?: string;
+    readonly equivFilter?: { readonly equivs?: readonly PriceBasis[] };
+  };
+  readonly dateFilter?: {
+    readonly value?: string;
+    readonly dateFilter?: { readonly dates?: readonly string[] };
+  };
+  readonly layout?: StoredLayout | null;
+  readonly mobileWidgets?: readonly WidgetState[];
+  readonly preferences?: DashboardPreferences;
+}
+
+/** A dashboard apart from its widgets. */
+export type DashboardDescription = Omit<DashboardResponse, "widgets">;
+
+interface PriceBasis {
+  readonly name?: string;
+  readonly value?: string | null;
+  readonly description?: string;
+}
+
+interface DashboardPreferences {
+  readonly dashboardBackgroundColor?: unknown;
+  readonly breakpointConfigs?: readonly {
+    readonly name?: string;
+    readonly enabledForMobile?: boolean;
+  }[];
+}
+
+/** How a widget of the dashboard looks, as the client tells the server and its own history. */
+export interface WidgetState {
+  readonly id: number;
+  /** It is in front of the others in its slot. */
+  readonly isActive?: boolean;
+  readonly isMaximized?: boolean;
+  readonly isContentExpanded?: boolean;
+  /** What the server calls `isContentExpanded`. */
+  readonly isExpanded?: boolean;
+  readonly mode?: string;
+}
+
+/** An answer that says nothing but what is wrong is a failure. */
+export function readRefusal(answer: Answer<DashboardResponse>): Answer<DashboardResponse> {
+  if (!answer.ok || !answer.data?.errorMessage || answer.data.widgets) return answer;
+  const { errorMessage: message } = answer.data;
+  return { ok: false, reason: "server", status: 200, message, data: answer.data };
+}

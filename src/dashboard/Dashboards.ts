@@ -1,0 +1,195 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { App } from "../app/App.ts";
+import type { Failure, RequestFields } from "../connection/Connection.ts";
+import { Latest } from "../core/Latest.ts";
+import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
+import { Dashboard, type Opening } from "./Dashboard.ts";
+import type { DashboardResponse } from "./DashboardResponse.ts";
+import { type DashboardHistoryState, decodeParameters, readHistoryState } from "./historyState.ts";
+import { type DashboardToOpen, fieldsToName, fieldsToOpen, readReference } from "./references.ts";
+import { clientFields, widgetFields } from "./requestFields.ts";
+
+/** A new dashboard that begins with a widget of the open one, or with nothing. */
+export interface Spawn {
+  readonly widgetId?: number;
+  readonly parameters: readonly WidgetParameter[];
+  /** The filters of the dashboard that the widget comes from. */
+  readonly workspaceFilters?: unknown;
+}
+
+interface OpenOptions {
+  /** The address does not name the dashboard yet: it becomes a new entry of the history. */
+  readonly alreadyOpened?: boolean;
+  readonly spawn?: Spawn;
+}
+
+/** The ways to a dashboard, and the one that is open. */
+export class Dashboards {
+  readonly #app: App;
+  readonly #opening = new Latest();
+  current: Dashboard | undefined = undefined;
+
+  constructor(app: App) {
+    this.#app = app;
+    makeAutoObservable(this, { current: observableRef }, { autoBind: true });
+  }
+
+  /** Opens the dashboard or folder that a tap, a route or a link names. */
+  async showDashboard(reference: string, options: OpenOptions = {}): Promise<void> {
+    const { catalogue, connection, routes } = this.#app;
+    const signal = this.#opening.next();
+    const wanted = readReference(reference);
+    if (!wanted) return catalogue.showFolder(reference);
+    catalogue.leave();
+
+    const before = options.alreadyOpened ? {} : readHistoryState(routes.state);
+    const parameters = before.dbParams
+      ? decodeParameters(before.dbParams.widgets)
+      : (options.spawn?.parameters ?? []);
+    const fields = before.dbParams
+      ? this.#fieldsToReturn(wanted, before)
+      : this.#fieldsToBegin(wanted, parameters, options.spawn);
+    const answer = await connection.requestData<DashboardResponse>(fields, { signal });
+    if (signal.aborted) return;
+    if (!answer.ok) return this.#fail(answer);
+    const response = answer.data ?? {};
+    const refusal = this.#refusalIn(response);
+    if (refusal !== undefined) {
+      void this.#app.messages.alert("", refusal);
+      return this.#goSomewhere();
+    }
+    if (options.alreadyOpened) routes.push(`dashboards/${response.id ?? wanted.id}`);
+    this.#show(response, {
+      names: { ...fieldsToName(wanted), ...(wanted.id && { id: response.id ?? wanted.id }) },
+      parameters,
+      states: before.widgetState,
+      widgetAlert: wanted.widgetAlert,
+    });
+    if (this.#isExplored(response) && response.sid !== before.sid) this.current?.forgetSteps();
+  }
+
+  /** Runs the route `spawndashboard/<id>/<widget>/<parameters>/<selections>/<filters>`. */
+  async spawnDashboard(route: string): Promise<void> {
+    const [id = "", widgetId, parameters, , workspaceFilters] = route.split("/");
+    const source = Number(widgetId ?? -1);
+    await this.showDashboard(id, {
+      spawn: {
+        ...(source >= 0 && { widgetId: source }),
+        parameters: Object.values(readJson(parameters) ?? {}).filter(isParameter),
+        workspaceFilters: readJson(workspaceFilters),
+      },
+    });
+  }
+
+  /** Completes the requests that other features send about the open dashboard. */
+  complete(fields: RequestFields): RequestFields {
+    // An open dashboard has completed its own requests, and one that opens does so, too.
+    return this.current && !("widgets" in fields) ? this.current.complete(fields) : fields;
+  }
+
+  /** Tells a request which dashboard is open. */
+  name(fields: RequestFields): RequestFields {
+    return { id: this.current?.description.id ?? 0, sid: this.current?.sid, ...fields };
+  }
+
+  /** Goes on after a lost session was renewed. */
+  resume(): void {
+    const { home, routes } = this.#app;
+    if (home.page === "dummy") routes.run();
+    else this.current?.loadVisible();
+  }
+
+  /** The user has gone to another page: whatever is still on its way is not to show over it. */
+  leave(): void {
+    this.#opening.end();
+    this.current?.close();
+    this.current = undefined;
+  }
+
+  #fieldsToBegin(
+    wanted: DashboardToOpen,
+    parameters: readonly WidgetParameter[],
+    spawn: Spawn | undefined,
+  ): RequestFields {
+    const named = fieldsToOpen(wanted);
+    return {
+      resource: "dashboard",
+      // With the looks of widgets it is no plain opening any more.
+      action: spawn ? "spawn" : named.widgetStates ? "update" : "open",
+      ...(spawn && { widgetId: spawn.widgetId ?? null }),
+      useGlobalFilterSet: false,
+      ...clientFields(this.#app),
+      ...widgetFields(new WidgetParameters(parameters)),
+      ...(spawn?.workspaceFilters !== undefined && {
+        workspaceFilters: JSON.stringify(spawn.workspaceFilters),
+      }),
+      ...named,
+    };
+  }
+
+  /** Asks for a dashboard as the user left it. */
+  #fieldsToReturn(wanted: DashboardToOpen, before: DashboardHistoryState): RequestFields {
+    return {
+      resource: "dashboard",
+      action: "update",
+      ...clientFields(this.#app),
+      ...fieldsToOpen(wanted),
+      ...before.dbParams,
+      sid: before.sid,
+      widgetStates: JSON.stringify(before.widgetState ?? []),
+    };
+  }
+
+  #show(response: DashboardResponse, opening: Opening): void {
+    const { catalogue, home, messages, texts } = this.#app;
+    const dashboard = new Dashboard(this.#app, response, opening);
+    this.current?.close();
+    this.current = dashboard;
+    catalogue.path = response.path ?? "";
+    catalogue.own.isOutdated = true;
+    home.showDashboards("dashboardView");
+    dashboard.begin();
+    if (response.infoMessage) void messages.alert(texts.WARNING, response.infoMessage);
+    void home.help.visit("dashboard");
+  }
+
+  /** Why the server's answer is no dashboard that one could show. */
+  #refusalIn(response: DashboardResponse): string | undefined {
+    if (response.errorMessage) return response.errorMessage;
+    const isEmpty = !response.widgets?.length && !this.#isExplored(response);
+    return isEmpty ? this.#app.texts.DASHBOARD_NO_WIDGETS : undefined;
+  }
+
+  #isExplored({ currentMode }: DashboardResponse): boolean {
+    return currentMode === "explore" && this.#app.features.hasFeature("exploreMode");
+  }
+
+  async #fail({ reason, message, data }: Failure): Promise<void> {
+    // A lost session is renewed, or the user signs in again: both lead back here.
+    if (reason === "session" || reason === "replaced") return;
+    const { messages, session, texts, user } = this.#app;
+    this.#goSomewhere();
+    const text = reason === "server" && data === null ? "Server Not Responding<br>" : message;
+    const buttons = [{ id: "logout", text: texts.LOG_OUT }];
+    const answer = await messages.alert(user.dataSetName, text, { buttons });
+    if (answer === "logout") await session.logout({ isFromUser: true });
+  }
+
+  /** Whoever comes from outside is to see more than an empty page. */
+  #goSomewhere(): void {
+    const { home, routes } = this.#app;
+    if (home.page === "dummy") routes.redirect("home");
+  }
+}
+
+function readJson(encoded: string | undefined): unknown {
+  try {
+    return JSON.parse(decodeURIComponent(encoded ?? "null")) ?? undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function isParameter(value: unknown): value is WidgetParameter {
+  return typeof (value as WidgetParameter | null)?.id === "number";
+}

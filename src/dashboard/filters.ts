@@ -1,0 +1,80 @@
+import { isTextOf } from "../text/comparedTexts.ts";
+import type { Texts } from "../text/texts.ts";
+import type { DashboardResponse } from "./DashboardResponse.ts";
+import { Filter, type FilterMember, type FilterOption } from "./Filter.ts";
+
+/** Servers without collections describe filters in an older form, some of them as widgets. */
+const OLD_FILTER_WIDGETS = ["equivFilter", "dimensionFilter", "dateFilter"];
+
+/** The filters that an answer brings; undefined when it says nothing of them. */
+export function readFilters(
+  response: DashboardResponse,
+  hasCollections: boolean,
+  texts: Texts,
+): readonly Filter[] | undefined {
+  const list = hasCollections ? response.filterList : response.filters;
+  if (!list) return undefined;
+  const widgets = response.widgets?.filter(({ type }) => OLD_FILTER_WIDGETS.includes(String(type)));
+  const filters = [...list, ...(widgets ?? [])].map((item) => new Filter(item));
+  for (const filter of filters) {
+    if (filter.type === "filterWidget") filter.members = filter.members?.map(decodeMember);
+    if (filter.type === "equivWidget") offerPriceBases(filter, response, texts);
+    if (filter.type === "dateWidget") offerDates(filter, response);
+  }
+  return filters;
+}
+
+function decodeMember(member: FilterMember): FilterMember {
+  return member.value === undefined ? member : { ...member, value: decodeBase64(member.value) };
+}
+
+/**
+ * Host codes may arrive as base64 or as they are, and nothing tells which. What decodes to no
+ * sound text was none; a plain code of four letters can still be taken for base64.
+ */
+function decodeBase64(value: string): string {
+  if (value === "" || !/^(?:[\w+/]{4})*(?:[\w+/]{2}==|[\w+/]{3}=)?$/.test(value)) return value;
+  try {
+    const bytes = Uint8Array.from(atob(value), (letter) => letter.charCodeAt(0));
+    const decoded = new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+    return /\p{Cc}/u.test(decoded) ? value : decoded;
+  } catch {
+    return value;
+  }
+}
+
+function offerDates(filter: Filter, { dateFilter }: DashboardResponse): void {
+  if (!dateFilter) return;
+  const { value: applied = "", dateFilter: { dates = [] } = {} } = dateFilter;
+  const option = dates.find((date) => date === applied);
+  select(filter, applied, optionValue(option));
+  filter.options = dates;
+}
+
+/** Among the ways to compare prices there is always the one to compare none. */
+function offerPriceBases(filter: Filter, { equivFilter }: DashboardResponse, texts: Texts): void {
+  if (!equivFilter) return;
+  const { value: applied = "", equivFilter: { equivs = [] } = {} } = equivFilter;
+  const none = texts.IDS_MOD_EQUIV_NONE;
+  if (isTextOf("IDS_MOD_EQUIV_NONE", applied)) select(filter, none, "");
+  else
+    select(filter, applied, optionValue(equivs.find(({ description }) => description === applied)));
+  const all = equivs.some(({ value }) => value === "")
+    ? equivs
+    : [{ name: none, value: "", description: none }, ...equivs];
+  filter.options = all.map(({ name = "", value, description = "" }) => ({
+    name: description,
+    value: value ?? name,
+    description,
+  }));
+}
+
+function optionValue(option: FilterOption | undefined): string {
+  return typeof option === "object" ? (option.value ?? option.name ?? "") : (option ?? "");
+}
+
+function select(filter: Filter, name: string, value: string): void {
+  const members = filter.members ?? [];
+  if (members.some((member) => member.value === value)) return;
+  filter.members = [...members, { name, value, selected: true }];
+}

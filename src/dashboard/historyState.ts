@@ -1,0 +1,36 @@
+import type { HistoryState } from "../app/Routes.ts";
+import type { RequestFields } from "../connection/Connection.ts";
+import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
+import type { WidgetState } from "./DashboardResponse.ts";
+
+/** What the history remembers of a dashboard, so that going back finds it as it was left. */
+export interface DashboardHistoryState {
+  /** What the user did to the widgets and filters, as requests carry it. */
+  readonly dbParams?: RequestFields;
+  readonly widgetState?: readonly WidgetState[];
+  readonly sid?: string;
+}
+
+export function readHistoryState(state: unknown): DashboardHistoryState {
+  return typeof state === "object" && state !== null ? state : {};
+}
+
+/** The position of the entry that has this state; one that the client did not make has none yet. */
+export function pageOf(state: unknown): number {
+  return (state as Partial<HistoryState> | null | undefined)?.page ?? 0;
+}
+
+/** Widget parameters as requests carry them: encoded once more than the form that holds them. */
+export function encodeParameters(parameters: readonly WidgetParameter[]): string {
+  return encodeURIComponent(JSON.stringify(parameters));
+}
+
+/** Nothing for a text that was not written so. */
+export function decodeParameters(encoded: unknown): readonly WidgetParameter[] {
+  try {
+    const list: unknown = JSON.parse(decodeURIComponent(String(encoded)));
+    return Array.isArray(list) ? list.filter((entry) => typeof entry?.id === "number") : [];
+  } catch {
+    return [];
+  }
+}

@@ -1,0 +1,48 @@
+import { expect, test } from "vitest";
+import { fieldsToName, fieldsToOpen, parseDashboardUrl, readReference } from "./references.ts";
+
+const ID = "3f2b8c1e-5a4d-4e6f-9b7a-0c1d2e3f4a5b";
+const NEW_ID = "00000000-0000-0000-0000-000000000000";
+
+test.each<[string, string, object | undefined]>([
+  ["an id", ID, { id: ID }],
+  ["the id of a new dashboard", NEW_ID, { id: NEW_ID }],
+  ["an id in capitals is a folder", ID.toUpperCase(), undefined],
+  [
+    "a name",
+    "&dashboard=Sales%20Q1&categoryId=3&dbType=published",
+    { dashboard: "Sales Q1", categoryId: "3", type: "published" },
+  ],
+  [
+    "an id with filters",
+    `&id=${ID}&filters=1,2&filterSelections=b,a|`,
+    { id: ID, filters: "1", filteredSelections: "a,b" },
+  ],
+  ["an encoded record", encodeURIComponent('{"path":"/a"}'), { path: "/a" }],
+  ["a list is no record", "%5B1%5D", undefined],
+  ["a shared file", "abc.dash", { sharedDashboardFile: "abc.dash" }],
+  ["a folder", "%2FSales%20Reports%2F", undefined],
+  ["what can't be decoded", "%", undefined],
+])("reads %s", (_, reference, expected) => {
+  expect(readReference(reference)).toEqual(expected);
+});
+
+test("a widget to show travels as its look, and with the first request only", () => {
+  const wanted = { id: ID, showWidget: 12, widgetMode: "grid", filters: "1", secret: "x" };
+  const { widgetStates, ...others } = fieldsToOpen(wanted);
+  expect(JSON.parse(String(widgetStates))).toEqual([
+    { id: 12, isActive: true, mode: "grid", isMaximized: false },
+  ]);
+  expect(others).toEqual({ id: ID, widgetMode: "grid", filters: "1" });
+  expect(fieldsToName(wanted)).toEqual({ id: ID, widgetMode: "grid" });
+});
+
+test("filters of a link keep their selections and exclusions", () => {
+  const query = "&id=5&filters=store,region,7&filterSelections=b,a||x&filterExclusions=1,,";
+  expect(parseDashboardUrl(query)).toEqual({
+    id: "5",
+    filters: "7,store",
+    filterSelections: "x|a,b",
+    filterExclusions: "0,1",
+  });
+});

@@ -1,0 +1,61 @@
+import { observer } from "mobx-react-lite";
+import { classNames } from "../ui/classNames.ts";
+import type { FrameHost } from "../widgets/FrameHost.ts";
+import { WidgetFrame } from "../widgets/WidgetFrame.tsx";
+import type { WidgetViews } from "../widgets/widgetViews.ts";
+import { Carousel } from "./Carousel.tsx";
+import type { Layout, Slot } from "./Layout.ts";
+import { SlotHeader } from "./SlotHeader.tsx";
+import "./slot.css";
+
+export interface SlotProps {
+  readonly slot: Slot;
+  readonly layout: Layout;
+  readonly host: FrameHost;
+}
+
+type Props = SlotProps & {
+  number: number;
+  /** Names the slot's place in the layout. */
+  area: string;
+  views: WidgetViews;
+};
+
+/** A place of the layout. An empty one keeps its space. */
+export const SlotView = observer(function SlotView(props: Props) {
+  const { slot, layout, host, number, area, views } = props;
+  const isMaximized = layout.maximized === slot;
+  const isCovered = layout.maximized !== undefined && !isMaximized;
+  return (
+    <section
+      className={classNames(
+        "widget-placeholder",
+        slot.widgets.length === 0 && "slot-empty",
+        isMaximized && "slot-maximized",
+        isCovered && "slot-covered",
+      )}
+      data-item-id={`slot${number}`}
+      style={isMaximized ? {} : { gridArea: area }}
+      inert={isCovered}
+    >
+      {slot.active && (
+        <>
+          <SlotHeader slot={slot} layout={layout} host={host} number={number} />
+          <Carousel
+            slot={slot}
+            texts={host.texts}
+            onTurn={(position) => layout.turn(slot, position)}
+            drawWidget={(widget, isActive) => (
+              <WidgetFrame
+                widget={widget}
+                host={host}
+                views={views}
+                isVisible={isActive && !isCovered}
+              />
+            )}
+          />
+        </>
+      )}
+    </section>
+  );
+});

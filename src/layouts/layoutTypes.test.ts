@@ -1,0 +1,58 @@
+import { expect, test } from "vitest";
+import { readLayout, type StoredLayout } from "./layoutTypes.ts";
+
+const slot = (...widgetIds: number[]) => ({ widgetIds });
+const group = (...contains: (object | null)[]) => ({ contains });
+const squares = group(group(slot(1), slot(2)), group(slot(3), slot(4)));
+const columns = group(slot(1), slot(2), slot(3));
+
+test.each<[string, StoredLayout, number[][]]>([
+  ["two levels", { layoutType: "l2x2", layoutStructure: squares }, [[1], [2], [3], [4]]],
+  ["capitals and blanks", { layoutType: " L3X1V ", layoutStructure: columns }, [[1], [2], [3]]],
+  [
+    "slots beyond what another layout wrote stay empty",
+    { layoutType: "l3x3", layoutStructure: squares },
+    [[1], [2], [], [3], [4], [], [], [], []],
+  ],
+  [
+    "one level read as two repeats its slots",
+    { layoutType: "l3x3", layoutStructure: columns },
+    [[1], [1], [1], [2], [2], [2], [3], [3], [3]],
+  ],
+  [
+    "a node without widgets gives way to its neighbours",
+    { layoutType: "l2x1", layoutStructure: group({}, slot(5)) },
+    [[], [5], [5]],
+  ],
+  [
+    "gaps in the structure",
+    { layoutType: "l2x1", layoutStructure: group(null, group(slot(7))) },
+    [[], [], [7]],
+  ],
+  ["an unknown layout is one slot", { layoutType: "l9", layoutStructure: squares }, [[1, 2, 3, 4]]],
+  ["a name that every object has", { layoutType: "constructor" }, [[]]],
+  ["no structure", { layoutType: "l2x1h", layoutStructure: null }, [[], []]],
+])("%s", (_, stored, slots) => {
+  expect(readLayout(stored).slots).toEqual(slots);
+});
+
+test.each([
+  ["l1", 1],
+  ["l2x1", 3],
+  ["l2x1v", 2],
+  ["l2x1h", 2],
+  ["l2x2", 4],
+  ["l3x2a", 5],
+  ["l3x2b", 6],
+  ["l3x3", 9],
+  ["l3x1", 4],
+  ["l3x2", 5],
+  ["l4x1", 5],
+  ["l3x1v", 3],
+  ["l4x1v", 4],
+])("%s draws each of its %i slots", (layoutType, count) => {
+  const { rows, slots } = readLayout({ layoutType });
+  expect(slots).toHaveLength(count);
+  expect(new Set(rows.join(""))).toHaveLength(count);
+  expect(new Set(rows.map((row) => row.length)).size, "rows of one length").toBe(1);
+});
