@@ -19,32 +19,31 @@ const TOPICS: readonly Topic[] = [
     summary: "Find your dashboards, and come back to them quickly.",
     body: `<h2>Find a dashboard</h2>
 <ul>
-<li><b>Home</b> shows what you opened last. Switch to your favourites at the top of the list.</li>
+<li><b>Home</b> shows your favourites and what you opened last. Switch between them right there.</li>
 <li><b>Dashboards</b> in the menu shows all folders. Tap a folder to open it, and tap the title
 to go back up to any folder above.</li>
 <li>Tap the magnifying glass to search all folders by name.</li>
 </ul>
 <h2>Keep it at hand</h2>
-<p>Tap the heart of an open dashboard to make it a favourite. Press and hold a dashboard in a list
-to make it the one that opens after you sign in.</p>
-<h2>On the road</h2>
-<p>Save a dashboard for offline use while you have a connection. You find it under <b>Offline</b>
-in the menu, also when you are not signed in.</p>`,
+<p>Tap the star of an open dashboard to make it a favourite.</p>`,
   },
   {
     title: "Reading a dashboard",
     summary: "Look closer at a figure, and find your way back.",
     body: `<h2>Ask a chart</h2>
 <ul>
-<li>Tap a bar, a slice, a point or a row to see its figures and what you can do with it.</li>
-<li><b>Drill</b> to see what a figure is made of: from a region to its stores, for example.</li>
-<li>The path above the widget shows where you are. Tap a step to go back to it.</li>
+<li>Tap an entry of the legend to hide its figures, and tap again to have them back.</li>
+<li>Where there are more members than fit, scroll along the bar below them.</li>
+</ul>
+<h2>Read a table</h2>
+<ul>
+<li>Tap the head of a column to sort by it.</li>
+<li>Tap the plus of a row to see what it is made of.</li>
 </ul>
 <h2>More than one widget in a place</h2>
 <p>Dots below a widget mean that there are others behind it. Swipe along the dots to see them.</p>
 <h2>More room</h2>
-<p>Open the widget's menu to fill the screen with it, or to see the same figures as a chart or as a
-table.</p>`,
+<p>Tap the two arrows of a widget to fill the screen with it, and tap them again to go back.</p>`,
   },
   {
     title: "Filters",

@@ -1,3 +1,4 @@
+import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
 
@@ -9,21 +10,31 @@ beforeAll(async () => {
 }, TIMEOUT_MS);
 afterAll(() => built?.close());
 
-test(
-  "a newcomer signs in and finds everything as it was after a reload",
-  async () => {
-    const page = await built.newPage();
-    const errors: string[] = [];
-    page.on("pageerror", (error) => errors.push(String(error)));
+const closeHelp = (page: Page) => page.getByRole("button", { name: "Close" }).click();
+const isShown = (page: Page, name: string) => page.getByRole("heading", { name }).waitFor();
 
-    await page.getByRole("textbox", { name: "Username" }).fill("demo");
-    await page.getByRole("textbox", { name: "Password" }).fill("demo");
-    await page.keyboard.press("Enter");
-    await page.getByText("Home").first().waitFor();
+test("a newcomer signs in, opens a dashboard, and finds it again after a reload", {
+  timeout: TIMEOUT_MS,
+}, async () => {
+  const page = await built.newPage();
+  page.setDefaultTimeout(10_000);
+  const errors: string[] = [];
+  page.on("pageerror", (error) => errors.push(String(error)));
 
-    await page.reload();
-    await page.getByText("Home").first().waitFor();
-    expect(errors).toEqual([]);
-  },
-  TIMEOUT_MS,
-);
+  await page.getByRole("textbox", { name: "Username" }).fill("demo");
+  await page.getByRole("textbox", { name: "Password" }).fill("demo");
+  await page.keyboard.press("Enter");
+  await closeHelp(page);
+  await isShown(page, "Home");
+
+  await page.getByRole("button", { name: "Sales Overview" }).tap();
+  await closeHelp(page);
+  await isShown(page, "Sales Overview");
+  await page.locator(".orvane-chart svg").first().waitFor();
+
+  await page.reload();
+  await isShown(page, "Sales Overview");
+  await page.goBack();
+  await isShown(page, "Home");
+  expect(errors).toEqual([]);
+});

@@ -18,7 +18,7 @@ export function makeStoreDay(): DashboardContent {
       type: "html",
       title: "Good Morning",
       content:
-        "<h2>Good morning!</h2><p>Black Week is over. Please check the <b>returns desk</b> twice a day.</p>",
+        "<style>body { padding: 0 16px }</style><h2>Good morning!</h2><p>Black Week is over. Please check the <b>returns desk</b> twice a day.</p>",
       properties: place(mobile(0, 2), { x: 0, y: 0, width: 5, height: 2 }),
     },
     {

@@ -13,6 +13,7 @@ import type { Texts } from "../text/texts.ts";
 import { FloatingLayers } from "../ui/floating/FloatingLayers.ts";
 import type { LoadMask } from "../ui/LoadMask.ts";
 import type { Messages } from "../ui/Messages.ts";
+import { routeTo } from "./links/Links.ts";
 import { Routes } from "./Routes.ts";
 import { routeTable } from "./routeTable.ts";
 
@@ -93,7 +94,9 @@ export class App {
   }
 
   #start(): void {
-    this.routes.run();
+    const path = this.session.response?.defaultDashboardPath?.trim();
+    if (!path || !this.routes.isAtStart) this.routes.run();
+    else this.routes.redirect(routeTo(path.endsWith(".dash") ? { dashboardFile: path } : { path }));
   }
 
   /** Nothing stays open over a page that the user left by the browser's or device's own ways. */

@@ -4,14 +4,19 @@ import type { Device } from "../device/Device.ts";
 import { Logging } from "../logging/Logging.ts";
 import { Login } from "../login/Login.ts";
 import type { App } from "./App.ts";
+import { Links } from "./links/Links.ts";
 
 // Views are drawn once a tick, whoever changed what they show.
 configure({ enforceActions: "never" });
+
+/** Stands in the address before a link that another page wants opened here. */
+const LINK = "#open/";
 
 /** The whole client: the sign-in at once, and what lies behind it as soon as it is loaded. */
 export class Client {
   readonly entrance: Entrance;
   readonly login: Login;
+  readonly links: Links;
   app: App | undefined;
   /** Settles when the app that was entered last is on show. */
   entered = Promise.resolve();
@@ -22,12 +27,19 @@ export class Client {
     this.entrance = entrance;
     this.#logging = new Logging(entrance);
     this.login = new Login(entrance);
+    this.links = new Links(entrance, () => this.app);
     this.#loading = import("./App.ts");
-    makeAutoObservable(this, { entrance: false, login: false, app: observableRef });
+    makeAutoObservable(this, {
+      entrance: false,
+      login: false,
+      links: false,
+      app: observableRef,
+    });
     const { session, viewport } = entrance;
     session.events.on("login", this.#enter);
     session.events.on("userlogout", ({ isFromUser }) => isFromUser && this.#leave());
     viewport.events.on("offline", this.#enter);
+    entrance.device.page.moved.on("moved", () => void this.#openLink(this.#takeLink()));
   }
 
   /** The client with everything that its first page needs, but not yet at any page. */
@@ -39,7 +51,26 @@ export class Client {
   async start(signal?: AbortSignal): Promise<void> {
     this.#logging.start(signal);
     this.entrance.guard.start(signal);
+    const link = this.#takeLink();
     await this.login.start();
+    await this.#openLink(link);
+  }
+
+  async #openLink(link: string | undefined): Promise<void> {
+    await this.entered;
+    if (link) await this.links.openUrl(link);
+  }
+
+  #takeLink(): string | undefined {
+    const { page } = this.entrance.device;
+    if (!page.hash.startsWith(LINK)) return undefined;
+    const link = page.hash.slice(LINK.length);
+    page.replace({ page: 0 }, "");
+    try {
+      return decodeURIComponent(link);
+    } catch {
+      return undefined;
+    }
   }
 
   readonly #enter = (): void => {
@@ -52,6 +83,8 @@ export class Client {
   #leave(): void {
     this.app?.close();
     this.app = undefined;
+    // The next user is to begin at the start.
+    this.entrance.device.page.replace({ page: 0 }, "");
     this.entrance.viewport.show("login");
   }
 }

@@ -14,6 +14,8 @@ export type RouteHandler = (argument: string) => void;
 export class Routes {
   readonly #page: Page;
   readonly #handlers: ReadonlyMap<string, RouteHandler>;
+  /** The position of the entry on show. */
+  #reached = 0;
   /** The route on show, without its argument. */
   current = "";
   /** There is a page of the client's own before this one. */
@@ -26,9 +28,14 @@ export class Routes {
   ) {
     this.#page = page;
     this.#handlers = new Map(Object.entries(handlers));
-    makeAutoObservable(this, {}, { autoBind: true });
+    makeAutoObservable(this, { isAtStart: false, state: false }, { autoBind: true });
     if (this.#position === undefined) page.replace({ page: 0 } satisfies HistoryState, page.hash);
-    page.moved.on("moved", () => this.run(), signal);
+    page.moved.on("moved", this.#onMoved, signal);
+  }
+
+  /** The address names no page. */
+  get isAtStart(): boolean {
+    return this.#page.hash.length <= 1;
   }
 
   /** The remembered state of the page on show. */
@@ -80,7 +87,17 @@ export class Routes {
     handler?.(rest.join("/"));
   }
 
+  readonly #onMoved = (): void => {
+    // An address that the user typed makes an entry without any state, after the one on show.
+    if (this.#position === undefined) {
+      const state: HistoryState = { page: this.#reached + 1 };
+      this.#page.replace(state, this.#page.hash);
+    }
+    this.run();
+  };
+
   #look(): void {
+    this.#reached = this.#position ?? 0;
     this.current = this.#page.hash.slice(1).split("/")[0] ?? "";
     this.canGoBack = (this.#position ?? 0) > 0;
   }

@@ -8,7 +8,7 @@ export class Viewport {
   active: MainPage = "starting";
   /** The client shows what is stored on the device and asks no server. */
   isOfflineMode = false;
-  readonly events = new Events<{ offline: [] }>();
+  readonly events = new Events<{ login: []; offline: [] }>();
 
   constructor() {
     makeAutoObservable(this, { events: false }, { autoBind: true });
@@ -16,7 +16,9 @@ export class Viewport {
 
   show(page: MainPage): void {
     this.active = page;
-    if (page === "login") this.isOfflineMode = false;
+    if (page !== "login") return;
+    this.isOfflineMode = false;
+    this.events.fireEvent("login");
   }
 
   /** Lets the user work with what is stored on the device. */

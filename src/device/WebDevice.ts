@@ -1,5 +1,6 @@
 import { createStore, del, get, promisifyRequest, set } from "idb-keyval";
 import { Events } from "../core/Events.ts";
+import { isSafeLink } from "../core/links.ts";
 import type { AsyncStore, Device, Letter, ManagedSettings, Page, SignInWindow } from "./Device.ts";
 import { sealedSecrets } from "./sealedSecrets.ts";
 
@@ -29,7 +30,9 @@ export function webDevice(): Device {
     rootDetector: undefined,
     managedSettings: managedSettings(),
     openSignInWindow,
-    openLink: (address) => void window.open(address, "_blank", "noopener,noreferrer"),
+    openLink: (address) => {
+      if (isSafeLink(address)) window.open(address, "_blank", "noopener");
+    },
     saveFile,
     sendFile,
     describeSystem: async () => {

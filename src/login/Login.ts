@@ -37,6 +37,7 @@ export class Login {
     entrance.server.events.on("settingsloaded", (settings) => {
       this.#policy = this.#applyPolicy(settings);
     });
+    entrance.viewport.events.on("login", this.showLoginPage);
     entrance.session.events.on("userlogout", () => {
       this.rememberMe = entrance.user.rememberMe;
       void this.#recall();
@@ -51,8 +52,8 @@ export class Login {
     this.rememberMe = user.rememberMe;
     this.address = user.serverURL;
     if (user.serverURL === "") {
-      this.page = "loginSettingsPage";
-      return viewport.show("login");
+      viewport.show("login");
+      return this.showSettingsDialog();
     }
     this.#connected = server.connect(user.serverURL);
     const isAutomatic = user.rememberMe && user.userCredentialsStored && !isFirstLogin;

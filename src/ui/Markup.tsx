@@ -1,8 +1,8 @@
 import { createElement, Fragment, type ReactNode } from "react";
+import { isSafeLink } from "../core/links.ts";
 
 const shownTags = new Set(["b", "br", "em", "i", "li", "ol", "p", "strong", "ul"]);
 const unreadableTags = new Set(["script", "style", "iframe", "noscript", "noembed", "noframes"]);
-const linkProtocols = new Set(["http:", "https:", "mailto:", "tel:"]);
 
 /**
  * Shows simple markup of a server. It is read into a document that runs and loads nothing, and
@@ -25,8 +25,4 @@ function draw(node: Node): ReactNode {
     { href: address, target: "_blank", rel: "noopener noreferrer" },
     ...content,
   );
-}
-
-function isSafeLink(address: string): boolean {
-  return URL.canParse(address) && linkProtocols.has(new URL(address).protocol);
 }

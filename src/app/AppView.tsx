@@ -1,0 +1,68 @@
+import { observer } from "mobx-react-lite";
+import { DashboardsPage } from "../home/DashboardsPage.tsx";
+import { FavoritesPage } from "../home/FavoritesPage.tsx";
+import { HelpPage } from "../home/help/HelpPage.tsx";
+import { MainMenu } from "../home/menu/MainMenu.tsx";
+import { Page } from "../home/Page.tsx";
+import { PasswordExpirationView } from "../home/settings/PasswordExpirationView.tsx";
+import { SettingsPage } from "../home/settings/SettingsPage.tsx";
+import { HomePage } from "../home/start/HomePage.tsx";
+import { Card, Cards } from "../ui/Cards.tsx";
+import { classNames } from "../ui/classNames.ts";
+import { FloatingLayersProvider } from "../ui/floating/Floating.tsx";
+import { EmptyState } from "../ui/lists/EmptyState.tsx";
+import type { App } from "./App.ts";
+import { widgetViews } from "./widgetViews.tsx";
+
+/** Everything behind the sign-in. */
+const AppView = observer(function AppView({ app }: { app: App }) {
+  const { home, texts } = app;
+  return (
+    <FloatingLayersProvider value={app.layers}>
+      <Cards
+        shown={home.shownPage}
+        className={classNames("home", home.isMenuOpen && "menu-opened")}
+      >
+        <Card name="homeTab" className="page">
+          <HomePage app={app} />
+        </Card>
+        <Card name="dashboardsTab" className="page">
+          <DashboardsPage app={app} widgetViews={widgetViews} />
+        </Card>
+        <Card name="favoritesTab" className="page">
+          <FavoritesPage app={app} />
+        </Card>
+        <Card name="alertHistoryCard" className="page">
+          <Page
+            app={app}
+            itemId="notificationsToolbar"
+            backId="alertsBackBtn"
+            title={texts.NOTIFICATIONS}
+          >
+            <EmptyState icon="bellg.svg" text={texts.NO_DATA_AVAILABLE} />
+          </Page>
+        </Card>
+        <Card name="settingsTab" className="page">
+          <SettingsPage app={app} />
+        </Card>
+        <Card name="offlineTab" className="page">
+          <Page
+            app={app}
+            itemId="offlineDashboardTitle"
+            backId="offlineBackBtn"
+            title={texts.OFFLINE_DASHBOARDS}
+          >
+            <EmptyState icon="offlineb.svg" text={texts.NO_OFFLINE_FOLDERS} />
+          </Page>
+        </Card>
+        <Card name="helpPage" className="page">
+          <HelpPage app={app} />
+        </Card>
+      </Cards>
+      <MainMenu app={app} />
+      {home.settings.expiration && <PasswordExpirationView expiration={home.settings.expiration} />}
+    </FloatingLayersProvider>
+  );
+});
+
+export default AppView;

@@ -1,0 +1,95 @@
+import { applyBaseUrl } from "../../connection/addresses.ts";
+import type { Entrance } from "../../connection/Entrance.ts";
+import type { DashboardToOpen } from "../../dashboard/references.ts";
+import type { App } from "../App.ts";
+import { type ParsedLink, parseLink } from "./parseLink.ts";
+
+const SCHEME = /^orvane:\/\//i;
+
+/** What an Android app may hand over together with its wish to open the client. */
+export type IntentExtras = { readonly [name: string]: unknown };
+
+const INTENT_KEYS = [
+  "dashboard",
+  "id",
+  "categoryId",
+  "filterValues",
+  "filters",
+  "filterSelections",
+  "ds",
+];
+
+/** Links that reach the client from outside: from other people, other apps or the system. */
+export class Links {
+  readonly #entrance: Entrance;
+  readonly #getApp: () => App | undefined;
+
+  constructor(entrance: Entrance, getApp: () => App | undefined) {
+    this.#entrance = entrance;
+    this.#getApp = getApp;
+  }
+
+  /**
+   * Opens the dashboard that a link names, once the user is signed in where it lies. A link with
+   * the web's own schemes is taken only from callers that vouch for it.
+   */
+  readonly openUrl = async (link: string, allowsWebSchemes = false): Promise<void> => {
+    if (!SCHEME.test(link) && !allowsWebSchemes) return;
+    const parsed = parseLink(link.replace(SCHEME, ""));
+    if (!parsed) return;
+    const route = routeTo(parsed.dashboard);
+    const isElsewhere = !this.#isHere(parsed.address);
+    if (isElsewhere && !(await this.#askToLeave(parsed.address))) return;
+    if (isElsewhere || this.#isOtherDataSet(parsed)) return this.#move(parsed, route);
+    if (this.#entrance.session.isLoggedIn) this.#getApp()?.routes.go(route);
+    else this.#entrance.device.page.replace({ page: 0 }, `#${route}`);
+  };
+
+  /** Opens the dashboard that an Android app asks for; false when it asks for none. */
+  readonly openIntent = (extras: IntentExtras): boolean => {
+    const isNamed = Number.isInteger(Number.parseInt(String(extras.categoryId), 10));
+    if (!extras.id && !(extras.dashboard && isNamed)) return false;
+    const given = INTENT_KEYS.filter((key) => extras[key] !== undefined && extras[key] !== null);
+    const query = new URLSearchParams(given.map((key) => [key, String(extras[key])]));
+    void this.openUrl(`orvane://?${query}`);
+    return true;
+  };
+
+  /** The address is the server's at which the user is; one known as secure needs no mention of it. */
+  #isHere(address: string): boolean {
+    const here = applyBaseUrl(this.#entrance.server.address).toLowerCase();
+    return address === "" || address === here || address.replace("http:", "https:") === here;
+  }
+
+  #isOtherDataSet({ dataSetName }: ParsedLink): boolean {
+    return dataSetName !== undefined && dataSetName !== this.#entrance.user.dataSetName;
+  }
+
+  /** Nobody is to type a password into a server that he or she never meant to go to. */
+  async #askToLeave(address: string): Promise<boolean> {
+    const { messages, texts } = this.#entrance;
+    const answer = await messages.ask(
+      texts.OPEN_DASHBOARD,
+      `${texts.IDS_ST_USERDATA_SERVER}: ${address}`,
+      [
+        { id: "cancel", text: texts.IDS_BTN_CANCEL_L },
+        { id: "login", text: texts.LOGIN, className: "applyBtn" },
+      ],
+    );
+    return answer === "login";
+  }
+
+  /** Lets the user sign in at the link's server. Nothing of the old session goes there. */
+  async #move({ address, dataSetName }: ParsedLink, route: string): Promise<void> {
+    const { device, server, session, viewport } = this.#entrance;
+    await session.logout({ isFromUser: true });
+    device.page.replace({ page: 0 }, `#${route}`);
+    viewport.show("login");
+    await server.connect(address || server.address, dataSetName);
+  }
+}
+
+/** The route that opens a dashboard; without one, the first page. */
+export function routeTo(dashboard: DashboardToOpen | undefined): string {
+  return dashboard ? `dashboards/${encodeURIComponent(JSON.stringify(dashboard))}` : "home";
+}

@@ -1,0 +1,68 @@
+import type { DashboardToOpen } from "../../dashboard/references.ts";
+
+/** What a link to a dashboard says. */
+export interface ParsedLink {
+  /** The server's address; empty when the link names none. */
+  readonly address: string;
+  readonly dataSetName: string | undefined;
+  /** Undefined for a link that leads to the server alone. */
+  readonly dashboard: DashboardToOpen | undefined;
+}
+
+/** The names that links have for what the server knows under another. */
+const FIELDS = {
+  dashboard: "dashboard",
+  id: "id",
+  dashboardId: "id",
+  shareddashboard: "sharedDashboardFile",
+  sharedurlid: "sharedDashboardFile",
+  dashboardFile: "dashboardFile",
+  categoryId: "categoryId",
+  dbType: "type",
+  filters: "filters",
+  filterSelections: "filteredSelections",
+  filterValues: "filterValues",
+  useEncodedHostCodes: "useEncodedHostCodes",
+  widgetMode: "widgetMode",
+};
+
+/** One of these names the dashboard itself. */
+const NAMES = ["dashboard", "id", "sharedDashboardFile"];
+
+/** Reads a link without its `orvane://`; undefined for what can't be an address. */
+export function parseLink(link: string): ParsedLink | undefined {
+  const written = link.replace(/^(https?)\/\//i, "$1://");
+  const isSecure = /[&?]secure/i.test(written);
+  const hasScheme = /^https?:\/\//i.test(written);
+  // Some links name no server: they are about the one that the user is at.
+  const isServerless = /^\/*\?/.test(written);
+  const full = hasScheme ? written : `${isSecure ? "https" : "http"}://${written}`;
+  const parsed = isServerless ? `http://none/${written.replace(/^\/*/, "")}` : full;
+  if (!URL.canParse(parsed)) return undefined;
+  const url = new URL(parsed);
+  return {
+    address: isServerless ? "" : serverAddress(url, written),
+    dataSetName: url.searchParams.get("ds") ?? undefined,
+    dashboard: readDashboard(url.searchParams),
+  };
+}
+
+/** Without the name of the server's page, which is no part of the address. */
+function serverAddress({ origin, pathname }: URL, link: string): string {
+  const segments = pathname.split("/").filter((segment) => segment !== "");
+  const last = segments.at(-1);
+  const isPage = last !== undefined && (last.includes(".") || link.includes(`/${last}?`));
+  const path = isPage ? segments.slice(0, -1) : segments;
+  return [origin, ...path].join("/").toLowerCase();
+}
+
+function readDashboard(query: URLSearchParams): DashboardToOpen | undefined {
+  const fields: { [name: string]: string } = {};
+  for (const [given, name] of Object.entries(FIELDS)) {
+    const value = query.get(given);
+    if (value !== null && !(given === "dashboardId" && fields.id)) fields[name] = value;
+  }
+  if (!NAMES.some((name) => fields[name])) return undefined;
+  const showWidget = Number.parseInt(query.get("showWidget") ?? "", 10);
+  return { ...fields, ...(!Number.isNaN(showWidget) && { showWidget }) };
+}

@@ -1,0 +1,12 @@
+import { chartViews } from "../chart-widgets/chartViews.tsx";
+import { ContentPane } from "../widgets/panes/ContentPane.tsx";
+import { ImagePane } from "../widgets/panes/ImagePane.tsx";
+import type { WidgetViews } from "../widgets/widgetViews.ts";
+
+/** What stands in a widget, by its type in lower case. All others show their name and icon. */
+export const widgetViews: WidgetViews = {
+  ...chartViews,
+  content: ContentPane,
+  html: ContentPane,
+  image: ImagePane,
+};

@@ -1,0 +1,136 @@
+import { expect, test } from "vitest";
+import { startFilled } from "./catalogue-fixture.ts";
+
+const dashboard = (name: string, more: object = {}) => ({
+  id: name,
+  name,
+  path: `/${name}`,
+  ...more,
+});
+
+/** Answers the next listing with this folder. */
+const folder = (path: string, more: object = {}) => ({ status: 200, body: { path, ...more } });
+
+test("a folder's path goes out as the server reads it, and comes back as the way up", async () => {
+  const { app, server } = await startFilled();
+  server.fail("dashboard/list", folder("/Published/Sales+R&D/", { folderName: "Sales R&D" }));
+  app.catalogue.goTo("/Published/Sales R&D/");
+  expect(app.catalogue.path).toBe("/Published/Sales+R&D/");
+  await expect.poll(() => app.catalogue.title).toBe("Sales R&D");
+
+  const [request] = server.requestsFor("dashboard/list").slice(-1);
+  expect(request?.rawFields).toEqual({
+    resource: "dashboard",
+    action: "list",
+    path: "/Published/Sales+R%26D/",
+    shortResponse: "true",
+    pathContainsType: "true",
+  });
+  expect(app.home.page).toBe("dashboardsTab");
+});
+
+test.each([
+  {
+    features: { supportsPrivateDashboards: true },
+    path: "/Published/Sales+EU+North/Q1/",
+    rows: [
+      ["Dashboards Home", "/", false],
+      ["Published", "/Published/", true],
+      ["Sales EU North", "/Published/Sales+EU+North/", false],
+    ],
+  },
+  {
+    features: { supportsPrivateDashboards: false },
+    path: "/Published/Sales+EU+North/Q1/",
+    rows: [
+      ["Dashboards Home", "/", false],
+      ["Published", "/", false],
+      ["Sales EU North", "/Sales+EU+North/", false],
+    ],
+  },
+  { features: {}, path: "/Published/", rows: [["Dashboards Home", "/", false]] },
+  { features: {}, path: "/", rows: [] },
+  { features: {}, path: undefined, rows: [] },
+])("the way up from $path with $features", async ({ features, path, rows }) => {
+  const { app } = await startFilled();
+  app.features.setFeatureMap(features, undefined);
+  app.catalogue.path = path ?? "";
+  const shown = app.catalogue.pathMenu.map((row) => [row.name, row.path, row.isType]);
+  expect(shown).toEqual(rows);
+});
+
+test("a slow listing never shows over a newer one", async () => {
+  const { app, server } = await startFilled();
+  server.delay("dashboard/list", 30);
+  server.fail("dashboard/list", folder("/Slow/"));
+  const slow = app.catalogue.showFolder("/Slow/");
+  server.delay("dashboard/list", 0);
+  server.fail("dashboard/list", folder("/Fast/"));
+  await Promise.all([slow, app.catalogue.showFolder("/Fast/")]);
+  expect(app.catalogue.path).toBe("/Fast/");
+});
+
+test("a search finds its way back to the folder where it began", async () => {
+  const { app, device, server } = await startFilled();
+  const { catalogue } = app;
+  server.fail("dashboard/list", folder("/Published/Sales/", { folderName: "Sales" }));
+  await catalogue.showFolder("/Published/Sales/");
+
+  server.fail("dashboard/search", { status: 200, body: { dashboards: [] } });
+  catalogue.search("sales q1");
+  expect(device.page.hash).toBe("#search/sales%20q1");
+  await expect.poll(() => catalogue.title).toBe("Search Results For sales q1");
+  expect(server.requestsFor("dashboard/search")[0]?.rawFields.criteria).toBe("sales%20q1");
+  expect(catalogue.emptyText).toBe("No results found for the search specified.");
+
+  server.fail("dashboard/list", folder("/Published/Sales/", { folderName: "Sales" }));
+  catalogue.clearSearch();
+  await expect.poll(() => catalogue.title).toBe("Sales");
+  expect(catalogue.emptyText).toBe("There are no dashboards in this folder");
+});
+
+test("a search from the first page goes back there", async () => {
+  const { app, server } = await startFilled();
+  app.routes.go("home");
+  app.home.search.open("stock");
+  server.fail("dashboard/search", { status: 200, body: { dashboards: [dashboard("Stock")] } });
+  app.home.search.submit();
+  await expect.poll(() => app.home.page).toBe("dashboardsTab");
+  app.catalogue.clearSearch();
+  expect(app.home.page).toBe("homeTab");
+  expect(app.home.search.text).toBe("");
+});
+
+test("going back finds the list where it was left", async () => {
+  const { app, device, server } = await startFilled();
+  const entries = [dashboard("Area", { isFolder: true })];
+  server.fail("dashboard/list", folder("/", { folders: entries }));
+  app.routes.go("dashboards");
+  await expect.poll(() => app.catalogue.listing.entries).toHaveLength(1);
+
+  server.fail("dashboard/list", folder("/Area/"));
+  const [entry] = app.catalogue.listing.entries;
+  if (entry) app.catalogue.open(entry, 700);
+  await expect.poll(() => app.catalogue.path).toBe("/Area/");
+  expect(app.catalogue.listing.scrollTop).toBe(0);
+
+  server.fail("dashboard/list", folder("/", { folders: entries }));
+  device.page.back();
+  await expect.poll(() => app.catalogue.listing.scrollTop).toBe(700);
+});
+
+test("a failed listing keeps the list and says why", async () => {
+  const { app, server } = await startFilled();
+  server.fail("dashboard/list", folder("/", { dashboards: [dashboard("Stock")] }));
+  await app.catalogue.showDashboards();
+  server.fail("dashboard/list", { status: 500, body: { errorMessage: "The folder is gone." } });
+  await app.catalogue.showFolder("/Gone/");
+  expect(app.messages.box?.message).toBe("The folder is gone.");
+  expect(app.catalogue.listing.entries).toHaveLength(1);
+});
+
+test("an address that names no folder says so and leads to the catalogue", async () => {
+  const { app, device } = await startFilled({ hash: "#dashboards/%" });
+  expect(app.messages.box?.message).toBe("Dashboard not found");
+  expect(device.page.hash).toBe("#dashboards");
+});

@@ -1,0 +1,199 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { App } from "../app/App.ts";
+import type { Answer, Failure } from "../connection/Connection.ts";
+import { Latest } from "../core/Latest.ts";
+import { format } from "../text/texts.ts";
+import { type Entry, readEntries } from "./entries.ts";
+import { OwnDashboards } from "./OwnDashboards.ts";
+import { encodePath, isRoot, normalPath, type PathRow, parentOf, rowsAbove } from "./paths.ts";
+import { SearchField } from "./SearchField.ts";
+
+/** Entries as pictures side by side, or one below the other. */
+export type Look = "grid" | "list";
+
+/** What the server found in a folder or by a search. */
+interface Listing {
+  /** Counts the listings; there is none before the first. */
+  readonly number: number;
+  readonly entries: readonly Entry[];
+  /** The text that was searched for; undefined for a folder. */
+  readonly searched?: string;
+  readonly name: string;
+  /** How far the list was scrolled when the user left it. */
+  readonly scrollTop: number;
+}
+
+interface FolderAnswer {
+  readonly path?: string;
+  readonly folderName?: string;
+  readonly folders?: unknown;
+  readonly dashboards?: unknown;
+}
+
+/** The folders and dashboards of the server, and the way through them. */
+export class Catalogue {
+  readonly #app: App;
+  readonly #asking = new Latest();
+  readonly own: OwnDashboards;
+  listing: Listing = { number: 0, entries: [], name: "", scrollTop: 0 };
+  /** The folder on show or the dashboard that is open; empty when the user is nowhere in between. */
+  path = "";
+  look: Look = "grid";
+  readonly field = new SearchField((text) => this.search(text));
+
+  constructor(app: App) {
+    this.#app = app;
+    this.own = new OwnDashboards(app);
+    makeAutoObservable(
+      this,
+      { own: false, field: false, listing: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  get title(): string {
+    const { texts } = this.#app;
+    const { searched, name } = this.listing;
+    if (searched !== undefined) return format(texts.SEARCH_RESULTS_FOR, searched);
+    return name || texts.DASHBOARDS;
+  }
+
+  /** Said where there are no entries. */
+  get emptyText(): string {
+    const { texts } = this.#app;
+    return this.listing.searched === undefined
+      ? texts.NO_DASHBOARDS
+      : texts.MEMBER_SEARCH_NO_RESULTS;
+  }
+
+  /** The way up to the catalogue's start. Empty where there is nothing above. */
+  get pathMenu(): readonly PathRow[] {
+    if (isRoot(this.path)) return [];
+    const { dashboards, features, texts } = this.#app;
+    const isInPaths = features.hasFeature("supportsPrivateDashboards");
+    const isInDashboards = features.hasFeature("pathContainsType") && !!dashboards.current;
+    const home = { name: texts.DASHBOARDS_HOME, path: "/", isType: false };
+    return [home, ...rowsAbove(this.path, { isInPaths, isType: isInPaths || isInDashboards })];
+  }
+
+  setLook(look: Look): void {
+    this.look = look;
+  }
+
+  /** Starts at the top. */
+  async showDashboards(): Promise<void> {
+    await this.#list("/");
+  }
+
+  /** Shows the folder whose encoded path a route or link names. */
+  async showFolder(reference: string): Promise<void> {
+    const path = decode(reference);
+    if (path !== undefined) return this.#list(path);
+    void this.#app.messages.alert("", this.#app.texts.DASHBOARD_NOT_FOUND);
+    this.#app.routes.redirect("dashboards");
+  }
+
+  /** Opens a folder or dashboard of a list that is scrolled so far. */
+  open(entry: Entry, scrollTop: number): void {
+    const { dashboards, routes } = this.#app;
+    routes.replaceState({ scrollTop });
+    if (entry.isFolder) this.goTo(entry.path);
+    else void dashboards.showDashboard(entry.id, { alreadyOpened: true });
+  }
+
+  /** Goes to a folder. */
+  goTo(path: string): void {
+    this.#app.routes.go(`dashboards/${encodeURIComponent(path)}`);
+  }
+
+  search(text: string): void {
+    if (text !== "") this.#app.routes.go(`search/${encodeURIComponent(text)}`);
+  }
+
+  /** Offers the last search to be changed. */
+  openSearch(): void {
+    this.field.open(this.listing.searched ?? "");
+  }
+
+  /** Shows what a search for the encoded text of a route finds. */
+  async viewSearchResults(reference: string): Promise<void> {
+    const { connection, home } = this.#app;
+    const text = decode(reference) ?? reference;
+    const answer = await connection.requestData<{ dashboards?: unknown }>(
+      {
+        resource: "dashboard",
+        action: "search",
+        criteria: encodeURIComponent(text),
+        shortResponse: true,
+      },
+      { inAddress: "GET", signal: this.#asking.next() },
+    );
+    if (!answer.ok) return this.#fail(answer);
+    if (home.search.text !== "") this.path = "";
+    const entries = readEntries(answer.data?.dashboards, this.#app);
+    this.#show({ entries, searched: text, name: "" });
+  }
+
+  /** The user has turned to something else: a late answer is not to show over it. */
+  leave(): void {
+    this.#asking.end();
+  }
+
+  /** Leaves the results of a search for where it began; without a search, goes one folder up. */
+  clearSearch(): void {
+    const { home, routes, viewport } = this.#app;
+    const wasSearching = this.listing.searched !== undefined;
+    this.field.close();
+    if (viewport.isOfflineMode) routes.go("offline");
+    else if (home.search.text !== "") routes.go("home");
+    else this.goTo(wasSearching ? this.path || "/" : parentOf(this.path));
+  }
+
+  async #list(path: string): Promise<void> {
+    this.path = normalPath(path);
+    const answer: Answer<FolderAnswer> = await this.#app.connection.requestData(
+      {
+        resource: "dashboard",
+        action: "list",
+        path: encodePath(path),
+        shortResponse: true,
+        pathContainsType: true,
+      },
+      { inAddress: "GET", signal: this.#asking.next() },
+    );
+    if (!answer.ok) return this.#fail(answer);
+    const { path: listed, folderName = "", folders, dashboards } = answer.data ?? {};
+    this.path = listed ?? "";
+    const entries = [...readEntries(folders, this.#app), ...readEntries(dashboards, this.#app)];
+    this.#show({ entries, name: folderName });
+  }
+
+  #show(found: Omit<Listing, "number" | "scrollTop">): void {
+    const { home, routes } = this.#app;
+    const { scrollTop } = (routes.state ?? {}) as { scrollTop?: unknown };
+    this.listing = {
+      ...found,
+      number: this.listing.number + 1,
+      scrollTop: typeof scrollTop === "number" ? scrollTop : 0,
+    };
+    this.field.close();
+    home.showDashboards("dashboardList");
+  }
+
+  #fail(failure: Failure): void {
+    const { connection, home } = this.#app;
+    if (failure.reason === "replaced") return;
+    // Whoever comes from outside is to see more than an empty page.
+    if (home.page === "dummy") home.showDashboards("dashboardList");
+    connection.showFailure(failure);
+  }
+}
+
+/** Undefined for a text that was not encoded soundly. */
+function decode(reference: string): string | undefined {
+  try {
+    return decodeURIComponent(reference);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,21 @@
+import { observer } from "mobx-react-lite";
+import type { App } from "../app/App.ts";
+import { EmptyState } from "../ui/lists/EmptyState.tsx";
+import { EntryList } from "./EntryList.tsx";
+
+/** The folder on show, or what a search has found. */
+export const DashboardList = observer(function DashboardList({ app }: { app: App }) {
+  const { catalogue } = app;
+  const { listing, look, emptyText, open } = catalogue;
+  return (
+    <EntryList
+      key={listing.number}
+      itemId="dashboards"
+      entries={listing.entries}
+      look={look}
+      empty={listing.number > 0 && <EmptyState icon="dashboardsb.svg" text={emptyText} />}
+      scrollTop={listing.scrollTop}
+      onOpen={open}
+    />
+  );
+});

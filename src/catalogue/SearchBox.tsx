@@ -1,0 +1,72 @@
+import { observer } from "mobx-react-lite";
+import { useEffect, useRef } from "react";
+import { Icon, IconButton } from "../ui/Icon.tsx";
+import { useTexts } from "../ui/TextsContext.tsx";
+import type { SearchField } from "./SearchField.ts";
+import "./search-box.css";
+
+type Props = {
+  search: SearchField;
+  onOpen?: () => void;
+  /** What the cross after the text does, other than to close the field. */
+  onClear?: () => void;
+};
+
+/** A button that turns into a field, and then searches for what stands in it. */
+export const SearchBox = observer(function SearchBox({ search, onOpen, onClear }: Props) {
+  const { isOpen, text, open, close, setText, submit, leave } = search;
+  const texts = useTexts();
+  const field = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    if (isOpen) field.current?.select();
+  }, [isOpen]);
+  if (!isOpen) {
+    return (
+      <button
+        type="button"
+        className="search-box"
+        data-item-id="searchDashboardButton"
+        aria-label={texts.SEARCH}
+        onClick={() => (onOpen ?? open)()}
+      >
+        <Icon src="searchg.svg" />
+        <span className="search-box-hint">{texts.SEARCH}</span>
+      </button>
+    );
+  }
+  // The field keeps the focus, so that a tap on its buttons is not taken for leaving it.
+  const keepFocus = (event: { preventDefault: () => void }) => event.preventDefault();
+  return (
+    <search className="search-box search-box-open">
+      <input
+        ref={field}
+        type="search"
+        data-item-id="searchField"
+        aria-label={texts.SEARCH}
+        placeholder={texts.SEARCH}
+        enterKeyHint="search"
+        autoComplete="off"
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        onKeyDown={(event) => {
+          if (event.key === "Enter") submit();
+          if (event.key === "Escape") close();
+        }}
+        onBlur={leave}
+      />
+      <IconButton
+        src="x.svg"
+        label={texts.CLEAR}
+        onPointerDown={keepFocus}
+        onPress={onClear ?? close}
+      />
+      <IconButton
+        data-item-id="searchDashboardButton"
+        src="searchg.svg"
+        label={texts.SEARCH}
+        onPointerDown={keepFocus}
+        onPress={submit}
+      />
+    </search>
+  );
+});

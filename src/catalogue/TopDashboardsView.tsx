@@ -1,0 +1,32 @@
+import { observer } from "mobx-react-lite";
+import type { ReactNode } from "react";
+import type { App } from "../app/App.ts";
+import { LoadingDots } from "../ui/LoadingDots.tsx";
+import { EmptyState } from "../ui/lists/EmptyState.tsx";
+import { EntryList } from "./EntryList.tsx";
+import type { TopDashboards } from "./TopDashboards.ts";
+
+type Props = { app: App; top: TopDashboards; children?: ReactNode };
+
+/** The list that a place for the user's own dashboards shows at the moment. */
+export const TopDashboardsView = observer(function TopDashboardsView(props: Props) {
+  const { app, top, children } = props;
+  const { texts } = app;
+  const empty = {
+    loading: <LoadingDots />,
+    ready: <EmptyState icon="favb.svg" text={texts.EMPTY} />,
+    failed: <EmptyState icon="dashboardsb.svg" text={texts.IDS_UNEXPECTED_ERROR} />,
+  };
+  return (
+    <EntryList
+      key={top.list}
+      itemId={top.list}
+      entries={top.entries}
+      look={top.look}
+      empty={empty[app.catalogue.own.status]}
+      onOpen={app.catalogue.open}
+    >
+      {children}
+    </EntryList>
+  );
+});

@@ -1,0 +1,50 @@
+/** Writes a folder's path for a request; the server reads each "+" as a blank. */
+export function encodePath(path: string): string {
+  return path.replaceAll(" ", "+").replace(/[&=#%]/g, encodeURIComponent);
+}
+
+/** The path as the catalogue writes it: with "+" for each blank. */
+export function normalPath(path: string): string {
+  return path.replaceAll(" ", "+");
+}
+
+export function isRoot(path: string): boolean {
+  return segmentsOf(path).length === 0;
+}
+
+/** The folder in which a folder or dashboard lies; the root lies in itself. */
+export function parentOf(path: string): string {
+  const above = segmentsOf(path).slice(0, -1);
+  return above.length === 0 ? "/" : `/${above.join("/")}/`;
+}
+
+export interface PathRow {
+  readonly name: string;
+  readonly path: string;
+  /** Names the kind of dashboards, which is no folder that one could open. */
+  readonly isType: boolean;
+}
+
+/** What a path's first segment, the kind of its dashboards, means to this server. */
+interface PathRules {
+  /** It is part of the folders' paths. */
+  readonly isInPaths: boolean;
+  readonly isType: boolean;
+}
+
+/** The folders above a folder or dashboard, the topmost first, without the root. */
+export function rowsAbove(path: string, { isInPaths, isType }: PathRules): readonly PathRow[] {
+  const above = segmentsOf(path).slice(0, -1);
+  return above.map((segment, index) => {
+    const within = above.slice(isInPaths ? 0 : 1, index + 1);
+    return {
+      name: segment.replaceAll("+", " "),
+      path: within.length === 0 ? "/" : `/${within.join("/")}/`,
+      isType: isType && index === 0,
+    };
+  });
+}
+
+function segmentsOf(path: string): string[] {
+  return path.split("/").filter((segment) => segment !== "");
+}

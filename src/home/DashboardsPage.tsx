@@ -1,0 +1,55 @@
+import { observer } from "mobx-react-lite";
+import type { App } from "../app/App.ts";
+import { DashboardList } from "../catalogue/DashboardList.tsx";
+import { LookSwitch } from "../catalogue/LookSwitch.tsx";
+import { PathTitle } from "../catalogue/PathTitle.tsx";
+import { SearchBox } from "../catalogue/SearchBox.tsx";
+import { DashboardPage } from "../dashboard/DashboardPage.tsx";
+import { FavoriteButton } from "../dashboard/FavoriteButton.tsx";
+import { Card, Cards } from "../ui/Cards.tsx";
+import type { WidgetViews } from "../widgets/widgetViews.ts";
+import { Page } from "./Page.tsx";
+
+type Props = { app: App; widgetViews: WidgetViews };
+
+/** The folders of the catalogue, and the open dashboard in the same place. */
+export const DashboardsPage = observer(function DashboardsPage({ app, widgetViews }: Props) {
+  const { catalogue, dashboards, home } = app;
+  const isList = home.dashboardsPage === "dashboardList";
+  const dashboard = isList ? undefined : dashboards.current;
+  return (
+    <Page
+      app={app}
+      itemId="dashboardToolbar"
+      backId="dashboardBackBtn"
+      title={
+        <PathTitle
+          catalogue={catalogue}
+          title={dashboard?.title ?? catalogue.title}
+          detail={dashboard?.filterSummary}
+        />
+      }
+      actions={dashboard && <FavoriteButton app={app} />}
+      tools={isList && <ListTools app={app} />}
+    >
+      <Cards shown={home.dashboardsPage}>
+        <Card name="dashboardList" className="page">
+          <DashboardList app={app} />
+        </Card>
+        <Card name="dashboardView">
+          <DashboardPage dashboards={dashboards} views={widgetViews} />
+        </Card>
+      </Cards>
+    </Page>
+  );
+});
+
+const ListTools = observer(function ListTools({ app }: { app: App }) {
+  const { field, openSearch, clearSearch, look, setLook } = app.catalogue;
+  return (
+    <>
+      <SearchBox search={field} onOpen={openSearch} onClear={clearSearch} />
+      <LookSwitch gridId="gridDashboard" listId="listDashboard" look={look} onChange={setLook} />
+    </>
+  );
+});

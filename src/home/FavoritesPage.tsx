@@ -1,0 +1,31 @@
+import { observer } from "mobx-react-lite";
+import type { App } from "../app/App.ts";
+import { LookSwitch } from "../catalogue/LookSwitch.tsx";
+import { TopDashboardsSwitch } from "../catalogue/TopDashboardsSwitch.tsx";
+import { TopDashboardsView } from "../catalogue/TopDashboardsView.tsx";
+import { Page } from "./Page.tsx";
+
+export const FavoritesPage = observer(function FavoritesPage({ app }: { app: App }) {
+  const { favorites: top } = app.home;
+  return (
+    <Page
+      app={app}
+      itemId="favoritesToolbar"
+      backId="favoritesBackBtn"
+      title={app.texts.FAVORITES}
+      tools={
+        <>
+          <TopDashboardsSwitch top={top} />
+          <LookSwitch
+            gridId="dashboardGrid"
+            listId="dashboardList"
+            look={top.look}
+            onChange={top.setLook}
+          />
+        </>
+      }
+    >
+      <TopDashboardsView app={app} top={top} />
+    </Page>
+  );
+});

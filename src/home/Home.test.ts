@@ -1,0 +1,81 @@
+import { expect, test } from "vitest";
+import { SampleServer } from "../../sample-server/SampleServer.ts";
+import { SERVER, startClient } from "../../tests/startClient.ts";
+
+test("back walks through the pages, and never out of the client", async () => {
+  const { app, device } = await startClient();
+  const { home, routes } = app;
+  routes.go("settings");
+  routes.go("favorites");
+  home.goBack();
+  expect(home.page).toBe("settingsTab");
+  home.goBack();
+  expect(home.page).toBe("homeTab");
+  home.goBack();
+  expect(home.page).toBe("homeTab");
+  expect(device.page.state).toMatchObject({ page: 0 });
+});
+
+test("back from a page that the user began with leads to the start", async () => {
+  const { app, device } = await startClient({ hash: "#settings" });
+  expect(app.home.page).toBe("settingsTab");
+  app.home.goBack();
+  expect(device.page.hash).toBe("#home");
+  expect(app.home.page).toBe("homeTab");
+});
+
+test("the first sign-in shows the first help topic over its page, once", async () => {
+  const { app, client, device } = await startClient({ hash: "#settings" });
+  const { help } = app.home;
+  expect(help.address).toBe(`${SERVER}/help/index.html?topic=1`);
+  expect(app.home.shownPage).toBe("helpPage");
+  help.closeTopic();
+  expect(app.home.shownPage).toBe("settingsTab");
+
+  await app.home.settings.logOut();
+  expect(device.page.hash).toBe("");
+  client.login.password = "demo";
+  await client.login.loginButtonTapped();
+  await client.entered;
+  expect(client.app?.home.shownPage).toBe("homeTab");
+});
+
+test("areas open their help at the first visit, also those that are newer than the user", async () => {
+  const { app } = await startClient();
+  const { help } = app.home;
+  help.closeTopic();
+  app.user.unexploredAreas = { filters: true };
+  for (const [area, topic] of [
+    ["filters", 3],
+    ["filters", undefined],
+    ["kman", undefined],
+    ["location", 5],
+    ["location", undefined],
+  ] as const) {
+    await help.visit(area);
+    expect(help.topic).toBe(topic);
+    help.closeTopic();
+  }
+});
+
+test("the company's news load once for the user, and harmful links stay shut", async () => {
+  const server = new SampleServer();
+  const resources = [
+    { title: "Guide", name: "files/guide.pdf", isFile: true },
+    { title: "Trap", name: "javascript:alert(1)", isFile: false },
+  ];
+  server.fail("kman/general", { status: 200, body: { description: "<b>Hi</b>", resources } });
+  const { app, device } = await startClient({ server });
+  const { information } = app.home;
+  await expect.poll(() => information.description).toBe("<b>Hi</b>");
+  for (const resource of information.resources) information.open(resource);
+  expect(device.openedLinks).toEqual([`${SERVER}/files/guide.pdf`]);
+});
+
+test("without the right to them the news are not asked for", async () => {
+  const server = new SampleServer();
+  server.setFeatures({ viewGeneralInfoPanel: false });
+  const { app } = await startClient({ server });
+  await app.home.information.load();
+  expect(server.requestsFor("kman/general")).toHaveLength(0);
+});

@@ -1,0 +1,56 @@
+import { makeAutoObservable } from "mobx";
+import type { App } from "../../app/App.ts";
+
+/** The topics of the help site by the areas that open them at the first visit. */
+const TOPICS = { home: 1, dashboard: 2, filters: 3, kman: 4, location: 5, scrollPan: 6 };
+
+type Area = keyof typeof TOPICS;
+
+/** Users who came before these areas did have no note of them, and are to get their help too. */
+const LATER_AREAS: readonly Area[] = ["location", "scrollPan"];
+
+/** The help site, and when it opens by itself. */
+export class Help {
+  readonly #app: App;
+  /** The topic that lies over the page until the user closes it. */
+  topic: number | undefined;
+  /** Nothing is loaded before somebody wants help. */
+  wasOpened = false;
+
+  constructor(app: App) {
+    this.#app = app;
+    makeAutoObservable(this, {}, { autoBind: true });
+  }
+
+  get address(): string {
+    const site = `${this.#app.connection.baseUrl}/help/`;
+    return this.topic === undefined ? site : `${site}index.html?topic=${this.topic}`;
+  }
+
+  open(): void {
+    this.topic = undefined;
+    this.wasOpened = true;
+    this.#app.home.show("helpPage");
+  }
+
+  /** Opens the help to an area when the user comes there for the first time. */
+  async visit(area: Area): Promise<void> {
+    // One topic at a time: the other one waits for the next visit.
+    if (this.topic !== undefined) return;
+    const { store } = this.#app.entrance;
+    const areas = store.user.unexploredAreas ?? {};
+    const isUnexplored = LATER_AREAS.includes(area) ? areas[area] !== false : areas[area] === true;
+    if (!isUnexplored) return;
+    store.user.unexploredAreas = { ...areas, [area]: false };
+    // Whoever embeds the client may want no help to open by itself.
+    if (!Reflect.get(globalThis, "disableHelpAutoLaunch")) {
+      this.topic = TOPICS[area];
+      this.wasOpened = true;
+    }
+    await store.save();
+  }
+
+  closeTopic(): void {
+    this.topic = undefined;
+  }
+}

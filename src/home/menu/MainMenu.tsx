@@ -1,0 +1,51 @@
+import { observer } from "mobx-react-lite";
+import type { App } from "../../app/App.ts";
+import { Badge } from "../../ui/Badge.tsx";
+import { classNames } from "../../ui/classNames.ts";
+import { Floating } from "../../ui/floating/Floating.tsx";
+import { Icon } from "../../ui/Icon.tsx";
+import { ListRow } from "../../ui/lists/ListRow.tsx";
+import { mainMenu } from "./mainMenu.ts";
+import "./main-menu.css";
+
+export const MainMenu = observer(function MainMenu({ app }: { app: App }) {
+  const { home, texts, user } = app;
+  if (!home.isMenuOpen) return null;
+  const close = () => {
+    home.isMenuOpen = false;
+  };
+  return (
+    <Floating
+      label={texts.MENU}
+      edge="left"
+      itemId="mainMenu"
+      className="main-menu"
+      onClose={close}
+    >
+      <header className="main-menu-head">
+        <Icon src="loginscreen_logo_landscape.svg" svgClassName="main-menu-logo" />
+        <p className="main-menu-place">{user.dataSetName}</p>
+      </header>
+      <nav>
+        {mainMenu(app).map((entry) => {
+          const isActive = entry.id === home.shownPage;
+          return (
+            <ListRow
+              key={entry.id}
+              data-item-id={entry.id}
+              className={classNames(entry.className, isActive && "active-menu-item")}
+              icon={entry.icon}
+              text={entry.text}
+              end={entry.badge && <Badge text={entry.badge} />}
+              aria-current={isActive ? "page" : undefined}
+              onPress={() => {
+                close();
+                entry.open();
+              }}
+            />
+          );
+        })}
+      </nav>
+    </Floating>
+  );
+});

@@ -1,0 +1,113 @@
+import type { App } from "../../app/App.ts";
+import type { HomePageName } from "../Home.ts";
+
+interface MenuEntry {
+  /** The name of the page that it leads to, if it leads to one. */
+  readonly id: HomePageName | "exploreMode" | "notificationTab" | "login" | "reconnect";
+  readonly text: string;
+  readonly icon: string;
+  readonly className: string;
+  readonly badge?: string | undefined;
+  readonly isShown: boolean;
+  readonly open: () => void;
+}
+
+/** Names the dashboard that does not exist yet: a new one to explore with. */
+const EMPTY_GUID = "00000000-0000-0000-0000-000000000000";
+
+/** The entries that the user can use as things stand. */
+export function mainMenu(app: App): readonly MenuEntry[] {
+  return allEntries(app).filter(({ isShown }) => isShown);
+}
+
+function allEntries(app: App): readonly MenuEntry[] {
+  const { alerts, entrance, features, home, routes, session, texts, user, viewport } = app;
+  const { isLoggedIn } = session;
+  const canExplore = features.hasFeature("exploreMode") && session.response?.isExplorer === true;
+  return [
+    {
+      id: "homeTab",
+      text: texts.HOME,
+      icon: "orvane-homeb.svg",
+      className: "home-img",
+      isShown: isLoggedIn,
+      open: () => {
+        home.offersBack = true;
+        routes.go("home");
+      },
+    },
+    {
+      id: "dashboardsTab",
+      text: texts.DASHBOARDS,
+      icon: "dashboardsb.svg",
+      className: "dashboards-img",
+      isShown: isLoggedIn,
+      open: () => routes.go("dashboards"),
+    },
+    {
+      id: "exploreMode",
+      text: texts.EXPLORE,
+      icon: "exploreg.svg",
+      className: "explore-img",
+      isShown: isLoggedIn && canExplore,
+      open: () => routes.go(`spawndashboard/${EMPTY_GUID}`),
+    },
+    {
+      id: "favoritesTab",
+      text: texts.FAVORITES,
+      icon: "favb.svg",
+      className: "favorites-img",
+      isShown: isLoggedIn,
+      open: () => routes.go("favorites"),
+    },
+    {
+      id: "notificationTab",
+      text: texts.NOTIFICATIONS,
+      icon: "bellg.svg",
+      className: "push-alerts-img",
+      badge: alerts.badge,
+      isShown: features.hasFeature("notify"),
+      open: () => routes.go("alerts"),
+    },
+    {
+      id: "settingsTab",
+      text: texts.SETTINGS,
+      icon: "settingsb.svg",
+      className: "settings-img",
+      isShown: isLoggedIn,
+      open: () => routes.go("settings"),
+    },
+    {
+      id: "login",
+      text: texts.LOGIN,
+      icon: "loginb.svg",
+      className: "login-img",
+      isShown: !isLoggedIn,
+      open: () => viewport.show("login"),
+    },
+    {
+      id: "reconnect",
+      text: texts.RECONNECT,
+      icon: "reconnectb.svg",
+      className: "reconnect-img",
+      isShown: !isLoggedIn && viewport.isOfflineMode && user.userCredentialsStored,
+      open: () => void entrance.guard.reconnect(),
+    },
+    {
+      id: "offlineTab",
+      text: texts.OFFLINE,
+      icon: "offlineb.svg",
+      className: "offline-img",
+      isShown: true,
+      open: () => routes.go("offline"),
+    },
+    {
+      id: "helpPage",
+      text: texts.IDS_BTN_HELP_H,
+      icon: "helpb.svg",
+      className: "help-img",
+      isShown: !viewport.isOfflineMode,
+      open: () => routes.go("help"),
+    },
+  ];
+}

@@ -1,0 +1,63 @@
+import { makeAutoObservable } from "mobx";
+import type { App } from "../../app/App.ts";
+
+/** The fields by which a user changes the password. */
+export class PasswordChange {
+  readonly #app: App;
+  oldPassword = "";
+  newPassword = "";
+  newPasswordRepeated = "";
+
+  constructor(app: App) {
+    this.#app = app;
+    makeAutoObservable(this, {}, { autoBind: true });
+  }
+
+  get isBlank(): boolean {
+    return this.oldPassword === "" && this.newPassword === "";
+  }
+
+  /** Tells what is wrong with the fields; undefined for nothing, which all blank ones are too. */
+  get fault(): string | undefined {
+    const { texts } = this.#app;
+    const { oldPassword, newPassword, newPasswordRepeated } = this;
+    if (oldPassword === "" && newPassword !== "") return texts.OLD_PASS_FIELD_EMPTY;
+    if (newPassword === "" && oldPassword !== "") return texts.NEW_PASS_FIELD_EMPTY;
+    if (newPassword !== "" && newPasswordRepeated === "") return texts.RETYPE_PASS_FIELD_EMPTY;
+    if (newPassword !== newPasswordRepeated) return texts.RETYPE_PASS_NOT_MATCH;
+    return undefined;
+  }
+
+  /** Sends the new password and tells whether the server took it; if not, the user learns why. */
+  async submit(): Promise<boolean> {
+    const { connection } = this.#app;
+    const { oldPassword, newPassword } = this;
+    // The server decodes these values once more than the form that carries them.
+    const answer = await connection.requestData({
+      resource: "user",
+      action: "changePassword",
+      password: encodeURIComponent(oldPassword),
+      newPassword: encodeURIComponent(newPassword),
+    });
+    if (!answer.ok) {
+      connection.showFailure(answer);
+      return false;
+    }
+    await this.#renewCredentials(newPassword);
+    this.clear();
+    return true;
+  }
+
+  clear(): void {
+    this.oldPassword = "";
+    this.newPassword = "";
+    this.newPasswordRepeated = "";
+  }
+
+  /** The next automatic sign-in is to send the new password. */
+  async #renewCredentials(password: string): Promise<void> {
+    const { credentials, server } = this.#app.entrance;
+    const stored = await credentials.read(server.key);
+    if (stored) await credentials.keep(server.key, { ...stored, password });
+  }
+}

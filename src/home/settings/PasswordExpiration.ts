@@ -1,0 +1,30 @@
+import type { App } from "../../app/App.ts";
+import { PasswordChange } from "./PasswordChange.ts";
+
+/** Asks for a new password because the old one has expired, or soon will. */
+export class PasswordExpiration {
+  readonly #app: App;
+  /** What the server says of it, in simple markup. */
+  readonly message: string;
+  /** There is no way on without a new password. */
+  readonly isRequired: boolean;
+  readonly password: PasswordChange;
+
+  constructor(app: App, message: string, isRequired: boolean) {
+    this.#app = app;
+    this.message = message;
+    this.isRequired = isRequired;
+    this.password = new PasswordChange(app);
+  }
+
+  readonly save = async (): Promise<void> => {
+    const { home, messages, texts } = this.#app;
+    const { fault, isBlank } = this.password;
+    if (fault || isBlank) void messages.alert("", fault ?? texts.NEW_PASS_FIELD_EMPTY);
+    else if (await this.password.submit()) home.settings.expiration = undefined;
+  };
+
+  readonly cancel = (): void => {
+    if (!this.isRequired) this.#app.home.settings.expiration = undefined;
+  };
+}

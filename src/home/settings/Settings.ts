@@ -1,0 +1,103 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { App } from "../../app/App.ts";
+import type { Currency, LoginResponse } from "../../connection/LoginResponse.ts";
+import { LAYOUT_MODE } from "../../connection/User.ts";
+import { PasswordChange } from "./PasswordChange.ts";
+import { PasswordExpiration } from "./PasswordExpiration.ts";
+
+interface Version {
+  readonly key: string;
+  readonly version: string;
+}
+
+/** What the user can set, and the versions that support asks for. */
+export class Settings {
+  readonly #app: App;
+  readonly password: PasswordChange;
+  /** Asks for a new password after the sign-in. */
+  expiration: PasswordExpiration | undefined = undefined;
+  /** Chosen on the page and not saved yet. */
+  unsavedSingleMode: boolean | undefined = undefined;
+  chosenCurrencyId: string | undefined = undefined;
+
+  constructor(app: App) {
+    this.#app = app;
+    this.password = new PasswordChange(app);
+    makeAutoObservable(this, { password: false, expiration: observableRef }, { autoBind: true });
+  }
+
+  /** Dashboards open with one widget on the whole page. */
+  get isSingleMode(): boolean {
+    return this.unsavedSingleMode ?? this.#app.user.layoutMode === LAYOUT_MODE.SINGLE;
+  }
+
+  get currencies(): readonly Currency[] {
+    return this.#app.session.response?.currencies ?? [];
+  }
+
+  get currencyId(): string {
+    return this.chosenCurrencyId ?? String(this.#app.session.response?.selectedCurrencyId ?? "");
+  }
+
+  get versions(): readonly Version[] {
+    const { device, session, texts } = this.#app;
+    const { apiVersion, engineVersion } = session.response ?? {};
+    return [
+      { key: texts.VERSION_MOBILE_APP, version: device.app.version },
+      { key: texts.VERSION_MOBILE_BUILD, version: device.app.build },
+      ...(apiVersion === undefined ? [] : [{ key: texts.VERSION_SERVER, version: apiVersion }]),
+      ...(engineVersion === undefined
+        ? []
+        : [{ key: texts.VERSION_ENGINE, version: engineVersion }]),
+    ];
+  }
+
+  /** After a sign-in, asks for a new password if the server wants one. */
+  welcome({ passwordResetMsg, requiresPasswordReset }: LoginResponse): void {
+    if (passwordResetMsg === undefined || passwordResetMsg === null) return;
+    this.expiration = new PasswordExpiration(
+      this.#app,
+      passwordResetMsg,
+      requiresPasswordReset ?? false,
+    );
+  }
+
+  setSingleMode(isSingleMode: boolean): void {
+    this.unsavedSingleMode = isSingleMode;
+  }
+
+  async save(): Promise<void> {
+    const { entrance, messages, routes, texts, user } = this.#app;
+    const { fault, isBlank } = this.password;
+    if (fault) {
+      void messages.alert("", fault);
+      return;
+    }
+    user.layoutMode = this.isSingleMode ? LAYOUT_MODE.SINGLE : LAYOUT_MODE.NORMAL;
+    await entrance.store.save();
+    if (!isBlank && !(await this.password.submit())) return;
+    void messages.alert("", texts.SETTINGS_UPDATED);
+    routes.go("home");
+  }
+
+  async chooseCurrency(id: string): Promise<void> {
+    const { connection } = this.#app;
+    this.chosenCurrencyId = id;
+    const answer = await connection.requestData({
+      resource: "user",
+      action: "updateCurrencySetting",
+      selectedCurrencyTableId: id,
+    });
+    if (!answer.ok) connection.showFailure(answer);
+  }
+
+  async logOut(): Promise<void> {
+    await this.#app.session.logout({ isFromUser: true });
+  }
+
+  /** Drops what was not saved. */
+  reset(): void {
+    this.unsavedSingleMode = undefined;
+    this.password.clear();
+  }
+}

@@ -1,0 +1,65 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { App } from "../../app/App.ts";
+import { addressBelow } from "../../connection/addresses.ts";
+import { isSafeLink } from "../../core/links.ts";
+
+interface Resource {
+  readonly title: string;
+  readonly description: string;
+  readonly fileType: string;
+  readonly address: string;
+}
+
+interface SentResource {
+  readonly title?: string;
+  readonly description?: string;
+  readonly fileType?: string;
+  readonly name?: string;
+  readonly isFile?: boolean;
+}
+
+/** What the company tells all users on their first page. */
+export class GeneralInformation {
+  readonly #app: App;
+  /** Simple markup. */
+  description = "";
+  resources: readonly Resource[] = [];
+
+  constructor(app: App) {
+    this.#app = app;
+    makeAutoObservable(this, { resources: observableRef }, { autoBind: true });
+  }
+
+  get isAllowed(): boolean {
+    return this.#app.features.hasRight("viewGeneralInfoPanel");
+  }
+
+  async load(): Promise<void> {
+    if (!this.isAllowed) return;
+    const answer = await this.#app.connection.requestData<{
+      description?: string;
+      resources?: readonly SentResource[];
+    }>(
+      { resource: "kman", infoType: "general" },
+      { mask: false, disallowReconnect: true, isQuiet: true },
+    );
+    if (!answer.ok && answer.reason === "replaced") return;
+    const { description, resources } = (answer.ok && answer.data) || {};
+    this.description = description ?? "";
+    this.resources = (resources ?? []).map((sent) => this.#read(sent));
+  }
+
+  /** Opens a resource outside of the client, unless its address could do harm. */
+  open({ address }: Resource): void {
+    if (isSafeLink(address)) this.#app.device.openLink(address);
+  }
+
+  #read({ title, description, fileType, name = "", isFile }: SentResource): Resource {
+    return {
+      title: title ?? name,
+      description: description ?? "",
+      fileType: fileType ?? "",
+      address: isFile ? addressBelow(this.#app.connection.baseUrl, name) : name,
+    };
+  }
+}

@@ -1,0 +1,38 @@
+import { observer } from "mobx-react-lite";
+import type { App } from "../../app/App.ts";
+import { LookSwitch } from "../../catalogue/LookSwitch.tsx";
+import { SearchBox } from "../../catalogue/SearchBox.tsx";
+import { TopDashboardsSwitch } from "../../catalogue/TopDashboardsSwitch.tsx";
+import { TopDashboardsView } from "../../catalogue/TopDashboardsView.tsx";
+import { Page } from "../Page.tsx";
+import { InformationBoxes } from "./InformationBoxes.tsx";
+
+/** Where the day begins: news of the company, and the user's own dashboards. */
+export const HomePage = observer(function HomePage({ app }: { app: App }) {
+  const { home, routes, texts } = app;
+  const { topDashboards: top } = home;
+  return (
+    <Page
+      app={app}
+      itemId="homeToolbar"
+      backId={home.offersBack && routes.canGoBack && "homeBackBtn"}
+      title={texts.HOME}
+      tools={
+        <>
+          <TopDashboardsSwitch top={top} />
+          <SearchBox search={home.search} />
+          <LookSwitch
+            gridId="dashboardGrid"
+            listId="dashboardList"
+            look={top.look}
+            onChange={top.setLook}
+          />
+        </>
+      }
+    >
+      <TopDashboardsView app={app} top={top}>
+        {home.information.isAllowed && <InformationBoxes app={app} />}
+      </TopDashboardsView>
+    </Page>
+  );
+});

@@ -1,0 +1,45 @@
+import { observer } from "mobx-react-lite";
+import type { App } from "../../app/App.ts";
+import { classNames } from "../../ui/classNames.ts";
+import { Icon } from "../../ui/Icon.tsx";
+import { Markup } from "../../ui/Markup.tsx";
+import "./information-boxes.css";
+
+/** What the company has to say, and where to read more. */
+export const InformationBoxes = observer(function InformationBoxes({ app }: { app: App }) {
+  const { texts } = app;
+  const { information } = app.home;
+  const { description, resources, load, open } = information;
+  return (
+    <div className="information">
+      <section className="information-box" data-item-id="kManMessageBox">
+        <button type="button" data-item-id="messageBtn" onClick={() => void load()}>
+          <h2>{texts.MESSAGES}</h2>
+        </button>
+        <div className="information-text" data-item-id="messageTextfield">
+          <Markup text={description} />
+        </div>
+      </section>
+      <section className="information-box" data-item-id="kManResourcesBox">
+        <button type="button" data-item-id="resourcesBtn" onClick={() => void load()}>
+          <h2>{texts.RESOURCES}</h2>
+        </button>
+        <ul data-item-id="resourcesList">
+          {resources.map((resource) => (
+            <li key={resource.address}>
+              <button
+                type="button"
+                className={classNames("resource", "resourceImage", resource.fileType)}
+                title={resource.description}
+                onClick={() => open(resource)}
+              >
+                <Icon src="kmang.svg" />
+                <span>{resource.title}</span>
+              </button>
+            </li>
+          ))}
+        </ul>
+      </section>
+    </div>
+  );
+});
