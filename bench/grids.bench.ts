@@ -4,6 +4,8 @@ import { type CDPSession, chromium } from "playwright";
 import { build, preview } from "vite";
 import { findChromium } from "../tests/chromium.ts";
 import { COLUMNS, ROWS } from "./grids/data.ts";
+import type { GridPage } from "./grids/main.ts";
+import { tasksDuring } from "./mainThread.ts";
 import { median } from "./median.ts";
 
 const ROUNDS = 5;
@@ -66,19 +68,23 @@ async function measure(address: string): Promise<Result> {
   });
   const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
   await page.goto(address);
-  await page.waitForFunction(() => "showGrid" in window);
+  const grid = await page.waitForFunction(() => Reflect.get(globalThis, "gridPage") as GridPage);
   const session = await page.context().newCDPSession(page);
   const before = await readMemory(session);
   await session.send("Emulation.setCPUThrottlingRate", { rate: SLOWED });
-  const firstPaint = await page.evaluate(() => window.showGrid());
+  const firstPaint = await grid.evaluate((shown) => shown.show());
   await page.waitForTimeout(500);
-  const tasks = await trace(session, () => fling(session));
+  const scriptBefore = await readScript(session);
+  const tasks = await tasksDuring(session, () => fling(session));
+  const script = (await readScript(session)) - scriptBefore;
   await session.send("Emulation.setCPUThrottlingRate", { rate: 1 });
   const after = await readMemory(session);
   await browser.close();
   return {
     firstPaint,
-    ...tasks,
+    longestTask: Math.max(...tasks),
+    script,
+    mainThread: tasks.reduce((sum, length) => sum + length, 0),
     memory: after.heap - before.heap,
     elements: after.nodes - before.nodes,
   };
@@ -89,6 +95,13 @@ async function readMemory(session: CDPSession) {
   const { usedSize } = await session.send("Runtime.getHeapUsage");
   const { nodes } = await session.send("Memory.getDOMCounters");
   return { heap: usedSize / 2 ** 20, nodes };
+}
+
+/** The milliseconds of script since the page began. */
+async function readScript(session: CDPSession): Promise<number> {
+  await session.send("Performance.enable");
+  const { metrics } = await session.send("Performance.getMetrics");
+  return 1000 * (metrics.find(({ name }) => name === "ScriptDuration")?.value ?? Number.NaN);
 }
 
 /** Down, across and back, as fast as a thumb does it. */
@@ -112,67 +125,4 @@ async function fling(session: CDPSession): Promise<void> {
       ...distance,
     });
   }
-}
-
-interface TraceEvent {
-  readonly name: string;
-  readonly ph: string;
-  readonly pid: number;
-  readonly tid: number;
-  readonly ts: number;
-  readonly dur?: number;
-  readonly args: { readonly name?: string };
-}
-
-async function trace(session: CDPSession, act: () => Promise<void>) {
-  const events: TraceEvent[] = [];
-  session.on("Tracing.dataCollected", ({ value }) => {
-    events.push(...(value as unknown as TraceEvent[]));
-  });
-  const categories = "devtools.timeline,toplevel,disabled-by-default-devtools.timeline";
-  await session.send("Tracing.start", { categories, transferMode: "ReportEvents" });
-  await act();
-  const isComplete = new Promise((resolve) => session.once("Tracing.tracingComplete", resolve));
-  await session.send("Tracing.end");
-  await isComplete;
-  return summarize(events);
-}
-
-const SCRIPT = new Set([
-  "FunctionCall",
-  "EvaluateScript",
-  "FireAnimationFrame",
-  "TimerFire",
-  "EventDispatch",
-]);
-
-function summarize(events: readonly TraceEvent[]) {
-  const isMain = ({ name, args }: TraceEvent) =>
-    name === "thread_name" && args.name === "CrRendererMain";
-  const threads = events.filter(isMain).map(({ pid, tid }) => `${pid} ${tid}`);
-  const own = events.filter(({ ph, pid, tid }) => ph === "X" && threads.includes(`${pid} ${tid}`));
-  const lengths = (names: ReadonlySet<string>) =>
-    outermost(own.filter(({ name }) => names.has(name)));
-  const tasks = lengths(new Set(["RunTask", "ThreadControllerImpl::RunTask"]));
-  return {
-    longestTask: Math.max(...tasks),
-    mainThread: sum(tasks),
-    script: sum(lengths(SCRIPT)),
-  };
-}
-
-/** The lengths in milliseconds of those that stand in no other. */
-function outermost(events: readonly TraceEvent[]): number[] {
-  let end = 0;
-  return events
-    .toSorted((one, other) => one.ts - other.ts || (other.dur ?? 0) - (one.dur ?? 0))
-    .flatMap(({ ts, dur = 0 }) => {
-      if (ts < end) return [];
-      end = ts + dur;
-      return [dur / 1000];
-    });
-}
-
-function sum(values: readonly number[]): number {
-  return values.reduce((total, value) => total + value, 0);
 }

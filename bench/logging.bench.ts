@@ -26,7 +26,7 @@ export async function run(print: (line: string) => void): Promise<void> {
   Object.assign(client.login, { userName: "demo", password: "demo" });
   await client.login.loginButtonTapped();
   await client.entered;
-  const { http } = client.entrance.connection;
+  const { connection } = client.entrance;
 
   const captures: number[] = [];
   const totals: number[] = [];
@@ -36,7 +36,7 @@ export async function run(print: (line: string) => void): Promise<void> {
       answer: { status: 200, isOk: true, text: JSON.stringify({ round, index, rows }) },
     }));
     const start = performance.now();
-    for (const exchange of exchanges) http.onExchange(exchange);
+    for (const exchange of exchanges) connection.onExchange(exchange);
     captures.push((performance.now() - start) / REQUESTS_A_ROUND);
     // What waits for a quiet moment is written now.
     device.life.fireEvent("pause");

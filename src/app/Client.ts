@@ -34,6 +34,7 @@ export class Client {
       login: false,
       links: false,
       app: observableRef,
+      startAnew: false,
     });
     const { session, viewport } = entrance;
     session.events.on("login", this.#enter);
@@ -56,6 +57,13 @@ export class Client {
     await this.#openLink(link);
   }
 
+  /** Some browsers never ask again for a part of the client that they could not load. */
+  readonly startAnew = async (): Promise<void> => {
+    const { device, messages, texts } = this.entrance;
+    await messages.alert("", texts.SERVER_UNABLE_TO_RESPOND);
+    device.page.reload();
+  };
+
   async #openLink(link: string | undefined): Promise<void> {
     await this.entered;
     if (link) await this.links.openUrl(link);
@@ -77,7 +85,7 @@ export class Client {
     this.entered = this.#loading.then(({ App }) => {
       this.app ??= new App(this.entrance);
       this.app.enter();
-    });
+    }, this.startAnew);
   };
 
   #leave(): void {

@@ -1,21 +1,31 @@
 import { observer } from "mobx-react-lite";
-import { lazy, Suspense, useEffect } from "react";
+import { type ComponentType, useEffect, useState } from "react";
 import { LoginView } from "../login/LoginView.tsx";
-import { FloatingLayersProvider } from "../ui/floating/Floating.tsx";
 import { LoadingDots } from "../ui/LoadingDots.tsx";
 import { LoadMaskView } from "../ui/LoadMaskView.tsx";
 import { MessageBox } from "../ui/MessageBox.tsx";
 import { TextsProvider } from "../ui/TextsContext.tsx";
 import { Toast } from "../ui/Toast.tsx";
+import type { App } from "./App.ts";
 import type { Client } from "./Client.ts";
 import "../ui/design.css";
 import "./client.css";
 
-const AppView = lazy(() => import("./AppView.tsx"));
+/** On its own, so that a style sheet that can't be loaded counts as a failure too. */
+const loadAppView = () => import("./AppView.tsx");
 
 export const ClientView = observer(function ClientView({ client }: { client: Client }) {
-  const { language, layers, mask, messages, server, texts, user, viewport } = client.entrance;
-  const { app } = client;
+  const { language, mask, messages, server, texts, user, viewport } = client.entrance;
+  const { app, startAnew } = client;
+  const [AppView, setAppView] = useState<ComponentType<{ app: App }>>();
+
+  // Loaded while the user types; a failure matters only to who is signed in.
+  useEffect(() => {
+    loadAppView().then(
+      (module) => setAppView(() => module.default),
+      () => app && startAnew(),
+    );
+  }, [app, startAnew]);
 
   useEffect(() => {
     document.documentElement.classList.add(user.theme);
@@ -34,13 +44,9 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
         </div>
       )}
       {viewport.active === "login" && <LoginView login={client.login} entrance={client.entrance} />}
-      {app && (
+      {app && AppView && (
         <div className="client-home" hidden={viewport.active !== "home"}>
-          <FloatingLayersProvider value={layers}>
-            <Suspense fallback={null}>
-              <AppView app={app} />
-            </Suspense>
-          </FloatingLayersProvider>
+          <AppView app={app} />
         </div>
       )}
       <MessageBox messages={messages} />

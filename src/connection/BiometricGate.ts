@@ -10,9 +10,9 @@ export class BiometricGate {
   readonly #biometrics: BiometricPrompt | undefined;
   readonly #texts: Texts;
   readonly #messages: Messages;
-  #isMissing = false;
-  /** Guards the sign-in. There is then no automatic one. */
-  isInForce = false;
+  #policy: string | undefined;
+  /** Open to all, guarded by a prompt, or closed since the device can't show the one asked for. */
+  state: "open" | "guarded" | "closed" = "open";
 
   constructor(biometrics: BiometricPrompt | undefined, texts: Texts, messages: Messages) {
     this.#biometrics = biometrics;
@@ -23,22 +23,29 @@ export class BiometricGate {
 
   /** Puts a data set's policy in force: "required", "when-supported", or none. */
   async setUp(policy: string | undefined): Promise<void> {
-    this.isInForce = false;
-    this.#isMissing = false;
-    if (!this.#biometrics || !policy || policy === "disabled") return;
-    const failure = await this.#biometrics.check();
-    this.isInForce = failure === undefined;
-    const isUnsupported = failure === "noHardware" || failure === "noSystemSupport";
-    this.#isMissing = failure !== undefined && (policy === "required" || !isUnsupported);
+    this.#policy = policy;
+    await this.checkAgain();
+  }
+
+  /** The user may have enrolled a finger meanwhile. */
+  async checkAgain(): Promise<void> {
+    const policy = this.#policy;
+    const isAsked = policy && policy !== "disabled";
+    const state = this.#biometrics && isAsked ? await check(this.#biometrics, policy) : "open";
+    if (policy === this.#policy) this.state = state;
   }
 
   /** Asks the user, if need be, and tells whether the sign-in may go on. */
   async pass(): Promise<boolean> {
-    if (this.#isMissing) {
-      void this.#messages.alert("", MUST_ENROLL);
-      return false;
-    }
-    if (!this.isInForce) return true;
+    if (this.state === "closed") void this.#messages.alert("", MUST_ENROLL);
+    if (this.state !== "guarded") return this.state === "open";
     return (await this.#biometrics?.prompt(this.#texts.BIOMETRICS_LOGIN_PROMPT)) === undefined;
   }
+}
+
+async function check(biometrics: BiometricPrompt, policy: string): Promise<BiometricGate["state"]> {
+  const failure = await biometrics.check();
+  if (failure === undefined) return "guarded";
+  const isUnsupported = failure === "noHardware" || failure === "noSystemSupport";
+  return policy !== "required" && isUnsupported ? "open" : "closed";
 }

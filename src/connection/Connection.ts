@@ -2,7 +2,7 @@ import type { Texts } from "../text/texts.ts";
 import type { LoadMask } from "../ui/LoadMask.ts";
 import type { Messages } from "../ui/Messages.ts";
 import { applyBaseUrl } from "./addresses.ts";
-import type { HttpAnswer, HttpClient } from "./HttpClient.ts";
+import type { HttpAnswer, HttpClient, HttpExchange } from "./HttpClient.ts";
 
 type FieldValue = string | number | boolean | null | undefined;
 /** The form fields of a request. Those that are undefined are not sent. */
@@ -29,7 +29,7 @@ export interface RequestOptions {
   readonly isQuiet?: boolean;
 }
 
-export type FailureReason =
+type FailureReason =
   /** The session was lost; its renewal has taken over, and the caller just tidies up. */
   | "session"
   /** The server refused or failed. */
@@ -68,6 +68,8 @@ export class Connection {
   /** Counts sessions and servers: an answer to a question of an earlier one is nobody's any more. */
   #era = 0;
   onSessionLost: (lost: LostSession) => void = () => undefined;
+  /** Sees every exchange of form fields or JSON before its sender does. */
+  onExchange: (exchange: HttpExchange) => void = () => undefined;
   readonly http: HttpClient;
   readonly #texts: Texts;
   readonly #mask: LoadMask;
@@ -87,8 +89,11 @@ export class Connection {
 
   set baseUrl(address: string) {
     const baseUrl = applyBaseUrl(address);
-    if (baseUrl !== this.#baseUrl) this.forgetRequests();
+    if (baseUrl === this.#baseUrl) return;
     this.#baseUrl = baseUrl;
+    // A session is no business of any other server.
+    this.instanceId = "";
+    this.forgetRequests();
   }
 
   /** Whatever is still asked comes back as replaced. */
@@ -133,7 +138,7 @@ export class Connection {
   }
 
   /** The user-facing text of what the server sent with a failure; null when nothing could be read. */
-  errorText(data: unknown): string {
+  #errorText(data: unknown): string {
     if (data === null) return this.#texts.SERVER_UNABLE_TO_RESPOND;
     const given = data as { readonly [key: string]: unknown };
     const keys = ["errorMessage", "message", "error", "Error", "infoMessage"];
@@ -156,19 +161,26 @@ export class Connection {
       .reduce((completed, { add }) => add(completed, options), hidden);
   }
 
-  #send(fields: RequestFields, options: RequestOptions, instanceId: string): Promise<HttpAnswer> {
+  async #send(
+    fields: RequestFields,
+    options: RequestOptions,
+    instanceId: string,
+  ): Promise<HttpAnswer> {
     const { timeoutMs, signal, apiPath, inAddress, json } = options;
     const form = toForm(fields);
     const path = apiPath ?? "mobile.ashx";
     const hasBody = !inAddress && (json !== undefined || form.size > 0);
-    return this.http.send({
+    const request = {
       address: `${this.baseUrl}/${path}${inAddress ? `?${toQuery(fields)}` : ""}`,
       method: inAddress ?? (hasBody ? "POST" : "GET"),
       headers: { instanceId, ...(json !== undefined && { "Content-Type": "application/json" }) },
       ...(hasBody && { body: json === undefined ? form : JSON.stringify(json) }),
       timeoutMs,
       signal,
-    });
+    };
+    const answer = await this.http.send(request);
+    if (!signal?.aborted && !inAddress) this.onExchange({ request, answer });
+    return answer;
   }
 
   #loseSession(answer: HttpAnswer, options: RequestOptions, instanceId: string): Failure {
@@ -187,7 +199,7 @@ export class Connection {
     if (answer.isOk && data === undefined) return this.noServer();
     if (answer.isOk) return { ok: true, data: data as Data | null };
     const sent = answer.text === "" ? {} : (data ?? null);
-    return { ...failure("server", answer, this.errorText(sent)), data: sent };
+    return { ...failure("server", answer, this.#errorText(sent)), data: sent };
   }
 }
 

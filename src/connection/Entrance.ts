@@ -1,6 +1,5 @@
 import type { Device } from "../device/Device.ts";
 import { loadTexts, type Texts } from "../text/texts.ts";
-import { FloatingLayers } from "../ui/floating/FloatingLayers.ts";
 import { LoadMask } from "../ui/LoadMask.ts";
 import { Messages } from "../ui/Messages.ts";
 import { BiometricGate } from "./BiometricGate.ts";
@@ -8,7 +7,6 @@ import { Connection } from "./Connection.ts";
 import { CredentialStore } from "./Credentials.ts";
 import { Features } from "./Features.ts";
 import { HttpClient } from "./HttpClient.ts";
-import { KeepAlive } from "./KeepAlive.ts";
 import { Server } from "./Server.ts";
 import { ServerTheme } from "./ServerTheme.ts";
 import { Session } from "./Session.ts";
@@ -23,8 +21,6 @@ export class Entrance {
   readonly texts: Texts;
   readonly messages: Messages;
   readonly mask = new LoadMask();
-  /** The open menus and panels. */
-  readonly layers = new FloatingLayers();
   readonly viewport = new Viewport();
   readonly store: UserStore;
   readonly features = new Features();
@@ -33,7 +29,6 @@ export class Entrance {
   readonly credentials: CredentialStore;
   readonly biometrics: BiometricGate;
   readonly session: Session;
-  readonly keepAlive: KeepAlive;
   readonly guard: SessionGuard;
   /** Hands the log of this device to support. Whoever keeps the log registers here. */
   sendLog: () => Promise<void> = async () => undefined;
@@ -50,7 +45,6 @@ export class Entrance {
     this.credentials = new CredentialStore(device.secrets);
     this.biometrics = new BiometricGate(device.biometrics, texts, this.messages);
     this.session = new Session(this);
-    this.keepAlive = new KeepAlive(this.connection);
     this.guard = new SessionGuard(this);
   }
 

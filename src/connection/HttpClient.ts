@@ -28,20 +28,12 @@ const SILENCE: HttpAnswer = { status: 0, isOk: false, text: "" };
 /** The client's one way to a server. An exchange always ends, and never by throwing. */
 export class HttpClient {
   readonly #fetch: (request: Request) => Promise<Response>;
-  /** Sees every exchange before its sender does. */
-  onExchange: (exchange: HttpExchange) => void = () => undefined;
 
   constructor(fetch: (request: Request) => Promise<Response>) {
     this.#fetch = fetch;
   }
 
   async send(request: HttpRequest): Promise<HttpAnswer> {
-    const answer = await this.#exchange(request);
-    if (!request.signal?.aborted) this.onExchange({ request, answer });
-    return answer;
-  }
-
-  async #exchange(request: HttpRequest): Promise<HttpAnswer> {
     const end = new AbortController();
     const stop = () => end.abort();
     const timer = setTimeout(stop, request.timeoutMs ?? REQUEST_TIMEOUT_MS);

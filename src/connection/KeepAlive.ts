@@ -1,4 +1,3 @@
-import { Events } from "../core/Events.ts";
 import type { Connection } from "./Connection.ts";
 
 export const KEEP_ALIVE_INTERVAL_MS = 30_000;
@@ -10,7 +9,6 @@ export type Pulse = "alive" | "unknown" | "silent";
 
 /** Keeps the session alive at the server and notices when it is gone. */
 export class KeepAlive {
-  readonly events = new Events<{ heartbeatfinished: [isAlive: boolean] }>();
   readonly #connection: Connection;
   #running: Promise<Pulse> | undefined;
 
@@ -31,7 +29,6 @@ export class KeepAlive {
     for (let attempt = 0; attempt < ATTEMPTS && pulse === "silent"; attempt++) {
       pulse = await this.#askOnce();
     }
-    this.events.fireEvent("heartbeatfinished", pulse === "alive");
     return pulse;
   }
 

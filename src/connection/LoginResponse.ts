@@ -24,7 +24,7 @@ export interface LoginResponse {
   readonly selectedCurrencyId?: string | number;
 }
 
-export interface DataCategory {
+interface DataCategory {
   readonly id: number;
   readonly name?: string;
   readonly hasModifyRights?: boolean;

@@ -27,13 +27,15 @@ export interface StyleSettings {
   readonly chart?: { readonly seriesColors?: readonly string[] };
 }
 
-export type ServerStatus =
+type ServerStatus =
   /** No address is known. */
   | "unset"
   | "asking"
   /** The data sets are known. */
   | "ready"
-  | "failed";
+  /** Something answered, but not with data sets. */
+  | "failed"
+  | "silent";
 
 /** The chosen dashboard server, its data sets, and the settings of the chosen one. */
 export class Server {
@@ -42,6 +44,8 @@ export class Server {
   status: ServerStatus = "unset";
   dataSets: readonly string[] = [];
   settings: StyleSettings | undefined;
+  /** Settles when the server visited last is ready to be signed in to, or can't be. */
+  connected = Promise.resolve();
   readonly #connection: Connection;
   readonly #store: UserStore;
   readonly #features: Features;
@@ -55,9 +59,19 @@ export class Server {
     this.theme = theme;
     makeAutoObservable(
       this,
-      { events: false, theme: false, dataSets: observableRef, settings: observableRef },
+      {
+        events: false,
+        theme: false,
+        connected: false,
+        dataSets: observableRef,
+        settings: observableRef,
+      },
       { autoBind: true },
     );
+  }
+
+  get hasFailed(): boolean {
+    return this.status === "failed" || this.status === "silent";
   }
 
   get address(): string {
@@ -88,16 +102,34 @@ export class Server {
   }
 
   /** Goes to a server, asks for its data sets and chooses the one that was chosen last. */
-  async connect(typed: string, dataSetName?: string): Promise<void> {
-    const address = typed.replace(/\s/g, "");
+  connect(typed: string, dataSetName?: string): Promise<void> {
+    this.connected = this.#connect(typed.replace(/\s/g, ""), dataSetName);
+    return this.connected;
+  }
+
+  /** Chooses a data set and puts its settings in force. */
+  async choose(index: number): Promise<void> {
+    const signal = this.#choosing.next();
+    const { user } = this.#store;
+    user.serverIndex = index;
+    user.dataSetName = this.dataSets[index] ?? "";
+    void this.#store.save();
+    const answer = await this.#connection.requestData<StyleSettings>(
+      { resource: "authentication", action: "styleSettings", serverIndex: index },
+      { ...SETTINGS_REQUEST, signal },
+    );
+    if (signal.aborted) return;
+    const settings = answer.ok
+      ? (answer.data ?? {})
+      : { ...(await this.#readConfigurationFile(signal)), ...this.#knownLogin() };
+    if (!signal.aborted) await this.#apply(settings);
+  }
+
+  async #connect(address: string, dataSetName: string | undefined): Promise<void> {
     const signal = this.#asking.next();
     this.#choosing.end();
-    const { user } = this.#store;
-    if (address !== user.serverURL) {
-      user.serverURL = address;
-      await this.#store.save();
-    }
-    if (signal.aborted) return;
+    this.#store.user.serverURL = address;
+    void this.#store.save();
     this.#connection.baseUrl = address;
     this.dataSets = [];
     if (address === "") {
@@ -111,31 +143,14 @@ export class Server {
     );
     if (signal.aborted) return;
     if (!answer.ok || !isNameList(answer.data)) {
-      this.status = "failed";
-      return this.theme.apply(this.entry.cssPath);
+      this.status = !answer.ok && answer.reason === "network" ? "silent" : "failed";
+      // It may stand elsewhere, but nobody has to wait for it.
+      void this.theme.apply(this.entry.cssPath);
+      return;
     }
     this.status = "ready";
     this.dataSets = answer.data;
     await this.choose(this.#initialChoice(dataSetName));
-  }
-
-  /** Chooses a data set and puts its settings in force. */
-  async choose(index: number): Promise<void> {
-    const signal = this.#choosing.next();
-    const { user } = this.#store;
-    user.serverIndex = index;
-    user.dataSetName = this.dataSets[index] ?? "";
-    await this.#store.save();
-    if (signal.aborted) return;
-    const answer = await this.#connection.requestData<StyleSettings>(
-      { resource: "authentication", action: "styleSettings", serverIndex: index },
-      { ...SETTINGS_REQUEST, signal },
-    );
-    if (signal.aborted) return;
-    const settings = answer.ok
-      ? (answer.data ?? {})
-      : { ...(await this.#readConfigurationFile(signal)), ...this.#knownLogin() };
-    if (!signal.aborted) await this.#apply(settings);
   }
 
   #initialChoice(wanted: string | undefined): number {
@@ -151,18 +166,8 @@ export class Server {
     const cssPath = settings.cssPath
       ? addressBelow(this.#connection.baseUrl, settings.cssPath)
       : undefined;
-    const { loginFederationSupport } = settings;
-    const { lastLoginType } = this.entry;
-    const { user } = this.#store;
-    user.serverSettings = {
-      ...user.serverSettings,
-      [this.key]: {
-        ...(lastLoginType && { lastLoginType }),
-        ...(cssPath && { cssPath }),
-        ...(loginFederationSupport && { loginFederationSupport }),
-      },
-    };
-    await this.#store.save();
+    this.remember({ cssPath, loginFederationSupport: settings.loginFederationSupport });
+    void this.#store.save();
     await this.theme.apply(cssPath);
   }
 

@@ -8,7 +8,8 @@ const THEME_TIMEOUT_MS = 10_000;
 export class ServerTheme {
   readonly #http: HttpClient;
   readonly #loading = new Latest();
-  #address = "";
+  /** Where the style sheet in force came from. */
+  #address: string | undefined;
   /** Stands in the page as long as it isn't empty. */
   css = "";
 
@@ -20,13 +21,13 @@ export class ServerTheme {
   /** Puts the theme at this address in force, or none. One that is in force is not loaded again. */
   async apply(address: string | undefined): Promise<void> {
     const signal = this.#loading.next();
-    if (address === this.#address && this.css !== "") return;
-    this.#address = address ?? "";
-    if (!address) {
-      this.css = "";
-      return;
-    }
+    if (address !== undefined && address === this.#address) return;
+    this.#address = undefined;
+    this.css = "";
+    if (address === undefined) return;
     const answer = await this.#http.send({ address, timeoutMs: THEME_TIMEOUT_MS, signal });
-    if (!signal.aborted) this.css = answer.isOk ? answer.text : "";
+    if (signal.aborted || !answer.isOk) return;
+    this.#address = address;
+    this.css = answer.text;
   }
 }

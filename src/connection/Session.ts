@@ -80,15 +80,14 @@ export class Session {
   }
 
   /** Ends the session here; the server is told nothing. */
-  async logout({ isFromUser }: { isFromUser: boolean }): Promise<void> {
+  logout({ isFromUser }: { isFromUser: boolean }): void {
     const { connection, store } = this.#parts;
     this.isLoggedIn = false;
     connection.forgetRequests();
     if (isFromUser) {
       connection.instanceId = "";
-      store.user.instanceId = "";
       store.user.rememberMe = false;
-      await store.save();
+      void store.save();
     }
     this.events.fireEvent("userlogout", { isFromUser });
   }
@@ -129,17 +128,19 @@ export class Session {
     const { user } = store;
     const isRenewal = this.isLoggedIn;
     connection.instanceId = response.instanceId;
-    user.instanceId = response.instanceId;
     user.userName = credentials?.userName ?? response.userInfo?.username ?? "";
     user.userCredentialsStored = true;
     server.remember({ lastLoginType });
     features.setFeatureMap(response.features ?? {}, response.apiVersion);
-    await store.save();
-    if (credentials) await this.#parts.credentials.keep(server.key, credentials);
-    else await this.#parts.credentials.forget();
+    void store.save();
+    const kept = credentials
+      ? this.#parts.credentials.keep(server.key, credentials)
+      : this.#parts.credentials.forget();
+    // Nothing is waited for before this, or a logout in between would be undone.
     this.response = response;
     this.isLoggedIn = true;
     this.events.fireEvent(isRenewal ? "renewed" : "login", response);
+    await kept;
   }
 }
 

@@ -87,6 +87,38 @@ test("a server that refuses each new session at once is not asked for ever", asy
   expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
 });
 
+test("a refused renewal leaves the user a way back", async () => {
+  const { entrance, server } = await start();
+  server.expireSessions();
+  server.fail("authentication/login", { status: 500 });
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
+  entrance.messages.closeBox("reconnect");
+  await vi.advanceTimersByTimeAsync(0);
+  expect(entrance.session.isLoggedIn).toBe(true);
+  expect(entrance.mask.isBlocking).toBe(false);
+});
+
+test("who closed the question about a lost connection is asked again, or let in again", async () => {
+  const { ask, entrance, server } = await start();
+  server.goDark();
+  await vi.advanceTimersByTimeAsync(30_000);
+  entrance.messages.closeBox();
+  server.goLight();
+  server.expireSessions();
+  expect(await ask()).toMatchObject({ reason: "session" });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(entrance.session.isLoggedIn).toBe(true);
+});
+
+test("a request that comes after the logout signs nobody in", async () => {
+  const { ask, count, entrance } = await start();
+  entrance.session.logout({ isFromUser: true });
+  await ask();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(count("authentication/login")).toBe(0);
+});
+
 test("after a loss without stored credentials, a sign-in by hand is kept alive again", async () => {
   const { client, count, entrance, server } = await start();
   await entrance.credentials.forget();
@@ -107,14 +139,14 @@ test("an answer that comes after the logout is nobody's", async () => {
   const { ask, entrance, server } = await start();
   server.delay("user", 1000);
   const answer = ask();
-  await entrance.session.logout({ isFromUser: true });
+  entrance.session.logout({ isFromUser: true });
   await vi.advanceTimersByTimeAsync(1000);
   expect(await answer).toMatchObject({ ok: false, reason: "replaced", message: "" });
 });
 
 test("logging out ends the automatic sign-in", async () => {
   const { device, entrance, server } = await start();
-  await entrance.session.logout({ isFromUser: true });
+  entrance.session.logout({ isFromUser: true });
   expect(entrance.viewport.active).toBe("login");
   const { client } = await openClient({ device, server });
   expect(client.entrance.viewport.active).toBe("login");

@@ -5,7 +5,7 @@ import type { Messages } from "../ui/Messages.ts";
 import type { BiometricGate } from "./BiometricGate.ts";
 import type { Connection, LostSession } from "./Connection.ts";
 import type { CredentialStore } from "./Credentials.ts";
-import { KEEP_ALIVE_INTERVAL_MS, type KeepAlive } from "./KeepAlive.ts";
+import { KEEP_ALIVE_INTERVAL_MS, KeepAlive } from "./KeepAlive.ts";
 import type { Server } from "./Server.ts";
 import type { Session, SignIn } from "./Session.ts";
 import type { UserStore } from "./User.ts";
@@ -16,7 +16,6 @@ interface GuardParts {
   readonly connection: Connection;
   readonly credentials: CredentialStore;
   readonly device: Device;
-  readonly keepAlive: KeepAlive;
   readonly mask: LoadMask;
   readonly messages: Messages;
   readonly server: Server;
@@ -29,6 +28,7 @@ interface GuardParts {
 /** Watches over the session: keeps it alive, renews it, and asks the user when both fail. */
 export class SessionGuard {
   readonly #parts: GuardParts;
+  readonly #keepAlive: KeepAlive;
   #isSuspended = false;
   #renewal: Promise<void> | undefined;
   /** Somebody lost work with the session and is to be told that it is back. */
@@ -40,6 +40,7 @@ export class SessionGuard {
   constructor(parts: GuardParts) {
     this.#parts = parts;
     const { connection, device, session } = parts;
+    this.#keepAlive = new KeepAlive(connection);
     connection.onSessionLost = (lost) => this.#onSessionLost(lost);
     session.events.on("login", () => void this.check());
     device.life.on("pause", () => {
@@ -84,28 +85,29 @@ export class SessionGuard {
   async #onResume(): Promise<void> {
     this.#isSuspended = false;
     this.#renewals = 0;
-    if (this.#parts.viewport.active === "home" && this.#parts.connection.instanceId !== "") {
-      await this.#feelPulse();
-    }
+    const { biometrics, connection, viewport } = this.#parts;
+    await biometrics.checkAgain();
+    if (viewport.active === "home" && connection.instanceId !== "") await this.#feelPulse();
   }
 
   async #feelPulse(): Promise<void> {
     if (this.#renewal !== undefined) return this.#renewal;
-    const { connection, keepAlive, messages, session } = this.#parts;
+    const { connection, messages, session } = this.#parts;
     const { instanceId } = connection;
-    const pulse = await keepAlive.checkHeartbeat();
+    const pulse = await this.#keepAlive.checkHeartbeat();
     if (instanceId !== connection.instanceId || this.#isSuspended) return;
     if (pulse === "unknown") return this.#renew();
-    if (pulse === "silent") return this.#showLostConnectionBox();
+    if (pulse === "silent") return void this.#askHowToGoOn();
     this.#renewals = 0;
     session.resume();
     if (this.#isBoxOpen) messages.closeBox();
   }
 
   #onSessionLost({ instanceId, isQuiet }: LostSession): void {
-    const { connection, session } = this.#parts;
+    const { connection, viewport } = this.#parts;
     // Requests of a session that has been replaced meanwhile tell nothing new.
-    if (instanceId !== connection.instanceId || !session.isLoggedIn) return;
+    if (instanceId === "" || instanceId !== connection.instanceId) return;
+    if (viewport.active !== "home") return;
     this.#owesNotice ||= !isQuiet;
     void this.#renew();
   }
@@ -124,16 +126,18 @@ export class SessionGuard {
     const signIn: SignIn = this.#renewals > 1 ? { ok: false } : await this.signInAgain();
     const owesNotice = this.#owesNotice;
     this.#owesNotice = false;
-    if (!signIn.ok) return this.#showLostConnectionBox();
-    if (owesNotice) {
+    if (!signIn.ok) {
+      void this.#askHowToGoOn();
+    } else if (owesNotice) {
       void messages.alert(texts.RESTORED_CONNECTION, texts.RESTORED_CONNECTION_NOTIFICATION);
     }
   }
 
-  async #showLostConnectionBox(): Promise<void> {
+  /** Nobody waits for the answer: what lost the connection is over, and a new try is its own. */
+  async #askHowToGoOn(): Promise<void> {
     const { messages, session, store, texts, viewport } = this.#parts;
     if (viewport.active === "login" || viewport.isOfflineMode || this.#isBoxOpen) return;
-    await session.logout({ isFromUser: false });
+    session.logout({ isFromUser: false });
     const reconnect = { id: "reconnect", text: texts.RECONNECT };
     this.#isBoxOpen = true;
     const answer = await messages.ask(texts.LOST_CONNECTION, texts.LOST_CONNECTION_INSTRUCTION, [

@@ -22,8 +22,10 @@ export interface Federation {
   readonly issuerBaseUrl: string;
 }
 
+/** Throws for what is no address of a web page: any other could run as a part of the client. */
 export function signInAddress(params: SingleSignOnParams): string {
   const address = new URL(decodedAddress(params.orvaneAuthenticationServiceUrl));
+  if (!/^https?:$/.test(address.protocol)) throw new Error("The identity service has no web page");
   const persistence = `${params.persistenceLocation}:${params.persistencePort}`;
   address.searchParams.append(params.dataSetKeyName, params.dataSetId);
   address.searchParams.append(params.requestedUrlKeyName, params.callbackUrl);

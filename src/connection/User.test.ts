@@ -19,15 +19,13 @@ test.each([
   });
 });
 
-test("the record is kept without its session, and a layout mode in words is none", async () => {
+test("the record is kept, and a layout mode in words is none", async () => {
   const device = newDevice();
   const store = await UserStore.open(device);
-  store.user.instanceId = "session";
   await store.save();
   const id = device.texts.getItem("userInfoKey");
   const kept = device.texts.getItem(`userInfoKey-${id}`) ?? "";
   expect(JSON.parse(kept)).toMatchObject({ rememberMe: true, layoutMode: 0 });
-  expect(kept).not.toContain("instanceId");
 
   device.texts.setItem(`userInfoKey-${id}`, kept.replace('"layoutMode":0', '"layoutMode":"1"'));
   const again = await UserStore.open(device);

@@ -1,16 +1,5 @@
-import { Events } from "../core/Events.ts";
 import { log } from "../core/log.ts";
-import {
-  field,
-  flag,
-  json,
-  number,
-  recordOf,
-  type Saved,
-  text,
-  unsaved,
-  type ValuesOf,
-} from "../core/records.ts";
+import { field, flag, json, number, recordOf, text } from "../core/records.ts";
 import { Shelf } from "../core/Shelf.ts";
 import type { Device } from "../device/Device.ts";
 
@@ -19,8 +8,8 @@ export type LayoutMode = (typeof LAYOUT_MODE)[keyof typeof LAYOUT_MODE];
 
 /** What is remembered of one data set of one server. */
 export interface ServerSettingsEntry {
-  readonly cssPath?: string;
-  readonly loginFederationSupport?: string;
+  readonly cssPath?: string | undefined;
+  readonly loginFederationSupport?: string | undefined;
   readonly lastLoginType?: "classic" | "federated";
 }
 
@@ -40,7 +29,6 @@ export class User extends recordOf({
   userCredentialsStored: flag(),
   rememberMe: flag(),
   serverURL: text(),
-  instanceId: unsaved(text()),
   unexploredAreas: json<UnexploredAreas>(),
   useGlobalFilters: flag(true),
   showGlobalFilterPrompt: flag(true),
@@ -49,41 +37,33 @@ export class User extends recordOf({
   ),
 }) {}
 
-type UserValues = ValuesOf<typeof User.fields>;
-
 const AREAS = ["home", "dashboard", "filters", "kman", "location", "scrollPan"];
 
 /** Keeps the one user record of this device. Nothing is written before somebody saves. */
 export class UserStore {
-  readonly events = new Events<{ userinfoupdated: [User, Saved<UserValues>] }>();
   readonly user: User;
-  /** There was no record yet: the client runs here for the first time. */
-  readonly isNew: boolean;
   readonly #shelf: Shelf;
   readonly #device: Device;
 
-  private constructor(device: Device, shelf: Shelf, user: User, isNew: boolean) {
+  private constructor(device: Device, shelf: Shelf, user: User) {
     this.#device = device;
     this.#shelf = shelf;
     this.user = user;
-    this.isNew = isNew;
   }
 
   static async open(device: Device): Promise<UserStore> {
     const shelf = new Shelf(device.texts, "userInfoKey");
     const [kept] = shelf.read();
     const user = kept ? new User(kept.saved, kept.recordId) : await firstUser(device);
-    return new UserStore(device, shelf, user, !kept);
+    return new UserStore(device, shelf, user);
   }
 
   /** Writes the record; the server's address also to where it outlives cleared texts. */
   async save(): Promise<void> {
+    const { serverURL, serverIndex } = this.user;
     try {
-      const saved = this.#shelf.write(this.user);
-      if (saved.names.length > 0) this.events.fireEvent("userinfoupdated", this.user, saved);
-      for (const name of ["serverURL", "serverIndex"] as const) {
-        if (saved.names.includes(name)) await this.#device.store.setItem(name, this.user[name]);
-      }
+      this.#shelf.write(this.user);
+      await this.#device.store.change(new Map(Object.entries({ serverURL, serverIndex })));
     } catch (error) {
       log.warn("The user record could not be saved", error);
     }

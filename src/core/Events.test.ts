@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { Events } from "./Events.ts";
 
-test("listeners run in their order until one vetoes, and none after its end", () => {
+test("all listeners run in their order, none after its end, and each may veto", () => {
   const events = new Events<{ told: [number] }>();
   const heard: string[] = [];
   const ended = new AbortController();
@@ -15,5 +15,5 @@ test("listeners run in their order until one vetoes, and none after its end", ()
   remove();
   ended.abort();
   events.fireEvent("told", 2);
-  expect(heard).toEqual(["first 1", "once 1", "last 1", "first 3"]);
+  expect(heard).toEqual(["first 1", "once 1", "last 1", "first 3", "last 3"]);
 });

@@ -1,12 +1,9 @@
-import type { Saved } from "./records.ts";
-
 /** Text storage of the page, such as local web storage. */
-export type TextStorage = Pick<Storage, "getItem" | "setItem" | "removeItem">;
+export type TextStorage = Pick<Storage, "getItem" | "setItem">;
 
-interface Keepable<Values> {
+interface Keepable {
   readonly recordId: string;
-  toSaved(): Partial<Values>;
-  commit(): Saved<Values>;
+  toSaved(): object;
 }
 
 /**
@@ -30,13 +27,12 @@ export class Shelf {
     });
   }
 
-  /** Keeps a record and tells what had changed. Throws, and leaves it uncommitted, when it can't. */
-  write<Values>(record: Keepable<Values>): Saved<Values> {
+  /** Throws when the storage is full or closed. */
+  write(record: Keepable): void {
     const { recordId } = record;
     this.#storage.setItem(`${this.#name}-${recordId}`, JSON.stringify(record.toSaved()));
     const ids = this.#ids();
     if (!ids.includes(recordId)) this.#storage.setItem(this.#name, [...ids, recordId].join(","));
-    return record.commit();
   }
 
   #ids(): string[] {

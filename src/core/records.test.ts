@@ -21,7 +21,6 @@ function textStorage() {
     kept,
     getItem: (key: string) => kept.get(key) ?? null,
     setItem: (key: string, value: string) => void kept.set(key, value),
-    removeItem: (key: string) => void kept.delete(key),
   };
 }
 
@@ -42,32 +41,18 @@ test("readers follow a field, computed ones too", () => {
   expect(greetings).toEqual(["Hello Ada", "Hello Grace"]);
 });
 
-test("a save tells what changed, from the values of the save before", () => {
+test("a store keeps the saved fields, and a damaged record does not hide the others", () => {
   const storage = textStorage();
   const shelf = new Shelf(storage, "people");
-  const person = new Person({ name: "Ada" }, "1");
-  person.name = "Grace";
-  person.name = "Edith";
-  person.key = "secret";
-  expect(shelf.write(person)).toEqual({ names: ["name", "key"], before: { name: "Ada", key: "" } });
-  expect(shelf.write(person).names).toEqual([]);
-  expect(storage.kept.get("people")).toBe("1");
-  expect(storage.kept.get("people-1")).toBe('{"name":"Edith","isTall":false,"size":0}');
-});
-
-test("a damaged record does not hide the others, and a failed write leaves the change unsaved", () => {
-  const storage = textStorage();
-  const shelf = new Shelf(storage, "people");
-  shelf.write(new Person({ name: "Ada" }, "1"));
-  const person = new Person({}, "2");
+  const person = new Person({ name: "Ada", key: "secret" }, "1");
   shelf.write(person);
-  storage.kept.set("people-1", "{");
-  expect(shelf.read().map(({ recordId }) => recordId)).toEqual(["2"]);
+  shelf.write(new Person({ name: "Grace" }, "2"));
+  shelf.write(person);
+  expect(storage.kept.get("people")).toBe("1,2");
+  expect(storage.kept.get("people-1")).toBe('{"name":"Ada","isTall":false,"size":0}');
 
-  person.name = "Grace";
-  storage.setItem = () => {
-    throw new Error("full");
-  };
-  expect(() => shelf.write(person)).toThrow("full");
-  expect(person.commit().names).toEqual(["name"]);
+  storage.kept.set("people-1", "{");
+  expect(shelf.read()).toEqual([
+    { recordId: "2", saved: expect.objectContaining({ name: "Grace" }) },
+  ]);
 });

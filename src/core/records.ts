@@ -9,7 +9,7 @@ export interface Field<Value> {
 }
 
 export type Fields = { readonly [name: string]: Field<unknown> };
-export type ValuesOf<Declared extends Fields> = {
+type ValuesOf<Declared extends Fields> = {
   -readonly [Name in keyof Declared]: Declared[Name] extends Field<infer Value> ? Value : never;
 };
 
@@ -39,13 +39,6 @@ export function unsaved<Value>(kept: Field<Value>): Field<Value> {
   return { ...kept, isSaved: false };
 }
 
-/** What a record tells of itself after some of its fields were saved. */
-export interface Saved<Values> {
-  readonly names: readonly (keyof Values)[];
-  /** The values at the save before. */
-  readonly before: Partial<Values>;
-}
-
 interface RecordMethods<Values> {
   /** Names this record among others of its kind, for as long as it exists. */
   readonly recordId: string;
@@ -53,20 +46,16 @@ interface RecordMethods<Values> {
   set<Name extends keyof Values>(name: Name, value: Values[Name]): void;
   /** Takes over all declared fields that an outside object holds, each converted; leaves the others. */
   merge(given: object): void;
-  /** Takes the current values as saved and tells what had changed. */
-  commit(): Saved<Values>;
   /** The fields that a store keeps, as JSON values. */
   toSaved(): Partial<Values>;
 }
 
-export type RecordOf<Declared extends Fields> = ValuesOf<Declared> &
-  RecordMethods<ValuesOf<Declared>>;
+type RecordOf<Declared extends Fields> = ValuesOf<Declared> & RecordMethods<ValuesOf<Declared>>;
 
-export interface RecordClass<Declared extends Fields> {
-  new (given?: object, recordId?: string): RecordOf<Declared>;
-  /** The declared fields, which can be read without a record. */
-  readonly fields: Declared;
-}
+type RecordClass<Declared extends Fields> = new (
+  given?: object,
+  recordId?: string,
+) => RecordOf<Declared>;
 
 /**
  * A class whose instances hold the declared fields as observable properties. Extend it by what can
@@ -77,10 +66,8 @@ export function recordOf<Declared extends Fields>(fields: Declared): RecordClass
   const names = Object.keys(fields) as (keyof Values & string)[];
 
   class Record implements RecordMethods<Values> {
-    static readonly fields = fields;
     readonly recordId: string;
     readonly #values: Values;
-    #before: Partial<Values> = {};
 
     constructor(given: object = {}, recordId = uuid()) {
       this.recordId = recordId;
@@ -95,9 +82,6 @@ export function recordOf<Declared extends Fields>(fields: Declared): RecordClass
     }
 
     set<Name extends keyof Values>(name: Name, value: Values[Name]): void {
-      const current = this.#values[name];
-      if (Object.is(current, value)) return;
-      if (!(name in this.#before)) this.#before[name] = current;
       this.#values[name] = value;
     }
 
@@ -107,12 +91,6 @@ export function recordOf<Declared extends Fields>(fields: Declared): RecordClass
           if (name in given) this.set(name, convert(name, valueIn(given, name)));
         }
       });
-    }
-
-    commit(): Saved<Values> {
-      const before = this.#before;
-      this.#before = {};
-      return { names: Object.keys(before) as (keyof Values)[], before };
     }
 
     toSaved(): Partial<Values> {

@@ -37,7 +37,7 @@ export interface Device {
   describeSystem(): Promise<SystemDescription>;
 }
 
-export interface AppInformation {
+interface AppInformation {
   readonly version: string;
   readonly build: string;
   /** Where the organisation wants to be written to when something goes wrong; may be empty. */
@@ -92,7 +92,7 @@ export interface Page {
   readonly moved: Events<{ moved: [] }>;
 }
 
-export type BiometricFailure = "notEnrolled" | "noHardware" | "noSystemSupport" | "dismissed" | "";
+type BiometricFailure = "notEnrolled" | "noHardware" | "noSystemSupport" | "dismissed" | "";
 
 export interface BiometricPrompt {
   /** Undefined when biometrics can be used. */

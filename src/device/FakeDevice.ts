@@ -86,10 +86,6 @@ class FakeTexts {
     this.#texts.set(key, text);
   }
 
-  removeItem(key: string): void {
-    this.#texts.delete(key);
-  }
-
   /** Everything that is kept, to be searched for what must not be there. */
   get all(): string {
     return JSON.stringify([...this.#texts]);

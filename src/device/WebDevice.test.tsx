@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { webDevice } from "./WebDevice.ts";
 
 test("several values are changed at once, and found by how their keys begin", async () => {
@@ -22,4 +22,18 @@ test("several values are changed at once, and found by how their keys begin", as
   await store.change(new Map([["test-a", undefined]]));
   expect(await store.keys("test-")).toEqual(["test-b"]);
   expect(await store.getItem("test-b")).toEqual({ text: "two" });
+});
+
+test("prescribed settings are given once for each change, and not kept", async () => {
+  const answers = ["sesame", "sesame", "other"].map((password) =>
+    Response.json({ loginSettings: { password } }),
+  );
+  vi.stubGlobal("fetch", async () => answers.shift());
+  const { managedSettings } = webDevice();
+  expect(await managedSettings.read()).toEqual({ password: "sesame" });
+  await managedSettings.applied();
+  expect(await managedSettings.read()).toBeUndefined();
+  expect(JSON.stringify(localStorage)).not.toContain("sesame");
+  expect(await managedSettings.read()).toEqual({ password: "other" });
+  vi.unstubAllGlobals();
 });

@@ -154,20 +154,33 @@ function managedSettings(): ManagedSettings {
       try {
         const response = await fetch("managed-settings.json", { cache: "no-store" });
         found = response.ok ? await response.text() : "";
-        if (found === "" || found === localStorage.getItem(appliedKey)) return undefined;
+        if (found === "" || fingerprint(found) === localStorage.getItem(appliedKey)) {
+          return undefined;
+        }
         return JSON.parse(found).loginSettings;
       } catch {
         return undefined;
       }
     },
     async applied() {
-      localStorage.setItem(appliedKey, found);
+      localStorage.setItem(appliedKey, fingerprint(found));
     },
   };
 }
 
+/** Tells texts apart without keeping them: settings may hold a password. */
+function fingerprint(text: string): string {
+  let mixed = 0;
+  for (let index = 0; index < text.length; index++) {
+    mixed = (Math.imul(mixed, 31) + text.charCodeAt(index)) | 0;
+  }
+  return String(mixed);
+}
+
 function openSignInWindow(): SignInWindow {
   const opened = window.open("about:blank", "_blank", "popup,width=480,height=720");
+  // The service's page has no business with the client's.
+  if (opened) opened.opener = null;
   return {
     close: () => opened?.close(),
     visit: (address, returnTo) =>

@@ -118,7 +118,7 @@ test("no secret of a sign-in, a new password or a shared dashboard is kept", asy
     newPasswordRepeated: "n3w & secret",
   });
   expect(await password?.submit()).toBe(true);
-  entrance.connection.http.onExchange({
+  entrance.connection.onExchange({
     request: { address: SERVER, body: new URLSearchParams({ action: "share", layout: "{}" }) },
     answer: { status: 200, isOk: true, text: '{"message":"share-key-1"}' },
   });
@@ -131,7 +131,9 @@ test("no secret of a sign-in, a new password or a shared dashboard is kept", asy
   expect(text).toContain('"action":"changePassword"');
   expect(text).toContain("&secure");
   expect(text).not.toMatch(/n3w|share-key|"password"|instanceId/);
-  expect(text).not.toContain(entrance.user.instanceId);
+  // It would fill the log within two hours.
+  expect(text).not.toContain("testSession");
+  expect(text).not.toContain(entrance.connection.instanceId);
 });
 
 test("no secret of a single sign-on is kept", async () => {
@@ -152,7 +154,7 @@ test("no secret of a single sign-on is kept", async () => {
   const { searchParams } = returned;
   expect(text).toContain("Returned to");
   expect(text).not.toContain(searchParams.get("otp"));
-  expect(text).not.toContain(entrance.user.instanceId);
+  expect(text).not.toContain(entrance.connection.instanceId);
   expect(text).not.toMatch(/federatedUserInfo|singleSignOnParams/);
 });
 

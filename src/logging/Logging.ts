@@ -38,7 +38,7 @@ export class Logging {
     captureConsole(this.#captureConsole, signal);
     device.errors.on("uncaught", (error) => this.#captureValues("ERROR", [error]), signal);
     device.life.on("pause", () => void this.#log.save(), signal);
-    connection.http.onExchange = this.#captureExchange;
+    connection.onExchange = this.#captureExchange;
     server.events.once("settingsloaded", (settings) => void this.#clean(settings));
   }
 

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { DATA_SET } from "../../sample-server/dataSets.ts";
 import { SampleServer } from "../../sample-server/SampleServer.ts";
 import { openClient, SERVER, startClient } from "../../tests/startClient.ts";
+import type { BiometricPrompt } from "../device/Device.ts";
 import { FakeDevice } from "../device/FakeDevice.ts";
 
 /** A device with no server stored and none prescribed. */
@@ -59,7 +60,7 @@ test.each([
   server.fail("authentication/servers", fail);
   login.address = SERVER;
   await login.serverUrlEntered();
-  expect(entrance.server.status).toBe("failed");
+  expect(entrance.server.hasFailed).toBe(true);
   expect(entrance.mask.isBlocking).toBe(false);
   await login.onServerRefreshTapped();
   expect(entrance.server.status).toBe("ready");
@@ -148,8 +149,8 @@ test("a user who stays logged in needs no password, and leaves none behind", asy
   expect(again.client.entrance.viewport.active).toBe("home");
   expect(server.requestsFor("authentication/login")).toHaveLength(2);
 
-  await client.entrance.session.logout({ isFromUser: true });
-  await again.client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logout({ isFromUser: true });
+  again.client.entrance.session.logout({ isFromUser: true });
   const later = await openClient({ device, server });
   expect(later.client.entrance.viewport.active).toBe("login");
   expect(later.client.login).toMatchObject({ userName: "demo", password: "", rememberMe: false });
@@ -160,12 +161,21 @@ test("a user who stays logged in needs no password, and leaves none behind", asy
 test("stored credentials go to no other server", async () => {
   const { device, server } = await startClient();
   const { client } = await openClient({ device, server });
-  await client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logout({ isFromUser: true });
   client.login.address = "https://elsewhere.test/server";
   await client.login.serverUrlEntered();
   server.forgetRequests();
   await client.login.loginButtonTapped();
   expect(server.requestsFor("authentication/login")).toHaveLength(0);
+});
+
+test("after a lost connection, another server learns nothing of the session", async () => {
+  const { client, server } = await startClient();
+  client.entrance.session.logout({ isFromUser: false });
+  server.forgetRequests();
+  client.login.address = "https://elsewhere.test/server";
+  await client.login.serverUrlEntered();
+  expect(server.requestsFor("authentication/servers")[0]?.headers.instanceid).toBe("");
 });
 
 test("without a place for secrets the password lives as long as the page", async () => {
@@ -207,6 +217,28 @@ test("an automatic sign-in waits for a slow theme four seconds at most", async (
   await client.entered;
   expect(client.entrance.viewport.active).toBe("home");
   vi.useRealTimers();
+});
+
+test("an automatic sign-in is not tried at a server that does not answer", async () => {
+  const { device, server } = await startClient();
+  vi.useFakeTimers();
+  server.delay("*", 1_000_000);
+  const opening = openClient({ device, server });
+  await vi.advanceTimersByTimeAsync(11_000);
+  const { client } = await opening;
+  expect(client.login.page).toBe("loginSettingsPage");
+  expect(client.entrance.mask.isBlocking).toBe(false);
+  expect(server.requestsFor("authentication/login")).toHaveLength(1);
+  vi.useRealTimers();
+});
+
+test("an address that runs code is no identity service", async () => {
+  const { device, login, server } = await openLogin(DATA_SET.singleSignOn);
+  const singleSignOnParams = { orvaneAuthenticationServiceUrl: "javascript:alert(1)//" };
+  server.fail("authentication/singleSignOn", { status: 200, body: { singleSignOnParams } });
+  device.signInAt = vi.fn();
+  await login.sSOLoginButtonTapped();
+  expect(device.signInAt).not.toHaveBeenCalled();
 });
 
 test("single sign-on accepts only the agreed return address", async () => {
@@ -256,6 +288,25 @@ test.each([
   Object.assign(client.login, { userName: "demo", password: "demo" });
   await client.login.loginButtonTapped();
   expect(client.entrance.session.isLoggedIn).toBe(!isRefused);
+});
+
+test("a finger that is enrolled meanwhile opens the way, and is asked for at the next start", async () => {
+  const { device, server } = await startClient();
+  server.changeDataSet(0, { styleSettings: { biometricLogin: "required" } });
+  const check = vi.fn<BiometricPrompt["check"]>().mockResolvedValueOnce("notEnrolled");
+  const prompt = vi.fn<BiometricPrompt["prompt"]>();
+  device.biometrics = { check, prompt };
+  const { client } = await openClient({ device, server });
+  expect(client.entrance.viewport.active).toBe("login");
+  await client.login.loginButtonTapped();
+  expect(client.entrance.session.isLoggedIn).toBe(false);
+
+  device.life.fireEvent("resume");
+  await vi.waitFor(() => expect(client.login.canRemember).toBe(false));
+  await client.login.loginButtonTapped();
+  expect(prompt).toHaveBeenCalledOnce();
+  expect(client.entrance.session.isLoggedIn).toBe(true);
+  expect(client.entrance.user.rememberMe).toBe(false);
 });
 
 test("a rooted device is turned away where the data set says so", async () => {

@@ -1,5 +1,4 @@
 import { makeAutoObservable } from "mobx";
-import type { Failure } from "../connection/Connection.ts";
 import type { Credentials } from "../connection/Credentials.ts";
 import type { Entrance } from "../connection/Entrance.ts";
 import type { StyleSettings } from "../connection/Server.ts";
@@ -18,8 +17,6 @@ export class Login {
   readonly #entrance: Entrance;
   /** Settles when the data set's rules for devices are in force. */
   #policy = Promise.resolve();
-  /** Settles when the server of the last visit has told its data sets, or has not answered. */
-  #connected = Promise.resolve();
   page: LoginPage = "mainLoginPage";
   /** What stands in the field for the server's address. */
   address = "";
@@ -55,12 +52,12 @@ export class Login {
       viewport.show("login");
       return this.showSettingsDialog();
     }
-    this.#connected = server.connect(user.serverURL);
+    const connected = server.connect(user.serverURL);
     const isAutomatic = user.rememberMe && user.userCredentialsStored && !isFirstLogin;
     if (isAutomatic && (await this.#signInAutomatically())) return;
     viewport.show("login");
-    await this.#connected;
-    if (server.status === "failed") this.showSettingsDialog();
+    await connected;
+    if (server.hasFailed) this.showSettingsDialog();
   }
 
   /** The data set lets people in by name and password. */
@@ -75,7 +72,7 @@ export class Login {
 
   /** A fingerprint or face that is asked for each time allows no automatic sign-in. */
   get canRemember(): boolean {
-    return !this.#entrance.biometrics.isInForce;
+    return this.#entrance.biometrics.state === "open";
   }
 
   get #federation(): string {
@@ -98,6 +95,12 @@ export class Login {
     if (this.address !== server.address) await this.#wait(server.connect(this.address));
   }
 
+  /** Goes on to the sign-in, unless the typed address turns out to lead nowhere. */
+  async locationOkButtonTapped(): Promise<void> {
+    await this.serverUrlEntered();
+    if (this.#entrance.server.status === "ready") this.showLoginPage();
+  }
+
   async onServerRefreshTapped(): Promise<void> {
     await this.#wait(this.#entrance.server.connect(this.address));
   }
@@ -108,7 +111,7 @@ export class Login {
 
   async loginButtonTapped(): Promise<void> {
     const { biometrics, messages, server, session, texts } = this.#entrance;
-    await this.#wait(this.#connected);
+    await this.#wait(server.connected.then(() => this.#policy));
     if (server.index === undefined || server.index < 0) return this.showSettingsDialog();
     this.userName = this.userName.trim();
     const credentials = await this.#credentials();
@@ -160,37 +163,36 @@ export class Login {
 
   /** True once the user is in, or was taken elsewhere to get in. */
   async #signInAutomatically(): Promise<boolean> {
-    const { guard, mask, texts } = this.#entrance;
+    const { guard, mask, server, texts } = this.#entrance;
     const release = mask.show(texts.LOADING);
     try {
-      await Promise.race([this.#connected, patience()]);
+      await Promise.race([server.connected, patience()]);
+      // Without any answer yet, a sign-in could keep the user waiting for minutes.
+      if (server.status === "asking") await server.connected;
       await this.#policy;
+      if (server.status === "silent" || this.isRefused || !this.canRemember) return false;
       log.debug("Attempting reconnection from initLogin.");
-      return !this.isRefused && this.#conclude(await guard.signInAgain());
+      return this.#conclude(await guard.signInAgain());
     } finally {
       release();
     }
   }
 
   #conclude(signIn: SignIn): boolean {
+    const { messages, texts } = this.#entrance;
     if (signIn.ok) this.#keepChoices();
-    else if (signIn.failure) this.#report(signIn.failure);
+    else if (signIn.failure && signIn.failure.reason !== "replaced") {
+      void messages.alert("", describeRefusal(signIn.failure, texts));
+    }
     return signIn.ok;
   }
 
   #keepChoices(): void {
-    const { biometrics, store, user } = this.#entrance;
+    const { store, user } = this.#entrance;
     this.password = "";
     this.hasStoredPassword = true;
-    user.rememberMe = this.rememberMe && !biometrics.isInForce;
+    user.rememberMe = this.rememberMe && this.canRemember;
     void store.save();
-  }
-
-  #report(failure: Failure): void {
-    const { messages, texts, viewport } = this.#entrance;
-    // At the start, a server that can't be reached has the settings page say so.
-    if (viewport.active === "starting" && failure.reason === "network") return;
-    void messages.alert("", describeRefusal(failure, texts));
   }
 
   async #credentials(): Promise<Credentials | undefined> {

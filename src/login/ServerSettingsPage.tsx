@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import type { FormEvent } from "react";
+import type { FormEvent, KeyboardEvent } from "react";
 import type { Entrance } from "../connection/Entrance.ts";
 import { languageOptions } from "../text/texts.ts";
 import { Button } from "../ui/Button.tsx";
@@ -20,8 +20,11 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
   const isReady = server.status === "ready";
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (isReady && login.address === server.address) login.showLoginPage();
-    else void login.serverUrlEntered();
+    void login.locationOkButtonTapped();
+  };
+  // A form whose button is disabled leaves the Enter key without effect.
+  const connectOnEnter = ({ key }: KeyboardEvent) => {
+    if (key === "Enter" && !isReady) void login.onServerRefreshTapped();
   };
   return (
     <main className="login-page">
@@ -35,7 +38,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
           onChange={login.onLanguageChanged}
         />
         <h1 className="enter-location-title">{texts.ENTER_LOCATION}</h1>
-        {server.status === "failed" && (
+        {server.hasFailed && (
           <p role="alert" className="login-location-error" data-item-id="locationErrorLabel">
             {texts.SERVER_UNABLE_TO_RESPOND}
           </p>
@@ -43,7 +46,6 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
         <TextField
           className="popup-textfield"
           data-item-id="serverURL"
-          type="text"
           inputMode="url"
           name="serverURL"
           label={texts.URL}
@@ -51,8 +53,9 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
           onChange={(text) => {
             login.address = text;
           }}
-          onBlur={() => void login.serverUrlEntered()}
-          aria-invalid={server.status === "failed"}
+          onKeyDown={connectOnEnter}
+          // The mask gives the focus back to where it is by then, not to where it comes from.
+          onBlur={() => setTimeout(login.serverUrlEntered)}
           autoCapitalize="none"
           autoCorrect="off"
           spellCheck={false}

@@ -5,6 +5,7 @@ import type { Texts } from "../text/texts.ts";
 /** Tells the user why the server did not let him or her in. */
 export function describeRefusal({ status, message, data }: Failure, texts: Texts): string {
   if (status === 500) return texts.IDS_UNEXPECTED_ERROR;
+  if (status === 0) return texts.SERVER_CONNECTION_FAILURE;
   if (status !== 401) return message || texts.SERVER_CONNECTION_FAILURE;
   const { error, errorMessage } = (data ?? {}) as { error?: unknown; errorMessage?: unknown };
   if (isTextOf("IDS_ERR_PASSWORD_NOT_FOUND", error) || isTextOf("USER_NOT_FOUND", error)) {

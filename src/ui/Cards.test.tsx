@@ -3,7 +3,7 @@ import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { Card, Cards } from "./Cards.tsx";
 
-test("a hidden card keeps its content and scroll position, out of reach", async () => {
+test("a hidden card keeps its content and scroll position, out of reach, and hands on the focus", async () => {
   const cards = (shown: string) => (
     <div style={{ height: 100 }}>
       <Cards shown={shown} slide="left">
@@ -21,8 +21,10 @@ test("a hidden card keeps its content and scroll position, out of reach", async 
   const list = row.element().parentElement;
   list?.scrollTo(0, 300);
 
+  row.element().focus();
   await rerender(cards("detail"));
   await expect.element(row).not.toBeVisible();
+  await expect.element(page.getByText("Detail")).toHaveFocus();
   row.element().focus();
   await expect.element(row).not.toHaveFocus();
 

@@ -1,4 +1,11 @@
-import { createContext, type ReactNode, useContext, useState } from "react";
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { classNames } from "./classNames.ts";
 import "./cards.css";
 
@@ -34,9 +41,16 @@ export function Card(props: { name: string; className?: string; children?: React
   const { name, className, children } = props;
   const { shown, before, slide } = useContext(ChangeContext);
   const isShown = name === shown;
+  const card = useRef<HTMLDivElement>(null);
+  // Keyboards and screen readers go on from the new page, not from the top of the document.
+  useLayoutEffect(() => {
+    if (isShown && before && isFocusLost()) card.current?.focus({ preventScroll: true });
+  }, [isShown, before]);
   const moves = slide && (isShown || name === before);
   return (
     <div
+      ref={card}
+      tabIndex={-1}
       className={classNames(
         "card",
         !isShown && "card-hidden",
@@ -49,4 +63,9 @@ export function Card(props: { name: string; className?: string; children?: React
       {children}
     </div>
   );
+}
+
+function isFocusLost(): boolean {
+  const { activeElement, body } = document;
+  return activeElement === body || activeElement?.closest("[inert]") != null;
 }

@@ -13,14 +13,3 @@ test("the mask stays until its last holder is done and shows the newest text", (
   releaseFirst();
   expect(mask.isBlocking).toBe(false);
 });
-
-test("an invisible hold blocks without a sign, and never hides a visible one", () => {
-  const mask = new LoadMask();
-  const release = mask.show("", { invisible: true });
-  expect([mask.isBlocking, mask.isVisible]).toEqual([true, false]);
-
-  mask.show("Loading");
-  expect(mask.isVisible).toBe(true);
-  release();
-  expect(mask.text).toBe("Loading");
-});

@@ -1,5 +1,4 @@
 import { observer } from "mobx-react-lite";
-import { classNames } from "./classNames.ts";
 import { Modal } from "./floating/Modal.tsx";
 import { LoadingDots } from "./LoadingDots.tsx";
 import type { LoadMask } from "./LoadMask.ts";
@@ -8,9 +7,11 @@ import "./load-mask.css";
 export const LoadMaskView = observer(function LoadMaskView({ mask }: { mask: LoadMask }) {
   if (!mask.isBlocking) return null;
   return (
-    <Modal className={classNames("load-mask", !mask.isVisible && "load-mask-invisible")}>
+    <Modal className="load-mask">
       <div className="load-mask-panel" role="status">
-        <LoadingDots />
+        <div aria-hidden={mask.text !== ""}>
+          <LoadingDots />
+        </div>
         {mask.text && <p>{mask.text}</p>}
       </div>
     </Modal>

@@ -10,13 +10,6 @@ export class FloatingLayers {
     };
   }
 
-  /** Closes the layer on top; tells whether there was one. */
-  closeLast(): boolean {
-    const close = this.#closers.at(-1);
-    close?.();
-    return close !== undefined;
-  }
-
   closeAll(): void {
     for (const close of this.#closers.toReversed()) close();
   }

@@ -93,31 +93,25 @@ test("the load mask keeps keys and taps away, and a message lies above it", asyn
   await vi.waitFor(() => expect(onBeneath).toHaveBeenCalledOnce());
 });
 
-function Menus() {
-  const [open, setOpen] = useState(["Menu", "Submenu"]);
-  return open.map((label) => (
-    <Floating
-      key={label}
-      label={label}
-      onClose={() => setOpen((all) => all.filter((other) => other !== label))}
-    >
-      {label}
-    </Floating>
-  ));
+function Menu() {
+  const [isOpen, setIsOpen] = useState(true);
+  return (
+    isOpen && (
+      <Floating label="Menu" onClose={() => setIsOpen(false)}>
+        Menu
+      </Floating>
+    )
+  );
 }
 
-test("going back closes the floating layer on top only", async () => {
+test("leaving a page closes what floats over it", async () => {
   const layers = new FloatingLayers();
   await render(
     <FloatingLayersProvider value={layers}>
-      <Menus />
+      <Menu />
     </FloatingLayersProvider>,
   );
-  expect(layers.closeLast()).toBe(true);
-  await expect.element(page.getByText("Submenu")).not.toBeInTheDocument();
   await expect.element(page.getByText("Menu")).toBeVisible();
-
   layers.closeAll();
   await expect.element(page.getByText("Menu")).not.toBeInTheDocument();
-  expect(layers.closeLast()).toBe(false);
 });

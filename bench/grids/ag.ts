@@ -1,0 +1,24 @@
+import {
+  ClientSideRowModelModule,
+  createGrid,
+  ModuleRegistry,
+  themeQuartz,
+} from "ag-grid-community";
+import type { makeData, Row } from "./data.ts";
+
+ModuleRegistry.registerModules([ClientSideRowModelModule]);
+
+export function show(element: HTMLElement, { columns, rows }: ReturnType<typeof makeData>): void {
+  createGrid<Row>(element, {
+    theme: themeQuartz,
+    rowHeight: 22,
+    headerHeight: 40,
+    columnDefs: columns.map(({ dataIndex, text }, index) => ({
+      field: dataIndex,
+      headerName: text,
+      width: index === 0 ? 140 : 95,
+      pinned: index === 0 ? "left" : null,
+    })),
+    rowData: [...rows],
+  });
+}

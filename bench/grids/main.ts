@@ -1,0 +1,28 @@
+import { makeData } from "./data.ts";
+
+type Show = (element: HTMLElement, data: ReturnType<typeof makeData>) => void;
+
+/** What the measurement finds in the page, as `gridPage`. */
+export interface GridPage {
+  /** Shows the grid, and gives the milliseconds until its cells are on the screen. */
+  show(): Promise<number>;
+}
+
+const { show }: { show: Show } =
+  location.hash === "#orvane" ? await import("./orvane.tsx") : await import("./ag.ts");
+const data = makeData();
+
+async function showAndWait(): Promise<number> {
+  const element = document.querySelector<HTMLElement>("#grid");
+  if (!element) throw new Error("The page has no place for a grid.");
+  const start = performance.now();
+  show(element, data);
+  while (!element.textContent?.includes("Customer 0001")) await nextFrame();
+  // The frame that holds the cells is over when the one after it begins.
+  await nextFrame();
+  return performance.now() - start;
+}
+
+const nextFrame = () => new Promise(requestAnimationFrame);
+
+Reflect.set(globalThis, "gridPage", { show: showAndWait } satisfies GridPage);
