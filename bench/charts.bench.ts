@@ -87,13 +87,12 @@ async function measure(
   return all;
 }
 
-/** How a screen compares with mere paths, which have as many points but neither axes nor words. */
-function compare(times: ReadonlyMap<string, Times>): string {
+function compare(times: ReadonlyMap<string, Times>, other: string): string {
   const shares = (["first", "again"] as const).map((kind) => {
     const of = (who: string) => median(times.get(who)?.[kind] ?? []);
-    return (of("ours") / of("bare paths")).toFixed(1);
+    return (of("ours") / of(other)).toFixed(1);
   });
-  return `${shares.join(" and ")} times as long as bare paths`;
+  return shares.join(" and ");
 }
 
 function isBehind(times: ReadonlyMap<string, Times>): boolean {
@@ -125,7 +124,9 @@ export async function run(print: (line: string) => void): Promise<void> {
         const figures = [first, again].map((times) => median(times).toFixed(2).padStart(8));
         print(`  ${who.padEnd(12)}${figures.join("")}`);
       }
-      print(`  ours takes ${compare(all)} (aim: 2)`);
+      // Paths alone have neither axes nor words, and words take a browser longer than lines.
+      print(`  ours takes ${compare(all, "bare paths")} times as long as bare paths (aim: 2)`);
+      print(`  and ${compare(all, "and words")} times as long as paths with as many words`);
       if (isBehind(all)) slow.push(scenario);
     }
   } finally {

@@ -5,6 +5,7 @@ import { build, preview } from "vite";
 import { findChromium } from "../tests/chromium.ts";
 import { COLUMNS, ROWS } from "./grids/data.ts";
 import type { GridPage } from "./grids/main.ts";
+import { installPackage } from "./installPackage.ts";
 import { tasksDuring } from "./mainThread.ts";
 import { median } from "./median.ts";
 
@@ -23,6 +24,7 @@ interface Result {
 
 /** A large grid beside that of AG Grid Community: the same rows, sizes and flings in one browser. */
 export async function run(print: (line: string) => void): Promise<void> {
+  installPackage("ag-grid-community");
   const outDir = `${process.cwd()}/node_modules/.cache/grids-${process.pid}`;
   const root = `${import.meta.dirname}/grids`;
   const options = { root, configFile: false, logLevel: "warn", build: { outDir } } as const;
@@ -44,7 +46,7 @@ export async function run(print: (line: string) => void): Promise<void> {
   rmSync(outDir, { recursive: true, force: true });
 
   print(`${ROWS} rows by ${COLUMNS} columns, CPU slowed ${SLOWED} times, median of ${ROUNDS}`);
-  print(`${"".padEnd(30)}${"Orvane".padStart(10)}${"AG Grid".padStart(10)}`);
+  print(`${"(aim: ahead in each)".padEnd(30)}${"Orvane".padStart(10)}${"AG Grid".padStart(10)}`);
   for (const [name, label, unit] of LINES) {
     const values = [results.orvane, results.ag].map((all) => median(all.map((one) => one[name])));
     const texts = values.map((value) => `${value.toFixed(1)}`.padStart(10));
@@ -77,6 +79,10 @@ async function measure(address: string): Promise<Result> {
   const scriptBefore = await readScript(session);
   const tasks = await tasksDuring(session, () => fling(session));
   const script = (await readScript(session)) - scriptBefore;
+  const hasMoved = await page.evaluate(() =>
+    Array.from(document.querySelectorAll("#grid *")).some(({ scrollTop }) => scrollTop > 0),
+  );
+  if (!hasMoved) throw new Error("The grid did not move.");
   await session.send("Emulation.setCPUThrottlingRate", { rate: 1 });
   const after = await readMemory(session);
   await browser.close();

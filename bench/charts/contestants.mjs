@@ -90,6 +90,46 @@ function bare(container, { width, height }, first) {
   return { show, leave: () => svg.remove() };
 }
 
+/** The same with as many words as the axes of a chart have, which change with the data. */
+function worded(container, size, first) {
+  const paths = bare(container, size, first);
+  const svg = container.lastElementChild;
+  const write = (count, place) => {
+    const text = document.createElementNS(svg.namespaceURI, "text");
+    text.setAttribute("font-size", "11");
+    const words = Array.from({ length: count }, (_, index) => {
+      const word = document.createElementNS(svg.namespaceURI, "tspan");
+      const [x, y] = place(index / count);
+      word.setAttribute("x", x);
+      word.setAttribute("y", y);
+      return word;
+    });
+    text.append(...words);
+    svg.append(text);
+    return words;
+  };
+  const { width, height } = size;
+  const along = write(first.kind === "columns" ? 12 : 5, (share) => [share * width, height - 2]);
+  const beside = write(5, (share) => [0, (share + 0.1) * height]);
+  const show = (data) => {
+    along.forEach((word, index) => {
+      word.textContent = data.names[index];
+    });
+    const top = Math.max(...data.series.flat());
+    beside.forEach((word, index) => {
+      word.textContent = String(Math.round((top * (5 - index)) / 5));
+    });
+  };
+  show(first);
+  return {
+    show: (data) => {
+      paths.show(data);
+      show(data);
+    },
+    leave: paths.leave,
+  };
+}
+
 export const contestants = {
   ours: { make: ours, draws: () => true },
   ECharts: { make: theirs, draws: () => true },
@@ -98,4 +138,5 @@ export const contestants = {
     draws: (charts) => charts.every((chart) => chart.data(0).kind === "lines"),
   },
   "bare paths": { make: bare, draws: () => true },
+  "and words": { make: worded, draws: () => true },
 };

@@ -9,7 +9,7 @@ export interface GridPage {
 }
 
 const { show }: { show: Show } =
-  location.hash === "#orvane" ? await import("./orvane.tsx") : await import("./ag.ts");
+  location.hash === "#orvane" ? await import("./orvane.tsx") : await import("./ag.mjs");
 const data = makeData();
 
 async function showAndWait(): Promise<number> {

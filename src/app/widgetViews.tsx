@@ -1,4 +1,5 @@
 import { chartViews } from "../chart-widgets/chartViews.tsx";
+import { GridWidget } from "../grid-widgets/GridWidget.tsx";
 import { ContentPane } from "../widgets/panes/ContentPane.tsx";
 import { ImagePane } from "../widgets/panes/ImagePane.tsx";
 import type { WidgetViews } from "../widgets/widgetViews.ts";
@@ -6,6 +7,7 @@ import type { WidgetViews } from "../widgets/widgetViews.ts";
 /** What stands in a widget, by its type in lower case. All others show their name and icon. */
 export const widgetViews: WidgetViews = {
   ...chartViews,
+  grid: GridWidget,
   content: ContentPane,
   html: ContentPane,
   image: ImagePane,

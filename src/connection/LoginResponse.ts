@@ -10,6 +10,7 @@ export interface LoginResponse {
   readonly userInfo?: { readonly username?: string };
   readonly serverConfig?: {
     readonly verboseLogging?: boolean;
+    readonly alwaysShowGridTotalsAndAverages?: boolean;
     readonly alerts?: { readonly unreadCountPollingIntervalSeconds?: number };
   };
   readonly categories?: readonly DataCategory[];

@@ -131,7 +131,9 @@ export class Session {
     user.userName = credentials?.userName ?? response.userInfo?.username ?? "";
     user.userCredentialsStored = true;
     server.remember({ lastLoginType });
-    features.setFeatureMap(response.features ?? {}, response.apiVersion);
+    const { alwaysShowGridTotalsAndAverages } = response.serverConfig ?? {};
+    const flags = { alwaysShowGridTotalsAndAverages, ...response.features };
+    features.setFeatureMap(flags, response.apiVersion);
     void store.save();
     const kept = credentials
       ? this.#parts.credentials.keep(server.key, credentials)

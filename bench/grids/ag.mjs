@@ -4,12 +4,11 @@ import {
   ModuleRegistry,
   themeQuartz,
 } from "ag-grid-community";
-import type { makeData, Row } from "./data.ts";
 
 ModuleRegistry.registerModules([ClientSideRowModelModule]);
 
-export function show(element: HTMLElement, { columns, rows }: ReturnType<typeof makeData>): void {
-  createGrid<Row>(element, {
+export function show(element, { columns, rows }) {
+  createGrid(element, {
     theme: themeQuartz,
     rowHeight: 22,
     headerHeight: 40,
@@ -19,6 +18,6 @@ export function show(element: HTMLElement, { columns, rows }: ReturnType<typeof 
       width: index === 0 ? 140 : 95,
       pinned: index === 0 ? "left" : null,
     })),
-    rowData: [...rows],
+    rowData: rows,
   });
 }

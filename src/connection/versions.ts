@@ -1,0 +1,18 @@
+import type { Entrance } from "./Entrance.ts";
+
+interface Version {
+  readonly name: string;
+  readonly version: string;
+}
+
+/** The versions of the client and its server that support asks for, as far as they are known. */
+export function versionsOf({ device, session, texts }: Entrance): readonly Version[] {
+  const { apiVersion, engineVersion } = session.response ?? {};
+  const versions = [
+    { name: texts.VERSION_MOBILE_APP, version: device.app.version },
+    { name: texts.VERSION_MOBILE_BUILD, version: device.app.build },
+    { name: texts.VERSION_SERVER, version: apiVersion },
+    { name: texts.VERSION_ENGINE, version: engineVersion },
+  ];
+  return versions.flatMap(({ name, version }) => (version === undefined ? [] : { name, version }));
+}

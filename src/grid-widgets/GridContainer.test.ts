@@ -1,0 +1,360 @@
+import { beforeAll, describe, expect, it } from "vitest";
+import { makeCompany } from "../../sample-server/company/company.ts";
+import type { DataWidget } from "../../sample-server/widgets/definition.ts";
+import { loadTexts, type Texts } from "../text/texts.ts";
+import type { MemberReference } from "../widgets/WidgetHost.ts";
+import { GridContainer } from "./GridContainer.ts";
+import { SampleGrid } from "./gallery/sampleGrid.ts";
+import type { GridRow } from "./gridData.ts";
+
+const company = makeCompany();
+const ANCHOR = { x: 0, y: 0 };
+let texts: Texts;
+
+beforeAll(async () => {
+  texts = await loadTexts("english");
+});
+
+const products: Omit<DataWidget, "id"> = {
+  type: "comparative",
+  title: "Products",
+  measures: ["sales", "units"],
+  by: ["department", "category", "product"],
+};
+
+function openGrid(more: Partial<DataWidget> = {}, flags = {}) {
+  const server = new SampleGrid(texts, { ...products, ...more }, { company, flags });
+  const grid = new GridContainer(server.widget, server, (text) => 6 * text.length);
+  grid.resize({ width: 390, height: 600 });
+  return { server, grid };
+}
+
+/** Lets the answers to all requests arrive. */
+const settle = () => new Promise((resolve) => setTimeout(resolve));
+
+function rowOf(grid: GridContainer, name: string): GridRow {
+  const { pinned, main } = grid.rows;
+  const isNamed = (row: GridRow) => [row.member_3, row.member_2, row.member].find(Boolean) === name;
+  const row = [...pinned, ...main].find(isNamed);
+  if (!row) throw new Error(`There is no row ${name}.`);
+  return row;
+}
+
+async function toggle(grid: GridContainer, name: string): Promise<void> {
+  const row = rowOf(grid, name);
+  grid.onTap(row, ANCHOR, row.isExpanded ? "minus" : "plus");
+  await settle();
+}
+
+const columnsOf = ({ layout }: GridContainer) =>
+  [...(layout.locked?.columns ?? []), ...layout.main.columns].map(({ dataIndex }) => dataIndex);
+
+describe("sorting", () => {
+  it("starts with the largest values, and turns around at the second tap", async () => {
+    const { server, grid } = openGrid();
+    grid.onHeaderTap("this_5", ANCHOR);
+    expect(grid.sortInfo).toEqual({ field: "this_5", direction: "DESC" });
+    await settle();
+    const descending = grid.rows.main.map(({ member }) => member);
+    grid.onHeaderTap("this_5", ANCHOR);
+    await settle();
+    expect(grid.sortInfo).toEqual({ field: "this_5", direction: "ASC" });
+    expect(server.requests.map(({ parameter }) => parameter.sort)).toEqual([
+      { item1: "DESCENDING", item2: "this_5", item3: "dataIndex" },
+      { item1: "ASCENDING", item2: "this_5", item3: "dataIndex" },
+    ]);
+    const members = descending.slice(0, -2);
+    expect(grid.rows.main.map(({ member }) => member).slice(0, -2)).toEqual(members.toReversed());
+  });
+
+  it("goes back to the order on show when the server does not answer", async () => {
+    const { server, grid } = openGrid();
+    const before = grid.sortInfo;
+    server.isDark = true;
+    grid.onHeaderTap("this_5", ANCHOR);
+    await settle();
+    expect(grid.sortInfo).toEqual(before);
+    expect(server.parameters.getWidgetParameter(1, "sort")).toBeUndefined();
+  });
+
+  it("names rows of a swapped grid by their header, and its corner by the members", async () => {
+    const { server, grid } = openGrid({ grid: { isSwapped: true } });
+    grid.onHeaderTap("member", ANCHOR);
+    await settle();
+    grid.onHeaderTap("this_5", ANCHOR);
+    await settle();
+    expect(server.requests.map(({ parameter }) => parameter.sort)).toEqual([
+      { item1: "DESCENDING", item2: "member", item3: "field" },
+      { item1: "DESCENDING", item2: "this_5", item3: "dataIndex" },
+    ]);
+  });
+
+  it("leaves a column with a menu to those who show it", () => {
+    const { server, grid } = openGrid();
+    const { swapGrid } = server.widget;
+    const columns = [{ dataIndex: "sales", text: "Sales", mobileMenuItems: [{ name: "sort" }] }];
+    server.widget.swapGrid = { ...swapGrid, columns };
+    const tapped: unknown[] = [];
+    server.events.on("headertap", (_, column) => tapped.push(column.dataIndex));
+    grid.onHeaderTap("sales", ANCHOR);
+    expect(tapped).toEqual(["sales"]);
+    expect(server.requests).toEqual([]);
+  });
+});
+
+describe("expanding rows", () => {
+  it("asks for the new rows only, and puts them below with a column for their names", async () => {
+    const { server, grid } = openGrid();
+    await toggle(grid, "Garden");
+    await toggle(grid, "Plants & Pots");
+    expect(server.requests.map(({ parameter }) => parameter.expandedHostCodes)).toEqual([
+      [rowOf(grid, "Garden").path],
+      [rowOf(grid, "Plants & Pots").path],
+    ]);
+    expect(server.parameters.getWidgetParameter(1, "expandedHostCodes")).toHaveLength(2);
+    expect(columnsOf(grid)).toEqual(["member", "member_2", "member_3", "this_1", "this_5"]);
+    const rows = grid.rows.main;
+    const position = rows.indexOf(rowOf(grid, "Plants & Pots"));
+    expect(rows[position + 1]).toMatchObject({
+      member: "Garden",
+      member_2: "Plants & Pots",
+      member_3: expect.any(String),
+      groupBy: 3,
+    });
+  });
+
+  it("takes rows and columns away again without the server", async () => {
+    const { server, grid } = openGrid();
+    const before = grid.rows.main.map(({ hostcode }) => hostcode);
+    await toggle(grid, "Garden");
+    await toggle(grid, "Plants & Pots");
+    await toggle(grid, "Garden");
+    expect(server.requests).toHaveLength(2);
+    expect(grid.rows.main.map(({ hostcode }) => hostcode)).toEqual(before);
+    expect(columnsOf(grid)).toEqual(["member", "this_1", "this_5"]);
+    expect(server.parameters.getWidgetParameter(1, "expandedHostCodes")).toEqual([]);
+  });
+
+  it("keeps a column that other rows still use", async () => {
+    const { grid } = openGrid();
+    await toggle(grid, "Garden");
+    await toggle(grid, "Kitchen");
+    await toggle(grid, "Garden");
+    expect(columnsOf(grid)).toContain("member_2");
+  });
+
+  it("works at the second tap after a failure", async () => {
+    const { server, grid } = openGrid();
+    server.isDark = true;
+    await toggle(grid, "Garden");
+    server.isDark = false;
+    await toggle(grid, "Garden");
+    expect(server.requests[1]?.parameter).toEqual(server.requests[0]?.parameter);
+    expect(rowOf(grid, "Garden").isExpanded).toBe(true);
+  });
+
+  it("asks once, however often the arrow is tapped", async () => {
+    const { server, grid } = openGrid();
+    const row = rowOf(grid, "Garden");
+    grid.onTap(row, ANCHOR, "plus");
+    grid.onTap(row, ANCHOR, "plus");
+    await settle();
+    expect(server.requests).toHaveLength(1);
+  });
+
+  it("keeps the rows of a pinned member in its band", async () => {
+    const { grid } = openGrid({ grid: { pinned: ["D-02"] } });
+    const [pinned] = grid.rows.pinned;
+    await toggle(grid, String(pinned?.member));
+    expect(grid.rows.pinned.length).toBeGreaterThan(1);
+    expect(grid.rows.main.every(({ groupBy }) => groupBy !== 2)).toBe(true);
+  });
+
+  it("lasts through an answer that brings the grid anew", async () => {
+    const { grid } = openGrid();
+    await toggle(grid, "Garden");
+    const children = grid.rows.main.filter(({ groupBy }) => groupBy === 2).length;
+    grid.onHeaderTap("this_5", ANCHOR);
+    await settle();
+    expect(grid.rows.main.filter(({ groupBy }) => groupBy === 2)).toHaveLength(children);
+    expect(columnsOf(grid)).toEqual(["member", "member_2", "this_1", "this_5"]);
+  });
+
+  it("is remembered under the present grouping if the server tracks it", async () => {
+    const flags = { rowStateTracking: true, usesMemberList: true };
+    const { server, grid } = openGrid({}, flags);
+    await toggle(grid, "Garden");
+    await toggle(grid, "Garden");
+    const [actions] = Object.values(
+      server.parameters.getWidgetParameter<object>(1, "rowStateActions") ?? {},
+    );
+    expect(actions).toMatchObject([{ action: "expand" }, { action: "collapse" }]);
+    expect(server.requests[0]?.parameter.expandedMembers).toHaveLength(1);
+  });
+});
+
+describe("more rows", () => {
+  const customers = { by: ["customer"] } satisfies Partial<DataWidget>;
+
+  it("asks for 50 more, and keeps what was chosen", async () => {
+    const flags = { drillIntoSelected: true };
+    const { server, grid } = openGrid({ ...customers, grid: { pageSize: 100 } }, flags);
+    const chosen = grid.rows.main[7];
+    const more = grid.rows.main.find(({ rowType }) => rowType === "more");
+    if (!chosen || !more) throw new Error("The page is not full.");
+    server.widget.context = { ...server.widget.context, isDrillDownAllowed: true };
+    grid.onRowItemTapHold({ ...chosen, leaf: false });
+    grid.onTap(more, ANCHOR);
+    await settle();
+    expect(server.requests[0]?.parameter.gridPageSize).toBe(150);
+    expect(grid.rows.main.filter(({ hostcode }) => hostcode)).toHaveLength(150);
+    expect(grid.getAllSelections().map(({ hostcode }) => hostcode)).toEqual([chosen.hostcode]);
+    expect(grid.stay).toBe("everything");
+  });
+
+  it("asks for the same page again after a failure", async () => {
+    const { server, grid } = openGrid(customers);
+    server.isDark = true;
+    await grid.requestMore();
+    await grid.requestMore();
+    expect(server.requests.map(({ parameter }) => parameter.gridPageSize)).toEqual([100, 100]);
+  });
+});
+
+describe("the names of the members", () => {
+  /** Whether a column of some 320 px stays at the edge of a grid of this width. */
+  function lock(width: number, lockColumn: "auto" | "on" | "off" = "auto") {
+    const { server, grid } = openGrid();
+    const member = "x".repeat(43);
+    const records = [{ member, groupBy: 1, leaf: false }];
+    server.widget.swapGrid = {
+      columns: [{ dataIndex: "member" }, { dataIndex: "sales" }],
+      records,
+    };
+    server.user.lockColumn = lockColumn;
+    grid.resize({ width, height: 600 });
+    return grid.layout.locked !== undefined;
+  }
+
+  it("stay at the edge if enough room is left for figures, or if the user wants it so", () => {
+    expect([lock(600), lock(500), lock(500, "on"), lock(600, "off")]).toEqual([
+      true,
+      false,
+      true,
+      false,
+    ]);
+  });
+
+  it("scroll with the others while a row stands open", async () => {
+    const { server, grid } = openGrid();
+    server.user.lockColumn = "on";
+    await toggle(grid, "Garden");
+    expect(grid.layout.locked).toBeUndefined();
+    await toggle(grid, "Garden");
+    expect(grid.layout.locked).toBeDefined();
+  });
+});
+
+it("gives pinned rows at most half of the room below the header", () => {
+  const { server, grid } = openGrid();
+  const records = Array.from({ length: 30 }, () => ({ member: "x" }));
+  server.widget.swapGrid = { columns: [{ dataIndex: "member" }], records, pinnedData: { records } };
+  grid.resize({ width: 390, height: 400 });
+  expect(grid.layout).toMatchObject({ headerHeight: 40, pinnedExtent: 180 });
+  server.widget.swapGrid = {
+    ...server.widget.swapGrid,
+    pinnedData: { records: records.slice(0, 3) },
+  };
+  expect(grid.layout.pinnedExtent).toBe(66);
+});
+
+describe("a tap on a row", () => {
+  it("tells of its member, with all values under their captions", async () => {
+    const { server, grid } = openGrid({ isCompared: true, measures: ["sales"] });
+    const tapped: MemberReference[] = [];
+    server.events.on("membertap", (_, member) => tapped.push(member));
+    await toggle(grid, "Garden");
+    grid.onTap(rowOf(grid, "Plants & Pots"), ANCHOR);
+    const { keyId, dimId } = company.dimensions.category;
+    expect(tapped).toMatchObject([{ name: "Plants & Pots", keyId, dimId }]);
+    expect(tapped[0]).toMatchObject({
+      dataFields: [
+        { fieldName: "Category", fieldValue: "Plants & Pots" },
+        { groupName: expect.stringContaining("2026") },
+        { fieldName: "Sales", columnId: "this_1" },
+        { groupName: expect.stringContaining("2025") },
+        { fieldName: "Sales", columnId: "last_1" },
+        { groupName: "Change" },
+        { fieldName: "Sales", columnId: "change_1" },
+      ],
+    });
+  });
+
+  it("does nothing on the total", () => {
+    const { server, grid } = openGrid();
+    server.events.on("membertap", () => expect.unreachable());
+    grid.onTap(rowOf(grid, "Total"), ANCHOR);
+  });
+});
+
+describe("choosing rows", () => {
+  const flags = { drillIntoSelected: true };
+
+  it("begins with a long press, goes on with taps and ends with the last row", () => {
+    const { server, grid } = openGrid({}, flags);
+    const events: unknown[] = [];
+    grid.events.on("gridrowselected", ({ member }, isSelected) =>
+      events.push([member, isSelected]),
+    );
+    server.events.on("membertap", () => expect.unreachable());
+    grid.onRowItemTapHold(rowOf(grid, "Garden"));
+    grid.onTap(rowOf(grid, "Kitchen"), ANCHOR, "plus");
+    grid.onTap(rowOf(grid, "Total"), ANCHOR);
+    expect(grid.getAllSelections()).toEqual([rowOf(grid, "Garden"), rowOf(grid, "Kitchen")]);
+    grid.onTap(rowOf(grid, "Kitchen"), ANCHOR);
+    grid.onTap(rowOf(grid, "Garden"), ANCHOR);
+    expect(grid.selection.isMultiple).toBe(false);
+    expect(events).toEqual([
+      ["Garden", true],
+      ["Kitchen", true],
+      ["Kitchen", false],
+      ["Garden", false],
+    ]);
+  });
+
+  it("knows whether all rows stand below one member", async () => {
+    const { grid } = openGrid({}, flags);
+    await toggle(grid, "Garden");
+    const [first, second] = grid.rows.main.filter(({ groupBy }) => groupBy === 2);
+    if (!first || !second) throw new Error("There are no rows below.");
+    grid.onRowItemTapHold(first);
+    grid.onTap(second, ANCHOR);
+    expect(grid.areSelectionsInSamePath()).toBe(true);
+    grid.onTap(rowOf(grid, "Kitchen"), ANCHOR);
+    expect(grid.areSelectionsInSamePath()).toBe(false);
+    const { department, category, product } = company.dimensions;
+    expect(grid.generateFirstByListRequestParameter()).toEqual([
+      { keyId: department.keyId, dimensionId: department.dimId },
+      { keyId: category.keyId, dimensionId: category.dimId },
+      { keyId: product.keyId },
+    ]);
+  });
+
+  it("is not offered where nothing can be done with them", () => {
+    const { grid } = openGrid({ by: ["department"] }, flags);
+    expect(grid.onRowItemTapHold(rowOf(grid, "Garden"))).toBe(false);
+    expect(grid.onRowItemTapHold(rowOf(grid, "Total"))).toBe(false);
+  });
+});
+
+it("leads to the member in focus, whatever rows stand open above it", async () => {
+  const { server, grid } = openGrid({}, { usesNoFocusMember: true });
+  await toggle(grid, "Furniture");
+  const members = grid.rows.main.filter(({ groupBy }) => groupBy === 1);
+  await grid.requestMore();
+  expect(grid.getAllSelections()).toEqual([]);
+  server.parameters.updateWidgetParameter(1, "goToHostcode", members[2]?.hostcode);
+  server.merge(server.widget, (await server.request(server.widget)) ?? {});
+  expect(grid.focusRow?.member).toBe(members[2]?.member);
+  expect(grid.getAllSelections()).toEqual([grid.focusRow]);
+});

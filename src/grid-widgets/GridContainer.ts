@@ -1,0 +1,329 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { Events } from "../core/Events.ts";
+import type { JsonObject, Widget, WidgetProperties } from "../widgets/Widget.ts";
+import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
+import {
+  type ColumnSize,
+  calculateColumnWidths,
+  type MeasureText,
+} from "./columns/columnWidths.ts";
+import { findHeader } from "./columns/findHeader.ts";
+import { type ColumnOrder, placeColumns } from "./columns/placeColumns.ts";
+import { GridRequests } from "./GridRequests.ts";
+import {
+  type GridData,
+  type GridRow,
+  type HeaderDescriptor,
+  readExpansion,
+  readGridData,
+  type SortInfo,
+  toObject,
+} from "./gridData.ts";
+import { type GridLayout, makeLayout, type Size } from "./layout.ts";
+import { generateFirstByListRequestParameter } from "./rows/drillLevels.ts";
+import { ExpandedPaths } from "./rows/ExpandedPaths.ts";
+import { collapseRows, expandRows } from "./rows/expandRows.ts";
+import { canSpawnFrom, describeFocus, isKeyListOn } from "./rows/focusedRow.ts";
+import { findFocusRow, selectsColumns } from "./rows/focusIndex.ts";
+import { type GridRows, listRows } from "./rows/listRows.ts";
+import { decodePath, type MemberPath } from "./rows/paths.ts";
+import { RowSelection, shareParent } from "./rows/RowSelection.ts";
+
+const MORE_ROWS = 50;
+
+/** The rows stay where they are, or those at the top are shown while the columns stay. */
+type Stay = "everything" | "columns";
+
+/** The grid of one widget: what it shows, and what a user can do with it. */
+export class GridContainer {
+  readonly #widget: Widget;
+  readonly #host: WidgetHost;
+  readonly #expanded: ExpandedPaths;
+  readonly #requests: GridRequests;
+  readonly #measure: MeasureText;
+  readonly selection: RowSelection;
+  /** For those who offer something to be done with several rows. */
+  readonly events = new Events<{ gridrowselected: [row: GridRow, isSelected: boolean] }>();
+  containerSize: Size = { width: 0, height: 0 };
+  /** What the server's style sheet adds to each column. */
+  gridWidthOffset = 0;
+  /** The server's grid with the rows that were expanded and collapsed since it came. */
+  changed: { readonly from: unknown; readonly data: GridData } | undefined = undefined;
+  /** The order that was asked for and has not come yet. */
+  requestedSort: SortInfo | undefined = undefined;
+  /** An answer that continues what was shown before. */
+  continued: { readonly from: unknown; readonly stay: Stay } | undefined = undefined;
+
+  constructor(widget: Widget, host: WidgetHost, measure: MeasureText) {
+    this.#widget = widget;
+    this.#host = host;
+    this.#measure = measure;
+    this.#expanded = new ExpandedPaths(widget, host);
+    this.#requests = new GridRequests(widget, host);
+    makeAutoObservable(
+      this,
+      {
+        selection: false,
+        events: false,
+        containerSize: observableRef,
+        changed: observableRef,
+        requestedSort: observableRef,
+        continued: observableRef,
+      },
+      { autoBind: true },
+    );
+    this.selection = new RowSelection(this);
+  }
+
+  get title(): string {
+    return this.#widget.title;
+  }
+
+  /** The grid as the server sent it. */
+  get given(): JsonObject | undefined {
+    return this.#widget.swapGrid ?? this.#widget.grid;
+  }
+
+  get gridData(): GridData {
+    if (this.changed && this.changed.from === this.given) return this.changed.data;
+    const data = readGridData(this.given ?? {});
+    const { columns, expansionColumns, expandedPaths } = data;
+    if (expansionColumns.length === 0) return data;
+    const path = decodePath(expandedPaths.at(-1));
+    return { ...data, columns: placeColumns(columns, expansionColumns, this.#columnOrder, path) };
+  }
+
+  get rows(): GridRows {
+    const { features } = this.#host;
+    return listRows(this.gridData, this.#properties, {
+      hasSeparateTotals: features.hasFeature("rowTotalsSeparate"),
+      showsAllSummaries: features.hasFeature("alwaysShowGridTotalsAndAverages"),
+    });
+  }
+
+  get columnSizes(): ReadonlyMap<string, ColumnSize> {
+    const { columns, pinned } = this.gridData;
+    const headers = [...columns, ...(pinned?.columns ?? [])];
+    const records = [...this.rows.pinned, ...this.rows.main];
+    return calculateColumnWidths(headers, records, this.#measure, this.gridWidthOffset);
+  }
+
+  get layout(): GridLayout {
+    const { gridData, rows, columnSizes, containerSize } = this;
+    return makeLayout({
+      gridData,
+      rows,
+      columnSizes,
+      containerSize,
+      properties: this.#properties,
+      lockColumn: this.#host.user.lockColumn,
+      measure: this.#measure,
+    });
+  }
+
+  get supportsRowExpansion(): boolean {
+    return this.#host.features.hasFeature("gridExpansion");
+  }
+
+  get sortInfo(): SortInfo | undefined {
+    return this.requestedSort ?? this.gridData.sortInfo;
+  }
+
+  /** How much of the scroll position outlasts the newest answer. */
+  get stay(): Stay | undefined {
+    return this.continued?.from === this.given ? this.continued?.stay : undefined;
+  }
+
+  /** The row of the member that the server leads to, if it does. */
+  get focusRow(): GridRow | undefined {
+    if (this.#focusIndex < 0 || selectsColumns(this.#properties)) return undefined;
+    return findFocusRow(this.rows.main, this.#focusIndex, this.supportsRowExpansion);
+  }
+
+  /** The data index of the column that the server leads to, if it does. */
+  get focusColumn(): string | undefined {
+    if (this.#focusIndex < 0 || !selectsColumns(this.#properties)) return undefined;
+    return this.layout.main.columns[this.#focusIndex]?.dataIndex;
+  }
+
+  widenColumns(offset: number): void {
+    this.gridWidthOffset = offset;
+  }
+
+  resize(size: Size): void {
+    const { width, height } = this.containerSize;
+    if (size.width !== width || size.height !== height) this.containerSize = size;
+  }
+
+  /** Asks for the rows in another order. The arrow goes back if there is no answer. */
+  async onColumnSort(column: HeaderDescriptor, direction: SortInfo["direction"]): Promise<void> {
+    const { dataIndex = "", seriesId, type = "dataIndex" } = column;
+    const { sortInfo } = this;
+    const isShown = sortInfo?.field === dataIndex && sortInfo.direction === direction;
+    if (this.#requests.isWaiting || isShown) return;
+    this.requestedSort = { field: dataIndex, direction };
+    const sort = {
+      item1: direction === "ASC" ? "ASCENDING" : "DESCENDING",
+      item2: this.#widget.grid ? seriesId : dataIndex,
+      item3: type,
+    };
+    const answer = await this.#requests.askAnew({ sort, goToHostcode: undefined });
+    if (answer) this.#continue(answer, "columns");
+    this.requestedSort = undefined;
+  }
+
+  /** The largest values come first; a second tap turns the order around. */
+  onHeaderTap(id: string, anchor: Anchor): void {
+    const found = findHeader(id, this.layout, this.gridData);
+    if (!found) return;
+    const { header, hasMenu, canSort } = found;
+    if (hasMenu) {
+      this.#host.events.fireEvent("headertap", this.#widget, header, anchor);
+    } else if (canSort) {
+      const { field, direction } = this.sortInfo ?? {};
+      const isDescending = field === header.dataIndex && direction === "DESC";
+      void this.onColumnSort(header, isDescending ? "ASC" : "DESC");
+    }
+  }
+
+  /** Pages grow: the server sends the rows on show and those that follow. */
+  async requestMore(): Promise<void> {
+    const { current } = this.selection;
+    const pageSize = this.getGridPageSize() ?? this.rows.main.length;
+    const fullWidgetRefresh = !this.#host.features.hasFeature("lazyLoading") || undefined;
+    const changes = { gridPageSize: pageSize + MORE_ROWS };
+    const answer = await this.#requests.askAnew(changes, { fullWidgetRefresh });
+    if (!answer) return;
+    this.#continue(answer, "everything");
+    this.selection.carryOver(current);
+  }
+
+  getGridPageSize(): number | undefined {
+    const { gridPaging, keyPaging } = this.#properties;
+    const paging =
+      isKeyListOn(this.#widget) && keyPaging ? toObject(keyPaging).gridPaging : gridPaging;
+    const { pageSize } = toObject(paging);
+    return typeof pageSize === "number" ? pageSize : undefined;
+  }
+
+  /** Shows the rows below these members, which the server sends without the rest of the grid. */
+  async requestExpansion(paths: readonly MemberPath[]): Promise<void> {
+    const added = this.#expanded.selectNew(paths);
+    const answer = await this.#requests.ask({
+      isExpansion: true,
+      fullWidgetRefresh: false,
+      widgets: this.#expanded.describeAlone(added),
+    });
+    if (!answer) return;
+    this.#expanded.list = [...this.#expanded.list, ...added];
+    this.#expanded.record("expand", paths);
+    this.#host.merge(this.#widget, answer, { keepExpansions: true });
+    const { expandedGrid } = this.#widget;
+    if (expandedGrid) this.expandGrid(expandedGrid);
+  }
+
+  /** Puts rows that the server sent for expanded members into the grid. */
+  expandGrid(expandedGrid: JsonObject): void {
+    const data = expandRows(this.gridData, readExpansion(expandedGrid), this.#columnOrder);
+    this.changed = { from: this.given, data };
+  }
+
+  collapseGrid(paths: readonly MemberPath[]): void {
+    const { data, collapsed } = collapseRows(this.gridData, paths);
+    if (collapsed.length === 0) return;
+    this.changed = { from: this.given, data };
+    this.#expanded.remove(collapsed);
+    this.#expanded.record("collapse", collapsed);
+  }
+
+  onTap(row: GridRow, anchor: Anchor, arrow?: "plus" | "minus"): void {
+    if (!this.#respondsToTaps) return;
+    const isSelected = this.selection.has(row);
+    if (this.selection.isMultiple && row.hostcode) this.selectRecord(row, isSelected);
+    else if (arrow) this.#toggleRow(row, arrow);
+    else if (isSelected) this.selectRecord(row, true);
+    else this.#openRow(row, anchor);
+  }
+
+  /** A long press begins to choose several rows, for something to be done with all of them. */
+  onRowItemTapHold(row: GridRow): boolean {
+    const isAllowed = row.leaf === undefined ? this.#allowsDrillDown : !row.leaf;
+    const hasActions = this.#host.features.hasFeature("drillIntoSelected");
+    if (!hasActions || !isAllowed || !this.#respondsToTaps) return false;
+    return this.selectRecord(row, this.selection.has(row), "MULTI");
+  }
+
+  selectRecord(row: GridRow, deselect: boolean, mode = this.selection.current.mode): boolean {
+    const isDone = this.selection.choose(row, !deselect, mode);
+    if (isDone && mode === "MULTI") this.events.fireEvent("gridrowselected", row, !deselect);
+    return isDone;
+  }
+
+  getAllSelections(): readonly GridRow[] {
+    const { main, pinned } = this.rows;
+    return [...main, ...pinned].filter((row) => this.selection.has(row));
+  }
+
+  /** Only rows below one member can be drilled into together. */
+  areSelectionsInSamePath(): boolean {
+    return shareParent(this.getAllSelections());
+  }
+
+  /** The dimension of each level, for those who send the path of a row to the server. */
+  generateFirstByListRequestParameter(): readonly JsonObject[] {
+    return generateFirstByListRequestParameter(this.#widget);
+  }
+
+  #continue(answer: JsonObject, stay: Stay): void {
+    this.#host.merge(this.#widget, answer);
+    this.continued = { from: this.given, stay };
+  }
+
+  #toggleRow(row: GridRow, arrow: "plus" | "minus"): void {
+    const path = decodePath(row.path);
+    if (!path) return;
+    if (arrow === "minus") this.collapseGrid([path]);
+    else void this.requestExpansion([path]);
+  }
+
+  #openRow(row: GridRow, anchor: Anchor): void {
+    const { rowId, rowType, headerId = rowType } = row;
+    if (headerId === "more") return void this.requestMore();
+    if (this.selection.isMultiple || [rowId, rowType, headerId].includes("total")) return;
+    const { locked, main } = this.layout;
+    const columns = [...(locked?.columns ?? []), ...main.columns];
+    const canSpawn = this.#host.features.hasFeature("exceptionSpawning");
+    const focus = describeFocus(
+      row,
+      columns,
+      this.gridData.keyDimensions,
+      (column) => canSpawn && canSpawnFrom(this.#widget, row, column),
+    );
+    this.#host.events.fireEvent("gridrowfocused", this.#widget, focus.hostCode);
+    this.#host.events.fireEvent("membertap", this.#widget, focus, anchor);
+  }
+
+  /** A scattergram's rows are points, unless it lists the members of a key. */
+  get #respondsToTaps(): boolean {
+    return this.#widget.type.toLowerCase() !== "scattergram" || isKeyListOn(this.#widget);
+  }
+
+  get #allowsDrillDown(): boolean {
+    return this.#widget.context?.isDrillDownAllowed === true;
+  }
+
+  get #properties(): WidgetProperties {
+    return this.#widget.properties ?? {};
+  }
+
+  get #columnOrder(): ColumnOrder | undefined {
+    return this.#widget.context?.columnGroupOrder as ColumnOrder | undefined;
+  }
+
+  get #focusIndex(): number {
+    const isWanted =
+      !this.#properties.disableFocusHighlighting ||
+      this.#host.features.hasFeature("usesNoFocusMember");
+    return isWanted ? this.gridData.foundIndex : -1;
+  }
+}

@@ -1,0 +1,27 @@
+import { observer } from "mobx-react-lite";
+import { useState } from "react";
+import { measureOnCanvas } from "../charts/canvas-measure.ts";
+import { fontOf } from "../charts/text.ts";
+import type { WidgetContentProps } from "../widgets/widgetViews.ts";
+import { measureByCharacter } from "./columns/columnWidths.ts";
+import { GridContainer } from "./GridContainer.ts";
+import { GridView } from "./GridView.tsx";
+
+const CELL_FONT = fontOf("Helvetica, Arial, sans-serif", 11);
+
+/** The rows of a widget's figures. */
+export const GridWidget = observer(function GridWidget({ widget, host }: WidgetContentProps) {
+  return <GridOfWidget key={widget.recordId} widget={widget} host={host} />;
+});
+
+function GridOfWidget({ widget, host }: WidgetContentProps) {
+  const [grid] = useState(() => {
+    const measure = measureOnCanvas();
+    return new GridContainer(
+      widget,
+      host,
+      measureByCharacter((text) => measure(text, CELL_FONT)),
+    );
+  });
+  return <GridView grid={grid} />;
+}

@@ -1,0 +1,170 @@
+import type { GridColumn } from "../columns/arrangeColumns.ts";
+import type { GridRow } from "../gridData.ts";
+import { ROW_HEIGHT } from "../layout.ts";
+import { RowElement } from "./RowElement.ts";
+
+/** What a pane shows. */
+export interface CellTable {
+  readonly rows: readonly GridRow[];
+  readonly columns: readonly GridColumn[];
+  readonly canExpand: boolean;
+  readonly isSelected: (row: GridRow) => boolean;
+  /** The column of the member that the server leads to. */
+  readonly selectedColumn: string | undefined;
+  /** What stands before in the whole grid, headers included. */
+  readonly rowsBefore: number;
+  readonly columnsBefore: number;
+  /** The cells stand at the edge of rows that another pane holds. */
+  readonly isLead: boolean;
+}
+
+/** The part of a pane that can be seen, in its own pixels. */
+export interface View {
+  readonly top: number;
+  readonly left: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface Range {
+  readonly first: number;
+  readonly end: number;
+}
+
+const NONE: Range = { first: 0, end: 0 };
+/** So many rows come and go together: most frames of a slow scroll then cost nothing. */
+const STEP = 4;
+/** What is drawn in advance on either side. */
+const ROWS_AHEAD = 8;
+const WIDTH_AHEAD = 120;
+
+/**
+ * Draws the cells of a table that can be seen, on as many elements as fill the view. A row that
+ * leaves at one end hands its elements to the one that comes in at the other.
+ */
+export class CellPane {
+  readonly element: HTMLElement;
+  #table: CellTable | undefined;
+  /** The row with the index i is drawn by the element i modulo their number. */
+  #rows: RowElement[] = [];
+  #rowCount = 0;
+  #cellCount = 0;
+  #rowRange = NONE;
+  #columnRange = NONE;
+
+  constructor(element: HTMLElement) {
+    this.element = element;
+  }
+
+  /** Shows another table, or the same one changed. */
+  show(table: CellTable, view: View): void {
+    this.#table = table;
+    this.#makeRoom(table, view);
+    for (const row of this.#rows) if (row) row.index = -1;
+    this.#rowRange = NONE;
+    this.#columnRange = NONE;
+    this.look(view);
+    this.#dropUnused();
+  }
+
+  /**
+   * Follows a step of scrolling. Other columns are a change to every row: those out of sight then
+   * wait for the next step, or for the end of the movement.
+   */
+  look(view: View, isResting = false): void {
+    const table = this.#table;
+    if (!table) return;
+    const columns = findColumns(view, table.columns);
+    const isWaiting = !isResting && !isSame(columns, this.#columnRange);
+    const rows = findRows(view, table.rows.length, isWaiting ? 0 : ROWS_AHEAD);
+    if (isSame(rows, this.#rowRange) && isSame(columns, this.#columnRange)) return;
+    this.#rowRange = rows;
+    this.#columnRange = columns;
+    for (let index = rows.first; index < rows.end; index++) {
+      this.#rowFor(index, table).show(index, table, columns);
+    }
+  }
+
+  rowAt(index: number): RowElement | undefined {
+    const row = this.#rows[index % this.#rowCount];
+    return row?.index === index ? row : undefined;
+  }
+
+  /** The row that an element belongs to, and the cell in it. */
+  find(target: Element): { readonly row: GridRow; readonly cell: HTMLElement } | undefined {
+    const element = this.#rows.find((each) => each?.element.contains(target));
+    const row = element && this.#table?.rows[element.index];
+    return row && { row, cell: element.cellWith(target)?.element ?? element.element };
+  }
+
+  /** The rows on show from top to bottom, whatever the order of their elements. */
+  listRows(): readonly RowElement[] {
+    const { first, end } = this.#rowRange;
+    const rows = Array.from({ length: end - first }, (_, offset) => this.rowAt(first + offset));
+    return rows.filter((row) => row !== undefined);
+  }
+
+  #rowFor(index: number, table: CellTable): RowElement {
+    const place = index % this.#rowCount;
+    const known = this.#rows[place];
+    if (known) return known;
+    const row = new RowElement(this.#cellCount, table.isLead ? "none" : "row");
+    this.#rows[place] = row;
+    this.element.append(row.element);
+    return row;
+  }
+
+  /** Another number of elements would change which one draws what, so it starts anew. */
+  #makeRoom({ columns }: CellTable, view: View): void {
+    const rowCount = Math.ceil(view.height / ROW_HEIGHT) + 2 * (ROWS_AHEAD + STEP);
+    const cellCount = Math.max(1, countColumns(columns, view.width + 2 * WIDTH_AHEAD));
+    if (rowCount === this.#rowCount && cellCount === this.#cellCount) return;
+    this.#rowCount = rowCount;
+    this.#cellCount = cellCount;
+    this.#rows = [];
+    this.element.replaceChildren();
+  }
+
+  #dropUnused(): void {
+    this.#rows.forEach((row, place) => {
+      if (row.index >= 0) return;
+      row.element.remove();
+      delete this.#rows[place];
+    });
+  }
+}
+
+function findRows({ top, height }: View, count: number, ahead: number): Range {
+  const first = Math.floor(top / ROW_HEIGHT / STEP) * STEP - ahead;
+  const end = Math.ceil((top + height) / ROW_HEIGHT / STEP) * STEP + ahead;
+  return { first: Math.max(0, Math.min(first, count)), end: Math.max(0, Math.min(end, count)) };
+}
+
+function findColumns({ left, width }: View, columns: readonly GridColumn[]): Range {
+  const from = left - WIDTH_AHEAD;
+  const to = left + width + WIDTH_AHEAD;
+  let first = 0;
+  while (first < columns.length && endOf(columns[first]) <= from) first++;
+  let end = first;
+  while (end < columns.length && (columns[end]?.left ?? 0) < to) end++;
+  return { first, end };
+}
+
+/** The most columns that a width can show. */
+function countColumns(columns: readonly GridColumn[], width: number): number {
+  let most = 0;
+  let first = 0;
+  columns.forEach(({ left }, position) => {
+    while (endOf(columns[first]) <= left - width) first++;
+    most = Math.max(most, position - first + 1);
+  });
+  return most;
+}
+
+function endOf(column: GridColumn | undefined): number {
+  return column ? column.left + column.width : Number.POSITIVE_INFINITY;
+}
+
+function isSame(one: Range, other: Range): boolean {
+  return one.first === other.first && one.end === other.end;
+}

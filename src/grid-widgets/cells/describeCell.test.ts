@@ -1,0 +1,64 @@
+import { describe, expect, it } from "vitest";
+import { describeCell } from "./describeCell.ts";
+
+const FIRST = { dataIndex: "member", groupBy: 1 };
+const SECOND = { dataIndex: "member_2", groupBy: 2 };
+const parent = { member: "Garden", groupBy: 1, leaf: false, hostcode: "G" };
+const child = {
+  member: "Garden",
+  member_2: "Plants & <b>Pots</b>",
+  groupBy: 2,
+  leaf: true,
+  hostcode: "P",
+  parentHostCode: "G",
+};
+
+describe("the name of a member", () => {
+  it.each([
+    ["can be expanded", parent, FIRST, { arrow: "plus", isActive: true }],
+    [
+      "can be collapsed",
+      { ...parent, isExpanded: true },
+      FIRST,
+      { arrow: "minus", isActive: true },
+    ],
+    ["stands greyed before those below it", child, FIRST, { arrow: undefined, isActive: false }],
+    ["is plain without others below it", child, SECOND, undefined],
+    ["is plain if the server says nothing of others", { member: "Garden" }, FIRST, undefined],
+    ["is plain on summary rows", { member: "Total", rowId: "total" }, FIRST, undefined],
+    ["is plain in a description", parent, { dataIndex: "member_kdesc", groupBy: 1 }, undefined],
+  ])("%s", (_, row, header, sign) => {
+    expect(describeCell({ member_kdesc: "x", ...row }, header, true).sign).toEqual(sign);
+    expect(describeCell(row, header, false).sign).toBeUndefined();
+  });
+
+  it("shows as it is written", () => {
+    expect(describeCell(child, SECOND, true).text).toBe("Plants & <b>Pots</b>");
+  });
+});
+
+it("marks the cells of an expanded row from its own level on", () => {
+  const row = { ...child, leaf: false, isExpanded: true };
+  expect(describeCell(row, FIRST, true).className).not.toContain("expanded-row");
+  expect(describeCell(row, SECOND, true).className).toContain("expanded-row");
+});
+
+it("marks good and bad values, with a dot if no sign is given", () => {
+  const row = { a: "1", a_color: "red", b: "2", b_color: "green", b_style: "highstyle-check" };
+  expect(describeCell(row, { dataIndex: "a" }, true).className).toBe(
+    "red default-cellHighlightingStyle",
+  );
+  expect(describeCell(row, { dataIndex: "b" }, true).className).toBe("green highstyle-check");
+});
+
+it.each([
+  ["color: red;;font-weight:bold", "color: red;font-weight:bold;"],
+  ["background:url(//spy.test/x.png);color:red", "color:red;"],
+  ["background:u\\72l(//spy.test/x.png)", ""],
+  ["background:image:rest", "background:image;"],
+  ["nonsense", ""],
+])("takes the server's style %s as %s", (style, expected) => {
+  const row = { sales: "1", sales_inlineStyle: style };
+  expect(describeCell({ ...row, rowId: "R-1" }, { dataIndex: "sales" }, true).style).toBe(expected);
+  expect(describeCell({ ...row, rowId: "total" }, { dataIndex: "sales" }, true).style).toBe("");
+});

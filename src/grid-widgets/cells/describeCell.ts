@@ -1,0 +1,79 @@
+import { classNames } from "../../ui/classNames.ts";
+import type { GridRow, HeaderDescriptor } from "../gridData.ts";
+import { isTotalOrAverage } from "../rows/listRows.ts";
+
+/** How the name of a member is shown that has others below it. */
+export interface MemberSign {
+  /** Absent for the names of those above the row's own member. */
+  readonly arrow: "plus" | "minus" | undefined;
+  readonly isActive: boolean;
+}
+
+export interface CellLook {
+  readonly text: string;
+  readonly className: string;
+  readonly sign: MemberSign | undefined;
+  /** Declarations from the server. */
+  readonly style: string;
+}
+
+/** The level of the members in a column, the first counting as 1; below zero if it names none. */
+export function levelOf({ dataIndex, groupBy }: HeaderDescriptor): number {
+  if (dataIndex === "member") return 1;
+  return typeof groupBy === "number" ? groupBy : -1;
+}
+
+export function describeCell(row: GridRow, header: HeaderDescriptor, canExpand: boolean): CellLook {
+  const { dataIndex = "" } = header;
+  const text = String(row[dataIndex] ?? "");
+  const sign = canExpand && text !== "" ? describeSign(row, header) : undefined;
+  const color = row[`${dataIndex}_color`];
+  const style = row[`${dataIndex}_inlineStyle`];
+  return {
+    text,
+    className: classNames(
+      color ? `${color} ${row[`${dataIndex}_style`] ?? "default-cellHighlightingStyle"}` : "",
+      row.isExpanded && isOfOpenRow(row, header) && "expanded-row primary-font-color",
+      row.isFocused && "orvane-focused",
+      row.parentHostCode && !sign?.arrow && classOfChild(header),
+      sign?.arrow && "arrow-cell",
+      dataIndex === "member" && "member-cell",
+    ),
+    sign,
+    style: style && row.rowId && !isTotalOrAverage(row) ? readStyle(String(style)) : "",
+  };
+}
+
+function describeSign(row: GridRow, header: HeaderDescriptor): MemberSign | undefined {
+  const { dataIndex = "", headerSubType } = header;
+  const level = levelOf(header);
+  const { groupBy: ownLevel = 1, leaf } = row;
+  const isPlain = level < 0 || leaf === undefined || /kdesc|kdim/.test(dataIndex);
+  if (isPlain || (leaf && level === ownLevel)) return undefined;
+  const hasArrow = !leaf && level === ownLevel && headerSubType !== "description";
+  const arrow = row.isExpanded ? "minus" : "plus";
+  return { arrow: hasArrow ? arrow : undefined, isActive: level >= ownLevel };
+}
+
+function isOfOpenRow({ groupBy = 1 }: GridRow, header: HeaderDescriptor): boolean {
+  const level = levelOf(header);
+  if (level < 0) return header.headerSubType === "description" && groupBy === 1;
+  return level >= groupBy;
+}
+
+function classOfChild(header: HeaderDescriptor): string | false {
+  if (header.headerSubType !== "description") return "expansion-member";
+  return levelOf(header) < 0 && "expansion-cell";
+}
+
+/** Nothing in a style may load anything or run. */
+const UNSAFE_VALUE = /url\(|expression|\\/i;
+
+function readStyle(given: string): string {
+  return given
+    .split(";")
+    .map((declaration) => declaration.split(":", 2))
+    .filter(([name, value]) => name?.trim() && value && !UNSAFE_VALUE.test(value))
+    .map(([name, value]) => `${name}:${value};`)
+    .join("");
+}

@@ -1,0 +1,46 @@
+import { observer } from "mobx-react-lite";
+import type { RefObject } from "react";
+import type { GridContainer } from "../GridContainer.ts";
+import { ROW_HEIGHT } from "../layout.ts";
+import type { RowHeaderTable } from "./arrangeRowHeaders.ts";
+import { CORNER_ID } from "./findHeader.ts";
+import { HeaderCell } from "./HeaderCell.tsx";
+
+type Props = { grid: GridContainer; table: RowHeaderTable };
+type RowProps = Props & { holder: RefObject<HTMLDivElement | null> };
+
+/** What stands before the rows of a swapped grid, in which the members are columns. */
+export const RowHeaders = observer(function RowHeaders({ grid, table, holder }: RowProps) {
+  const { sortInfo } = grid;
+  return (
+    <div ref={holder} className="row-headers" style={{ width: table.width }}>
+      {table.headers.map(({ id, text, row, rowSpan, left, width }) => (
+        <HeaderCell
+          key={id}
+          id={id}
+          of="row"
+          text={text}
+          className={rowSpan > 1 ? "row-header row-header-group" : "row-header"}
+          style={{ left, width, top: row * ROW_HEIGHT, height: rowSpan * ROW_HEIGHT }}
+          sort={sortInfo?.field === id ? sortInfo.direction : undefined}
+          rowSpan={rowSpan}
+        />
+      ))}
+    </div>
+  );
+});
+
+/** Above the row headers: what the members are, which are the columns. */
+export const GridCorner = observer(function GridCorner({ grid, table }: Props) {
+  const { sortInfo, gridData, layout } = grid;
+  return (
+    <HeaderCell
+      id={CORNER_ID}
+      of="column"
+      text={gridData.byName ?? ""}
+      className="by-div"
+      style={{ width: table.width, height: layout.headerHeight }}
+      sort={sortInfo?.field === CORNER_ID ? sortInfo.direction : undefined}
+    />
+  );
+});

@@ -1,0 +1,80 @@
+import { classNames } from "../../ui/classNames.ts";
+import type { HeaderDescriptor, HeaderNode } from "../gridData.ts";
+import type { SummaryChoice } from "../rows/listRows.ts";
+import type { ColumnSize } from "./columnWidths.ts";
+
+/** A caption over several columns. */
+interface HeaderGroup {
+  readonly id: string;
+  readonly text: string;
+  readonly header: HeaderDescriptor;
+  readonly left: number;
+  readonly width: number;
+}
+
+export interface GridColumn {
+  readonly id: string;
+  readonly dataIndex: string;
+  readonly text: string;
+  readonly header: HeaderDescriptor;
+  /** Of its header and its cells, whatever they show. */
+  readonly className: string;
+  readonly left: number;
+  readonly width: number;
+  readonly group: HeaderGroup | undefined;
+}
+
+/** Columns that stand side by side and scroll together. */
+export interface ColumnBand {
+  readonly columns: readonly GridColumn[];
+  readonly groups: readonly HeaderGroup[];
+  readonly width: number;
+}
+
+/** Without the summary columns that the user has hidden. */
+export function chooseColumns(
+  headers: readonly HeaderNode[],
+  { hidesAverages, hidesTotals }: SummaryChoice,
+): readonly HeaderNode[] {
+  return headers.filter(
+    ({ id }) =>
+      !(hidesAverages && id.startsWith("average")) && !(hidesTotals && id.startsWith("total")),
+  );
+}
+
+export function arrangeColumns(
+  headers: readonly HeaderNode[],
+  sizes: ReadonlyMap<string, ColumnSize>,
+): ColumnBand {
+  const columns: GridColumn[] = [];
+  const groups: HeaderGroup[] = [];
+  let left = 0;
+  const add = ({ id, header }: HeaderNode, group?: HeaderGroup) => {
+    const { dataIndex = "", text = "" } = header;
+    const { width = 0, hasSigns = false, isTight = false } = sizes.get(dataIndex) ?? {};
+    const className = classNames(
+      `align-${alignOf(header)}`,
+      hasSigns && "has-signs",
+      isTight && "is-tight",
+      group?.left === left && "starts-group",
+    );
+    columns.push({ id, dataIndex, text, header, className, left, width, group });
+    left += width;
+  };
+  for (const node of headers) {
+    const { id, header, children } = node;
+    if (children) {
+      const widths = children.map((child) => sizes.get(child.header.dataIndex ?? "")?.width ?? 0);
+      const width = widths.reduce((sum, each) => sum + each, 0);
+      const group = { id, text: header.text ?? "", header, left, width };
+      groups.push(group);
+      for (const child of children) add(child, group);
+    } else add(node);
+  }
+  return { columns, groups, width: left };
+}
+
+function alignOf({ align, headerSubType }: HeaderDescriptor): "left" | "center" | "right" {
+  if (align === "right" || align === "center") return align;
+  return !align && headerSubType === "totalData" ? "right" : "left";
+}

@@ -1,0 +1,98 @@
+import type { HeaderDescriptor, HeaderNode } from "../gridData.ts";
+import type { SummaryChoice } from "../rows/listRows.ts";
+import type { MeasureText } from "./columnWidths.ts";
+
+interface RowHeader {
+  readonly id: string;
+  readonly text: string;
+  readonly header: HeaderDescriptor;
+  readonly row: number;
+  readonly rowSpan: number;
+  readonly left: number;
+  readonly width: number;
+}
+
+export interface RowHeaderTable {
+  readonly headers: readonly RowHeader[];
+  readonly width: number;
+  /** The rows whose header a user has hidden. */
+  readonly hiddenRows: ReadonlySet<string>;
+}
+
+interface PlacedNode {
+  readonly node: HeaderNode;
+  readonly level: number;
+  readonly row: number;
+  readonly rowSpan: number;
+}
+
+/** On both sides of a text, and for the arrow of the sorted row. */
+const MARGINS = 36;
+
+/** Lays the headers of a swapped grid's rows out beside them: a group spans all of its rows. */
+export function arrangeRowHeaders(
+  nodes: readonly HeaderNode[],
+  choice: SummaryChoice,
+  byName: string,
+  measure: MeasureText,
+): RowHeaderTable {
+  const shown = chooseRowHeaders(nodes, choice);
+  const placed = placeNodes(shown, 0, 0);
+  const widthOf = ({ header }: HeaderNode) => Math.ceil(measure(header.text ?? "")) + MARGINS;
+
+  const starts = [0];
+  for (const { node, level } of placed.toSorted((one, other) => one.level - other.level)) {
+    const end = (starts[level] ?? 0) + widthOf(node);
+    if (node.children) starts[level + 1] = Math.max(starts[level + 1] ?? 0, end);
+  }
+  // A header without others behind it reaches up to the rows.
+  const ends = placed.map(({ node, level }) => (starts[level] ?? 0) + widthOf(node));
+  const width = Math.max(Math.ceil(measure(byName)) + MARGINS, ...ends);
+  const headers = placed.map(({ node, level, row, rowSpan }) => {
+    const { id, header } = node;
+    const left = starts[level] ?? 0;
+    const right = node.children ? (starts[level + 1] ?? width) : width;
+    return { id, text: header.text ?? "", header, row, rowSpan, left, width: right - left };
+  });
+  const shownIds = new Set(listIds(shown));
+  const hiddenRows = new Set(listIds(nodes).filter((id) => !shownIds.has(id)));
+  return { headers, width, hiddenRows };
+}
+
+function chooseRowHeaders(
+  nodes: readonly HeaderNode[],
+  choice: SummaryChoice,
+): readonly HeaderNode[] {
+  return nodes.flatMap((node) => {
+    if (choice.hidesAverages && node.id.includes("average")) return [];
+    if (choice.hidesTotals && node.id.includes("total")) return [];
+    if (!node.children) return [node];
+    const children = chooseRowHeaders(node.children, choice);
+    return children.length > 0 ? [{ ...node, children }] : [];
+  });
+}
+
+function placeNodes(
+  nodes: readonly HeaderNode[],
+  firstRow: number,
+  level: number,
+): readonly PlacedNode[] {
+  let row = firstRow;
+  return nodes.flatMap((node) => {
+    const rowSpan = countRows(node);
+    const placed = [
+      { node, level, row, rowSpan },
+      ...placeNodes(node.children ?? [], row, level + 1),
+    ];
+    row += rowSpan;
+    return placed;
+  });
+}
+
+function countRows({ children }: HeaderNode): number {
+  return children ? children.reduce((sum, child) => sum + countRows(child), 0) : 1;
+}
+
+function listIds(nodes: readonly HeaderNode[]): readonly string[] {
+  return nodes.flatMap(({ id, children = [] }) => [id, ...listIds(children)]);
+}

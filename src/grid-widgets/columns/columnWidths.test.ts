@@ -1,0 +1,67 @@
+import { expect, it } from "vitest";
+import { readHeaders } from "../gridData.ts";
+import { calculateColumnWidths, measureByCharacter } from "./columnWidths.ts";
+
+/** Every character is 6 px wide, so the margins of a column are 18 + 16 px. */
+const measure = (text: string) => 6 * text.length;
+const MARGINS = 34;
+
+function widthOf(header: object, records: readonly object[]): number | undefined {
+  const columns = readHeaders([{ dataIndex: "sales", text: "Sales", ...header }]);
+  return calculateColumnWidths(
+    columns,
+    records.map((row) => ({ ...row })),
+    measure,
+  )
+    .values()
+    .next().value?.width;
+}
+
+const LONG = "x".repeat(20);
+
+it.each([
+  ["is never narrower than 75 px", {}, [{ sales: "1" }], 75],
+  ["fits its longest value", {}, [{ sales: "1" }, { sales: LONG }], 120 + MARGINS],
+  ["fits its caption, which counts as it shows", { text: "&".repeat(20) }, [{}], 120 + MARGINS],
+  [
+    "has room for the sign behind a marked value",
+    {},
+    [{ sales: LONG, sales_color: "red", sales_styleWidth: 20 }],
+    140 + MARGINS,
+  ],
+  ["has none without a mark", {}, [{ sales: LONG, sales_styleWidth: 20 }], 120 + MARGINS],
+  [
+    "has room for arrows if a member can be expanded",
+    { dataIndex: "member" },
+    [{ member: LONG, groupBy: 1, leaf: false }],
+    144 + MARGINS,
+  ],
+  [
+    "has none for members of other levels, or without others below them",
+    { dataIndex: "member" },
+    [
+      { member: LONG, groupBy: 1, leaf: true },
+      { member: LONG, groupBy: 2, leaf: false },
+    ],
+    120 + MARGINS,
+  ],
+])("a column %s", (_, header, records, width) => {
+  expect(widthOf(header, records)).toBe(width);
+});
+
+it("finds the values of records whose fields stand in another order", () => {
+  const columns = readHeaders([{ dataIndex: "a" }, { dataIndex: "b" }]);
+  const records = [{ a: "1", b: "1" }, { b: LONG, a: "1" }, { b: "1" }, { a: "x".repeat(10) }];
+  const widths = calculateColumnWidths(columns, records, measure);
+  expect([...widths.values()].map(({ width }) => width)).toEqual([60 + MARGINS, 120 + MARGINS]);
+});
+
+it("adds up characters of any script", () => {
+  const asked: string[] = [];
+  const measureText = measureByCharacter((text) => {
+    asked.push(text);
+    return text === "店" ? 12 : 6;
+  });
+  expect(measureText("a店a店")).toBe(36);
+  expect(asked.filter((text) => text === "店")).toHaveLength(1);
+});

@@ -1,0 +1,96 @@
+import type { HeaderDescriptor, HeaderNode } from "../gridData.ts";
+import type { MemberPath } from "../rows/paths.ts";
+
+/** The order of the columns in each group, by its data index; that of the grid itself under "". */
+export type ColumnOrder = { readonly [group: string]: readonly string[] };
+
+/** Adds the columns that the rows below an expanded member need, where the server's order has them. */
+export function placeColumns(
+  headers: readonly HeaderNode[],
+  added: readonly HeaderDescriptor[],
+  order: ColumnOrder | undefined,
+  path: MemberPath | undefined,
+): readonly HeaderNode[] {
+  if (!order) return placeAfterMembers(headers, added);
+  const top = orderMembers(order[""] ?? [], added, path);
+  if (!top) return headers;
+  const completed = { ...order, "": top };
+  return added.reduce((placed, header) => placeColumn(placed, header, completed), headers);
+}
+
+export function removeColumns(
+  headers: readonly HeaderNode[],
+  unused: ReadonlySet<string>,
+): readonly HeaderNode[] {
+  return headers.flatMap((node) => {
+    if (!node.children) return unused.has(node.header.dataIndex ?? "") ? [] : [node];
+    const children = removeColumns(node.children, unused);
+    if (children.length === node.children.length) return [node];
+    return children.length > 0 ? [{ ...node, children }] : [];
+  });
+}
+
+/** The server's order names the members of the levels that it knows of; the new ones follow them. */
+function orderMembers(
+  order: readonly string[],
+  added: readonly HeaderDescriptor[],
+  path: MemberPath | undefined,
+): readonly string[] | undefined {
+  const last = order.findLastIndex((name) => name.includes("member"));
+  if (last < 0) return undefined;
+  const level = Number(order[last]?.split("_")[1] ?? 1);
+  const deeper = added.filter(({ groupBy = 0 }) => groupBy > level).length;
+  const missing = deeper || Math.max(0, (path?.length ?? 0) - last);
+  const next = (Number.isNaN(level) ? 1 : level) + 1;
+  const names = Array.from({ length: missing }, (_, index) => `member_${next + index}`);
+  return order.toSpliced(last + 1, 0, ...names);
+}
+
+function placeColumn(
+  headers: readonly HeaderNode[],
+  header: HeaderDescriptor,
+  order: ColumnOrder,
+): readonly HeaderNode[] {
+  const { dataIndex = "", groupDataIndex } = header;
+  if (headers.some((node) => isNamed(node, dataIndex))) return headers;
+  const node = { id: dataIndex, header };
+  const position = headers.findIndex((group) => isNamed(group, groupDataIndex));
+  const group = headers[position];
+  if (!group) return insert(headers, node, order[""]);
+  const own = order[group.header.dataIndex ?? group.id];
+  return headers.with(position, { ...group, children: insert(group.children ?? [], node, own) });
+}
+
+function isNamed({ id, header }: HeaderNode, name: string | undefined): boolean {
+  return name !== undefined && (header.dataIndex === name || id === name);
+}
+
+/** Behind the nearest of those that the order has before it. */
+function insert(
+  nodes: readonly HeaderNode[],
+  node: HeaderNode,
+  order: readonly string[] = [],
+): readonly HeaderNode[] {
+  if (nodes.some(({ id }) => id === node.id)) return nodes;
+  const before = order.slice(0, Math.max(0, order.indexOf(node.id)));
+  const neighbour = before.findLast((name) => nodes.some((other) => isNamed(other, name)));
+  const position = nodes.findIndex((other) => isNamed(other, neighbour));
+  return nodes.toSpliced(position + 1, 0, node);
+}
+
+/** Servers that give no order have the members first, then one description, then the figures. */
+function placeAfterMembers(
+  headers: readonly HeaderNode[],
+  added: readonly HeaderDescriptor[],
+): readonly HeaderNode[] {
+  const members = added.filter(
+    ({ dataIndex, groupBy }) =>
+      groupBy !== undefined && !headers.some((node) => isNamed(node, dataIndex)),
+  );
+  const last = headers.findLastIndex(({ header }) => header.groupBy !== undefined);
+  const nodes = members.map((header) => ({ id: header.dataIndex ?? "", header }));
+  const placed = headers.toSpliced(last + 1, 0, ...nodes);
+  const description = placed.find(({ header }) => header.headerSubType === "description");
+  if (!description) return placed;
+  return placed.filter((node) => node !== description).toSpliced(1, 0, description);
+}

@@ -1,0 +1,157 @@
+import type { JsonObject } from "../widgets/Widget.ts";
+
+/** What the server says of a column, a group of columns or the header of a row. */
+export interface HeaderDescriptor {
+  /** The field of every row that the column shows. Groups have none. */
+  readonly dataIndex?: string;
+  readonly text?: string;
+  /** The level of the members that the column names; the first counts as 1. */
+  readonly groupBy?: number;
+  readonly headerType?: string;
+  readonly headerSubType?: string;
+  readonly align?: string;
+  readonly sortable?: boolean;
+  /** The kind of sort that the server understands under this name. */
+  readonly type?: string;
+  readonly seriesId?: string;
+  readonly groupDataIndex?: string;
+  readonly span?: number;
+  readonly mobileMenuItems?: readonly JsonObject[];
+  readonly isShowBarcode?: boolean;
+  readonly canSpawn?: boolean;
+  readonly [name: string]: unknown;
+}
+
+export interface HeaderNode {
+  readonly id: string;
+  readonly header: HeaderDescriptor;
+  /** Of a group only; there is at least one. */
+  readonly children?: readonly HeaderNode[];
+}
+
+/** One row as the server sends it: the texts of its cells by column, and what it is. */
+export interface GridRow {
+  readonly member?: string;
+  readonly rowType?: string;
+  readonly rowId?: string;
+  readonly headerId?: string;
+  readonly hostcode?: string;
+  /** The members from the first level down to the row's own. */
+  readonly path?: unknown;
+  readonly parentPath?: unknown;
+  readonly parentHostCode?: string;
+  readonly groupBy?: number;
+  readonly leaf?: boolean;
+  readonly isExpanded?: boolean;
+  readonly isFocused?: boolean;
+  readonly children?: readonly GridRow[];
+  readonly [field: string]: unknown;
+}
+
+export interface SortInfo {
+  readonly field: string;
+  readonly direction: "ASC" | "DESC";
+}
+
+interface Band {
+  readonly records: readonly GridRow[];
+  readonly rowTotals: readonly GridRow[];
+}
+
+/** The grid of a widget, in one form whatever the age of the server. */
+export interface GridData extends Band {
+  readonly columns: readonly HeaderNode[];
+  /** Headers in front of the rows: then the members are columns, and the measures are rows. */
+  readonly rowHeaders: readonly HeaderNode[] | undefined;
+  readonly pinned: (Band & { readonly columns: readonly HeaderNode[] }) | undefined;
+  readonly sortInfo: SortInfo | undefined;
+  /** Where the member in focus stands on the page; below zero if it does not. */
+  readonly foundIndex: number;
+  readonly keyDimensions: readonly JsonObject[];
+  readonly byName: string | undefined;
+  /** Columns of rows that the server has already expanded. */
+  readonly expansionColumns: readonly HeaderDescriptor[];
+  readonly expandedPaths: readonly unknown[];
+}
+
+/** The rows below members that were just expanded, and the columns that they need. */
+export interface Expansion {
+  readonly columns: readonly HeaderDescriptor[];
+  readonly expansions: readonly { readonly path: unknown; readonly records: readonly GridRow[] }[];
+  readonly keyDimensions: readonly JsonObject[];
+}
+
+export function readExpansion(given: JsonObject): Expansion {
+  const { headerMap, leafHeaders } = toObject(given.columns);
+  // Older servers describe the columns of the whole grid anew.
+  const ofAll = toList<string>(leafHeaders).map((name) => toObject(toObject(headerMap)[name]));
+  return {
+    columns: Array.isArray(given.columns) ? given.columns : ofAll,
+    expansions: toList(given.expansions),
+    keyDimensions: toList(given.keyDimensions),
+  };
+}
+
+/** The columns proper, without the groups that they stand in. */
+export function listLeaves(headers: readonly HeaderNode[]): readonly HeaderDescriptor[] {
+  return headers.flatMap(({ header, children }) => (children ? listLeaves(children) : [header]));
+}
+
+export function readGridData(given: JsonObject): GridData {
+  const rows = toObject(given.rows);
+  const pinned = given.pinnedData ? toObject(given.pinnedData) : undefined;
+  const expandedPaths = given.expandedHostCodes ?? given.expandedSelectedMembers;
+  return {
+    columns: readHeaders(given.columns),
+    rowHeaders: rows.renderHeaders === true ? readHeaders(rows) : undefined,
+    records: toList(given.records ?? given.rows),
+    rowTotals: toList(given.rowTotals),
+    pinned: pinned && {
+      records: toList(pinned.records),
+      rowTotals: toList(pinned.rowTotals),
+      columns: readHeaders(pinned.columns),
+    },
+    sortInfo: readSortInfo(given.sortInfo),
+    foundIndex: Number(toObject(given.paging).foundIndex ?? -1),
+    keyDimensions: toList(given.keyDimensions),
+    byName: typeof given.byName === "string" ? given.byName : undefined,
+    expansionColumns: toList(given.expansionColumns),
+    expandedPaths: toList(expandedPaths),
+  };
+}
+
+/** Reads the trees of headers with their descriptions; older servers send a plain list of columns. */
+export function readHeaders(given: unknown): readonly HeaderNode[] {
+  const descriptor = toObject(given);
+  const headerMap = toObject(descriptor.headerMap);
+  const trees = Array.isArray(given) ? given : toList<JsonObject>(descriptor.headerTrees);
+  return trees.map((tree) => readNode(toObject(tree), headerMap));
+}
+
+function readNode(tree: JsonObject, headerMap: JsonObject): HeaderNode {
+  const { id, children, columns, ...own } = tree;
+  const header: HeaderDescriptor = { ...toObject(headerMap[String(id)]), ...own };
+  const inner = toList<unknown>(children ?? columns);
+  return {
+    id: String(id ?? header.dataIndex ?? ""),
+    header,
+    ...(inner.length > 0 && {
+      children: inner.map((child) => readNode(toObject(child), headerMap)),
+    }),
+  };
+}
+
+function readSortInfo(given: unknown): SortInfo | undefined {
+  const { field, direction } = toObject(given);
+  if (typeof field !== "string") return undefined;
+  return { field, direction: direction === "ASC" ? "ASC" : "DESC" };
+}
+
+export function toObject(given: unknown): JsonObject {
+  return typeof given === "object" && given !== null ? (given as JsonObject) : {};
+}
+
+/** The items are taken as what their readers know them to be. */
+function toList<Item>(given: unknown): readonly Item[] {
+  return Array.isArray(given) ? given : [];
+}

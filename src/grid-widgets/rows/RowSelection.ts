@@ -1,0 +1,83 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { GridRow } from "../gridData.ts";
+import { isTotalOrAverage } from "./listRows.ts";
+import { decodePath, isSamePath, type MemberPath } from "./paths.ts";
+
+interface Choice {
+  /** The answer that the chosen rows came with. A new one starts anew. */
+  readonly from: unknown;
+  readonly mode: "SIMPLE" | "MULTI";
+  readonly keys: ReadonlySet<string>;
+}
+
+interface Source {
+  readonly given: unknown;
+  /** The row that the server leads to. */
+  readonly focusRow: GridRow | undefined;
+}
+
+/** Which rows are chosen: the one in focus, or several that something is to be done with. */
+export class RowSelection {
+  readonly #source: Source;
+  choice: Choice | undefined = undefined;
+
+  constructor(source: Source) {
+    this.#source = source;
+    makeAutoObservable(this, { choice: observableRef }, { autoBind: true });
+  }
+
+  get current(): Choice {
+    const { given, focusRow } = this.#source;
+    if (this.choice && this.choice.from === given) return this.choice;
+    return { from: given, mode: "SIMPLE", keys: new Set(focusRow ? [keyOf(focusRow)] : []) };
+  }
+
+  get isMultiple(): boolean {
+    return this.current.mode === "MULTI";
+  }
+
+  /** Tells of a row whether it is chosen. Another choice gives another function. */
+  get test(): (row: GridRow) => boolean {
+    const { keys } = this.current;
+    return (row) => keys.size > 0 && isMember(row) && keys.has(keyOf(row));
+  }
+
+  has(row: GridRow): boolean {
+    return this.test(row);
+  }
+
+  /** Tells whether the row can be chosen at all. Without any row left, the next tap opens again. */
+  choose(row: GridRow, isChosen: boolean, mode = this.current.mode): boolean {
+    if (!isMember(row)) return false;
+    const keys = new Set(this.current.keys);
+    if (isChosen) keys.add(keyOf(row));
+    else keys.delete(keyOf(row));
+    this.choice = { from: this.#source.given, mode: keys.size > 0 ? mode : "SIMPLE", keys };
+    return true;
+  }
+
+  end(): void {
+    this.choice = { from: this.#source.given, mode: "SIMPLE", keys: new Set() };
+  }
+
+  /** Chooses the same members again in an answer that replaces the one before. */
+  carryOver({ mode, keys }: Choice): void {
+    this.choice = { from: this.#source.given, mode, keys };
+  }
+}
+
+/** Whether all rows stand under the same member. */
+export function shareParent(rows: readonly GridRow[]): boolean {
+  const [first, ...others] = rows.map(({ path }) => (decodePath(path) ?? []).slice(0, -1));
+  return others.every((parent: MemberPath) => isSamePath(parent, first ?? []));
+}
+
+function isMember(row: GridRow): boolean {
+  return Boolean(row.hostcode) && !isTotalOrAverage(row);
+}
+
+/** Once rows are expanded, a member can stand under several others: its path tells them apart. */
+function keyOf({ path, hostcode = "" }: GridRow): string {
+  const items = decodePath(path) ?? [hostcode];
+  return items.map((item) => (typeof item === "string" ? item : item.hostCode)).join("\n");
+}

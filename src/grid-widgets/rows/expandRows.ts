@@ -1,0 +1,111 @@
+import { type ColumnOrder, placeColumns, removeColumns } from "../columns/placeColumns.ts";
+import {
+  type Expansion,
+  type GridData,
+  type GridRow,
+  type HeaderNode,
+  listLeaves,
+} from "../gridData.ts";
+import { decodePath, findPathIndex, isSamePath, type MemberPath, startsWithPath } from "./paths.ts";
+
+/** Puts the rows that the server sent for expanded members below them. */
+export function expandRows(
+  data: GridData,
+  { columns, expansions, keyDimensions }: Expansion,
+  order: ColumnOrder | undefined,
+): GridData {
+  const lastPath = decodePath(expansions.at(-1)?.path);
+  const placed = placeColumns(data.columns, columns, order, lastPath);
+  const expand = (records: readonly GridRow[]) =>
+    expansions.reduce((rows, { path, records: children }) => {
+      return insertChildren(rows, decodePath(path) ?? [], children, placed);
+    }, records);
+  return {
+    ...data,
+    columns: placed,
+    records: expand(data.records),
+    pinned: data.pinned && { ...data.pinned, records: expand(data.pinned.records) },
+    keyDimensions: keyDimensions.length > 0 ? keyDimensions : data.keyDimensions,
+  };
+}
+
+/** Takes away all rows below these members, and the columns that only they used. */
+export function collapseRows(
+  data: GridData,
+  paths: readonly MemberPath[],
+): { readonly data: GridData; readonly collapsed: readonly MemberPath[] } {
+  const collapsed: MemberPath[] = [];
+  const removed: GridRow[] = [];
+  const note = (path: MemberPath) => {
+    if (findPathIndex(path, collapsed) < 0) collapsed.push(path);
+  };
+  const collapse = (records: readonly GridRow[]) =>
+    records.flatMap((row) => {
+      const path = decodePath(row.path);
+      const parent = parentPathOf(row, path);
+      if (parent && paths.some((start) => startsWithPath(parent, start))) {
+        removed.push(row);
+        if (path) note(parent);
+        return [];
+      }
+      if (!path || findPathIndex(path, paths) < 0) return [row];
+      note(path);
+      return [{ ...row, isExpanded: false }];
+    });
+  const left = {
+    ...data,
+    records: collapse(data.records),
+    pinned: data.pinned && { ...data.pinned, records: collapse(data.pinned.records) },
+  };
+  return { data: { ...left, columns: dropUnused(left, removed) }, collapsed };
+}
+
+function insertChildren(
+  rows: readonly GridRow[],
+  path: MemberPath,
+  children: readonly GridRow[],
+  headers: readonly HeaderNode[],
+): readonly GridRow[] {
+  const position = rows.findIndex((row) => isSamePath(decodePath(row.path) ?? [], path));
+  const parent = rows[position];
+  if (!parent || parent.isExpanded || path.length === 0) return rows;
+  const names = listNames(parent, headers);
+  const inserted = children.map((child) =>
+    child.rowType === "expandedMore" ? { parentPath: path, ...child } : { ...names, ...child },
+  );
+  return rows.toSpliced(position, 1, { ...parent, isExpanded: true }, ...inserted.flatMap(flatten));
+}
+
+/** What says which member a row belongs to: the rows below it repeat it. */
+function listNames(parent: GridRow, headers: readonly HeaderNode[]): GridRow {
+  const described = listLeaves(headers).flatMap(({ dataIndex, headerSubType }) =>
+    headerSubType === "description" || headerSubType === "dimension" ? [dataIndex] : [],
+  );
+  return Object.fromEntries(
+    Object.entries(parent).filter(
+      ([name]) => name.startsWith("member") || described.includes(name),
+    ),
+  );
+}
+
+function flatten(row: GridRow): readonly GridRow[] {
+  return [row, ...(row.children ?? []).flatMap(flatten)];
+}
+
+/** The row that asks for more children has no member of its own. */
+function parentPathOf(row: GridRow, path: MemberPath | undefined): MemberPath | undefined {
+  if (row.rowType === "expandedMore") return decodePath(row.parentPath);
+  return path && path.length > 1 ? path.slice(0, -1) : undefined;
+}
+
+function dropUnused(data: GridData, removed: readonly GridRow[]): readonly HeaderNode[] {
+  const rows = [data, ...(data.pinned ? [data.pinned] : [])].flatMap((band) => [
+    ...band.records,
+    ...band.rowTotals,
+  ]);
+  const unused = listLeaves(data.columns).flatMap(({ dataIndex }) => {
+    const isUsed = (row: GridRow) => dataIndex !== undefined && dataIndex in row;
+    return dataIndex !== undefined && removed.some(isUsed) && !rows.some(isUsed) ? [dataIndex] : [];
+  });
+  return removeColumns(data.columns, new Set(unused));
+}

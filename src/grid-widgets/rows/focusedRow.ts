@@ -1,0 +1,82 @@
+import type { JsonObject, Widget } from "../../widgets/Widget.ts";
+import type { MemberReference } from "../../widgets/WidgetHost.ts";
+import type { GridColumn } from "../columns/arrangeColumns.ts";
+import type { GridRow } from "../gridData.ts";
+import { decodePath } from "./paths.ts";
+
+/** One line of what a panel says of a row: the caption of a group of columns, or a value. */
+type RowField =
+  | { readonly groupName: string }
+  | {
+      readonly fieldName: string;
+      readonly fieldValue: string;
+      readonly columnId: string;
+      readonly rowId: string | undefined;
+      readonly renderBarcode: boolean;
+      /** The value stands for members that a further widget can show. */
+      readonly isSelectable: boolean;
+    };
+
+/** A tapped row with all that it says. */
+export interface FocusedRow extends MemberReference {
+  readonly row: GridRow;
+  readonly dataFields: readonly RowField[];
+}
+
+const BARCODE = /^(\d{8}|\d{10}|\d{13})$/;
+
+export function describeFocus(
+  row: GridRow,
+  columns: readonly GridColumn[],
+  keyDimensions: readonly JsonObject[],
+  canSpawn: (column: GridColumn) => boolean,
+): FocusedRow {
+  const level = decodePath(row.path)?.length ?? 1;
+  const { keyId, dimId } = (level > 1 && keyDimensions[level - 1]) || {};
+  return {
+    hostCode: row.hostcode ?? "",
+    name: getMembername(row),
+    ...(typeof keyId === "number" && { keyId }),
+    ...(typeof dimId === "number" && { dimId }),
+    row,
+    dataFields: columns
+      .filter(({ dataIndex }) => dataIndex !== "member")
+      .flatMap((column, index, all) => {
+        const { group } = column;
+        const isFirstOfGroup = group && all.findIndex((other) => other.group === group) === index;
+        const field = describeField(row, column, canSpawn(column));
+        return isFirstOfGroup ? [{ groupName: group.text }, field] : [field];
+      }),
+  };
+}
+
+/** The name of the row's own member, the last one of its path. */
+function getMembername(row: GridRow): string {
+  const level = decodePath(row.path)?.length ?? 1;
+  return String(row[level > 1 ? `member_${level}` : "member"] ?? "");
+}
+
+/** Exception widgets can open one of their values as a widget of its own. */
+export function canSpawnFrom(widget: Widget, row: GridRow, { header }: GridColumn): boolean {
+  const type = widget.type.toLowerCase();
+  if (type === "dimensionexception") return row.hostcode !== undefined && !isKeyListOn(widget);
+  return type === "exceptiontimeseries" && row.rowType === "date" && Boolean(header.canSpawn);
+}
+
+/** The widget lists the members of a key one by one, not by dimension. */
+export function isKeyListOn({ context }: Widget): boolean {
+  return (context?.keyList as JsonObject | undefined)?.isListOn === true;
+}
+
+function describeField(row: GridRow, column: GridColumn, isSelectable: boolean): RowField {
+  const { dataIndex, text, header } = column;
+  const fieldValue = String(row[dataIndex] ?? "");
+  return {
+    fieldName: text,
+    fieldValue,
+    columnId: dataIndex,
+    rowId: row.rowId,
+    renderBarcode: Boolean(header.isShowBarcode) && BARCODE.test(fieldValue),
+    isSelectable,
+  };
+}
