@@ -49,7 +49,7 @@ export class ServerState {
   }
 
   get catalogue(): Catalogue {
-    this.#catalogue ??= makeCatalogue(this.company);
+    this.#catalogue ??= new Catalogue(makeDashboards(this.company));
     return this.#catalogue;
   }
 
@@ -61,9 +61,3 @@ export class ServerState {
 
 /** Four years of figures take a while to make, and nobody can change them. */
 let sharedCompany: Company | undefined;
-
-function makeCatalogue(company: Company): Catalogue {
-  const catalogue = new Catalogue(makeDashboards(company));
-  catalogue.setHome(undefined);
-  return catalogue;
-}

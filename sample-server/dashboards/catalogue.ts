@@ -11,6 +11,7 @@ export interface SampleDashboard {
   readonly id: string;
   /** Type, folders and name, with "+" for each blank: `/Published/Sales+Reports/Sales+Q1+2026`. */
   path: string;
+  /** It opens by itself after the sign-in. */
   isHome: boolean;
   isFavorite: boolean;
   /** When the user last opened it. */
@@ -21,7 +22,6 @@ export interface SampleDashboard {
 interface Plan {
   readonly name: string;
   readonly makeContent: () => DashboardContent;
-  readonly isHome?: boolean;
   readonly isFavorite?: boolean;
   /** Since the user last opened it. */
   readonly hoursAgo?: number;
@@ -34,10 +34,10 @@ interface Plan {
 export function makeDashboards(company: Company): SampleDashboard[] {
   const morning = toTime(company.days.last) + 8 * HOUR_MS;
   return Object.entries(planFolders(company)).flatMap(([folder, plans], folderIndex) =>
-    plans.map(({ name, makeContent, isHome = false, isFavorite = false, hoursAgo }, index) => ({
+    plans.map(({ name, makeContent, isFavorite = false, hoursAgo }, index) => ({
       id: makeId(folderIndex, index),
       path: folder + name.replaceAll(" ", "+"),
-      isHome,
+      isHome: false,
       isFavorite,
       lastAccessed: hoursAgo === undefined ? undefined : new Date(morning - hoursAgo * HOUR_MS),
       makeContent,
@@ -60,13 +60,7 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
   const { region, department, customer } = company.dimensions;
   return {
     "/Published/": [
-      {
-        name: "Sales Overview",
-        makeContent: makeSalesOverview,
-        isHome: true,
-        isFavorite: true,
-        hoursAgo: 1,
-      },
+      { name: "Sales Overview", makeContent: makeSalesOverview, isFavorite: true, hoursAgo: 1 },
       { name: "Store Manager's Day", makeContent: makeStoreDay, isFavorite: true, hoursAgo: 20 },
     ],
     "/Published/Sales+Reports/": planQuarters(company),

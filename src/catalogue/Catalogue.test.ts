@@ -82,6 +82,7 @@ test("a search finds its way back to the folder where it began", async () => {
   await expect.poll(() => catalogue.title).toBe("Search Results For sales q1");
   expect(server.requestsFor("dashboard/search")[0]?.rawFields.criteria).toBe("sales%20q1");
   expect(catalogue.emptyText).toBe("No results found for the search specified.");
+  expect(catalogue.pathMenu).toEqual([]);
 
   server.fail("dashboard/list", folder("/Published/Sales/", { folderName: "Sales" }));
   catalogue.clearSearch();
@@ -99,6 +100,18 @@ test("a search from the first page goes back there", async () => {
   app.catalogue.clearSearch();
   expect(app.home.page).toBe("homeTab");
   expect(app.home.search.text).toBe("");
+});
+
+test("a search from the first page is over when the user goes to a folder", async () => {
+  const { app, device, server } = await startFilled();
+  app.home.search.open("stock");
+  app.home.search.submit();
+  await expect.poll(() => app.home.page).toBe("dashboardsTab");
+  server.fail("dashboard/list", folder("/Published/"));
+  await app.catalogue.showFolder("/Published/");
+  await app.catalogue.viewSearchResults("sales");
+  app.catalogue.clearSearch();
+  expect(device.page.hash).toBe(`#dashboards/${encodeURIComponent("/Published/")}`);
 });
 
 test("going back finds the list where it was left", async () => {

@@ -1,7 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
 import type { Answer, Failure } from "../connection/Connection.ts";
-import { Latest } from "../core/Latest.ts";
 import { format } from "../text/texts.ts";
 import { type Entry, readEntries } from "./entries.ts";
 import { OwnDashboards } from "./OwnDashboards.ts";
@@ -33,7 +32,6 @@ interface FolderAnswer {
 /** The folders and dashboards of the server, and the way through them. */
 export class Catalogue {
   readonly #app: App;
-  readonly #asking = new Latest();
   readonly own: OwnDashboards;
   listing: Listing = { number: 0, entries: [], name: "", scrollTop: 0 };
   /** The folder on show or the dashboard that is open; empty when the user is nowhere in between. */
@@ -68,8 +66,9 @@ export class Catalogue {
 
   /** The way up to the catalogue's start. Empty where there is nothing above. */
   get pathMenu(): readonly PathRow[] {
-    if (isRoot(this.path)) return [];
     const { dashboards, features, texts } = this.#app;
+    const isSearch = this.listing.searched !== undefined && !dashboards.current;
+    if (isSearch || isRoot(this.path)) return [];
     const isInPaths = features.hasFeature("supportsPrivateDashboards");
     const isInDashboards = features.hasFeature("pathContainsType") && !!dashboards.current;
     const home = { name: texts.DASHBOARDS_HOME, path: "/", isType: false };
@@ -126,17 +125,12 @@ export class Catalogue {
         criteria: encodeURIComponent(text),
         shortResponse: true,
       },
-      { inAddress: "GET", signal: this.#asking.next() },
+      { inAddress: "GET", signal: home.coming.next() },
     );
     if (!answer.ok) return this.#fail(answer);
     if (home.search.text !== "") this.path = "";
     const entries = readEntries(answer.data?.dashboards, this.#app);
     this.#show({ entries, searched: text, name: "" });
-  }
-
-  /** The user has turned to something else: a late answer is not to show over it. */
-  leave(): void {
-    this.#asking.end();
   }
 
   /** Leaves the results of a search for where it began; without a search, goes one folder up. */
@@ -150,8 +144,10 @@ export class Catalogue {
   }
 
   async #list(path: string): Promise<void> {
+    const { connection, home } = this.#app;
+    home.search.close();
     this.path = normalPath(path);
-    const answer: Answer<FolderAnswer> = await this.#app.connection.requestData(
+    const answer: Answer<FolderAnswer> = await connection.requestData(
       {
         resource: "dashboard",
         action: "list",
@@ -159,7 +155,7 @@ export class Catalogue {
         shortResponse: true,
         pathContainsType: true,
       },
-      { inAddress: "GET", signal: this.#asking.next() },
+      { inAddress: "GET", signal: home.coming.next() },
     );
     if (!answer.ok) return this.#fail(answer);
     const { path: listed, folderName = "", folders, dashboards } = answer.data ?? {};
@@ -182,9 +178,9 @@ export class Catalogue {
 
   #fail(failure: Failure): void {
     const { connection, home } = this.#app;
-    if (failure.reason === "replaced") return;
-    // Whoever comes from outside is to see more than an empty page.
-    if (home.page === "dummy") home.showDashboards("dashboardList");
+    // Without a message, something else has taken over.
+    if (failure.message === "") return;
+    home.showInstead();
     connection.showFailure(failure);
   }
 }

@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import type { ReactNode } from "react";
 import type { App } from "../app/App.ts";
+import { Button } from "../ui/Button.tsx";
 import { LoadingDots } from "../ui/LoadingDots.tsx";
 import { EmptyState } from "../ui/lists/EmptyState.tsx";
 import { EntryList } from "./EntryList.tsx";
@@ -12,10 +13,15 @@ type Props = { app: App; top: TopDashboards; children?: ReactNode };
 export const TopDashboardsView = observer(function TopDashboardsView(props: Props) {
   const { app, top, children } = props;
   const { texts } = app;
+  const { own } = app.catalogue;
   const empty = {
     loading: <LoadingDots />,
     ready: <EmptyState icon="favb.svg" text={texts.EMPTY} />,
-    failed: <EmptyState icon="dashboardsb.svg" text={texts.IDS_UNEXPECTED_ERROR} />,
+    failed: (
+      <EmptyState icon="dashboardsb.svg" text={texts.IDS_UNEXPECTED_ERROR}>
+        <Button onPress={() => void own.load()}>{texts.IDS_BTN_REFRESH_R}</Button>
+      </EmptyState>
+    ),
   };
   return (
     <EntryList
@@ -23,7 +29,7 @@ export const TopDashboardsView = observer(function TopDashboardsView(props: Prop
       itemId={top.list}
       entries={top.entries}
       look={top.look}
-      empty={empty[app.catalogue.own.status]}
+      empty={empty[own.status]}
       onOpen={app.catalogue.open}
     >
       {children}

@@ -52,6 +52,30 @@ test("a widget whose data did not arrive says so, and is fetched again on demand
   expect(widget.isLoaded).toBe(true);
 });
 
+test("a widget that the server never calls loaded is not asked for without end", async () => {
+  const { open, prepare, updates } = await startDashboards();
+  const sales = await open();
+  const answer = { sid: "s1", widgets: [chart(2, unloaded)] };
+  prepare("update", answer, answer, answer);
+  sales.layout.turn(slotOf(sales), 1);
+  await settle();
+  expect(updates()).toHaveLength(1);
+});
+
+test("data that went out of date on its way is fetched again", async () => {
+  const { open, prepare, server, updates } = await startDashboards();
+  const sales = await open();
+  prepare("update", { sid: "s1", widgets: [chart(2, { title: "Before the filter" })] });
+  server.delay("dashboard/update", 20);
+  sales.layout.turn(slotOf(sales), 1);
+  await settle();
+  sales.merge(widgetOf(sales, 2), { isLoaded: false });
+  server.delay("dashboard/update", 0);
+  prepare("update", { sid: "s1", widgets: [chart(2, { title: "After the filter" })] });
+  await expect.poll(() => widgetOf(sales, 2).title).toBe("After the filter");
+  expect(updates()).toHaveLength(2);
+});
+
 test("after a lost session what is seen is fetched again", async () => {
   const { app, open, prepare, server } = await startDashboards();
   const sales = await open();
@@ -61,6 +85,7 @@ test("after a lost session what is seen is fetched again", async () => {
   sales.layout.turn(slotOf(sales), 1);
   await expect.poll(() => widgetOf(sales, 2).isLoaded).toBe(true);
   expect(app.dashboards.current).toBe(sales);
+  expect(app.messages.box).toBeUndefined();
 });
 
 test("a late answer of a dashboard that was left changes nothing in the next one", async () => {
@@ -128,7 +153,6 @@ test("a widget fills the page, and the others are brought up to date when it goe
   const sales = await open();
   sales.layout.maximize(slotOf(sales, 1));
   expect(visibleIds(sales)).toEqual([4]);
-  expect(sales.offersLauncher).toBe(true);
   expect(updates()).toEqual([]);
   expect(app.routes.state).toMatchObject({
     widgetState: expect.arrayContaining([expect.objectContaining({ id: 4, isMaximized: true })]),
@@ -138,20 +162,17 @@ test("a widget fills the page, and the others are brought up to date when it goe
   await settle();
   expect(updates()).toMatchObject([{ isSingleLayout: "false", widgetIds: "[1]" }]);
   expect(widgetOf(sales, 1).title).toBe("Fresh");
-  expect(sales.offersLauncher).toBe(false);
 });
 
-test("on a phone one widget fills the page, and the list leads to the others", async () => {
+test("on a phone one widget fills the page, and others take its place", async () => {
   const { open, prepare, server, updates } = await startDashboards({ isPhone: true });
   const sales = await open();
   expect(server.requestsFor("dashboard/open")[0]?.fields.requestSingleLayout).toBe("true");
   expect(visibleIds(sales)).toEqual([1]);
-  sales.setLauncherOpen(true);
   prepare("update", { sid: "s1", widgets: [chart(3)] });
-  sales.launch(widgetOf(sales, 3));
+  sales.layout.fillPage(widgetOf(sales, 3));
   await settle();
   expect(visibleIds(sales)).toEqual([3]);
-  expect(sales.isLauncherOpen).toBe(false);
   expect(updates().map(({ widgetId }) => widgetId)).toEqual(["3"]);
 });
 

@@ -60,7 +60,6 @@ export class Dashboard implements FrameHost, ChartHost {
   parameters: WidgetParameters;
   widgets: readonly Widget[];
   filters: readonly Filter[];
-  isLauncherOpen = false;
 
   constructor(app: App, response: DashboardResponse, opening: Opening) {
     this.#app = app;
@@ -140,12 +139,6 @@ export class Dashboard implements FrameHost, ChartHost {
     return summaries.filter((summary) => summary !== "").join(" | ");
   }
 
-  /** A list of all widgets is of use where a single one fills the page. */
-  get offersLauncher(): boolean {
-    const { canMaximize, maximized, widgets } = this.layout;
-    return widgets.length > 1 && (!canMaximize || maximized !== undefined);
-  }
-
   get widgetStates(): readonly WidgetState[] {
     return describeStates(this.layout);
   }
@@ -222,16 +215,6 @@ export class Dashboard implements FrameHost, ChartHost {
     this.#remember();
   }
 
-  setLauncherOpen(isOpen: boolean): void {
-    this.isLauncherOpen = isOpen;
-  }
-
-  /** Lets the widget that was chosen from the list fill the page. */
-  launch(widget: Widget): void {
-    this.isLauncherOpen = false;
-    this.layout.fillPage(widget);
-  }
-
   get #steps(): RequestFields {
     return { ...widgetFields(this.parameters), ...selectionFields(this.filters, this.features) };
   }
@@ -267,14 +250,13 @@ export class Dashboard implements FrameHost, ChartHost {
       this.filters = this.#readFilters(response) ?? this.filters;
       for (const widget of response.widgets ?? []) this.#mergeOne(widget, order);
     });
-    this.loadVisible();
     this.#remember(this.#handle);
   }
 
   #mergeOne(answer: JsonObject, order: number): void {
     const id = Number(answer.id);
     const widget = this.widgets.find((each) => each.id === id);
-    if (!widget || order < (this.#answered.get(id) ?? 0)) return;
+    if (!widget || !this.#isNews(id, order)) return;
     this.#answered.set(id, order);
     if (!answer.type || answer.type === widget.type) {
       mergeAnswer(widget, answer, this.parameters);
@@ -300,17 +282,26 @@ export class Dashboard implements FrameHost, ChartHost {
     const missing = widgets.filter(({ isLoaded }) => !isLoaded);
     for (const widget of missing) this.#loads.set(widget, "loading");
     const order = ++this.#asked;
-    const answer = await this.#ask(fields, { mask: false });
+    // A renewed session fetches by itself what is missing.
+    const answer = await this.#ask(fields, { mask: false, isQuiet: missing.length > 0 });
     if (this.closed.aborted) return;
-    for (const widget of missing) {
-      if (answer.ok) this.#loads.delete(widget);
-      else this.#loads.set(widget, { failure: answer.message });
-      // There is no more to be had, even if the server forgets to say so.
-      widget.isLoaded = answer.ok;
-    }
-    if (answer.ok) this.#mergeAll(answer.data ?? {}, order);
+    if (answer.ok && answer.data) this.#mergeAll(answer.data, order);
     // Widgets without data tell by themselves why they have none.
-    else if (missing.length === 0) this.#app.connection.showFailure(answer);
+    if (!answer.ok && missing.length === 0) this.#app.connection.showFailure(answer);
+    for (const widget of missing) this.#endLoad(widget, answer, order);
+    if (answer.ok) this.loadVisible();
+  }
+
+  #endLoad(widget: Widget, answer: Answer<unknown>, order: number): void {
+    this.#loads.delete(widget);
+    // There is no more to be had, whatever the server says of it.
+    if (answer.ok) widget.isLoaded ||= this.#isNews(widget.id, order);
+    else if (answer.message !== "") this.#loads.set(widget, { failure: answer.message });
+  }
+
+  /** No answer to a later question has told more of the widget already. */
+  #isNews(widgetId: number, order: number): boolean {
+    return order >= (this.#answered.get(widgetId) ?? 0);
   }
 
   #onViewChanged(): void {

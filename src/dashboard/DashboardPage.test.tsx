@@ -25,6 +25,7 @@ function Sample({ widget }: WidgetContentProps) {
 
 async function show(options?: Parameters<typeof startDashboards>[0]) {
   onMount.mockClear();
+  await (options?.isPhone ? page.viewport(390, 844) : page.viewport(1024, 768));
   const started = await startDashboards(options);
   const widgets = [1, 2, 3, 4].map((id) => chart(id, { chart: {} }));
   const current = await started.open(dashboard({ widgets }));
@@ -102,12 +103,25 @@ test("what was never seen is not drawn; a slot without widgets keeps its space",
 test("on a phone the list of widgets opens under the thumb", async () => {
   await show({ isPhone: true });
   const { height } = page.getByTestId("content-1").element().getBoundingClientRect();
-  expect(height).toBeGreaterThan(window.innerHeight * 0.7);
+  expect(height).toBeGreaterThan(window.innerHeight * 0.85);
   await page.getByRole("button", { name: "Widgets" }).click();
   await page.getByRole("button", { name: "Widget 4" }).click();
   await expect.element(page.getByTestId("content-4")).toBeVisible();
   await expect.element(page.getByTestId("content-1")).not.toBeVisible();
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+});
+
+test("on a phone the places of the layout lie below each other, and one may cover them", async () => {
+  await show({ isPhone: true });
+  await page.getByRole("button", { name: "Restore" }).click();
+  const [first, second] = ["slot1", "slot2"].map((id) => itemOf(id).getBoundingClientRect());
+  expect(first?.width).toBeGreaterThan(window.innerWidth * 0.9);
+  expect(second?.top).toBeGreaterThan(first?.bottom ?? 0);
+
+  itemOf("slot2").scrollIntoView();
+  await page.getByRole("button", { name: "Maximize" }).nth(1).click();
+  const { top, width, height } = itemOf("slot2").getBoundingClientRect();
+  expect([top, width, height]).toEqual([0, window.innerWidth, window.innerHeight]);
 });
 
 test("a widget that can't be drawn leaves the others alone, and gets another try", async () => {

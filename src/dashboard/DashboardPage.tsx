@@ -3,7 +3,6 @@ import { LayoutView } from "../layouts/LayoutView.tsx";
 import type { WidgetViews } from "../widgets/widgetViews.ts";
 import { backgroundOf } from "./background.ts";
 import type { Dashboards } from "./Dashboards.ts";
-import { WidgetTray } from "./WidgetTray.tsx";
 import "./dashboard-page.css";
 
 type Props = { dashboards: Dashboards; views: WidgetViews };
@@ -22,7 +21,6 @@ export const DashboardPage = observer(function DashboardPage({ dashboards, views
         </h2>
       )}
       <LayoutView layout={layout} host={dashboard} views={views} />
-      {dashboard.offersLauncher && <WidgetTray dashboard={dashboard} />}
     </div>
   );
 });

@@ -71,15 +71,36 @@ test("of two quick taps the second counts, whatever answer is slower", async () 
   expect(app.dashboards.current?.title).toBe("Stock");
 });
 
-test("a dashboard that arrives after the user went home does not show", async () => {
-  const { app, prepare, server } = await startDashboards();
-  prepare("open", dashboard());
-  server.delay("dashboard/open", 20);
-  const opening = app.dashboards.showDashboard(ID, { alreadyOpened: true });
-  app.routes.go("home");
-  await opening;
-  expect([app.dashboards.current, app.home.page]).toEqual([undefined, "homeTab"]);
-});
+test.each(["home", "dashboards", "search/sales"])(
+  "a dashboard that arrives after the user went to %s does not show",
+  async (route) => {
+    const { app, device, prepare, server } = await startDashboards();
+    prepare("open", dashboard());
+    server.delay("dashboard/open", 20);
+    server.delay("dashboard/list", 40);
+    server.delay("dashboard/search", 40);
+    const opening = app.dashboards.showDashboard(ID, { alreadyOpened: true });
+    app.routes.go(route);
+    await opening;
+    expect(app.dashboards.current).toBeUndefined();
+    expect(device.page.hash).toBe(`#${route}`);
+  },
+);
+
+test.each([200, 500])(
+  "going back opens a dashboard anew when the server has forgotten it (%i)",
+  async (status) => {
+    const { app, device, open, prepare, server, updates } = await startDashboards();
+    await open();
+    await open(otherDashboard());
+    server.fail("dashboard/update", { status, body: { errorMessage: "Unknown sid" } });
+    prepare("update", dashboard());
+    device.page.back();
+    await expect.poll(() => app.dashboards.current?.title).toBe("Sales");
+    expect(updates().map(({ sid }) => sid)).toEqual(["s1", undefined]);
+    expect(app.messages.box).toBeUndefined();
+  },
+);
 
 test.each([
   ["the server's reason", { body: { errorMessage: "Not yours" } }, "Not yours"],

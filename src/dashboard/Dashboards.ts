@@ -1,10 +1,10 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
-import type { Failure, RequestFields } from "../connection/Connection.ts";
-import { Latest } from "../core/Latest.ts";
+import type { Answer, RequestFields } from "../connection/Connection.ts";
 import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
-import { Dashboard, type Opening } from "./Dashboard.ts";
+import { Dashboard } from "./Dashboard.ts";
 import type { DashboardResponse } from "./DashboardResponse.ts";
+import { selectionFields } from "./filterSelections.ts";
 import { type DashboardHistoryState, decodeParameters, readHistoryState } from "./historyState.ts";
 import { type DashboardToOpen, fieldsToName, fieldsToOpen, readReference } from "./references.ts";
 import { clientFields, widgetFields } from "./requestFields.ts";
@@ -26,7 +26,6 @@ interface OpenOptions {
 /** The ways to a dashboard, and the one that is open. */
 export class Dashboards {
   readonly #app: App;
-  readonly #opening = new Latest();
   current: Dashboard | undefined = undefined;
 
   constructor(app: App) {
@@ -36,36 +35,28 @@ export class Dashboards {
 
   /** Opens the dashboard or folder that a tap, a route or a link names. */
   async showDashboard(reference: string, options: OpenOptions = {}): Promise<void> {
-    const { catalogue, connection, routes } = this.#app;
-    const signal = this.#opening.next();
+    const { catalogue, connection, home, routes } = this.#app;
     const wanted = readReference(reference);
     if (!wanted) return catalogue.showFolder(reference);
-    catalogue.leave();
 
     const before = options.alreadyOpened ? {} : readHistoryState(routes.state);
-    const parameters = before.dbParams
-      ? decodeParameters(before.dbParams.widgets)
-      : (options.spawn?.parameters ?? []);
-    const fields = before.dbParams
-      ? this.#fieldsToReturn(wanted, before)
-      : this.#fieldsToBegin(wanted, parameters, options.spawn);
-    const answer = await connection.requestData<DashboardResponse>(fields, { signal });
-    if (signal.aborted) return;
-    if (!answer.ok) return this.#fail(answer);
-    const response = answer.data ?? {};
-    const refusal = this.#refusalIn(response);
-    if (refusal !== undefined) {
-      void this.#app.messages.alert("", refusal);
-      return this.#goSomewhere();
+    const answer = await connection.requestData<DashboardResponse>(
+      before.dbParams
+        ? this.#fieldsToReturn(wanted, before)
+        : this.#fieldsToBegin(wanted, options.spawn),
+      { signal: home.coming.next() },
+    );
+    const refusal = this.#refusalIn(answer);
+    if (refusal === undefined) {
+      const response = (answer.ok && answer.data) || {};
+      if (options.alreadyOpened) routes.push(`dashboards/${response.id ?? reference}`);
+      return this.#show(wanted, response, before, options.spawn);
     }
-    if (options.alreadyOpened) routes.push(`dashboards/${response.id ?? wanted.id}`);
-    this.#show(response, {
-      names: { ...fieldsToName(wanted), ...(wanted.id && { id: response.id ?? wanted.id }) },
-      parameters,
-      states: before.widgetState,
-      widgetAlert: wanted.widgetAlert,
-    });
-    if (this.#isExplored(response) && response.sid !== before.sid) this.current?.forgetSteps();
+    const isAnswered = answer.ok || answer.reason === "server";
+    if (!isAnswered || before.sid === undefined) return this.#refuse(answer, refusal);
+    // The server may have forgotten the handle, but hardly the dashboard.
+    routes.replaceState(options.spawn ? {} : { ...before, sid: undefined });
+    return this.showDashboard(reference, options);
   }
 
   /** Runs the route `spawndashboard/<id>/<widget>/<parameters>/<selections>/<filters>`. */
@@ -99,18 +90,13 @@ export class Dashboards {
     else this.current?.loadVisible();
   }
 
-  /** The user has gone to another page: whatever is still on its way is not to show over it. */
+  /** The user has gone to another page. */
   leave(): void {
-    this.#opening.end();
     this.current?.close();
     this.current = undefined;
   }
 
-  #fieldsToBegin(
-    wanted: DashboardToOpen,
-    parameters: readonly WidgetParameter[],
-    spawn: Spawn | undefined,
-  ): RequestFields {
+  #fieldsToBegin(wanted: DashboardToOpen, spawn: Spawn | undefined): RequestFields {
     const named = fieldsToOpen(wanted);
     return {
       resource: "dashboard",
@@ -119,7 +105,8 @@ export class Dashboards {
       ...(spawn && { widgetId: spawn.widgetId ?? null }),
       useGlobalFilterSet: false,
       ...clientFields(this.#app),
-      ...widgetFields(new WidgetParameters(parameters)),
+      ...widgetFields(new WidgetParameters(spawn?.parameters)),
+      ...(named.filteredSelections === undefined && selectionFields([], this.#app.features)),
       ...(spawn?.workspaceFilters !== undefined && {
         workspaceFilters: JSON.stringify(spawn.workspaceFilters),
       }),
@@ -140,9 +127,21 @@ export class Dashboards {
     };
   }
 
-  #show(response: DashboardResponse, opening: Opening): void {
+  #show(
+    wanted: DashboardToOpen,
+    response: DashboardResponse,
+    before: DashboardHistoryState,
+    spawn: Spawn | undefined,
+  ): void {
     const { catalogue, home, messages, texts } = this.#app;
-    const dashboard = new Dashboard(this.#app, response, opening);
+    const dashboard = new Dashboard(this.#app, response, {
+      names: { ...fieldsToName(wanted), ...(wanted.id && { id: response.id ?? wanted.id }) },
+      parameters: before.dbParams
+        ? decodeParameters(before.dbParams.widgets)
+        : (spawn?.parameters ?? []),
+      states: before.widgetState,
+      widgetAlert: wanted.widgetAlert,
+    });
     this.current?.close();
     this.current = dashboard;
     catalogue.path = response.path ?? "";
@@ -150,11 +149,14 @@ export class Dashboards {
     home.showDashboards("dashboardView");
     dashboard.begin();
     if (response.infoMessage) void messages.alert(texts.WARNING, response.infoMessage);
+    if (this.#isExplored(response) && response.sid !== before.sid) dashboard.forgetSteps();
     void home.help.visit("dashboard");
   }
 
   /** Why the server's answer is no dashboard that one could show. */
-  #refusalIn(response: DashboardResponse): string | undefined {
+  #refusalIn(answer: Answer<DashboardResponse>): string | undefined {
+    if (!answer.ok) return answer.message;
+    const response = answer.data ?? {};
     if (response.errorMessage) return response.errorMessage;
     const isEmpty = !response.widgets?.length && !this.#isExplored(response);
     return isEmpty ? this.#app.texts.DASHBOARD_NO_WIDGETS : undefined;
@@ -164,21 +166,17 @@ export class Dashboards {
     return currentMode === "explore" && this.#app.features.hasFeature("exploreMode");
   }
 
-  async #fail({ reason, message, data }: Failure): Promise<void> {
-    // A lost session is renewed, or the user signs in again: both lead back here.
-    if (reason === "session" || reason === "replaced") return;
-    const { messages, session, texts, user } = this.#app;
-    this.#goSomewhere();
-    const text = reason === "server" && data === null ? "Server Not Responding<br>" : message;
+  async #refuse(failed: Answer<unknown>, message: string): Promise<void> {
+    // Without a message, something else has taken over: the user, or the renewal of the session.
+    if (message === "") return;
+    const { home, messages, session, texts, user } = this.#app;
+    home.showInstead();
+    if (failed.ok) return void messages.alert("", message);
+    const isUnreadable = failed.reason === "server" && failed.data === null;
+    const text = isUnreadable ? "Server Not Responding<br>" : message;
     const buttons = [{ id: "logout", text: texts.LOG_OUT }];
     const answer = await messages.alert(user.dataSetName, text, { buttons });
     if (answer === "logout") await session.logout({ isFromUser: true });
-  }
-
-  /** Whoever comes from outside is to see more than an empty page. */
-  #goSomewhere(): void {
-    const { home, routes } = this.#app;
-    if (home.page === "dummy") routes.redirect("home");
   }
 }
 

@@ -2,6 +2,7 @@ import { makeAutoObservable } from "mobx";
 import type { App } from "../app/App.ts";
 import { SearchField } from "../catalogue/SearchField.ts";
 import { TopDashboards } from "../catalogue/TopDashboards.ts";
+import { Latest } from "../core/Latest.ts";
 import { Help } from "./help/Help.ts";
 import { Settings } from "./settings/Settings.ts";
 import { GeneralInformation } from "./start/GeneralInformation.ts";
@@ -31,6 +32,8 @@ export class Home {
   readonly favorites: TopDashboards;
   /** On the first page. While it holds a text, the catalogue shows what that text finds. */
   readonly search: SearchField;
+  /** The question for the page that is on its way: as soon as another shows, it comes too late. */
+  readonly coming = new Latest();
   page: HomePageName = "dummy";
   /** What the page of the dashboards holds. */
   dashboardsPage: DashboardsPageName = "dashboardList";
@@ -55,6 +58,7 @@ export class Home {
         topDashboards: false,
         favorites: false,
         search: false,
+        coming: false,
       },
       { autoBind: true },
     );
@@ -74,12 +78,15 @@ export class Home {
   }
 
   show(page: HomePageName): void {
+    this.coming.end();
     if (this.page === "settingsTab" && page !== "settingsTab") this.settings.reset();
-    if (page !== "dashboardsTab") {
-      this.#app.dashboards.leave();
-      this.#app.catalogue.leave();
-    }
+    if (page !== "dashboardsTab") this.#app.dashboards.leave();
     this.page = page;
+  }
+
+  /** What was to be the first page does not come: the user is to see more than an empty one. */
+  showInstead(): void {
+    if (this.page === "dummy") this.#app.routes.redirect("home");
   }
 
   showDashboards(page: DashboardsPageName): void {

@@ -1,6 +1,5 @@
 import { observer } from "mobx-react-lite";
 import { type CSSProperties, type ReactNode, useRef } from "react";
-import type { Texts } from "../text/texts.ts";
 import { classNames } from "../ui/classNames.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import { IndicatorBar } from "./IndicatorBar.tsx";
@@ -9,20 +8,25 @@ import "./carousel.css";
 
 type Props = {
   slot: Slot;
-  texts: Texts;
+  /** What the widgets are called together. */
+  label: string;
   onTurn: (position: number) => void;
   drawWidget: (widget: Widget, isActive: boolean) => ReactNode;
+  /** Stands at the end of the bar below the widgets. */
+  children?: ReactNode;
 };
 
 /**
  * The widgets of a slot side by side, of which one is seen. All of them stay in the page as they
  * are. Only the bar below them turns to another, so that charts and grids keep their own gestures.
  */
-export const Carousel = observer(function Carousel({ slot, texts, onTurn, drawWidget }: Props) {
+export const Carousel = observer(function Carousel(props: Props) {
+  const { slot, label, onTurn, drawWidget, children } = props;
   const track = useRef<HTMLDivElement>(null);
   const { widgets, position } = slot;
+  const hasOthers = widgets.length > 1;
   return (
-    <div className="widget-carousel">
+    <>
       <div ref={track} className="carousel-track">
         {widgets.map((widget, index) => (
           <div
@@ -35,9 +39,12 @@ export const Carousel = observer(function Carousel({ slot, texts, onTurn, drawWi
           </div>
         ))}
       </div>
-      {widgets.length > 1 && (
-        <IndicatorBar slot={slot} label={texts.WIDGETS} track={track} onTurn={onTurn} />
+      {(hasOthers || children) && (
+        <footer className="carousel-bar">
+          {hasOthers && <IndicatorBar slot={slot} label={label} track={track} onTurn={onTurn} />}
+          {children}
+        </footer>
       )}
-    </div>
+    </>
   );
 });

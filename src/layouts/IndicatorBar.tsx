@@ -14,6 +14,8 @@ type Props = {
 
 /** Less than this is a tap. */
 const TAP_PX = 8;
+/** More of them are no longer counted at a glance. */
+const MOST_DOTS = 12;
 /** How much of a drag beyond the first or last widget is followed. */
 const RESISTANCE = 0.25;
 
@@ -68,12 +70,14 @@ export const IndicatorBar = observer(function IndicatorBar(props: Props) {
       onPointerUp={end}
       onPointerCancel={end}
     >
-      {widgets.map((widget, index) => (
-        <span
-          key={widget.recordId}
-          className={classNames("carousel-dot", index === position && "carousel-dot-active")}
-        />
-      ))}
+      {widgets.length > MOST_DOTS
+        ? `${position + 1} / ${widgets.length}`
+        : widgets.map((widget, index) => (
+            <span
+              key={widget.recordId}
+              className={classNames("carousel-dot", index === position && "carousel-dot-active")}
+            />
+          ))}
     </div>
   );
 });

@@ -28,7 +28,7 @@ export class Layout {
   }>();
   readonly rows: readonly string[];
   readonly slots: readonly Slot[];
-  /** The slot that fills the page. */
+  /** The slot that covers the others. */
   maximized: Slot | undefined = undefined;
 
   constructor({ rows, slots }: LayoutPlan, widgets: readonly Widget[]) {
@@ -47,11 +47,15 @@ export class Layout {
   }
 
   get visibleWidgets(): readonly Widget[] {
-    const slots = this.maximized ? [this.maximized] : this.slots;
+    const slots = this.filling ? [this.filling] : this.slots;
     return slots.flatMap(({ active }) => active ?? []);
   }
 
-  /** A slot that is the only one fills the page anyway. */
+  /** The slot that has the page to itself, if one has. */
+  get filling(): Slot | undefined {
+    return this.canMaximize ? this.maximized : this.slots[0];
+  }
+
   get canMaximize(): boolean {
     return this.slots.length > 1;
   }

@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import type { CSSProperties } from "react";
 import { EmptyState } from "../ui/lists/EmptyState.tsx";
 import type { FrameHost } from "../widgets/FrameHost.ts";
 import type { WidgetViews } from "../widgets/widgetViews.ts";
@@ -17,19 +18,21 @@ export const LayoutView = observer(function LayoutView({ layout, host, views }: 
   const areas = rows.map((row) => `"${[...row].join(" ")}"`).join(" ");
   const letters = [...new Set(rows.join("").split("").sort())];
   return (
-    <div className="carousel-layout" style={{ gridTemplateAreas: areas }}>
-      {slots.map((slot, index) => (
-        <SlotView
-          // biome-ignore lint/suspicious/noArrayIndexKey: a slot is its place.
-          key={index}
-          slot={slot}
-          layout={layout}
-          host={host}
-          views={views}
-          number={index + 1}
-          area={letters[index] ?? "auto"}
-        />
-      ))}
+    <div className="layout-page">
+      <div className="carousel-layout" style={{ "--areas": areas } as CSSProperties}>
+        {slots.map((slot, index) => (
+          <SlotView
+            // biome-ignore lint/suspicious/noArrayIndexKey: a slot is its place.
+            key={index}
+            slot={slot}
+            layout={layout}
+            host={host}
+            views={views}
+            number={index + 1}
+            area={letters[index] ?? "auto"}
+          />
+        ))}
+      </div>
     </div>
   );
 });

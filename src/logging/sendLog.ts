@@ -1,5 +1,6 @@
 import { strToU8, zip } from "fflate";
 import type { Entrance } from "../connection/Entrance.ts";
+import { versionsOf } from "../connection/versions.ts";
 import type { LogEntry } from "./LogStore.ts";
 
 /** Packs the log into a file and lets the user send it to support, or at least have it. */
@@ -24,21 +25,17 @@ export async function sendLog(entrance: Entrance, entries: readonly LogEntry[]):
   device.openLink(`mailto:${letter.to}?subject=${subject}&body=${body}`);
 }
 
-async function describeClient({ device, session, texts }: Entrance): Promise<string[]> {
-  const { apiVersion, engineVersion } = session.response ?? {};
-  const system = await device.describeSystem();
+async function describeClient(entrance: Entrance): Promise<string[]> {
+  const system = await entrance.device.describeSystem();
   const facts = [
-    [texts.VERSION_MOBILE_APP, device.app.version],
-    [texts.VERSION_MOBILE_BUILD, device.app.build],
-    [texts.VERSION_SERVER, apiVersion],
-    [texts.VERSION_ENGINE, engineVersion],
+    ...versionsOf(entrance).map(({ name, version }) => [name, version]),
     ["OS", system.os],
     ["Device Type", system.deviceType],
     ["Browser Name", system.browserName],
     ["Browser Engine", system.browserEngine],
     ["Browser Version", system.browserVersion],
   ];
-  return facts.flatMap(([key, value]) => (value === undefined ? [] : [`${key}: ${value}\n`]));
+  return facts.map(([name, value]) => `${name}: ${value}\n`);
 }
 
 function toLine({ timestamp, source, entry }: LogEntry): string {

@@ -121,7 +121,7 @@ export const german: Record<TextKey, string> = {
   SET_DEFAULT: "Als Standard festlegen",
   KMAN_DB_INFO_SAVE_PROMPT_MSG: "Dashboard-Informationen übernehmen",
   FAVORITES: "Favoriten",
-  RECENT: "Zuletzt verwendet",
+  RECENT: "Zuletzt",
   NO_DASHBOARDS: "In diesem Ordner sind keine Dashboards",
   COMPARE_DATE_RANGES: "Datumsbereiche vergleichen",
   SAVE_OFFLINE: "Speichern unter",

@@ -120,7 +120,7 @@ export const japanese: Record<TextKey, string> = {
   SET_DEFAULT: "既定のダッシュボードに設定",
   KMAN_DB_INFO_SAVE_PROMPT_MSG: "ダッシュボード情報を引き継ぐ",
   FAVORITES: "お気に入り",
-  RECENT: "最近使用した項目",
+  RECENT: "最近使用",
   NO_DASHBOARDS: "このフォルダーにダッシュボードはありません",
   COMPARE_DATE_RANGES: "日付範囲の比較",
   SAVE_OFFLINE: "名前を付けて保存",

@@ -56,6 +56,15 @@ test("a link waits in the address until somebody has signed in", async () => {
   expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
 });
 
+test("a link leads who works offline to the sign-in, and from there to the dashboard", async () => {
+  const { client, device } = await openClient();
+  client.login.offlineButtonTapped();
+  await client.entered;
+  await client.links.openUrl(`orvane://?id=${ID}`);
+  expect(client.entrance.viewport.active).toBe("login");
+  expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
+});
+
 test("another server is named and asked for first, and gets nothing of this one", async () => {
   const { client, device, server } = await startClient();
   const { connection, credentials, messages, session, viewport } = client.entrance;

@@ -41,8 +41,11 @@ export class Links {
     const isElsewhere = !this.#isHere(parsed.address);
     if (isElsewhere && !(await this.#askToLeave(parsed.address))) return;
     if (isElsewhere || this.#isOtherDataSet(parsed)) return this.#move(parsed, route);
-    if (this.#entrance.session.isLoggedIn) this.#getApp()?.routes.go(route);
-    else this.#entrance.device.page.replace({ page: 0 }, `#${route}`);
+    const { device, session, viewport } = this.#entrance;
+    if (session.isLoggedIn) return this.#getApp()?.routes.go(route);
+    device.page.replace({ page: 0 }, `#${route}`);
+    // Whoever works offline has to sign in first.
+    if (viewport.active === "home") viewport.show("login");
   };
 
   /** Opens the dashboard that an Android app asks for; false when it asks for none. */

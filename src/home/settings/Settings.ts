@@ -5,11 +5,6 @@ import { LAYOUT_MODE } from "../../connection/User.ts";
 import { PasswordChange } from "./PasswordChange.ts";
 import { PasswordExpiration } from "./PasswordExpiration.ts";
 
-interface Version {
-  readonly key: string;
-  readonly version: string;
-}
-
 /** What the user can set, and the versions that support asks for. */
 export class Settings {
   readonly #app: App;
@@ -39,21 +34,9 @@ export class Settings {
     return this.chosenCurrencyId ?? String(this.#app.session.response?.selectedCurrencyId ?? "");
   }
 
-  get versions(): readonly Version[] {
-    const { device, session, texts } = this.#app;
-    const { apiVersion, engineVersion } = session.response ?? {};
-    return [
-      { key: texts.VERSION_MOBILE_APP, version: device.app.version },
-      { key: texts.VERSION_MOBILE_BUILD, version: device.app.build },
-      ...(apiVersion === undefined ? [] : [{ key: texts.VERSION_SERVER, version: apiVersion }]),
-      ...(engineVersion === undefined
-        ? []
-        : [{ key: texts.VERSION_ENGINE, version: engineVersion }]),
-    ];
-  }
-
   /** After a sign-in, asks for a new password if the server wants one. */
   welcome({ passwordResetMsg, requiresPasswordReset }: LoginResponse): void {
+    this.chosenCurrencyId = undefined;
     if (passwordResetMsg === undefined || passwordResetMsg === null) return;
     this.expiration = new PasswordExpiration(
       this.#app,

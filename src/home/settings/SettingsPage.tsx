@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import type { FormEvent } from "react";
 import type { App } from "../../app/App.ts";
+import { versionsOf } from "../../connection/versions.ts";
 import { ContactSupportButton } from "../../logging/ContactSupport.tsx";
 import { Button } from "../../ui/Button.tsx";
 import { Select } from "../../ui/fields/Select.tsx";
@@ -61,9 +62,9 @@ export const SettingsPage = observer(function SettingsPage({ app }: { app: App }
         )}
         <ContactSupportButton entrance={app.entrance} />
         <ul className="settings-versions" data-item-id="versionInfo">
-          {settings.versions.map(({ key, version }) => (
-            <li key={key}>
-              <b>{key}</b>: {version}
+          {versionsOf(app.entrance).map(({ name, version }) => (
+            <li key={name}>
+              <b>{name}</b>: {version}
             </li>
           ))}
         </ul>

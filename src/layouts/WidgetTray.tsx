@@ -1,15 +1,17 @@
 import { observer } from "mobx-react-lite";
-import { useRef } from "react";
-import type { Dashboard } from "./Dashboard.ts";
+import { useRef, useState } from "react";
+import type { Layout } from "./Layout.ts";
 import { WidgetLauncher } from "./WidgetLauncher.tsx";
 import "./widget-tray.css";
 
 /** An upward movement of this length opens the list as a tap does. */
 const SWIPE_PX = 16;
 
+type Props = { layout: Layout; label: string };
+
 /** At the bottom of the page, under the thumb: the way to the other widgets. */
-export const WidgetTray = observer(function WidgetTray({ dashboard }: { dashboard: Dashboard }) {
-  const { isLauncherOpen, setLauncherOpen, texts } = dashboard;
+export const WidgetTray = observer(function WidgetTray({ layout, label }: Props) {
+  const [isOpen, setOpen] = useState(false);
   const startY = useRef<number>(undefined);
   return (
     <>
@@ -18,8 +20,8 @@ export const WidgetTray = observer(function WidgetTray({ dashboard }: { dashboar
         className="widget-launcher-tray"
         data-item-id="widgetLauncherButton"
         aria-haspopup="dialog"
-        aria-expanded={isLauncherOpen}
-        onClick={() => setLauncherOpen(true)}
+        aria-expanded={isOpen}
+        onClick={() => setOpen(true)}
         onPointerDown={(event) => {
           event.currentTarget.setPointerCapture(event.pointerId);
           startY.current = event.clientY;
@@ -27,16 +29,16 @@ export const WidgetTray = observer(function WidgetTray({ dashboard }: { dashboar
         onPointerMove={({ clientY }) => {
           if (startY.current === undefined || startY.current - clientY < SWIPE_PX) return;
           startY.current = undefined;
-          setLauncherOpen(true);
+          setOpen(true);
         }}
-        onPointerUp={() => {
+        onLostPointerCapture={() => {
           startY.current = undefined;
         }}
       >
         <span className="widget-launcher-handle" />
-        {texts.WIDGETS}
+        {label}
       </button>
-      {isLauncherOpen && <WidgetLauncher dashboard={dashboard} />}
+      {isOpen && <WidgetLauncher layout={layout} label={label} onClose={() => setOpen(false)} />}
     </>
   );
 });

@@ -1,30 +1,33 @@
 import { observer } from "mobx-react-lite";
 import { Floating } from "../ui/floating/Floating.tsx";
 import { WidgetIcon } from "../widgets/WidgetIcon.tsx";
-import type { Dashboard } from "./Dashboard.ts";
+import type { Layout } from "./Layout.ts";
 import "./widget-launcher.css";
 
-type Props = { dashboard: Dashboard };
+type Props = { layout: Layout; label: string; onClose: () => void };
 
-/** All widgets of the dashboard by name. The one that is tapped fills the page. */
-export const WidgetLauncher = observer(function WidgetLauncher({ dashboard }: Props) {
-  const { launch, layout, setLauncherOpen, texts } = dashboard;
+/** All widgets of the layout by name. The one that is tapped fills the page. */
+export const WidgetLauncher = observer(function WidgetLauncher({ layout, label, onClose }: Props) {
+  const { fillPage, visibleWidgets, widgets } = layout;
   return (
     <Floating
       edge="bottom"
-      label={texts.WIDGETS}
+      label={label}
       className="widget-launcher"
       itemId="widgetLauncher"
-      onClose={() => setLauncherOpen(false)}
+      onClose={onClose}
     >
       <ul className="widget-launcher-list" data-item-id="widgetSelector">
-        {layout.widgets.map((widget) => (
+        {widgets.map((widget) => (
           <li key={widget.recordId}>
             <button
               type="button"
               className="widget-launcher-row"
-              aria-current={layout.visibleWidgets.includes(widget)}
-              onClick={() => launch(widget)}
+              aria-current={visibleWidgets.includes(widget)}
+              onClick={() => {
+                onClose();
+                fillPage(widget);
+              }}
             >
               <WidgetIcon type={widget.type} />
               <span>{widget.title}</span>
