@@ -3,22 +3,6 @@ import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
 import { sampleServer } from "./sample-server/plugin.ts";
 
-const componentTexts = /[\\/]react-(?:aria|stately)[\\/].*[\\/]([a-z]{2})-[A-Z]{2}\.m?js$/;
-const languages = ["en", "de", "es", "pt", "ja", "zh", "fr"];
-
-/** Leaves out the component library's own texts in languages that the client does not speak. */
-function keepLanguages(): Plugin {
-  return {
-    name: "orvane-keep-languages",
-    enforce: "pre",
-    load: {
-      filter: { id: componentTexts },
-      handler: (id) =>
-        languages.includes(componentTexts.exec(id)?.[1] ?? "") ? null : "export default {};",
-    },
-  };
-}
-
 /**
  * Puts packages' styles and the client's own into cascade layers, so that a server's style sheet,
  * which stands outside of them, wins whatever its selectors.
@@ -46,7 +30,7 @@ export default defineConfig({
     __APP_VERSION__: JSON.stringify(version),
     __APP_BUILD__: JSON.stringify(new Date().toISOString().slice(0, 10)),
   },
-  plugins: [react(), keepLanguages(), layerStyles(), sampleServer()],
+  plugins: [react(), layerStyles(), sampleServer()],
   server: { port },
   preview: { port },
   build: { target: "es2022", sourcemap: true },

@@ -1,9 +1,8 @@
-import { execFileSync } from "node:child_process";
-import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { type CDPSession, chromium, type Page } from "playwright";
 import { build } from "vite";
 import { findChromium } from "../tests/chromium.ts";
+import { installPackage } from "./installPackage.ts";
 import { median } from "./median.ts";
 
 const FOLDER = join(process.cwd(), "bench");
@@ -25,13 +24,6 @@ declare global {
 interface Times {
   readonly first: number[];
   readonly again: number[];
-}
-
-/** The libraries that ours is measured against are no part of the client, and load on demand. */
-function install(): void {
-  if (existsSync(join(FOLDER, "node_modules/echarts"))) return;
-  const parameters = ["install", "--no-package-lock", "--no-audit", "--no-fund"];
-  execFileSync("npm", parameters, { cwd: FOLDER, stdio: "ignore" });
 }
 
 async function bundle(): Promise<string> {
@@ -104,7 +96,7 @@ function isBehind(times: ReadonlyMap<string, Times>): boolean {
 
 /** The same charts by several libraries, side by side in one browser. */
 export async function run(print: (line: string) => void): Promise<void> {
-  install();
+  installPackage("echarts");
   const code = await bundle();
   const browser = await chromium.launch({
     executablePath: findChromium(),
@@ -126,7 +118,7 @@ export async function run(print: (line: string) => void): Promise<void> {
       }
       // Paths alone have neither axes nor words, and words take a browser longer than lines.
       print(`  ours takes ${compare(all, "bare paths")} times as long as bare paths (aim: 2)`);
-      print(`  and ${compare(all, "and words")} times as long as paths with as many words`);
+      print(`  and ${compare(all, "with words")} times as long as paths with as many words`);
       if (isBehind(all)) slow.push(scenario);
     }
   } finally {

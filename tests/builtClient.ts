@@ -3,8 +3,7 @@ import { type BrowserContextOptions, chromium, type Page } from "playwright";
 import { build, preview } from "vite";
 import { findChromium } from "./chromium.ts";
 
-export const PHONE = { width: 390, height: 844 };
-export const TABLET = { width: 1024, height: 768 };
+const PHONE = { width: 390, height: 844 };
 
 export interface BuiltClient {
   readonly address: string;

@@ -90,7 +90,7 @@ function bare(container, { width, height }, first) {
   return { show, leave: () => svg.remove() };
 }
 
-/** The same with as many words as the axes of a chart have, which change with the data. */
+/** The same with as many words as the axes of a chart have, of which the values change with the data. */
 function worded(container, size, first) {
   const paths = bare(container, size, first);
   const svg = container.lastElementChild;
@@ -110,11 +110,11 @@ function worded(container, size, first) {
   };
   const { width, height } = size;
   const along = write(first.kind === "columns" ? 12 : 5, (share) => [share * width, height - 2]);
+  along.forEach((word, index) => {
+    word.textContent = first.names[index];
+  });
   const beside = write(5, (share) => [0, (share + 0.1) * height]);
   const show = (data) => {
-    along.forEach((word, index) => {
-      word.textContent = data.names[index];
-    });
     const top = Math.max(...data.series.flat());
     beside.forEach((word, index) => {
       word.textContent = String(Math.round((top * (5 - index)) / 5));
@@ -138,5 +138,5 @@ export const contestants = {
     draws: (charts) => charts.every((chart) => chart.data(0).kind === "lines"),
   },
   "bare paths": { make: bare, draws: () => true },
-  "and words": { make: worded, draws: () => true },
+  "with words": { make: worded, draws: () => true },
 };

@@ -175,6 +175,8 @@ describe("a drag over dates", () => {
     ["over members", "comparative", {}, {}, { min: 1, max: 9 }],
   ])("%s marks nothing", (_, type, features, options, range) => {
     const { host, content } = open({ type, chart }, features, options);
+    // A drag may only draw a band while it is marking dates.
+    if (type !== "trend" || range.min === 1) expect(content.options.chart?.zoomType).toBe("");
     content.select(range);
     expect(host.dateRanges.all).toEqual([]);
   });

@@ -87,6 +87,7 @@ export class ChartContent {
       kind: this.kind,
       properties,
       isInverted: this.widget.getWidgetInfo()?.isChartInverted === true,
+      canSelect: this.canSelect,
       ...this.size,
       colors: this.#paletteColors(properties.selectedChartPalette),
       seriesColors: this.#host.seriesColors,

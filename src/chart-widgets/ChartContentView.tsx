@@ -86,7 +86,7 @@ export const ChartContentView = observer(function ChartContentView(props: ChartC
         role="img"
         aria-label={widget.title}
         // It keeps its room, by which the next drawing is measured.
-        style={{ visibility: error === undefined ? "visible" : "hidden" }}
+        style={{ visibility: error === undefined ? "inherit" : "hidden" }}
       />
       {error === undefined ? (
         <ChartLegendView content={content} />

@@ -4,8 +4,8 @@ import "./chart-legend.css";
 
 const HIDDEN_COLOR = "#ccc";
 
-function swatchOf({ color, highlight, isHidden }: LegendEntry): string {
-  if (isHidden) return HIDDEN_COLOR;
+function swatchOf({ color, highlight, isHidden }: LegendEntry, hiddenColor: string): string {
+  if (isHidden) return hiddenColor;
   if (!highlight) return color;
   return `linear-gradient(135deg, ${highlight.red} 50%, ${highlight.green} 51%)`;
 }
@@ -18,6 +18,7 @@ export const ChartLegendView = observer(function ChartLegendView({
 }) {
   const { legend, hasLegendTaps } = content;
   if (legend.length === 0) return null;
+  const { itemStyle, itemHiddenStyle } = content.options.legend ?? {};
   return (
     <div className="chart-legend-container" data-item-id="chartLegend">
       <div className="legendBox">
@@ -28,9 +29,13 @@ export const ChartLegendView = observer(function ChartLegendView({
             className="legendItem"
             aria-pressed={!entry.isHidden}
             disabled={!hasLegendTaps}
+            style={{ color: (entry.isHidden ? itemHiddenStyle : itemStyle)?.color }}
             onClick={() => content.toggleSeriesVisibility(entry.series)}
           >
-            <span className="legendSymbol" style={{ background: swatchOf(entry) }} />
+            <span
+              className="legendSymbol"
+              style={{ background: swatchOf(entry, itemHiddenStyle?.color ?? HIDDEN_COLOR) }}
+            />
             <span className="legendName">{entry.name}</span>
           </button>
         ))}

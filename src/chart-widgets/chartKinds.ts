@@ -28,7 +28,6 @@ const base: ChartKind = {
   options: {
     chart: { backgroundColor: "transparent", style: { fontFamily: FONT }, spacing: [10, 3, 5, 3] },
   },
-  xAxis: { tickmarkPlacement: "on" },
   yAxis: { startOnTick: false, endOnTick: false, gridLineWidth: 0, plotOriginLine: true },
   hasLegend: true,
   hasLegendTaps: true,
@@ -85,7 +84,7 @@ const timeSeries: ChartKind = {
       series: { dataLabels: { padding: 0, style: { color: "#000000" } } },
     },
   },
-  series: { type: "line", marker: { enabled: false }, threshold: 0, softThreshold: true },
+  series: { type: "line", marker: { enabled: false }, threshold: 0 },
   yAxis: { scaleAtZero: true, startOnTick: true, endOnTick: true },
   selectAction: "chartSelect",
 };

@@ -48,19 +48,21 @@ export interface TappedPoint {
 
 function recordOf(point: WidgetPoint | undefined): WidgetPointRecord {
   if (isPointRecord(point)) return point;
-  return { y: typeof point === "number" ? point : null };
+  if (typeof point !== "object" || point === null) return { y: point ?? null };
+  const [x, y = null] = point;
+  return { ...(typeof x === "number" && { x }), y };
 }
 
-/** Members run along the axis by their place in its lists. */
+/** Members run along the axis by their place in its lists, which a point may name. */
 function memberNameOf({ xAxis }: WidgetChart, index: number, point: WidgetPointRecord): string {
-  return xAxis?.[0]?.categories?.[index] ?? point.name ?? "";
+  return xAxis?.[0]?.categories?.[point.x ?? index] ?? point.name ?? "";
 }
 
 function pathOf(
   { chart, index }: TappedPoint,
-  { memberPath }: WidgetPointRecord,
+  { memberPath, x }: WidgetPointRecord,
 ): readonly MemberStep[] {
-  const path = memberPath ?? chart.xAxis?.[0]?.categoryMemberPaths?.[index] ?? [];
+  const path = memberPath ?? chart.xAxis?.[0]?.categoryMemberPaths?.[x ?? index] ?? [];
   return path.map((step) => (typeof step === "string" ? { hostCode: step } : step));
 }
 

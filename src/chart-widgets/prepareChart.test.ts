@@ -10,7 +10,15 @@ function prepare(type: string, chart: WidgetChart, properties: WidgetProperties 
   const kind = chartKindOf(type);
   if (!kind) throw new Error(`There is no chart for ${type}.`);
   const isInverted = chart.chart?.inverted === true;
-  return prepareChart(chart, { kind, properties, isInverted, width: 400, height: 200, colors });
+  return prepareChart(chart, {
+    kind,
+    properties,
+    isInverted,
+    canSelect: true,
+    width: 400,
+    height: 200,
+    colors,
+  });
 }
 
 test("a server's values win over those of the kind, and those over what it extends", () => {

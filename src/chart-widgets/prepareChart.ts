@@ -1,7 +1,7 @@
 import { solid } from "../charts/colors.ts";
 import { defaultColors } from "../charts/series.ts";
 import type { WidgetProperties } from "../widgets/Widget.ts";
-import { type ChartKind, chartKinds, mergeConfigs, settingOf } from "./chartKinds.ts";
+import { type ChartKind, chartKinds, mergeConfigs } from "./chartKinds.ts";
 import { changeColorOpacity } from "./colors.ts";
 import { prepareComparative } from "./comparative.ts";
 import { handlePlotBandsAndLines } from "./markings.ts";
@@ -22,6 +22,8 @@ export interface ChartSettings {
   readonly kind: ChartKind;
   readonly properties: WidgetProperties;
   readonly isInverted: boolean;
+  /** Whether a drag across the plot marks dates. */
+  readonly canSelect: boolean;
   readonly width: number;
   readonly height: number;
   /** The colours of the widget's palette. */
@@ -160,7 +162,7 @@ function orderOf(
 
 /** Makes a server's chart ready to be drawn. The server's own data stay as they are. */
 export function prepareChart(given: WidgetChart, settings: ChartSettings): WidgetChart {
-  const { kind, width, height, isInverted, colors } = settings;
+  const { kind, width, height, isInverted, canSelect, colors } = settings;
   const merged = mergeConfigs(kind, given);
   const prepared = prepareKind(merged, settings);
   const marked = handlePlotBandsAndLines(prepared, { width, height, isInverted });
@@ -176,7 +178,7 @@ export function prepareChart(given: WidgetChart, settings: ChartSettings): Widge
     chart: {
       ...ordered.chart,
       ...(isLying && { panning: false }),
-      ...(settingOf(kind, "selectAction") !== "chartSelect" && { zoomType: "" }),
+      ...(!canSelect && { zoomType: "" }),
     },
   };
 }

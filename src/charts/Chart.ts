@@ -72,9 +72,11 @@ export class Chart {
 
   draw(drawing: Drawing): void {
     this.#view = this.#viewFor(drawing);
+    const { width, height } = drawing;
+    // Even the same size, given again, would have the browser lay out every text.
+    if (width !== this.#drawing?.width) this.element.setAttribute("width", String(width));
+    if (height !== this.#drawing?.height) this.element.setAttribute("height", String(height));
     this.#drawing = drawing;
-    this.element.setAttribute("width", String(drawing.width));
-    this.element.setAttribute("height", String(drawing.height));
     this.#redraw();
   }
 

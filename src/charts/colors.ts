@@ -4,7 +4,7 @@ export type Color = string | GradientColor;
 
 const BLACK = "#000000";
 const WHITE = "#FFFFFF";
-const LEAST_CONTRAST = 3;
+const LEAST_CONTRAST = 4;
 
 interface Rgb {
   readonly red: number;

@@ -39,8 +39,6 @@ export interface TextStyle {
   readonly fontSize?: string | number;
   readonly fontWeight?: string | number;
   readonly textShadow?: string | false;
-  readonly whiteSpace?: string;
-  readonly textOverflow?: string;
 }
 
 interface TitleOptions {
@@ -53,8 +51,6 @@ interface AxisLabelOptions {
   /** A template such as "{value} %". */
   readonly format?: string;
   readonly align?: "left" | "center" | "right";
-  readonly x?: number;
-  readonly y?: number;
   readonly style?: TextStyle;
 }
 
@@ -96,7 +92,6 @@ export interface MemberAxisOptions extends AxisOptions {
   readonly selectedPath?: readonly PathStep[];
   readonly categoryEncodedHostCodes?: readonly (string | null)[];
   readonly categoryMemberPaths?: readonly (readonly PathStep[])[];
-  readonly tickmarkPlacement?: string;
   /** With one, the axis shows a window of as many members as fit. */
   readonly scrollbar?: { readonly enabled?: boolean };
   /** The labels' largest share of the chart's width. */
@@ -180,8 +175,6 @@ export interface DataLabelOptions {
   readonly format?: string;
   readonly filter?: DataLabelFilter;
   readonly inside?: boolean;
-  readonly align?: "left" | "center" | "right";
-  readonly verticalAlign?: "top" | "middle" | "bottom";
   readonly x?: number;
   readonly y?: number;
   /** Whether a label may not reach out of the plot. */
@@ -194,7 +187,6 @@ export interface DataLabelOptions {
   readonly backgroundColor?: string;
   readonly borderColor?: string;
   readonly borderWidth?: number;
-  readonly borderRadius?: number;
   readonly color?: string;
   readonly style?: TextStyle;
 }
@@ -223,7 +215,6 @@ interface SeriesDefaults {
   readonly grouping?: boolean;
   readonly zIndex?: number;
   readonly threshold?: number | null;
-  readonly softThreshold?: boolean;
   readonly marker?: MarkerOptions;
   readonly dataLabels?: DataLabelOptions | readonly DataLabelOptions[];
 }

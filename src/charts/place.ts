@@ -72,9 +72,9 @@ function clamped(
   return pixels.map((pixel) => Math.min(Math.max(pixel, low), high));
 }
 
-/** Zero, or the end of the axis that lies nearest to it. */
-function baseOf({ min, max }: PlacedValueAxis): number {
-  return Math.min(Math.max(0, min), max);
+/** The threshold, or the end of the axis that lies nearest to it; without one, the axis' start. */
+function baseOf({ min, max }: Range, threshold: number | null = 0): number {
+  return threshold === null ? min : Math.min(Math.max(threshold, min), max);
 }
 
 export function placeSeries(layout: Layout): PlacedSeries[] {
@@ -95,7 +95,7 @@ export function placeSeries(layout: Layout): PlacedSeries[] {
       along: scaled(xs, main),
       across: place(stack?.to ?? ys),
       bases: stack && place(stack.from),
-      base: scale(value.scaling, baseOf(value.axis)),
+      base: scale(value.scaling, baseOf(value.axis, series.options.threshold)),
       isCut: value.axis.min > 0,
       slot: Math.abs(main.factor) * layout.main.pointRange,
     };

@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { findTarget } from "./find.ts";
 import type { ChartInput } from "./layout.ts";
-import type { ChartOptions, MemberAxisOptions } from "./options.ts";
+import type { ChartOptions, MemberAxisOptions, ValueAxisOptions } from "./options.ts";
 import { compose, type Scene } from "./scene.ts";
 import { right } from "./shapes.ts";
 
@@ -62,9 +62,21 @@ describe("value axes", () => {
     expect(scene.layout.values[0]?.positions).toEqual(expected);
   });
 
+  test("hold their bands and lines, unless somebody fixed their range", () => {
+    const axis = { plotBands: [{ from: -30, to: 130 }], plotLines: [{ value: 150 }] };
+    const rangeOf = (more: ValueAxisOptions) => {
+      const [one] = draw({ yAxis: [{ ...axis, ...more }], series: [{ data: [20, 100] }] }).layout
+        .values;
+      return [one?.min, one?.max];
+    };
+    expect(rangeOf({})).toEqual([-50, 150]);
+    expect(rangeOf({ min: 0, max: 100, autoMin: false, autoMax: false })).toEqual([0, 100]);
+    expect(rangeOf({ tickPositions: [0, 90, 180] })).toEqual([0, 180]);
+  });
+
   test("without a visible series take no room, and come back as they were", () => {
     const options: ChartOptions = {
-      yAxis: [{}, { opposite: true }],
+      yAxis: [{ plotLines: [{ value: 0 }] }, { opposite: true }],
       series: [
         { type: "column", data: [1, 200] },
         { type: "column", data: [5000, 7000], yAxis: 1 },
@@ -76,7 +88,7 @@ describe("value axes", () => {
     expect(right(without.plot)).toBeGreaterThan(right(before.plot));
     expect(draw(options, { hidden: new Set() }).layout.values).toEqual(before.values);
     const empty = draw(options, { hidden: new Set([0, 1]) });
-    expect(textsOf(empty)).toEqual([]);
+    expect(empty.shapes).toEqual([]);
   });
 });
 
@@ -116,6 +128,17 @@ describe("members", () => {
     expect(strongOf({ selectedMember, categoryEncodedHostCodes })).toEqual(["South"]);
     const categoryMemberPaths = [["N"], [{ hostCode: "N" }, { hostCode: "W" }], ["S"]];
     expect(strongOf({ categoryMemberPaths, selectedPath: ["N", "W"] })).toEqual(["North-West"]);
+  });
+
+  test("with long names take the room that short ones leave", () => {
+    const namesOf = (categories: readonly string[]) =>
+      textsOf(draw({ ...windowed(6), xAxis: [{ categories }] }, { width: 280 })).map(
+        ({ text }) => text,
+      );
+    const long = "Far-Away South";
+    expect(namesOf(["Here", "There", "Near", long, "Up", "Down"])).toContain(long);
+    const all = Array.from({ length: 6 }, () => `${long} and beyond it`);
+    expect(namesOf(all)).not.toContain(all[0]);
   });
 
   test("in groups share the names of their groups", () => {
@@ -209,6 +232,16 @@ describe("data labels", () => {
     [{ enabled: false }, {}, []],
   ])("%o on an axis with %o", (dataLabels, axis, expected) => {
     expect(labelsOf(dataLabels, axis)).toEqual(expected);
+  });
+
+  test("stand upright in columns that have no room for them side by side", () => {
+    const draws = (count: number) => {
+      const data = Array.from({ length: count }, () => ({ y: 9, description: "€32.54M" }));
+      const dataLabels = { enabled: true, overflow: "none" };
+      return draw({ series: [{ type: "column", data, dataLabels }] }).labels;
+    };
+    expect(draws(10).map(({ isUpright }) => isUpright)).toEqual(Array(10).fill(false));
+    expect(draws(20).map(({ isUpright }) => isUpright)).toEqual(Array(20).fill(true));
   });
 
   test.each([

@@ -5,7 +5,7 @@ import { columnBoxes, columnSlots, drawColumns } from "./marks/column.ts";
 import { drawLabels, type PlacedLabel, placeLabels } from "./marks/data-label.ts";
 import { drawLine } from "./marks/line.ts";
 import { drawMainAxis } from "./marks/main-axis.ts";
-import { drawMarkers } from "./marks/marker.ts";
+import { drawMarkers, markerReach } from "./marks/marker.ts";
 import { drawMarkingLabels, drawMarkings } from "./marks/plot-markings.ts";
 import { drawScrollbar } from "./marks/scrollbar.ts";
 import { drawGrid, drawValueAxes } from "./marks/value-axis.ts";
@@ -57,7 +57,7 @@ function inDrawingOrder(placed: readonly PlacedSeries[]): PlacedSeries[] {
   return placed.toSorted((one, other) => level(one) - level(other));
 }
 
-/** What a point's label belongs to: a column, or a place on a line. */
+/** What a point's label belongs to: a column, or a place on a line with its marker. */
 function anchorAt(
   layout: Layout,
   placed: PlacedSeries,
@@ -69,7 +69,8 @@ function anchorAt(
   if (boxes) return boxes[index];
   const [one = 0, other = 0] = [along[index], across[index]];
   const [left, top] = isInverted ? [other, one] : [one, other];
-  return { left, top, width: 0, height: 0 };
+  const reach = markerReach(placed.series);
+  return { left: left - reach, top: top - reach, width: reach * 2, height: reach * 2 };
 }
 
 /** Whether points may lie outside of the plot: it then shows a part of them only. */
@@ -137,7 +138,7 @@ export function compose(input: ChartInput): Scene {
     }),
   );
   const bySeries = new Map(series.map((placed) => [placed.series, placed]));
-  const labels = placeLabels(layout, (label) => {
+  const labels = placeLabels(layout, slots, (label) => {
     const placed = bySeries.get(label.series);
     return placed && anchorAt(layout, placed, boxes.get(placed), label.index);
   });

@@ -53,10 +53,14 @@ function labelsAt(
 ): Pick<MainAxis, "labels" | "depth"> {
   const { length, isVertical, font, measure } = input;
   const height = lineHeight(font);
+  const shift = alignmentShift(
+    input,
+    ticks.map(([, text]) => text),
+  );
   const labels = ticks.map(([value, text], index) => {
     const width = measure(text, font);
     const size = isVertical ? height : width;
-    const wanted = toPixels(value, range, length) + alignmentShift(input, width);
+    const wanted = toPixels(value, range, length) + shift;
     const position = keepInside(wanted, size, input);
     const gap = isVertical ? 0 : LABEL_GAP;
     const box = { left: position - size / 2, top: 0, width: size + gap, height: 1 };
@@ -68,10 +72,18 @@ function labelsAt(
   return { labels: shown, depth: isVertical ? widest : height };
 }
 
-function alignmentShift({ isVertical, options }: MainAxisInput, width: number): number {
+/** All labels move aside equally far: as the outermost one is wide, and has room to. */
+function alignmentShift(
+  { isVertical, options, before, after, font, measure }: MainAxisInput,
+  texts: readonly string[],
+): number {
   const align = options.labels?.align;
   if (isVertical || !align || align === "center") return 0;
-  return align === "right" ? -width / 2 : width / 2;
+  const shiftOf = (text: string | undefined, room: number) => {
+    const half = measure(text ?? "", font) / 2;
+    return Math.max(Math.min(half, room - half), 0);
+  };
+  return align === "right" ? -shiftOf(texts[0], before) : shiftOf(texts.at(-1), after);
 }
 
 export function layOutDates(input: MainAxisInput): MainAxis {

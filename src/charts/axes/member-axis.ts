@@ -11,7 +11,7 @@ import { getNumPointsThatFit, type MemberWindow, scrollToValue } from "./member-
 
 const LABEL_GAP = 6;
 /** Longer names are shortened, or a single one would leave room for no other member. */
-const LONGEST_LABEL = 70;
+const LONGEST_LABEL = 90;
 const LONGEST_TURNED = 90;
 const WIDEST_SHARE = 0.4;
 /** More labels than this are thinned out rather than turned. */
@@ -51,6 +51,8 @@ interface LabelRoom {
   readonly width: number;
   readonly lines: number;
   readonly isTurned: boolean;
+  /** A long name may take what short ones beside it leave over. */
+  readonly isShared: boolean;
 }
 
 function roomFor(input: MainAxisInput, members: Members, window: MemberWindow): LabelRoom {
@@ -62,13 +64,36 @@ function roomFor(input: MainAxisInput, members: Members, window: MemberWindow): 
       width: chartWidth * share,
       lines: Math.max(Math.floor(slot / lineHeight(font)), 1),
       isTurned: false,
+      isShared: false,
     };
   }
   const width = slot * window.staggerLines - LABEL_GAP;
   const isCrowded = !options.scrollbar?.enabled && members.maxLabelLength > width;
   const isTurned = isCrowded && !members.isGrouped && members.names.length <= MOST_TURNED;
   const longest = isTurned ? LONGEST_TURNED : Math.max(width, LONGEST_LABEL);
-  return { width: isCrowded ? longest : width, lines: 1, isTurned };
+  return { width: isCrowded ? longest : width, lines: 1, isTurned, isShared: !isCrowded };
+}
+
+/** How wide the name at this place may be without running into those beside it on its line. */
+function widthBetween(
+  input: MainAxisInput,
+  { names }: Members,
+  { min, max, staggerLines }: MemberWindow,
+  share: number,
+  index: number,
+): number {
+  const { length, before, after, font, measure } = input;
+  const slot = length / (max - min + 1);
+  const at = (index - min + 0.5) * slot;
+  const distance = slot * staggerLines - LABEL_GAP;
+  const reachTo = (neighbour: number) =>
+    distance - Math.min(measure(names[neighbour] ?? "", font), share) / 2;
+  const hasPrevious = index - staggerLines >= min;
+  const hasNext = index + staggerLines <= max;
+  const left = hasPrevious ? reachTo(index - staggerLines) : at + before;
+  const right = hasNext ? reachTo(index + staggerLines) : length - at + after;
+  // At the ends of the line, a name may also move aside.
+  return Math.min(left + right, hasPrevious ? left * 2 : Infinity, hasNext ? right * 2 : Infinity);
 }
 
 function memberLabels(
@@ -85,7 +110,10 @@ function memberLabels(
     if (name === undefined) continue;
     const isStrong = isSelected(options, index, name);
     const font = isStrong ? strong(input.font) : input.font;
-    const lines = wrap(name, room.width, room.lines, font, measure);
+    const most = room.isShared
+      ? widthBetween(input, members, window, room.width, index)
+      : room.width;
+    const lines = wrap(name, most, room.lines, font, measure);
     const width = Math.max(...lines.map((text) => measure(text, font)));
     const position = toPixels(index, range, length);
     labels.push({

@@ -15,11 +15,15 @@ export interface MemberSpace {
   readonly maxLabelLength: number;
 }
 
+/** On two lines, rather a name is shortened than a member left out. */
+const LONGEST_STAGGERED = 60;
+
 /** How many members fit on the axis, with their labels on one line or on two. */
 export function getNumPointsThatFit(space: MemberSpace, stagger: boolean): number {
   const { length, isVertical, seriesCount, maxLabelLength } = space;
   const graphics = Math.floor(length / (GRAPHIC_SIZE * Math.max(seriesCount, 1)));
-  const labelSize = isVertical ? ROW_HEIGHT : LABEL_SPACING * maxLabelLength;
+  const longest = stagger ? Math.min(maxLabelLength, LONGEST_STAGGERED) : maxLabelLength;
+  const labelSize = isVertical ? ROW_HEIGHT : LABEL_SPACING * longest;
   if (labelSize <= 0) return graphics;
   const labelSpace = stagger && !isVertical ? length * 2 : length;
   return Math.min(graphics, Math.floor(labelSpace / labelSize));

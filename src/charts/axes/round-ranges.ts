@@ -142,8 +142,8 @@ export function roundRange(axis: ValueAxis): RoundRange | undefined {
   const wanted = tickCount(length, options.tickPixelInterval);
   const candidates = candidatesFor(extremes, wanted, interval, !options.allowDecimals);
   const usual = candidates.find((candidate) => fits(axis, candidate));
-  const exact =
-    usual && usual.waste <= MOST_WASTE ? undefined : candidates.find((one) => hasRoom(axis, one));
+  const isGood = usual && usual.waste <= MOST_WASTE && tickCountOf(usual) > wanted / 2;
+  const exact = isGood ? undefined : candidates.find((one) => hasRoom(axis, one));
   const found = exact ?? usual;
   if (!found) return undefined;
   const range = { min: found.min, max: found.max, count: tickCountOf(found) };

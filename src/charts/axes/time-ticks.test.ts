@@ -13,6 +13,15 @@ test("thirty days have a label every third day and on the last", () => {
   expect(ticks).toEqual([0, 3, 6, 9, 12, 15, 18, 21, 24, 27, 29]);
 });
 
+test("weeks have labels at equal distances, even after a short first one", () => {
+  const weeks = [0, ...Array.from({ length: 52 }, (_, week) => 4 + week * 7)];
+  const dates = weeks.map((day) => day * DAY);
+  const scale = { dates, length: 450, max: 361 * DAY, labelWidth: 40 };
+  const ticks = periodTickPositioner(scale).slice(1, -1);
+  const distances = ticks.slice(1).map((tick, index) => (tick - (ticks[index] ?? 0)) / DAY);
+  expect(new Set(distances).size).toBe(1);
+});
+
 test.each([
   ["one date", { dates: [5 * DAY], length: 300, max: 5 * DAY, labelWidth: 40 }, 1],
   ["no date", { dates: [], length: 300, max: 0, labelWidth: 40 }, 0],

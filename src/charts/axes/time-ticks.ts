@@ -21,13 +21,7 @@ export interface TimeScale {
   readonly labelWidth: number;
 }
 
-/** Spans that hold a whole number of data intervals, each as long as a label needs at least. */
-function tickIntervalFor(dates: readonly number[], labelInterval: number): number {
-  const dataInterval = ((dates.at(-1) ?? 0) - (dates[0] ?? 0)) / dates.length;
-  return Math.round(dataInterval * Math.max(Math.ceil(labelInterval / dataInterval), 1));
-}
-
-/** Dates of the data to put a label at, and always the last one. */
+/** Dates of the data to put a label at, evenly spaced where the data are, and always the last one. */
 export function periodTickPositioner({ dates, length, max, labelWidth }: TimeScale): number[] {
   const first = dates[0];
   const last = dates.at(-1);
@@ -36,20 +30,15 @@ export function periodTickPositioner({ dates, length, max, labelWidth }: TimeSca
 
   const labelInterval =
     ((last - first) * (labelWidth + LABEL_GAP)) / Math.max(length, labelWidth, 1);
-  const tickInterval = Math.max(tickIntervalFor(dates, labelInterval), 1);
-  const roundedMax = Math.ceil(max / tickInterval) * tickInterval;
+  const dataInterval = (last - first) / dates.length;
+  const dataPerTick = Math.max(Math.ceil(labelInterval / dataInterval), 1);
+  // Months and weeks are not all equally long, so a tick may come half an interval early.
+  const least = Math.max(dataInterval * (dataPerTick - 0.5), labelInterval);
   const ticks = [first];
-  let index = 1;
   let previous = first;
-  for (
-    let at = first + tickInterval;
-    at <= roundedMax && ticks.length < MOST_TICKS;
-    at += tickInterval
-  ) {
-    const least = Math.max(at, previous + labelInterval);
-    while (index < dates.length && (dates[index] ?? 0) < least) index++;
-    const date = dates[index];
-    if (date === undefined) break;
+  for (const date of dates) {
+    if (date > max || ticks.length === MOST_TICKS) break;
+    if (date - previous < least) continue;
     ticks.push(date);
     previous = date;
   }
@@ -89,6 +78,15 @@ export function timeLabel(time: number, options: MemberAxisOptions, locale: stri
 
 /** A late day of each month: written out, the widest that a date gets. */
 const sampleDates = Array.from({ length: 12 }, (_, month) => Date.UTC(2000, month, 28));
+const samples = new Map<string, readonly string[]>();
+
+/** All charts of a page write their dates in a few formats. */
+function sampleTexts(format: string, locale: string): readonly string[] {
+  const key = `${locale} ${format}`;
+  const texts = samples.get(key) ?? sampleDates.map((date) => formatDate(date, format, locale));
+  samples.set(key, texts);
+  return texts;
+}
 
 /** Width of the longest label to expect. */
 export function typicalLabelWidth(
@@ -100,6 +98,6 @@ export function typicalLabelWidth(
   const texts =
     options.timeUnit === "period"
       ? (options.periodData ?? []).map(({ period }) => period)
-      : sampleDates.map((date) => formatDate(date, dateFormatOf(options), locale));
+      : sampleTexts(dateFormatOf(options), locale);
   return Math.max(...texts.map((text) => measure(text, font)), 0);
 }

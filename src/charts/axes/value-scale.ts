@@ -1,7 +1,8 @@
+import { calculatePlotBandRange, calculatePlotLineRange } from "./label-padding.ts";
 import { linearTicks, roundStep, type Scale, trimTicks } from "./linear-ticks.ts";
 import { alignedRoundRanges, roundFixedRange, roundRange } from "./round-ranges.ts";
 import { createArrayFromRange, type TickPlan } from "./spread.ts";
-import { isCustom, isFixedRange, type Range, type ValueAxis } from "./value-axis.ts";
+import { isCustom, isFixedRange, type Range, union, type ValueAxis } from "./value-axis.ts";
 import { alignedTicks, sharedSplit, tickCount } from "./zero-alignment.ts";
 
 function finish(axis: ValueAxis, plan: TickPlan): Scale {
@@ -69,13 +70,24 @@ function scaleAligned(axes: readonly ValueAxis[]): Scale[] {
   return scaled.map((axis) => finish(axis, alignedTicks(axis, scaled, split, round?.counts)));
 }
 
+/** An axis that nobody fixed holds its lines and bands as well. */
+function withMarkings(axis: ValueAxis): ValueAxis {
+  if (isFixedRange(axis)) return axis;
+  const { options, extremes } = axis;
+  const range = union(extremes, calculatePlotLineRange(options), calculatePlotBandRange(options));
+  return range ? withExtremes(axis, range) : axis;
+}
+
 /** Ranges and ticks of all value axes of a chart, in their order. */
-export function scaleValueAxes(axes: readonly ValueAxis[]): Scale[] {
+export function scaleValueAxes(given: readonly ValueAxis[]): Scale[] {
+  const axes = given.map(withMarkings);
   const visible = axes.filter((axis) => axis.visible);
   const several = visible.length > 1;
   const isAligned = several && axes.filter(isCustom).length <= 1;
   const aligned = isAligned ? scaleAligned(visible) : [];
   return axes.map((axis) => {
+    const { tickPositions } = axis.options;
+    if (tickPositions?.length) return finish(axis, { positions: tickPositions });
     if (!axis.visible) return scaleHidden(axis);
     return aligned[visible.indexOf(axis)] ?? scaleAlone(axis, several);
   });

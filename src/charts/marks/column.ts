@@ -12,6 +12,8 @@ export interface ColumnSlot {
   /** Pixels from the middle of the slot to the start of the column. */
   readonly offset: number;
   readonly width: number;
+  /** Pixels that belong to this column alone, with the gaps beside it. */
+  readonly step: number;
 }
 
 function isColumn({ type }: Series): boolean {
@@ -31,7 +33,7 @@ function slotFor({ options }: Series, slot: number, place: number, count: number
   // Whole pixels keep neighbours equally wide, as long as there are enough of them.
   const width = exact >= 3 ? Math.floor(exact) : Math.max(exact, 0.5);
   const step = exact >= 3 ? Math.max(Math.round(share), width) : share;
-  return { offset: (place - count / 2) * step + (step - width) / 2, width };
+  return { offset: (place - count / 2) * step + (step - width) / 2, width, step: slot / count };
 }
 
 export function columnSlots(placed: readonly PlacedSeries[]): Map<Series, ColumnSlot> {

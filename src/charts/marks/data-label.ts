@@ -3,8 +3,10 @@ import type { PointLabel } from "../labels.ts";
 import type { Layout } from "../layout.ts";
 import { look } from "../look.ts";
 import { hideOverlappingLabels } from "../overlap.ts";
-import { isPointRecord } from "../series.ts";
+import { isPointRecord, type Series } from "../series.ts";
 import { type Box, centredBaseline, type Lettering, type Shape, type TextLook } from "../shapes.ts";
+
+import type { ColumnSlot } from "./column.ts";
 
 const DISTANCE = 3;
 
@@ -15,11 +17,6 @@ export interface PlacedLabel {
   /** Runs from bottom to top. */
   readonly isUpright: boolean;
   readonly rank: number;
-}
-
-interface AnchoredLabel {
-  readonly label: PointLabel;
-  readonly anchor: Anchor;
 }
 
 /** A column's rectangle, or the place of a point on a line. */
@@ -52,28 +49,35 @@ function boxOf(label: PointLabel, x: number, y: number): Box {
   return { left: x - width / 2, top: y - height / 2, width, height };
 }
 
-/** Labels so much wider than their columns run into their neighbours. */
-function isTooWide({ label, anchor }: AnchoredLabel): boolean {
-  const isFree = label.series.type === "column" && !label.series.stack;
-  return isFree && label.width > anchor.width * 1.5 && anchor.width >= label.height - 4;
+/** The series whose labels would run into the columns beside their own. */
+function crowdedSeries(
+  { isInverted, labels }: Layout,
+  slots: ReadonlyMap<Series, ColumnSlot>,
+): ReadonlySet<Series> {
+  const isCrowded = ({ series, width, height }: PointLabel) => {
+    const slot = slots.get(series);
+    // Columns thinner than a line of text have no room for upright labels either.
+    return slot && !series.stack && width > slot.step && slot.width >= height - 4;
+  };
+  return new Set(isInverted ? [] : labels.filter(isCrowded).map(({ series }) => series));
 }
 
-/** Along the end of the column, or above it where it is too short. */
-function placeUpright(layout: Layout, { label, anchor }: AnchoredLabel): PlacedLabel {
+/** In the foot of the column, where all stand in one row; beyond the end of one that is too short. */
+function placeUpright(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLabel {
   const turned = { ...label, width: label.height, height: label.width };
   const isInside = anchor.height >= turned.height + DISTANCE * 2;
   const [x] = centreOf(anchor);
   const isBelow = (label.series.ys[label.index] ?? 0) < 0;
   const inset = turned.height / 2 + DISTANCE;
-  const end = isBelow ? anchor.top + anchor.height - inset : anchor.top + inset;
-  const box = isInside ? boxOf(turned, x, end) : outside(turned, anchor, false);
+  const foot = isBelow ? anchor.top + inset : anchor.top + anchor.height - inset;
+  const box = isInside ? boxOf(turned, x, foot) : outside(turned, anchor, false);
   const chart = { left: 0, top: 0, width: layout.width, height: layout.height };
   return { label, box: keepIn(box, chart), isInside, isUpright: true, rank: rankOf(label) };
 }
 
-/** Among equals, the values that stand out keep their labels. */
+/** Earlier series keep their labels, and within a series the values that stand out. */
 function rankOf({ series, index, options }: PointLabel): number {
-  return options.labelrank ?? -1 / (1 + Math.abs(series.ys[index] ?? 0));
+  return options.labelrank ?? -series.index - 1 / (1 + Math.abs(series.ys[index] ?? 0));
 }
 
 function keepIn(box: Box, bounds: Box): Box {
@@ -82,7 +86,7 @@ function keepIn(box: Box, bounds: Box): Box {
   return { ...box, left, top };
 }
 
-function placeLabel(layout: Layout, { label, anchor }: AnchoredLabel): PlacedLabel | undefined {
+function placeLabel(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLabel | undefined {
   const { series, options } = label;
   const isSegment = series.stack !== undefined;
   const wantsInside = options.inside ?? isSegment;
@@ -133,10 +137,11 @@ function drawBacking({ label, box }: PlacedLabel, color: string): Shape[] {
   return [{ kind: "path", d, ...(fill && { fill }), ...border }];
 }
 
-/** Sets letters off from whatever lies behind them. */
-function haloOf({ isInside, label }: PlacedLabel): string | undefined {
+/** Sets letters off from whatever lies behind them. A shadow is for light ones only. */
+function haloOf({ isInside, label }: PlacedLabel, color: string): string | undefined {
   if (!isInside) return look.halo;
-  return label.options.style?.textShadow ? "rgba(0,0,0,.3)" : undefined;
+  const hasShadow = label.options.style?.textShadow && getContrast(color) === "#000000";
+  return hasShadow ? "rgba(0,0,0,.3)" : undefined;
 }
 
 interface LabelGroup {
@@ -150,7 +155,7 @@ function byLook(labels: readonly PlacedLabel[]): Iterable<LabelGroup> {
   for (const placed of labels) {
     const { font } = placed.label;
     const color = colorOf(placed);
-    const halo = haloOf(placed);
+    const halo = haloOf(placed, color);
     const key = `${font.css} ${color} ${halo}`;
     const textLook = { font, color, anchor: "middle", ...(halo && { halo }) } as const;
     const group = groups.get(key) ?? { look: textLook, labels: [] };
@@ -163,18 +168,16 @@ function byLook(labels: readonly PlacedLabel[]): Iterable<LabelGroup> {
 /** The labels that can be read, each at its point. */
 export function placeLabels(
   layout: Layout,
+  slots: ReadonlyMap<Series, ColumnSlot>,
   anchorOf: (label: PointLabel) => Anchor | undefined,
 ): PlacedLabel[] {
-  const anchored = layout.labels.flatMap((label) => {
+  const crowded = crowdedSeries(layout, slots);
+  const placed = layout.labels.flatMap((label) => {
     const anchor = anchorOf(label);
-    return anchor ? { label, anchor } : [];
+    if (!anchor) return [];
+    const place = crowded.has(label.series) ? placeUpright : placeLabel;
+    return place(layout, label, anchor) ?? [];
   });
-  const crowded = new Set(
-    layout.isInverted ? [] : anchored.filter(isTooWide).map(({ label }) => label.series),
-  );
-  const placed = anchored.flatMap((one) =>
-    crowded.has(one.label.series) ? placeUpright(layout, one) : (placeLabel(layout, one) ?? []),
-  );
   const free = placed.filter(({ label }) => label.options.allowOverlap);
   const others = placed.filter(({ label }) => !label.options.allowOverlap);
   return [...free, ...hideOverlappingLabels(others)];

@@ -44,9 +44,12 @@ function drawLabels(layout: Layout): Shape[] {
     main.labels
       .filter((label) => label.isStrong === isStrong)
       .flatMap((label) => labelTexts(layout, label));
+  const selected = texts(true);
   return [
     { kind: "texts", font, color, anchor, texts: texts(false) },
-    { kind: "texts", font: strong(font), color: look.ink, anchor, texts: texts(true) },
+    ...(selected.length > 0
+      ? [{ kind: "texts", font: strong(font), color: look.ink, anchor, texts: selected } as const]
+      : []),
   ];
 }
 
@@ -62,6 +65,7 @@ function drawLine(layout: Layout): Shape[] {
     lineWidth = crossesZero(layout) ? 0 : 1,
     lineColor = look.axisLine,
     tickWidth = isTimeAxis ? 1 : 0,
+    tickLength = TICK_LENGTH,
     tickColor = lineColor,
   } = mainOptions;
   const line = isInverted
@@ -71,8 +75,8 @@ function drawLine(layout: Layout): Shape[] {
   const ticks = main.labels.map(({ value }) => {
     const at = crisp(scale(scaling, value));
     return isInverted
-      ? `M${plot.left} ${at}h${-TICK_LENGTH}`
-      : `M${at} ${bottom(plot)}v${TICK_LENGTH}`;
+      ? `M${plot.left} ${at}h${-tickLength}`
+      : `M${at} ${bottom(plot)}v${tickLength}`;
   });
   return [
     ...(lineWidth > 0

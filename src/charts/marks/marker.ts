@@ -1,6 +1,6 @@
 import type { Color } from "../colors.ts";
 import type { PlacedSeries } from "../place.ts";
-import { isPointRecord } from "../series.ts";
+import { isPointRecord, type Series } from "../series.ts";
 import type { Shape } from "../shapes.ts";
 import { runsOf } from "./line.ts";
 
@@ -28,6 +28,11 @@ const symbols = new Map<string, (x: number, y: number, size: number) => string>(
 
 function symbolPath(symbol: string, x: number, y: number, size: number): string {
   return (symbols.get(symbol) ?? symbols.get("circle"))?.(x, y, size) ?? "";
+}
+
+/** Pixels that a marker reaches out from its point. */
+export function markerReach({ options: { marker } }: Series): number {
+  return marker?.enabled ? (marker.radius ?? RADIUS) : 0;
 }
 
 /** Points that no line reaches would not be seen without a marker. */

@@ -25,13 +25,18 @@ export interface PlacedBand {
 }
 
 function markedAxes(layout: Layout): MarkedAxis[] {
-  const { mainOptions, values, isInverted } = layout;
+  const { mainOptions, values, isInverted, series } = layout;
+  const visible = series.filter((one) => one.visible);
+  // Once all its series are switched off, an axis shows nothing at all.
+  if (visible.length === 0) return [];
   const main = { options: mainOptions, scaling: mainScaling(layout), isHorizontal: !isInverted };
-  const others = values.map((axis) => ({
-    options: axis.options,
-    scaling: valueScaling(layout, axis),
-    isHorizontal: isInverted,
-  }));
+  const others = values
+    .filter((_, index) => visible.some(({ yAxis }) => yAxis === index))
+    .map((axis) => ({
+      options: axis.options,
+      scaling: valueScaling(layout, axis),
+      isHorizontal: isInverted,
+    }));
   return [main, ...others]
     .filter(({ options }) => options.visible !== false)
     .map(({ options: { plotLines = [], plotBands = [] }, ...axis }) => ({
@@ -149,8 +154,8 @@ export function drawMarkings(layout: Layout, isAbove: boolean): Shape[] {
 
 /** The bands of the main axis, topmost first. */
 export function placedBands(layout: Layout): PlacedBand[] {
-  const [main] = markedAxes(layout);
-  const bands = layout.mainOptions.visible === false ? [] : (main?.bands ?? []);
+  const [main] = layout.mainOptions.visible === false ? [] : markedAxes(layout);
+  const bands = main?.bands ?? [];
   return bands
     .flatMap((band) => {
       const box = main && bandBox(layout, band, main);
