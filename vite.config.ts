@@ -31,6 +31,8 @@ export default defineConfig({
     __APP_BUILD__: JSON.stringify(new Date().toISOString().slice(0, 10)),
   },
   plugins: [react(), layerStyles(), sampleServer()],
+  // The other pages of the project load packages that only benchmarks install.
+  optimizeDeps: { entries: ["index.html"] },
   server: { port },
   preview: { port },
   build: { target: "es2022", sourcemap: true },
