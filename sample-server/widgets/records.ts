@@ -4,19 +4,21 @@ import type { MemberRow, WidgetView } from "./view.ts";
 
 export type GridRecord = Record<string, unknown>;
 
-/** The cells as they are shown; good and bad news get an arrow in their colour. */
 export function writeValues(columns: readonly Column[], row: Row): GridRecord {
-  const record: GridRecord = {};
-  for (const { dataIndex, read, format, rate } of columns) {
-    const value = read(row);
-    record[dataIndex] = format(value);
-    const color = rate?.(value);
-    if (!color) continue;
-    record[`${dataIndex}_color`] = color;
-    record[`${dataIndex}_style`] = value > 0 ? "highstyle-arrow" : "highstyle-arrow-swapped";
-    record[`${dataIndex}_styleWidth`] = 15;
-  }
-  return record;
+  return Object.assign({}, ...columns.map((column) => writeValue(column.dataIndex, column, row)));
+}
+
+/** A cell as it is shown; good and bad news get an arrow in their colour. */
+export function writeValue(name: string, { read, format, rate }: Column, row: Row): GridRecord {
+  const value = read(row);
+  const color = rate?.(value);
+  if (!color) return { [name]: format(value) };
+  return {
+    [name]: format(value),
+    [`${name}_color`]: color,
+    [`${name}_style`]: value > 0 ? "highstyle-arrow" : "highstyle-arrow-swapped",
+    [`${name}_styleWidth`]: 15,
+  };
 }
 
 /** The rows at the end: all members together, and what one of them has on average. */

@@ -2,7 +2,7 @@ import { addRows } from "../company/query.ts";
 import { type Column, type ColumnGroup, makeColumns, standAlone } from "./columns.ts";
 import { describeGroups, toTrees } from "./headers.ts";
 import { describeSort, readSort, sortMembers } from "./listing.ts";
-import type { GridRecord } from "./records.ts";
+import { type GridRecord, writeValue } from "./records.ts";
 import { listMembers, type MemberRow, type WidgetView } from "./view.ts";
 
 const MOST_COLUMNS = 50;
@@ -59,14 +59,8 @@ function groupByMeasure(groups: readonly ColumnGroup[]): ColumnGroup[] {
 }
 
 function writeLine(line: Column, members: readonly MemberRow[]): GridRecord {
-  const record: GridRecord = { rowId: line.dataIndex };
-  for (const { member, row } of members) {
-    const value = line.read(row);
-    record[member.hostCode] = line.format(value);
-    const color = line.rate?.(value);
-    if (color) record[`${member.hostCode}_color`] = color;
-  }
-  return record;
+  const values = members.map(({ member, row }) => writeValue(member.hostCode, line, row));
+  return Object.assign({ rowId: line.dataIndex }, ...values);
 }
 
 function describeMembers(members: readonly MemberRow[], summaries: readonly MemberRow[]) {

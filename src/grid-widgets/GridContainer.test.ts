@@ -89,6 +89,18 @@ describe("sorting", () => {
     ]);
   });
 
+  it("names a column as older servers know it", async () => {
+    const { server, grid } = openGrid();
+    const columns = [{ dataIndex: "sales", seriesId: "S-1" }, { dataIndex: "member" }];
+    server.widget.merge({ swapGrid: null, grid: { columns, records: [] } });
+    grid.onHeaderTap("sales", ANCHOR);
+    await settle();
+    grid.onHeaderTap("member", ANCHOR);
+    await settle();
+    const sorts = server.requests.map(({ parameter }) => parameter.sort);
+    expect(sorts).toMatchObject([{ item2: "S-1" }, { item2: "member" }]);
+  });
+
   it("leaves a column with a menu to those who show it", () => {
     const { server, grid } = openGrid();
     const { swapGrid } = server.widget;
@@ -212,17 +224,21 @@ describe("more rows", () => {
     expect(grid.stay).toBe("everything");
   });
 
-  it("asks for the same page again after a failure", async () => {
+  it("come with the next answer after a failure", async () => {
     const { server, grid } = openGrid(customers);
     server.isDark = true;
     await grid.requestMore();
     await grid.requestMore();
-    expect(server.requests.map(({ parameter }) => parameter.gridPageSize)).toEqual([100, 100]);
+    server.isDark = false;
+    grid.onHeaderTap("this_5", ANCHOR);
+    await settle();
+    expect(server.requests.map(({ parameter }) => parameter.gridPageSize)).toEqual([100, 100, 100]);
+    expect(grid.rows.main.filter(({ hostcode }) => hostcode)).toHaveLength(100);
   });
 });
 
 describe("the names of the members", () => {
-  /** Whether a column of some 320 px stays at the edge of a grid of this width. */
+  /** The width of the names that stay at the edge of a grid, where there is room for all of it. */
   function lock(width: number, lockColumn: "auto" | "on" | "off" = "auto") {
     const { server, grid } = openGrid();
     const member = "x".repeat(43);
@@ -233,16 +249,13 @@ describe("the names of the members", () => {
     };
     server.user.lockColumn = lockColumn;
     grid.resize({ width, height: 600 });
-    return grid.layout.locked !== undefined;
+    return grid.layout.locked?.width;
   }
 
   it("stay at the edge if enough room is left for figures, or if the user wants it so", () => {
-    expect([lock(600), lock(500), lock(500, "on"), lock(600, "off")]).toEqual([
-      true,
-      false,
-      true,
-      false,
-    ]);
+    expect([lock(600), lock(500), lock(600, "off")]).toEqual([316, undefined, undefined]);
+    // Names that would cover the figures are cut short.
+    expect(lock(500, "on")).toBe(300);
   });
 
   it("scroll with the others while a row stands open", async () => {
@@ -303,7 +316,7 @@ describe("choosing rows", () => {
   it("begins with a long press, goes on with taps and ends with the last row", () => {
     const { server, grid } = openGrid({}, flags);
     const events: unknown[] = [];
-    grid.events.on("gridrowselected", ({ member }, isSelected) =>
+    server.events.on("gridrowselected", (_, { member }, isSelected) =>
       events.push([member, isSelected]),
     );
     server.events.on("membertap", () => expect.unreachable());
@@ -348,7 +361,7 @@ describe("choosing rows", () => {
 });
 
 it("leads to the member in focus, whatever rows stand open above it", async () => {
-  const { server, grid } = openGrid({}, { usesNoFocusMember: true });
+  const { server, grid } = openGrid({}, { usesNoFocusMember: true, drillIntoSelected: true });
   await toggle(grid, "Furniture");
   const members = grid.rows.main.filter(({ groupBy }) => groupBy === 1);
   await grid.requestMore();
@@ -357,4 +370,7 @@ it("leads to the member in focus, whatever rows stand open above it", async () =
   server.merge(server.widget, (await server.request(server.widget)) ?? {});
   expect(grid.focusRow?.member).toBe(members[2]?.member);
   expect(grid.getAllSelections()).toEqual([grid.focusRow]);
+  // A long press on that row chooses it, too, instead of taking the mark away.
+  if (grid.focusRow) grid.onRowItemTapHold(grid.focusRow);
+  expect(grid.selection.isMultiple).toBe(true);
 });

@@ -1,5 +1,4 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import { Events } from "../core/Events.ts";
 import type { JsonObject, Widget, WidgetProperties } from "../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
 import {
@@ -34,16 +33,18 @@ const MORE_ROWS = 50;
 /** The rows stay where they are, or those at the top are shown while the columns stay. */
 type Stay = "everything" | "columns";
 
-/** The grid of one widget: what it shows, and what a user can do with it. */
+/**
+ * The grid of one widget: what it shows, and what a user can do with it. It lasts as long as the
+ * widget: its rows stay open while something else is shown in its place.
+ */
 export class GridContainer {
+  static readonly #grids = new WeakMap<Widget, GridContainer>();
   readonly #widget: Widget;
   readonly #host: WidgetHost;
   readonly #expanded: ExpandedPaths;
   readonly #requests: GridRequests;
   readonly #measure: MeasureText;
   readonly selection: RowSelection;
-  /** For those who offer something to be done with several rows. */
-  readonly events = new Events<{ gridrowselected: [row: GridRow, isSelected: boolean] }>();
   containerSize: Size = { width: 0, height: 0 };
   /** What the server's style sheet adds to each column. */
   gridWidthOffset = 0;
@@ -54,7 +55,13 @@ export class GridContainer {
   /** An answer that continues what was shown before. */
   continued: { readonly from: unknown; readonly stay: Stay } | undefined = undefined;
 
+  /** For all who offer something to be done with the grid. Undefined before its first showing. */
+  static of(widget: Widget): GridContainer | undefined {
+    return GridContainer.#grids.get(widget);
+  }
+
   constructor(widget: Widget, host: WidgetHost, measure: MeasureText) {
+    GridContainer.#grids.set(widget, this);
     this.#widget = widget;
     this.#host = host;
     this.#measure = measure;
@@ -64,7 +71,6 @@ export class GridContainer {
       this,
       {
         selection: false,
-        events: false,
         containerSize: observableRef,
         changed: observableRef,
         requestedSort: observableRef,
@@ -77,6 +83,10 @@ export class GridContainer {
 
   get title(): string {
     return this.#widget.title;
+  }
+
+  get isScattergram(): boolean {
+    return this.#widget.type.toLowerCase() === "scattergram";
   }
 
   /** The grid as the server sent it. */
@@ -162,13 +172,18 @@ export class GridContainer {
     const isShown = sortInfo?.field === dataIndex && sortInfo.direction === direction;
     if (this.#requests.isWaiting || isShown) return;
     this.requestedSort = { field: dataIndex, direction };
-    const sort = {
+    const { parameters } = this.#host;
+    const { id, grid } = this.#widget;
+    const sortBefore = parameters.getWidgetParameter(id, "sort");
+    parameters.deleteWidgetParameter(id, "goToHostcode");
+    parameters.updateWidgetParameter(id, "sort", {
       item1: direction === "ASC" ? "ASCENDING" : "DESCENDING",
-      item2: this.#widget.grid ? seriesId : dataIndex,
+      item2: (grid && seriesId) ?? dataIndex,
       item3: type,
-    };
-    const answer = await this.#requests.askAnew({ sort, goToHostcode: undefined });
+    });
+    const answer = await this.#requests.ask({ includeFilters: false });
     if (answer) this.#continue(answer, "columns");
+    else parameters.updateWidgetParameter(id, "sort", sortBefore);
     this.requestedSort = undefined;
   }
 
@@ -181,19 +196,23 @@ export class GridContainer {
       this.#host.events.fireEvent("headertap", this.#widget, header, anchor);
     } else if (canSort) {
       const { field, direction } = this.sortInfo ?? {};
-      const isDescending = field === header.dataIndex && direction === "DESC";
+      const isDescending = [id, header.dataIndex].includes(field) && direction === "DESC";
       void this.onColumnSort(header, isDescending ? "ASC" : "DESC");
     }
   }
 
-  /** Pages grow: the server sends the rows on show and those that follow. */
+  /**
+   * Pages grow: the server sends the rows on show and those that follow. After a failure they come
+   * with its next answer.
+   */
   async requestMore(): Promise<void> {
-    const { current } = this.selection;
-    const pageSize = this.getGridPageSize() ?? this.rows.main.length;
+    if (this.#requests.isWaiting) return;
+    const pageSize = (this.getGridPageSize() ?? this.rows.main.length) + MORE_ROWS;
+    this.#host.parameters.updateWidgetParameter(this.#widget.id, "gridPageSize", pageSize);
     const fullWidgetRefresh = !this.#host.features.hasFeature("lazyLoading") || undefined;
-    const changes = { gridPageSize: pageSize + MORE_ROWS };
-    const answer = await this.#requests.askAnew(changes, { fullWidgetRefresh });
+    const answer = await this.#requests.ask({ includeFilters: false, fullWidgetRefresh });
     if (!answer) return;
+    const { current } = this.selection;
     this.#continue(answer, "everything");
     this.selection.carryOver(current);
   }
@@ -250,12 +269,14 @@ export class GridContainer {
     const isAllowed = row.leaf === undefined ? this.#allowsDrillDown : !row.leaf;
     const hasActions = this.#host.features.hasFeature("drillIntoSelected");
     if (!hasActions || !isAllowed || !this.#respondsToTaps) return false;
-    return this.selectRecord(row, this.selection.has(row), "MULTI");
+    return this.selectRecord(row, this.selection.isMultiple && this.selection.has(row), "MULTI");
   }
 
   selectRecord(row: GridRow, deselect: boolean, mode = this.selection.current.mode): boolean {
     const isDone = this.selection.choose(row, !deselect, mode);
-    if (isDone && mode === "MULTI") this.events.fireEvent("gridrowselected", row, !deselect);
+    if (isDone && mode === "MULTI") {
+      this.#host.events.fireEvent("gridrowselected", this.#widget, row, !deselect);
+    }
     return isDone;
   }
 
@@ -299,13 +320,12 @@ export class GridContainer {
       this.gridData.keyDimensions,
       (column) => canSpawn && canSpawnFrom(this.#widget, row, column),
     );
-    this.#host.events.fireEvent("gridrowfocused", this.#widget, focus.hostCode);
     this.#host.events.fireEvent("membertap", this.#widget, focus, anchor);
   }
 
   /** A scattergram's rows are points, unless it lists the members of a key. */
   get #respondsToTaps(): boolean {
-    return this.#widget.type.toLowerCase() !== "scattergram" || isKeyListOn(this.#widget);
+    return !this.isScattergram || isKeyListOn(this.#widget);
   }
 
   get #allowsDrillDown(): boolean {

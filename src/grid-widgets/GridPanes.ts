@@ -7,7 +7,9 @@ import { ROW_HEIGHT } from "./layout.ts";
 type PaneName = "main" | "locked" | "pinned" | "pinnedLocked";
 
 /** What each pane shows; undefined for one that the grid does not need. */
-export type PaneTables = Readonly<Record<PaneName, CellTable | undefined>>;
+export type PaneTables = Readonly<Record<PaneName, CellTable | undefined>> & {
+  readonly main: CellTable;
+};
 
 type Holder = { current: HTMLDivElement | null };
 
@@ -105,6 +107,9 @@ export class GridPanes {
   /** Draws what the grid holds now. */
   show(tables: PaneTables): void {
     if (this.#shown !== this.#grid.given) this.#start();
+    // Names that no longer stay at the edge are not to go out of view.
+    const isUnlocked = this.#panes.has("locked") && !tables.locked;
+    if (isUnlocked) this.#scrollTo({ ...this.#position, scrollLeft: 0 });
     const views = this.#makeViews();
     for (const name of PANES) {
       const element = this.elements[name].current;
@@ -207,7 +212,13 @@ export class GridPanes {
 
   #waitForRest(): void {
     clearTimeout(this.#restTimer);
-    this.#restTimer = setTimeout(() => this.#draw(true), REST_MS);
+    const timer = setTimeout(() => {
+      // Right before the page works out its layout, or the next scroll event would have to wait.
+      requestAnimationFrame(() => {
+        if (timer === this.#restTimer) this.#draw(true);
+      });
+    }, REST_MS);
+    this.#restTimer = timer;
   }
 
   /**

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { render } from "vitest-browser-react";
+import { cleanup, render } from "vitest-browser-react";
 import { loadTexts, type Texts } from "../text/texts.ts";
 import type { JsonObject } from "../widgets/Widget.ts";
 import { GridWidget } from "./GridWidget.tsx";
@@ -113,12 +113,19 @@ test("the headers of rows stand level with them, and groups span theirs", async 
 });
 
 test("rows open and close at their arrows", async () => {
-  await show(new SampleGrid(texts, SAMPLES.expandable));
+  const sample = new SampleGrid(texts, SAMPLES.expandable);
+  const grid = await show(sample);
   const arrow = () => {
     const name = page.getByText("Garden", { exact: true }).first().element();
     return name.previousElementSibling ?? name;
   };
+  grid.scrollTo(200, 0);
   await userEvent.click(arrow());
+  // The names leave the edge, but not the view.
+  await expect.element(page.getByText("Plants & Pots")).toBeInViewport();
+  // The widget shows something else for a time.
+  await cleanup();
+  await show(sample);
   await expect.element(page.getByText("Plants & Pots")).toBeVisible();
   await userEvent.click(arrow());
   await expect.element(page.getByText("Plants & Pots")).not.toBeInTheDocument();

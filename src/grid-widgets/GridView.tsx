@@ -40,12 +40,14 @@ export const GridView = observer(function GridView({ grid }: Props) {
       className={classNames(
         "grid-container",
         rowHeaders && "swapped",
+        grid.isScattergram && "scattergram-grid",
         grid.selection.isMultiple && "has-selections",
       )}
       style={measures}
       role={supportsRowExpansion ? "treegrid" : "grid"}
       aria-label={grid.title}
       aria-rowcount={1 + rows.main.length + (rowHeaders ? 0 : rows.pinned.length)}
+      aria-colcount={tables.main.columnsBefore + main.columns.length}
       tabIndex={0}
       onFocus={cursor.onFocus}
       onBlur={cursor.onBlur}

@@ -3,7 +3,7 @@ import { useState } from "react";
 import { measureOnCanvas } from "../charts/canvas-measure.ts";
 import { fontOf } from "../charts/text.ts";
 import type { WidgetContentProps } from "../widgets/widgetViews.ts";
-import { measureByCharacter } from "./columns/columnWidths.ts";
+import { type MeasureText, measureByCharacter } from "./columns/columnWidths.ts";
 import { GridContainer } from "./GridContainer.ts";
 import { GridView } from "./GridView.tsx";
 
@@ -15,13 +15,13 @@ export const GridWidget = observer(function GridWidget({ widget, host }: WidgetC
 });
 
 function GridOfWidget({ widget, host }: WidgetContentProps) {
-  const [grid] = useState(() => {
-    const measure = measureOnCanvas();
-    return new GridContainer(
-      widget,
-      host,
-      measureByCharacter((text) => measure(text, CELL_FONT)),
-    );
-  });
+  const [grid] = useState(
+    () => GridContainer.of(widget) ?? new GridContainer(widget, host, measureCells()),
+  );
   return <GridView grid={grid} />;
+}
+
+function measureCells(): MeasureText {
+  const measure = measureOnCanvas();
+  return measureByCharacter((text) => measure(text, CELL_FONT));
 }

@@ -63,7 +63,7 @@ function makeRegularLayout(source: LayoutSource, headers: readonly HeaderNode[])
   const { columnSizes, containerSize, rows } = source;
   const [members, others] = splitMembers(headers);
   const isLocked = members.length > 0 && shouldLockColumn(source);
-  const locked = isLocked ? arrangeColumns(members, columnSizes) : undefined;
+  const locked = isLocked ? arrangeColumns(members, narrowNames(source)) : undefined;
   const main = arrangeColumns(isLocked ? others : headers, columnSizes);
   const header = measureHeader([main, locked]);
   const room = (containerSize.height - header.headerHeight) / 2;
@@ -112,6 +112,14 @@ function shouldLockColumn({ rows, columnSizes, containerSize, lockColumn }: Layo
   }
   const width = columnSizes.get("member")?.width ?? 0;
   return lockColumn === "on" || containerSize.width * MOST_LOCKED > width;
+}
+
+/** Names that would cover the figures are cut short. */
+function narrowNames({ columnSizes, containerSize }: LayoutSource) {
+  const { width = 0, hasSigns = false } = columnSizes.get("member") ?? {};
+  const room = Math.floor(containerSize.width * MOST_LOCKED);
+  if (width <= room) return columnSizes;
+  return new Map([["member", { width: room, hasSigns, isTight: true }]]);
 }
 
 function splitMembers(headers: readonly HeaderNode[]) {

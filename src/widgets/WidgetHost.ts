@@ -26,7 +26,8 @@ export type WidgetEvents = {
   headertap: [widget: Widget, column: JsonObject, anchor: Anchor];
   /** Dates were marked on a chart, or a mark was taken away. */
   dateselection: [widget: Widget];
-  gridrowfocused: [widget: Widget, hostCode: string];
+  /** One of several rows was chosen that something is to be done with, or is so no longer. */
+  gridrowselected: [widget: Widget, row: JsonObject, isSelected: boolean];
 };
 
 /** What the content of a widget may use of the dashboard that it stands in. */

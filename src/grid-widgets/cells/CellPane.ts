@@ -51,6 +51,7 @@ export class CellPane {
   #cellCount = 0;
   #rowRange = NONE;
   #columnRange = NONE;
+  #left = 0;
 
   constructor(element: HTMLElement) {
     this.element = element;
@@ -74,7 +75,10 @@ export class CellPane {
   look(view: View, isResting = false): void {
     const table = this.#table;
     if (!table) return;
-    const columns = findColumns(view, table.columns);
+    // What a fast movement leaps over is never seen.
+    const isLeap = !isResting && Math.abs(view.left - this.#left) > WIDTH_AHEAD;
+    this.#left = view.left;
+    const columns = findColumns(view, table.columns, isLeap ? 0 : WIDTH_AHEAD);
     const isWaiting = !isResting && !isSame(columns, this.#columnRange);
     const rows = findRows(view, table.rows.length, isWaiting ? 0 : ROWS_AHEAD);
     if (isSame(rows, this.#rowRange) && isSame(columns, this.#columnRange)) return;
@@ -140,9 +144,9 @@ function findRows({ top, height }: View, count: number, ahead: number): Range {
   return { first: Math.max(0, Math.min(first, count)), end: Math.max(0, Math.min(end, count)) };
 }
 
-function findColumns({ left, width }: View, columns: readonly GridColumn[]): Range {
-  const from = left - WIDTH_AHEAD;
-  const to = left + width + WIDTH_AHEAD;
+function findColumns({ left, width }: View, columns: readonly GridColumn[], ahead: number): Range {
+  const from = left - ahead;
+  const to = left + width + ahead;
   let first = 0;
   while (first < columns.length && endOf(columns[first]) <= from) first++;
   let end = first;

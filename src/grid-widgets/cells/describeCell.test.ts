@@ -25,7 +25,7 @@ describe("the name of a member", () => {
     ["stands greyed before those below it", child, FIRST, { arrow: undefined, isActive: false }],
     ["is plain without others below it", child, SECOND, undefined],
     ["is plain if the server says nothing of others", { member: "Garden" }, FIRST, undefined],
-    ["is plain on summary rows", { member: "Total", rowId: "total" }, FIRST, undefined],
+    ["is plain on summary rows", { ...parent, rowId: "total" }, FIRST, undefined],
     ["is plain in a description", parent, { dataIndex: "member_kdesc", groupBy: 1 }, undefined],
   ])("%s", (_, row, header, sign) => {
     expect(describeCell({ member_kdesc: "x", ...row }, header, true).sign).toEqual(sign);

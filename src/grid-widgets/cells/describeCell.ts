@@ -48,8 +48,9 @@ function describeSign(row: GridRow, header: HeaderDescriptor): MemberSign | unde
   const { dataIndex = "", headerSubType } = header;
   const level = levelOf(header);
   const { groupBy: ownLevel = 1, leaf } = row;
-  const isPlain = level < 0 || leaf === undefined || /kdesc|kdim/.test(dataIndex);
-  if (isPlain || (leaf && level === ownLevel)) return undefined;
+  const isMember = leaf !== undefined && row.rowType !== "more" && !isTotalOrAverage(row);
+  const isPlain = level < 0 || /kdesc|kdim/.test(dataIndex) || (leaf && level === ownLevel);
+  if (!isMember || isPlain) return undefined;
   const hasArrow = !leaf && level === ownLevel && headerSubType !== "description";
   const arrow = row.isExpanded ? "minus" : "plus";
   return { arrow: hasArrow ? arrow : undefined, isActive: level >= ownLevel };

@@ -17,7 +17,7 @@ export const ColumnHeaders = observer(function ColumnHeaders({ grid, band }: Pro
           id={id}
           of="column"
           text={text}
-          className="header-group"
+          className="header-group-content"
           style={{ left, width, height: groupHeight }}
         />
       ))}

@@ -13,14 +13,19 @@ type RowProps = Props & { holder: RefObject<HTMLDivElement | null> };
 export const RowHeaders = observer(function RowHeaders({ grid, table, holder }: RowProps) {
   const { sortInfo } = grid;
   return (
-    <div ref={holder} className="row-headers" style={{ width: table.width }}>
-      {table.headers.map(({ id, text, row, rowSpan, left, width }) => (
+    <div
+      ref={holder}
+      className="row-headers"
+      data-item-id="rowHeaders"
+      style={{ width: table.width }}
+    >
+      {table.headers.map(({ id, text, header, row, rowSpan, left, width }) => (
         <HeaderCell
           key={id}
           id={id}
           of="row"
           text={text}
-          className={rowSpan > 1 ? "row-header row-header-group" : "row-header"}
+          className={`header-row-td ${header.dataIndex ? "header-cell" : "header-group-cell"}`}
           style={{ left, width, top: row * ROW_HEIGHT, height: rowSpan * ROW_HEIGHT }}
           sort={sortInfo?.field === id ? sortInfo.direction : undefined}
           rowSpan={rowSpan}
@@ -33,6 +38,8 @@ export const RowHeaders = observer(function RowHeaders({ grid, table, holder }: 
 /** Above the row headers: what the members are, which are the columns. */
 export const GridCorner = observer(function GridCorner({ grid, table }: Props) {
   const { sortInfo, gridData, layout } = grid;
+  const [firstColumn] = gridData.columns;
+  const namesMembers = !firstColumn || firstColumn.header.headerType === "firstBy";
   return (
     <HeaderCell
       id={CORNER_ID}
@@ -40,7 +47,7 @@ export const GridCorner = observer(function GridCorner({ grid, table }: Props) {
       text={gridData.byName ?? ""}
       className="by-div"
       style={{ width: table.width, height: layout.headerHeight }}
-      sort={sortInfo?.field === CORNER_ID ? sortInfo.direction : undefined}
+      sort={namesMembers && sortInfo?.field === CORNER_ID ? sortInfo.direction : undefined}
     />
   );
 });
