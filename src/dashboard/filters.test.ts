@@ -1,12 +1,11 @@
 import { expect, test } from "vitest";
 import { Features } from "../connection/Features.ts";
-import { english } from "../text/english.ts";
-import type { Texts } from "../text/texts.ts";
+import { loadTexts } from "../text/texts.ts";
 import type { DashboardResponse } from "./DashboardResponse.ts";
 import { selectionFields } from "./filterSelections.ts";
 import { readFilters } from "./filters.ts";
 
-const texts: Texts = { ...english, SECURE_STORAGE_ERROR: "" };
+const texts = await loadTexts("english");
 
 const read = (response: DashboardResponse, hasCollections = true) =>
   readFilters(response, hasCollections, texts) ?? [];

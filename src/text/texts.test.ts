@@ -1,9 +1,9 @@
 import { describe, expect, test } from "vitest";
 import { type ComparedKey, isTextOf } from "./comparedTexts.ts";
 import { dateFormatsOf, formatDate } from "./dateFormats.ts";
-import { english } from "./english.ts";
 import { format, languageOptions, loadTexts } from "./texts.ts";
 
+const english = await loadTexts("english");
 const languages = languageOptions.map(({ value }) => value);
 
 /** What code around a text relies on: its places to fill and the blanks at its edges. */

@@ -1,7 +1,8 @@
 import type { TextKey } from "./english.ts";
+import { untranslated } from "./untranslated.ts";
 
 /** Everything the interface says, in one language. */
-export type Texts = Readonly<Record<TextKey | "SECURE_STORAGE_ERROR", string>>;
+export type Texts = Readonly<Record<TextKey | keyof typeof untranslated, string>>;
 
 /** The languages in the order in which the user chooses among them. */
 export const languageOptions = [
@@ -33,13 +34,7 @@ export function languageOf(name: string): Language {
 
 /** Loads the texts of one language only. */
 export async function loadTexts(language: string): Promise<Texts> {
-  const texts = await loaders[languageOf(language)]();
-  return {
-    ...texts,
-    // Worded the same in every language.
-    SECURE_STORAGE_ERROR:
-      "There was an error with the security on the device. The administrator has required that secure lock settings be enabled in order to use the app.",
-  };
+  return { ...untranslated, ...(await loaders[languageOf(language)]()) };
 }
 
 /** Fills the places {0}, {1} … of a text. */
