@@ -14,6 +14,7 @@ const FOLDERS = [
   "connection",
   "logging",
   "login",
+  "shell",
   "widgets",
   "chart-widgets",
   "grid-widgets",

@@ -9,12 +9,13 @@ import type { Viewport } from "../connection/Viewport.ts";
 import { Dashboards } from "../dashboard/Dashboards.ts";
 import type { Device } from "../device/Device.ts";
 import { Home } from "../home/Home.ts";
+import { type PageName, Pages } from "../shell/Pages.ts";
+import { Routes } from "../shell/Routes.ts";
 import type { Texts } from "../text/texts.ts";
 import { FloatingLayers } from "../ui/floating/FloatingLayers.ts";
 import type { LoadMask } from "../ui/LoadMask.ts";
 import type { Messages } from "../ui/Messages.ts";
 import { routeTo } from "./links/Links.ts";
-import { Routes } from "./Routes.ts";
 import { routeTable } from "./routeTable.ts";
 
 /** The client behind the sign-in: one field for each feature. */
@@ -30,6 +31,7 @@ export class App {
   readonly viewport: Viewport;
   readonly layers = new FloatingLayers();
   readonly routes: Routes;
+  readonly pages: Pages;
   readonly dashboards: Dashboards;
   readonly catalogue: Catalogue;
   readonly alerts = new Alerts();
@@ -48,11 +50,14 @@ export class App {
     this.session = entrance.session;
     this.viewport = entrance.viewport;
     this.routes = new Routes(this.device.page, routeTable(this), this.closed);
+    this.pages = new Pages(this);
     this.dashboards = new Dashboards(this);
     this.catalogue = new Catalogue(this);
     this.home = new Home(this);
     this.device.page.moved.on("moved", this.#leavePage, this.closed);
-    this.session.events.on("renewed", this.dashboards.resume, this.closed);
+    this.pages.events.on("shown", this.#onShown, this.closed);
+    this.pages.events.on("left", this.#onLeft, this.closed);
+    this.session.events.on("renewed", this.#goOn, this.closed);
     this.#addContexts();
   }
 
@@ -69,7 +74,8 @@ export class App {
   enter(): void {
     this.viewport.show("home");
     if (this.viewport.isOfflineMode) {
-      this.routes.go("offline");
+      if (this.routes.isAtStart) this.routes.redirect("offline");
+      else this.routes.go("offline");
       return;
     }
     this.#start();
@@ -98,6 +104,24 @@ export class App {
     if (!path || !this.routes.isAtStart) this.routes.run();
     else this.routes.redirect(routeTo(path.endsWith(".dash") ? { dashboardFile: path } : { path }));
   }
+
+  readonly #onShown = (page: PageName): void => {
+    if (page !== "dashboardView") return;
+    this.catalogue.own.isOutdated = true;
+    void this.home.help.visit("dashboard");
+  };
+
+  readonly #onLeft = (page: PageName): void => {
+    if (page === "dashboardView") this.dashboards.leave();
+    if (page === "settingsTab") this.home.settings.reset();
+    if (page === "homeTab") this.home.search.close();
+  };
+
+  /** A lost session was renewed: what it took along comes now. */
+  readonly #goOn = (): void => {
+    if (this.routes.isAwaited) this.routes.run();
+    else this.dashboards.current?.loadVisible();
+  };
 
   /** Nothing stays open over a page that the user left by the browser's or device's own ways. */
   readonly #leavePage = (): void => {

@@ -2,11 +2,12 @@ import { observer } from "mobx-react-lite";
 import { DashboardsPage } from "../home/DashboardsPage.tsx";
 import { FavoritesPage } from "../home/FavoritesPage.tsx";
 import { HelpPage } from "../home/help/HelpPage.tsx";
-import { MainMenu } from "../home/menu/MainMenu.tsx";
-import { Page } from "../home/Page.tsx";
 import { PasswordExpirationView } from "../home/settings/PasswordExpirationView.tsx";
 import { SettingsPage } from "../home/settings/SettingsPage.tsx";
 import { HomePage } from "../home/start/HomePage.tsx";
+import { FailedPage } from "../shell/FailedPage.tsx";
+import { MainMenu } from "../shell/menu/MainMenu.tsx";
+import { Page } from "../shell/Page.tsx";
 import { Card, Cards } from "../ui/Cards.tsx";
 import { classNames } from "../ui/classNames.ts";
 import { FloatingLayersProvider } from "../ui/floating/Floating.tsx";
@@ -16,12 +17,12 @@ import { widgetViews } from "./widgetViews.tsx";
 
 /** Everything behind the sign-in. */
 const AppView = observer(function AppView({ app }: { app: App }) {
-  const { home, texts } = app;
+  const { home, pages, texts } = app;
   return (
     <FloatingLayersProvider value={app.layers}>
       <Cards
-        shown={home.shownPage}
-        className={classNames("home", home.isMenuOpen && "menu-opened")}
+        shown={home.shownTab}
+        className={classNames("home", pages.isMenuOpen && "menu-opened")}
       >
         <Card name="homeTab" className="page">
           <HomePage app={app} />
@@ -57,6 +58,9 @@ const AppView = observer(function AppView({ app }: { app: App }) {
         </Card>
         <Card name="helpPage" className="page">
           <HelpPage app={app} />
+        </Card>
+        <Card name="failedPage" className="page">
+          <FailedPage app={app} />
         </Card>
       </Cards>
       <MainMenu app={app} />

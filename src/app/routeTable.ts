@@ -1,5 +1,6 @@
+import { readReference } from "../dashboard/references.ts";
+import type { RouteHandler } from "../shell/Routes.ts";
 import type { App } from "./App.ts";
-import type { RouteHandler } from "./Routes.ts";
 
 /** What each route of the address shows, given what stands behind its name. */
 export function routeTable(app: App): { readonly [name: string]: RouteHandler } {
@@ -12,15 +13,18 @@ export function routeTable(app: App): { readonly [name: string]: RouteHandler } 
       show(argument);
     };
   return {
-    home: () => app.home.viewHome(),
+    home: online(() => app.home.viewHome()),
     favorites: online(() => void app.home.viewFavorites()),
-    settings: online(() => app.home.show("settingsTab")),
+    settings: online(() => app.pages.show("settingsTab")),
     help: online(() => app.home.help.open()),
-    offline: () => app.home.viewOffline(),
-    alerts: () => app.home.show("alertHistoryCard"),
+    offline: () => {
+      app.viewport.isOfflineMode = true;
+      app.pages.show("offlineTab");
+    },
+    alerts: () => app.pages.show("alertHistoryCard"),
     dashboards: online((reference) => {
-      if (reference === "") void app.catalogue.showDashboards();
-      else void app.dashboards.showDashboard(reference);
+      if (readReference(reference)) void app.dashboards.showDashboard(reference);
+      else void app.catalogue.showFolder(reference);
     }),
     spawndashboard: online((route) => void app.dashboards.spawnDashboard(route)),
     search: online((text) => void app.catalogue.viewSearchResults(text)),

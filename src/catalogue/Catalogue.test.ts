@@ -26,7 +26,7 @@ test("a folder's path goes out as the server reads it, and comes back as the way
     shortResponse: "true",
     pathContainsType: "true",
   });
-  expect(app.home.page).toBe("dashboardsTab");
+  expect(app.pages.tab).toBe("dashboardsTab");
 });
 
 test.each([
@@ -74,7 +74,8 @@ test("a search finds its way back to the folder where it began", async () => {
   const { app, device, server } = await startFilled();
   const { catalogue } = app;
   server.fail("dashboard/list", folder("/Published/Sales/", { folderName: "Sales" }));
-  await catalogue.showFolder("/Published/Sales/");
+  catalogue.goTo("/Published/Sales/");
+  await expect.poll(() => catalogue.title).toBe("Sales");
 
   server.fail("dashboard/search", { status: 200, body: { dashboards: [] } });
   catalogue.search("sales q1");
@@ -96,9 +97,9 @@ test("a search from the first page goes back there", async () => {
   app.home.search.open("stock");
   server.fail("dashboard/search", { status: 200, body: { dashboards: [dashboard("Stock")] } });
   app.home.search.submit();
-  await expect.poll(() => app.home.page).toBe("dashboardsTab");
+  await expect.poll(() => app.pages.tab).toBe("dashboardsTab");
   app.catalogue.clearSearch();
-  expect(app.home.page).toBe("homeTab");
+  expect(app.pages.tab).toBe("homeTab");
   expect(app.home.search.text).toBe("");
 });
 
@@ -106,10 +107,12 @@ test("a search from the first page is over when the user goes to a folder", asyn
   const { app, device, server } = await startFilled();
   app.home.search.open("stock");
   app.home.search.submit();
-  await expect.poll(() => app.home.page).toBe("dashboardsTab");
+  await expect.poll(() => app.pages.tab).toBe("dashboardsTab");
   server.fail("dashboard/list", folder("/Published/"));
-  await app.catalogue.showFolder("/Published/");
-  await app.catalogue.viewSearchResults("sales");
+  app.catalogue.goTo("/Published/");
+  await expect.poll(() => app.catalogue.path).toBe("/Published/");
+  app.catalogue.search("sales");
+  await expect.poll(() => app.catalogue.listing.searched).toBe("sales");
   app.catalogue.clearSearch();
   expect(device.page.hash).toBe(`#dashboards/${encodeURIComponent("/Published/")}`);
 });
@@ -135,7 +138,7 @@ test("going back finds the list where it was left", async () => {
 test("a failed listing keeps the list and says why", async () => {
   const { app, server } = await startFilled();
   server.fail("dashboard/list", folder("/", { dashboards: [dashboard("Stock")] }));
-  await app.catalogue.showDashboards();
+  await app.catalogue.showFolder("");
   server.fail("dashboard/list", { status: 500, body: { errorMessage: "The folder is gone." } });
   await app.catalogue.showFolder("/Gone/");
   expect(app.messages.box?.message).toBe("The folder is gone.");

@@ -34,7 +34,7 @@ export class Catalogue {
   readonly #app: App;
   readonly own: OwnDashboards;
   listing: Listing = { number: 0, entries: [], name: "", scrollTop: 0 };
-  /** The folder on show or the dashboard that is open; empty when the user is nowhere in between. */
+  /** The folder on show; empty when the user is in none. */
   path = "";
   look: Look = "grid";
   readonly field = new SearchField((text) => this.search(text));
@@ -67,26 +67,22 @@ export class Catalogue {
   /** The way up to the catalogue's start. Empty where there is nothing above. */
   get pathMenu(): readonly PathRow[] {
     const { dashboards, features, texts } = this.#app;
-    const isSearch = this.listing.searched !== undefined && !dashboards.current;
-    if (isSearch || isRoot(this.path)) return [];
+    const opened = dashboards.current?.description;
+    const path = opened ? (opened.path ?? "") : this.path;
+    if (isRoot(path)) return [];
     const isInPaths = features.hasFeature("supportsPrivateDashboards");
-    const isInDashboards = features.hasFeature("pathContainsType") && !!dashboards.current;
+    const isInDashboards = features.hasFeature("pathContainsType") && opened !== undefined;
     const home = { name: texts.DASHBOARDS_HOME, path: "/", isType: false };
-    return [home, ...rowsAbove(this.path, { isInPaths, isType: isInPaths || isInDashboards })];
+    return [home, ...rowsAbove(path, { isInPaths, isType: isInPaths || isInDashboards })];
   }
 
   setLook(look: Look): void {
     this.look = look;
   }
 
-  /** Starts at the top. */
-  async showDashboards(): Promise<void> {
-    await this.#list("/");
-  }
-
-  /** Shows the folder whose encoded path a route or link names. */
+  /** Shows the folder whose encoded path a route or link names; without one, the topmost. */
   async showFolder(reference: string): Promise<void> {
-    const path = decode(reference);
+    const path = decode(reference || "/");
     if (path !== undefined) return this.#list(path);
     void this.#app.messages.alert("", this.#app.texts.DASHBOARD_NOT_FOUND);
     this.#app.routes.redirect("dashboards");
@@ -95,7 +91,7 @@ export class Catalogue {
   /** Opens a folder or dashboard of a list that is scrolled so far. */
   open(entry: Entry, scrollTop: number): void {
     const { dashboards, routes } = this.#app;
-    routes.replaceState({ scrollTop });
+    routes.replaceState({ ...stateOf(routes), scrollTop });
     if (entry.isFolder) this.goTo(entry.path);
     else void dashboards.showDashboard(entry.id, { alreadyOpened: true });
   }
@@ -105,8 +101,11 @@ export class Catalogue {
     this.#app.routes.go(`dashboards/${encodeURIComponent(path)}`);
   }
 
+  /** Searches all folders, and remembers where the user was. */
   search(text: string): void {
-    if (text !== "") this.#app.routes.go(`search/${encodeURIComponent(text)}`);
+    const { routes } = this.#app;
+    const { searchedFrom = routes.route || "home" } = stateOf(routes);
+    if (text !== "") routes.go(`search/${encodeURIComponent(text)}`, { searchedFrom });
   }
 
   /** Offers the last search to be changed. */
@@ -116,7 +115,7 @@ export class Catalogue {
 
   /** Shows what a search for the encoded text of a route finds. */
   async viewSearchResults(reference: string): Promise<void> {
-    const { connection, home } = this.#app;
+    const { connection, pages } = this.#app;
     const text = decode(reference) ?? reference;
     const answer = await connection.requestData<{ dashboards?: unknown }>(
       {
@@ -125,27 +124,25 @@ export class Catalogue {
         criteria: encodeURIComponent(text),
         shortResponse: true,
       },
-      { inAddress: "GET", signal: home.coming.next() },
+      { inAddress: "GET", signal: pages.expect() },
     );
     if (!answer.ok) return this.#fail(answer);
-    if (home.search.text !== "") this.path = "";
+    this.path = "";
     const entries = readEntries(answer.data?.dashboards, this.#app);
     this.#show({ entries, searched: text, name: "" });
   }
 
   /** Leaves the results of a search for where it began; without a search, goes one folder up. */
   clearSearch(): void {
-    const { home, routes, viewport } = this.#app;
+    const { routes } = this.#app;
     const wasSearching = this.listing.searched !== undefined;
     this.field.close();
-    if (viewport.isOfflineMode) routes.go("offline");
-    else if (home.search.text !== "") routes.go("home");
-    else this.goTo(wasSearching ? this.path || "/" : parentOf(this.path));
+    if (wasSearching) routes.go(stateOf(routes).searchedFrom ?? "dashboards");
+    else this.goTo(parentOf(this.path));
   }
 
   async #list(path: string): Promise<void> {
-    const { connection, home } = this.#app;
-    home.search.close();
+    const { connection, pages } = this.#app;
     this.path = normalPath(path);
     const answer: Answer<FolderAnswer> = await connection.requestData(
       {
@@ -155,7 +152,7 @@ export class Catalogue {
         shortResponse: true,
         pathContainsType: true,
       },
-      { inAddress: "GET", signal: home.coming.next() },
+      { inAddress: "GET", signal: pages.expect() },
     );
     if (!answer.ok) return this.#fail(answer);
     const { path: listed, folderName = "", folders, dashboards } = answer.data ?? {};
@@ -165,24 +162,35 @@ export class Catalogue {
   }
 
   #show(found: Omit<Listing, "number" | "scrollTop">): void {
-    const { home, routes } = this.#app;
-    const { scrollTop } = (routes.state ?? {}) as { scrollTop?: unknown };
+    const { pages, routes } = this.#app;
+    const { scrollTop = 0 } = stateOf(routes);
     this.listing = {
       ...found,
       number: this.listing.number + 1,
-      scrollTop: typeof scrollTop === "number" ? scrollTop : 0,
+      scrollTop,
     };
     this.field.close();
-    home.showDashboards("dashboardList");
+    pages.show("dashboardList");
   }
 
   #fail(failure: Failure): void {
-    const { connection, home } = this.#app;
+    const { connection, pages } = this.#app;
     // Without a message, something else has taken over.
     if (failure.message === "") return;
-    home.showInstead();
+    pages.fail(failure.message);
     connection.showFailure(failure);
   }
+}
+
+/** What the history remembers of a list. */
+interface ListState {
+  readonly scrollTop?: number;
+  /** The route to which the user returns from the results of a search. */
+  readonly searchedFrom?: string;
+}
+
+function stateOf({ state }: App["routes"]): ListState {
+  return (state ?? {}) as ListState;
 }
 
 /** Undefined for a text that was not encoded soundly. */

@@ -66,7 +66,7 @@ test("data that went out of date on its way is fetched again", async () => {
   const { open, prepare, server, updates } = await startDashboards();
   const sales = await open();
   prepare("update", { sid: "s1", widgets: [chart(2, { title: "Before the filter" })] });
-  server.delay("dashboard/update", 20);
+  server.delay("dashboard/update", 100);
   sales.layout.turn(slotOf(sales), 1);
   await settle();
   sales.merge(widgetOf(sales, 2), { isLoaded: false });
@@ -92,7 +92,7 @@ test("a late answer of a dashboard that was left changes nothing in the next one
   const { open, prepare, server } = await startDashboards();
   const sales = await open();
   prepare("update", { sid: "late", widgets: [chart(2, { title: "Late" })] });
-  server.delay("dashboard/update", 20);
+  server.delay("dashboard/update", 100);
   sales.layout.turn(slotOf(sales), 1);
   const stock = await open(otherDashboard());
   await new Promise((resolve) => setTimeout(resolve, 30));
@@ -131,7 +131,7 @@ test("an older question's answer does not undo what a newer one brought", async 
   const sales = await open();
   const widget = widgetOf(sales, 2);
   prepare("update", { sid: "s1", widgets: [chart(2, { title: "Before the drill" })] });
-  server.delay("dashboard/update", 20);
+  server.delay("dashboard/update", 100);
   sales.layout.turn(slotOf(sales), 1);
   await settle();
   sales.merge(widget, chart(2, { title: "After the drill" }));

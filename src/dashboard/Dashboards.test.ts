@@ -27,8 +27,8 @@ test("a tap opens a dashboard and makes it an entry of the history", async () =>
   const { description, title } = await open();
   expect([title, description.id]).toEqual(["Sales", ID]);
   expect(device.page.hash).toBe(`#dashboards/${ID}`);
-  expect(app.home).toMatchObject({ page: "dashboardsTab", dashboardsPage: "dashboardView" });
-  expect(app.catalogue.path).toBe("/Published/Sales");
+  expect(app.pages.shown).toBe("dashboardView");
+  expect(app.catalogue.pathMenu.at(-1)?.name).toBe("Published");
   device.page.back();
   expect(app.dashboards.current).toBeUndefined();
 });

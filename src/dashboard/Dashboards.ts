@@ -33,18 +33,19 @@ export class Dashboards {
     makeAutoObservable(this, { current: observableRef }, { autoBind: true });
   }
 
-  /** Opens the dashboard or folder that a tap, a route or a link names. */
+  /** Opens the dashboard that a tap, a route or a link names. */
   async showDashboard(reference: string, options: OpenOptions = {}): Promise<void> {
-    const { catalogue, connection, home, routes } = this.#app;
+    const { connection, pages, routes } = this.#app;
     const wanted = readReference(reference);
-    if (!wanted) return catalogue.showFolder(reference);
+    // The reference may name a folder.
+    if (!wanted) return routes.go(`dashboards/${reference}`);
 
     const before = options.alreadyOpened ? {} : readHistoryState(routes.state);
     const answer = await connection.requestData<DashboardResponse>(
       before.dbParams
         ? this.#fieldsToReturn(wanted, before)
         : this.#fieldsToBegin(wanted, options.spawn),
-      { signal: home.coming.next() },
+      { signal: pages.expect() },
     );
     const refusal = this.#refusalIn(answer);
     if (refusal === undefined) {
@@ -81,13 +82,6 @@ export class Dashboards {
   /** Tells a request which dashboard is open. */
   name(fields: RequestFields): RequestFields {
     return { id: this.current?.description.id ?? 0, sid: this.current?.sid, ...fields };
-  }
-
-  /** Goes on after a lost session was renewed. */
-  resume(): void {
-    const { home, routes } = this.#app;
-    if (home.page === "dummy") routes.run();
-    else this.current?.loadVisible();
   }
 
   /** The user has gone to another page. */
@@ -133,7 +127,7 @@ export class Dashboards {
     before: DashboardHistoryState,
     spawn: Spawn | undefined,
   ): void {
-    const { catalogue, home, messages, texts } = this.#app;
+    const { messages, pages, texts } = this.#app;
     const dashboard = new Dashboard(this.#app, response, {
       names: { ...fieldsToName(wanted), ...(wanted.id && { id: response.id ?? wanted.id }) },
       parameters: before.dbParams
@@ -144,13 +138,10 @@ export class Dashboards {
     });
     this.current?.close();
     this.current = dashboard;
-    catalogue.path = response.path ?? "";
-    catalogue.own.isOutdated = true;
-    home.showDashboards("dashboardView");
+    pages.show("dashboardView");
     dashboard.begin();
     if (response.infoMessage) void messages.alert(texts.WARNING, response.infoMessage);
     if (this.#isExplored(response) && response.sid !== before.sid) dashboard.forgetSteps();
-    void home.help.visit("dashboard");
   }
 
   /** Why the server's answer is no dashboard that one could show. */
@@ -169,8 +160,8 @@ export class Dashboards {
   async #refuse(failed: Answer<unknown>, message: string): Promise<void> {
     // Without a message, something else has taken over: the user, or the renewal of the session.
     if (message === "") return;
-    const { home, messages, session, texts, user } = this.#app;
-    home.showInstead();
+    const { messages, pages, session, texts, user } = this.#app;
+    pages.fail(message);
     if (failed.ok) return void messages.alert("", message);
     const isUnreadable = failed.reason === "server" && failed.data === null;
     const text = isUnreadable ? "Server Not Responding<br>" : message;

@@ -1,5 +1,5 @@
-import type { HistoryState } from "../app/Routes.ts";
 import type { RequestFields } from "../connection/Connection.ts";
+import type { HistoryState } from "../shell/Routes.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { WidgetState } from "./DashboardResponse.ts";
 

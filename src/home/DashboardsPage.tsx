@@ -6,16 +6,16 @@ import { PathTitle } from "../catalogue/PathTitle.tsx";
 import { SearchBox } from "../catalogue/SearchBox.tsx";
 import { DashboardPage } from "../dashboard/DashboardPage.tsx";
 import { FavoriteButton } from "../dashboard/FavoriteButton.tsx";
+import { Page } from "../shell/Page.tsx";
 import { Card, Cards } from "../ui/Cards.tsx";
 import type { WidgetViews } from "../widgets/widgetViews.ts";
-import { Page } from "./Page.tsx";
 
 type Props = { app: App; widgetViews: WidgetViews };
 
 /** The folders of the catalogue, and the open dashboard in the same place. */
 export const DashboardsPage = observer(function DashboardsPage({ app, widgetViews }: Props) {
-  const { catalogue, dashboards, home } = app;
-  const isList = home.dashboardsPage === "dashboardList";
+  const { catalogue, dashboards, pages } = app;
+  const isList = pages.shown !== "dashboardView";
   const dashboard = isList ? undefined : dashboards.current;
   return (
     <Page
@@ -32,7 +32,7 @@ export const DashboardsPage = observer(function DashboardsPage({ app, widgetView
       actions={dashboard && <FavoriteButton app={app} />}
       tools={isList && <ListTools app={app} />}
     >
-      <Cards shown={home.dashboardsPage}>
+      <Cards shown={isList ? "dashboardList" : "dashboardView"}>
         <Card name="dashboardList" className="page">
           <DashboardList app={app} />
         </Card>

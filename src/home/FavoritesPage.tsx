@@ -3,7 +3,7 @@ import type { App } from "../app/App.ts";
 import { LookSwitch } from "../catalogue/LookSwitch.tsx";
 import { TopDashboardsSwitch } from "../catalogue/TopDashboardsSwitch.tsx";
 import { TopDashboardsView } from "../catalogue/TopDashboardsView.tsx";
-import { Page } from "./Page.tsx";
+import { Page } from "../shell/Page.tsx";
 
 export const FavoritesPage = observer(function FavoritesPage({ app }: { app: App }) {
   const { favorites: top } = app.home;

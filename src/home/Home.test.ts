@@ -4,40 +4,40 @@ import { SERVER, startClient } from "../../tests/startClient.ts";
 
 test("back walks through the pages, and never out of the client", async () => {
   const { app, device } = await startClient();
-  const { home, routes } = app;
+  const { pages, routes } = app;
   routes.go("settings");
   routes.go("favorites");
-  home.goBack();
-  expect(home.page).toBe("settingsTab");
-  home.goBack();
-  expect(home.page).toBe("homeTab");
-  home.goBack();
-  expect(home.page).toBe("homeTab");
+  pages.goBack();
+  expect(pages.tab).toBe("settingsTab");
+  pages.goBack();
+  expect(pages.tab).toBe("homeTab");
+  pages.goBack();
+  expect(pages.tab).toBe("homeTab");
   expect(device.page.state).toMatchObject({ page: 0 });
 });
 
 test("back from a page that the user began with leads to the start", async () => {
   const { app, device } = await startClient({ hash: "#settings" });
-  expect(app.home.page).toBe("settingsTab");
-  app.home.goBack();
+  expect(app.pages.tab).toBe("settingsTab");
+  app.pages.goBack();
   expect(device.page.hash).toBe("#home");
-  expect(app.home.page).toBe("homeTab");
+  expect(app.pages.tab).toBe("homeTab");
 });
 
 test("the first sign-in shows the first help topic over its page, once", async () => {
   const { app, client, device } = await startClient({ hash: "#settings" });
   const { help } = app.home;
   expect(help.address).toBe(`${SERVER}/help/index.html?topic=1`);
-  expect(app.home.shownPage).toBe("helpPage");
+  expect(app.home.shownTab).toBe("helpPage");
   help.closeTopic();
-  expect(app.home.shownPage).toBe("settingsTab");
+  expect(app.home.shownTab).toBe("settingsTab");
 
   await app.home.settings.logOut();
   expect(device.page.hash).toBe("");
   client.login.password = "demo";
   await client.login.loginButtonTapped();
   await client.entered;
-  expect(client.app?.home.shownPage).toBe("homeTab");
+  expect(client.app?.home.shownTab).toBe("homeTab");
 });
 
 test("areas open their help at the first visit, also those that are newer than the user", async () => {

@@ -2,25 +2,12 @@ import { makeAutoObservable } from "mobx";
 import type { App } from "../app/App.ts";
 import { SearchField } from "../catalogue/SearchField.ts";
 import { TopDashboards } from "../catalogue/TopDashboards.ts";
-import { Latest } from "../core/Latest.ts";
+import type { TabName } from "../shell/Pages.ts";
 import { Help } from "./help/Help.ts";
 import { Settings } from "./settings/Settings.ts";
 import { GeneralInformation } from "./start/GeneralInformation.ts";
 
-export type HomePageName =
-  /** Empty: the first page is still on its way. */
-  | "dummy"
-  | "homeTab"
-  | "dashboardsTab"
-  | "favoritesTab"
-  | "alertHistoryCard"
-  | "settingsTab"
-  | "offlineTab"
-  | "helpPage";
-
-export type DashboardsPageName = "dashboardList" | "dashboardView";
-
-/** The main screen behind the sign-in: which of its pages shows, and what belongs to them all. */
+/** The first page with all that it shows, and the pages that belong to the client itself. */
 export class Home {
   readonly #app: App;
   readonly help: Help;
@@ -30,16 +17,8 @@ export class Home {
   readonly topDashboards: TopDashboards;
   /** On the page of the favourites. */
   readonly favorites: TopDashboards;
-  /** On the first page. While it holds a text, the catalogue shows what that text finds. */
+  /** On the first page. */
   readonly search: SearchField;
-  /** The question for the page that is on its way: as soon as another shows, it comes too late. */
-  readonly coming = new Latest();
-  page: HomePageName = "dummy";
-  /** What the page of the dashboards holds. */
-  dashboardsPage: DashboardsPageName = "dashboardList";
-  isMenuOpen = false;
-  /** The user came to the first page by the menu, and may want to go back. */
-  offersBack = false;
 
   constructor(app: App) {
     this.#app = app;
@@ -58,15 +37,14 @@ export class Home {
         topDashboards: false,
         favorites: false,
         search: false,
-        coming: false,
       },
       { autoBind: true },
     );
   }
 
-  /** The page that is seen: a help topic lies over the others. */
-  get shownPage(): HomePageName {
-    return this.help.topic === undefined ? this.page : "helpPage";
+  /** What is seen: a help topic lies over all pages. */
+  get shownTab(): TabName {
+    return this.help.topic === undefined ? this.#app.pages.tab : "helpPage";
   }
 
   /** Fills the pages after a sign-in. */
@@ -77,65 +55,17 @@ export class Home {
     this.favorites.begin();
   }
 
-  show(page: HomePageName): void {
-    this.coming.end();
-    if (this.page === "settingsTab" && page !== "settingsTab") this.settings.reset();
-    if (page !== "dashboardsTab") this.#app.dashboards.leave();
-    this.page = page;
-  }
-
-  /** What was to be the first page does not come: the user is to see more than an empty one. */
-  showInstead(): void {
-    if (this.page === "dummy") this.#app.routes.redirect("home");
-  }
-
-  showDashboards(page: DashboardsPageName): void {
-    if (page !== "dashboardView") this.#app.dashboards.leave();
-    this.dashboardsPage = page;
-    this.show("dashboardsTab");
-  }
-
   viewHome(): void {
-    const { catalogue, session, viewport } = this.#app;
-    if (session.isLoggedIn) viewport.isOfflineMode = false;
-    this.search.close();
+    const { catalogue, pages } = this.#app;
     this.topDashboards.begin();
-    this.show("homeTab");
+    pages.show("homeTab");
     if (catalogue.own.isOutdated) void catalogue.own.load();
   }
 
   async viewFavorites(): Promise<void> {
     this.favorites.begin();
-    this.show("favoritesTab");
+    this.#app.pages.show("favoritesTab");
     await this.#app.catalogue.own.load();
     this.favorites.begin();
-  }
-
-  viewOffline(): void {
-    const { catalogue, viewport } = this.#app;
-    catalogue.path = "";
-    viewport.isOfflineMode = true;
-    this.show("offlineTab");
-  }
-
-  /** To the page before; from the first one to the start, and never out of the client. */
-  goBack(): void {
-    const { layers, routes, session } = this.#app;
-    layers.closeAll();
-    if (routes.canGoBack) {
-      routes.back();
-      return;
-    }
-    this.offersBack = false;
-    if (routes.current === "home" || routes.current === "") return;
-    if (session.isLoggedIn) routes.go("home");
-    else this.#leave();
-  }
-
-  /** Without a session there is no start to go to but the sign-in. */
-  #leave(): void {
-    const { device, viewport } = this.#app;
-    device.page.replace({ page: 0 }, "");
-    viewport.show("login");
   }
 }

@@ -30,7 +30,7 @@ export class Help {
   open(): void {
     this.topic = undefined;
     this.wasOpened = true;
-    this.#app.home.show("helpPage");
+    this.#app.pages.show("helpPage");
   }
 
   /** Opens the help to an area when the user comes there for the first time. */

@@ -1,8 +1,8 @@
 import { observer } from "mobx-react-lite";
 import type { App } from "../../app/App.ts";
+import { Page } from "../../shell/Page.tsx";
 import { Button } from "../../ui/Button.tsx";
 import { Icon } from "../../ui/Icon.tsx";
-import { Page } from "../Page.tsx";
 import "./help-page.css";
 
 /** The help site; a topic that opened by itself has a way to close it and nothing else. */

@@ -34,7 +34,7 @@ test("a new password is sent, and serves the next sign-in", async () => {
   });
   await settings.save();
   expect(app.messages.box?.message).toBe("Settings successfully updated.");
-  expect(app.home.page).toBe("homeTab");
+  expect(app.pages.tab).toBe("homeTab");
   expect(settings.password.isBlank).toBe(true);
 
   server.expireSessions();

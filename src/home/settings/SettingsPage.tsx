@@ -3,10 +3,10 @@ import type { FormEvent } from "react";
 import type { App } from "../../app/App.ts";
 import { versionsOf } from "../../connection/versions.ts";
 import { ContactSupportButton } from "../../logging/ContactSupport.tsx";
+import { Page } from "../../shell/Page.tsx";
 import { Button } from "../../ui/Button.tsx";
 import { Select } from "../../ui/fields/Select.tsx";
 import { ToggleSwitch } from "../../ui/fields/ToggleSwitch.tsx";
-import { Page } from "../Page.tsx";
 import { PasswordFields } from "./PasswordFields.tsx";
 import "./settings-page.css";
 

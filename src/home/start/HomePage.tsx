@@ -4,18 +4,18 @@ import { LookSwitch } from "../../catalogue/LookSwitch.tsx";
 import { SearchBox } from "../../catalogue/SearchBox.tsx";
 import { TopDashboardsSwitch } from "../../catalogue/TopDashboardsSwitch.tsx";
 import { TopDashboardsView } from "../../catalogue/TopDashboardsView.tsx";
-import { Page } from "../Page.tsx";
+import { Page } from "../../shell/Page.tsx";
 import { InformationBoxes } from "./InformationBoxes.tsx";
 
 /** Where the day begins: news of the company, and the user's own dashboards. */
 export const HomePage = observer(function HomePage({ app }: { app: App }) {
-  const { home, routes, texts } = app;
+  const { home, pages, routes, texts } = app;
   const { topDashboards: top } = home;
   return (
     <Page
       app={app}
       itemId="homeToolbar"
-      backId={home.offersBack && routes.canGoBack && "homeBackBtn"}
+      backId={pages.offersBack && routes.canGoBack && "homeBackBtn"}
       title={texts.HOME}
       tools={
         <>

@@ -18,6 +18,8 @@ export class Routes {
   #reached = 0;
   /** The route on show, without its argument. */
   current = "";
+  /** The address names a page that has not come yet. */
+  isAwaited = false;
   /** There is a page of the client's own before this one. */
   canGoBack = false;
 
@@ -28,7 +30,7 @@ export class Routes {
   ) {
     this.#page = page;
     this.#handlers = new Map(Object.entries(handlers));
-    makeAutoObservable(this, { isAtStart: false, state: false }, { autoBind: true });
+    makeAutoObservable(this, { isAtStart: false, route: false, state: false }, { autoBind: true });
     if (this.#position === undefined) page.replace({ page: 0 } satisfies HistoryState, page.hash);
     page.moved.on("moved", this.#onMoved, signal);
   }
@@ -43,9 +45,14 @@ export class Routes {
     return this.#page.state;
   }
 
+  /** The address as `go` takes it. */
+  get route(): string {
+    return this.#page.hash.slice(1);
+  }
+
   /** Goes to a route such as `dashboards/<id>`; the page before stays in the history. */
-  go(route: string): void {
-    this.push(route);
+  go(route: string, state: object = {}): void {
+    this.push(route, state);
     this.run();
   }
 
@@ -82,7 +89,8 @@ export class Routes {
   /** Shows what the address names; without a known name, the home page. */
   run(): void {
     this.#look();
-    const [name = "", ...rest] = this.#page.hash.slice(1).split("/");
+    this.isAwaited = true;
+    const [name = "", ...rest] = this.route.split("/");
     const handler = this.#handlers.get(name) ?? this.#handlers.get("home");
     handler?.(rest.join("/"));
   }
@@ -98,7 +106,7 @@ export class Routes {
 
   #look(): void {
     this.#reached = this.#position ?? 0;
-    this.current = this.#page.hash.slice(1).split("/")[0] ?? "";
+    this.current = this.route.split("/")[0] ?? "";
     this.canGoBack = (this.#position ?? 0) > 0;
   }
 

@@ -4,7 +4,7 @@ import { IconButton } from "../../ui/Icon.tsx";
 
 /** Opens the main menu, from whatever page. */
 export const MenuButton = observer(function MenuButton({ app }: { app: App }) {
-  const { alerts, home, texts } = app;
+  const { alerts, pages, texts } = app;
   return (
     <IconButton
       data-item-id="mainMenuBtn"
@@ -15,9 +15,9 @@ export const MenuButton = observer(function MenuButton({ app }: { app: App }) {
       label={texts.MENU}
       badge={alerts.badge}
       aria-haspopup="dialog"
-      aria-expanded={home.isMenuOpen}
+      aria-expanded={pages.isMenuOpen}
       onPress={() => {
-        home.isMenuOpen = true;
+        pages.isMenuOpen = true;
       }}
     />
   );

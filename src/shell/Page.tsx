@@ -35,7 +35,7 @@ export function Page(props: Props) {
             className="back-button"
             src="backg.svg"
             label={app.texts.BACK}
-            onPress={app.home.goBack}
+            onPress={app.pages.goBack}
           />
         )}
         {typeof title === "string" ? <h1 className="header-title">{title}</h1> : title}

@@ -25,14 +25,14 @@ test("the menu offers what the user can do", async () => {
   await app.session.logout({ isFromUser: false });
   expect(idsOf(app)).toEqual(["login", "offlineTab", "helpPage"]);
   app.viewport.goOffline();
-  await expect.poll(() => app.home.page).toBe("offlineTab");
+  await expect.poll(() => app.pages.tab).toBe("offlineTab");
   expect(idsOf(app)).toEqual(["login", "reconnect", "offlineTab"]);
 });
 
 test("who never signed in has nothing to reconnect to", async () => {
   const { client } = await openClient();
   client.login.offlineButtonTapped();
-  await expect.poll(() => client.app?.home.page).toBe("offlineTab");
+  await expect.poll(() => client.app?.pages.tab).toBe("offlineTab");
   if (client.app) expect(idsOf(client.app)).toEqual(["login", "offlineTab"]);
 });
 

@@ -1,9 +1,9 @@
 import type { App } from "../../app/App.ts";
-import type { HomePageName } from "../Home.ts";
+import type { TabName } from "../Pages.ts";
 
 interface MenuEntry {
   /** The name of the page that it leads to, if it leads to one. */
-  readonly id: HomePageName | "exploreMode" | "notificationTab" | "login" | "reconnect";
+  readonly id: TabName | "exploreMode" | "notificationTab" | "login" | "reconnect";
   readonly text: string;
   readonly icon: string;
   readonly className: string;
@@ -21,7 +21,7 @@ export function mainMenu(app: App): readonly MenuEntry[] {
 }
 
 function allEntries(app: App): readonly MenuEntry[] {
-  const { alerts, entrance, features, home, routes, session, texts, user, viewport } = app;
+  const { alerts, entrance, features, pages, routes, session, texts, user, viewport } = app;
   const { isLoggedIn } = session;
   const canExplore = features.hasFeature("exploreMode") && session.response?.isExplorer === true;
   return [
@@ -32,7 +32,7 @@ function allEntries(app: App): readonly MenuEntry[] {
       className: "home-img",
       isShown: isLoggedIn,
       open: () => {
-        home.offersBack = true;
+        pages.offersBack = true;
         routes.go("home");
       },
     },

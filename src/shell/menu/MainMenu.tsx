@@ -9,10 +9,10 @@ import { mainMenu } from "./mainMenu.ts";
 import "./main-menu.css";
 
 export const MainMenu = observer(function MainMenu({ app }: { app: App }) {
-  const { home, texts, user } = app;
-  if (!home.isMenuOpen) return null;
+  const { pages, texts, user } = app;
+  if (!pages.isMenuOpen) return null;
   const close = () => {
-    home.isMenuOpen = false;
+    pages.isMenuOpen = false;
   };
   return (
     <Floating
@@ -28,7 +28,7 @@ export const MainMenu = observer(function MainMenu({ app }: { app: App }) {
       </header>
       <nav>
         {mainMenu(app).map((entry) => {
-          const isActive = entry.id === home.shownPage;
+          const isActive = entry.id === pages.tab;
           return (
             <ListRow
               key={entry.id}
