@@ -1,7 +1,7 @@
 import { createRoot } from "react-dom/client";
-import { sampleHost } from "../../src/chart-widgets/sampleHost.ts";
 import { GridWidget } from "../../src/grid-widgets/GridWidget.tsx";
 import { loadTexts } from "../../src/text/texts.ts";
+import { sampleHost } from "../../src/widgets/sampleHost.ts";
 import "../../src/ui/design.css";
 import { Widget } from "../../src/widgets/Widget.ts";
 import type { makeData } from "./data.ts";

@@ -58,7 +58,6 @@ export class App {
     this.pages.events.on("shown", this.#onShown, this.closed);
     this.pages.events.on("left", this.#onLeft, this.closed);
     this.session.events.on("renewed", this.#goOn, this.closed);
-    this.#addContexts();
   }
 
   /** Ends the listeners, timers and requests of this app once the user has left it. */
@@ -92,13 +91,6 @@ export class App {
     this.#closing.abort();
   }
 
-  /** What travels with the requests of all features. */
-  #addContexts(): void {
-    const { connection, dashboards, closed } = this;
-    connection.addContext(["dashboard", "widget"], dashboards.complete, closed);
-    connection.addContext(["filter", "collections", "kman"], dashboards.name, closed);
-  }
-
   #start(): void {
     const path = this.session.response?.defaultDashboardPath?.trim();
     if (!path || !this.routes.isAtStart) this.routes.run();
@@ -120,7 +112,7 @@ export class App {
   /** A lost session was renewed: what it took along comes now. */
   readonly #goOn = (): void => {
     if (this.routes.isAwaited) this.routes.run();
-    else this.dashboards.current?.loadVisible();
+    else this.dashboards.current?.resume();
   };
 
   /** Nothing stays open over a page that the user left by the browser's or device's own ways. */

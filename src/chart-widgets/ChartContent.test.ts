@@ -1,15 +1,15 @@
 import { describe, expect, test } from "vitest";
 import { loadTexts } from "../text/texts.ts";
+import { sampleHost } from "../widgets/sampleHost.ts";
 import { Widget } from "../widgets/Widget.ts";
 import type { MemberReference } from "../widgets/WidgetHost.ts";
 import { ChartContent } from "./ChartContent.ts";
-import { sampleHost } from "./sampleHost.ts";
 
 const texts = await loadTexts("english");
 
-function open(widget: object, features = {}, options = {}) {
+function open(widget: object, features = {}) {
   const host = sampleHost(texts, features);
-  const content = new ChartContent(new Widget({ id: 7, ...widget }), host, options);
+  const content = new ChartContent(new Widget({ id: 7, ...widget }), host);
   content.resize(400, 300);
   const taps: MemberReference[] = [];
   host.events.on("membertap", (_, member) => taps.push(member));
@@ -163,18 +163,11 @@ describe("a drag over dates", () => {
   });
 
   test.each([
-    ["between two points", "trend", {}, {}, { min: 3.2, max: 3.8 }],
-    [
-      "that the server does not allow",
-      "trend",
-      { rangeSelectionAllowed: false },
-      {},
-      { min: 1, max: 9 },
-    ],
-    ["on a mere illustration", "trend", {}, { disableChartSelection: true }, { min: 1, max: 9 }],
-    ["over members", "comparative", {}, {}, { min: 1, max: 9 }],
-  ])("%s marks nothing", (_, type, features, options, range) => {
-    const { host, content } = open({ type, chart }, features, options);
+    ["between two points", "trend", {}, { min: 3.2, max: 3.8 }],
+    ["without the right", "trend", { rangeSelectionAllowed: false }, { min: 1, max: 9 }],
+    ["over members", "comparative", {}, { min: 1, max: 9 }],
+  ])("%s marks nothing", (_, type, features, range) => {
+    const { host, content } = open({ type, chart }, features);
     // A drag may only draw a band while it is marking dates.
     if (type !== "trend" || range.min === 1) expect(content.options.chart?.zoomType).toBe("");
     content.select(range);

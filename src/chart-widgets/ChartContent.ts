@@ -5,28 +5,15 @@ import type { Drawing, Target } from "../charts/Chart.ts";
 import { solid } from "../charts/colors.ts";
 import type { PlotBand } from "../charts/options.ts";
 import { defaultColors } from "../charts/series.ts";
-import type { ColorPalette } from "../connection/LoginResponse.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
 import { type ChartKind, chartKindOf, chartKinds, settingOf } from "./chartKinds.ts";
-import { DateRanges } from "./DateRanges.ts";
 import { selectDates } from "./dateSelection.ts";
 import { describePoint } from "./memberInfo.ts";
 import { prepareChart } from "./prepareChart.ts";
 import { readWidgetChart, type WidgetChart, type WidgetSeries } from "./WidgetChart.ts";
 
 const SELECTION_COLOR = "rgba(69,114,167,0.25)";
-
-/** What charts use of their dashboard besides what every widget does. Without it they do without. */
-export interface ChartHost extends WidgetHost {
-  readonly dateRanges?: DateRanges;
-  /** The palettes that the server sent at sign-in. */
-  readonly colorPalettes?: readonly ColorPalette[];
-  /** The series colours of the server's style settings. */
-  readonly seriesColors?: readonly string[] | undefined;
-  /** False offline and in the preview of a layout. */
-  readonly allowsDateSelection?: boolean;
-}
 
 export interface LegendEntry {
   /** Place of its series in the chart. */
@@ -54,9 +41,7 @@ function highlightOf({
 /** The chart of one widget: what to draw, and what taps and drags on it mean. */
 export class ChartContent {
   readonly widget: Widget;
-  readonly #host: ChartHost;
-  readonly #dateRanges: DateRanges;
-  readonly #isReadOnly: boolean;
+  readonly #host: WidgetHost;
   size = { width: 0, height: 0 };
   /** The series that were switched off, for as long as the widget has the same data. */
   switchedOff: { readonly chart: object | undefined; readonly series: ReadonlySet<number> } = {
@@ -64,11 +49,9 @@ export class ChartContent {
     series: noneHidden,
   };
 
-  constructor(widget: Widget, host: ChartHost, { disableChartSelection = false } = {}) {
+  constructor(widget: Widget, host: WidgetHost) {
     this.widget = widget;
     this.#host = host;
-    this.#dateRanges = host.dateRanges ?? new DateRanges();
-    this.#isReadOnly = disableChartSelection;
     makeAutoObservable(
       this,
       { widget: false, size: observableRef, switchedOff: observableRef },
@@ -131,9 +114,8 @@ export class ChartContent {
 
   /** Whether a drag across the plot marks dates. */
   get canSelect(): boolean {
-    const { features, allowsDateSelection = true } = this.#host;
-    const isAllowed = allowsDateSelection && features.hasFeature("rangeSelectionAllowed");
-    return isAllowed && !this.#isReadOnly && settingOf(this.kind, "selectAction") === "chartSelect";
+    const isAllowed = this.#host.features.hasFeature("rangeSelectionAllowed");
+    return isAllowed && settingOf(this.kind, "selectAction") === "chartSelect";
   }
 
   resize(width: number, height: number): void {
@@ -167,27 +149,27 @@ export class ChartContent {
     const selection = this.canSelect ? selectDates(this.options, range) : undefined;
     if (!selection) return;
     const { id } = this.widget;
-    this.#dateRanges.add(id, selection);
+    this.#host.dateRanges.add(id, selection);
     const { parameters, events } = this.#host;
     parameters.updateWidgetParameter(id, "selectedMembersForDateRange", selection.hostCodes);
     events.fireEvent("dateselection", this.widget);
   }
 
   async #offerRemoval({ id }: PlotBand): Promise<void> {
-    const range = this.#dateRanges.of(this.widget.id).find((one) => one.id === id);
+    const range = this.#host.dateRanges.of(this.widget.id).find((one) => one.id === id);
     if (!range || !this.canSelect) return;
     const { messages, texts, parameters, events } = this.#host;
     const title = `${range.xMinDate}-${range.xMaxDate}`;
     if (!(await messages.confirm(title, texts.REMOVE_SELECTED_PLOT_BAND))) return;
-    this.#dateRanges.remove(range.id);
-    if (this.#dateRanges.of(this.widget.id).length === 0) {
+    this.#host.dateRanges.remove(range.id);
+    if (this.#host.dateRanges.of(this.widget.id).length === 0) {
       parameters.updateWidgetParameter(this.widget.id, "selectedMembersForDateRange", null);
     }
     events.fireEvent("dateselection", this.widget);
   }
 
   #withRanges(options: WidgetChart): WidgetChart {
-    const ranges = this.#isReadOnly ? [] : this.#dateRanges.of(this.widget.id);
+    const ranges = this.#host.dateRanges.of(this.widget.id);
     const [first, ...others] = options.xAxis ?? [];
     if (ranges.length === 0 || !first) return options;
     const bands = ranges.map(({ id, min, max }) => ({
@@ -205,7 +187,7 @@ export class ChartContent {
   }
 
   #paletteColors(paletteId: unknown): readonly string[] {
-    const palettes = this.#host.colorPalettes ?? [];
+    const palettes = this.#host.colorPalettes;
     const palette = palettes.find((one) => one.paletteId === paletteId) ?? palettes[0];
     return palette?.colors.length ? palette.colors : defaultColors;
   }

@@ -2,9 +2,9 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { loadTexts } from "../text/texts.ts";
+import { sampleHost } from "../widgets/sampleHost.ts";
 import { Widget } from "../widgets/Widget.ts";
 import { ChartContentView } from "./ChartContentView.tsx";
-import { sampleHost } from "./sampleHost.ts";
 import "../ui/design.css";
 
 const texts = await loadTexts("english");

@@ -2,17 +2,10 @@ import { observer } from "mobx-react-lite";
 import { useLayoutEffect, useRef, useState } from "react";
 import { Chart, type Drawing, type Target } from "../charts/Chart.ts";
 import type { Texts } from "../text/texts.ts";
-import type { Widget } from "../widgets/Widget.ts";
-import { ChartContent, type ChartHost } from "./ChartContent.ts";
+import type { WidgetContentProps } from "../widgets/widgetViews.ts";
+import { ChartContent } from "./ChartContent.ts";
 import { ChartLegendView } from "./ChartLegendView.tsx";
 import "./chart-content.css";
-
-interface ChartContentProps {
-  readonly widget: Widget;
-  readonly host: ChartHost;
-  /** For charts that only illustrate something. */
-  readonly disableChartSelection?: boolean;
-}
 
 /** A panel about a point opens beside it, not on it. */
 const PANEL_OFFSET = { x: 15, y: 30 };
@@ -34,9 +27,11 @@ function drawingOf(content: ChartContent): { drawing?: Drawing | undefined; erro
 }
 
 /** The chart of a widget with its legend, in whatever room it is given. */
-export const ChartContentView = observer(function ChartContentView(props: ChartContentProps) {
-  const { widget, host, disableChartSelection = false } = props;
-  const [content] = useState(() => new ChartContent(widget, host, { disableChartSelection }));
+export const ChartContentView = observer(function ChartContentView({
+  widget,
+  host,
+}: WidgetContentProps) {
+  const content = host.contentOf(widget, ChartContent);
   const area = useRef<HTMLDivElement>(null);
   const chart = useRef<Chart>(undefined);
   const [drawError, setDrawError] = useState<unknown>();

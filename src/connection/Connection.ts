@@ -1,3 +1,4 @@
+import { parseJson } from "../core/json.ts";
 import type { Texts } from "../text/texts.ts";
 import type { LoadMask } from "../ui/LoadMask.ts";
 import type { Messages } from "../ui/Messages.ts";
@@ -52,8 +53,6 @@ export interface Failure {
 /** What a request came to. An answer without content has the data null. */
 export type Answer<Data> = { readonly ok: true; readonly data: Data | null } | Failure;
 
-type AddContext = (fields: RequestFields, options: RequestOptions) => RequestFields;
-
 export interface LostSession {
   /** The session that the server no longer knows. */
   readonly instanceId: string;
@@ -74,7 +73,6 @@ export class Connection {
   readonly #texts: Texts;
   readonly #mask: LoadMask;
   readonly #messages: Messages;
-  readonly #contexts: { resources: readonly string[]; add: AddContext }[] = [];
 
   constructor(http: HttpClient, texts: Texts, mask: LoadMask, messages: Messages) {
     this.http = http;
@@ -99,17 +97,6 @@ export class Connection {
   /** Whatever is still asked comes back as replaced. */
   forgetRequests(): void {
     this.#era += 1;
-  }
-
-  /**
-   * Completes the requests to these resources until the signal ends it. Those that were added first
-   * come first.
-   */
-  addContext(resources: readonly string[], add: AddContext, signal: AbortSignal): void {
-    const context = { resources, add };
-    this.#contexts.push(context);
-    const remove = () => this.#contexts.splice(this.#contexts.indexOf(context), 1);
-    signal.addEventListener("abort", remove, { once: true });
   }
 
   /** Sends a request and settles in any case; it never rejects. */
@@ -155,10 +142,7 @@ export class Connection {
 
   #complete(fields: RequestFields, options: RequestOptions): RequestFields {
     if (options.inAddress) return fields;
-    const hidden = options.mask === false ? { ...fields, hideMask: true } : fields;
-    return this.#contexts
-      .filter(({ resources }) => resources.includes(String(fields.resource)))
-      .reduce((completed, { add }) => add(completed, options), hidden);
+    return options.mask === false ? { ...fields, hideMask: true } : fields;
   }
 
   async #send(
@@ -194,7 +178,7 @@ export class Connection {
     if (answer.status === 0) {
       return failure("network", answer, this.#texts.SERVER_UNABLE_TO_RESPOND);
     }
-    const data = parse(answer.text);
+    const data = answer.text === "" ? null : parseJson(answer.text);
     // A page in place of data: a proxy or a sign-in page answered, not the dashboard server.
     if (answer.isOk && data === undefined) return this.noServer();
     if (answer.isOk) return { ok: true, data: data as Data | null };
@@ -205,16 +189,6 @@ export class Connection {
 
 function failure(reason: FailureReason, answer: HttpAnswer, message: string): Failure {
   return { ok: false, reason, status: answer.status, message, data: null };
-}
-
-/** Undefined for a text that is not JSON, null for none. */
-function parse(text: string): unknown {
-  if (text === "") return null;
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }
 
 function toForm(fields: RequestFields): URLSearchParams {

@@ -1,3 +1,5 @@
+import { isObject, parseJson } from "./json.ts";
+
 /** Text storage of the page, such as local web storage. */
 export type TextStorage = Pick<Storage, "getItem" | "setItem">;
 
@@ -22,8 +24,8 @@ export class Shelf {
   /** All records that can be read; a damaged one is passed over. */
   read(): { recordId: string; saved: object }[] {
     return this.#ids().flatMap((recordId) => {
-      const saved = readObject(this.#storage.getItem(`${this.#name}-${recordId}`));
-      return saved ? [{ recordId, saved }] : [];
+      const saved = parseJson(this.#storage.getItem(`${this.#name}-${recordId}`) ?? "");
+      return isObject(saved) ? [{ recordId, saved }] : [];
     });
   }
 
@@ -37,14 +39,5 @@ export class Shelf {
 
   #ids(): string[] {
     return (this.#storage.getItem(this.#name) ?? "").split(",").filter((id) => id !== "");
-  }
-}
-
-function readObject(stored: string | null): object | undefined {
-  try {
-    const value: unknown = JSON.parse(stored ?? "null");
-    return typeof value === "object" && value !== null ? value : undefined;
-  } catch {
-    return undefined;
   }
 }

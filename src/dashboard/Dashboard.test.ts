@@ -69,11 +69,12 @@ test("data that went out of date on its way is fetched again", async () => {
   server.delay("dashboard/update", 100);
   sales.layout.turn(slotOf(sales), 1);
   await settle();
-  sales.merge(widgetOf(sales, 2), { isLoaded: false });
   server.delay("dashboard/update", 0);
+  prepare("update", { sid: "s1", widgets: [chart(4), chart(2, unloaded)] });
+  await sales.update(widgetOf(sales, 4));
   prepare("update", { sid: "s1", widgets: [chart(2, { title: "After the filter" })] });
   await expect.poll(() => widgetOf(sales, 2).title).toBe("After the filter");
-  expect(updates()).toHaveLength(2);
+  expect(updates()).toHaveLength(3);
 });
 
 test("after a lost session what is seen is fetched again", async () => {
@@ -100,13 +101,69 @@ test("a late answer of a dashboard that was left changes nothing in the next one
   expect(stock.sid).toBe("s2");
 });
 
+test("whatever the user does, all of the answer arrives", async () => {
+  const { app, open, prepare } = await startDashboards();
+  const sales = await open();
+  prepare("update", {
+    sid: "s2",
+    errorMessage: "Only the first 100 rows",
+    filterList: [{ type: "filterWidget", displayText: "Region: North", members: [{ name: "N" }] }],
+    widgets: [chart(4, { type: "trend" }), chart(1, { title: "Sorted too" })],
+  });
+  const sort = { item1: "ASCENDING", item2: "sales" };
+  expect(await sales.update(widgetOf(sales, 4), { parameters: { sort } })).toBe(true);
+  expect(sales.sid).toBe("s2");
+  expect(widgetOf(sales, 4).type).toBe("trend");
+  expect(widgetOf(sales, 1).title).toBe("Sorted too");
+  expect(sales.filterSummary).toBe("Region: North");
+  expect(app.messages.box?.message).toBe("Only the first 100 rows");
+});
+
+test("a refused step is taken back, and no other", async () => {
+  const { open, prepare, server, updates } = await startDashboards();
+  const sales = await open();
+  const widget = widgetOf(sales, 4);
+  const stepsOf = (fields: { widgets?: string } | undefined) =>
+    JSON.parse(decodeURIComponent(fields?.widgets ?? "[]"))[0]?.downLevels?.map(
+      ({ hostCode }: { hostCode: string }) => hostCode,
+    );
+  server.fail("dashboard/update", { status: 500 });
+  prepare("update", { sid: "s1", widgets: [chart(4)] }, { sid: "s1", widgets: [chart(4)] });
+  const refused = sales.update(widget, { downLevel: { hostCode: "R-1" } });
+  const accepted = sales.update(widget, { downLevel: { hostCode: "R-2" } });
+  expect(await Promise.all([refused, accepted])).toEqual([false, true]);
+  await sales.update(widget);
+  expect(updates().map(stepsOf)).toEqual([["R-1"], ["R-1", "R-2"], ["R-2"]]);
+});
+
+test("a widget that failed stays so until it is seen again or asked for", async () => {
+  const { open, prepare, server, updates } = await startDashboards();
+  const sales = await open(
+    dashboard({ widgets: [chart(1), chart(2), chart(3), chart(4, unloaded)] }),
+  );
+  server.fail("dashboard/update", { status: 500 });
+  await sales.load(widgetOf(sales, 4));
+  await settle();
+  const before = updates().length;
+  prepare("update", { sid: "s1", widgets: [chart(1)] });
+  await sales.update(widgetOf(sales, 1));
+  sales.layout.turn(slotOf(sales), 1);
+  await settle();
+  expect(updates()).toHaveLength(before + 1);
+  sales.layout.maximize(slotOf(sales));
+  prepare("update", { sid: "s1", widgets: [chart(4)] });
+  sales.layout.restore();
+  await settle();
+  expect(widgetOf(sales, 4).isLoaded).toBe(true);
+});
+
 test("an answer with a complaint shows it once and keeps the steps", async () => {
   const { app, open, prepare } = await startDashboards();
   const sales = await open();
   const widget = widgetOf(sales, 4);
   sales.parameters.applyDownlevel(4, { hostCode: "R-1" });
   prepare("update", { errorMessage: "Too many members" });
-  expect(await sales.request(widget, { changeBy: true })).toBeUndefined();
+  expect(await sales.update(widget, { downLevel: { hostCode: "R-2" } })).toBe(false);
   expect(app.messages.box?.message).toBe("Too many members");
   expect(sales.parameters.getWidgetParameter(4, "downLevels")).toHaveLength(1);
   expect(sales.sid).toBe("s1");
@@ -134,7 +191,9 @@ test("an older question's answer does not undo what a newer one brought", async 
   server.delay("dashboard/update", 100);
   sales.layout.turn(slotOf(sales), 1);
   await settle();
-  sales.merge(widget, chart(2, { title: "After the drill" }));
+  server.delay("dashboard/update", 0);
+  prepare("update", { sid: "s1", widgets: [chart(2, { title: "After the drill" })] });
+  await sales.update(widget);
   await new Promise((resolve) => setTimeout(resolve, 30));
   expect(widget.title).toBe("After the drill");
 });
@@ -142,7 +201,7 @@ test("an older question's answer does not undo what a newer one brought", async 
 test("another handle of the dashboard means that the server has forgotten the steps", async () => {
   const { open, prepare } = await startDashboards();
   const sales = await open();
-  sales.parameters.updateWidgetParameter(4, "sort", 1);
+  sales.parameters.updateWidgetParameter(4, "gridPageSize", 100);
   prepare("update", { sid: "new", widgets: [chart(2)] });
   await sales.load(widgetOf(sales, 2));
   expect([sales.sid, sales.parameters.toList()]).toEqual(["new", []]);

@@ -1,8 +1,6 @@
-import { makeAutoObservable, observable, observableRef, runInAction } from "mobx";
+import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
-import type { ChartHost } from "../chart-widgets/ChartContent.ts";
-import { DateRanges } from "../chart-widgets/DateRanges.ts";
-import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
+import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/LoginResponse.ts";
 import { LAYOUT_MODE, type User } from "../connection/User.ts";
@@ -10,23 +8,22 @@ import { Events } from "../core/Events.ts";
 import type { Layout, Slot } from "../layouts/Layout.ts";
 import type { Texts } from "../text/texts.ts";
 import type { Messages } from "../ui/Messages.ts";
+import { ContentStates } from "../widgets/ContentStates.ts";
+import { DateRanges } from "../widgets/DateRanges.ts";
 import type { FrameHost, LoadState } from "../widgets/FrameHost.ts";
-import { createWidget, type MergeOptions, mergeAnswer } from "../widgets/mergeAnswer.ts";
+import { createWidget } from "../widgets/mergeAnswer.ts";
 import type { DashboardLink, JsonObject, Widget } from "../widgets/Widget.ts";
-import type { WidgetEvents } from "../widgets/WidgetHost.ts";
+import type { WidgetEvents, WidgetHost, WidgetUpdate } from "../widgets/WidgetHost.ts";
 import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
 import { arrange, describeStates } from "./arrange.ts";
-import {
-  type DashboardDescription,
-  type DashboardResponse,
-  readRefusal,
-  type WidgetState,
-} from "./DashboardResponse.ts";
+import type { DashboardDescription, DashboardResponse, WidgetState } from "./DashboardResponse.ts";
 import type { Filter } from "./Filter.ts";
 import { selectionFields } from "./filterSelections.ts";
 import { readFilters } from "./filters.ts";
 import { type DashboardHistoryState, pageOf } from "./historyState.ts";
 import { clientFields, widgetFields } from "./requestFields.ts";
+import { Updates } from "./Updates.ts";
+import { WidgetLoads } from "./WidgetLoads.ts";
 
 /** What is known of a dashboard before the server describes it. */
 export interface Opening {
@@ -40,16 +37,15 @@ export interface Opening {
 }
 
 /** One open dashboard, from the server's answer until the user leaves it. */
-export class Dashboard implements FrameHost, ChartHost {
+export class Dashboard implements FrameHost {
   readonly #app: App;
   readonly #names: RequestFields;
   readonly #closing = new AbortController();
   /** The entry of the history that remembers this dashboard. */
   readonly #page: number;
-  /** Counts questions, so that no answer replaces what a later question has brought. */
-  #asked = 0;
-  readonly #answered = new Map<number, number>();
-  readonly #loads = observable.map<Widget, LoadState>([], { deep: false });
+  readonly #updates: Updates;
+  readonly #loads: WidgetLoads;
+  readonly #contents = new ContentStates(this);
   readonly events = new Events<WidgetEvents>();
   readonly dateRanges = new DateRanges();
   readonly description: DashboardDescription;
@@ -64,6 +60,8 @@ export class Dashboard implements FrameHost, ChartHost {
   constructor(app: App, response: DashboardResponse, opening: Opening) {
     this.#app = app;
     this.#names = opening.names;
+    this.#updates = new Updates(app, this);
+    this.#loads = new WidgetLoads(this);
     this.#page = pageOf(app.routes.state);
     const { widgets = [], ...description } = response;
     this.description = description;
@@ -71,7 +69,8 @@ export class Dashboard implements FrameHost, ChartHost {
     this.sid = response.sid ?? undefined;
     this.parameters = this.#makeParameters(opening.parameters);
     this.widgets = widgets.map((widget) => createWidget(widget, this.parameters));
-    this.filters = this.#readFilters({ filters: [], filterList: [], ...response }) ?? [];
+    this.filters = [];
+    this.readFilters(response);
     this.layout = arrange(
       description,
       this.widgets,
@@ -145,8 +144,8 @@ export class Dashboard implements FrameHost, ChartHost {
 
   /** Begins to work, now that it is the dashboard on show. */
   begin(): void {
-    this.loadVisible();
-    this.#remember(this.#handle);
+    this.#loads.loadVisible();
+    this.rememberAll();
   }
 
   close(): void {
@@ -173,32 +172,40 @@ export class Dashboard implements FrameHost, ChartHost {
     };
   }
 
-  async request(widget: Widget, fields: RequestFields = {}): Promise<JsonObject | undefined> {
-    const answer = await this.#ask({ widgetId: widget.id, ...fields });
-    if (answer.ok) return answer.data?.widgets?.find(({ id }) => Number(id) === widget.id);
-    this.#app.connection.showFailure(answer);
-    return undefined;
+  async update(widget: Widget, update: WidgetUpdate = {}): Promise<boolean> {
+    const change = this.parameters.begin(widget.id, update);
+    const answer = await this.ask({ widgetId: widget.id, ...update.fields }, {}, update.merge);
+    if (answer.ok) change.settle();
+    else change.takeBack();
+    this.remember();
+    if (!answer.ok) this.#app.connection.showFailure(answer);
+    return answer.ok;
   }
 
-  merge(widget: Widget, answer: JsonObject, options?: MergeOptions): void {
-    this.#answered.set(widget.id, ++this.#asked);
-    mergeAnswer(widget, answer, this.parameters, options);
-    this.#remember(this.#handle);
+  /** Asks under the present steps and filters, and takes over all that the answer holds. */
+  ask(...question: Parameters<Updates["ask"]>): ReturnType<Updates["ask"]> {
+    return this.#updates.ask(...question);
   }
+
+  /** Takes over the filters of an answer, if it speaks of any. */
+  readFilters(response: DashboardResponse): void {
+    const hasCollections = this.features.hasFeature("privateCollections");
+    this.filters = readFilters(response, hasCollections, this.texts) ?? this.filters;
+  }
+
+  contentOf: WidgetHost["contentOf"] = (widget, kind) => this.#contents.of(widget, kind);
 
   loadStateOf(widget: Widget): LoadState | undefined {
-    return this.#loads.get(widget);
+    return this.#loads.stateOf(widget);
   }
 
-  /** Fetches the data of a widget that came without any. */
-  async load(widget: Widget): Promise<void> {
-    if (this.#loads.get(widget) !== "loading") await this.#fetch([widget], { widgetId: widget.id });
+  load(widget: Widget): Promise<void> {
+    return this.#loads.load(widget);
   }
 
-  /** Fetches what has come into view; older servers send all data at once. */
-  loadVisible(): void {
-    if (!this.features.hasFeature("lazyLoadWidgets")) return;
-    for (const widget of this.layout.visibleWidgets) if (!widget.isLoaded) void this.load(widget);
+  /** The session was renewed: what failed without it may arrive now. */
+  resume(): void {
+    this.#loads.retry();
   }
 
   openLink({ url, dashboardId }: DashboardLink): void {
@@ -212,7 +219,25 @@ export class Dashboard implements FrameHost, ChartHost {
       ...widget.properties,
       widgetContent: { ...widgetContent, isPinned: !widgetContent?.isPinned },
     };
-    this.#remember();
+    this.remember();
+  }
+
+  /** Keeps the present look in the history. The user may be on the way to another page already. */
+  remember(more: DashboardHistoryState = {}): void {
+    const { routes } = this.#app;
+    if (this.closed.aborted || pageOf(routes.state) !== this.#page) return;
+    const isExplored = this.description.currentMode === "explore";
+    routes.replaceState({
+      dbParams: this.#steps,
+      widgetState: this.widgetStates,
+      // The original can be opened anew, but an explored copy has no other name than its handle.
+      ...(isExplored && this.#handle),
+      ...more,
+    });
+  }
+
+  rememberAll(): void {
+    this.remember(this.#handle);
   }
 
   get #steps(): RequestFields {
@@ -229,91 +254,19 @@ export class Dashboard implements FrameHost, ChartHost {
     return new WidgetParameters(entries, modeOf);
   }
 
-  #readFilters(response: DashboardResponse): readonly Filter[] | undefined {
-    return readFilters(response, this.features.hasFeature("privateCollections"), this.texts);
-  }
-
-  async #ask(fields: RequestFields, options?: RequestOptions): Promise<Answer<DashboardResponse>> {
-    const request = this.complete({ resource: "dashboard", action: "update", ...fields });
-    const { connection } = this.#app;
-    return readRefusal(
-      await connection.requestData<DashboardResponse>(request, { ...options, signal: this.closed }),
-    );
-  }
-
-  #mergeAll(response: DashboardResponse, order: number): void {
-    if (response.errorMessage) void this.messages.alert("", response.errorMessage);
-    runInAction(() => {
-      const sid = response.sid ?? undefined;
-      if (sid !== this.sid) this.forgetSteps();
-      this.sid = sid;
-      this.filters = this.#readFilters(response) ?? this.filters;
-      for (const widget of response.widgets ?? []) this.#mergeOne(widget, order);
-    });
-    this.#remember(this.#handle);
-  }
-
-  #mergeOne(answer: JsonObject, order: number): void {
-    const id = Number(answer.id);
-    const widget = this.widgets.find((each) => each.id === id);
-    if (!widget || !this.#isNews(id, order)) return;
-    this.#answered.set(id, order);
-    if (!answer.type || answer.type === widget.type) {
-      mergeAnswer(widget, answer, this.parameters);
-      return;
-    }
-    const successor = createWidget(answer, this.parameters);
-    this.widgets = this.widgets.with(this.widgets.indexOf(widget), successor);
-    this.layout.replace(widget, successor);
-    this.#loads.delete(widget);
-  }
-
   /** While one widget filled the page, the server worked out no other. */
-  #refreshOthers(restored: Slot): void {
-    const others = this.layout.visibleWidgets.filter((widget) => widget !== restored.active);
-    if (others.length > 0 && this.features.hasFeature("lazyLoadWidgets")) {
-      const widgetIds = JSON.stringify(others.map(({ id }) => id));
-      void this.#fetch(others, { isSingleLayout: false, widgetIds });
-    }
+  async #refreshOthers(restored: Slot): Promise<void> {
+    const { visibleWidgets } = this.layout;
+    const others = visibleWidgets.filter((widget) => widget !== restored.active && widget.isLoaded);
     this.#onViewChanged();
-  }
-
-  async #fetch(widgets: readonly Widget[], fields: RequestFields): Promise<void> {
-    const missing = widgets.filter(({ isLoaded }) => !isLoaded);
-    for (const widget of missing) this.#loads.set(widget, "loading");
-    const order = ++this.#asked;
-    // A renewed session fetches by itself what is missing.
-    const answer = await this.#ask(fields, { mask: false, isQuiet: missing.length > 0 });
-    if (this.closed.aborted) return;
-    if (answer.ok && answer.data) this.#mergeAll(answer.data, order);
-    // Widgets without data tell by themselves why they have none.
-    if (!answer.ok && missing.length === 0) this.#app.connection.showFailure(answer);
-    for (const widget of missing) this.#endLoad(widget, answer, order);
-    if (answer.ok) this.loadVisible();
-  }
-
-  #endLoad(widget: Widget, answer: Answer<unknown>, order: number): void {
-    this.#loads.delete(widget);
-    // There is no more to be had, whatever the server says of it.
-    if (answer.ok) widget.isLoaded ||= this.#isNews(widget.id, order);
-    else if (answer.message !== "") this.#loads.set(widget, { failure: answer.message });
-  }
-
-  /** No answer to a later question has told more of the widget already. */
-  #isNews(widgetId: number, order: number): boolean {
-    return order >= (this.#answered.get(widgetId) ?? 0);
+    if (others.length === 0 || !this.features.hasFeature("lazyLoadWidgets")) return;
+    const widgetIds = JSON.stringify(others.map(({ id }) => id));
+    const answer = await this.ask({ isSingleLayout: false, widgetIds }, { mask: false });
+    if (!answer.ok) this.#app.connection.showFailure(answer);
   }
 
   #onViewChanged(): void {
-    this.loadVisible();
-    this.#remember();
-  }
-
-  /** Keeps the present look in the history, so that going back finds it. */
-  #remember(more: DashboardHistoryState = {}): void {
-    const { routes } = this.#app;
-    // The user may be on the way to another page while this one is still seen.
-    if (this.closed.aborted || pageOf(routes.state) !== this.#page) return;
-    routes.replaceState({ dbParams: this.#steps, widgetState: this.widgetStates, ...more });
+    this.#loads.loadVisible();
+    this.remember();
   }
 }

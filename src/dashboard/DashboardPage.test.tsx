@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { widgetViews } from "../app/widgetViews.tsx";
+import type { JsonObject } from "../core/json.ts";
 import { TextsProvider } from "../ui/TextsContext.tsx";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetContentProps } from "../widgets/widgetViews.ts";
@@ -125,15 +126,19 @@ test("on a phone the places of the layout lie below each other, and one may cove
 });
 
 test("a widget that can't be drawn leaves the others alone, and gets another try", async () => {
-  const { current } = await show();
+  const { current, prepare } = await show();
+  const answer = async (more: JsonObject) => {
+    prepare("update", { sid: "s1", widgets: [chart(widget.id, more)] });
+    await current.update(widget);
+  };
   const silence = vi.spyOn(console, "error").mockImplementation(() => undefined);
   const widget = current.layout.visibleWidgets[1] as Widget;
-  current.merge(widget, { chart: { isBroken: true } });
+  await answer({ chart: { isBroken: true } });
   await expect
     .element(page.getByText("An unexpected error occurred", { exact: false }))
     .toBeVisible();
   await expect.element(page.getByTestId("content-1")).toBeVisible();
-  current.merge(widget, { chart: {} });
+  await answer({ chart: {} });
   await expect.element(page.getByTestId("content-4")).toBeVisible();
   silence.mockRestore();
 });

@@ -1,7 +1,9 @@
 import { observer } from "mobx-react-lite";
 import { LayoutView } from "../layouts/LayoutView.tsx";
+import { ContentFailure } from "../widgets/ContentFailure.tsx";
 import type { WidgetViews } from "../widgets/widgetViews.ts";
 import { backgroundOf } from "./background.ts";
+import type { Dashboard } from "./Dashboard.ts";
 import type { Dashboards } from "./Dashboards.ts";
 import "./dashboard-page.css";
 
@@ -11,13 +13,24 @@ type Props = { dashboards: Dashboards; views: WidgetViews };
 export const DashboardPage = observer(function DashboardPage({ dashboards, views }: Props) {
   const dashboard = dashboards.current;
   if (!dashboard) return null;
+  return (
+    <ContentFailure data={[dashboard]} text={dashboard.texts.UNEXPECTED_UNKNOWN_ERROR}>
+      <Content dashboard={dashboard} views={views} />
+    </ContentFailure>
+  );
+});
+
+type ContentProps = { dashboard: Dashboard; views: WidgetViews };
+
+const Content = observer(function Content({ dashboard, views }: ContentProps) {
   const { description, layout } = dashboard;
-  const header = description.layout?.header?.trim();
+  const { header } = description.layout ?? {};
+  const title = typeof header === "string" ? header.trim() : "";
   return (
     <div className="dashboard-layout" style={backgroundOf(description)}>
-      {header && (
+      {title && (
         <h2 className="wizard-title" data-item-id="dashboardTitle">
-          {header}
+          {title}
         </h2>
       )}
       <LayoutView layout={layout} host={dashboard} views={views} />

@@ -1,4 +1,3 @@
-import type { Answer } from "../connection/Connection.ts";
 import type { StoredLayout } from "../layouts/layoutTypes.ts";
 import type { JsonObject } from "../widgets/Widget.ts";
 
@@ -56,11 +55,4 @@ export interface WidgetState {
   /** What the server calls `isContentExpanded`. */
   readonly isExpanded?: boolean;
   readonly mode?: string;
-}
-
-/** An answer that says nothing but what is wrong is a failure. */
-export function readRefusal(answer: Answer<DashboardResponse>): Answer<DashboardResponse> {
-  if (!answer.ok || !answer.data?.errorMessage || answer.data.widgets) return answer;
-  const { errorMessage: message } = answer.data;
-  return { ok: false, reason: "server", status: 200, message, data: answer.data };
 }

@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
-import type { Answer, RequestFields } from "../connection/Connection.ts";
+import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
+import { decodeJson } from "../core/json.ts";
 import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
 import { Dashboard } from "./Dashboard.ts";
 import type { DashboardResponse } from "./DashboardResponse.ts";
@@ -67,21 +68,22 @@ export class Dashboards {
     await this.showDashboard(id, {
       spawn: {
         ...(source >= 0 && { widgetId: source }),
-        parameters: Object.values(readJson(parameters) ?? {}).filter(isParameter),
-        workspaceFilters: readJson(workspaceFilters),
+        parameters: Object.values(decodeJson(parameters ?? "") ?? {}).filter(isParameter),
+        workspaceFilters: decodeJson(workspaceFilters ?? "") ?? undefined,
       },
     });
   }
 
-  /** Completes the requests that other features send about the open dashboard. */
-  complete(fields: RequestFields): RequestFields {
-    // An open dashboard has completed its own requests, and one that opens does so, too.
-    return this.current && !("widgets" in fields) ? this.current.complete(fields) : fields;
-  }
-
-  /** Tells a request which dashboard is open. */
-  name(fields: RequestFields): RequestFields {
-    return { id: this.current?.description.id ?? 0, sid: this.current?.sid, ...fields };
+  /**
+   * Asks about the open dashboard. All features go through here, so that each of their requests
+   * tells the server which dashboard is meant and what the user has done to it.
+   */
+  ask<Data>(fields: RequestFields, options?: RequestOptions): Promise<Answer<Data>> {
+    const { current } = this;
+    const isAboutWidgets = fields.resource === "dashboard" || fields.resource === "widget";
+    const named = { id: current?.description.id ?? 0, sid: current?.sid, ...fields };
+    const completed = isAboutWidgets && current ? current.complete(fields) : named;
+    return this.#app.connection.requestData<Data>(completed, options);
   }
 
   /** The user has gone to another page. */
@@ -168,14 +170,6 @@ export class Dashboards {
     const buttons = [{ id: "logout", text: texts.LOG_OUT }];
     const answer = await messages.alert(user.dataSetName, text, { buttons });
     if (answer === "logout") await session.logout({ isFromUser: true });
-  }
-}
-
-function readJson(encoded: string | undefined): unknown {
-  try {
-    return JSON.parse(decodeURIComponent(encoded ?? "null")) ?? undefined;
-  } catch {
-    return undefined;
   }
 }
 

@@ -11,7 +11,7 @@ export function arrange(
   isSingleMode: boolean,
 ): Layout {
   // The widgets in the tabs of a tab widget show by themselves; the tabs have no place in slots.
-  const placeable = widgets.filter(({ type }) => type.toLowerCase() !== "tabwidget");
+  const placeable = widgets.filter(({ kind }) => kind !== "tabwidget");
   const isFixed = !isDynamic(dashboard);
   const plan = isFixed
     ? readLayout(dashboard.layout ?? {})

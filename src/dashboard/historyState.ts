@@ -1,4 +1,5 @@
 import type { RequestFields } from "../connection/Connection.ts";
+import { decodeJson } from "../core/json.ts";
 import type { HistoryState } from "../shell/Routes.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { WidgetState } from "./DashboardResponse.ts";
@@ -27,10 +28,6 @@ export function encodeParameters(parameters: readonly WidgetParameter[]): string
 
 /** Nothing for a text that was not written so. */
 export function decodeParameters(encoded: unknown): readonly WidgetParameter[] {
-  try {
-    const list: unknown = JSON.parse(decodeURIComponent(String(encoded)));
-    return Array.isArray(list) ? list.filter((entry) => typeof entry?.id === "number") : [];
-  } catch {
-    return [];
-  }
+  const list = decodeJson(String(encoded));
+  return Array.isArray(list) ? list.filter((entry) => typeof entry?.id === "number") : [];
 }

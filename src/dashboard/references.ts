@@ -1,5 +1,5 @@
 import type { RequestFields } from "../connection/Connection.ts";
-import type { JsonObject } from "../widgets/Widget.ts";
+import { decodeJson, isObject, type JsonObject } from "../core/json.ts";
 
 /** What a link, a route or a tap says of the dashboard that it wants opened. */
 export interface DashboardToOpen extends JsonObject {
@@ -103,13 +103,8 @@ function withoutGaps(record: JsonObject): DashboardToOpen {
 }
 
 function readRecord(reference: string): DashboardToOpen | undefined {
-  try {
-    const record: unknown = JSON.parse(decodeURIComponent(reference));
-    const isRecord = typeof record === "object" && record !== null && !Array.isArray(record);
-    return isRecord ? (record as DashboardToOpen) : undefined;
-  } catch {
-    return undefined;
-  }
+  const record = decodeJson(reference);
+  return isObject(record) ? record : undefined;
 }
 
 /**

@@ -24,7 +24,8 @@ const products: Omit<DataWidget, "id"> = {
 
 function openGrid(more: Partial<DataWidget> = {}, flags = {}) {
   const server = new SampleGrid(texts, { ...products, ...more }, { company, flags });
-  const grid = new GridContainer(server.widget, server, (text) => 6 * text.length);
+  const grid = server.host.contentOf(server.widget, GridContainer);
+  grid.measure = (text) => 6 * text.length;
   grid.resize({ width: 390, height: 600 });
   return { server, grid };
 }
@@ -107,7 +108,7 @@ describe("sorting", () => {
     const columns = [{ dataIndex: "sales", text: "Sales", mobileMenuItems: [{ name: "sort" }] }];
     server.widget.swapGrid = { ...swapGrid, columns };
     const tapped: unknown[] = [];
-    server.events.on("headertap", (_, column) => tapped.push(column.dataIndex));
+    server.host.events.on("headertap", (_, column) => tapped.push(column.dataIndex));
     grid.onHeaderTap("sales", ANCHOR);
     expect(tapped).toEqual(["sales"]);
     expect(server.requests).toEqual([]);
@@ -198,7 +199,7 @@ describe("expanding rows", () => {
     await toggle(grid, "Garden");
     await toggle(grid, "Garden");
     const [actions] = Object.values(
-      server.parameters.getWidgetParameter<object>(1, "rowStateActions") ?? {},
+      server.parameters.getWidgetParameter(1, "rowStateActions") ?? {},
     );
     expect(actions).toMatchObject([{ action: "expand" }, { action: "collapse" }]);
     expect(server.requests[0]?.parameter.expandedMembers).toHaveLength(1);
@@ -247,7 +248,7 @@ describe("the names of the members", () => {
       columns: [{ dataIndex: "member" }, { dataIndex: "sales" }],
       records,
     };
-    server.user.lockColumn = lockColumn;
+    server.host.user.lockColumn = lockColumn;
     grid.resize({ width, height: 600 });
     return grid.layout.locked?.width;
   }
@@ -260,7 +261,7 @@ describe("the names of the members", () => {
 
   it("scroll with the others while a row stands open", async () => {
     const { server, grid } = openGrid();
-    server.user.lockColumn = "on";
+    server.host.user.lockColumn = "on";
     await toggle(grid, "Garden");
     expect(grid.layout.locked).toBeUndefined();
     await toggle(grid, "Garden");
@@ -285,7 +286,7 @@ describe("a tap on a row", () => {
   it("tells of its member, with all values under their captions", async () => {
     const { server, grid } = openGrid({ isCompared: true, measures: ["sales"] });
     const tapped: MemberReference[] = [];
-    server.events.on("membertap", (_, member) => tapped.push(member));
+    server.host.events.on("membertap", (_, member) => tapped.push(member));
     await toggle(grid, "Garden");
     grid.onTap(rowOf(grid, "Plants & Pots"), ANCHOR);
     const { keyId, dimId } = company.dimensions.category;
@@ -305,7 +306,7 @@ describe("a tap on a row", () => {
 
   it("does nothing on the total", () => {
     const { server, grid } = openGrid();
-    server.events.on("membertap", () => expect.unreachable());
+    server.host.events.on("membertap", () => expect.unreachable());
     grid.onTap(rowOf(grid, "Total"), ANCHOR);
   });
 });
@@ -316,10 +317,10 @@ describe("choosing rows", () => {
   it("begins with a long press, goes on with taps and ends with the last row", () => {
     const { server, grid } = openGrid({}, flags);
     const events: unknown[] = [];
-    server.events.on("gridrowselected", (_, { member }, isSelected) =>
+    server.host.events.on("gridrowselected", (_, { member }, isSelected) =>
       events.push([member, isSelected]),
     );
-    server.events.on("membertap", () => expect.unreachable());
+    server.host.events.on("membertap", () => expect.unreachable());
     grid.onRowItemTapHold(rowOf(grid, "Garden"));
     grid.onTap(rowOf(grid, "Kitchen"), ANCHOR, "plus");
     grid.onTap(rowOf(grid, "Total"), ANCHOR);
@@ -367,7 +368,7 @@ it("leads to the member in focus, whatever rows stand open above it", async () =
   await grid.requestMore();
   expect(grid.getAllSelections()).toEqual([]);
   server.parameters.updateWidgetParameter(1, "goToHostcode", members[2]?.hostcode);
-  server.merge(server.widget, (await server.request(server.widget)) ?? {});
+  await server.host.update(server.widget);
   expect(grid.focusRow?.member).toBe(members[2]?.member);
   expect(grid.getAllSelections()).toEqual([grid.focusRow]);
   // A long press on that row chooses it, too, instead of taking the mark away.

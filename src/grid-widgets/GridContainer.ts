@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { JsonObject, Widget, WidgetProperties } from "../widgets/Widget.ts";
-import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
+import type { Anchor, WidgetHost, WidgetUpdate } from "../widgets/WidgetHost.ts";
 import {
   type ColumnSize,
   calculateColumnWidths,
@@ -38,12 +38,12 @@ type Stay = "everything" | "columns";
  * widget: its rows stay open while something else is shown in its place.
  */
 export class GridContainer {
-  static readonly #grids = new WeakMap<Widget, GridContainer>();
   readonly #widget: Widget;
   readonly #host: WidgetHost;
   readonly #expanded: ExpandedPaths;
   readonly #requests: GridRequests;
-  readonly #measure: MeasureText;
+  /** How wide a text is in the cells. The view knows their font. */
+  measure: MeasureText = ({ length }) => length;
   readonly selection: RowSelection;
   containerSize: Size = { width: 0, height: 0 };
   /** What the server's style sheet adds to each column. */
@@ -54,27 +54,24 @@ export class GridContainer {
   requestedSort: SortInfo | undefined = undefined;
   /** An answer that continues what was shown before. */
   continued: { readonly from: unknown; readonly stay: Stay } | undefined = undefined;
+  /** The same of an answer that is still to come. */
+  awaited: { readonly after: unknown; readonly stay: Stay } | undefined = undefined;
 
-  /** For all who offer something to be done with the grid. Undefined before its first showing. */
-  static of(widget: Widget): GridContainer | undefined {
-    return GridContainer.#grids.get(widget);
-  }
-
-  constructor(widget: Widget, host: WidgetHost, measure: MeasureText) {
-    GridContainer.#grids.set(widget, this);
+  constructor(widget: Widget, host: WidgetHost) {
     this.#widget = widget;
     this.#host = host;
-    this.#measure = measure;
     this.#expanded = new ExpandedPaths(widget, host);
     this.#requests = new GridRequests(widget, host);
     makeAutoObservable(
       this,
       {
         selection: false,
+        measure: observableRef,
         containerSize: observableRef,
         changed: observableRef,
         requestedSort: observableRef,
         continued: observableRef,
+        awaited: observableRef,
       },
       { autoBind: true },
     );
@@ -86,7 +83,7 @@ export class GridContainer {
   }
 
   get isScattergram(): boolean {
-    return this.#widget.type.toLowerCase() === "scattergram";
+    return this.#widget.kind === "scattergram";
   }
 
   /** The grid as the server sent it. */
@@ -115,7 +112,7 @@ export class GridContainer {
     const { columns, pinned } = this.gridData;
     const headers = [...columns, ...(pinned?.columns ?? [])];
     const records = [...this.rows.pinned, ...this.rows.main];
-    return calculateColumnWidths(headers, records, this.#measure, this.gridWidthOffset);
+    return calculateColumnWidths(headers, records, this.measure, this.gridWidthOffset);
   }
 
   get layout(): GridLayout {
@@ -127,7 +124,7 @@ export class GridContainer {
       containerSize,
       properties: this.#properties,
       lockColumn: this.#host.user.lockColumn,
-      measure: this.#measure,
+      measure: this.measure,
     });
   }
 
@@ -141,7 +138,9 @@ export class GridContainer {
 
   /** How much of the scroll position outlasts the newest answer. */
   get stay(): Stay | undefined {
-    return this.continued?.from === this.given ? this.continued?.stay : undefined;
+    const { awaited, continued, given } = this;
+    if (awaited && awaited.after !== given) return awaited.stay;
+    return continued?.from === given ? continued?.stay : undefined;
   }
 
   /** The row of the member that the server leads to, if it does. */
@@ -172,18 +171,13 @@ export class GridContainer {
     const isShown = sortInfo?.field === dataIndex && sortInfo.direction === direction;
     if (this.#requests.isWaiting || isShown) return;
     this.requestedSort = { field: dataIndex, direction };
-    const { parameters } = this.#host;
-    const { id, grid } = this.#widget;
-    const sortBefore = parameters.getWidgetParameter(id, "sort");
-    parameters.deleteWidgetParameter(id, "goToHostcode");
-    parameters.updateWidgetParameter(id, "sort", {
+    const sort = {
       item1: direction === "ASC" ? "ASCENDING" : "DESCENDING",
-      item2: (grid && seriesId) ?? dataIndex,
+      item2: (this.#widget.grid && seriesId) ?? dataIndex,
       item3: type,
-    });
-    const answer = await this.#requests.ask({ includeFilters: false });
-    if (answer) this.#continue(answer, "columns");
-    else parameters.updateWidgetParameter(id, "sort", sortBefore);
+    };
+    const parameters = { sort, goToHostcode: undefined };
+    await this.#continue({ parameters, fields: { includeFilters: false } }, "columns");
     this.requestedSort = undefined;
   }
 
@@ -208,13 +202,12 @@ export class GridContainer {
   async requestMore(): Promise<void> {
     if (this.#requests.isWaiting) return;
     const pageSize = (this.getGridPageSize() ?? this.rows.main.length) + MORE_ROWS;
-    this.#host.parameters.updateWidgetParameter(this.#widget.id, "gridPageSize", pageSize);
     const fullWidgetRefresh = !this.#host.features.hasFeature("lazyLoading") || undefined;
-    const answer = await this.#requests.ask({ includeFilters: false, fullWidgetRefresh });
-    if (!answer) return;
     const { current } = this.selection;
-    this.#continue(answer, "everything");
-    this.selection.carryOver(current);
+    this.#host.parameters.updateWidgetParameter(this.#widget.id, "gridPageSize", pageSize);
+    const fields = { includeFilters: false, fullWidgetRefresh };
+    const isAnswered = await this.#continue({ fields }, "everything");
+    if (isAnswered) this.selection.carryOver(current);
   }
 
   getGridPageSize(): number | undefined {
@@ -228,17 +221,20 @@ export class GridContainer {
   /** Shows the rows below these members, which the server sends without the rest of the grid. */
   async requestExpansion(paths: readonly MemberPath[]): Promise<void> {
     const added = this.#expanded.selectNew(paths);
-    const answer = await this.#requests.ask({
-      isExpansion: true,
-      fullWidgetRefresh: false,
-      widgets: this.#expanded.describeAlone(added),
+    const { expandedGrid: before } = this.#widget;
+    const isAnswered = await this.#requests.ask({
+      fields: {
+        isExpansion: true,
+        fullWidgetRefresh: false,
+        widgets: this.#expanded.describeAlone(added),
+      },
+      merge: { keepExpansions: true },
     });
-    if (!answer) return;
+    if (!isAnswered) return;
     this.#expanded.list = [...this.#expanded.list, ...added];
     this.#expanded.record("expand", paths);
-    this.#host.merge(this.#widget, answer, { keepExpansions: true });
     const { expandedGrid } = this.#widget;
-    if (expandedGrid) this.expandGrid(expandedGrid);
+    if (expandedGrid && expandedGrid !== before) this.expandGrid(expandedGrid);
   }
 
   /** Puts rows that the server sent for expanded members into the grid. */
@@ -295,9 +291,13 @@ export class GridContainer {
     return generateFirstByListRequestParameter(this.#widget);
   }
 
-  #continue(answer: JsonObject, stay: Stay): void {
-    this.#host.merge(this.#widget, answer);
-    this.continued = { from: this.given, stay };
+  /** The views follow an answer at once, so what stays of the present one is settled before. */
+  async #continue(update: WidgetUpdate, stay: Stay): Promise<boolean> {
+    this.awaited = { after: this.given, stay };
+    const isAnswered = await this.#requests.ask(update);
+    if (isAnswered) this.continued = { from: this.given, stay };
+    this.awaited = undefined;
+    return isAnswered;
   }
 
   #toggleRow(row: GridRow, arrow: "plus" | "minus"): void {

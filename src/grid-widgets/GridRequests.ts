@@ -1,6 +1,5 @@
-import type { RequestFields } from "../connection/Connection.ts";
-import type { JsonObject, Widget } from "../widgets/Widget.ts";
-import type { WidgetHost } from "../widgets/WidgetHost.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import type { WidgetHost, WidgetUpdate } from "../widgets/WidgetHost.ts";
 
 /** What a grid asks of the server: one thing at a time, or a second tap would ask it again. */
 export class GridRequests {
@@ -13,11 +12,11 @@ export class GridRequests {
     this.#host = host;
   }
 
-  async ask(fields: RequestFields): Promise<JsonObject | undefined> {
-    if (this.isWaiting) return undefined;
+  async ask(update: WidgetUpdate): Promise<boolean> {
+    if (this.isWaiting) return false;
     this.isWaiting = true;
-    const answer = await this.#host.request(this.#widget, fields);
+    const isAnswered = await this.#host.update(this.#widget, update);
     this.isWaiting = false;
-    return answer;
+    return isAnswered;
   }
 }

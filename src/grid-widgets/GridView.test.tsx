@@ -19,7 +19,7 @@ const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
 async function show(sample: SampleGrid, size = { width: 380, height: 400 }) {
   await render(
     <div style={size}>
-      <GridWidget widget={sample.widget} host={sample} />
+      <GridWidget widget={sample.widget} host={sample.host} />
     </div>,
   );
   const grid = page.getByRole("treegrid");

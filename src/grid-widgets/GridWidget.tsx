@@ -15,9 +15,10 @@ export const GridWidget = observer(function GridWidget({ widget, host }: WidgetC
 });
 
 function GridOfWidget({ widget, host }: WidgetContentProps) {
-  const [grid] = useState(
-    () => GridContainer.of(widget) ?? new GridContainer(widget, host, measureCells()),
-  );
+  const grid = host.contentOf(widget, GridContainer);
+  useState(() => {
+    grid.measure = measureCells();
+  });
   return <GridView grid={grid} />;
 }
 

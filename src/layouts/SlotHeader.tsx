@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { Icon, IconButton } from "../ui/Icon.tsx";
-import { widgetShouldHaveHeader } from "../widgets/contentOf.ts";
+import { typeOf } from "../widgets/widgetTypes.ts";
 import type { SlotProps } from "./SlotView.tsx";
 import "./slot-header.css";
 
@@ -10,7 +10,7 @@ type Props = SlotProps & { number: number };
 export const SlotHeader = observer(function SlotHeader({ slot, layout, host, number }: Props) {
   const { texts, widgetAlert } = host;
   const isMaximized = layout.maximized === slot;
-  const isNeeded = slot.active !== undefined && widgetShouldHaveHeader(slot.active);
+  const isNeeded = slot.active !== undefined && !typeOf(slot.active).hasNoHeader;
   // Whatever fills the page needs a way back.
   if (!isNeeded && !(isMaximized && layout.canMaximize)) return null;
   return (

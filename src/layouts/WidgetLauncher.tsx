@@ -29,7 +29,7 @@ export const WidgetLauncher = observer(function WidgetLauncher({ layout, label, 
                 fillPage(widget);
               }}
             >
-              <WidgetIcon type={widget.type} />
+              <WidgetIcon widget={widget} />
               <span>{widget.title}</span>
             </button>
           </li>

@@ -10,7 +10,7 @@ type Props = {
 };
 type State = { hasFailed: boolean };
 
-/** Keeps a widget that can't be drawn from taking the dashboard with it. */
+/** Keeps what can't be drawn from taking all around it along. */
 export class ContentFailure extends Component<Props, State> {
   override state: State = { hasFailed: false };
 
@@ -19,7 +19,7 @@ export class ContentFailure extends Component<Props, State> {
   }
 
   override componentDidCatch(error: unknown): void {
-    log.error("A widget could not be drawn", error);
+    log.error("Something of a dashboard could not be drawn", error);
   }
 
   override componentDidUpdate({ data }: Props): void {

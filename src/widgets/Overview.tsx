@@ -10,7 +10,7 @@ type Props = { widget: Widget; children?: ReactNode };
 export const Overview = observer(function Overview({ widget, children }: Props) {
   return (
     <div className="widget-overview">
-      <WidgetIcon type={widget.type} />
+      <WidgetIcon widget={widget} />
       <p>{widget.title}</p>
       <div className="widget-overview-note">{children}</div>
     </div>

@@ -70,11 +70,24 @@ export class Widget extends recordOf({
   chartDirty: json<boolean>(),
   gridDirty: json<boolean>(),
   navigationUrl: text(),
+  defaultTitle: text(),
+  supportsMultiBy: json<boolean>(),
+  viewerSelectedMeasures: json<readonly unknown[]>(),
+  allowViewerMeasureSelection: json<boolean>(),
+  isFocusControlledByAnyCollection: json<boolean>(),
+  geoData: json<JsonObject>(),
+  customVisualizationHTML: text(),
+  customVisualizationMessage: text(),
   tabs: json<readonly JsonObject[]>(),
   activeTab: number(),
   /** The chart works out its axis ticks itself. */
   forceTickCalculations: unsaved(flag()),
 }) {
+  /** Its type as tables name it: the server's spelling varies. */
+  get kind(): string {
+    return this.type.toLowerCase();
+  }
+
   /** The settings that a chart of this widget works on: a copy, free to be changed. */
   getWidgetInfo(): { [name: string]: unknown } | undefined {
     const info = this.chart?.widgetInfo;

@@ -1,8 +1,8 @@
 import { observer } from "mobx-react-lite";
 import type { ReactNode } from "react";
 import { ContentFailure } from "./ContentFailure.tsx";
-import { contentOf } from "./contentOf.ts";
 import { Overview } from "./Overview.tsx";
+import { viewOf } from "./viewOf.ts";
 import type { Widget } from "./Widget.ts";
 import type { WidgetHost } from "./WidgetHost.ts";
 import type { WidgetViews } from "./widgetViews.ts";
@@ -18,7 +18,7 @@ type Props = {
 /** Whatever a widget has to show, by the view that fits it. */
 export const WidgetContent = observer(function WidgetContent(props: Props) {
   const { widget, host, views, children } = props;
-  const content = contentOf(widget);
+  const content = viewOf(widget);
   if (content === "message") return <p className="widget-message">{widget.message}</p>;
   const View = content !== "overview" && views[content.view];
   if (!View) return <Overview widget={widget}>{children}</Overview>;

@@ -1,12 +1,14 @@
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
+import type { ColorPalette } from "../connection/LoginResponse.ts";
 import type { User } from "../connection/User.ts";
 import type { Events } from "../core/Events.ts";
 import type { Texts } from "../text/texts.ts";
 import type { Messages } from "../ui/Messages.ts";
+import type { DateRanges } from "./DateRanges.ts";
 import type { MergeOptions } from "./mergeAnswer.ts";
 import type { JsonObject, Widget } from "./Widget.ts";
-import type { WidgetParameters } from "./WidgetParameters.ts";
+import type { ParameterChange, WidgetParameters } from "./WidgetParameters.ts";
 
 /** A member of a dimension, wherever it was tapped. */
 export interface MemberReference {
@@ -30,6 +32,16 @@ export type WidgetEvents = {
   gridrowselected: [widget: Widget, row: JsonObject, isSelected: boolean];
 };
 
+/** What the user wants of a widget. The parameters change at once, and back if it is refused. */
+export interface WidgetUpdate extends ParameterChange {
+  /** What the request says beside the widget's id and all parameters. */
+  readonly fields?: RequestFields;
+  readonly merge?: MergeOptions;
+}
+
+/** The state of a widget's content, apart from the view that draws it. */
+type ContentState<State> = new (widget: Widget, host: WidgetHost) => State;
+
 /** What the content of a widget may use of the dashboard that it stands in. */
 export interface WidgetHost {
   readonly texts: Texts;
@@ -38,15 +50,25 @@ export interface WidgetHost {
   readonly user: User;
   /** The address of the dashboard server, below which uploaded pictures lie. */
   readonly baseUrl: string;
+  /** The palettes that the server sent at sign-in. */
+  readonly colorPalettes: readonly ColorPalette[];
+  /** The series colours of the server's style settings. */
+  readonly seriesColors: readonly string[] | undefined;
+  readonly dateRanges: DateRanges;
   readonly parameters: WidgetParameters;
   readonly events: Events<WidgetEvents>;
   /** Ends when the dashboard is left. */
   readonly closed: AbortSignal;
   /**
-   * Has the server work out the widget anew under its parameters, and gives what it answers for it.
-   * Undefined after a failure, of which the user then knows: take back what was changed in advance.
+   * The one state of this kind that a widget has. It is made when it is first asked for, and lasts
+   * as long as the widget, whatever is shown meanwhile.
    */
-  request(widget: Widget, fields?: RequestFields): Promise<JsonObject | undefined>;
-  /** Takes an answer over into the widget's record; its views follow. */
-  merge(widget: Widget, answer: JsonObject, options?: MergeOptions): void;
+  contentOf<State extends object>(widget: Widget, kind: ContentState<State>): State;
+  /**
+   * Has the server work out the widget anew, and takes over all that it answers, for whatever
+   * widget. False after a failure, of which the user then knows.
+   */
+  update(widget: Widget, update?: WidgetUpdate): Promise<boolean>;
+  /** Keeps the present parameters in the history, so that going back finds them. */
+  remember(): void;
 }

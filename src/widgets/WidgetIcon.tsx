@@ -1,3 +1,6 @@
+import type { Widget } from "./Widget.ts";
+import { typeOf } from "./widgetTypes.ts";
+
 /** Small enough to come along with the code that shows them. */
 const drawings = import.meta.glob<string>("./icons/*.svg", {
   query: "?raw",
@@ -5,32 +8,8 @@ const drawings = import.meta.glob<string>("./icons/*.svg", {
   eager: true,
 });
 
-/** Icon files by widget type in lower case; all other types share one. */
-const files: { readonly [type: string]: string } = {
-  advancedcomp: "multicomp",
-  button: "button",
-  comparative: "comparative",
-  comparativetimeseries: "comparativeTimeSeries",
-  content: "text",
-  crosstab: "crossTab",
-  dimensionexception: "dimensionException",
-  exceptiontimeseries: "exceptionTimeSeries",
-  gauge: "gauge",
-  geowidget: "geo",
-  html: "code",
-  image: "image",
-  mmtrend: "trend",
-  multicomparative: "multicomp",
-  scattergram: "scattergram",
-  sharetrend: "shareTrend",
-  trend: "trend",
-  waterfall: "waterfall",
-};
-
-export function WidgetIcon({ type }: { type: string }) {
-  const name = type.toLowerCase();
-  const file = Object.hasOwn(files, name) ? files[name] : "mix";
-  const drawing = drawings[`./icons/${file}.svg`] ?? "";
+export function WidgetIcon({ widget }: { widget: Widget }) {
+  const drawing = drawings[`./icons/${typeOf(widget).icon}.svg`] ?? "";
   // biome-ignore lint/security/noDangerouslySetInnerHtml: a file of our own.
   return <span className="widget-icon" dangerouslySetInnerHTML={{ __html: drawing }} />;
 }

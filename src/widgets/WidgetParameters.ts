@@ -1,63 +1,146 @@
-/** What the client knows of one widget and the server does not: drills, sort, pages, expansion. */
+import type { JsonObject } from "../core/json.ts";
+
+/**
+ * What the client knows of one widget and the server does not. Every request of the dashboard
+ * carries all of it, as the server keeps nothing between two requests.
+ */
 export interface WidgetParameter {
   readonly id: number;
-  [name: string]: unknown;
+  readonly downLevels?: readonly DownLevel[] | undefined;
+  readonly sort?: Sort | undefined;
+  readonly gridPageSize?: number | undefined;
+  /** The rows that stand open. Which of the two lists counts is the server's choice. */
+  readonly expandedHostCodes?: readonly unknown[] | undefined;
+  readonly expandedMembers?: readonly unknown[] | undefined;
+  readonly rowStateActions?: { readonly [grouping: string]: readonly unknown[] } | undefined;
+  readonly selectedMembersForDateRange?:
+    | readonly { readonly hostCode: string }[]
+    | null
+    | undefined;
+  /** The member to which the next answer is to lead. */
+  readonly goToHostcode?: string | undefined;
+  readonly goToKeyDimension?: unknown;
+}
+
+interface Sort {
+  /** "ASCENDING" or "DESCENDING". */
+  readonly item1: string;
+  /** The column. */
+  readonly item2: string;
+  /** What the column is named by. */
+  readonly item3?: string;
 }
 
 /** One step of a widget's drill path. The server replays them in order. */
-export interface DownLevel {
-  readonly [name: string]: unknown;
+export type DownLevel = JsonObject;
+
+type Values = Partial<Omit<WidgetParameter, "id">>;
+
+/** What a request wants of a widget's parameters; undefined takes one away. */
+export interface ParameterChange {
+  readonly parameters?: Values;
+  /** One more step of the drill path. */
+  readonly downLevel?: DownLevel;
 }
 
-/** The widget parameters of the open dashboard. All of them travel with each of its requests. */
+/** A change under way: it counts at once, and goes if the server refuses it. */
+export interface PendingChange {
+  settle(): void;
+  takeBack(): void;
+}
+
+interface LoggedChange {
+  readonly widgetId: number;
+  readonly apply: (entry: WidgetParameter) => WidgetParameter;
+  isSettled: boolean;
+}
+
+/** The parameters of all widgets of the open dashboard. */
 export class WidgetParameters {
-  readonly #entries = new Map<number, WidgetParameter>();
+  readonly #settled = new Map<number, WidgetParameter>();
+  /** From the oldest change that may still be taken back, in order. */
+  #changes: readonly LoggedChange[] = [];
   readonly #modeOf: (widgetId: number) => string | undefined;
 
   constructor(
     entries: Iterable<WidgetParameter> = [],
     modeOf: (widgetId: number) => string | undefined = () => undefined,
   ) {
-    for (const entry of entries) this.#entries.set(entry.id, entry);
+    for (const entry of entries) this.#settled.set(entry.id, entry);
     this.#modeOf = modeOf;
   }
 
-  getWidgetParameter<Value>(widgetId: number, name: string): Value | undefined {
-    return this.#entries.get(widgetId)?.[name] as Value | undefined;
+  getWidgetParameter<Name extends keyof Values>(widgetId: number, name: Name): Values[Name] {
+    return this.#entryOf(widgetId)[name];
   }
 
-  updateWidgetParameter(widgetId: number, name: string, value: unknown): void {
-    this.#entryOf(widgetId)[name] = value;
+  updateWidgetParameter<Name extends keyof Values>(
+    widgetId: number,
+    name: Name,
+    value: Values[Name],
+  ): void {
+    this.begin(widgetId, { parameters: { [name]: value } }).settle();
   }
 
-  deleteWidgetParameter(widgetId: number, name: string): void {
-    delete this.#entries.get(widgetId)?.[name];
+  applyDownlevel(widgetId: number, downLevel: DownLevel): void {
+    this.begin(widgetId, { downLevel }).settle();
   }
 
-  /** Adds a step and gives back how to take it away, for when the server refuses it. */
-  applyDownlevel(widgetId: number, downLevel: DownLevel): () => void {
-    const entry = this.#entryOf(widgetId);
-    const widgetMode = downLevel.isUplevel ? undefined : this.#modeOf(widgetId);
-    const applied = {
-      ...downLevel,
-      applyDownlevelTime: new Date().toISOString(),
-      ...(widgetMode && { widgetMode }),
+  /** Changes a widget's parameters until it is known whether the server follows. */
+  begin(widgetId: number, { parameters = {}, downLevel }: ParameterChange): PendingChange {
+    const step = downLevel && this.#stamp(widgetId, downLevel);
+    const change: LoggedChange = {
+      widgetId,
+      apply: (entry) => {
+        const changed = { ...entry, ...parameters };
+        return step ? { ...changed, downLevels: [...(changed.downLevels ?? []), step] } : changed;
+      },
+      isSettled: false,
     };
-    const steps = () => (entry.downLevels ?? []) as readonly DownLevel[];
-    entry.downLevels = [...steps(), applied];
-    return () => {
-      entry.downLevels = steps().filter((step) => step !== applied);
+    this.#changes = [...this.#changes, change];
+    return {
+      settle: () => {
+        change.isSettled = true;
+        this.#fold();
+      },
+      takeBack: () => {
+        this.#changes = this.#changes.filter((other) => other !== change);
+        this.#fold();
+      },
     };
   }
 
   /** In the order of their widgets' ids, as requests carry them. */
   toList(): readonly WidgetParameter[] {
-    return [...this.#entries.values()].sort((one, other) => one.id - other.id);
+    const ids = new Set([
+      ...this.#settled.keys(),
+      ...this.#changes.map(({ widgetId }) => widgetId),
+    ]);
+    return [...ids].sort((one, other) => one - other).map((id) => this.#entryOf(id));
   }
 
   #entryOf(widgetId: number): WidgetParameter {
-    const entry = this.#entries.get(widgetId) ?? { id: widgetId };
-    this.#entries.set(widgetId, entry);
-    return entry;
+    return this.#changes
+      .filter((change) => change.widgetId === widgetId)
+      .reduce((entry, { apply }) => apply(entry), this.#settled.get(widgetId) ?? { id: widgetId });
+  }
+
+  /** The oldest changes that stay need no log any more. */
+  #fold(): void {
+    const firstPending = this.#changes.findIndex(({ isSettled }) => !isSettled);
+    const count = firstPending < 0 ? this.#changes.length : firstPending;
+    for (const { widgetId, apply } of this.#changes.slice(0, count)) {
+      this.#settled.set(widgetId, apply(this.#settled.get(widgetId) ?? { id: widgetId }));
+    }
+    this.#changes = this.#changes.slice(count);
+  }
+
+  #stamp(widgetId: number, downLevel: DownLevel): DownLevel {
+    const widgetMode = downLevel.isUplevel ? undefined : this.#modeOf(widgetId);
+    return {
+      ...downLevel,
+      applyDownlevelTime: new Date().toISOString(),
+      ...(widgetMode && { widgetMode }),
+    };
   }
 }

@@ -1,4 +1,5 @@
-import { type JsonObject, Widget, type WidgetContext, type WidgetProperties } from "./Widget.ts";
+import { isObject, type JsonObject } from "../core/json.ts";
+import { Widget, type WidgetContext, type WidgetProperties } from "./Widget.ts";
 import type { WidgetParameters } from "./WidgetParameters.ts";
 
 export interface MergeOptions {
@@ -27,14 +28,14 @@ const GRIDS = ["grid", "swapGrid", "expandedGrid"];
 /** Parts of the context that are never mixed from an old and a new one. */
 const WHOLE_IN_CONTEXT = ["selectedFirstBy", "selectedSecondBy", "parameters"];
 
-const EXPANSIONS = ["expandedHostCodes", "expandedMembers"];
+const EXPANSIONS = ["expandedHostCodes", "expandedMembers"] as const;
 
 /** Makes the record of a widget that the server describes for the first time. */
 export function createWidget(answer: JsonObject, parameters: WidgetParameters): Widget {
   const widget = new Widget({ ...answer, chart: withoutSelection(answer.chart) });
   if (hasDynamicScaling(widget.properties)) widget.forceTickCalculations = true;
   for (const name of EXPANSIONS) {
-    if (answer[name]) parameters.updateWidgetParameter(widget.id, name, answer[name]);
+    if (answer[name]) parameters.updateWidgetParameter(widget.id, name, toList(answer[name]));
   }
   return widget;
 }
@@ -62,20 +63,27 @@ export function mergeAnswer(
     if (hasDynamicScaling(taken.properties)) widget.forceTickCalculations = true;
     taken.properties = mergeProperties(widget, taken, taken.properties, options);
   }
-  if (isObject(taken.context)) taken.context = mergeContext(widget.context, taken.context);
+  if (isObject(taken.context)) {
+    if (isGroupedAnew(widget.context, taken.context)) forgetGoal(widget.id, parameters);
+    taken.context = mergeContext(widget.context, taken.context);
+  }
   for (const name of EXPANSIONS) {
-    if (name in taken) parameters.updateWidgetParameter(widget.id, name, taken[name]);
+    if (name in taken) parameters.updateWidgetParameter(widget.id, name, toList(taken[name]));
   }
   widget.merge(taken);
   if (isReleasedButton(widget)) {
-    parameters.deleteWidgetParameter(widget.id, "downLevels");
+    parameters.updateWidgetParameter(widget.id, "downLevels", undefined);
     parameters.applyDownlevel(widget.id, { applyButtonFilters: false });
   }
 }
 
+function toList(value: unknown): readonly unknown[] | undefined {
+  return Array.isArray(value) ? value : undefined;
+}
+
 /** A button that sets filters, which the server has taken back. */
-function isReleasedButton({ properties, type }: Widget): boolean {
-  return type === "button" && properties?.actionType === "filter" && !properties.filtersAreApplied;
+function isReleasedButton({ kind, properties }: Widget): boolean {
+  return kind === "button" && properties?.actionType === "filter" && !properties.filtersAreApplied;
 }
 
 /** The page of a chart that was chosen for one member does not outlive the next answer. */
@@ -108,6 +116,18 @@ function mergeProperties(
   };
 }
 
+function isGroupedAnew(current: WidgetContext | undefined, given: JsonObject): boolean {
+  const [before, now] = [current?.selectedFirstBy, given.selectedFirstBy];
+  if (!isObject(before) || !isObject(now)) return false;
+  return now.keyId !== before.keyId || now.dimId !== before.dimId;
+}
+
+/** The member to which the user was led is none of the new grouping's. */
+function forgetGoal(widgetId: number, parameters: WidgetParameters): void {
+  const goal = { goToHostcode: undefined, goToKeyDimension: undefined };
+  parameters.begin(widgetId, { parameters: goal }).settle();
+}
+
 function mergeContext(current: WidgetContext | undefined, given: JsonObject): JsonObject {
   if (!current) return given;
   const whole = WHOLE_IN_CONTEXT.filter((name) => given[name] !== undefined);
@@ -124,8 +144,4 @@ function mergeDeep(current: JsonObject, given: JsonObject): JsonObject {
     return [name, isObject(before) && isObject(value) ? mergeDeep(before, value) : value];
   });
   return { ...current, ...Object.fromEntries(merged) };
-}
-
-function isObject(value: unknown): value is JsonObject {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

@@ -1,8 +1,8 @@
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { loadTexts } from "../../text/texts.ts";
+import { sampleHost } from "../../widgets/sampleHost.ts";
 import { ChartContentView } from "../ChartContentView.tsx";
-import { sampleHost } from "../sampleHost.ts";
 import { makeSamples } from "./samples.ts";
 import "../../ui/design.css";
 import "./gallery.css";

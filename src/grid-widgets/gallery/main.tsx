@@ -23,7 +23,7 @@ if (root) {
         return (
           <section key={name} className="grid-sample">
             <h2>{definition.title}</h2>
-            <GridWidget widget={sample.widget} host={sample} />
+            <GridWidget widget={sample.widget} host={sample.host} />
           </section>
         );
       }),

@@ -2,15 +2,12 @@ import { type Company, makeCompany } from "../../../sample-server/company/compan
 import { expandWidget, loadWidget } from "../../../sample-server/widgets/answer.ts";
 import type { DataWidget } from "../../../sample-server/widgets/definition.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
-import { Features } from "../../connection/Features.ts";
-import { User } from "../../connection/User.ts";
-import { Events } from "../../core/Events.ts";
 import type { Texts } from "../../text/texts.ts";
-import { Messages } from "../../ui/Messages.ts";
 import { createWidget, mergeAnswer } from "../../widgets/mergeAnswer.ts";
+import { sampleHost } from "../../widgets/sampleHost.ts";
 import type { JsonObject, Widget } from "../../widgets/Widget.ts";
-import type { WidgetEvents, WidgetHost } from "../../widgets/WidgetHost.ts";
-import { type WidgetParameter, WidgetParameters } from "../../widgets/WidgetParameters.ts";
+import type { WidgetHost } from "../../widgets/WidgetHost.ts";
+import type { WidgetParameter, WidgetParameters } from "../../widgets/WidgetParameters.ts";
 
 type Flags = Readonly<Record<string, boolean>>;
 
@@ -22,19 +19,12 @@ const MODERN: Flags = {
 };
 
 /** A grid of the sample company's figures on a dashboard of its own, for the gallery and for tests. */
-export class SampleGrid implements WidgetHost {
+export class SampleGrid {
   readonly #definition: DataWidget;
   readonly #flags: Flags;
   readonly #company: Company;
   readonly widget: Widget;
-  readonly texts: Texts;
-  readonly messages: Messages;
-  readonly features = new Features();
-  readonly user = new User();
-  readonly baseUrl = "";
-  readonly parameters = new WidgetParameters();
-  readonly events = new Events<WidgetEvents>();
-  readonly closed = new AbortController().signal;
+  readonly host: WidgetHost;
   /** What was asked of the server: the request's own fields, and the widget's parameters with it. */
   readonly requests: { readonly fields: RequestFields; readonly parameter: JsonObject }[] = [];
   /** The server does not answer. */
@@ -45,27 +35,32 @@ export class SampleGrid implements WidgetHost {
     definition: Omit<DataWidget, "id">,
     { flags = {}, company = makeCompany() }: { flags?: Flags; company?: Company } = {},
   ) {
-    this.texts = texts;
-    this.messages = new Messages(() => texts);
     this.#definition = { mode: "grid", ...definition, id: 1 };
     this.#flags = { ...MODERN, ...flags };
     this.#company = company;
-    this.features.setFeatureMap(this.#flags, undefined);
+    this.host = sampleHost(texts, this.#flags, { update: this.#update });
     this.widget = createWidget(this.#answer({}, {}), this.parameters);
   }
 
-  async request(_widget: Widget, fields: RequestFields = {}): Promise<JsonObject | undefined> {
-    const sent = fields.widgets ?? encodeURIComponent(JSON.stringify(this.parameters.toList()));
-    const entries: WidgetParameter[] = JSON.parse(decodeURIComponent(String(sent)));
-    const parameter = entries.find(({ id }) => id === this.widget.id) ?? {};
-    this.requests.push({ fields, parameter });
-    await Promise.resolve();
-    return this.isDark ? undefined : this.#answer(fields, parameter);
+  get parameters(): WidgetParameters {
+    return this.host.parameters;
   }
 
-  merge(widget: Widget, answer: JsonObject, options = {}): void {
-    mergeAnswer(widget, answer, this.parameters, options);
-  }
+  readonly #update: WidgetHost["update"] = async (widget, update = {}) => {
+    const { fields = {}, merge } = update;
+    const change = this.parameters.begin(widget.id, update);
+    const sent = fields.widgets ?? encodeURIComponent(JSON.stringify(this.parameters.toList()));
+    const entries: WidgetParameter[] = JSON.parse(decodeURIComponent(String(sent)));
+    const parameter = { ...entries.find(({ id }) => id === widget.id) };
+    this.requests.push({ fields, parameter });
+    await Promise.resolve();
+    if (this.isDark) change.takeBack();
+    else {
+      change.settle();
+      mergeAnswer(widget, this.#answer(fields, parameter), this.parameters, merge);
+    }
+    return !this.isDark;
+  };
 
   #answer({ isExpansion }: RequestFields, parameter: JsonObject): JsonObject {
     const surroundings = { company: this.#company, features: this.#flags, filters: [] };

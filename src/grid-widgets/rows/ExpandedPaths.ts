@@ -19,7 +19,7 @@ export class ExpandedPaths {
 
   get list(): readonly unknown[] {
     const { parameters } = this.#host;
-    return parameters.getWidgetParameter<unknown[]>(this.#widget.id, this.#name) ?? [];
+    return parameters.getWidgetParameter(this.#widget.id, this.#name) ?? [];
   }
 
   set list(paths: readonly unknown[]) {
@@ -54,18 +54,14 @@ export class ExpandedPaths {
     const { selectedFirstBy } = this.#widget.context ?? {};
     if (!selectedFirstBy || !features.hasFeature("rowStateTracking")) return;
     const key = JSON.stringify({ ...selectedFirstBy, memberCollections: null });
-    const actions =
-      parameters.getWidgetParameter<Record<string, readonly RowStateAction[]>>(
-        this.#widget.id,
-        "rowStateActions",
-      ) ?? {};
+    const actions = parameters.getWidgetParameter(this.#widget.id, "rowStateActions") ?? {};
     parameters.updateWidgetParameter(this.#widget.id, "rowStateActions", {
       ...actions,
-      [key]: [...(actions[key] ?? []), { action, paths }],
+      [key]: [...(actions[key] ?? []), { action, paths } satisfies RowStateAction],
     });
   }
 
-  get #name(): string {
+  get #name(): "expandedMembers" | "expandedHostCodes" {
     const usesMembers = this.#host.features.hasFeature("usesMemberList");
     return usesMembers ? "expandedMembers" : "expandedHostCodes";
   }

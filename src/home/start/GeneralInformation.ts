@@ -36,7 +36,7 @@ export class GeneralInformation {
 
   async load(): Promise<void> {
     if (!this.isAllowed) return;
-    const answer = await this.#app.connection.requestData<{
+    const answer = await this.#app.dashboards.ask<{
       description?: string;
       resources?: readonly SentResource[];
     }>(

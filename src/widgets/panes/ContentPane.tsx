@@ -37,7 +37,7 @@ export const ContentPane = observer(function ContentPane({ widget, host }: Widge
   const markup = withImageAddresses(widget.properties?.content ?? "", host.baseUrl);
   return (
     <iframe
-      className={classNames("content-pane", widget.type === "content" && "text-pane")}
+      className={classNames("content-pane", widget.kind === "content" && "text-pane")}
       title={widget.title || host.texts.WIDGET}
       sandbox="allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox"
       srcDoc={PREAMBLE + markup}

@@ -1,5 +1,5 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import type { DateSelection } from "./dateSelection.ts";
+import type { DateSelection } from "../chart-widgets/dateSelection.ts";
 
 export interface DateRange extends DateSelection {
   readonly id: string;

@@ -1,0 +1,25 @@
+/** An object of a server's JSON. Its readers know its form, and check what they can't trust. */
+export type JsonObject = { readonly [name: string]: unknown };
+
+/** Neither a list nor null. */
+export function isObject(value: unknown): value is JsonObject {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+/** Undefined for a text that is no JSON. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+/** The same of a text that was encoded for an address or a form. */
+export function decodeJson(encoded: string): unknown {
+  try {
+    return JSON.parse(decodeURIComponent(encoded));
+  } catch {
+    return undefined;
+  }
+}

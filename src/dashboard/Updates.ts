@@ -1,0 +1,87 @@
+import { runInAction } from "mobx";
+import type { App } from "../app/App.ts";
+import type { Answer, Failure, RequestFields, RequestOptions } from "../connection/Connection.ts";
+import type { JsonObject } from "../core/json.ts";
+import { createWidget, type MergeOptions, mergeAnswer } from "../widgets/mergeAnswer.ts";
+import type { Dashboard } from "./Dashboard.ts";
+import type { DashboardResponse } from "./DashboardResponse.ts";
+
+interface Updated {
+  readonly ok: true;
+  /** No answer to a later question has told more of the widget already. */
+  readonly isNews: (widgetId: number) => boolean;
+}
+
+/**
+ * The one road by which an open dashboard changes: a question to the server, and whatever it
+ * answers, taken over whole.
+ */
+export class Updates {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  /** Counts questions, so that no answer replaces what a later question has brought. */
+  #asked = 0;
+  readonly #answered = new Map<number, number>();
+
+  constructor(app: App, dashboard: Dashboard) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+  }
+
+  async ask(
+    fields: RequestFields,
+    options: RequestOptions = {},
+    merge: MergeOptions = {},
+  ): Promise<Updated | Failure> {
+    const order = ++this.#asked;
+    const { closed, complete } = this.#dashboard;
+    const answer = readRefusal(
+      await this.#app.connection.requestData<DashboardResponse>(
+        complete({ resource: "dashboard", action: "update", ...fields }),
+        { ...options, signal: closed },
+      ),
+    );
+    if (!answer.ok) return answer;
+    if (answer.data) this.#take(answer.data, order, merge);
+    return { ok: true, isNews: (widgetId) => this.#isNews(widgetId, order) };
+  }
+
+  #take(response: DashboardResponse, order: number, merge: MergeOptions): void {
+    const dashboard = this.#dashboard;
+    if (response.errorMessage) void dashboard.messages.alert("", response.errorMessage);
+    runInAction(() => {
+      const sid = response.sid ?? undefined;
+      if (sid !== dashboard.sid) dashboard.forgetSteps();
+      dashboard.sid = sid;
+      dashboard.readFilters(response);
+      for (const widget of response.widgets ?? []) this.#takeWidget(widget, order, merge);
+    });
+    dashboard.rememberAll();
+  }
+
+  #takeWidget(answer: JsonObject, order: number, merge: MergeOptions): void {
+    const { layout, parameters, widgets } = this.#dashboard;
+    const id = Number(answer.id);
+    const widget = widgets.find((each) => each.id === id);
+    if (!widget || !this.#isNews(id, order)) return;
+    this.#answered.set(id, order);
+    if (!answer.type || answer.type === widget.type) {
+      mergeAnswer(widget, answer, parameters, merge);
+      return;
+    }
+    const successor = createWidget(answer, parameters);
+    this.#dashboard.widgets = widgets.with(widgets.indexOf(widget), successor);
+    layout.replace(widget, successor);
+  }
+
+  #isNews(widgetId: number, order: number): boolean {
+    return order >= (this.#answered.get(widgetId) ?? 0);
+  }
+}
+
+/** An answer that says nothing but what is wrong is a failure. */
+function readRefusal(answer: Answer<DashboardResponse>): Answer<DashboardResponse> {
+  if (!answer.ok || !answer.data?.errorMessage || answer.data.widgets) return answer;
+  const { errorMessage: message } = answer.data;
+  return { ok: false, reason: "server", status: 200, message, data: answer.data };
+}
