@@ -1,3 +1,5 @@
+import { formulas } from "./alerts/formulas.ts";
+import { findAlerts } from "./alerts/sampleAlerts.ts";
 import { authentication } from "./authentication.ts";
 import { dashboard } from "./dashboard.ts";
 import type { DataSet } from "./dataSets.ts";
@@ -32,6 +34,7 @@ const signedInRoutes: SignedInRoutes = {
   ...listing,
   ...tree,
   ...dashboard,
+  ...formulas,
 };
 
 /**
@@ -70,6 +73,11 @@ export class SampleServer {
   /** The received requests of one operation, such as `dashboard/open` or `keepAlive`. */
   requestsFor(operation: string): readonly ReceivedRequest[] {
     return this.#requests.filter((request) => request.operation === operation);
+  }
+
+  /** What a client opens to show the dashboard that an alert is about. */
+  get widgetAlerts() {
+    return findAlerts(this.#state.company, this.#state.catalogue.dashboards);
   }
 
   forgetRequests(): void {

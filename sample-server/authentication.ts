@@ -1,6 +1,7 @@
 import type { DataSet, User } from "./dataSets.ts";
 import { type Call, type PublicRoutes, refuse } from "./routing.ts";
 import type { Session } from "./ServerState.ts";
+import { describeWidgetTypes } from "./widgets/chartTypes.ts";
 import { parse, toFields } from "./widgets/json.ts";
 
 export const authentication: PublicRoutes = {
@@ -93,7 +94,7 @@ function describeSession({ instanceId, dataSet, user }: Session, homePath: strin
     cubes: [],
     geoCubes: [],
     dashboardTypeMap: {},
-    widgetTypeConfigs: {},
+    widgetTypeConfigs: describeWidgetTypes(),
     addWidgetConfigs: [],
     chartColorPalettes: [],
     userFilterSets: [],

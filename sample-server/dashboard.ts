@@ -42,8 +42,9 @@ function findDashboard({ state, fields }: SignedInCall) {
 /** Copies the open dashboard, or one widget of it, into a new one to explore. */
 function spawn(call: SignedInCall): unknown {
   const source = call.state.opened.get(call.fields.sid ?? "")?.dashboard ?? findDashboard(call);
-  const widgetId = Number(call.fields.widgetId ?? Number.NaN);
-  return show(call, spawnDashboard(source, widgetId));
+  const { widgets, ...fields } = call.fields;
+  const spawned = spawnDashboard(source, Number(fields.widgetId ?? Number.NaN), widgets);
+  return show({ ...call, fields }, spawned);
 }
 
 function show(call: SignedInCall, shown: OpenedDashboard): unknown {
@@ -100,5 +101,7 @@ function describeRequest({ state, session, fields }: SignedInCall, { id }: Opene
     fields,
     features: Object.fromEntries(features.map(([name, value]) => [name, value === true])),
     savedLayout: state.layouts.get(id),
+    findByPath: (path: string) =>
+      state.catalogue.dashboards.find((candidate) => candidate.path === path),
   };
 }

@@ -70,7 +70,9 @@ const FEATURES = [
   "rangeSelectionAllowed",
   "rowTotalsSeparate",
   "supports-non-aspx-extension",
+  "supportsBatchDashboardPropertiesUpdate",
   "supportsPrivateDashboards",
+  "widgetLinking",
 ];
 
 export function makeDataSets(): DataSet[] {

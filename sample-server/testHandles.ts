@@ -10,6 +10,7 @@ type Settings = Readonly<Record<string, unknown>>;
  */
 const handles: Readonly<Record<string, (server: SampleServer, settings: Settings) => unknown>> = {
   "GET requests": (server) => server.requests,
+  "GET widgetAlerts": (server) => server.widgetAlerts,
   "DELETE requests": (server) => server.forgetRequests(),
   "POST expireSessions": (server) => server.expireSessions(),
   "POST goDark": (server) => server.goDark(),

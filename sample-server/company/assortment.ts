@@ -34,7 +34,7 @@ Outdoor
   Clothing: Rain Jacket, Fleece, Wool Socks, Walking Boots, Sun Hat, Gloves
 Children
   Toys: Wooden Train, Building Blocks, Plush Bear, Puzzle 500, Kite, Balance Bike
-  Books & Crafts: Picture Book, Paint Set, Modelling Clay, Sticker Book, Craft Box, Colouring Roll
+  Books & Crafts: Picture Book, Paint Set, Modelling Clay, Sticker Book <b>New!</b>, Craft Box, Colouring Roll
   Children's Room: Cot Bed, Play Tent, Night Lamp Moon, Toy Chest, Growth Chart, Blanket Stars
 Food
   Coffee & Tea: Espresso Beans, Filter Coffee, Breakfast Tea, Green Tea, Cocoa, Cold Brew Kit

@@ -78,6 +78,14 @@ export function makeDimensions() {
   } satisfies Record<string, Dimension>;
 }
 
+/** Not all codes were given out in order, nor on the same keyboard. */
+const OWN_CODES: Readonly<Record<string, string>> = {
+  "Knives & Boards": "K%2FB",
+  "Coffee & Tea": "珈琲・茶",
+  "Sweets & Gifts": "🍬",
+  "Kettle Barbecue": "100%",
+};
+
 function dimension(
   key: Pick<Dimension, "key" | "keyId">,
   name: string,
@@ -87,7 +95,7 @@ function dimension(
   const digits = String(memberNames.length).length;
   const members = memberNames.map((member, position) => ({
     // The hyphen keeps clients from taking the code for encoded text.
-    hostCode: `${letter}-${String(position + 1).padStart(digits, "0")}`,
+    hostCode: `${letter}-${OWN_CODES[member] ?? String(position + 1).padStart(digits, "0")}`,
     name: member,
   }));
   return { ...key, name, members, memberOf: Uint16Array.from(members, (_, position) => position) };

@@ -1,6 +1,7 @@
 import type { DimensionId } from "../company/dimensions.ts";
 import type { WidgetDefinition } from "../widgets/definition.ts";
 import type { FixedLayout } from "./layouts.ts";
+import type { WidgetParameters } from "./parameters.ts";
 
 /** What stands on a dashboard. */
 export interface DashboardContent {
@@ -15,4 +16,6 @@ export interface DashboardContent {
   /** With this text the server refuses to open it. */
   readonly errorMessage?: string;
   readonly isExploring?: boolean;
+  /** What had been done to the widgets when the dashboard was saved or spawned. */
+  readonly parameters?: WidgetParameters;
 }

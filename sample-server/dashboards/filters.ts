@@ -3,9 +3,14 @@ import type { Company } from "../company/company.ts";
 import type { Dimension, Member } from "../company/dimensions.ts";
 import type { Filter } from "../company/query.ts";
 import type { ButtonWidget } from "../widgets/definition.ts";
-import { describeDimension } from "../widgets/describe.ts";
 import { type Fields, toFields, toList } from "../widgets/json.ts";
-import { findMembers, readSelections, toFilters, toKeyText } from "../widgets/selections.ts";
+import {
+  describeDimension,
+  findMembers,
+  readSelections,
+  toFilters,
+  toKeyText,
+} from "../widgets/selections.ts";
 import type { DashboardContent } from "./definition.ts";
 
 const OWN_DATES = "As in each widget";
@@ -25,10 +30,7 @@ export function readDashboardFilters(
 ): Selections {
   const given = toFields(selections);
   const dimension = renameKeys(company, content, toFields(given.dimension));
-  const pressed = content.widgets.filter(
-    (widget): widget is ButtonWidget =>
-      widget.type === "button" && isPressed(parameters.get(widget.id)),
-  );
+  const pressed = findPressed(content, parameters);
   return {
     filters: [
       ...readSelections(company, { ...given, dimension }),
@@ -36,6 +38,16 @@ export function readDashboardFilters(
     ],
     dates: pressed.find(({ dates }) => dates)?.dates ?? readDates(given.date),
   };
+}
+
+export function findPressed(
+  { widgets }: DashboardContent,
+  parameters: ReadonlyMap<number, Fields>,
+): ButtonWidget[] {
+  return widgets.filter(
+    (widget): widget is ButtonWidget =>
+      widget.type === "button" && isPressed(parameters.get(widget.id)),
+  );
 }
 
 /** Clients of older servers name a filter by its number on the dashboard. */

@@ -10,13 +10,13 @@ import {
   type WidgetAnswer,
 } from "../widgets/answer.ts";
 import type { WidgetDefinition } from "../widgets/definition.ts";
-import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
-import { toKeyText } from "../widgets/selections.ts";
-import type { Surroundings } from "../widgets/view.ts";
+import { parse, toFields, toList } from "../widgets/json.ts";
 import type { SampleDashboard } from "./catalogue.ts";
 import type { DashboardContent } from "./definition.ts";
-import { describeDashboardFilters, isPressed, readDashboardFilters } from "./filters.ts";
+import { describeDashboardFilters, isPressed } from "./filters.ts";
 import { arrangeSlots, BREAKPOINTS, readSlots } from "./layouts.ts";
+import { addLinks } from "./links.ts";
+import { isOutdated, readFocus, type Scene, setScene } from "./scene.ts";
 
 /** A request about an open dashboard. All that its user has done to it comes with each of them. */
 export interface DashboardRequest {
@@ -29,6 +29,8 @@ export interface DashboardRequest {
   readonly previousFields?: Readonly<Record<string, string>> | undefined;
   /** The layout that a user has saved with the dashboard. */
   readonly savedLayout?: unknown;
+  /** Finds the dashboard that a link leads to. */
+  readonly findByPath?: (path: string) => Pick<SampleDashboard, "id"> | undefined;
 }
 
 /** What has to be known of a dashboard to show it. */
@@ -49,7 +51,8 @@ export function openDashboard(
 ): DashboardAnswer {
   const content = dashboard.makeContent();
   if (content.errorMessage) return { errorMessage: content.errorMessage };
-  const { fields, features, sid, savedLayout } = request;
+  const { fields, features, sid } = request;
+  const savedLayout = content.isExploring ? undefined : request.savedLayout;
   const scene = setScene(company, content, request);
   const layout = parse(fields.layout) ?? savedLayout ?? describeLayout(content);
   const states = describeStates(readSlots(layout), fields);
@@ -71,9 +74,10 @@ export function openDashboard(
       dashboardBackgroundColor: content.background ?? "",
       breakpointConfigs: content.layout === "dl" ? BREAKPOINTS : [],
     },
-    widgets: listInLayout(content).map((widget) =>
-      seen.has(widget.id) && !readFailure(widget) ? load(scene, widget) : announce(scene, widget),
-    ),
+    widgets: listInLayout(scene.content).map((widget) => {
+      const isSeen = seen.has(widget.id) && !readFailure(widget);
+      return addLinks((isSeen ? load : announce)(scene, widget), widget, request);
+    }),
   };
 }
 
@@ -90,21 +94,31 @@ export function updateDashboard(
   const content = dashboard.makeContent();
   const scene = setScene(company, content, request);
   const isWanted = ({ id }: WidgetDefinition) => wanted.some((other) => Number(other) === id);
-  const widgets = listInLayout(content).filter(isWanted);
+  const widgets = listInLayout(scene.content).filter(isWanted);
   const [errorMessage] = widgets.flatMap((widget) => readFailure(widget) ?? []);
   if (errorMessage) return { sid, errorMessage };
 
   const isExpansion = fields.isExpansion === "true";
   const before = previousFields && setScene(company, content, { fields: previousFields, features });
-  const isFiltered = before !== undefined && !hasSameFilters(scene, before);
-  const answers = widgets.map((widget) => (isExpansion ? expand : load)(scene, widget));
-  if (!isFiltered) return { sid, widgets: answers };
+  const answers = widgets.map((widget) =>
+    isExpansion
+      ? expand(scene, widget)
+      : addLinks(load(scene, widget, isModeSwitch(fields)), widget, request),
+  );
   // The client loads the others again as soon as somebody looks at them.
-  const outdated = content.widgets.filter((widget) => isDataWidget(widget) && !isWanted(widget));
+  const outdated = scene.content.widgets
+    .filter(isDataWidget)
+    .filter((widget) => before && isOutdated(widget, scene, before));
+  if (outdated.length === 0) return { sid, widgets: answers };
   return {
     sid,
     ...describeDashboardFilters(company, content, scene.selections, features),
-    widgets: [...answers, ...outdated.map(({ id, type }) => ({ id, type, isLoaded: false }))],
+    widgets: [
+      ...answers,
+      ...outdated
+        .filter((widget) => !isWanted(widget))
+        .map(({ id, type }) => ({ id, type, isLoaded: false })),
+    ],
   };
 }
 
@@ -112,53 +126,19 @@ function readFailure(widget: WidgetDefinition): string | undefined {
   return isDataWidget(widget) ? widget.failure : undefined;
 }
 
-/** All that a request says about the state of a dashboard. */
-interface Scene {
-  readonly content: DashboardContent;
-  /** By widget, what the client remembers of it. */
-  readonly parameters: ReadonlyMap<number, Fields>;
-  readonly selections: ReturnType<typeof readDashboardFilters>;
-  readonly surroundings: Surroundings;
+/** The widget only turns from its chart to its grid, or back. */
+function isModeSwitch({ fullWidgetRefresh, subAction }: DashboardRequest["fields"]): boolean {
+  return fullWidgetRefresh === "true" && !subAction;
 }
 
-function setScene(
-  company: Company,
-  content: DashboardContent,
-  { fields, features }: Pick<DashboardRequest, "fields" | "features">,
-): Scene {
-  const states = new Map(
-    toList(parse(fields.widgetStates))
-      .map(toFields)
-      .map((state) => [state.id, state]),
-  );
-  const parameters = new Map(
-    toList(parse(fields.widgets))
-      .map(toFields)
-      .map((parameter) => [Number(parameter.id), parameter]),
-  );
-  for (const { id } of content.widgets) {
-    const mode = parameters.get(id)?.mode ?? states.get(id)?.mode;
-    parameters.set(id, { ...parameters.get(id), mode });
-  }
-  const chosen = parse(fields.workspaceFilters ?? fields.filterSelections);
-  const selections = readDashboardFilters(company, content, chosen, parameters);
-  return { content, parameters, selections, surroundings: { company, features, ...selections } };
-}
-
-function hasSameFilters(one: Scene, other: Scene): boolean {
-  const write = ({ selections: { filters, dates } }: Scene) =>
-    JSON.stringify([
-      dates,
-      filters.map(({ dimension, ...members }) => [toKeyText(dimension), members]),
-    ]);
-  return write(one) === write(other);
-}
-
-function load(scene: Scene, widget: WidgetDefinition): WidgetAnswer {
+function load(scene: Scene, widget: WidgetDefinition, isSwitch = false): WidgetAnswer {
   const { content, parameters, surroundings } = scene;
   const parameter = parameters.get(widget.id) ?? {};
   const place = findTab(content, widget);
-  if (isDataWidget(widget)) return { ...loadWidget(widget, parameter, surroundings), ...place };
+  if (isDataWidget(widget)) {
+    const linked = readFocus(scene, widget);
+    return { ...loadWidget(widget, parameter, { ...surroundings, linked }, isSwitch), ...place };
+  }
   if (widget.type === "button") {
     return loadButton(widget, surroundings.company, isPressed(parameter));
   }
@@ -171,10 +151,11 @@ function announce({ content, parameters }: Scene, widget: WidgetDefinition): Wid
   return { ...announceWidget(widget, parameter), ...findTab(content, widget) };
 }
 
-function expand({ parameters, surroundings }: Scene, widget: WidgetDefinition): WidgetAnswer {
+function expand(scene: Scene, widget: WidgetDefinition): WidgetAnswer {
+  const { parameters, surroundings } = scene;
   const parameter = parameters.get(widget.id) ?? {};
   return isDataWidget(widget)
-    ? expandWidget(widget, parameter, surroundings)
+    ? expandWidget(widget, parameter, { ...surroundings, linked: readFocus(scene, widget) })
     : announceWidget(widget, parameter);
 }
 
@@ -201,15 +182,17 @@ function describeLayout({ layout, slots, header, background }: DashboardContent)
   };
 }
 
-/** One widget of each slot is in front: the one that the client names, else the first. */
+/** One widget of each slot is in front: one that the client names or an alert is about, else the first. */
 function describeStates(slots: readonly number[][], fields: DashboardRequest["fields"]) {
   const given = new Map(
     toList(parse(fields.widgetStates))
       .map(toFields)
       .map((state) => [state.id, state]),
   );
+  const alerted = toFields(parse(fields.widgetAlert)).id;
   return slots.flatMap((slot) => {
-    const active = slot.find((id) => given.get(id)?.isActive) ?? slot[0];
+    const active =
+      slot.find((id) => given.get(id)?.isActive) ?? slot.find((id) => id === alerted) ?? slot[0];
     return slot.map((id) => ({
       id,
       isActive: id === active,

@@ -1,21 +1,44 @@
+import { isDataWidget } from "../widgets/answer.ts";
+import type { ButtonWidget, DataWidget } from "../widgets/definition.ts";
 import type { DashboardContent } from "./definition.ts";
+import { findPressed } from "./filters.ts";
 import type { OpenedDashboard } from "./open.ts";
+import { continueFrom, readParameters } from "./parameters.ts";
 
 /** What a client names when it wants a new dashboard. */
 const NEW_DASHBOARD = "00000000-0000-0000-0000-000000000000";
 
 /**
  * A dashboard for exploring that nobody has saved: with one widget of another dashboard, with all of
- * them, or new with a first widget to start from.
+ * them, or new with a first widget to start from. `widgets` tells what the user had done to them,
+ * which the client forgets from here on.
  */
-export function spawnDashboard(source?: OpenedDashboard, widgetId?: number): OpenedDashboard {
+export function spawnDashboard(
+  source?: OpenedDashboard,
+  widgetId?: number,
+  widgets?: string,
+): OpenedDashboard {
   const content = source?.makeContent() ?? NEW_CONTENT;
-  const widget = content.widgets.find(({ id }) => id === widgetId);
-  const alone = widget && { layout: "l1" as const, slots: [[widget.id]], widgets: [widget] };
+  const parameters = continueFrom(content.parameters ?? new Map(), readParameters(widgets));
+  const widget = content.widgets.filter(isDataWidget).find(({ id }) => id === widgetId);
+  const alone = widget && {
+    layout: "l1" as const,
+    slots: [[widget.id]],
+    widgets: [findPressed(content, parameters).reduce(applyButton, widget)],
+  };
   return {
     id: source?.id ?? NEW_DASHBOARD,
     path: source?.path ?? "",
-    makeContent: () => ({ ...content, ...alone, isExploring: true }),
+    makeContent: () => ({ ...content, ...alone, parameters, isExploring: true }),
+  };
+}
+
+/** The button itself stays behind. */
+function applyButton(widget: DataWidget, { dates, members }: ButtonWidget): DataWidget {
+  return {
+    ...widget,
+    ...(dates && { dates }),
+    members: { ...widget.members, ...members },
   };
 }
 

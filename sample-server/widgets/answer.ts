@@ -31,14 +31,23 @@ export function isDataWidget(widget: WidgetDefinition): widget is DataWidget {
 /** The widget without its data, which the client asks for as soon as somebody is to see it. */
 export function announceWidget(widget: WidgetDefinition, parameter: Fields): WidgetAnswer {
   const { id, type, title } = widget;
-  return { id, type, title, isLoaded: false, properties: describeProperties(widget, parameter) };
+  const linkedSourceWidgets = isDataWidget(widget) && widget.linkedTo;
+  const properties = describeProperties(widget, parameter);
+  return {
+    ...{ id, type, title, isLoaded: false, properties },
+    ...(linkedSourceWidgets && { linkedSourceWidgets }),
+  };
 }
 
-/** A widget of figures with all that a client can show of it. */
+/**
+ * A widget of figures as a chart or as a grid. The other form, if the client has it, is out of date
+ * from then on; only by turning the widget from one to the other nothing gets older.
+ */
 export function loadWidget(
   widget: DataWidget,
   parameter: Fields,
   surroundings: Surroundings,
+  isSwitch = false,
 ): WidgetAnswer {
   const view = lookAt(widget, parameter, surroundings);
   const description = describe(view);
@@ -47,11 +56,12 @@ export function loadWidget(
     ...announceWidget(widget, parameter),
     isLoaded: true,
     canToggleWidget: widget.type !== "geoWidget",
-    chartDirty: isGrid,
-    gridDirty: !isGrid,
+    ...((!isSwitch || !isGrid) && { chartDirty: isGrid }),
+    ...((!isSwitch || isGrid) && { gridDirty: !isGrid }),
     coloredRanges: describeRanges(view),
     ...description,
     ...(isGrid ? loadGrid(view, description.context) : loadChart(view)),
+    ...widget.answer,
   };
 }
 

@@ -2,6 +2,9 @@ import type { DateRange } from "../company/calendar.ts";
 import type { Dimension, Member } from "../company/dimensions.ts";
 import { formatBriefly, type Measure } from "../company/measures.ts";
 import { addRows, type Row, valueIn } from "../company/query.ts";
+import { makeColumns } from "./columns.ts";
+import { encodeHostCode } from "./hostCodes.ts";
+import { readSort, sortMembers } from "./listing.ts";
 import { listMembers, type MemberRow, type WidgetView } from "./view.ts";
 
 export const GREEN = "#66cc66";
@@ -23,7 +26,7 @@ export function pageMembers(
   dimension: Dimension,
   periods: readonly DateRange[],
 ): { members: MemberRow[]; paging: Paging } {
-  const all = listLargest(view, dimension, periods);
+  const all = listInOrder(view, dimension, periods);
   const selectedIndex = all.findIndex(
     ({ member }) => member.hostCode === view.parameter.goToHostcode,
   );
@@ -32,6 +35,14 @@ export function pageMembers(
     members: all.slice(start, start + PAGE_SIZE),
     paging: { selectedIndex, pageSize: PAGE_SIZE },
   };
+}
+
+/** As the user has sorted the widget's grid, else the largest first. */
+function listInOrder(view: WidgetView, dimension: Dimension, periods: readonly DateRange[]) {
+  // The columns of single periods stand for no bar.
+  if (!view.parameter.sort || view.widget.unit) return listLargest(view, dimension, periods);
+  const columns = makeColumns(view).groups.flatMap((group) => group.columns);
+  return sortMembers(listMembers(view, dimension, periods), readSort(view, columns));
 }
 
 export function listLargest(
@@ -55,13 +66,19 @@ export function joinSmallest(members: readonly MemberRow[], most: number): Membe
   ];
 }
 
-export function describeMemberAxis(members: readonly Member[]) {
+export function describeMemberAxis({ drill }: WidgetView, members: readonly Member[]) {
+  const inFocus = drill.focus.at(-1)?.hostCodes[0];
+  const index = members.findIndex(({ hostCode }) => hostCode === inFocus);
+  const member = members[index];
   return {
     categories: members.map(({ name }) => name),
-    categoryEncodedHostCodes: members.map(({ hostCode }) => btoa(hostCode)),
+    categoryEncodedHostCodes: members.map(({ hostCode }) => encodeHostCode(hostCode)),
     categoryMemberPaths: members.map(writePath),
     categoryOffSets: members.map((_, position) => position),
-    selectedMember: { index: -1 },
+    selectedMember: {
+      index,
+      ...(member && { encodedHostCode: encodeHostCode(member.hostCode), name: member.name }),
+    },
   };
 }
 

@@ -1,13 +1,17 @@
 import type { DateChoice, DateRange, TimeUnit } from "../company/calendar.ts";
 import type { DimensionId } from "../company/dimensions.ts";
 import type { MeasureId } from "../company/measures.ts";
+import type { ConversionId } from "./conversions.ts";
 
 interface Widget {
   readonly id: number;
   readonly title: string;
   /** Display properties that go to the client as they are. */
   readonly properties?: Readonly<Record<string, unknown>>;
-  readonly dashboardLinks?: readonly { readonly title: string; readonly dashboardId: string }[];
+  /** Dashboards that tell more, by their paths in the catalogue. */
+  readonly dashboardLinks?: readonly { readonly title: string; readonly path: string }[];
+  /** Takes the place of what the server would answer otherwise. */
+  readonly answer?: Readonly<Record<string, unknown>>;
 }
 
 /** A widget that shows figures of the company, as a chart or a grid. */
@@ -39,6 +43,12 @@ export interface DataWidget extends Widget {
   /** Shows the same days of the year before beside each figure. */
   readonly isCompared?: boolean;
   readonly members?: Readonly<Partial<Record<DimensionId, readonly string[]>>>;
+  /** Widgets whose focused members this one is about. */
+  readonly linkedTo?: readonly number[];
+  /** What is set for the whole dashboard does not count here. */
+  readonly ignoresDates?: boolean;
+  readonly ignoresFilters?: boolean;
+  readonly conversions?: readonly ConversionId[];
   readonly mode?: "grid";
   /** How a measure is drawn that differs from the chart's own form. */
   readonly drawnAs?: Readonly<Partial<Record<MeasureId, "line" | "column" | "area" | "marker">>>;

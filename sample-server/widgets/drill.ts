@@ -1,6 +1,7 @@
 import type { Company } from "../company/company.ts";
-import type { Dimension } from "../company/dimensions.ts";
+import type { Dimension, Member } from "../company/dimensions.ts";
 import type { Filter } from "../company/query.ts";
+import { decodeHostCode } from "./hostCodes.ts";
 import { type Fields, toFields, toList } from "./json.ts";
 import { ALL_MEMBERS, readDimension, readHostCodes, readSelections } from "./selections.ts";
 
@@ -12,6 +13,8 @@ export interface Drill {
   readonly levels: readonly Dimension[];
   /** Filters that were set for this widget alone. */
   readonly filters: readonly Filter[];
+  /** The members that widgets linked to this one are about. */
+  readonly focus: readonly Filter[];
 }
 
 /** Repeats the steps that the client has kept of a widget, oldest first. */
@@ -24,10 +27,33 @@ export function replay(
     steps: [],
     levels,
     filters: [],
+    focus: [],
   });
 }
 
 function follow(company: Company, all: readonly Dimension[], drill: Drill, entry: Fields): Drill {
+  if (entry.focusPath) return toggleFocus(drill, readSteps(company, toList(entry.focusPath)));
+  const moved = move(company, all, drill, entry);
+  const isSamePlace = moved.levels === drill.levels && moved.steps === drill.steps;
+  return isSamePlace ? moved : { ...moved, focus: [] };
+}
+
+/** Clients send the same step to focus on a member and to end that. */
+function toggleFocus(drill: Drill, focus: readonly Filter[]): Drill {
+  const isSame = listCodes(focus) === listCodes(drill.focus);
+  return { ...drill, focus: isSame ? [] : focus };
+}
+
+function listCodes(focus: readonly Filter[]): string {
+  return focus.flatMap(({ hostCodes }) => hostCodes).join("\n");
+}
+
+/** Whether this is the path to the member that the widget has in focus. */
+export function isFocused({ focus }: Drill, path: readonly Member[]): boolean {
+  return focus.length > 0 && listCodes(focus) === path.map(({ hostCode }) => hostCode).join("\n");
+}
+
+function move(company: Company, all: readonly Dimension[], drill: Drill, entry: Fields): Drill {
   if (entry.isClearAll) return { ...drill, steps: [] };
   if (entry.widgetFilters) {
     return { ...drill, filters: readSelections(company, entry.widgetFilters) };
@@ -36,15 +62,16 @@ function follow(company: Company, all: readonly Dimension[], drill: Drill, entry
   const named = readDimension(company, entry.keyDimension ?? entry);
   if (entry.isUplevel) return named ? returnTo(all, drill, named) : goUp(all, drill);
   if (entry.isViewBy && named) return viewBy(company, all, drill, named, entry);
-  const steps = readSteps(company, entry);
+  const steps = readSteps(company, toList(entry.drillActions ?? entry.path ?? [entry]));
   if (steps.length > 0) return goDown(all, drill, steps);
   return named ? { ...drill, steps: without(drill.steps, named) } : drill;
 }
 
 function goDown(all: readonly Dimension[], drill: Drill, steps: readonly Filter[]): Drill {
   const kept = steps.reduce((rest, { dimension }) => without(rest, dimension), drill.steps);
-  const path = [...kept, ...steps];
-  return { ...drill, steps: path, levels: levelsBelow(all, path) };
+  const isOneOfAll = ({ hostCodes }: Filter) => hostCodes.length > 0;
+  const levels = levelsBelow(all, [...kept, ...steps]);
+  return { ...drill, steps: [...kept, ...steps.filter(isOneOfAll)], levels };
 }
 
 function goUp(all: readonly Dimension[], drill: Drill): Drill {
@@ -71,7 +98,7 @@ function viewBy(
 ): Drill {
   const levels = levelsFrom(all, dimension);
   if (!entry.isMemberSearch) return { ...drill, levels };
-  const steps = [...without(drill.steps, dimension), ...readSteps(company, entry)];
+  const steps = [...without(drill.steps, dimension), ...readSteps(company, [entry])];
   return { ...drill, steps, levels };
 }
 
@@ -95,29 +122,30 @@ function changeFilter(
   return { ...drill, steps, filters: [...filters, changed] };
 }
 
-/** Reads the members of a drill, of which each way to start one has its own form. */
-function readSteps(company: Company, entry: Fields): Filter[] {
-  const parts = toList(entry.drillActions ?? entry.path ?? [entry]);
-  return parts.flatMap((value) => {
-    const part = toFields(value);
+/**
+ * Reads the members of a drill, of which each way to start one has its own form. A step that a
+ * client has emptied still leads down a level, but selects no members.
+ */
+function readSteps(company: Company, parts: readonly unknown[]): Filter[] {
+  return parts.map(toFields).flatMap((part) => {
+    const hostCodes = readCodes(part);
+    if (!hostCodes) return [];
     const named = readDimension(company, part.keyDim ?? part.keyDimension ?? part);
-    const hostCodes = readHostCodes(part.hostCodes ?? [readHostCode(part)]);
     // Charts with two levels of members name the first level for both.
     const dimension = [named, ...Object.values<Dimension>(company.dimensions)].find((candidate) =>
       candidate?.members.some(({ hostCode }) => hostCode === hostCodes[0]),
     );
-    return dimension ? [{ dimension, hostCodes }] : [];
+    const found = dimension ?? named;
+    return found ? [{ dimension: found, hostCodes }] : [];
   });
 }
 
-function readHostCode({ hostCode, encodedHostCode }: Fields): string {
-  if (typeof hostCode === "string") return hostCode;
-  if (typeof encodedHostCode !== "string") return ALL_MEMBERS;
-  try {
-    return atob(encodedHostCode);
-  } catch {
-    return ALL_MEMBERS;
-  }
+/** Nothing if the step names no members at all. */
+function readCodes({ hostCodes, hostCode, encodedHostCode }: Fields): string[] | undefined {
+  if (Array.isArray(hostCodes)) return readHostCodes(hostCodes);
+  if (typeof hostCode === "string") return readHostCodes([hostCode]);
+  if (typeof encodedHostCode !== "string") return undefined;
+  return readHostCodes([decodeHostCode(encodedHostCode) ?? ALL_MEMBERS]);
 }
 
 function without(filters: readonly Filter[], dimension: Dimension): Filter[] {

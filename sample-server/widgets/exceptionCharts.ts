@@ -20,7 +20,12 @@ export function drawExceptions(view: WidgetView, by: Dimension) {
     data: members.map(({ member, count }) => writeCount(count, isPassed, member)),
   });
   return {
-    xAxis: [describeMemberAxis(members.map(({ member }) => member))],
+    xAxis: [
+      describeMemberAxis(
+        view,
+        members.map(({ member }) => member),
+      ),
+    ],
     yAxis: [{ min: 0, max: 100 }],
     series: [draw(true), draw(false)],
   };

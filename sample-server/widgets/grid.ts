@@ -1,12 +1,12 @@
 import type { Member } from "../company/dimensions.ts";
 import { type Column, makeColumns } from "./columns.ts";
-import { describeDimension } from "./describe.ts";
+import { isFocused } from "./drill.ts";
 import { describeColumns, describeLevel, nameLevel } from "./headers.ts";
 import { toFields, toList } from "./json.ts";
 import { describeSort, readPageSize, readSort, type Sort, sortMembers } from "./listing.ts";
 import { isSamePath, readExpandedPaths, writePath } from "./memberPaths.ts";
 import { type GridRecord, summarize, writeValues } from "./records.ts";
-import { toKeyText } from "./selections.ts";
+import { describeDimension, toKeyText } from "./selections.ts";
 import { askForAll, listMembers, type MemberRow, type WidgetView } from "./view.ts";
 
 interface Grid extends ReturnType<typeof makeColumns> {
@@ -115,6 +115,7 @@ function writeMember(
     groupBy: path.length,
     leaf: path.length >= grid.view.drill.levels.length,
     ...(isExpanded && { isExpanded }),
+    ...(isFocused(grid.view.drill, path) && { isFocused: true }),
     ...(parents.length > 0 && {
       parentPath: writePath(grid.view, parents),
       parentHostCode: parents.at(-1)?.hostCode,

@@ -18,7 +18,12 @@ export function drawMembers(view: WidgetView, by: Dimension) {
   const { axes } = makeValueAxes(view);
   return {
     chart: { inverted: isInverted(view) },
-    xAxis: [describeMemberAxis(members.map(({ member }) => member))],
+    xAxis: [
+      describeMemberAxis(
+        view,
+        members.map(({ member }) => member),
+      ),
+    ],
     yAxis: axes,
     series: crossBy ? stackMembers(view, by, crossBy, members) : drawMeasures(view, members),
     paging,
@@ -97,7 +102,10 @@ export function drawGroups(view: WidgetView, by: Dimension) {
   return {
     xAxis: [
       {
-        ...describeMemberAxis(members.map(({ member }) => member)),
+        ...describeMemberAxis(
+          view,
+          members.map(({ member }) => member),
+        ),
         categoryMemberPaths: members.map(({ parent, member }) => [
           ...writePath(parent),
           ...writePath(member),

@@ -43,18 +43,18 @@ export function drawWaterfall(view: WidgetView, by: Dimension) {
   const largest = listLargest(view, by, [range, rangeBefore]);
   const members = joinSmallest(largest, MOST_SLICES);
   const total = addRows(members.map(({ row }) => row));
-  const step = (name: string, value: number, color?: string) => ({
+  const step = (name: string, value: number, hostCode = "") => ({
     name,
     y: roundValue(value, measure),
     description: formatBriefly(value, measure.unit),
     dataLabelString: formatBriefly(value, measure.unit),
-    ...(color && { color }),
+    ...(hostCode === "" ? { isHostCodePersistent: false } : { hostCode }),
   });
   const points = [
     step("Last year", valueIn(total, measure, 1)),
     ...members.map(({ member, row }) => {
       const change = valueIn(row, measure) - valueIn(row, measure, 1);
-      return step(member.name, change, change < 0 ? RED : GREEN);
+      return { ...step(member.name, change, member.hostCode), color: change < 0 ? RED : GREEN };
     }),
     step("This year", valueIn(total, measure)),
   ];

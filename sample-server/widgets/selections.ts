@@ -14,6 +14,21 @@ export function readDimension(company: Company, value: unknown): Dimension | und
   return Object.values<Dimension>(company.dimensions).find((dimension) => dimension.name === name);
 }
 
+/** As answers name it: by all that the requests of some client may name it by. */
+export function describeDimension(company: Company, dimension: Dimension) {
+  const { keyId, dimId, name, key } = dimension;
+  const keyName = company.dimensions[key].name;
+  return {
+    keyId,
+    keyName,
+    keyDescription: keyName,
+    ...(dimId !== undefined && { dimId, dimName: name, dimensionDescription: name }),
+    displayText: name,
+    byType: "keyOrDimension",
+    isExpanded: false,
+  };
+}
+
 /** The two ids of a dimension in one text. */
 export function toKeyText({ keyId, dimId }: Pick<Dimension, "keyId" | "dimId">): string {
   return `${keyId} ${dimId ?? -1}`;
@@ -64,7 +79,13 @@ export function findMembers({ dimension, hostCodes }: Filter): Member[] {
   return dimension.members.filter(({ hostCode }) => hostCodes.includes(hostCode));
 }
 
-/** The member that a widget is about after these steps. */
-export function selectMember(steps: readonly Filter[]): Member {
-  return steps.flatMap(findMembers).at(-1) ?? { hostCode: ALL_MEMBERS, name: "All" };
+/**
+ * The member that a widget is about after these steps. One that was drilled into is no member of
+ * what the widget is grouped by now: all that are left of those are selected.
+ */
+export function selectMember(steps: readonly Filter[], by?: Dimension): Member {
+  const last = steps.at(-1);
+  const member = last && findMembers(last).at(-1);
+  if (!member) return { hostCode: ALL_MEMBERS, name: "All" };
+  return !by || last.dimension === by ? member : { hostCode: ALL_MEMBERS, name: member.name };
 }

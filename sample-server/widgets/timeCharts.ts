@@ -24,7 +24,9 @@ export function drawTrend(view: WidgetView) {
   const series = measures.flatMap((measure, index) => {
     const id = widget.measures[index];
     const isLast = index === measures.length - 1;
-    const type = (id && widget.drawnAs?.[id]) ?? (isLast ? "area" : "line");
+    const type =
+      (id && widget.drawnAs?.[id]) ??
+      (isLast ? (widget.properties?.chartSeriesType ?? "area") : "line");
     const common = { yAxis: axisOf(measure), column: `this_${measure.id}` };
     const now = {
       ...common,

@@ -7,8 +7,9 @@ import {
 } from "../company/calendar.ts";
 import type { Company } from "../company/company.ts";
 import type { Dimension, Member } from "../company/dimensions.ts";
-import { MEASURES, type Measure } from "../company/measures.ts";
+import { MEASURES, type Measure, type MeasureId } from "../company/measures.ts";
 import { ask, type Filter, isEmpty, type Row } from "../company/query.ts";
+import { convert } from "./conversions.ts";
 import type { DataWidget } from "./definition.ts";
 import { type Drill, replay } from "./drill.ts";
 import { type Fields, toFields, toList } from "./json.ts";
@@ -22,6 +23,8 @@ export interface Surroundings {
   readonly filters: readonly Filter[];
   /** Takes the place of the widgets' own dates. */
   readonly dates?: DateChoice | undefined;
+  /** The members in focus in those widgets that this one follows. */
+  readonly linked?: readonly Filter[];
 }
 
 /** What a widget is to show, after all that its user has done to it. */
@@ -45,7 +48,9 @@ export function lookAt(
   parameter: Fields,
   surroundings: Surroundings,
 ): WidgetView {
-  const { company, dates } = surroundings;
+  const { company, linked = [] } = surroundings;
+  const dates = widget.ignoresDates ? undefined : surroundings.dates;
+  const filters = widget.ignoresFilters ? [] : surroundings.filters;
   const levels = (widget.by ?? []).map((id) => company.dimensions[id]);
   const drill = replay(company, levels, toList(parameter.downLevels));
   const wanted = dates ?? widget.dates ?? "yearToDate";
@@ -53,26 +58,50 @@ export function lookAt(
     readRange(parameter.thisDateRange) ??
     (typeof wanted === "string" ? chooseRange(wanted, company.days) : wanted);
   const [first, ...others] = widget.measures;
+  const findMeasure = (id: MeasureId) => convert(MEASURES[id], widget.conversions ?? []);
+  const [by] = drill.levels;
   const ownFilters = [...toFilters(company, widget.members), ...drill.filters];
   return {
     ...surroundings,
     widget,
     parameter,
-    measures: [MEASURES[first], ...others.map((id) => MEASURES[id])],
+    measures: [findMeasure(first), ...others.map(findMeasure)],
     drill,
     ownFilters,
-    by: drill.levels[0],
-    crossBy: widget.crossBy && company.dimensions[widget.crossBy],
-    filters: [...surroundings.filters, ...ownFilters, ...drill.steps],
+    by,
+    crossBy: findCrossBy(widget, drill, company),
+    filters: [...filters, ...linked, ...ownFilters, ...drill.steps],
     range,
     rangeBefore: readRange(parameter.lastDateRange) ?? yearBefore(range),
   };
 }
 
+/** After a drill, another dimension takes the place of one that the widget is now grouped by. */
+function findCrossBy(
+  { crossBy }: DataWidget,
+  { levels }: Drill,
+  { dimensions }: Company,
+): Dimension | undefined {
+  const candidates = [
+    crossBy && dimensions[crossBy],
+    ...levels,
+    dimensions.department,
+    dimensions.region,
+  ];
+  return crossBy && candidates.find((dimension) => dimension && dimension !== levels[0]);
+}
+
+const SINGLE_CHARTS = ["trend", "mmtrend", "gauge", "exceptiontimeseries"];
+
+/** Some charts show one figure, or one after the other, whatever the widget is grouped by. */
+export function drawsMembers({ by, widget }: WidgetView): boolean {
+  return by !== undefined && !SINGLE_CHARTS.includes(widget.type);
+}
+
 function readRange(value: unknown): DateRange | undefined {
   const { item1, item2 } = toFields(value);
-  const first = toDay(String(item1));
-  const last = toDay(String(item2));
+  // A date is meant as it was written, wherever client and server are.
+  const [first = 0, last = 0] = [item1, item2].map((date) => toDay(String(date).slice(0, 10)));
   return first <= last ? { first, last } : undefined;
 }
 

@@ -1,0 +1,16 @@
+import { refuse, type SignedInCall, type SignedInRoutes } from "../routing.ts";
+import { writeCriteria } from "./criteria.ts";
+
+/** Turns formulas from one form into another; so far only into a text that people can read. */
+export const formulas: SignedInRoutes = {
+  "api/rules/formulas": convert,
+};
+
+function convert({ request, fields }: SignedInCall): unknown {
+  if (request.method !== "POST") return refuse(405, "Formulas are posted.");
+  if (fields.from !== "ast" || fields.to !== "readableText") {
+    return refuse(400, `There is no way from ${fields.from} to ${fields.to}.`);
+  }
+  const text = writeCriteria(request.json);
+  return text === undefined ? refuse(400, "This is no formula.") : Response.json(text);
+}

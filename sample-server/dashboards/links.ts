@@ -1,0 +1,28 @@
+import { nameOf } from "../Catalogue.ts";
+import type { WidgetAnswer } from "../widgets/answer.ts";
+import type { WidgetDefinition } from "../widgets/definition.ts";
+import { toFields } from "../widgets/json.ts";
+import type { DashboardRequest } from "./open.ts";
+
+/** Adds the dashboards to which a widget leads. Older servers put them among its properties. */
+export function addLinks(
+  answer: WidgetAnswer,
+  { dashboardLinks }: WidgetDefinition,
+  { features, findByPath }: DashboardRequest,
+): WidgetAnswer {
+  if (!dashboardLinks) return answer;
+  const links = dashboardLinks.map(({ title, path }) => {
+    const dashboardId = findByPath?.(path)?.id;
+    return {
+      title,
+      name: nameOf(path),
+      categoryId: 1,
+      ...(dashboardId && { dashboardId, url: `&id=${dashboardId}` }),
+      isInvalid: dashboardId === undefined,
+    };
+  });
+  if (features.newBreadcrumb) return { ...answer, dashboardLinks: links };
+  const properties = toFields(answer.properties);
+  const widgetContent = { ...toFields(properties.widgetContent), dashboardLinks: links };
+  return { ...answer, properties: { ...properties, widgetContent } };
+}

@@ -1,0 +1,76 @@
+import { formatRange, toIsoDate } from "../company/calendar.ts";
+import type { Dimension } from "../company/dimensions.ts";
+import { makeColumns } from "./columns.ts";
+import { nameConversions } from "./conversions.ts";
+import { readSort } from "./listing.ts";
+import { describeDimension, findMembers } from "./selections.ts";
+import { drawsMembers, type WidgetView } from "./view.ts";
+
+/** What a widget shows and how it was set up, for a client to tell its user. */
+export function describeTooltip(view: WidgetView) {
+  const { company, widget, range, rangeBefore, by, features } = view;
+  const groupBys = listGroupBys(view).map((dimension) => describeDimension(company, dimension));
+  const filters = describeFilters(view);
+  return {
+    title: widget.title,
+    ...(by && { groupBy: describeDimension(company, by) }),
+    // Older servers know of one dimension only.
+    ...(by && features.newBreadcrumb && { groupBys }),
+    ...(drawsMembers(view) && { sortInfo: describeOrder(view) }),
+    ...(filters.length > 0 && { filters }),
+    ...(widget.ignoresDates && { dateSelectorInactive: true }),
+    ...(widget.ignoresFilters && { filtersInactive: true }),
+    ...(widget.conversions && { conversionTables: nameConversions(widget.conversions) }),
+    dateRanges: (widget.isCompared ? [range, rangeBefore] : [range]).map(({ first, last }) => ({
+      startString: formatRange({ first, last: first }),
+      endString: formatRange({ first: last, last }),
+      unitString: first === last ? "1 day" : `${last - first + 1} days`,
+      startDate: `${toIsoDate(first)}T00:00:00`,
+      endDate: `${toIsoDate(last)}T00:00:00`,
+    })),
+  };
+}
+
+function listGroupBys({ by, crossBy, drill, widget }: WidgetView): Dimension[] {
+  const second = crossBy ?? (widget.type === "multicomparative" ? drill.levels[1] : undefined);
+  return [by, second].flatMap((dimension) => dimension ?? []);
+}
+
+function describeOrder(view: WidgetView): string {
+  const { groups } = makeColumns(view);
+  const { field, column, isAscending } = readSort(
+    view,
+    groups.flatMap(({ columns }) => columns),
+  );
+  const group = groups.find(({ columns }) => columns.some(({ dataIndex }) => dataIndex === field));
+  const name = column?.text ?? view.by?.name ?? "";
+  const title = group?.text === undefined ? name : `${name} (${group.text})`;
+  return `${title}, ${isAscending ? "ascending" : "descending"}`;
+}
+
+/** By dimension, as several filters may be about the same one. */
+function describeFilters({ company, filters }: WidgetView) {
+  const dimensions = [...new Set(filters.map(({ dimension }) => dimension))];
+  return dimensions.map((dimension) => ({
+    keyDim: describeDimension(company, dimension),
+    filters: filters
+      .filter((filter) => filter.dimension === dimension)
+      .map((filter) => ({
+        members: findMembers(filter).map(({ hostCode, name }) => ({ hostCode, name })),
+        exclude: filter.isExcluded ?? false,
+      })),
+  }));
+}
+
+/** The same in one text, from which clients take the dates. */
+export function writeTooltip(view: WidgetView): string {
+  const { range, rangeBefore, widget, features } = view;
+  const versus = `vs. ${formatRange(rangeBefore)}`;
+  const dates = [formatRange(range), ...(widget.isCompared ? [versus] : [])];
+  if (features.newBreadcrumb) {
+    return `<b>Date Range: </b><br /><div class="toolTipText-DateRange">${dates.join(" ")}</div>`;
+  }
+  const measures = view.measures.map(({ name }) => name).join(", ");
+  const order = drawsMembers(view) ? [describeOrder(view)] : [];
+  return [`Measures: ${measures}`, `Date Range: ${dates.join("<br />")}`, ...order].join("<br />");
+}
