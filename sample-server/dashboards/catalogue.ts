@@ -3,9 +3,11 @@ import type { Company } from "../company/company.ts";
 import type { Dimension, Member } from "../company/dimensions.ts";
 import type { DashboardContent } from "./definition.ts";
 import { FIXED_LAYOUTS } from "./layouts.ts";
+import { makeLinked } from "./linked.ts";
 import { makeCustomerCard, makeReport, makeSalesOverview } from "./reports.ts";
 import { makeBroken, makeCharts, makeGrids, makeLayoutSample, makeTroubled } from "./samples.ts";
 import { makeStoreDay } from "./storeDay.ts";
+import { makeUntidy } from "./untidy.ts";
 
 export interface SampleDashboard {
   readonly id: string;
@@ -79,6 +81,8 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       { name: "Grids", makeContent: makeGrids, hoursAgo: 76 },
       { name: "Broken Dashboard", makeContent: makeBroken },
       { name: "Dashboard with Troubled Widgets", makeContent: makeTroubled },
+      { name: "Linked Widgets", makeContent: makeLinked },
+      { name: "Untidy Answers", makeContent: makeUntidy },
     ],
     "/Published/Samples/Layouts/": FIXED_LAYOUTS.map((layout) => ({
       name: `Layout ${layout}`,

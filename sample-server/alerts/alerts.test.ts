@@ -1,0 +1,79 @@
+import { beforeAll, describe, expect, it } from "vitest";
+import { chooseRange } from "../company/calendar.ts";
+import { makeCompany } from "../company/company.ts";
+import { MEASURES } from "../company/measures.ts";
+import { ask, valueIn } from "../company/query.ts";
+import { SampleServer } from "../SampleServer.ts";
+
+const server = new SampleServer();
+const alerts = server.widgetAlerts;
+let instanceId: string;
+
+function post(path: string, body: BodyInit, headers = {}): Promise<Response> {
+  const request = { method: "POST", body, headers: { instanceId, ...headers } };
+  return server.answer(new Request(`http://shop.test/server/${path}`, request));
+}
+
+beforeAll(async () => {
+  const login = { resource: "authentication", username: "demo", password: "demo" };
+  const answer = await server.answer(
+    new Request("http://shop.test/server/mobile.ashx", {
+      method: "POST",
+      body: new URLSearchParams({ ...login, serverIndex: "0" }),
+    }),
+  );
+  ({ instanceId } = await answer.json());
+});
+
+it("names the stores that set an alert off, and no others", () => {
+  const company = makeCompany();
+  const periods = [chooseRange("yearToDate", company.days)];
+  const { sales, plan } = MEASURES;
+  const behind = company.dimensions.store.members.filter(({ hostCode }) => {
+    const filters = [{ dimension: company.dimensions.store, hostCodes: [hostCode] }];
+    const [row = new Float64Array()] = ask(company, { measures: [sales, plan], periods, filters });
+    return valueIn(row, sales) < 0.9 * valueIn(row, plan);
+  });
+  expect(alerts[0]?.widgetAlert.message).toBe(
+    `This concerns ${behind.map(({ name }) => name).join(", ")}.`,
+  );
+});
+
+describe("criteria as a text", () => {
+  const convert = (formula: unknown, query = "to=readableText&from=ast") =>
+    post(`api/rules/formulas?${query}`, JSON.stringify(formula), {
+      "content-type": "application/json",
+    });
+
+  it("are in the words of the measures", async () => {
+    const texts = alerts.map(async ({ widgetAlert }) =>
+      (await convert(widgetAlert.criteriaFormula)).json(),
+    );
+    expect(await Promise.all(texts)).toEqual([
+      "Plan reached < 90.0%",
+      "Returns > 1.2 × Returns last year and (Returns % >= 5.0% or Sales < Sales last year)",
+    ]);
+  });
+
+  it.each([null, {}, [], { type: "and" }, { type: "compare", operator: "toString" }, "x < 1"])(
+    "are refused if they are none: %j",
+    async (formula) => {
+      expect((await convert(formula)).status).toBe(400);
+    },
+  );
+
+  it("are for those who have signed in", async () => {
+    const request = { method: "POST", body: "{}" };
+    const address = "http://shop.test/server/api/rules/formulas?to=readableText&from=ast";
+    expect((await server.answer(new Request(address, request))).status).toBe(403);
+  });
+});
+
+it("opens a dashboard with the widget of the alert in front", async () => {
+  const [{ id, widgetAlert } = { id: "", widgetAlert: {} }] = alerts;
+  const open = { resource: "dashboard", action: "open", lazyLoadWidgets: "true", id };
+  const fields = { ...open, widgetAlert: JSON.stringify(widgetAlert) };
+  const answer = await (await post("mobile.ashx", new URLSearchParams(fields))).json();
+  expect(answer.widgets).toContainEqual(expect.objectContaining({ id: 7, isLoaded: true }));
+  expect(answer.widgets).toContainEqual(expect.objectContaining({ id: 1, isLoaded: false }));
+});

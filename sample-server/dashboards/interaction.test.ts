@@ -1,0 +1,235 @@
+import { describe, expect, it } from "vitest";
+import { makeCompany } from "../company/company.ts";
+import { MEASURES } from "../company/measures.ts";
+import { ask, type Filter, valueIn } from "../company/query.ts";
+import { makeDashboards } from "./catalogue.ts";
+import { openDashboard, updateDashboard } from "./open.ts";
+import { spawnDashboard } from "./spawn.ts";
+
+const company = makeCompany();
+const dashboards = makeDashboards(company);
+const findByPath = (path: string) => dashboards.find((dashboard) => dashboard.path === path);
+const overview = "/Published/Sales+Overview";
+const linked = "/Published/Samples/Linked+Widgets";
+const NEWER = { newBreadcrumb: true, filterBreadcrumbMemberNameFix: true, widgetLinking: true };
+
+type Fields = Readonly<Record<string, string>>;
+
+function findDashboard(path: string) {
+  const found = findByPath(path);
+  if (!found) throw new Error(`There is no ${path}`);
+  return found;
+}
+
+// Tests read answers as a client does, which knows nothing of their types.
+function update(path: string, fields: Fields, previousFields?: Fields, features = NEWER) {
+  const request = { fields, features, sid: "s1", previousFields, findByPath };
+  return JSON.parse(JSON.stringify(updateDashboard(company, findDashboard(path), request)));
+}
+
+const inWidget = (id: number, parameter: object) => JSON.stringify([{ id, ...parameter }]);
+
+function salesOf(range: { first: string; last: string }, filters: Filter[] = []): number {
+  const toDay = (date: string) => Date.parse(date) / 86_400_000;
+  const periods = [{ first: toDay(range.first), last: toDay(range.last) }];
+  const [row = new Float64Array()] = ask(company, { measures: [MEASURES.sales], periods, filters });
+  return valueIn(row, MEASURES.sales);
+}
+
+function addUp(series: { data: { y: number }[] } | undefined): number {
+  return (series?.data ?? []).reduce((sum, { y }) => sum + y, 0);
+}
+
+describe("the form of a widget", () => {
+  const chooseType = (showChartType: string) => {
+    const properties = JSON.stringify({ showChartType });
+    return JSON.stringify([{ subAction: "updateProperties", properties }]);
+  };
+
+  it("is the one that a user chooses, and stays it with the step that the client keeps", () => {
+    const batch = { subAction: "batchUpdate", batchDashboardActionParams: chooseType("bar") };
+    const [changed] = update(overview, { widgetId: "11", ...batch }).widgets;
+    expect(changed).toMatchObject({
+      properties: { showChartType: "bar" },
+      chart: { chart: { inverted: true } },
+    });
+    const { showChartType } = changed.properties;
+    const downLevels = [{ widgetProperties: JSON.stringify({ showChartType }) }];
+    const widgets = inWidget(11, { downLevels });
+    expect(update(overview, { widgetId: "11", widgets }).widgets).toEqual([changed]);
+  });
+
+  it("stays as it is when the chosen one does not exist", () => {
+    const downLevels = [{ widgetProperties: '{"showChartType":"pie"}' }, { widgetProperties: "{" }];
+    const widgets = inWidget(11, { downLevels });
+    const [widget] = update(overview, { widgetId: "11", widgets }).widgets;
+    expect(widget.properties.showChartType).toBe("column");
+  });
+
+  it("comes with its data, and leaves the other form as fresh as it was", () => {
+    const turn = (mode: string, fullWidgetRefresh: string) => {
+      const widgets = inWidget(1, { mode });
+      return update(overview, { widgetId: "1", widgets, fullWidgetRefresh }).widgets[0];
+    };
+    const grid = turn("grid", "true");
+    expect(grid).toMatchObject({ swapGrid: { records: expect.anything() }, gridDirty: false });
+    expect(grid).not.toHaveProperty("chartDirty");
+    expect(turn("chart", "true")).toMatchObject({ chart: expect.anything(), chartDirty: false });
+    expect(turn("grid", "false")).toMatchObject({ gridDirty: false, chartDirty: true });
+  });
+});
+
+describe("the dates of a widget", () => {
+  const range = { first: "2026-03-02", last: "2026-04-12" };
+  const thisDateRange = { item1: "2026-03-02T00:00:00", item2: "2026-04-12T00:00:00.000Z" };
+  const ask = (features = NEWER, parameter = {}) => {
+    const widgets = inWidget(2, { thisDateRange, ...parameter });
+    return update(overview, { widgetId: "2", widgets }, undefined, features).widgets[0];
+  };
+
+  it("are those that a user has set, and its figures follow", () => {
+    const [before, now] = ask().chart.series;
+    expect(addUp(now) / salesOf(range)).toBeCloseTo(1, 5);
+    const lastYear = { first: "2025-03-02", last: "2025-04-12" };
+    expect(addUp(before) / salesOf(lastYear)).toBeCloseTo(1, 5);
+    const lastDateRange = { item1: "2024-01-01", item2: "2024-02-12" };
+    expect(ask(NEWER, { lastDateRange }).tooltipData.dateRanges).toMatchObject([
+      { startString: "2 Mar 2026", endString: "12 Apr 2026", unitString: "42 days" },
+      { startDate: "2024-01-01T00:00:00", endDate: "2024-02-12T00:00:00" },
+    ]);
+  });
+
+  it("stand in its text as clients of older and newer servers look for them", () => {
+    const dates = ["2 Mar 2026 - 12 Apr 2026", "vs. 2 Mar 2025 - 12 Apr 2025"];
+    expect(ask().tooltip).toContain(`"toolTipText-DateRange">${dates.join(" ")}</div>`);
+    const older = {
+      newBreadcrumb: false,
+      filterBreadcrumbMemberNameFix: false,
+      widgetLinking: false,
+    };
+    expect(ask(older).tooltip.split("<br />")).toEqual([
+      "Measures: Sales",
+      `Date Range: ${dates[0]}`,
+      dates[1],
+    ]);
+  });
+});
+
+describe("what a widget tells of itself", () => {
+  it("follows what its user has done to it", () => {
+    const sort = { item1: "ASCENDING", item2: "change_5", item3: "dataIndex" };
+    const downLevels = [{ keyId: 2, dimensionId: null, hostCode: "P-007" }];
+    const widgets = inWidget(6, { sort, downLevels });
+    const workspaceFilters = JSON.stringify({
+      dimension: { "1 -1": ["S-01", "S-02"] },
+      isExcluded: { "1 -1": true },
+    });
+    const [{ tooltipData }] = update(overview, {
+      widgetId: "6",
+      widgets,
+      workspaceFilters,
+    }).widgets;
+    expect(tooltipData).toMatchObject({
+      title: "Best-Selling Products",
+      groupBys: [{ displayText: "Region" }],
+      sortInfo: "Units (Change), ascending",
+      filters: [
+        {
+          keyDim: { keyDescription: "Store" },
+          filters: [{ members: [{ name: "Dublin" }, { name: "Cork" }], exclude: true }],
+        },
+        { filters: [{ members: [{ hostCode: "P-007", name: "Air Fryer Duo" }], exclude: false }] },
+      ],
+    });
+    expect(tooltipData).not.toHaveProperty("conversionTables");
+  });
+
+  it("says what does not count for it, and counts without that", () => {
+    const workspaceFilters = JSON.stringify({
+      dimension: { "1 1": ["R-1"] },
+      date: "Last 30 days",
+    });
+    const [widget] = update(linked, { widgetId: "4", workspaceFilters }).widgets;
+    expect(widget.tooltipData).toMatchObject({
+      dateSelectorInactive: true,
+      filtersInactive: true,
+      conversionTables: [expect.stringContaining("VAT"), expect.stringContaining("planned")],
+    });
+    const total = widget.swapGrid.records.find(({ rowId }: { rowId: string }) => rowId === "total");
+    const expected = salesOf({ first: "2026-01-01", last: "2026-12-20" }) / 1.21 / 1.04;
+    expect(Number(total.this_1.replaceAll(",", "")) / expected).toBeCloseTo(1, 5);
+  });
+});
+
+describe("linked widgets", () => {
+  const focus = { focusPath: [{ keyDim: { keyId: 1, dimensionId: 1 }, hostCodes: ["R-2"] }] };
+  const ask = (downLevels: object[], previous: object[] = []) => {
+    const fieldsOf = (steps: object[]) => ({
+      widgetIds: "[1,2]",
+      widgets: inWidget(1, { downLevels: steps }),
+    });
+    return update(linked, fieldsOf(downLevels), fieldsOf(previous)).widgets;
+  };
+
+  it("follow the member in focus, also those out of sight", () => {
+    const [source, trend, ...others] = ask([focus]);
+    const focused = source.swapGrid.records.filter((row: object) => "isFocused" in row);
+    expect(focused).toMatchObject([{ member: "Benelux", isFocused: true }]);
+    expect(trend.linkedSourceWidgets).toEqual([1]);
+    expect(trend.filters[0]).toMatchObject({ displayText: "Benelux", group: "widgetLinking" });
+    const benelux = { dimension: company.dimensions.region, hostCodes: ["R-2"] };
+    const year = { first: "2026-01-01", last: "2026-12-20" };
+    expect(addUp(trend.chart.series[1]) / salesOf(year, [benelux])).toBeCloseTo(1, 5);
+    expect(others).toEqual([
+      { id: 3, type: "mix", isLoaded: false },
+      { id: 5, type: "crosstab", isLoaded: false },
+    ]);
+  });
+
+  it("are about all members again after the same step, or after a drill", () => {
+    const none = JSON.stringify(ask([])[1]);
+    expect(JSON.stringify(ask([focus, focus])[1])).toBe(none);
+    expect(JSON.stringify(ask([focus, { keyId: 1, dimensionId: 1, hostCode: "R-1" }])[1])).toBe(
+      none,
+    );
+  });
+});
+
+it("explores a widget as it was: sorted, drilled and filtered", () => {
+  const storeDay = findDashboard("/Published/Store+Manager's+Day");
+  const sort = { item1: "ASCENDING", item2: "member", item3: "dataIndex" };
+  const widgets = JSON.stringify([
+    { id: 4, downLevels: [{ applyButtonFilters: true }] },
+    { id: 8, mode: "grid", sort, downLevels: [{ keyId: 2, dimensionId: 1, hostCode: "D-01" }] },
+  ]);
+  const workspaceFilters = JSON.stringify({ dimension: { "1 1": ["R-2"] } });
+  const spawned = spawnDashboard(storeDay, 8, widgets);
+  const request = { fields: { workspaceFilters }, features: NEWER, sid: "s2" };
+  const [widget] = JSON.parse(JSON.stringify(openDashboard(company, spawned, request))).widgets;
+  expect(widget.filters.map(({ displayText }: { displayText: string }) => displayText)).toEqual([
+    "Benelux",
+    "Antwerp",
+    "Kitchen",
+    "Category",
+  ]);
+  const names = widget.swapGrid.records.map(({ member }: { member: string }) => member);
+  expect(names.slice(0, 3)).toEqual(["Appliances", "Cookware", "Knives & Boards"]);
+});
+
+it("leads from a widget to other dashboards, and says which of them are gone", () => {
+  const links = [
+    { title: "Benelux in detail", url: expect.stringMatching(/^&id=/), isInvalid: false },
+    { title: "", name: "Store Manager's Day", isInvalid: false },
+    { name: "Wholesale", isInvalid: true },
+  ];
+  const fields = { widgetId: "1" };
+  expect(update(overview, fields).widgets).toMatchObject([{ dashboardLinks: links }]);
+  const older = {
+    newBreadcrumb: false,
+    filterBreadcrumbMemberNameFix: false,
+    widgetLinking: false,
+  };
+  expect(update(overview, fields, undefined, older).widgets).toMatchObject([
+    { properties: { widgetContent: { dashboardLinks: links } } },
+  ]);
+});
