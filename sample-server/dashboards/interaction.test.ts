@@ -188,7 +188,8 @@ describe("linked widgets", () => {
 
   it("are about all members again after the same step, or after a drill", () => {
     const none = JSON.stringify(ask([])[1]);
-    expect(JSON.stringify(ask([focus, focus])[1])).toBe(none);
+    const asInCharts = { keyId: 1, dimId: 1, keyDim: { keyId: 1, dimId: 1 }, hostCode: "R-2" };
+    expect(JSON.stringify(ask([focus, { focusPath: [asInCharts] }])[1])).toBe(none);
     expect(JSON.stringify(ask([focus, { keyId: 1, dimensionId: 1, hostCode: "R-1" }])[1])).toBe(
       none,
     );
@@ -204,14 +205,15 @@ it("explores a widget as it was: sorted, drilled and filtered", () => {
   ]);
   const workspaceFilters = JSON.stringify({ dimension: { "1 1": ["R-2"] } });
   const spawned = spawnDashboard(storeDay, 8, widgets);
-  const request = { fields: { workspaceFilters }, features: NEWER, sid: "s2" };
-  const [widget] = JSON.parse(JSON.stringify(openDashboard(company, spawned, request))).widgets;
-  expect(widget.filters.map(({ displayText }: { displayText: string }) => displayText)).toEqual([
-    "Benelux",
-    "Antwerp",
-    "Kitchen",
-    "Category",
-  ]);
+  const request = { features: NEWER, sid: "s2" };
+  const open = (fields: Fields) =>
+    JSON.parse(JSON.stringify(openDashboard(company, spawned, { ...request, fields }))).widgets[0];
+  const readTexts = (filters: { displayText: string }[]) =>
+    filters.map(({ displayText }) => displayText);
+  const widget = open({ workspaceFilters });
+  expect(readTexts(widget.filters)).toEqual(["Benelux", "Antwerp", "Kitchen", "Category"]);
+  const cleared = open({ widgets: inWidget(8, { clearSavedDownlevels: true }) });
+  expect(readTexts(cleared.filters)).toEqual(["Antwerp", "Department"]);
   const names = widget.swapGrid.records.map(({ member }: { member: string }) => member);
   expect(names.slice(0, 3)).toEqual(["Appliances", "Cookware", "Knives & Boards"]);
 });
