@@ -161,6 +161,23 @@ describe("what a widget tells of itself", () => {
   });
 });
 
+it("finds members to choose from: those that are left, or all that a filter could be about", () => {
+  const intoBenelux = { keyId: 1, dimensionId: 1, hostCode: "R-2" };
+  const widgets = inWidget(1, { downLevels: [intoBenelux] });
+  const search = (memberSearchText: string, options = {}) => {
+    const answer = update(overview, { widgetId: "1", widgets, memberSearchText, ...options });
+    const names = (members: { name: string }[]) => members.map(({ name }) => name).join(", ");
+    return [names(answer.memberSearchResults), names(answer.selectedMemberResults)];
+  };
+  expect(search("")[0]).toBe("Amsterdam, Rotterdam, Utrecht, Antwerp, Ghent");
+  expect(search("AM")[0]).toBe("Amsterdam, Rotterdam");
+  expect(search("am", { isBeginsWith: "true" })[0]).toBe("Amsterdam");
+  expect(search("am", { isBeginsWith: "true", isCaseSensitive: "true" })[0]).toBe("");
+  expect(search("s-08", { isHostCodeSearch: "true" })[0]).toBe("Antwerp");
+  const filterItem = JSON.stringify({ keyId: 1, dimId: 1 });
+  expect(search("ger", { filterItem })).toEqual(["Germany North, Germany South", "Benelux"]);
+});
+
 describe("linked widgets", () => {
   const focus = { focusPath: [{ keyDim: { keyId: 1, dimensionId: 1 }, hostCodes: ["R-2"] }] };
   const ask = (downLevels: object[], previous: object[] = []) => {

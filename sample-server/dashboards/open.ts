@@ -11,12 +11,14 @@ import {
 } from "../widgets/answer.ts";
 import type { WidgetDefinition } from "../widgets/definition.ts";
 import { parse, toFields, toList } from "../widgets/json.ts";
+import { searchMembers } from "../widgets/memberSearch.ts";
+import { lookAt } from "../widgets/view.ts";
 import type { SampleDashboard } from "./catalogue.ts";
 import type { DashboardContent } from "./definition.ts";
 import { describeDashboardFilters, isPressed } from "./filters.ts";
 import { arrangeSlots, BREAKPOINTS, readSlots } from "./layouts.ts";
 import { addLinks } from "./links.ts";
-import { isOutdated, readFocus, type Scene, setScene } from "./scene.ts";
+import { isOutdated, type Scene, setScene, surround } from "./scene.ts";
 
 /** A request about an open dashboard. All that its user has done to it comes with each of them. */
 export interface DashboardRequest {
@@ -98,6 +100,12 @@ export function updateDashboard(
   const [errorMessage] = widgets.flatMap((widget) => readFailure(widget) ?? []);
   if (errorMessage) return { sid, errorMessage };
 
+  const [first] = widgets.filter(isDataWidget);
+  if (first && fields.memberSearchText !== undefined) {
+    const parameter = scene.parameters.get(first.id) ?? {};
+    return { sid, ...searchMembers(lookAt(first, parameter, surround(scene, first)), fields) };
+  }
+
   const isExpansion = fields.isExpansion === "true";
   const before = previousFields && setScene(company, content, { fields: previousFields, features });
   const answers = widgets.map((widget) =>
@@ -136,8 +144,7 @@ function load(scene: Scene, widget: WidgetDefinition, isSwitch = false): WidgetA
   const parameter = parameters.get(widget.id) ?? {};
   const place = findTab(content, widget);
   if (isDataWidget(widget)) {
-    const linked = readFocus(scene, widget);
-    return { ...loadWidget(widget, parameter, { ...surroundings, linked }, isSwitch), ...place };
+    return { ...loadWidget(widget, parameter, surround(scene, widget), isSwitch), ...place };
   }
   if (widget.type === "button") {
     return loadButton(widget, surroundings.company, isPressed(parameter));
@@ -152,10 +159,9 @@ function announce({ content, parameters }: Scene, widget: WidgetDefinition): Wid
 }
 
 function expand(scene: Scene, widget: WidgetDefinition): WidgetAnswer {
-  const { parameters, surroundings } = scene;
-  const parameter = parameters.get(widget.id) ?? {};
+  const parameter = scene.parameters.get(widget.id) ?? {};
   return isDataWidget(widget)
-    ? expandWidget(widget, parameter, { ...surroundings, linked: readFocus(scene, widget) })
+    ? expandWidget(widget, parameter, surround(scene, widget))
     : announceWidget(widget, parameter);
 }
 

@@ -70,8 +70,13 @@ function readChanges({ subAction, batchDashboardActionParams }: DashboardRequest
     .map(({ properties }) => ({ widgetProperties: properties }));
 }
 
+/** What holds for one widget beside its own settings. */
+export function surround(scene: Scene, widget: DataWidget): Surroundings {
+  return { ...scene.surroundings, linked: readFocus(scene, widget) };
+}
+
 /** The members in focus in the widgets that this one follows. */
-export function readFocus({ content, parameters, surroundings }: Scene, widget: DataWidget) {
+function readFocus({ content, parameters, surroundings }: Scene, widget: DataWidget) {
   const { company, features } = surroundings;
   if (!features.widgetLinking) return [];
   const sources = content.widgets

@@ -1,0 +1,39 @@
+import type { Member } from "../company/dimensions.ts";
+import { parse } from "./json.ts";
+import { findMembers, readDimension } from "./selections.ts";
+import { listMembers, type WidgetView } from "./view.ts";
+
+const MOST_RESULTS = 1000;
+
+type SearchFields = Readonly<Record<string, string>>;
+
+/**
+ * Finds members for a user to choose from: of one of the widget's filters, or of what the widget is
+ * grouped by. Those that other filters leave without figures are not offered.
+ */
+export function searchMembers(view: WidgetView, fields: SearchFields) {
+  const filtered = readDimension(view.company, parse(fields.filterItem));
+  const dimension = filtered ?? view.by;
+  if (!dimension) return { memberSearchResults: [], selectedMemberResults: [] };
+  // Another region may be chosen whatever stores are.
+  const others = view.filters.filter((filter) =>
+    filtered ? filter.dimension.key !== filtered.key : filter.dimension !== dimension,
+  );
+  const found = listMembers(view, dimension, [view.range], others)
+    .map(({ member }) => member)
+    .filter(makeTest(fields));
+  const selected = view.filters.filter((filter) => filter.dimension === filtered);
+  return {
+    memberSearchResults: found.slice(0, Number(fields.maxResults ?? MOST_RESULTS)),
+    selectedMemberResults: selected.flatMap(findMembers),
+  };
+}
+
+function makeTest(fields: SearchFields): (member: Member) => boolean {
+  const fold = (text: string) => (fields.isCaseSensitive === "true" ? text : text.toLowerCase());
+  const wanted = fold(fields.memberSearchText ?? "");
+  return ({ hostCode, name }) => {
+    const text = fold(fields.isHostCodeSearch === "true" ? hostCode : name);
+    return fields.isBeginsWith === "true" ? text.startsWith(wanted) : text.includes(wanted);
+  };
+}
