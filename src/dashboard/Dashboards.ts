@@ -141,9 +141,10 @@ export class Dashboards {
     this.current?.close();
     this.current = dashboard;
     pages.show("dashboardView");
+    // The server has made the steps part of the explored copy; sent again, they would count twice.
+    if (this.#isExplored(response) && response.sid !== before.sid) dashboard.forgetSteps();
     dashboard.begin();
     if (response.infoMessage) void messages.alert(texts.WARNING, response.infoMessage);
-    if (this.#isExplored(response) && response.sid !== before.sid) dashboard.forgetSteps();
   }
 
   /** Why the server's answer is no dashboard that one could show. */
