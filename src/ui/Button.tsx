@@ -5,7 +5,8 @@ import "./button.css";
 export type PressHandler = (event: MouseEvent<HTMLButtonElement>) => void;
 
 type Props = Omit<ComponentProps<"button">, "onClick"> & {
-  kind?: "primary" | "quiet" | "danger";
+  /** With "text" it has no face: for quiet choices beside others. */
+  kind?: "primary" | "quiet" | "danger" | "text";
   onPress?: PressHandler;
 };
 

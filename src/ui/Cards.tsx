@@ -18,7 +18,9 @@ type Props = {
   /** The name of the card to show. */
   shown: string;
   /** Where the cards move when the next one comes; without it they change at once. */
-  slide?: Direction;
+  slide?: Direction | undefined;
+  /** As high as the card that shows, in place of the height around. */
+  isFitted?: boolean;
   className?: string;
   children: ReactNode;
 };
@@ -27,25 +29,34 @@ type Props = {
  * Pages in one place, of which one shows. The others stay as they are: laid out, scrolled, with
  * their inline pages running, but out of reach.
  */
-export function Cards({ shown, slide, className, children }: Props) {
+export function Cards({ shown, slide, isFitted, className, children }: Props) {
   const [change, setChange] = useState<Change>({ shown });
   if (change.shown !== shown) setChange({ shown, before: change.shown, slide });
   return (
     <ChangeContext value={change}>
-      <div className={classNames("cards", className)}>{children}</div>
+      <div className={classNames("cards", isFitted && "cards-fitted", className)}>{children}</div>
     </ChangeContext>
   );
 }
 
-export function Card(props: { name: string; className?: string; children?: ReactNode }) {
-  const { name, className, children } = props;
+type CardProps = { name: string; itemId?: string; className?: string; children?: ReactNode };
+
+export function Card({ name, itemId = name, className, children }: CardProps) {
   const { shown, before, slide } = useContext(ChangeContext);
   const isShown = name === shown;
   const card = useRef<HTMLDivElement>(null);
-  // Keyboards and screen readers go on from the new page, not from the top of the document.
+  const focused = useRef<HTMLElement>(null);
+  const isBack = slide === "right";
+  // Keyboards and screen readers go on from the new page, not from the top of the document, and
+  // after going back from where they left it.
   useLayoutEffect(() => {
-    if (isShown && before && isFocusLost()) card.current?.focus({ preventScroll: true });
-  }, [isShown, before]);
+    if (!isShown && card.current?.contains(document.activeElement)) {
+      focused.current = document.activeElement as HTMLElement;
+    }
+    if (!isShown || !before || !isFocusLost()) return;
+    const line = isBack && focused.current?.isConnected ? focused.current : card.current;
+    line?.focus({ preventScroll: true });
+  }, [isShown, before, isBack]);
   const moves = slide && (isShown || name === before);
   return (
     <div
@@ -57,7 +68,7 @@ export function Card(props: { name: string; className?: string; children?: React
         moves && `card-${isShown ? "enters" : "leaves"}-${slide}`,
         className,
       )}
-      data-item-id={name}
+      data-item-id={itemId}
       inert={!isShown}
     >
       {children}

@@ -1,4 +1,5 @@
 import { useId } from "react";
+import { classNames } from "../classNames.ts";
 import { Icon } from "../Icon.tsx";
 import "./segments.css";
 
@@ -14,14 +15,16 @@ type Props<Value extends string> = {
   segments: readonly Segment<Value>[];
   value: Value;
   onChange: (value: Value) => void;
+  /** Over the full width, in equal parts. */
+  isWide?: boolean;
 };
 
 /** One of a few choices, side by side in one bar. */
 export function Segments<Value extends string>(props: Props<Value>) {
-  const { label, segments, value, onChange } = props;
+  const { label, segments, value, onChange, isWide } = props;
   const name = useId();
   return (
-    <fieldset className="segments" aria-label={label}>
+    <fieldset className={classNames("segments", isWide && "segments-wide")} aria-label={label}>
       {segments.map((segment) => (
         <label key={segment.value} className="segment" title={segment.text}>
           <input

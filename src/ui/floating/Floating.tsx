@@ -7,10 +7,10 @@ import {
   useRef,
 } from "react";
 import { classNames } from "../classNames.ts";
-import type { FloatingLayers } from "./FloatingLayers.ts";
+import type { CloseCause, FloatingLayers } from "./FloatingLayers.ts";
 import { Modal } from "./Modal.tsx";
 import type { Alignment } from "./place.ts";
-import { useBeside } from "./useBeside.ts";
+import { type Target, useBeside } from "./useBeside.ts";
 import "./floating.css";
 
 const LayersContext = createContext<FloatingLayers | undefined>(undefined);
@@ -21,14 +21,13 @@ export const FloatingLayersProvider = LayersContext.Provider;
 type Props = {
   /** The layer's name for screen readers. */
   label: string;
-  /** Asked for by a tap outside, the Escape key, or going back. */
-  onClose: () => void;
-  /** Beside this element; without one, at the edge or in the middle of the screen. */
-  target?: Element | null;
-  alignment?: Alignment;
-  edge?: "left" | "right" | "top" | "bottom";
+  onClose: (cause: CloseCause) => void;
+  /** Beside this; without it, at the edge or in the middle of the screen. */
+  target?: Target | null | undefined;
+  alignment?: Alignment | undefined;
+  edge?: "left" | "right" | "top" | "bottom" | undefined;
   className?: string;
-  itemId?: string;
+  itemId?: string | undefined;
   children: ReactNode;
 };
 
@@ -38,12 +37,12 @@ export function Floating(props: Props) {
   const panel = useRef<HTMLDivElement>(null);
   const layers = useContext(LayersContext);
   const close = useEffectEvent(onClose);
-  useEffect(() => layers?.add(() => close()), [layers]);
+  useEffect(() => layers?.add(() => close("left")), [layers]);
   useBeside(panel, target, alignment);
 
   const position = target ? "floating-beside" : `floating-${edge ?? "centre"}`;
   return (
-    <Modal className="floating-layer" aria-label={label} onDismiss={onClose}>
+    <Modal className="floating-layer" aria-label={label} onDismiss={() => onClose("dismissed")}>
       <div
         ref={panel}
         className={classNames("floating", position, className)}

@@ -1,3 +1,9 @@
+/**
+ * Why a layer is to close: the user dismissed it, by a tap beside it, the Escape key or the back
+ * gesture, or the page beneath was left. Then nothing may be sent for it any more.
+ */
+export type CloseCause = "dismissed" | "left";
+
 /** The menus and panels that float over the page, so that leaving a page or going back closes them. */
 export class FloatingLayers {
   #closers: readonly (() => void)[] = [];

@@ -7,54 +7,79 @@ type Point = `${"t" | "c" | "b"}${"l" | "c" | "r"}`;
 export type Alignment = `${Point}-${Point}`;
 
 type Size = { readonly width: number; readonly height: number };
-type Box = Size & { readonly left: number; readonly top: number };
+export type Box = Size & { readonly x: number; readonly y: number };
+
+/** How far along its side each point lies, from 0 at the top or left to 1. */
+type Shares = { readonly layer: number; readonly target: number };
+
+/** On which side of its target a layer lies, and with which of its edges. */
+export type Side = { readonly row: Shares; readonly column: Shares };
+
+type Span = { readonly start: number; readonly length: number };
 
 /** What stays free between a layer and the rim of the screen. */
 const RIM_PX = 8;
 /** What stays free between a layer and the target beside it. */
 const GAP_PX = 4;
+/** With less room beside its target, a layer may grow over it: a mere slit would be of no use. */
+const ENOUGH_PX = 360;
 
-/** Places a layer at its target: as asked, else on the other side, and never off the screen. */
-export function place(layer: Size, target: Box, screen: Size, alignment: Alignment) {
-  const [layerRow, layerColumn, targetRow, targetColumn] = shares(alignment);
+/** The side that was asked for when the layer fits there, else the other one, else the roomier. */
+export function chooseSide(layer: Size, target: Box, screen: Size, alignment: Alignment): Side {
+  const asked = readAlignment(alignment);
   return {
-    left: placeOnAxis(
-      layer.width,
-      { start: target.left, length: target.width },
-      screen.width,
-      layerColumn,
-      targetColumn,
-    ),
-    top: placeOnAxis(
-      layer.height,
-      { start: target.top, length: target.height },
-      screen.height,
-      layerRow,
-      targetRow,
-    ),
+    row: chooseOnAxis(layer.height, rows(target), screen.height, asked.row),
+    column: chooseOnAxis(layer.width, columns(target), screen.width, asked.column),
   };
 }
 
-/** How far along its side each point lies, from 0 at the top or left to 1. */
-function shares(alignment: Alignment): [number, number, number, number] {
-  const share = (index: number) => ({ t: 0, l: 0, c: 0.5 })[alignment.charAt(index)] ?? 1;
-  return [share(0), share(1), share(3), share(4)];
+/**
+ * Where the layer lies on that side, never off the screen, and how high it may be there. While it
+ * grows, the edge at its target stays where it is.
+ */
+export function place(layer: Size, target: Box, screen: Size, side: Side) {
+  const beside = roomOnAxis(rows(target), screen.height, side.row);
+  const room = Math.max(beside, Math.min(ENOUGH_PX, screen.height - 2 * RIM_PX));
+  const height = Math.min(layer.height, room);
+  return {
+    left: startOnAxis(layer.width, columns(target), screen.width, side.column),
+    top: startOnAxis(height, rows(target), screen.height, side.row),
+    room,
+  };
 }
 
-function placeOnAxis(
-  length: number,
-  target: { start: number; length: number },
-  screenLength: number,
-  layerShare: number,
-  targetShare: number,
-): number {
-  const startFor = (ofLayer: number, ofTarget: number) =>
-    target.start + target.length * ofTarget - length * ofLayer + GAP_PX * (ofTarget - ofLayer);
-  const last = screenLength - length - RIM_PX;
-  const fits = (start: number) => start >= RIM_PX && start <= last;
+function readAlignment(alignment: Alignment): Side {
+  const share = (index: number) => ({ t: 0, l: 0, c: 0.5 })[alignment.charAt(index)] ?? 1;
+  return {
+    row: { layer: share(0), target: share(3) },
+    column: { layer: share(1), target: share(4) },
+  };
+}
 
-  const asked = startFor(layerShare, targetShare);
-  const mirrored = startFor(1 - layerShare, 1 - targetShare);
-  const start = !fits(asked) && fits(mirrored) ? mirrored : asked;
-  return Math.max(RIM_PX, Math.min(start, last));
+const rows = ({ y, height }: Box): Span => ({ start: y, length: height });
+const columns = ({ x, width }: Box): Span => ({ start: x, length: width });
+
+function chooseOnAxis(length: number, target: Span, screenLength: number, asked: Shares): Shares {
+  const mirrored = { layer: 1 - asked.layer, target: 1 - asked.target };
+  const roomAsked = roomOnAxis(target, screenLength, asked);
+  if (length <= roomAsked) return asked;
+  return roomOnAxis(target, screenLength, mirrored) > roomAsked ? mirrored : asked;
+}
+
+/** How long a layer can be there. A centred one moves in from the rim, and so has all the screen. */
+function roomOnAxis(target: Span, screenLength: number, shares: Shares): number {
+  const edge = edgeOnAxis(target, shares);
+  if (shares.layer === 0) return screenLength - RIM_PX - edge;
+  if (shares.layer === 1) return edge - RIM_PX;
+  return screenLength - 2 * RIM_PX;
+}
+
+function startOnAxis(length: number, target: Span, screenLength: number, shares: Shares): number {
+  const start = edgeOnAxis(target, shares) - length * shares.layer;
+  return Math.max(RIM_PX, Math.min(start, screenLength - length - RIM_PX));
+}
+
+/** Where the layer touches its target, but for the gap between them. */
+function edgeOnAxis({ start, length }: Span, shares: Shares): number {
+  return start + length * shares.target + GAP_PX * (shares.target - shares.layer);
 }

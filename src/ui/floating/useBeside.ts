@@ -1,31 +1,68 @@
 import { type RefObject, useLayoutEffect } from "react";
-import { type Alignment, place } from "./place.ts";
+import { type Alignment, type Box, chooseSide, place } from "./place.ts";
 
-/** Keeps a fixed element beside its target, also when the screen turns or the content grows. */
+/** What a layer opens beside: an element, a point of the screen, or a part of it. */
+export type Target =
+  | Element
+  | { readonly x: number; readonly y: number; readonly width?: number; readonly height?: number };
+
+/** How far the mark around a tapped point reaches. It stays in view. */
+const POINT_REACH_PX = 8;
+
+/**
+ * Keeps a fixed element beside its target, on the side where it opened, also when its content
+ * grows. How high it may be there stands in its property `--room`.
+ */
 export function useBeside(
   layer: RefObject<HTMLElement | null>,
-  target: Element | null | undefined,
+  target: Target | null | undefined,
   alignment: Alignment,
 ): void {
   useLayoutEffect(() => {
     const element = layer.current;
     if (!element || !target) return;
+    let box = boxOf(target);
+    let side = chooseSide(sizeOf(element), box, screenSize(), alignment);
 
     const update = () => {
-      const size = { width: element.offsetWidth, height: element.offsetHeight };
-      const screen = { width: innerWidth, height: innerHeight };
-      const { left, top } = place(size, target.getBoundingClientRect(), screen, alignment);
+      const { left, top, room } = place(sizeOf(element), box, screenSize(), side);
       element.style.left = `${left}px`;
       element.style.top = `${top}px`;
+      element.style.setProperty("--room", `${room}px`);
+    };
+    // Only where the window changes can the target lie elsewhere: nothing beneath can be reached.
+    const chooseAnew = () => {
+      if (!(target instanceof Element) || target.isConnected) box = boxOf(target);
+      element.style.removeProperty("--room");
+      side = chooseSide(sizeOf(element), box, screenSize(), alignment);
+      update();
     };
     update();
 
     const observer = new ResizeObserver(update);
     observer.observe(element);
-    addEventListener("resize", update);
+    addEventListener("resize", chooseAnew);
+    visualViewport?.addEventListener("resize", update);
     return () => {
       observer.disconnect();
-      removeEventListener("resize", update);
+      removeEventListener("resize", chooseAnew);
+      visualViewport?.removeEventListener("resize", update);
     };
   }, [layer, target, alignment]);
+}
+
+const sizeOf = ({ offsetWidth: width, offsetHeight: height }: HTMLElement) => ({ width, height });
+
+/** What an on-screen keyboard leaves free. */
+function screenSize() {
+  const height = visualViewport ? visualViewport.height * visualViewport.scale : innerHeight;
+  return { width: innerWidth, height };
+}
+
+function boxOf(target: Target): Box {
+  if (target instanceof Element) return target.getBoundingClientRect();
+  const { x, y, width, height } = target;
+  if (width !== undefined && height !== undefined) return { x, y, width, height };
+  const reach = 2 * POINT_REACH_PX;
+  return { x: x - POINT_REACH_PX, y: y - POINT_REACH_PX, width: reach, height: reach };
 }

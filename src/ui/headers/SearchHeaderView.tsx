@@ -57,6 +57,7 @@ export const SearchHeaderView = observer(function SearchHeaderView(props: Props)
           data-item-id="settingsBtn"
           src="dots.svg"
           label={texts.SETTINGS}
+          aria-expanded={settingsTarget !== null}
           onPress={(event) => setSettingsTarget(event.currentTarget.closest("header"))}
         />
       )}
@@ -66,7 +67,7 @@ export const SearchHeaderView = observer(function SearchHeaderView(props: Props)
           target={settingsTarget}
           onClose={(settings) => {
             setSettingsTarget(null);
-            header.setSearchSettings(settings);
+            if (settings) header.setSearchSettings(settings);
           }}
         />
       )}
@@ -97,7 +98,13 @@ const SearchField = observer(function SearchField({ header }: { header: SearchHe
 
 /** A tap on the title searches too; it goes on from the last search when its results show. */
 const Title = observer(function Title({ header }: { header: SearchHeader }) {
-  if (!header.allowSearch) return <h2 className="header-title">{header.title}</h2>;
+  if (!header.allowSearch) {
+    return (
+      <h2 tabIndex={-1} className="header-title" data-item-id="title">
+        {header.title}
+      </h2>
+    );
+  }
   return (
     <h2 className="search-header-heading">
       <button

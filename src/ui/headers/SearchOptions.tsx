@@ -8,7 +8,8 @@ import type { SearchSettings } from "./SearchHeader.ts";
 type Props = {
   settings: SearchSettings;
   target: Element;
-  onClose: (settings: SearchSettings) => void;
+  /** Without settings when the page was left: nobody searches there any more. */
+  onClose: (settings?: SearchSettings) => void;
 };
 
 /** How to search. What was chosen counts once the panel closes. */
@@ -22,7 +23,7 @@ export function SearchOptions({ settings, target, onClose }: Props) {
       className="search-settings"
       target={target}
       alignment="tr-br"
-      onClose={() => onClose(chosen)}
+      onClose={(cause) => (cause === "left" ? onClose() : onClose(chosen))}
     >
       <div className="search-settings-fields">
         <Select

@@ -10,9 +10,13 @@ import { Messages } from "../Messages.ts";
 import { Toast } from "../Toast.tsx";
 import { CardSamples } from "./CardSamples.tsx";
 import { FieldSamples } from "./FieldSamples.tsx";
+import { FilterPanelSample } from "./FilterPanelSample.tsx";
 import { IconSamples } from "./IconSamples.tsx";
 import { ListSamples } from "./ListSamples.tsx";
+import { MemberCardSample } from "./MemberCardSample.tsx";
 import { MessageSamples } from "./MessageSamples.tsx";
+import { PathSamples } from "./PathSamples.tsx";
+import { WidgetCardSample } from "./WidgetCardSample.tsx";
 import "./showcase.css";
 
 /** All shared controls on one page. */
@@ -24,6 +28,12 @@ export function Showcase({ texts }: { texts: Texts }) {
     <FloatingLayersProvider value={layers}>
       <main className="showcase">
         <Icon src="loginscreen_logo_landscape.svg" svgClassName="showcase-logo" />
+        <Section title="Changing a dashboard">
+          <WidgetCardSample />
+          <MemberCardSample />
+          <FilterPanelSample />
+          <PathSamples />
+        </Section>
         <Section title="Fields">
           <FieldSamples />
         </Section>

@@ -1,0 +1,98 @@
+import { type ReactNode, useRef } from "react";
+import { classNames } from "../classNames.ts";
+import { useOneStop } from "./useOneStop.ts";
+import "./choices.css";
+
+type ChoicesProps = { label: string; className?: string; children: ReactNode };
+
+/** Things to choose from. Headings may stand between them. */
+export function Choices({ label, className, children }: ChoicesProps) {
+  const list = useRef<HTMLFieldSetElement>(null);
+  const listeners = useOneStop(list, ".choice");
+  return (
+    <fieldset
+      ref={list}
+      aria-label={label}
+      className={classNames("choices", className)}
+      {...listeners}
+    >
+      {children}
+    </fieldset>
+  );
+}
+
+export function ChoicesTitle({ children }: { children: ReactNode }) {
+  return <h3 className="choices-title">{children}</h3>;
+}
+
+type ChoiceProps = {
+  text: string;
+  checked: boolean;
+  /** Also called when the only one possible is tapped again. */
+  onChoose: () => void;
+  /** It excludes the others. */
+  isSingle?: boolean;
+  disabled?: boolean;
+  /** Quieter, for what is there but does not show. */
+  isFaint?: boolean;
+  /** What else can be done with the row, such as to pin it. */
+  end?: ReactNode;
+  itemId?: string;
+};
+
+/** A row that can be ticked, anywhere on it. */
+export function Choice(props: ChoiceProps) {
+  const { text, checked, onChoose, isSingle, disabled, isFaint, end, itemId } = props;
+  const isChosen = checked && "choice-chosen";
+  return (
+    <div className={classNames("choice", isChosen, isFaint && "choice-faint")}>
+      <label className="choice-target">
+        <span className="choice-text">{text}</span>
+        <input
+          type={isSingle ? "radio" : "checkbox"}
+          className={isSingle ? "radio-input" : "check-box-input"}
+          data-item-id={itemId}
+          checked={checked}
+          disabled={disabled}
+          readOnly
+          onClick={onChoose}
+          onKeyDown={(event) => {
+            if (isSingle && event.key === "Enter") onChoose();
+          }}
+        />
+      </label>
+      {end}
+    </div>
+  );
+}
+
+type ChosenProps = {
+  text: string;
+  /** Before the text, such as a mark that the row does not show. */
+  start?: ReactNode;
+  isFaint?: boolean;
+  /** The button that takes the row out. */
+  end?: ReactNode;
+};
+
+/** A row of what was chosen already. */
+export function Chosen({ text, start, isFaint, end }: ChosenProps) {
+  return (
+    <div className={classNames("choice", isFaint && "choice-faint")}>
+      <span className="choice-target">
+        {start}
+        <span className="choice-text">{text}</span>
+      </span>
+      {end}
+    </div>
+  );
+}
+
+/** Says that the order of the rows means something, though the user cannot change it. */
+export function OrderMark() {
+  return (
+    <span className="choice-order" aria-hidden="true">
+      ::
+    </span>
+  );
+}

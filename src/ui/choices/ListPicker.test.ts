@@ -1,0 +1,42 @@
+import { expect, test, vi } from "vitest";
+import { Panel } from "../panel/Panel.ts";
+import { ListPicker, type PickerOption } from "./ListPicker.ts";
+
+const numbers = ["10", "1", "2"].map((value) => ({ value, text: `Key ${value}` }));
+const days = ["sunday", "monday"].map((value) => ({ value, text: value }));
+
+function open(data: readonly PickerOption[], initialSelection?: string) {
+  const panel = new Panel({ name: "info" });
+  const picker = new ListPicker(panel, { name: "picker", label: "Field", data, initialSelection });
+  const onSelected = vi.fn();
+  picker.events.on("pickeritemselected", onSelected);
+  picker.activate();
+  return { panel, picker, onSelected };
+}
+
+test.each([
+  ["a whole value before its beginning", numbers, "1", "1"],
+  ["an abbreviated day, whatever its case", days, "MON", "monday"],
+  ["nothing for an unknown value", days, "friday", undefined],
+  ["nothing without a value", days, undefined, undefined],
+])("a picker starts with %s", (_, data, initial, expected) => {
+  const { picker, onSelected } = open(data, initial);
+  expect(picker.selection?.value).toBe(expected);
+  expect(onSelected).not.toHaveBeenCalled();
+});
+
+test("a new choice is told and leads back, the same one only leads back", () => {
+  const { panel, picker, onSelected } = open(days, "monday");
+  expect(panel.page).toBe(picker);
+  picker.choose(days[1] as PickerOption);
+  expect([panel.page.name, onSelected.mock.calls.length]).toEqual(["info", 0]);
+
+  picker.activate();
+  picker.choose(days[0] as PickerOption);
+  expect(panel.page.name).toBe("info");
+  expect(onSelected).toHaveBeenCalledExactlyOnceWith(days[0]);
+});
+
+test("a picker without options does not open", () => {
+  expect(open([]).panel.page.name).toBe("info");
+});

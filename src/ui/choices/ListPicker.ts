@@ -1,0 +1,83 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { Events } from "../../core/Events.ts";
+import type { Panel, PanelPage } from "../panel/Panel.ts";
+
+export type PickerOption = { readonly text: string; readonly value: string };
+
+type PickerEvents = {
+  pickeractivated: [];
+  pickeritemselected: [option: PickerOption];
+  cancelpick: [];
+};
+
+type Settings = {
+  readonly name: string;
+  /** The name of the field, and the title of the list. */
+  readonly label: string;
+  readonly data: readonly PickerOption[];
+  readonly initialSelection?: string | undefined;
+};
+
+/** A field of a panel whose choices are listed on a page of their own. */
+export class ListPicker implements PanelPage {
+  readonly events = new Events<PickerEvents>();
+  /** Other choices may wait in the panel: they are not to be sent from here unseen. */
+  readonly onDismiss = "wait";
+  readonly name: string;
+  readonly label: string;
+  readonly data: readonly PickerOption[];
+  selection: PickerOption | undefined;
+  readonly #panel: Panel;
+
+  constructor(panel: Panel, { name, label, data, initialSelection }: Settings) {
+    this.#panel = panel;
+    this.name = name;
+    this.label = label;
+    this.data = data;
+    this.selection = findOption(data, initialSelection);
+    makeAutoObservable(
+      this,
+      { events: false, data: false, selection: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  /** Shows the list. Without anything to choose from there is none. */
+  activate(): void {
+    if (this.data.length === 0) return;
+    this.#panel.show(this);
+    this.events.fireEvent("pickeractivated");
+  }
+
+  /** The user's choice. The one made before only leads back. */
+  choose(option: PickerOption): void {
+    const isOther = option !== this.selection;
+    this.selection = option;
+    this.#leave();
+    if (isOther) this.events.fireEvent("pickeritemselected", option);
+  }
+
+  /** Sets the choice from outside, without telling anybody. */
+  reset(value?: string): void {
+    this.selection = findOption(this.data, value);
+  }
+
+  cancelPick(): void {
+    this.#leave();
+    this.events.fireEvent("cancelpick");
+  }
+
+  #leave(): void {
+    if (this.#panel.page === this) this.#panel.back();
+  }
+}
+
+/** Days of the week also come abbreviated: "MON" means "monday". */
+function findOption(data: readonly PickerOption[], value = ""): PickerOption | undefined {
+  if (value === "") return undefined;
+  const wanted = value.toLowerCase();
+  return (
+    data.find((option) => option.value.toLowerCase() === wanted) ??
+    data.find((option) => option.value.toLowerCase().startsWith(wanted))
+  );
+}

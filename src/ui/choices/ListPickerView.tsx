@@ -1,0 +1,42 @@
+import { observer } from "mobx-react-lite";
+import { SimpleHeader } from "../headers/SimpleHeader.tsx";
+import { Fact } from "../panel/Facts.tsx";
+import { PanelContent } from "../panel/PanelParts.tsx";
+import { Choice, Choices } from "./Choices.tsx";
+import type { ListPicker } from "./ListPicker.ts";
+
+/** The field: its name, and what is chosen. */
+export const ListPickerField = observer(function ListPickerField(props: { picker: ListPicker }) {
+  const { data, label, selection, activate } = props.picker;
+  return (
+    <Fact
+      className="list-picker-label"
+      label={label}
+      value={selection?.text}
+      onPress={data.length > 0 ? activate : undefined}
+    />
+  );
+});
+
+/** The page with the list. */
+export const ListPickerPage = observer(function ListPickerPage(props: { picker: ListPicker }) {
+  const { data, label, selection, choose, cancelPick } = props.picker;
+  return (
+    <>
+      <SimpleHeader title={label} onBack={cancelPick} />
+      <PanelContent>
+        <Choices label={label}>
+          {data.map((option) => (
+            <Choice
+              key={option.value}
+              isSingle
+              text={option.text}
+              checked={option === selection}
+              onChoose={() => choose(option)}
+            />
+          ))}
+        </Choices>
+      </PanelContent>
+    </>
+  );
+});

@@ -1,0 +1,56 @@
+import { type KeyboardEvent, type RefObject, useLayoutEffect } from "react";
+
+const TARGETS = "input:enabled, button:enabled";
+const STEPS: Readonly<Record<string, number>> = {
+  ArrowDown: 1,
+  ArrowUp: -1,
+  Home: Number.NEGATIVE_INFINITY,
+  End: Number.POSITIVE_INFINITY,
+};
+
+/**
+ * Makes a list one stop for the Tab key. The arrow keys, Home and End move from row to row in it,
+ * and sideways to what else a row offers. Gives the listeners for the list's element.
+ */
+export function useOneStop(list: RefObject<HTMLElement | null>, rowSelector: string) {
+  const targetsOf = (row: Element) => [...row.querySelectorAll<HTMLElement>(TARGETS)];
+
+  const makeStop = (stop: HTMLElement | undefined) => {
+    for (const target of list.current?.querySelectorAll<HTMLElement>(TARGETS) ?? []) {
+      target.tabIndex = target === stop ? 0 : -1;
+    }
+  };
+
+  // Rows come and go: the stop can have gone with its row, and new ones must not add to it.
+  useLayoutEffect(() => {
+    const targets = [...(list.current?.querySelectorAll<HTMLElement>(TARGETS) ?? [])];
+    const isChosen = (target: HTMLElement) => target instanceof HTMLInputElement && target.checked;
+    const stops = targets.filter((target) => target.tabIndex === 0);
+    if (stops.length !== 1) makeStop(targets.find(isChosen) ?? targets[0]);
+  });
+
+  const move = (event: KeyboardEvent): HTMLElement | undefined => {
+    const rows = [...(list.current?.querySelectorAll(rowSelector) ?? [])];
+    const focused = event.target as HTMLElement;
+    const rowIndex = rows.findIndex((row) => row.contains(focused));
+    const row = rows[rowIndex];
+    if (!row) return undefined;
+    const column = targetsOf(row).indexOf(focused);
+    if (event.key === "ArrowLeft") return targetsOf(row)[column - 1];
+    if (event.key === "ArrowRight") return targetsOf(row)[column + 1];
+    const step = STEPS[event.key];
+    if (step === undefined) return undefined;
+    const next = rows[Math.max(0, Math.min(rowIndex + step, rows.length - 1))];
+    return next && (targetsOf(next)[column] ?? targetsOf(next)[0]);
+  };
+
+  return {
+    onFocus: (event: { target: EventTarget }) => makeStop(event.target as HTMLElement),
+    onKeyDown: (event: KeyboardEvent) => {
+      if (!(event.key in STEPS) && !event.key.startsWith("Arrow")) return;
+      // Left to itself, the browser would choose the next of several radio buttons at once.
+      event.preventDefault();
+      move(event)?.focus();
+    },
+  };
+}

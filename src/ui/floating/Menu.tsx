@@ -1,0 +1,31 @@
+import type { ReactNode } from "react";
+import { Floating } from "./Floating.tsx";
+import type { Alignment } from "./place.ts";
+import type { Target } from "./useBeside.ts";
+import "./menu.css";
+
+type Props = {
+  /** What the commands are about. */
+  title: string;
+  target: Target;
+  alignment?: Alignment;
+  onClose: () => void;
+  /** Each command as a `ListRow`. */
+  children: ReactNode;
+};
+
+/** A few commands on a small thing. */
+export function Menu({ title, target, alignment, onClose, children }: Props) {
+  return (
+    <Floating
+      label={title}
+      className="menu"
+      target={target}
+      alignment={alignment}
+      onClose={onClose}
+    >
+      <h2 className="menu-title">{title}</h2>
+      {children}
+    </Floating>
+  );
+}

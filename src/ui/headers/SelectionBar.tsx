@@ -1,0 +1,30 @@
+import type { ReactNode } from "react";
+import { classNames } from "../classNames.ts";
+import { IconButton } from "../Icon.tsx";
+import { useTexts } from "../TextsContext.tsx";
+import "./standard-header.css";
+import "./selection-bar.css";
+
+type Props = {
+  title: string;
+  /** What is chosen, as "(3)". */
+  count: string;
+  onBack: () => void;
+  className?: string;
+  /** What can be done with it. */
+  children?: ReactNode;
+};
+
+/** Takes the place of a toolbar while rows are chosen. */
+export function SelectionBar({ title, count, onBack, className, children }: Props) {
+  return (
+    <header className={classNames("standard-header", "selection-bar", className)}>
+      <IconButton src="backg.svg" label={useTexts().BACK} onPress={onBack} />
+      <h1 className="header-title">{title}</h1>
+      <span className="selection-bar-count" role="status">
+        {count}
+      </span>
+      {children}
+    </header>
+  );
+}

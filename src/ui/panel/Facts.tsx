@@ -1,0 +1,43 @@
+import type { ReactNode } from "react";
+import { classNames } from "../classNames.ts";
+import { LeadsOn } from "./LeadsOn.tsx";
+import "./facts.css";
+
+type Props = {
+  label: string;
+  value: ReactNode;
+  /** Opens the editor; without it the line is only text. */
+  onPress?: (() => void) | undefined;
+  className?: string;
+  itemId?: string;
+};
+
+/** How a thing is set up, in one line of a card. */
+export function Fact({ label, value, onPress, className, itemId }: Props) {
+  const texts = (
+    <>
+      <span className="fact-label">{label}</span>
+      <span className="fact-value">{value}</span>
+    </>
+  );
+  const names = classNames("fact", className);
+  if (!onPress) {
+    return (
+      <div className={names} data-item-id={itemId}>
+        {texts}
+      </div>
+    );
+  }
+  return (
+    <button type="button" className={names} data-item-id={itemId} onClick={onPress}>
+      {texts}
+      <span className="fact-arrow">
+        <LeadsOn />
+      </span>
+    </button>
+  );
+}
+
+export function Facts({ children }: { children: ReactNode }) {
+  return <div className="facts">{children}</div>;
+}

@@ -1,0 +1,51 @@
+import { type ReactNode, useId } from "react";
+import { classNames } from "../classNames.ts";
+import { LeadsOn } from "./LeadsOn.tsx";
+import "./figures.css";
+
+type FiguresProps = { title?: string | undefined; children: ReactNode };
+
+/** Names and figures that belong together, under a heading if they have one. */
+export function Figures({ title, children }: FiguresProps) {
+  const titleId = useId();
+  return (
+    <>
+      {title && (
+        <h3 id={titleId} className="figures-title">
+          {title}
+        </h3>
+      )}
+      <dl className="figures" aria-labelledby={title && titleId}>
+        {children}
+      </dl>
+    </>
+  );
+}
+
+type FigureProps = {
+  label: string;
+  value: ReactNode;
+  /** The one that the others are about. */
+  isMain?: boolean;
+  /** Opens more about it. */
+  onPress?: (() => void) | undefined;
+  className?: string;
+};
+
+export function Figure({ label, value, isMain, onPress, className }: FigureProps) {
+  return (
+    <div className={classNames("figure", isMain && "figure-main", className)}>
+      <dt className="figure-label">{label}</dt>
+      <dd className="figure-value">
+        {onPress ? (
+          <button type="button" className="figure-button" onClick={onPress}>
+            {value}
+            <LeadsOn />
+          </button>
+        ) : (
+          value
+        )}
+      </dd>
+    </div>
+  );
+}

@@ -1,0 +1,107 @@
+import { expect, test, vi } from "vitest";
+import { Panel, type PanelPage } from "./Panel.ts";
+
+type Editor = PanelPage & { isChanged: boolean };
+
+function editor(name: string, more: Partial<PanelPage> = {}): Editor {
+  return { name, isChanged: true, apply: vi.fn(() => true), drop: vi.fn(), ...more };
+}
+
+/** A change that the server has yet to answer. */
+function slowEditor(name: string) {
+  let answer = (_isApplied: boolean) => {};
+  const answered = new Promise<boolean>((resolve) => {
+    answer = resolve;
+  });
+  return { page: editor(name, { apply: vi.fn(() => answered) }), answer };
+}
+
+const unchanged = (name: string): Editor => ({ ...editor(name), isChanged: false });
+
+test.each<[string, PanelPage["onDismiss"], boolean, { open: boolean; sent: boolean }]>([
+  ["applies changes", undefined, true, { open: false, sent: true }],
+  ["closes without changes", undefined, false, { open: false, sent: false }],
+  ["drops changes where the page says so", "drop", true, { open: false, sent: false }],
+  ["does nothing while changes wait on a picker", "wait", true, { open: true, sent: false }],
+  ["closes a picker without changes", "wait", false, { open: false, sent: false }],
+])("a tap beside %s", async (_, onDismiss, isChanged, expected) => {
+  const first = { ...editor("info"), isChanged };
+  const panel = new Panel(first);
+  panel.show({ name: "second", ...(onDismiss && { onDismiss }) });
+  await panel.dismiss();
+  expect({ open: panel.isOpen, sent: vi.mocked(first.apply)?.mock.calls.length === 1 }).toEqual(
+    expected,
+  );
+});
+
+test("Cancel drops what its own page changed, and goes one page back", async () => {
+  const [info, measures] = [editor("info"), editor("measures")];
+  const panel = new Panel(info);
+  panel.show(measures);
+  panel.cancel();
+  expect(measures.drop).toHaveBeenCalledOnce();
+  expect([panel.page.name, panel.isOpen, panel.isChanged]).toEqual(["info", true, true]);
+
+  panel.cancel();
+  expect(info.drop).toHaveBeenCalledOnce();
+  expect(panel.isOpen).toBe(false);
+  expect(info.apply).not.toHaveBeenCalled();
+});
+
+test("Apply sends the changes of earlier pages too, and leaves unchanged ones alone", async () => {
+  const [info, dates, measures] = [editor("info"), unchanged("dates"), editor("measures")];
+  const panel = new Panel(info);
+  panel.show(dates);
+  panel.show(measures);
+  await panel.apply();
+  expect([info, dates, measures].map(({ apply }) => vi.mocked(apply)?.mock.calls.length)).toEqual([
+    1, 0, 1,
+  ]);
+  expect(panel.isOpen).toBe(false);
+});
+
+test("a refused change keeps the panel open, and it can be tried again", async () => {
+  const apply = vi.fn(async () => false);
+  const panel = new Panel(editor("measures", { apply }));
+  await panel.dismiss();
+  expect(panel.isOpen).toBe(true);
+  await panel.dismiss();
+  expect(apply).toHaveBeenCalledTimes(2);
+});
+
+test("taps while a change is being applied do not send it twice", async () => {
+  const { page, answer } = slowEditor("measures");
+  const panel = new Panel(page);
+  const applied = panel.dismiss();
+  await panel.dismiss();
+  panel.cancel();
+  answer(true);
+  await applied;
+  expect(page.apply).toHaveBeenCalledOnce();
+  expect(panel.isOpen).toBe(false);
+});
+
+test("leaving the page beneath sends nothing, nor anything more of what was under way", async () => {
+  const { page: first, answer } = slowEditor("info");
+  const second = editor("measures");
+  const panel = new Panel(first);
+  panel.show(second);
+  const applied = panel.apply();
+  panel.leave();
+  answer(true);
+  await applied;
+  expect(second.apply).not.toHaveBeenCalled();
+  expect(second.drop).toHaveBeenCalledOnce();
+});
+
+test("a page that is opened again begins anew", () => {
+  const panel = new Panel(unchanged("info"));
+  const picker = unchanged("picker");
+  panel.show(picker);
+  const { id } = panel.shown;
+  panel.back();
+  expect(panel.left?.id).toBe(id);
+  panel.show(picker);
+  expect(panel.left).toBeUndefined();
+  expect(panel.shown.id).not.toBe(id);
+});

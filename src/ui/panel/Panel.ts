@@ -1,0 +1,117 @@
+import { makeAutoObservable, observableRef } from "mobx";
+
+/** One page of a panel. An editor can be a page itself, and holds what was changed on it. */
+export interface PanelPage {
+  readonly name: string;
+  /** Something waits here to be applied. */
+  readonly isChanged?: boolean;
+  /**
+   * What becomes of changes when the user dismisses the panel from this page: they are applied
+   * unless the page says otherwise. With "wait" the panel stays open until they are dealt with.
+   */
+  readonly onDismiss?: "apply" | "drop" | "wait";
+  /** Called with changes only. False keeps the panel open, with all that was chosen. */
+  apply?(): boolean | Promise<boolean>;
+  /** Called with changes only: they are given up. Nothing may be sent here. */
+  drop?(): void;
+}
+
+/** A page while it is in the panel. The same one can come twice, and then begins anew. */
+type Entry = { readonly id: string; readonly page: PanelPage };
+
+/**
+ * A card or side panel, from its opening to its end: the pages that lead to the one in view, and
+ * what happens to changes. Leaving keeps them, only Cancel drops them.
+ */
+export class Panel {
+  #count = 0;
+  #isApplying = false;
+  isOpen = true;
+  entries: readonly Entry[] = [];
+  /** The page that one has just come back from. It is seen until it has slid away. */
+  left: Entry | undefined;
+
+  constructor(first: PanelPage) {
+    makeAutoObservable(this, { entries: observableRef, left: observableRef }, { autoBind: true });
+    this.entries = [this.#entryOf(first)];
+  }
+
+  get shown(): Entry {
+    const entry = this.entries.at(-1);
+    if (!entry) throw new Error("A panel always has a page.");
+    return entry;
+  }
+
+  get page(): PanelPage {
+    return this.shown.page;
+  }
+
+  /** Changes wait, on this page or on one before it. */
+  get isChanged(): boolean {
+    return this.entries.some(({ page }) => page.isChanged);
+  }
+
+  show(page: PanelPage): void {
+    this.left = undefined;
+    this.entries = [...this.entries, this.#entryOf(page)];
+  }
+
+  /** To the page before; from the first one out. Each editor settles itself what that means for it. */
+  back(): void {
+    if (this.entries.length === 1) {
+      this.close();
+      return;
+    }
+    this.left = this.shown;
+    this.entries = this.entries.slice(0, -1);
+  }
+
+  /** Gives up what was changed on this page and leaves it. */
+  cancel(): void {
+    if (this.#isApplying) return;
+    if (this.page.isChanged) this.page.drop?.();
+    this.back();
+  }
+
+  /** Applies all that waits, on earlier pages too, and closes unless something was refused. */
+  async apply(): Promise<void> {
+    if (this.#isApplying) return;
+    this.#isApplying = true;
+    try {
+      if (await this.#applyPages()) this.close();
+    } finally {
+      this.#isApplying = false;
+    }
+  }
+
+  /** The user tapped beside the panel, pressed Escape or made the back gesture. */
+  async dismiss(): Promise<void> {
+    if (this.#isApplying) return;
+    const { onDismiss = "apply" } = this.page;
+    if (!this.isChanged || onDismiss === "drop") this.leave();
+    else if (onDismiss === "apply") await this.apply();
+  }
+
+  /** Closes without sending anything: what the panel was about is gone. */
+  leave(): void {
+    for (const { page } of this.entries) if (page.isChanged) page.drop?.();
+    this.close();
+  }
+
+  close(): void {
+    this.isOpen = false;
+  }
+
+  async #applyPages(): Promise<boolean> {
+    for (const { page } of this.entries) {
+      if (!this.isOpen) return false;
+      if (page.isChanged && (await page.apply?.()) === false) return false;
+    }
+    return true;
+  }
+
+  #entryOf(page: PanelPage): Entry {
+    this.#count += 1;
+    return { id: `${page.name}-${this.#count}`, page };
+  }
+}

@@ -1,0 +1,87 @@
+import { observer } from "mobx-react-lite";
+import type { ReactNode } from "react";
+import { Button } from "../Button.tsx";
+import { classNames } from "../classNames.ts";
+import { LoadingDots } from "../LoadingDots.tsx";
+import { useTexts } from "../TextsContext.tsx";
+import { usePanelPage } from "./PanelView.tsx";
+import "./panel.css";
+
+type ContentProps = { isLoading?: boolean; className?: string; children?: ReactNode };
+
+/** The part of a page that scrolls. While it loads it keeps its height. */
+export function PanelContent({ isLoading = false, className, children }: ContentProps) {
+  return (
+    <div className={classNames("panel-content", className)} aria-busy={isLoading}>
+      {children}
+      {isLoading && (
+        <div className="panel-waiting">
+          <LoadingDots />
+        </div>
+      )}
+    </div>
+  );
+}
+
+type TabsProps = {
+  /** `Segments` over the full width. */
+  children: ReactNode;
+  /** The text that holds the count of what is chosen. It is spoken when it changes. */
+  count?: string;
+};
+
+export function PanelTabs({ children, count }: TabsProps) {
+  return (
+    <div className="panel-tabs">
+      {children}
+      <span className="unseen" role="status">
+        {count}
+      </span>
+    </div>
+  );
+}
+
+/** Choices about the whole list, between the list and the bar. */
+export function PanelFoot({ children }: { children: ReactNode }) {
+  return <div className="panel-foot">{children}</div>;
+}
+
+/** The buttons at the end of a page, of equal width. */
+export function PanelBar({ children }: { children: ReactNode }) {
+  return (
+    <footer className="panel-bar filter-bottom filter-toolbar" data-item-id="bottomBar">
+      {children}
+    </footer>
+  );
+}
+
+type ChangesBarProps = {
+  cancelId?: string;
+  applyId?: string;
+  /** Buttons between the two. */
+  children?: ReactNode;
+};
+
+/** Cancel and Apply. In a card they come with the first change. */
+export const ChangesBar = observer(function ChangesBar(props: ChangesBarProps) {
+  const { cancelId = "cancelBtn", applyId = "applyBtn", children } = props;
+  const { panel, isCard } = usePanelPage();
+  const texts = useTexts();
+  if (isCard && !panel.isChanged) return null;
+  return (
+    <PanelBar>
+      <Button className="cancelBtn" data-item-id={cancelId} onPress={panel.cancel}>
+        {texts.IDS_BTN_CANCEL_C}
+      </Button>
+      {children}
+      <Button
+        kind={panel.isChanged ? "primary" : "quiet"}
+        className="applyBtn"
+        data-item-id={applyId}
+        onPress={() => void panel.apply()}
+      >
+        {texts.IDS_BTN_APPLY_A}
+      </Button>
+    </PanelBar>
+  );
+});

@@ -1,0 +1,78 @@
+import { observer } from "mobx-react-lite";
+import { createContext, type ReactNode, useContext, useLayoutEffect, useRef } from "react";
+import { Card, Cards } from "../Cards.tsx";
+import { classNames } from "../classNames.ts";
+import { Floating } from "../floating/Floating.tsx";
+import type { Alignment } from "../floating/place.ts";
+import type { Target } from "../floating/useBeside.ts";
+import type { Panel, PanelPage } from "./Panel.ts";
+import "./panel.css";
+
+type PageSetting = {
+  readonly panel: Panel;
+  readonly isCard: boolean;
+  /** For the back icon; the first page has none. */
+  readonly onBack: (() => void) | undefined;
+};
+
+const PageContext = createContext<PageSetting | undefined>(undefined);
+
+/** The panel that a page stands in, and how it leads back. */
+export function usePanelPage(): PageSetting {
+  const setting = useContext(PageContext);
+  if (!setting) throw new Error("This view is to stand on the page of a panel.");
+  return setting;
+}
+
+type Props = {
+  panel: Panel;
+  /** The title, for screen readers. */
+  label: string;
+  /** Makes it a card beside this. */
+  target?: Target | null | undefined;
+  alignment?: Alignment;
+  /** Makes it a panel at the side. With neither, it is a dialog in the middle. */
+  edge?: "right";
+  className?: string;
+  itemId?: string;
+  /** Draws a page: its header, what stands below it, and its bar. */
+  children: (page: PanelPage) => ReactNode;
+};
+
+export const PanelView = observer(function PanelView(props: Props) {
+  return props.panel.isOpen && <OpenPanel {...props} />;
+});
+
+const OpenPanel = observer(function OpenPanel(props: Props) {
+  const { panel, label, target, alignment = "tc-bc", edge, className, itemId, children } = props;
+  const { entries, left, shown } = panel;
+  const isCard = target != null;
+  const content = useRef<HTMLDivElement>(null);
+  // Reading starts at the title, where a dialog would go to the first button.
+  useLayoutEffect(() => {
+    content.current?.querySelector<HTMLElement>(".header-title")?.focus();
+  }, []);
+  return (
+    <Floating
+      label={label}
+      target={target}
+      alignment={alignment}
+      edge={edge}
+      itemId={itemId}
+      className={classNames("panel", `panel-${isCard ? "card" : (edge ?? "dialog")}`, className)}
+      onClose={(cause) => (cause === "left" ? panel.leave() : void panel.dismiss())}
+    >
+      <div ref={content} className="panel-pages">
+        <Cards shown={shown.id} slide={left ? "right" : "left"} isFitted={edge === undefined}>
+          {(left ? [...entries, left] : entries).map(({ id, page }, index) => (
+            <Card key={id} name={id} itemId={page.name}>
+              <PageContext value={{ panel, isCard, onBack: index > 0 ? panel.back : undefined }}>
+                <section className="panel-page">{children(page)}</section>
+              </PageContext>
+            </Card>
+          ))}
+        </Cards>
+      </div>
+    </Floating>
+  );
+});

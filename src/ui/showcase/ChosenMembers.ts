@@ -1,0 +1,41 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { PanelPage } from "../panel/Panel.ts";
+
+/** Things of which some are chosen, until that is applied or given up. */
+export class ChosenMembers implements PanelPage {
+  readonly name: string;
+  readonly all: readonly string[];
+  #applied: readonly string[];
+  chosen: readonly string[];
+
+  constructor(name: string, all: readonly string[], chosen: readonly string[]) {
+    this.name = name;
+    this.all = all;
+    this.#applied = chosen;
+    this.chosen = chosen;
+    makeAutoObservable(this, { all: false, chosen: observableRef }, { autoBind: true });
+  }
+
+  get isChanged(): boolean {
+    return this.chosen.join() !== this.#applied.join();
+  }
+
+  toggle(member: string): void {
+    this.chosen = this.all.filter((other) =>
+      other === member ? !this.chosen.includes(other) : this.chosen.includes(other),
+    );
+  }
+
+  clear(): void {
+    this.chosen = [];
+  }
+
+  apply(): boolean {
+    this.#applied = this.chosen;
+    return true;
+  }
+
+  drop(): void {
+    this.chosen = this.#applied;
+  }
+}

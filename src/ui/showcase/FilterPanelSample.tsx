@@ -1,0 +1,154 @@
+import { observer } from "mobx-react-lite";
+import { useState } from "react";
+import { format } from "../../text/texts.ts";
+import { Button } from "../Button.tsx";
+import { Choice, Choices, ChoicesTitle, Chosen } from "../choices/Choices.tsx";
+import { FilterRow } from "../choices/FilterRow.tsx";
+import { Pills } from "../choices/Pills.tsx";
+import { CheckBox } from "../fields/CheckBox.tsx";
+import { Segments } from "../fields/Segments.tsx";
+import { SearchHeader } from "../headers/SearchHeader.ts";
+import { SearchHeaderView } from "../headers/SearchHeaderView.tsx";
+import { SimpleHeader } from "../headers/SimpleHeader.tsx";
+import { IconButton } from "../Icon.tsx";
+import { Panel } from "../panel/Panel.ts";
+import { ChangesBar, PanelBar, PanelContent, PanelFoot, PanelTabs } from "../panel/PanelParts.tsx";
+import { PanelView, usePanelPage } from "../panel/PanelView.tsx";
+import { useTexts } from "../TextsContext.tsx";
+import { ChosenMembers } from "./ChosenMembers.ts";
+
+const stores =
+  "Dublin,Cork,Galway,Limerick,Amsterdam,Rotterdam,Utrecht,Antwerp,Ghent,Hamburg,Berlin,Bremen,Hanover,Munich,Stuttgart,Nuremberg";
+
+export function FilterPanelSample() {
+  const [filter] = useState(
+    () => new ChosenMembers("filtersDialog", stores.split(","), ["Amsterdam", "Antwerp", "Ghent"]),
+  );
+  const [panel, setPanel] = useState<Panel>();
+  return (
+    <>
+      <Button onPress={() => setPanel(new Panel(filter))}>Filters</Button>
+      {panel && (
+        <PanelView panel={panel} label="Filters" edge="right" itemId="filtersbar">
+          {(page) => (page === filter ? <Filters filter={filter} /> : <Members filter={filter} />)}
+        </PanelView>
+      )}
+    </>
+  );
+}
+
+const Filters = observer(function Filters({ filter }: { filter: ChosenMembers }) {
+  const { panel } = usePanelPage();
+  const [tab, setTab] = useState<"saved" | "available">("available");
+  const openMembers = () => panel.show({ name: "filterCollection" });
+  return (
+    <>
+      <SimpleHeader title="Filters" />
+      <PanelTabs>
+        <Segments
+          isWide
+          label="Filters"
+          segments={[
+            { value: "saved", text: "Saved" },
+            { value: "available", text: "Available" },
+          ]}
+          value={tab}
+          onChange={setTab}
+        />
+      </PanelTabs>
+      <PanelContent isLoading={tab === "saved"}>
+        <ChoicesTitle>Workspace Filters</ChoicesTitle>
+        <FilterRow name="Region" onPress={openMembers}>
+          <Pills names={[]} />
+        </FilterRow>
+        <FilterRow
+          name="Store"
+          onPress={openMembers}
+          end={
+            filter.chosen.length > 0 && (
+              <IconButton src="x.svg" label="Clear Store" onPress={filter.clear} />
+            )
+          }
+        >
+          <Pills names={filter.chosen} />
+        </FilterRow>
+        <FilterRow
+          name="Department"
+          onPress={openMembers}
+          end={<IconButton src="lock.svg" label="Unlock Department" />}
+        >
+          <Pills isExcluded names={["Food"]} />
+        </FilterRow>
+      </PanelContent>
+      <ChangesBar>
+        <Button>Save Filters</Button>
+      </ChangesBar>
+    </>
+  );
+});
+
+const Members = observer(function Members({ filter }: { filter: ChosenMembers }) {
+  const { all, chosen, clear, toggle } = filter;
+  const { panel, onBack } = usePanelPage();
+  const texts = useTexts();
+  const [header] = useState(() => new SearchHeader(() => texts, "Store"));
+  const [tab, setTab] = useState<"available" | "selected">("available");
+  const [isExcluded, setExcluded] = useState(false);
+  const selected = format(texts.SELECTED_WITH_NUM, chosen.length);
+  return (
+    <>
+      <SearchHeaderView header={header} onBack={onBack} />
+      <PanelTabs count={selected}>
+        <Segments
+          isWide
+          label="Store"
+          segments={[
+            { value: "available", text: texts.AVAILABLE },
+            { value: "selected", text: selected },
+          ]}
+          value={tab}
+          onChange={setTab}
+        />
+      </PanelTabs>
+      <PanelContent>
+        <Choices label="Store">
+          {tab === "selected"
+            ? chosen.map((store) => (
+                <Chosen
+                  key={store}
+                  text={store}
+                  end={
+                    <IconButton
+                      src="x.svg"
+                      label={`Remove ${store}`}
+                      onPress={() => toggle(store)}
+                    />
+                  }
+                />
+              ))
+            : all.map((store) => (
+                <Choice
+                  key={store}
+                  text={store}
+                  checked={chosen.includes(store)}
+                  onChoose={() => toggle(store)}
+                />
+              ))}
+        </Choices>
+      </PanelContent>
+      <PanelFoot>
+        <Button kind="text" onPress={clear}>
+          {texts.CLEAR}
+        </Button>
+        <CheckBox checked={isExcluded} onChange={setExcluded}>
+          {texts.EXCLUDE}
+        </CheckBox>
+      </PanelFoot>
+      <PanelBar>
+        <Button kind="primary" onPress={panel.back}>
+          {texts.DONE}
+        </Button>
+      </PanelBar>
+    </>
+  );
+});

@@ -1,0 +1,172 @@
+import { observer } from "mobx-react-lite";
+import { useState } from "react";
+import { Choice, Choices, Chosen, OrderMark } from "../choices/Choices.tsx";
+import { ListPicker } from "../choices/ListPicker.ts";
+import { ListPickerField, ListPickerPage } from "../choices/ListPickerView.tsx";
+import { Segments } from "../fields/Segments.tsx";
+import { SearchHeader } from "../headers/SearchHeader.ts";
+import { SearchHeaderView } from "../headers/SearchHeaderView.tsx";
+import { SimpleHeader } from "../headers/SimpleHeader.tsx";
+import { Icon, IconButton } from "../Icon.tsx";
+import { Action, Actions } from "../panel/Actions.tsx";
+import { Fact, Facts } from "../panel/Facts.tsx";
+import { Panel, type PanelPage } from "../panel/Panel.ts";
+import { ChangesBar, PanelContent, PanelTabs } from "../panel/PanelParts.tsx";
+import { PanelView, usePanelPage } from "../panel/PanelView.tsx";
+import { useTexts } from "../TextsContext.tsx";
+import { ChosenMembers } from "./ChosenMembers.ts";
+
+const TITLE = "Sales and Plan by Region";
+const chartTypes = ["Columns", "Bars", "Lines", "Areas"].map((text) => ({ text, value: text }));
+
+/** The card's first page. The chart type is a choice of its own, the measures have an editor. */
+class WidgetInfo implements PanelPage {
+  readonly name = "widgetInfo";
+  readonly panel = new Panel(this);
+  readonly measures = new ChosenMembers(
+    "measures",
+    ["Sales", "Plan", "Plan reached"],
+    ["Sales", "Plan reached"],
+  );
+  readonly chartType = new ListPicker(this.panel, {
+    name: "showChartTypePickerPanel",
+    label: "Graph View",
+    data: chartTypes,
+    initialSelection: "Columns",
+  });
+
+  get isChanged(): boolean {
+    return this.chartType.selection?.value !== "Columns";
+  }
+}
+
+export const WidgetCardSample = observer(function WidgetCardSample() {
+  const [opened, setOpened] = useState<{ card: WidgetInfo; target: Element | null }>();
+  const isOpen = opened?.card.panel.isOpen ?? false;
+  return (
+    <>
+      <div className="showcase-frame showcase-widget">
+        <h3>{TITLE}</h3>
+        <IconButton
+          src="dots.svg"
+          label={`${TITLE}: menu`}
+          aria-expanded={isOpen}
+          onPress={({ currentTarget }) =>
+            setOpened({ card: new WidgetInfo(), target: currentTarget.parentElement })
+          }
+        />
+      </div>
+      {opened && (
+        <PanelView panel={opened.card.panel} label={TITLE} target={opened.target}>
+          {(page) => <Page name={page.name} card={opened.card} />}
+        </PanelView>
+      )}
+    </>
+  );
+});
+
+function Page({ name, card }: { name: string; card: WidgetInfo }) {
+  if (name === "measures") return <Measures measures={card.measures} />;
+  if (name === "showChartTypePickerPanel") return <ListPickerPage picker={card.chartType} />;
+  return <Overview card={card} />;
+}
+
+const Overview = observer(function Overview({ card }: { card: WidgetInfo }) {
+  const { chartType, measures, panel } = card;
+  const texts = useTexts();
+  const [header] = useState(() => new SearchHeader(() => texts, TITLE));
+  return (
+    <>
+      <SearchHeaderView header={header} />
+      <Actions>
+        <Action icon="dataviewg.svg" text="Grid View" onPress={panel.close} />
+        <Action icon="maxg.svg" text="Maximize" onPress={panel.close} />
+        <Action icon="exploreg.svg" text="Explore" onPress={panel.close} disabled />
+      </Actions>
+      <PanelContent>
+        <Facts>
+          <Fact label="By" value="Region" />
+          <Fact
+            label="Measures"
+            value={measures.chosen.join(", ")}
+            onPress={() => panel.show(measures)}
+          />
+          <Fact label="Sort" value="Sales, descending" />
+          <Fact label="Date Range" value="1 Jan 2026 - 20 Dec 2026" />
+          <ListPickerField picker={chartType} />
+        </Facts>
+      </PanelContent>
+      <ChangesBar />
+    </>
+  );
+});
+
+const Measures = observer(function Measures({ measures }: { measures: ChosenMembers }) {
+  const { all, chosen, toggle } = measures;
+  const { panel } = usePanelPage();
+  const [isEditing, setEditing] = useState(false);
+  return (
+    <>
+      <SimpleHeader title="Measures" onBack={panel.cancel}>
+        <IconButton
+          src="editg.svg"
+          label="Edit"
+          aria-pressed={isEditing}
+          onPress={() => setEditing(!isEditing)}
+        />
+      </SimpleHeader>
+      {isEditing && <MeasureTabs />}
+      <PanelContent>
+        <Choices label="Measures">
+          {all.map((measure) => {
+            const isChosen = chosen.includes(measure);
+            if (!isEditing) {
+              return (
+                <Choice
+                  key={measure}
+                  text={measure}
+                  checked={isChosen}
+                  isFaint={!isChosen}
+                  onChoose={() => toggle(measure)}
+                />
+              );
+            }
+            return (
+              <Chosen
+                key={measure}
+                text={measure}
+                isFaint={!isChosen}
+                start={
+                  <>
+                    <OrderMark />
+                    {!isChosen && <Icon src="hidden.svg" />}
+                  </>
+                }
+                end={<IconButton src="trashcang.svg" label={`Remove ${measure}`} />}
+              />
+            );
+          })}
+        </Choices>
+      </PanelContent>
+      <ChangesBar />
+    </>
+  );
+});
+
+function MeasureTabs() {
+  const [tab, setTab] = useState<"available" | "selected">("selected");
+  return (
+    <PanelTabs>
+      <Segments
+        isWide
+        label="Measures"
+        segments={[
+          { value: "available", text: "Available" },
+          { value: "selected", text: "Selected" },
+        ]}
+        value={tab}
+        onChange={setTab}
+      />
+    </PanelTabs>
+  );
+}
