@@ -45,7 +45,7 @@ export const PathTitle = observer(function PathTitle({ catalogue, title, detail 
       >
         <Title title={title} detail={detail} />
         <span ref={setCorner} className="path-title-corner" data-item-id="cornerMenuIcon">
-          <Icon src="backg.svg" />
+          <Icon src="backg.svg" className="path-title-arrow" />
         </span>
       </button>
       {isOpen && (
