@@ -1,7 +1,8 @@
 import { useState } from "react";
 import { expect, test, vi } from "vitest";
-import { cdp, page, userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { tap } from "../../../tests/tap.ts";
 import { loadTexts } from "../../text/texts.ts";
 import { LoadMask } from "../LoadMask.ts";
 import { LoadMaskView } from "../LoadMaskView.tsx";
@@ -13,14 +14,6 @@ import { FloatingLayers } from "./FloatingLayers.ts";
 import "../design.css";
 
 const texts = await loadTexts("english");
-
-/** A finger's tap at a place of the screen, with all events that a touch screen sends. */
-async function tap(x: number, y: number): Promise<void> {
-  const frame = window.frameElement?.getBoundingClientRect();
-  const place = { x: x + (frame?.left ?? 0), y: y + (frame?.top ?? 0) };
-  await cdp().send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [place] });
-  await cdp().send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
-}
 
 test("a tap beside a message box closes it and does not reach what lies beneath", async () => {
   const messages = new Messages(() => texts);

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { IconButton } from "../Icon.tsx";
 import { useTexts } from "../TextsContext.tsx";
 import type { SearchHeader } from "./SearchHeader.ts";
@@ -20,8 +20,17 @@ export const SearchHeaderView = observer(function SearchHeaderView(props: Props)
   const texts = useTexts();
   const [settingsTarget, setSettingsTarget] = useState<Element | null>(null);
   const { searchActivated, showSearchResults } = header;
+  const element = useRef<HTMLElement>(null);
+  // The field goes, and would take the focus with it.
+  useLayoutEffect(() => {
+    if (!searchActivated) return;
+    return () => {
+      if (document.activeElement !== document.body) return;
+      element.current?.querySelector<HTMLElement>(".header-title")?.focus();
+    };
+  }, [searchActivated]);
   return (
-    <header className="standard-header">
+    <header ref={element} className="standard-header">
       {onBack && (
         <IconButton
           className="back-button"
@@ -90,7 +99,12 @@ const SearchField = observer(function SearchField({ header }: { header: SearchHe
         header.searchText = event.target.value;
       }}
       onKeyDown={(event) => {
-        if (event.key === "Enter" && !event.nativeEvent.isComposing) header.onEnableSearch();
+        if (event.nativeEvent.isComposing) return;
+        if (event.key === "Enter") header.onEnableSearch();
+        if (event.key !== "Escape" || !header.allowClearSearch) return;
+        // Only the search ends, not the panel that it stands in.
+        event.preventDefault();
+        header.clearSearch();
       }}
     />
   );

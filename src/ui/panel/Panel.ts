@@ -7,7 +7,8 @@ export interface PanelPage {
   readonly isChanged?: boolean;
   /**
    * What becomes of changes when the user dismisses the panel from this page: they are applied
-   * unless the page says otherwise. With "wait" the panel stays open until they are dealt with.
+   * unless the page says otherwise. Dialogs in the middle say "drop". With "wait", for pages that
+   * only pick or search, the panel stays open until the changes are dealt with.
    */
   readonly onDismiss?: "apply" | "drop" | "wait";
   /** Called with changes only. False keeps the panel open, with all that was chosen. */

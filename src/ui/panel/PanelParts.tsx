@@ -23,6 +23,11 @@ export function PanelContent({ isLoading = false, className, children }: Content
   );
 }
 
+/** Fields below each other, on a page that asks for something. */
+export function PanelFields({ children }: { children: ReactNode }) {
+  return <PanelContent className="panel-fields">{children}</PanelContent>;
+}
+
 type TabsProps = {
   /** `Segments` over the full width. */
   children: ReactNode;

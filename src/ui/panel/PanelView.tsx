@@ -48,9 +48,11 @@ const OpenPanel = observer(function OpenPanel(props: Props) {
   const { entries, left, shown } = panel;
   const isCard = target != null;
   const content = useRef<HTMLDivElement>(null);
-  // Reading starts at the title, where a dialog would go to the first button.
+  // Reading starts at the title, where the browser would go to the first button. What only asks
+  // for something can be answered at once.
   useLayoutEffect(() => {
-    content.current?.querySelector<HTMLElement>(".header-title")?.focus();
+    const find = (selector: string) => content.current?.querySelector<HTMLElement>(selector);
+    (find(".panel-fields :is(input, select)") ?? find(".header-title"))?.focus();
   }, []);
   return (
     <Floating

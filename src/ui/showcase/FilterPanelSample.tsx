@@ -7,12 +7,20 @@ import { FilterRow } from "../choices/FilterRow.tsx";
 import { Pills } from "../choices/Pills.tsx";
 import { CheckBox } from "../fields/CheckBox.tsx";
 import { Segments } from "../fields/Segments.tsx";
+import { TextField } from "../fields/TextField.tsx";
 import { SearchHeader } from "../headers/SearchHeader.ts";
 import { SearchHeaderView } from "../headers/SearchHeaderView.tsx";
 import { SimpleHeader } from "../headers/SimpleHeader.tsx";
 import { IconButton } from "../Icon.tsx";
 import { Panel } from "../panel/Panel.ts";
-import { ChangesBar, PanelBar, PanelContent, PanelFoot, PanelTabs } from "../panel/PanelParts.tsx";
+import {
+  ChangesBar,
+  PanelBar,
+  PanelContent,
+  PanelFields,
+  PanelFoot,
+  PanelTabs,
+} from "../panel/PanelParts.tsx";
 import { PanelView, usePanelPage } from "../panel/PanelView.tsx";
 import { useTexts } from "../TextsContext.tsx";
 import { ChosenMembers } from "./ChosenMembers.ts";
@@ -40,6 +48,7 @@ export function FilterPanelSample() {
 const Filters = observer(function Filters({ filter }: { filter: ChosenMembers }) {
   const { panel } = usePanelPage();
   const [tab, setTab] = useState<"saved" | "available">("available");
+  const [naming, setNaming] = useState<Panel>();
   const openMembers = () => panel.show({ name: "filterCollection" });
   return (
     <>
@@ -81,11 +90,36 @@ const Filters = observer(function Filters({ filter }: { filter: ChosenMembers })
         </FilterRow>
       </PanelContent>
       <ChangesBar>
-        <Button>Save Filters</Button>
+        <Button onPress={() => setNaming(new Panel({ name: "saveFilterSet" }))}>
+          Save Filters
+        </Button>
       </ChangesBar>
+      {naming && (
+        <PanelView panel={naming} label="Save Filters">
+          {() => <NameDialog onDone={naming.close} />}
+        </PanelView>
+      )}
     </>
   );
 });
+
+function NameDialog({ onDone }: { onDone: () => void }) {
+  const [name, setName] = useState("");
+  return (
+    <>
+      <SimpleHeader title="Save Filters" />
+      <PanelFields>
+        <TextField label="Name" value={name} onChange={setName} />
+      </PanelFields>
+      <PanelBar>
+        <Button onPress={onDone}>Cancel</Button>
+        <Button kind="primary" disabled={name.trim() === ""} onPress={onDone}>
+          Save
+        </Button>
+      </PanelBar>
+    </>
+  );
+}
 
 const Members = observer(function Members({ filter }: { filter: ChosenMembers }) {
   const { all, chosen, clear, toggle } = filter;

@@ -1,0 +1,50 @@
+import { useState } from "react";
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { Choice, Choices } from "./Choices.tsx";
+
+function Members({ isSingle = false }) {
+  const [chosen, setChosen] = useState(["Cork"]);
+  const choose = (name: string) => setChosen(isSingle ? [name] : [...chosen, name]);
+  return (
+    <>
+      <Choices label="Stores">
+        {["Dublin", "Cork", "Ghent"].map((name) => (
+          <Choice
+            key={name}
+            text={name}
+            isSingle={isSingle}
+            checked={chosen.includes(name)}
+            onChoose={() => choose(name)}
+            end={<button type="button">Pin {name}</button>}
+          />
+        ))}
+      </Choices>
+      <button type="button">Done</button>
+      <output>{chosen.join()}</output>
+    </>
+  );
+}
+
+test("a list is one stop for the Tab key, and arrow keys move in it", async () => {
+  await render(<Members />);
+  await userEvent.keyboard("{Tab}");
+  await expect.element(page.getByLabelText("Cork")).toHaveFocus();
+  await userEvent.keyboard("{ArrowDown} ");
+  await expect.element(page.getByRole("status")).toHaveTextContent("Cork,Ghent");
+
+  await userEvent.keyboard("{ArrowRight}{Home}");
+  await expect.element(page.getByText("Pin Dublin")).toHaveFocus();
+  await userEvent.keyboard("{Tab}");
+  await expect.element(page.getByText("Done")).toHaveFocus();
+});
+
+test("arrow keys pass by rows that exclude each other without choosing them", async () => {
+  await render(<Members isSingle />);
+  await userEvent.keyboard("{Tab}{ArrowDown}");
+  await expect.element(page.getByLabelText("Ghent")).toHaveFocus();
+  await expect.element(page.getByRole("status")).toHaveTextContent("Cork");
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("status")).toHaveTextContent("Ghent");
+});

@@ -1,0 +1,9 @@
+import { cdp } from "vitest/browser";
+
+/** A finger's tap at a place of the screen, with all events that a touch screen sends. */
+export async function tap(x: number, y: number): Promise<void> {
+  const frame = window.frameElement?.getBoundingClientRect();
+  const place = { x: x + (frame?.left ?? 0), y: y + (frame?.top ?? 0) };
+  await cdp().send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [place] });
+  await cdp().send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+}
