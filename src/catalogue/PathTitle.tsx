@@ -76,7 +76,7 @@ export const PathTitle = observer(function PathTitle({ catalogue, title, detail 
 
 function Title({ title, detail }: Pick<Props, "title" | "detail">) {
   return (
-    <h1 className="header-title">
+    <h1 className={classNames("header-title", !detail && "header-title-long")}>
       {title}
       {detail && (
         <small className="path-title-detail" data-item-id="dashboardFiltersPath">

@@ -43,7 +43,11 @@ export function IconButton(props: IconButtonProps) {
       onClick={onPress}
     >
       <Icon src={src} className={iconClassName} svgClassName={svgClassName} />
-      {badge && <Badge text={badge} />}
+      {badge && (
+        <span className="orvane-button-badge">
+          <Badge text={badge} />
+        </span>
+      )}
     </button>
   );
 }
