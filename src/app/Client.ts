@@ -1,5 +1,6 @@
 import { configure, makeAutoObservable, observableRef } from "mobx";
 import { Entrance } from "../connection/Entrance.ts";
+import type { Visit } from "../connection/Visit.ts";
 import type { Device } from "../device/Device.ts";
 import { Logging } from "../logging/Logging.ts";
 import { Login } from "../login/Login.ts";
@@ -22,6 +23,8 @@ export class Client {
   entered = Promise.resolve();
   readonly #logging: Logging;
   readonly #loading: Promise<typeof import("./App.ts")>;
+  /** The one that `app` was made for; none for who came in without a sign-in. */
+  #visit: Visit | undefined;
 
   private constructor(entrance: Entrance) {
     this.entrance = entrance;
@@ -82,15 +85,30 @@ export class Client {
   }
 
   readonly #enter = (): void => {
+    const { visit } = this.entrance.session;
     this.entered = this.#loading.then(({ App }) => {
-      this.app ??= new App(this.entrance);
+      if (visit?.ended.aborted) return;
+      if (visit !== this.#visit) this.#closeApp();
+      this.app ??= this.#makeApp(new App(this.entrance), visit);
       this.app.enter();
     }, this.startAnew);
   };
 
-  #leave(): void {
+  /** Nobody is to meet what the one before has left open. */
+  #makeApp(app: App, visit: Visit | undefined): App {
+    this.#visit = visit;
+    visit?.ended.addEventListener("abort", () => this.#closeApp(), { once: true });
+    return app;
+  }
+
+  #closeApp(): void {
     this.app?.close();
     this.app = undefined;
+    this.#visit = undefined;
+    this.entrance.messages.closeBox();
+  }
+
+  #leave(): void {
     // The next user is to begin at the start.
     this.entrance.device.page.replace({ page: 0 }, "");
     this.entrance.viewport.show("login");

@@ -141,7 +141,7 @@ test("an answer that comes after the logout is nobody's", async () => {
   const answer = ask();
   entrance.session.logout({ isFromUser: true });
   await vi.advanceTimersByTimeAsync(1000);
-  expect(await answer).toMatchObject({ ok: false, reason: "replaced", message: "" });
+  expect(await answer).toMatchObject({ ok: false, reason: "session", message: "" });
 });
 
 test("logging out ends the automatic sign-in", async () => {

@@ -244,16 +244,16 @@ test("an address that runs code is no identity service", async () => {
 test("single sign-on accepts only the agreed return address", async () => {
   const { client, device, entrance, login } = await openLogin(DATA_SET.singleSignOn);
   expect([login.offersPassword, login.offersSingleSignOn]).toEqual([false, true]);
-  const signInPage = async (address: string, returnTo: string) => {
+  const signInPage = async (address: string) => {
     const form = new URLSearchParams({ person: "demo", secret: "demo" });
     const answer = await device.fetch(new Request(address, { method: "POST", body: form }));
-    expect(answer.headers.get("location")).toContain(returnTo);
     return answer.headers.get("location") ?? undefined;
   };
-  device.signInAt = async (address, returnTo) =>
-    (await signInPage(address, returnTo))?.replace("server.test", "evil.test");
+  device.signInAt = async (address) =>
+    (await signInPage(address))?.replace("server.test", "evil.test");
   await login.sSOLoginButtonTapped();
   expect(entrance.session.isLoggedIn).toBe(false);
+  expect(entrance.messages.box?.message).toBe(entrance.texts.SERVER_CONNECTION_FAILURE);
 
   device.signInAt = signInPage;
   await login.sSOLoginButtonTapped();
