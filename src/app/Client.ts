@@ -19,6 +19,8 @@ export class Client {
   readonly login: Login;
   readonly links: Links;
   app: App | undefined;
+  /** Counts the apps, so that each has views of its own. */
+  appNumber = 0;
   /** Settles when the app that was entered last is on show. */
   entered = Promise.resolve();
   readonly #logging: Logging;
@@ -43,6 +45,7 @@ export class Client {
     session.events.on("login", this.#enter);
     session.events.on("userlogout", ({ isFromUser }) => isFromUser && this.#leave());
     viewport.events.on("offline", this.#enter);
+    viewport.events.on("login", this.#leaveOffline);
     entrance.device.page.moved.on("moved", () => void this.#openLink(this.#takeLink()));
   }
 
@@ -97,6 +100,7 @@ export class Client {
   /** Nobody is to meet what the one before has left open. */
   #makeApp(app: App, visit: Visit | undefined): App {
     this.#visit = visit;
+    this.appNumber += 1;
     visit?.ended.addEventListener("abort", () => this.#closeApp(), { once: true });
     return app;
   }
@@ -108,7 +112,14 @@ export class Client {
     this.entrance.messages.closeBox();
   }
 
+  /** Who signs in does not want to be offline any more. */
+  readonly #leaveOffline = (): void => {
+    const { page } = this.entrance.device;
+    if (page.hash === "#offline") page.replace({ page: 0 }, "");
+  };
+
   #leave(): void {
+    this.#closeApp();
     // The next user is to begin at the start.
     this.entrance.device.page.replace({ page: 0 }, "");
     this.entrance.viewport.show("login");
