@@ -21,6 +21,7 @@ const RELEASE_MS = 10_000;
 /** The browser as the device. */
 export function webDevice(): Device {
   const store = asyncStore();
+  const texts = textStorage();
   return {
     isPhone: Math.min(screen.width, screen.height) < TABLET_WIDTH_PX,
     app: {
@@ -30,7 +31,7 @@ export function webDevice(): Device {
       trustedIssuers: (import.meta.env.VITE_TRUSTED_ISSUERS ?? "").split(" ").filter(Boolean),
     },
     fetch: (request) => fetch(request),
-    texts: textStorage(),
+    texts,
     textChanges: textChanges(),
     store,
     secrets: globalThis.isSecureContext ? sealedSecrets(store) : undefined,
@@ -39,7 +40,7 @@ export function webDevice(): Device {
     errors: browserErrors(),
     biometrics: undefined,
     rootDetector: undefined,
-    managedSettings: managedSettings(),
+    managedSettings: managedSettings(texts),
     openSignInWindow,
     openLink: (address) => {
       if (isSafeLink(address)) window.open(address, "_blank", "noopener");
@@ -194,7 +195,7 @@ async function sendFile(file: File, { subject, text }: Letter): Promise<boolean>
 }
 
 /** An organisation may put a file with settings beside the page. */
-function managedSettings(): ManagedSettings {
+function managedSettings(texts: TextStorage): ManagedSettings {
   const appliedKey = "appliedManagedSettings";
   let found = "";
   return {
@@ -205,7 +206,7 @@ function managedSettings(): ManagedSettings {
           signal: AbortSignal.timeout(MANAGED_SETTINGS_TIMEOUT_MS),
         });
         found = response.ok ? await response.text() : "";
-        if (found === "" || fingerprint(found) === localStorage.getItem(appliedKey)) {
+        if (found === "" || fingerprint(found) === texts.getItem(appliedKey)) {
           return undefined;
         }
         const settings = parseJson(found);
@@ -216,7 +217,7 @@ function managedSettings(): ManagedSettings {
       }
     },
     async applied() {
-      localStorage.setItem(appliedKey, fingerprint(found));
+      texts.setItem(appliedKey, fingerprint(found));
     },
   };
 }
