@@ -45,6 +45,7 @@ export class SessionGuard {
     this.#keepAlive = new KeepAlive(connection);
     connection.onSessionLost = (lost) => this.#onSessionLost(lost);
     session.events.on("login", () => {
+      this.#refusedPassword = undefined;
       this.#closeBox();
       void this.check();
     });
