@@ -59,6 +59,7 @@ export class PasswordChange {
     const { credentials, server, user } = this.#app.entrance;
     const stored = await credentials.read(server.key);
     // In another tab, somebody else may have signed in.
-    if (stored?.userName === user.userName) await credentials.keep(server.key, { ...stored, password });
+    if (stored?.userName !== user.userName) return;
+    await credentials.keep(server.key, { ...stored, password });
   }
 }
