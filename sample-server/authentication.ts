@@ -60,18 +60,21 @@ function startSingleSignOn(call: Call): unknown {
   const dataSet = chosenDataSet(call);
   if (!dataSet) return refuse(400, "There is no such data set.");
   const { base } = call;
+  // The page of the client that hands the user's return on. Its host is written as people do.
+  const client = call.request.headers.origin ?? new URL(base).origin;
+  const callbackUrl = `${client.toUpperCase()}/signed-in.html`;
   return {
     singleSignOnParams: {
       orvaneAuthenticationServiceUrl: encodeURIComponent(`${base}/identity/sign-in`),
       dataSetKeyName: "dataSet",
       dataSetId: dataSet.id,
       requestedUrlKeyName: "returnTo",
-      callbackUrl: `${base}/identity/done`,
+      callbackUrl,
       logoutUrlKeyName: "logout",
-      logoutUrl: `${base}/identity/done`,
+      logoutUrl: callbackUrl,
       persistenceKeyName: "persistence",
       persistenceLocation: new URL(base).hostname,
-      persistencePort: new URL(base).port || "80",
+      persistencePort: Number(new URL(base).port || 80),
       requestIdKeyName: "request",
       id: crypto.randomUUID(),
     },
@@ -82,7 +85,8 @@ function describeSession({ instanceId, dataSet, user }: Session, homePath: strin
   return {
     instanceId,
     apiVersion: dataSet.apiVersion,
-    engineVersion: "5.4.1",
+    // Some versions of the engine send their number as one.
+    engineVersion: 5.4,
     features: dataSet.features,
     userInfo: { username: user.name },
     serverConfig: {

@@ -7,13 +7,16 @@ export interface User {
   /** Set while the user is asked for a new password after each sign-in. */
   passwordResetMessage?: string | undefined;
   requiresPasswordReset: boolean;
+  /** Ids of dashboards. Absent for the sample user, whose favourites stand in the catalogue. */
+  readonly favorites?: Set<string>;
 }
 
 /** One of the data sets among which the sign-in page lets the user choose. */
 export interface DataSet {
   readonly id: string;
   name: string;
-  apiVersion: string;
+  /** Some servers send a number. */
+  apiVersion: string | number;
   /** Feature flags and rights of the login answer. */
   features: Record<string, unknown>;
   /** What the client learns of the data set before anybody has signed in. */
@@ -77,7 +80,11 @@ const FEATURES = [
 
 export function makeDataSets(): DataSet[] {
   return [
-    makeDataSet("sample", "Brindle & Rowe"),
+    makeDataSet("sample", "Brindle & Rowe", {
+      // As servers write what nobody has set.
+      styleSettings: { cssPath: null, loginFederationSupport: 0 },
+      users: [makeUser(), makeUser({ name: "ines", password: "ines", favorites: new Set() })],
+    }),
     makeDataSet("themed", "Brindle & Rowe, own colours", {
       styleSettings: { cssPath: "themes/orchard.css" },
     }),
@@ -93,7 +100,7 @@ export function makeDataSets(): DataSet[] {
       ],
     }),
     makeDataSet("older", "Brindle & Rowe, older server", {
-      apiVersion: "6.19.4",
+      apiVersion: 6.19,
       features: {},
       currencies: [],
     }),

@@ -4,8 +4,6 @@ import type { Call, PublicRoutes } from "./routing.ts";
 /** The company's identity service, which signs people in to data sets with single sign-on. */
 export const identity: PublicRoutes = {
   "identity/sign-in": (call) => (call.request.method === "POST" ? signIn(call) : askForName()),
-  "identity/done": () =>
-    showPage("Done", "<h1>You can close this window</h1><p>The app goes on by itself.</p>"),
 };
 
 function askForName(refusal = ""): Response {

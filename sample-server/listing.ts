@@ -13,11 +13,16 @@ export const listing: SignedInRoutes = {
 };
 
 /** Favourites, and what the user has opened before. */
-function listOwn({ state }: SignedInCall): unknown {
-  const own = state.catalogue.dashboards.filter(
-    ({ isFavorite, lastAccessed }) => isFavorite || lastAccessed,
+function listOwn(call: SignedInCall): unknown {
+  const own = call.state.catalogue.dashboards.filter(
+    (dashboard) => isFavorite(call, dashboard) || dashboard.lastAccessed,
   );
-  return { dashboards: own.map(describeDashboard) };
+  return { dashboards: own.map((dashboard) => describeDashboard(call, dashboard)) };
+}
+
+/** The marks in the catalogue are the sample user's; others have their own. */
+function isFavorite({ session }: SignedInCall, { id, isFavorite }: SampleDashboard): boolean {
+  return session.user.favorites?.has(id) ?? isFavorite;
 }
 
 function listFolder(call: SignedInCall): unknown {
@@ -33,7 +38,7 @@ function listFolder(call: SignedInCall): unknown {
       .map(describeFolder),
     dashboards: dashboards
       .filter((dashboard) => isIn(dashboard.path))
-      .map(describeDashboard)
+      .map((dashboard) => describeDashboard(call, dashboard))
       .sort((one, other) => byName.compare(one.name, other.name)),
     ...(call.fields.isForSaving === "true" && describePlace(path)),
   };
@@ -66,17 +71,21 @@ function search(call: SignedInCall): unknown {
     const name = nameOf(path).toLowerCase();
     return isOffered(call, path) && words.every((word) => name.includes(word));
   });
-  return { dashboards: found.map(describeDashboard) };
+  return { dashboards: found.map((dashboard) => describeDashboard(call, dashboard)) };
 }
 
-function markFavorite({ state, fields }: SignedInCall): unknown {
+function markFavorite({ session, state, fields }: SignedInCall): unknown {
   const dashboard = state.catalogue.dashboards.find(({ id }) => id === fields.id);
   if (!dashboard) return refuse(404, "This dashboard no longer exists.");
-  dashboard.isFavorite = fields.value === "true";
+  const { favorites } = session.user;
+  if (!favorites) dashboard.isFavorite = fields.value === "true";
+  else if (fields.value === "true") favorites.add(dashboard.id);
+  else favorites.delete(dashboard.id);
   return {};
 }
 
-function describeDashboard({ id, path, isHome, isFavorite, lastAccessed }: SampleDashboard) {
+function describeDashboard(call: SignedInCall, dashboard: SampleDashboard) {
+  const { id, path, isHome, lastAccessed } = dashboard;
   return {
     id,
     name: nameOf(path),
@@ -85,7 +94,7 @@ function describeDashboard({ id, path, isHome, isFavorite, lastAccessed }: Sampl
     categoryId: CATEGORY_ID,
     isFolder: false,
     isHome,
-    favorite: isFavorite,
+    favorite: isFavorite(call, dashboard),
     ...(lastAccessed && { lastAccessed }),
     imageUrl: `images/dashboards/${id}.svg`,
     isMobileReady: true,

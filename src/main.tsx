@@ -2,15 +2,30 @@ import { createRoot } from "react-dom/client";
 import { Client } from "./app/Client.ts";
 import { ClientView } from "./app/ClientView.tsx";
 import type { IntentExtras } from "./app/links/Links.ts";
+import { log } from "./core/log.ts";
 import { webDevice } from "./device/WebDevice.ts";
 
-const client = await Client.open(webDevice());
-const element = document.getElementById("client");
-if (element) createRoot(element).render(<ClientView client={client} />);
-// By these names the shells hand over links and what other apps want opened.
-Object.assign(globalThis, {
-  handleOpenURL: client.links.openUrl,
-  IntentHandler: (intent: { extras?: IntentExtras }) =>
-    client.links.openIntent(intent.extras ?? {}),
+/** The page as it came: loading dots, and behind them a way to try again. */
+const element = document.getElementById("client") ?? document.body;
+const beginning = [...element.children];
+const root = createRoot(element);
+
+async function start(): Promise<void> {
+  const client = await Client.open(webDevice());
+  root.render(<ClientView client={client} />);
+  // By these names the shells hand over links and what other apps want opened.
+  Object.assign(globalThis, {
+    handleOpenURL: (link: string, _hasLocation?: boolean, allowsWebSchemes?: boolean) =>
+      client.links.openUrl(link, allowsWebSchemes),
+    IntentHandler: (intent: { extras?: IntentExtras }) =>
+      client.links.openIntent(intent.extras ?? {}),
+  });
+  await client.start();
+}
+
+start().catch((error: unknown) => {
+  log.error("The client could not start", error);
+  root.unmount();
+  element.replaceChildren(...beginning);
+  element.classList.add("has-failed");
 });
-await client.start();

@@ -16,9 +16,10 @@ import { FloatingLayers } from "../ui/floating/FloatingLayers.ts";
 import type { LoadMask } from "../ui/LoadMask.ts";
 import type { Messages } from "../ui/Messages.ts";
 import { routeTo } from "./links/Links.ts";
+import { OwnHistory } from "./OwnHistory.ts";
 import { routeTable } from "./routeTable.ts";
 
-/** The client behind the sign-in: one field for each feature. */
+/** The client behind one person's sign-in: one field for each feature. */
 export class App {
   readonly entrance: Entrance;
   readonly texts: Texts;
@@ -49,7 +50,8 @@ export class App {
     this.features = entrance.features;
     this.session = entrance.session;
     this.viewport = entrance.viewport;
-    this.routes = new Routes(this.device.page, routeTable(this), this.closed);
+    const history = new OwnHistory(this.device.page, this.session.visit?.name, this.closed);
+    this.routes = new Routes(history, routeTable(this), this.closed);
     this.pages = new Pages(this);
     this.dashboards = new Dashboards(this);
     this.catalogue = new Catalogue(this);

@@ -1,5 +1,6 @@
 import { configure, makeAutoObservable, observableRef } from "mobx";
 import { Entrance } from "../connection/Entrance.ts";
+import type { Visit } from "../connection/Visit.ts";
 import type { Device } from "../device/Device.ts";
 import { Logging } from "../logging/Logging.ts";
 import { Login } from "../login/Login.ts";
@@ -18,10 +19,14 @@ export class Client {
   readonly login: Login;
   readonly links: Links;
   app: App | undefined;
+  /** Counts the apps, so that each has views of its own. */
+  appNumber = 0;
   /** Settles when the app that was entered last is on show. */
   entered = Promise.resolve();
   readonly #logging: Logging;
   readonly #loading: Promise<typeof import("./App.ts")>;
+  /** The one that `app` was made for; none for who came in without a sign-in. */
+  #visit: Visit | undefined;
 
   private constructor(entrance: Entrance) {
     this.entrance = entrance;
@@ -40,6 +45,7 @@ export class Client {
     session.events.on("login", this.#enter);
     session.events.on("userlogout", ({ isFromUser }) => isFromUser && this.#leave());
     viewport.events.on("offline", this.#enter);
+    viewport.events.on("login", this.#leaveOffline);
     entrance.device.page.moved.on("moved", () => void this.#openLink(this.#takeLink()));
   }
 
@@ -82,15 +88,38 @@ export class Client {
   }
 
   readonly #enter = (): void => {
+    const { visit } = this.entrance.session;
     this.entered = this.#loading.then(({ App }) => {
-      this.app ??= new App(this.entrance);
+      if (visit?.ended.aborted) return;
+      if (visit !== this.#visit) this.#closeApp();
+      this.app ??= this.#makeApp(new App(this.entrance), visit);
       this.app.enter();
     }, this.startAnew);
   };
 
-  #leave(): void {
+  /** Nobody is to meet what the one before has left open. */
+  #makeApp(app: App, visit: Visit | undefined): App {
+    this.#visit = visit;
+    this.appNumber += 1;
+    visit?.ended.addEventListener("abort", () => this.#closeApp(), { once: true });
+    return app;
+  }
+
+  #closeApp(): void {
     this.app?.close();
     this.app = undefined;
+    this.#visit = undefined;
+    this.entrance.messages.closeBox();
+  }
+
+  /** Who signs in does not want to be offline any more. */
+  readonly #leaveOffline = (): void => {
+    const { page } = this.entrance.device;
+    if (page.hash === "#offline") page.replace({ page: 0 }, "");
+  };
+
+  #leave(): void {
+    this.#closeApp();
     // The next user is to begin at the start.
     this.entrance.device.page.replace({ page: 0 }, "");
     this.entrance.viewport.show("login");

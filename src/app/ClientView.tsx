@@ -46,7 +46,7 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
       {viewport.active === "login" && <LoginView login={client.login} entrance={client.entrance} />}
       {app && AppView && (
         <div className="client-home" hidden={viewport.active !== "home"}>
-          <AppView app={app} />
+          <AppView key={client.appNumber} app={app} />
         </div>
       )}
       <MessageBox messages={messages} />

@@ -2,8 +2,8 @@ import { parseJson } from "../core/json.ts";
 import type { Texts } from "../text/texts.ts";
 import type { LoadMask } from "../ui/LoadMask.ts";
 import type { Messages } from "../ui/Messages.ts";
-import { applyBaseUrl } from "./addresses.ts";
-import type { HttpAnswer, HttpClient, HttpExchange } from "./HttpClient.ts";
+import { applyBaseUrl, originOf } from "./addresses.ts";
+import { type HttpAnswer, type HttpClient, type HttpExchange, SILENCE } from "./HttpClient.ts";
 
 type FieldValue = string | number | boolean | null | undefined;
 /** The form fields of a request. Those that are undefined are not sent. */
@@ -31,7 +31,7 @@ export interface RequestOptions {
 }
 
 type FailureReason =
-  /** The session was lost; its renewal has taken over, and the caller just tidies up. */
+  /** The session was lost or left; somebody else has taken over, and the caller just tidies up. */
   | "session"
   /** The server refused or failed. */
   | "server"
@@ -64,8 +64,8 @@ export class Connection {
   #baseUrl = "";
   /** The key of the session, sent along with every request. */
   instanceId = "";
-  /** Counts sessions and servers: an answer to a question of an earlier one is nobody's any more. */
-  #era = 0;
+  /** Ends what is asked now, once its session is given up or its server left. */
+  #leaving = new AbortController();
   onSessionLost: (lost: LostSession) => void = () => undefined;
   /** Sees every exchange of form fields or JSON before its sender does. */
   onExchange: (exchange: HttpExchange) => void = () => undefined;
@@ -91,12 +91,14 @@ export class Connection {
     this.#baseUrl = baseUrl;
     // A session is no business of any other server.
     this.instanceId = "";
-    this.forgetRequests();
+    this.http.cookieOrigin = originOf(baseUrl) ?? "";
+    this.endRequests();
   }
 
-  /** Whatever is still asked comes back as replaced. */
-  forgetRequests(): void {
-    this.#era += 1;
+  /** Ends whatever is still asked, and with it the masks over the page. */
+  endRequests(): void {
+    this.#leaving.abort();
+    this.#leaving = new AbortController();
   }
 
   /** Sends a request and settles in any case; it never rejects. */
@@ -104,14 +106,15 @@ export class Connection {
     fields: RequestFields,
     options: RequestOptions = {},
   ): Promise<Answer<Data>> {
+    if (this.#baseUrl === "") return this.#read(SILENCE);
     const mask = options.mask ?? this.#texts.LOADING;
     const release = mask === false ? undefined : this.#mask.show(mask);
     try {
       const { instanceId } = this;
-      const era = this.#era;
+      const left = this.#leaving.signal;
       const answer = await this.#send(this.#complete(fields, options), options, instanceId);
-      const isForgotten = options.signal?.aborted || era !== this.#era;
-      if (isForgotten) return failure("replaced", answer, "");
+      if (options.signal?.aborted) return failure("replaced", answer, "");
+      if (left.aborted) return failure("session", answer, "");
       if (answer.status === 403) return this.#loseSession(answer, options, instanceId);
       return this.#read(answer);
     } finally {
@@ -151,6 +154,7 @@ export class Connection {
     instanceId: string,
   ): Promise<HttpAnswer> {
     const { timeoutMs, signal, apiPath, inAddress, json } = options;
+    const signals = [signal, this.#leaving.signal];
     const form = toForm(fields);
     const path = apiPath ?? "mobile.ashx";
     const hasBody = !inAddress && (json !== undefined || form.size > 0);
@@ -160,10 +164,10 @@ export class Connection {
       headers: { instanceId, ...(json !== undefined && { "Content-Type": "application/json" }) },
       ...(hasBody && { body: json === undefined ? form : JSON.stringify(json) }),
       timeoutMs,
-      signal,
+      signals,
     };
     const answer = await this.http.send(request);
-    if (!signal?.aborted && !inAddress) this.onExchange({ request, answer });
+    if (!signals.some((each) => each?.aborted) && !inAddress) this.onExchange({ request, answer });
     return answer;
   }
 

@@ -1,4 +1,6 @@
+import { isObject, parseJson } from "../core/json.ts";
 import { log } from "../core/log.ts";
+import { type Reader, readObject, readText } from "../core/readers.ts";
 import type { SecretStore } from "../device/Device.ts";
 
 export interface Credentials {
@@ -7,6 +9,11 @@ export interface Credentials {
 }
 
 const KEY = "credentials";
+const readCredentials: Reader<Credentials> = readObject<Credentials>(
+  { userName: readText, password: readText },
+  "userName",
+  "password",
+);
 
 /**
  * The user name and password of the last sign-in. They belong to the server and data set that
@@ -15,17 +22,17 @@ const KEY = "credentials";
  */
 export class CredentialStore {
   readonly #secrets: SecretStore | undefined;
-  #remembered: { readonly owner: string; readonly credentials: Credentials } | undefined;
+  /** Only what could not be stored: another page of the client may have changed what was. */
+  #unstored: string | undefined;
 
   constructor(secrets: SecretStore | undefined) {
     this.#secrets = secrets;
   }
 
   async read(owner: string): Promise<Credentials | undefined> {
-    if (this.#remembered?.owner === owner) return this.#remembered.credentials;
     try {
-      const stored = JSON.parse((await this.#secrets?.get(KEY)) ?? "null");
-      return stored?.owner === owner ? stored.credentials : undefined;
+      const kept = parseJson(this.#unstored ?? (await this.#secrets?.get(KEY)) ?? "");
+      return isObject(kept) && kept.owner === owner ? readCredentials(kept.credentials) : undefined;
     } catch (error) {
       log.error("Credentials could not be retrieved!", error);
       return undefined;
@@ -33,16 +40,20 @@ export class CredentialStore {
   }
 
   async keep(owner: string, credentials: Credentials): Promise<void> {
-    this.#remembered = { owner, credentials };
+    const kept = JSON.stringify({ owner, credentials });
+    // Given out from here until it is stored, so that nobody meets the one before.
+    this.#unstored = kept;
+    if (!this.#secrets) return;
     try {
-      await this.#secrets?.set(KEY, JSON.stringify(this.#remembered));
+      await this.#secrets.set(KEY, kept);
+      if (this.#unstored === kept) this.#unstored = undefined;
     } catch (error) {
       log.error("Credentials could not be stored", error);
     }
   }
 
   async forget(): Promise<void> {
-    this.#remembered = undefined;
+    this.#unstored = undefined;
     try {
       await this.#secrets?.remove(KEY);
     } catch (error) {

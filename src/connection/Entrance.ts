@@ -43,7 +43,7 @@ export class Entrance {
     this.connection = new Connection(http, texts, this.mask, this.messages);
     this.server = new Server(this.connection, store, this.features, new ServerTheme(http));
     this.credentials = new CredentialStore(device.secrets);
-    this.biometrics = new BiometricGate(device.biometrics, texts, this.messages);
+    this.biometrics = new BiometricGate(device.biometrics, texts, this.messages, store);
     this.session = new Session(this);
     this.guard = new SessionGuard(this);
   }

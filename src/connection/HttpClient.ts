@@ -8,7 +8,8 @@ export interface HttpRequest {
   readonly headers?: { readonly [name: string]: string };
   readonly body?: string | URLSearchParams;
   readonly timeoutMs?: number | undefined;
-  readonly signal?: AbortSignal | undefined;
+  /** Any of these ends the exchange. */
+  readonly signals?: readonly (AbortSignal | undefined)[];
 }
 
 /** What came back; without any answer the status is 0. */
@@ -23,11 +24,13 @@ export interface HttpExchange {
   readonly answer: HttpAnswer;
 }
 
-const SILENCE: HttpAnswer = { status: 0, isOk: false, text: "" };
+export const SILENCE: HttpAnswer = { status: 0, isOk: false, text: "" };
 
 /** The client's one way to a server. An exchange always ends, and never by throwing. */
 export class HttpClient {
   readonly #fetch: (request: Request) => Promise<Response>;
+  /** The one server that gets cookies: many others refuse requests that come with them. */
+  cookieOrigin = "";
 
   constructor(fetch: (request: Request) => Promise<Response>) {
     this.#fetch = fetch;
@@ -37,8 +40,9 @@ export class HttpClient {
     const end = new AbortController();
     const stop = () => end.abort();
     const timer = setTimeout(stop, request.timeoutMs ?? REQUEST_TIMEOUT_MS);
-    request.signal?.addEventListener("abort", stop, { once: true });
-    if (request.signal?.aborted) stop();
+    const { signals = [] } = request;
+    for (const signal of signals) signal?.addEventListener("abort", stop, { once: true });
+    if (signals.some((signal) => signal?.aborted)) stop();
     try {
       const response = await this.#fetch(
         new Request(request.address, {
@@ -46,7 +50,7 @@ export class HttpClient {
           headers: request.headers ?? {},
           body: request.body ?? null,
           cache: "no-store",
-          credentials: "include",
+          credentials: this.#takesCookies(request.address) ? "include" : "same-origin",
           signal: end.signal,
         }),
       );
@@ -56,7 +60,11 @@ export class HttpClient {
       return SILENCE;
     } finally {
       clearTimeout(timer);
-      request.signal?.removeEventListener("abort", stop);
+      for (const signal of signals) signal?.removeEventListener("abort", stop);
     }
+  }
+
+  #takesCookies(address: string): boolean {
+    return new URL(address).origin === this.cookieOrigin;
   }
 }

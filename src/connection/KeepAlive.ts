@@ -34,6 +34,7 @@ export class KeepAlive {
 
   async #askOnce(): Promise<Pulse> {
     const { baseUrl, instanceId, http } = this.#connection;
+    if (baseUrl === "") return "silent";
     const answer = await http.send({
       address: `${baseUrl}/Mobile.ashx`,
       method: "POST",

@@ -1,3 +1,13 @@
+import { isObject } from "../core/json.ts";
+import {
+  type Reader,
+  readFlag,
+  readList,
+  readNumber,
+  readObject,
+  readText,
+  readWord,
+} from "../core/readers.ts";
 import type { FeatureFlags } from "./Features.ts";
 
 /** What the server tells at sign-in. Old servers leave most of it out. */
@@ -8,21 +18,23 @@ export interface LoginResponse {
   readonly engineVersion?: string;
   readonly features?: FeatureFlags;
   readonly userInfo?: { readonly username?: string };
-  readonly serverConfig?: {
-    readonly verboseLogging?: boolean;
-    readonly alwaysShowGridTotalsAndAverages?: boolean;
-    readonly alerts?: { readonly unreadCountPollingIntervalSeconds?: number };
-  };
+  readonly serverConfig?: ServerConfig;
   readonly categories?: readonly DataCategory[];
   readonly chartColorPalettes?: readonly ColorPalette[];
   readonly isAdmin?: boolean;
   readonly isExplorer?: boolean;
   readonly dataSetId?: string;
   readonly defaultDashboardPath?: string;
-  readonly passwordResetMsg?: string | null;
+  readonly passwordResetMsg?: string;
   readonly requiresPasswordReset?: boolean;
   readonly currencies?: readonly Currency[];
   readonly selectedCurrencyId?: string | number;
+}
+
+interface ServerConfig {
+  readonly verboseLogging?: boolean;
+  readonly alwaysShowGridTotalsAndAverages?: boolean;
+  readonly alerts?: { readonly unreadCountPollingIntervalSeconds?: number };
 }
 
 interface DataCategory {
@@ -42,8 +54,44 @@ export interface Currency {
   readonly description: string;
 }
 
-/** An answer without a session key is none, whatever its status said. */
-export function isLoginResponse(data: unknown): data is LoginResponse {
-  const given = data as Partial<LoginResponse> | null;
-  return typeof given?.instanceId === "string" && given.instanceId !== "";
-}
+const readFlags: Reader<FeatureFlags> = (given) => (isObject(given) ? given : undefined);
+const readId: Reader<string | number> = (given) => readText(given) ?? readNumber(given);
+
+/** Undefined for an answer without the key of a session: it is none, whatever its status said. */
+export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse>(
+  {
+    instanceId: (given) => readText(given) || undefined,
+    // A number can't tell 8.2 from 8.20, so it is not to be compared.
+    apiVersion: readText,
+    engineVersion: readWord,
+    features: readFlags,
+    userInfo: readObject({ username: readText }),
+    serverConfig: readObject<ServerConfig>({
+      verboseLogging: readFlag,
+      alwaysShowGridTotalsAndAverages: readFlag,
+      alerts: readObject({ unreadCountPollingIntervalSeconds: readNumber }),
+    }),
+    categories: readList(
+      readObject<DataCategory>({ id: readNumber, name: readText, hasModifyRights: readFlag }, "id"),
+    ),
+    chartColorPalettes: readList(
+      readObject<ColorPalette>(
+        { paletteId: readText, name: readText, colors: readList(readText) },
+        "paletteId",
+        "name",
+        "colors",
+      ),
+    ),
+    isAdmin: readFlag,
+    isExplorer: readFlag,
+    dataSetId: readWord,
+    defaultDashboardPath: readText,
+    passwordResetMsg: readText,
+    requiresPasswordReset: readFlag,
+    currencies: readList(
+      readObject<Currency>({ id: readId, description: readText }, "id", "description"),
+    ),
+    selectedCurrencyId: readId,
+  },
+  "instanceId",
+);

@@ -1,12 +1,13 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { Events } from "../core/Events.ts";
+import { parseJson } from "../core/json.ts";
 import { Latest } from "../core/Latest.ts";
-import { log } from "../core/log.ts";
 import { addressBelow, applyBaseUrl } from "./addresses.ts";
 import type { Connection } from "./Connection.ts";
-import type { FeatureFlags, Features } from "./Features.ts";
+import type { Features } from "./Features.ts";
 import type { ServerTheme } from "./ServerTheme.ts";
-import type { ServerSettingsEntry, UserStore } from "./User.ts";
+import { readStyleSettings, type StyleSettings } from "./StyleSettings.ts";
+import type { ServerSettingsEntry, User, UserStore } from "./User.ts";
 
 const SETTINGS_TIMEOUT_MS = 10_000;
 /** The user may go on typing meanwhile; callers that need an answer first put up their own mask. */
@@ -15,17 +16,6 @@ const SETTINGS_REQUEST = {
   disallowReconnect: true,
   mask: false,
 } as const;
-
-/** How a data set wants to be used: all of it optional. */
-export interface StyleSettings {
-  readonly preventRootedDevices?: boolean;
-  readonly cssPath?: string;
-  readonly loginFederationSupport?: string;
-  readonly biometricLogin?: string;
-  readonly logging?: "allowed" | "disallowed";
-  readonly features?: FeatureFlags;
-  readonly chart?: { readonly seriesColors?: readonly string[] };
-}
 
 type ServerStatus =
   /** No address is known. */
@@ -39,7 +29,11 @@ type ServerStatus =
 
 /** The chosen dashboard server, its data sets, and the settings of the chosen one. */
 export class Server {
-  readonly events = new Events<{ settingsloaded: [StyleSettings] }>();
+  readonly events = new Events<{
+    settingsloaded: [StyleSettings];
+    /** The client goes to another server or data set. */
+    left: [];
+  }>();
   readonly theme: ServerTheme;
   status: ServerStatus = "unset";
   dataSets: readonly string[] = [];
@@ -96,6 +90,16 @@ export class Server {
     return this.#store.user.serverSettings?.[this.key] ?? {};
   }
 
+  /** The data set of this name, else the first whose name begins so; case is ignored. */
+  dataSetNamed(wanted: string): number | undefined {
+    const name = wanted.toLowerCase();
+    const known = this.dataSets.map((each) => each.toLowerCase());
+    const index = known.includes(name)
+      ? known.indexOf(name)
+      : known.findIndex((each) => each.startsWith(name));
+    return index < 0 ? undefined : index;
+  }
+
   remember(changes: ServerSettingsEntry): void {
     const { user } = this.#store;
     user.serverSettings = { ...user.serverSettings, [this.key]: { ...this.entry, ...changes } };
@@ -103,39 +107,33 @@ export class Server {
 
   /** Goes to a server, asks for its data sets and chooses the one that was chosen last. */
   connect(typed: string, dataSetName?: string): Promise<void> {
-    this.connected = this.#connect(typed.replace(/\s/g, ""), dataSetName);
+    const address = typed.replace(/\s/g, "");
+    if (address !== "") this.connected = this.#connect(address, dataSetName);
     return this.connected;
   }
 
   /** Chooses a data set and puts its settings in force. */
   async choose(index: number): Promise<void> {
     const signal = this.#choosing.next();
-    const { user } = this.#store;
-    user.serverIndex = index;
-    user.dataSetName = this.dataSets[index] ?? "";
-    void this.#store.save();
-    const answer = await this.#connection.requestData<StyleSettings>(
+    const dataSetName = this.dataSets[index] ?? "";
+    this.#goTo({ serverIndex: index, dataSetName });
+    const answer = await this.#connection.requestData(
       { resource: "authentication", action: "styleSettings", serverIndex: index },
       { ...SETTINGS_REQUEST, signal },
     );
     if (signal.aborted) return;
     const settings = answer.ok
-      ? (answer.data ?? {})
-      : { ...(await this.#readConfigurationFile(signal)), ...this.#knownLogin() };
+      ? readStyleSettings(answer.data)
+      : { ...(await this.#readConfigurationFile(signal)), ...this.#knownRules() };
     if (!signal.aborted) await this.#apply(settings);
   }
 
   async #connect(address: string, dataSetName: string | undefined): Promise<void> {
     const signal = this.#asking.next();
     this.#choosing.end();
-    this.#store.user.serverURL = address;
-    void this.#store.save();
+    this.#goTo({ serverURL: address });
     this.#connection.baseUrl = address;
     this.dataSets = [];
-    if (address === "") {
-      this.status = "unset";
-      return this.theme.apply(undefined);
-    }
     this.status = "asking";
     const answer = await this.#connection.requestData<unknown>(
       { resource: "authentication", action: "servers" },
@@ -153,9 +151,16 @@ export class Server {
     await this.choose(this.#initialChoice(dataSetName));
   }
 
+  #goTo(place: Partial<Pick<User, "serverURL" | "serverIndex" | "dataSetName">>): void {
+    const { key } = this;
+    this.#store.user.merge(place);
+    void this.#store.save();
+    if (this.key !== key) this.events.fireEvent("left");
+  }
+
   #initialChoice(wanted: string | undefined): number {
-    const named = wanted ? indexOfName(this.dataSets, wanted) : -1;
-    if (named >= 0) return named;
+    const named = wanted ? this.dataSetNamed(wanted) : undefined;
+    if (named !== undefined) return named;
     return this.index !== undefined && this.index < this.dataSets.length ? this.index : 0;
   }
 
@@ -166,15 +171,16 @@ export class Server {
     const cssPath = settings.cssPath
       ? addressBelow(this.#connection.baseUrl, settings.cssPath)
       : undefined;
-    this.remember({ cssPath, loginFederationSupport: settings.loginFederationSupport });
+    const { biometricLogin, loginFederationSupport, preventRootedDevices } = settings;
+    this.remember({ biometricLogin, cssPath, loginFederationSupport, preventRootedDevices });
     void this.#store.save();
     await this.theme.apply(cssPath);
   }
 
-  /** How one signs in to this data set, as far as it was known before. */
-  #knownLogin(): Pick<StyleSettings, "loginFederationSupport"> {
-    const { loginFederationSupport } = this.entry;
-    return loginFederationSupport ? { loginFederationSupport } : {};
+  /** How one signs in to this data set and what it asks of devices, as far as it was known before. */
+  #knownRules(): StyleSettings {
+    const { biometricLogin, loginFederationSupport, preventRootedDevices } = this.entry;
+    return readStyleSettings({ biometricLogin, loginFederationSupport, preventRootedDevices });
   }
 
   /** Servers that can't tell a data set's settings may still have one file for all of them. */
@@ -183,25 +189,10 @@ export class Server {
     const answer = await this.#connection.http.send({
       address,
       timeoutMs: SETTINGS_TIMEOUT_MS,
-      signal,
+      signals: [signal],
     });
-    try {
-      const settings: unknown = answer.isOk ? JSON.parse(answer.text) : {};
-      return typeof settings === "object" && settings !== null ? settings : {};
-    } catch (error) {
-      log.debug("Failed loadExternalConfig!", error);
-      return {};
-    }
+    return readStyleSettings(answer.isOk ? parseJson(answer.text) : undefined);
   }
-}
-
-/** The data set of this name, else the first whose name begins so; -1 for none. Case is ignored. */
-function indexOfName(names: readonly string[], wanted: string): number {
-  const name = wanted.toLowerCase();
-  const known = names.map((each) => each.toLowerCase());
-  return known.includes(name)
-    ? known.indexOf(name)
-    : known.findIndex((each) => each.startsWith(name));
 }
 
 function isNameList(data: unknown): data is readonly string[] {

@@ -25,7 +25,11 @@ export class ServerTheme {
     this.#address = undefined;
     this.css = "";
     if (address === undefined) return;
-    const answer = await this.#http.send({ address, timeoutMs: THEME_TIMEOUT_MS, signal });
+    const answer = await this.#http.send({
+      address,
+      timeoutMs: THEME_TIMEOUT_MS,
+      signals: [signal],
+    });
     if (signal.aborted || !answer.isOk) return;
     this.#address = address;
     this.css = answer.text;

@@ -1,110 +1,202 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { Events } from "../core/Events.ts";
+import { isObject, parseJson } from "../core/json.ts";
+import { Latest } from "../core/Latest.ts";
 import { log } from "../core/log.ts";
-import type { SignInWindow } from "../device/Device.ts";
-import type { Answer, Connection, Failure, RequestFields } from "./Connection.ts";
+import type { Device, SignInWindow } from "../device/Device.ts";
+import type { Connection, Failure, RequestFields } from "./Connection.ts";
 import type { CredentialStore, Credentials } from "./Credentials.ts";
 import type { Features } from "./Features.ts";
-import { isLoginResponse, type LoginResponse } from "./LoginResponse.ts";
+import { type LoginResponse, readLoginResponse } from "./LoginResponse.ts";
 import type { Server } from "./Server.ts";
 import {
   type Federation,
   readReturnAddress,
-  type SingleSignOnParams,
+  readSingleSignOnParams,
   signInAddress,
 } from "./SingleSignOn.ts";
 import type { UserStore } from "./User.ts";
+import { Visit } from "./Visit.ts";
 
 const LOGIN_TIMEOUT_MS = 180_000;
+/** Tells the other pages of the client on this device who has logged out. */
+const LOGOUT_KEY = "loggedOut";
 
+/** Without a failure there is nothing to tell: the user gave up, or went elsewhere meanwhile. */
 export type SignIn =
   | { readonly ok: true; readonly response: LoginResponse }
   | { readonly ok: false; readonly failure?: Failure };
 
+interface SignInOptions {
+  /** The client signs in by itself, with what is stored already. */
+  readonly isAutomatic?: boolean;
+}
+
 interface SessionParts {
   readonly connection: Connection;
   readonly credentials: CredentialStore;
+  readonly device: Device;
   readonly features: Features;
   readonly server: Server;
   readonly store: UserStore;
 }
 
-/** The user's session at the dashboard server: how it begins, goes on and ends. */
+/** Who is signed in, and the ways in and out. */
 export class Session {
   readonly events = new Events<{
     /** Somebody signed in who was signed out before. */
     login: [LoginResponse];
-    /** A lost session was replaced by a new one. */
+    /** A lost session goes on, or was replaced by a new one. */
     renewed: [LoginResponse];
     userlogout: [{ isFromUser: boolean }];
   }>();
   isLoggedIn = false;
   /** What the server told at the last sign-in. */
   response: LoginResponse | undefined;
+  /** Of who is signed in, or may come back after a lost connection. */
+  visit: Visit | undefined;
   readonly #parts: SessionParts;
+  /** The sign-in under way. It is dropped when the user leaves the place for which it began. */
+  readonly #signingIn = new Latest();
 
   constructor(parts: SessionParts) {
     this.#parts = parts;
-    makeAutoObservable(this, { events: false, response: observableRef }, { autoBind: true });
+    makeAutoObservable(
+      this,
+      { events: false, response: observableRef, visit: observableRef },
+      { autoBind: true },
+    );
+    parts.server.events.on("left", () => this.#end());
+    parts.device.textChanges.on("changed", (key) => key === LOGOUT_KEY && this.#followLogout());
   }
 
-  async signIn(credentials: Credentials): Promise<SignIn> {
+  async signIn(credentials: Credentials, options: SignInOptions = {}): Promise<SignIn> {
     const { userName, password } = credentials;
-    const signIn = await this.#authenticate(userName, password);
-    if (signIn.ok) await this.#begin(signIn.response, "classic", credentials);
+    const signal = this.#signingIn.next();
+    const signIn = await this.#authenticate(userName, password, signal);
+    if (!signIn.ok) return signIn;
+    const kept = options.isAutomatic ? undefined : this.#keep(credentials);
+    this.#begin(signIn.response, "classic", userName);
+    await kept;
     return signIn;
   }
 
   /** Lets the company's identity service sign the user in, in a window of its own. */
-  async signInFederated(window: SignInWindow): Promise<SignIn> {
-    const answer = await this.#parts.connection.requestData<{
-      singleSignOnParams?: SingleSignOnParams;
-    }>(
-      { resource: "authentication", isSSO: true, serverIndex: this.#parts.server.index },
-      { disallowReconnect: true },
-    );
-    const params = answer.ok ? answer.data?.singleSignOnParams : undefined;
-    const federation = params && (await askIdentityService(window, params));
+  async signInFederated(window: SignInWindow, options: SignInOptions = {}): Promise<SignIn> {
+    const signal = this.#signingIn.next();
+    signal.addEventListener("abort", () => window.close(), { once: true });
+    const federation = await this.#askIdentityService(window, signal);
     window.close();
-    if (!answer.ok) return { ok: false, failure: answer };
-    if (!params) return { ok: false, failure: this.#parts.connection.noServer() };
-    if (!federation) return { ok: false };
-    const signIn = await this.#authenticate(federation.userName, federation.oneTimePassword, {
+    if (signal.aborted || !federation) return { ok: false };
+    if ("ok" in federation) return federation;
+    const { userName, oneTimePassword, federatedId, issuerBaseUrl } = federation;
+    const signIn = await this.#authenticate(userName, oneTimePassword, signal, {
       federatedUserInfo: JSON.stringify({
-        federatedId: federation.federatedId,
-        authenticationServiceBaseUrl: federation.issuerBaseUrl,
+        federatedId,
+        authenticationServiceBaseUrl: issuerBaseUrl,
       }),
     });
-    if (signIn.ok) await this.#begin(signIn.response, "federated");
+    if (!signIn.ok) return signIn;
+    const forgotten = options.isAutomatic ? undefined : this.#keep(undefined);
+    this.#begin(signIn.response, "federated");
+    await forgotten;
     return signIn;
   }
 
-  /** Ends the session here; the server is told nothing. */
+  /**
+   * Ends the session here; the server is told nothing. From the user it is for good. Otherwise the
+   * connection was lost, and he or she may come back to what is open.
+   */
   logout({ isFromUser }: { isFromUser: boolean }): void {
-    const { connection, store } = this.#parts;
-    this.isLoggedIn = false;
-    connection.forgetRequests();
     if (isFromUser) {
-      connection.instanceId = "";
-      store.user.rememberMe = false;
-      void store.save();
+      this.#forbidAutomaticSignIn();
+      this.leave();
+      return;
     }
+    this.isLoggedIn = false;
+    this.#signingIn.end();
+    this.#parts.connection.endRequests();
     this.events.fireEvent("userlogout", { isFromUser });
+  }
+
+  /** Ends the visit without a word on the next one: the user only goes elsewhere. */
+  leave(): void {
+    this.#end();
+    this.events.fireEvent("userlogout", { isFromUser: true });
   }
 
   /** The session that was believed lost is still known to the server. */
   resume(): void {
+    if (this.isLoggedIn || !this.response) return;
     this.isLoggedIn = true;
+    this.events.fireEvent("renewed", this.response);
+  }
+
+  #end(): void {
+    const { connection } = this.#parts;
+    this.#signingIn.end();
+    this.isLoggedIn = false;
+    this.response = undefined;
+    connection.instanceId = "";
+    connection.endRequests();
+    this.visit?.end();
+    this.visit = undefined;
+  }
+
+  #forbidAutomaticSignIn(): void {
+    const { device, store } = this.#parts;
+    store.user.rememberMe = false;
+    void store.save();
+    if (!this.visit) return;
+    try {
+      // The time makes it a new text, which others hear of.
+      const notice = { name: this.visit.name, time: Date.now() };
+      device.texts.setItem(LOGOUT_KEY, JSON.stringify(notice));
+    } catch (error) {
+      log.warn("Other pages could not be told of the logout", error);
+    }
+  }
+
+  /** Who logs out in one tab is not to be found signed in in another. */
+  #followLogout(): void {
+    const notice = parseJson(this.#parts.device.texts.getItem(LOGOUT_KEY) ?? "");
+    if (this.visit && isObject(notice) && notice.name === this.visit.name) this.leave();
+  }
+
+  /** Gives what the service vouches for, why it could not be asked, or nothing. */
+  async #askIdentityService(
+    window: SignInWindow,
+    signal: AbortSignal,
+  ): Promise<Federation | (SignIn & { ok: false }) | undefined> {
+    const { connection, device, server } = this.#parts;
+    const answer = await connection.requestData(
+      { resource: "authentication", isSSO: true, serverIndex: server.index },
+      { disallowReconnect: true, signal },
+    );
+    if (!answer.ok) return { ok: false, failure: answer };
+    const failure = connection.noServer();
+    const params = readSingleSignOnParams(answer.data);
+    if (!params) return { ok: false, failure };
+    try {
+      const returned = await window.visit(signInAddress(params), signal);
+      if (returned === undefined) return undefined;
+      const federation = readReturnAddress(returned, params, device.app.trustedIssuers);
+      return federation ?? { ok: false, failure };
+    } catch (error) {
+      log.warn("The identity service could not be asked", error);
+      return { ok: false, failure };
+    }
   }
 
   async #authenticate(
     userName: string,
     password: string,
+    signal: AbortSignal,
     more: RequestFields = {},
   ): Promise<SignIn> {
     const { connection, server } = this.#parts;
     // The server decodes these values once more than the form that carries them.
-    const answer: Answer<unknown> = await connection.requestData(
+    const answer = await connection.requestData(
       {
         resource: "authentication",
         username: encodeURIComponent(userName),
@@ -112,49 +204,43 @@ export class Session {
         ...more,
         serverIndex: server.index,
       },
-      { timeoutMs: LOGIN_TIMEOUT_MS, disallowReconnect: true },
+      { timeoutMs: LOGIN_TIMEOUT_MS, disallowReconnect: true, signal },
     );
+    if (signal.aborted) return { ok: false };
     if (!answer.ok) return { ok: false, failure: answer };
-    if (!isLoginResponse(answer.data)) return { ok: false, failure: connection.noServer() };
-    return { ok: true, response: answer.data };
+    const response = readLoginResponse(answer.data);
+    return response ? { ok: true, response } : { ok: false, failure: connection.noServer() };
   }
 
-  async #begin(
+  /** What the next automatic sign-in here is to use; nothing where the identity service decides. */
+  #keep(credentials: Credentials | undefined): Promise<void> {
+    const { server, store } = this.#parts;
+    store.user.userCredentialsStored = true;
+    store.stayHere();
+    if (!credentials) return this.#parts.credentials.forget();
+    return this.#parts.credentials.keep(server.key, credentials);
+  }
+
+  #begin(
     response: LoginResponse,
     lastLoginType: "classic" | "federated",
-    credentials?: Credentials,
-  ): Promise<void> {
+    typedName?: string,
+  ): void {
     const { connection, features, server, store } = this.#parts;
-    const { user } = store;
-    const isRenewal = this.isLoggedIn;
+    const person = response.userInfo?.username ?? typedName ?? "";
+    const name = `${person} ${server.key}`;
+    const isRenewal = this.isLoggedIn && this.visit?.name === name;
+    if (this.visit && this.visit.name !== name) this.#end();
+    this.visit ??= new Visit(name);
     connection.instanceId = response.instanceId;
-    user.userName = credentials?.userName ?? response.userInfo?.username ?? "";
-    user.userCredentialsStored = true;
+    store.user.userName = typedName ?? person;
     server.remember({ lastLoginType });
     const { alwaysShowGridTotalsAndAverages } = response.serverConfig ?? {};
     const flags = { alwaysShowGridTotalsAndAverages, ...response.features };
     features.setFeatureMap(flags, response.apiVersion);
     void store.save();
-    const kept = credentials
-      ? this.#parts.credentials.keep(server.key, credentials)
-      : this.#parts.credentials.forget();
-    // Nothing is waited for before this, or a logout in between would be undone.
     this.response = response;
     this.isLoggedIn = true;
     this.events.fireEvent(isRenewal ? "renewed" : "login", response);
-    await kept;
-  }
-}
-
-async function askIdentityService(
-  window: SignInWindow,
-  params: SingleSignOnParams,
-): Promise<Federation | undefined> {
-  try {
-    const returned = await window.visit(signInAddress(params), params.callbackUrl);
-    return returned === undefined ? undefined : readReturnAddress(returned, params);
-  } catch (error) {
-    log.warn("The identity service could not be asked", error);
-    return undefined;
   }
 }

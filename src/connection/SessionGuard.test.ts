@@ -99,16 +99,17 @@ test("a refused renewal leaves the user a way back", async () => {
   expect(entrance.mask.isBlocking).toBe(false);
 });
 
-test("who closed the question about a lost connection is asked again, or let in again", async () => {
-  const { ask, entrance, server } = await start();
+test("the question about a lost connection stays until it is answered or out of place", async () => {
+  const { client, entrance, server } = await start();
+  const { messages } = entrance;
   server.goDark();
   await vi.advanceTimersByTimeAsync(30_000);
-  entrance.messages.closeBox();
-  server.goLight();
-  server.expireSessions();
-  expect(await ask()).toMatchObject({ reason: "session" });
-  await vi.advanceTimersByTimeAsync(0);
-  expect(entrance.session.isLoggedIn).toBe(true);
+  expect(messages.box?.isFirm).toBe(true);
+  void messages.alert("", "Something else");
+  expect(messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
+  await client.links.openUrl("orvane://?id=5");
+  expect(entrance.viewport.active).toBe("login");
+  expect(messages.box).toBeUndefined();
 });
 
 test("a request that comes after the logout signs nobody in", async () => {
@@ -141,7 +142,7 @@ test("an answer that comes after the logout is nobody's", async () => {
   const answer = ask();
   entrance.session.logout({ isFromUser: true });
   await vi.advanceTimersByTimeAsync(1000);
-  expect(await answer).toMatchObject({ ok: false, reason: "replaced", message: "" });
+  expect(await answer).toMatchObject({ ok: false, reason: "session", message: "" });
 });
 
 test("logging out ends the automatic sign-in", async () => {

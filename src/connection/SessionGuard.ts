@@ -4,7 +4,7 @@ import type { LoadMask } from "../ui/LoadMask.ts";
 import type { Messages } from "../ui/Messages.ts";
 import type { BiometricGate } from "./BiometricGate.ts";
 import type { Connection, LostSession } from "./Connection.ts";
-import type { CredentialStore } from "./Credentials.ts";
+import type { CredentialStore, Credentials } from "./Credentials.ts";
 import { KEEP_ALIVE_INTERVAL_MS, KeepAlive } from "./KeepAlive.ts";
 import type { Server } from "./Server.ts";
 import type { Session, SignIn } from "./Session.ts";
@@ -36,13 +36,21 @@ export class SessionGuard {
   /** Renewals since the server last knew the session. */
   #renewals = 0;
   #isBoxOpen = false;
+  /** Tried once more, a password that was refused could lock the user's account. */
+  #refusedPassword: string | undefined;
 
   constructor(parts: GuardParts) {
     this.#parts = parts;
-    const { connection, device, session } = parts;
+    const { connection, device, session, viewport } = parts;
     this.#keepAlive = new KeepAlive(connection);
     connection.onSessionLost = (lost) => this.#onSessionLost(lost);
-    session.events.on("login", () => void this.check());
+    session.events.on("login", () => {
+      this.#refusedPassword = undefined;
+      this.#closeBox();
+      void this.check();
+    });
+    session.events.on("renewed", () => this.#closeBox());
+    viewport.events.on("login", () => this.#closeBox());
     device.life.on("pause", () => {
       this.#isSuspended = true;
     });
@@ -73,13 +81,28 @@ export class SessionGuard {
 
   /** Signs in again in the way that worked last for this server and data set. */
   async signInAgain(): Promise<SignIn> {
-    const { credentials, device, server, session } = this.#parts;
+    const { device, server, session } = this.#parts;
     const { lastLoginType, loginFederationSupport = "" } = server.entry;
-    if (lastLoginType === "federated") return session.signInFederated(device.openSignInWindow());
+    if (lastLoginType === "federated") {
+      return session.signInFederated(device.openSignInWindow(), { isAutomatic: true });
+    }
     // Where both ways exist and neither was taken yet, a stored password is not to be tried.
     if (!lastLoginType && /federated/i.test(loginFederationSupport)) return { ok: false };
+    const stored = await this.#storedCredentials();
+    if (!stored) return { ok: false };
+    const signIn = await session.signIn(stored, { isAutomatic: true });
+    if (!signIn.ok && signIn.failure?.status === 401) this.#refusedPassword = stored.password;
+    return signIn;
+  }
+
+  /** In another tab, somebody else may have signed in or had the password forgotten. */
+  async #storedCredentials(): Promise<Credentials | undefined> {
+    const { credentials, server, session, store } = this.#parts;
+    const { userCredentialsStored, userName } = store.user;
     const stored = await credentials.read(server.key);
-    return stored ? session.signIn(stored) : { ok: false };
+    const isOther = session.visit !== undefined && stored?.userName !== userName;
+    const isUsable = userCredentialsStored && !isOther;
+    return isUsable && stored?.password !== this.#refusedPassword ? stored : undefined;
   }
 
   async #onResume(): Promise<void> {
@@ -92,7 +115,7 @@ export class SessionGuard {
 
   async #feelPulse(): Promise<void> {
     if (this.#renewal !== undefined) return this.#renewal;
-    const { connection, messages, session } = this.#parts;
+    const { connection, session } = this.#parts;
     const { instanceId } = connection;
     const pulse = await this.#keepAlive.checkHeartbeat();
     if (instanceId !== connection.instanceId || this.#isSuspended) return;
@@ -100,7 +123,11 @@ export class SessionGuard {
     if (pulse === "silent") return void this.#askHowToGoOn();
     this.#renewals = 0;
     session.resume();
-    if (this.#isBoxOpen) messages.closeBox();
+    this.#closeBox();
+  }
+
+  #closeBox(): void {
+    if (this.#isBoxOpen) this.#parts.messages.closeBox();
   }
 
   #onSessionLost({ instanceId, isQuiet }: LostSession): void {
@@ -140,11 +167,17 @@ export class SessionGuard {
     session.logout({ isFromUser: false });
     const reconnect = { id: "reconnect", text: texts.RECONNECT };
     this.#isBoxOpen = true;
-    const answer = await messages.ask(texts.LOST_CONNECTION, texts.LOST_CONNECTION_INSTRUCTION, [
+    const buttons = [
       ...(store.user.userCredentialsStored ? [reconnect] : []),
       { id: "login", text: texts.LOGIN },
       { id: "offline", text: texts.SWITCH_TO_OFFLINE },
-    ]);
+    ];
+    const answer = await messages.ask(
+      texts.LOST_CONNECTION,
+      texts.LOST_CONNECTION_INSTRUCTION,
+      buttons,
+      { isFirm: true },
+    );
     this.#isBoxOpen = false;
     if (answer === "reconnect") await this.reconnect();
     if (answer === "login") viewport.show("login");

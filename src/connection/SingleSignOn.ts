@@ -1,3 +1,6 @@
+import { type Reader, readObject, readWord } from "../core/readers.ts";
+import { originOf } from "./addresses.ts";
+
 /** Where an identity service signs the user in, and what its address must carry. */
 export interface SingleSignOnParams {
   readonly orvaneAuthenticationServiceUrl: string;
@@ -9,9 +12,32 @@ export interface SingleSignOnParams {
   readonly logoutUrl: string;
   readonly persistenceKeyName: string;
   readonly persistenceLocation: string;
-  readonly persistencePort: string | number;
+  readonly persistencePort: string;
   readonly requestIdKeyName: string;
   readonly id: string;
+}
+
+/** Servers leave out what their service needs no word of. */
+const readPart: Reader<string> = (given) => readWord(given) ?? "";
+const readAnswer = readObject<{ readonly singleSignOnParams: SingleSignOnParams }>({
+  singleSignOnParams: readObject<SingleSignOnParams>({
+    orvaneAuthenticationServiceUrl: readPart,
+    dataSetKeyName: readPart,
+    dataSetId: readPart,
+    requestedUrlKeyName: readPart,
+    callbackUrl: readPart,
+    logoutUrlKeyName: readPart,
+    logoutUrl: readPart,
+    persistenceKeyName: readPart,
+    persistenceLocation: readPart,
+    persistencePort: readPart,
+    requestIdKeyName: readPart,
+    id: readPart,
+  }),
+});
+
+export function readSingleSignOnParams(data: unknown): SingleSignOnParams | undefined {
+  return readAnswer(data)?.singleSignOnParams;
 }
 
 /** What the identity service gives back for the sign-in at the dashboard server. */
@@ -27,18 +53,25 @@ export function signInAddress(params: SingleSignOnParams): string {
   const address = new URL(decodedAddress(params.orvaneAuthenticationServiceUrl));
   if (!/^https?:$/.test(address.protocol)) throw new Error("The identity service has no web page");
   const persistence = `${params.persistenceLocation}:${params.persistencePort}`;
-  address.searchParams.append(params.dataSetKeyName, params.dataSetId);
-  address.searchParams.append(params.requestedUrlKeyName, params.callbackUrl);
-  address.searchParams.append(params.logoutUrlKeyName, params.logoutUrl);
-  address.searchParams.append(params.persistenceKeyName, persistence);
-  address.searchParams.append(params.requestIdKeyName, params.id);
+  const fields = [
+    [params.dataSetKeyName, params.dataSetId],
+    [params.requestedUrlKeyName, params.callbackUrl],
+    [params.logoutUrlKeyName, params.logoutUrl],
+    [params.persistenceKeyName, persistence],
+    [params.requestIdKeyName, params.id],
+  ] as const;
+  for (const [name, value] of fields) if (name !== "") address.searchParams.append(name, value);
   return address.href;
 }
 
-/** Undefined unless the address is the agreed one and names the service that was asked. */
+/**
+ * Undefined unless the address is the agreed one and names the service that was asked, or one that
+ * is trusted as well.
+ */
 export function readReturnAddress(
   returned: string,
   params: SingleSignOnParams,
+  trustedIssuers: readonly string[],
 ): Federation | undefined {
   const address = new URL(returned);
   const agreed = new URL(params.callbackUrl);
@@ -46,8 +79,9 @@ export function readReturnAddress(
   const query = address.searchParams;
   const federatedId = query.get("federatedId");
   const issuerBaseUrl = query.get("issuerBaseUrl") ?? "";
-  const service = new URL(decodedAddress(params.orvaneAuthenticationServiceUrl));
-  if (!federatedId || originOf(issuerBaseUrl) !== service.origin) return undefined;
+  const service = originOf(decodedAddress(params.orvaneAuthenticationServiceUrl));
+  const isTrusted = [service, ...trustedIssuers].includes(originOf(issuerBaseUrl) ?? "");
+  if (!federatedId || !isTrusted) return undefined;
   return {
     userName: query.get("username") ?? "",
     oneTimePassword: query.get("otp") ?? "",
@@ -64,8 +98,4 @@ function decodedAddress(address: string): string {
   } catch {
     return address;
   }
-}
-
-function originOf(address: string): string | undefined {
-  return URL.canParse(address) ? new URL(address).origin : undefined;
 }

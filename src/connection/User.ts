@@ -1,3 +1,4 @@
+import { isObject, type JsonObject } from "../core/json.ts";
 import { log } from "../core/log.ts";
 import { field, flag, json, number, recordOf, text } from "../core/records.ts";
 import { Shelf } from "../core/Shelf.ts";
@@ -10,6 +11,9 @@ export type LayoutMode = (typeof LAYOUT_MODE)[keyof typeof LAYOUT_MODE];
 export interface ServerSettingsEntry {
   readonly cssPath?: string | undefined;
   readonly loginFederationSupport?: string | undefined;
+  /** Rules that stay in force while the server can't tell its settings. */
+  readonly biometricLogin?: string | undefined;
+  readonly preventRootedDevices?: boolean | undefined;
   readonly lastLoginType?: "classic" | "federated";
 }
 
@@ -39,35 +43,85 @@ export class User extends recordOf({
 
 const AREAS = ["home", "dashboard", "filters", "kman", "location", "scrollPan"];
 
-/** Keeps the one user record of this device. Nothing is written before somebody saves. */
+const SHELF = "userInfoKey";
+/** Where the client stands. Each of its pages on this device may stand elsewhere. */
+const PLACE = ["serverURL", "serverIndex", "dataSetName", "userName"] as const;
+
+/**
+ * Keeps the one user record of this device. Nothing is written before somebody saves, and then only
+ * what has changed: other pages of the client, such as tabs of a browser, write the same record.
+ */
 export class UserStore {
   readonly user: User;
   readonly #shelf: Shelf;
   readonly #device: Device;
+  /** The record as it was when this page read or wrote it last. */
+  #known: JsonObject;
 
-  private constructor(device: Device, shelf: Shelf, user: User) {
+  private constructor(device: Device, shelf: Shelf, user: User, known: JsonObject) {
     this.#device = device;
     this.#shelf = shelf;
     this.user = user;
+    this.#known = known;
+    device.textChanges.on("changed", (key) => key.startsWith(SHELF) && this.#takeOver());
   }
 
   static async open(device: Device): Promise<UserStore> {
-    const shelf = new Shelf(device.texts, "userInfoKey");
+    const shelf = new Shelf(device.texts, SHELF);
     const [kept] = shelf.read();
-    const user = kept ? new User(kept.saved, kept.recordId) : await firstUser(device);
-    return new UserStore(device, shelf, user);
+    if (!kept) return new UserStore(device, shelf, await firstUser(device), {});
+    const user = new User(kept.saved, kept.recordId);
+    return new UserStore(device, shelf, user, { ...user.toSaved() });
   }
 
   /** Writes the record; the server's address also to where it outlives cleared texts. */
   async save(): Promise<void> {
     const { serverURL, serverIndex } = this.user;
     try {
-      this.#shelf.write(this.user);
+      const [kept] = this.#shelf.read();
+      const now = { ...this.user.toSaved() };
+      const changed = withChanges({ ...kept?.saved }, this.#known, now);
+      const recordId = kept?.recordId ?? this.user.recordId;
+      this.#shelf.write({ recordId, toSaved: () => changed });
+      this.#known = now;
       await this.#device.store.change(new Map(Object.entries({ serverURL, serverIndex })));
     } catch (error) {
       log.warn("The user record could not be saved", error);
     }
   }
+
+  /** The next start leads to where this page stands, whatever others have saved meanwhile. */
+  stayHere(): void {
+    this.#known = without(this.#known, PLACE);
+  }
+
+  /** Another page has saved what the user chose there. */
+  #takeOver(): void {
+    const [kept] = this.#shelf.read();
+    if (!kept) return;
+    this.user.merge(without({ ...kept.saved }, PLACE));
+    this.#known = { ...this.user.toSaved(), ...pick(this.#known, PLACE) };
+  }
+}
+
+/** Takes over into a stored object what has changed between two others, entry by entry. */
+function withChanges(stored: JsonObject, before: JsonObject, now: JsonObject): JsonObject {
+  const result: { [name: string]: unknown } = { ...stored };
+  for (const name of Object.keys({ ...before, ...now })) {
+    const [value, known, kept] = [now[name], before[name], stored[name]];
+    if (JSON.stringify(value) === JSON.stringify(known)) continue;
+    const isShared = isObject(value) && isObject(known) && isObject(kept);
+    result[name] = isShared ? withChanges(kept, known, value) : value;
+  }
+  return result;
+}
+
+function pick(values: JsonObject, names: readonly string[]): JsonObject {
+  return Object.fromEntries(Object.entries(values).filter(([name]) => names.includes(name)));
+}
+
+function without(values: JsonObject, names: readonly string[]): JsonObject {
+  return Object.fromEntries(Object.entries(values).filter(([name]) => !names.includes(name)));
 }
 
 async function firstUser(device: Device): Promise<User> {

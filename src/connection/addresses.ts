@@ -10,3 +10,8 @@ export function applyBaseUrl(address: unknown): string {
 export function addressBelow(baseUrl: string, address: string): string {
   return /^https?:\/\//i.test(address) ? address : `${baseUrl}/${address}`;
 }
+
+/** Undefined for what is no address. */
+export function originOf(address: string): string | undefined {
+  return URL.canParse(address) ? new URL(address).origin : undefined;
+}

@@ -7,8 +7,10 @@ export interface Device {
   readonly isPhone: boolean;
   readonly app: AppInformation;
   fetch(request: Request): Promise<Response>;
-  /** Small texts, there at once. */
+  /** Small texts, there at once. Writing throws where the storage is full or closed. */
   readonly texts: TextStorage;
+  /** Another page of the client on this device, such as a browser's tab, has written a text. */
+  readonly textChanges: Events<{ changed: [key: string] }>;
   /** Larger values by key, and values that outlive the texts. */
   readonly store: AsyncStore;
   /** Absent where the device can't keep a secret: then secrets live no longer than the page. */
@@ -42,6 +44,8 @@ interface AppInformation {
   readonly build: string;
   /** Where the organisation wants to be written to when something goes wrong; may be empty. */
   readonly supportAddress: string;
+  /** Services beside the one that was asked which may vouch for a user, by their origins. */
+  readonly trustedIssuers: readonly string[];
 }
 
 export interface Letter {
@@ -112,9 +116,10 @@ export interface ManagedSettings {
 
 export interface SignInWindow {
   /**
-   * Shows the address and waits until the window comes to an address that begins with `returnTo`.
-   * Gives that address, or undefined when the window was closed or never opened.
+   * Shows the address and waits until the service sends the user back to the client. Gives the
+   * address of his or her return, or undefined when the user closed the window. Rejects when there
+   * is no window.
    */
-  visit(address: string, returnTo: string): Promise<string | undefined>;
+  visit(address: string, signal: AbortSignal): Promise<string | undefined>;
   close(): void;
 }

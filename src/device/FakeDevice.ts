@@ -17,10 +17,15 @@ type Fetch = (request: Request) => Promise<Response>;
 /** A device that exists in memory only. Several clients can be started on it, one after another. */
 export class FakeDevice implements Device {
   isPhone = false;
-  readonly app = { version: "1.2.3", build: "45", supportAddress: "help@company.test" };
-  readonly texts = new FakeTexts();
-  readonly store: AsyncStore = fakeStore();
-  secrets: SecretStore | undefined = fakeSecrets();
+  readonly app = {
+    version: "1.2.3",
+    build: "45",
+    supportAddress: "help@company.test",
+    trustedIssuers: [],
+  };
+  readonly texts: FakeTexts;
+  readonly store: AsyncStore;
+  secrets: SecretStore | undefined;
   readonly page = new FakePage();
   readonly life: Device["life"] = new Events();
   readonly errors: Device["errors"] = new Events();
@@ -32,12 +37,23 @@ export class FakeDevice implements Device {
   readonly sentFiles: { readonly file: File; readonly letter: Letter }[] = [];
   canSendFiles = false;
   /** What the user does in the window of an identity service: gives the address it ends at. */
-  signInAt: (address: string, returnTo: string) => Promise<string | undefined> = async () =>
-    undefined;
+  signInAt: (address: string) => Promise<string | undefined> = async () => undefined;
   readonly fetch: Fetch;
 
-  constructor(fetch: Fetch) {
+  constructor(fetch: Fetch, sibling?: FakeDevice) {
     this.fetch = fetch;
+    this.texts = new FakeTexts(sibling?.texts);
+    this.store = sibling?.store ?? fakeStore();
+    this.secrets = sibling ? sibling.secrets : fakeSecrets();
+  }
+
+  get textChanges(): Device["textChanges"] {
+    return this.texts.changes;
+  }
+
+  /** The same device with a page of its own, as a browser's second tab has. */
+  openTab(): FakeDevice {
+    return new FakeDevice(this.fetch, this);
   }
 
   readonly managedSettings: ManagedSettings = {
@@ -48,7 +64,7 @@ export class FakeDevice implements Device {
   };
 
   openSignInWindow(): SignInWindow {
-    return { visit: (address, returnTo) => this.signInAt(address, returnTo), close: () => {} };
+    return { visit: (address) => this.signInAt(address), close: () => {} };
   }
 
   openLink(address: string): void {
@@ -76,14 +92,26 @@ export class FakeDevice implements Device {
 }
 
 class FakeTexts {
-  readonly #texts = new Map<string, string>();
+  readonly changes: Device["textChanges"] = new Events();
+  readonly #texts: Map<string, string>;
+  /** All pages that write to the same storage. */
+  readonly #pages: Set<FakeTexts>;
+
+  constructor(sibling?: FakeTexts) {
+    this.#texts = sibling ? sibling.#texts : new Map();
+    this.#pages = sibling ? sibling.#pages : new Set();
+    this.#pages.add(this);
+  }
 
   getItem(key: string): string | null {
     return this.#texts.get(key) ?? null;
   }
 
   setItem(key: string, text: string): void {
+    const isChange = this.#texts.get(key) !== text;
     this.#texts.set(key, text);
+    if (!isChange) return;
+    for (const page of this.#pages) if (page !== this) page.changes.fireEvent("changed", key);
   }
 
   /** Everything that is kept, to be searched for what must not be there. */

@@ -1,26 +1,38 @@
-import { createStore, del, get, promisifyRequest, set } from "idb-keyval";
+import { createStore, del, get, promisifyRequest, set, type UseStore } from "idb-keyval";
 import { Events } from "../core/Events.ts";
+import { isObject, parseJson } from "../core/json.ts";
 import { isSafeLink } from "../core/links.ts";
+import type { TextStorage } from "../core/Shelf.ts";
 import type { AsyncStore, Device, Letter, ManagedSettings, Page, SignInWindow } from "./Device.ts";
 import { sealedSecrets } from "./sealedSecrets.ts";
 
 /** A screen whose shorter side is below this is a phone's. */
 const TABLET_WIDTH_PX = 600;
 const WINDOW_CHECK_MS = 200;
+/** So many checks in a row must find the window closed: its last word may still be on the way. */
+const WINDOW_CHECKS = 5;
+/** Where `signed-in.html` says at which address the user came back. */
+const SIGN_IN_CHANNEL = "orvane-signed-in";
+/** The first page waits for these, so neither may take long. */
+const DATABASE_TIMEOUT_MS = 3000;
+const MANAGED_SETTINGS_TIMEOUT_MS = 3000;
 const RELEASE_MS = 10_000;
 
 /** The browser as the device. */
 export function webDevice(): Device {
   const store = asyncStore();
+  const texts = textStorage();
   return {
     isPhone: Math.min(screen.width, screen.height) < TABLET_WIDTH_PX,
     app: {
       version: __APP_VERSION__,
       build: __APP_BUILD__,
       supportAddress: import.meta.env.VITE_SUPPORT_ADDRESS ?? "",
+      trustedIssuers: (import.meta.env.VITE_TRUSTED_ISSUERS ?? "").split(" ").filter(Boolean),
     },
     fetch: (request) => fetch(request),
-    texts: localStorage,
+    texts,
+    textChanges: textChanges(),
     store,
     secrets: globalThis.isSecureContext ? sealedSecrets(store) : undefined,
     page: browserPage(),
@@ -28,7 +40,7 @@ export function webDevice(): Device {
     errors: browserErrors(),
     biometrics: undefined,
     rootDetector: undefined,
-    managedSettings: managedSettings(),
+    managedSettings: managedSettings(texts),
     openSignInWindow,
     openLink: (address) => {
       if (isSafeLink(address)) window.open(address, "_blank", "noopener");
@@ -42,15 +54,52 @@ export function webDevice(): Device {
   };
 }
 
+/** A browser that keeps nothing for this page throws as soon as the storage is named. */
+function textStorage(): TextStorage {
+  try {
+    return localStorage;
+  } catch {
+    return {
+      getItem: () => null,
+      setItem: () => {
+        throw new Error("The browser keeps no texts for this page");
+      },
+    };
+  }
+}
+
+function textChanges(): Device["textChanges"] {
+  const changes: Device["textChanges"] = new Events();
+  addEventListener("storage", ({ key }) => key !== null && changes.fireEvent("changed", key));
+  return changes;
+}
+
+/** Some browsers never say that they can't open a database. */
+function openDatabase(): UseStore {
+  const store = createStore("orvane", "values");
+  const opened = Promise.race([
+    store("readonly", () => undefined),
+    new Promise((_, reject) => {
+      setTimeout(() => reject(new Error("The database does not open")), DATABASE_TIMEOUT_MS);
+    }),
+  ]);
+  // Whoever uses it hears of the failure.
+  opened.catch(() => undefined);
+  return async (mode, work) => {
+    await opened;
+    return store(mode, work);
+  };
+}
+
 function asyncStore(): AsyncStore {
-  let store = createStore("orvane", "values");
+  let store = openDatabase();
   // A system may close the database of an app in the background: open it anew, once.
   const retrying = async <Value>(work: () => Promise<Value>): Promise<Value> => {
     try {
       return await work();
     } catch (error) {
       if (!(error instanceof DOMException && error.name === "InvalidStateError")) throw error;
-      store = createStore("orvane", "values");
+      store = openDatabase();
       return work();
     }
   };
@@ -146,24 +195,29 @@ async function sendFile(file: File, { subject, text }: Letter): Promise<boolean>
 }
 
 /** An organisation may put a file with settings beside the page. */
-function managedSettings(): ManagedSettings {
+function managedSettings(texts: TextStorage): ManagedSettings {
   const appliedKey = "appliedManagedSettings";
   let found = "";
   return {
     async read() {
       try {
-        const response = await fetch("managed-settings.json", { cache: "no-store" });
+        const response = await fetch("managed-settings.json", {
+          cache: "no-store",
+          signal: AbortSignal.timeout(MANAGED_SETTINGS_TIMEOUT_MS),
+        });
         found = response.ok ? await response.text() : "";
-        if (found === "" || fingerprint(found) === localStorage.getItem(appliedKey)) {
+        if (found === "" || fingerprint(found) === texts.getItem(appliedKey)) {
           return undefined;
         }
-        return JSON.parse(found).loginSettings;
+        const settings = parseJson(found);
+        const prescribed = isObject(settings) ? settings.loginSettings : undefined;
+        return isObject(prescribed) ? prescribed : undefined;
       } catch {
         return undefined;
       }
     },
     async applied() {
-      localStorage.setItem(appliedKey, fingerprint(found));
+      texts.setItem(appliedKey, fingerprint(found));
     },
   };
 }
@@ -183,25 +237,29 @@ function openSignInWindow(): SignInWindow {
   if (opened) opened.opener = null;
   return {
     close: () => opened?.close(),
-    visit: (address, returnTo) =>
-      new Promise((resolve) => {
-        if (!opened) return resolve(undefined);
-        opened.location.href = address;
-        const timer = setInterval(() => {
-          const reached = opened.closed ? undefined : addressOf(opened);
-          if (!opened.closed && !reached?.startsWith(returnTo)) return;
-          clearInterval(timer);
-          resolve(reached);
-        }, WINDOW_CHECK_MS);
-      }),
+    visit: async (address, signal) => {
+      if (!opened) throw new Error("The browser has opened no window");
+      opened.location.href = address;
+      return returnFrom(opened, signal);
+    },
   };
 }
 
-/** A window can be looked into only while it shows a page of the client's own origin. */
-function addressOf(opened: Window): string | undefined {
-  try {
-    return opened.location.href;
-  } catch {
-    return undefined;
-  }
+function returnFrom(opened: Window, signal: AbortSignal): Promise<string | undefined> {
+  return new Promise((resolve) => {
+    const channel = new BroadcastChannel(SIGN_IN_CHANNEL);
+    let checksClosed = 0;
+    const end = (address?: string) => {
+      clearInterval(timer);
+      channel.close();
+      resolve(address);
+    };
+    // A service may cut its window off from others. It then seems closed, but has the focus.
+    const timer = setInterval(() => {
+      checksClosed = opened.closed && document.hasFocus() ? checksClosed + 1 : 0;
+      if (checksClosed === WINDOW_CHECKS) end();
+    }, WINDOW_CHECK_MS);
+    channel.addEventListener("message", ({ data }) => end(String(data)));
+    signal.addEventListener("abort", () => end(), { once: true });
+  });
 }

@@ -16,7 +16,10 @@ interface Sealed {
 export function sealedSecrets(store: Values): SecretStore {
   let key: Promise<CryptoKey> | undefined;
   const theKey = () => {
-    key ??= findKey(store);
+    key ??= findKey(store).catch((error) => {
+      key = undefined;
+      throw error;
+    });
     return key;
   };
   return {

@@ -1,6 +1,6 @@
 import type { Entrance } from "../connection/Entrance.ts";
 import type { HttpExchange } from "../connection/HttpClient.ts";
-import type { StyleSettings } from "../connection/Server.ts";
+import type { StyleSettings } from "../connection/StyleSettings.ts";
 import { captureConsole } from "./captureConsole.ts";
 import { describeExchange } from "./describeExchange.ts";
 import { describeValues } from "./describeValues.ts";

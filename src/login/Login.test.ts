@@ -34,6 +34,27 @@ test("a first visit asks for the server", async () => {
   expect(server.requests).toHaveLength(0);
 });
 
+test("without a server nothing is sent, least of all a password", async () => {
+  const { client, entrance, login, server } = await openSettings();
+  login.offlineButtonTapped();
+  await client.entered;
+  entrance.viewport.show("login");
+  expect(login.page).toBe("loginSettingsPage");
+  Object.assign(login, { userName: "demo", password: "demo" });
+  await login.loginButtonTapped();
+  await entrance.session.signIn({ userName: "demo", password: "demo" });
+  expect(server.requests).toHaveLength(0);
+});
+
+test("an emptied address keeps the server", async () => {
+  const { entrance, login } = await openLogin();
+  login.address = " ";
+  await login.serverUrlEntered();
+  expect(entrance.server.address).toBe(SERVER);
+  await login.locationOkButtonTapped();
+  expect(login.page).toBe("mainLoginPage");
+});
+
 test("a typed address loses its blanks and is asked once for its data sets", async () => {
   const { entrance, login, server } = await openSettings();
   login.address = ` ${SERVER.replace("/server", " /server")} `;
@@ -117,6 +138,7 @@ test.each([
   [{ status: 401, body: { error: "Benutzer nicht gefunden." } }, "INVALID_LOGIN"],
   [{ status: 401, body: { error: "Licence expired" } }, "SERVER_CONNECTION_FAILURE"],
   [{ status: 401, body: {} }, "SERVER_CONNECTION_FAILURE"],
+  [{ status: 401, body: { errorMessage: "" } }, "SERVER_CONNECTION_FAILURE"],
   [{ status: 500, body: {} }, "IDS_UNEXPECTED_ERROR"],
   [{ status: 200, body: "<html>Sign in</html>" }, "SERVER_CONNECTION_FAILURE"],
   [{ status: 200, body: "" }, "SERVER_CONNECTION_FAILURE"],
@@ -244,16 +266,16 @@ test("an address that runs code is no identity service", async () => {
 test("single sign-on accepts only the agreed return address", async () => {
   const { client, device, entrance, login } = await openLogin(DATA_SET.singleSignOn);
   expect([login.offersPassword, login.offersSingleSignOn]).toEqual([false, true]);
-  const signInPage = async (address: string, returnTo: string) => {
+  const signInPage = async (address: string) => {
     const form = new URLSearchParams({ person: "demo", secret: "demo" });
     const answer = await device.fetch(new Request(address, { method: "POST", body: form }));
-    expect(answer.headers.get("location")).toContain(returnTo);
     return answer.headers.get("location") ?? undefined;
   };
-  device.signInAt = async (address, returnTo) =>
-    (await signInPage(address, returnTo))?.replace("server.test", "evil.test");
+  device.signInAt = async (address) =>
+    (await signInPage(address))?.replace("server.test", "evil.test");
   await login.sSOLoginButtonTapped();
   expect(entrance.session.isLoggedIn).toBe(false);
+  expect(entrance.messages.box?.message).toBe(entrance.texts.SERVER_CONNECTION_FAILURE);
 
   device.signInAt = signInPage;
   await login.sSOLoginButtonTapped();
@@ -307,6 +329,28 @@ test("a finger that is enrolled meanwhile opens the way, and is asked for at the
   expect(prompt).toHaveBeenCalledOnce();
   expect(client.entrance.session.isLoggedIn).toBe(true);
   expect(client.entrance.user.rememberMe).toBe(false);
+});
+
+test("a data set that can't tell its rules keeps those it had", async () => {
+  const { device, server } = await startClient();
+  server.changeDataSet(0, { styleSettings: { biometricLogin: "required" } });
+  device.biometrics = { check: async () => undefined, prompt: async () => "dismissed" };
+  await openClient({ device, server });
+  server.fail("authentication/styleSettings", { times: 5 });
+  const { client } = await openClient({ device, server });
+  expect(client.entrance.viewport.active).toBe("login");
+  await client.login.loginButtonTapped();
+  expect(client.entrance.session.isLoggedIn).toBe(false);
+});
+
+test("a server whose answers are untidy lets people in", async () => {
+  const { app, client, server } = await startClient({ dataSet: DATA_SET.older });
+  expect(app.features.hasFeature("canShareDashboardAsFile")).toBe(false);
+  server.changeDataSet(0, {
+    styleSettings: { loginFederationSupport: {}, chart: [], features: 1 },
+  });
+  await client.entrance.server.choose(0);
+  expect(client.login.offersPassword).toBe(true);
 });
 
 test("a rooted device is turned away where the data set says so", async () => {

@@ -1,8 +1,8 @@
 import { makeAutoObservable } from "mobx";
 import type { Credentials } from "../connection/Credentials.ts";
 import type { Entrance } from "../connection/Entrance.ts";
-import type { StyleSettings } from "../connection/Server.ts";
 import type { SignIn } from "../connection/Session.ts";
+import type { StyleSettings } from "../connection/StyleSettings.ts";
 import { log } from "../core/log.ts";
 import { applyManagedSettings } from "./managedSettings.ts";
 import { describeRefusal } from "./refusal.ts";
@@ -48,10 +48,7 @@ export class Login {
     const isFirstLogin = this.#takeFirstLogin();
     this.rememberMe = user.rememberMe;
     this.address = user.serverURL;
-    if (user.serverURL === "") {
-      viewport.show("login");
-      return this.showSettingsDialog();
-    }
+    if (user.serverURL === "") return viewport.show("login");
     const connected = server.connect(user.serverURL);
     const isAutomatic = user.rememberMe && user.userCredentialsStored && !isFirstLogin;
     if (isAutomatic && (await this.#signInAutomatically())) return;
@@ -84,14 +81,16 @@ export class Login {
     this.page = "loginSettingsPage";
   }
 
+  /** Without a server there is nothing to sign in to. */
   showLoginPage(): void {
-    this.page = "mainLoginPage";
+    if (this.#entrance.server.address === "") this.showSettingsDialog();
+    else this.page = "mainLoginPage";
   }
 
   /** Goes to the server whose address was typed, unless the client is there already. */
   async serverUrlEntered(): Promise<void> {
     const { server } = this.#entrance;
-    this.address = this.address.replace(/\s/g, "");
+    this.address = this.address.replace(/\s/g, "") || server.address;
     if (this.address !== server.address) await this.#wait(server.connect(this.address));
   }
 
@@ -102,7 +101,8 @@ export class Login {
   }
 
   async onServerRefreshTapped(): Promise<void> {
-    await this.#wait(this.#entrance.server.connect(this.address));
+    const { server } = this.#entrance;
+    await this.#wait(server.connect(this.address || server.address));
   }
 
   async onDatasetSelected(index: number): Promise<void> {
@@ -112,7 +112,7 @@ export class Login {
   async loginButtonTapped(): Promise<void> {
     const { biometrics, messages, server, session, texts } = this.#entrance;
     await this.#wait(server.connected.then(() => this.#policy));
-    if (server.index === undefined || server.index < 0) return this.showSettingsDialog();
+    if (server.address === "" || (server.index ?? -1) < 0) return this.showSettingsDialog();
     this.userName = this.userName.trim();
     const credentials = await this.#credentials();
     if (!credentials) {
@@ -133,10 +133,8 @@ export class Login {
 
   /** Everything is drawn anew in the chosen language. */
   onLanguageChanged(language: string): void {
-    const { device } = this.#entrance;
     if (language === this.#entrance.language) return;
-    device.texts.setItem("appLanguage", language);
-    device.page.reload();
+    if (this.#write("appLanguage", language)) this.#entrance.device.page.reload();
   }
 
   async clearLocalCache(): Promise<void> {
@@ -181,9 +179,7 @@ export class Login {
   #conclude(signIn: SignIn): boolean {
     const { messages, texts } = this.#entrance;
     if (signIn.ok) this.#keepChoices();
-    else if (signIn.failure && signIn.failure.reason !== "replaced") {
-      void messages.alert("", describeRefusal(signIn.failure, texts));
-    }
+    else if (signIn.failure) void messages.alert("", describeRefusal(signIn.failure, texts));
     return signIn.ok;
   }
 
@@ -214,6 +210,7 @@ export class Login {
       this.isRefused = await device.rootDetector.isRooted().catch(() => true);
     }
     await biometrics.setUp(settings.biometricLogin);
+    this.rememberMe &&= this.canRemember;
     await this.#recall();
   }
 
@@ -229,8 +226,18 @@ export class Login {
   #takeFirstLogin(): boolean {
     const { texts } = this.#entrance.device;
     const isFirst = texts.getItem("firstLogin") === "true";
-    if (isFirst) texts.setItem("firstLogin", "false");
+    if (isFirst) this.#write("firstLogin", "false");
     return isFirst;
+  }
+
+  #write(key: string, text: string): boolean {
+    try {
+      this.#entrance.device.texts.setItem(key, text);
+      return true;
+    } catch (error) {
+      log.warn("The device keeps no texts", error);
+      return false;
+    }
   }
 }
 

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import type { FormEvent } from "react";
+import type { FormEvent, KeyboardEvent } from "react";
 import type { Entrance } from "../connection/Entrance.ts";
 import { ContactSupportLink } from "../logging/ContactSupport.tsx";
 import { Button } from "../ui/Button.tsx";
@@ -89,6 +89,13 @@ export const SignInPage = observer(function SignInPage({ login, entrance }: Prop
 
 const Credentials = observer(function Credentials({ login }: { login: Login }) {
   const texts = useTexts();
+  const goToPassword = (event: KeyboardEvent<HTMLInputElement>) => {
+    const isComplete = login.password !== "" || login.hasStoredPassword;
+    if (event.key !== "Enter" || isComplete) return;
+    event.preventDefault();
+    const password = event.currentTarget.form?.elements.namedItem("password");
+    if (password instanceof HTMLElement) password.focus();
+  };
   return (
     <>
       <TextField
@@ -100,6 +107,7 @@ const Credentials = observer(function Credentials({ login }: { login: Login }) {
         onChange={(text) => {
           login.userName = text;
         }}
+        onKeyDown={goToPassword}
         autoComplete="username"
         autoCapitalize="none"
         autoCorrect="off"

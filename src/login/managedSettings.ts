@@ -1,4 +1,5 @@
 import type { Entrance } from "../connection/Entrance.ts";
+import { log } from "../core/log.ts";
 
 const isText = (value: unknown): value is string => typeof value === "string" && value !== "";
 
@@ -19,12 +20,18 @@ export async function applyManagedSettings(entrance: Entrance): Promise<boolean>
     await credentials.keep(owner, { userName: username, password });
   }
   await store.save();
-  await device.managedSettings.applied();
-  if (!isText(language) || language.toLowerCase() === device.texts.getItem("appLanguage")) {
+  try {
+    await device.managedSettings.applied();
+    if (!isText(language) || language.toLowerCase() === device.texts.getItem("appLanguage")) {
+      return false;
+    }
+    device.texts.setItem("appLanguage", language.toLowerCase());
+    device.texts.setItem("firstLogin", "true");
+  } catch (error) {
+    // What the device can't keep would start the page anew for ever.
+    log.warn("The prescribed settings could not be kept", error);
     return false;
   }
-  device.texts.setItem("appLanguage", language.toLowerCase());
-  device.texts.setItem("firstLogin", "true");
   device.page.reload();
   return true;
 }

@@ -11,6 +11,6 @@ export function describeRefusal({ status, message, data }: Failure, texts: Texts
   if (isTextOf("IDS_ERR_PASSWORD_NOT_FOUND", error) || isTextOf("USER_NOT_FOUND", error)) {
     return texts.INVALID_LOGIN;
   }
-  const isExplained = typeof error !== "string" && typeof errorMessage === "string";
-  return isExplained ? errorMessage : texts.SERVER_CONNECTION_FAILURE;
+  const explanation = typeof error !== "string" && typeof errorMessage === "string" && errorMessage;
+  return explanation || texts.SERVER_CONNECTION_FAILURE;
 }

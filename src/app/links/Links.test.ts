@@ -107,3 +107,37 @@ test("an Android app names the dashboard that it wants", async () => {
   const route = routeTo({ dashboard: "Sales", categoryId: "3" });
   await expect.poll(() => device.page.hash).toBe(`#${route}`);
 });
+
+test("a data set is known by the beginning of its name", async () => {
+  const { client, device } = await startClient();
+  await client.links.openUrl(`orvane://?id=${ID}&ds=brindle`);
+  expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
+});
+
+test("a link to a data set that does not exist changes nothing", async () => {
+  const { client, device } = await startClient();
+  await client.links.openUrl(`orvane://?id=${ID}&ds=Nonsense`);
+  expect(client.entrance.messages.box?.message).toBe("Dashboard not found");
+  expect(client.entrance.session.isLoggedIn).toBe(true);
+  expect(device.page.hash).toBe("");
+});
+
+test("a link signs nobody out unasked, and leaves the automatic sign-in as it is", async () => {
+  const { client, device } = await startClient();
+  const { messages, server, session, user } = client.entrance;
+  const link = `orvane://?id=${ID}&ds=brindle%20%26%20rowe%2C%20own`;
+  user.rememberMe = true;
+  const refused = client.links.openUrl(link);
+  expect(messages.box?.message).toContain("own colours");
+  messages.closeBox();
+  await refused;
+  expect(session.isLoggedIn).toBe(true);
+
+  const accepted = client.links.openUrl(link);
+  messages.closeBox("login");
+  await accepted;
+  expect(session.isLoggedIn).toBe(false);
+  expect(server.index).toBe(1);
+  expect(user.rememberMe).toBe(true);
+  expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
+});

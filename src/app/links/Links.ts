@@ -19,6 +19,9 @@ const INTENT_KEYS = [
   "ds",
 ];
 
+/** Where a link leads, seen from where the user is. */
+type Target = "here" | "dataSet" | "server" | "unknown";
+
 /** Links that reach the client from outside: from other people, other apps or the system. */
 export class Links {
   readonly #entrance: Entrance;
@@ -38,9 +41,12 @@ export class Links {
     const parsed = parseLink(link.replace(SCHEME, ""));
     if (!parsed) return;
     const route = routeTo(parsed.dashboard);
-    const isElsewhere = !this.#isHere(parsed.address);
-    if (isElsewhere && !(await this.#askToLeave(parsed.address))) return;
-    if (isElsewhere || this.#isOtherDataSet(parsed)) return this.#move(parsed, route);
+    const target = this.#targetOf(parsed);
+    if (target === "unknown") return this.#tellUnknown();
+    if (target !== "here") {
+      if (await this.#askToLeave(parsed, target)) await this.#move(parsed, route);
+      return;
+    }
     const { device, session, viewport } = this.#entrance;
     if (session.isLoggedIn) return this.#getApp()?.routes.go(route);
     device.page.replace({ page: 0 }, `#${route}`);
@@ -64,16 +70,35 @@ export class Links {
     return address === "" || address === here || address.replace("http:", "https:") === here;
   }
 
-  #isOtherDataSet({ dataSetName }: ParsedLink): boolean {
-    return dataSetName !== undefined && dataSetName !== this.#entrance.user.dataSetName;
+  #targetOf({ address, dataSetName }: ParsedLink): Target {
+    const { server, user } = this.#entrance;
+    if (!this.#isHere(address)) return "server";
+    if (dataSetName === undefined || dataSetName === user.dataSetName) return "here";
+    // The server has not told its data sets: it has to be asked again.
+    if (server.dataSets.length === 0) return "dataSet";
+    const named = server.dataSetNamed(dataSetName);
+    if (named === undefined) return "unknown";
+    return named === server.index ? "here" : "dataSet";
   }
 
-  /** Nobody is to type a password into a server that he or she never meant to go to. */
-  async #askToLeave(address: string): Promise<boolean> {
+  #tellUnknown(): void {
     const { messages, texts } = this.#entrance;
+    void messages.alert("", texts.DASHBOARD_NOT_FOUND);
+  }
+
+  /**
+   * A link may come from anybody. Nobody is to type a password into a server that he or she never
+   * meant to go to, or to be signed out unasked.
+   */
+  async #askToLeave({ address, dataSetName }: ParsedLink, target: Target): Promise<boolean> {
+    const { messages, session, texts } = this.#entrance;
+    if (target === "dataSet" && !session.visit) return true;
+    const { dataSetNamed, dataSets } = this.#entrance.server;
+    const named = dataSets[dataSetNamed(dataSetName ?? "") ?? -1];
+    const place = target === "server" ? address : named;
     const answer = await messages.ask(
       texts.OPEN_DASHBOARD,
-      `${texts.IDS_ST_USERDATA_SERVER}: ${address}`,
+      `${texts.IDS_ST_USERDATA_SERVER}: ${place}`,
       [
         { id: "cancel", text: texts.IDS_BTN_CANCEL_L },
         { id: "login", text: texts.LOGIN, className: "applyBtn" },
@@ -84,10 +109,9 @@ export class Links {
 
   /** Lets the user sign in at the link's server. Nothing of the old session goes there. */
   async #move({ address, dataSetName }: ParsedLink, route: string): Promise<void> {
-    const { device, server, session, viewport } = this.#entrance;
-    await session.logout({ isFromUser: true });
+    const { device, server, session } = this.#entrance;
+    session.leave();
     device.page.replace({ page: 0 }, `#${route}`);
-    viewport.show("login");
     await server.connect(address || server.address, dataSetName);
   }
 }

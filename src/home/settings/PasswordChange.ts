@@ -56,8 +56,10 @@ export class PasswordChange {
 
   /** The next automatic sign-in is to send the new password. */
   async #renewCredentials(password: string): Promise<void> {
-    const { credentials, server } = this.#app.entrance;
+    const { credentials, server, user } = this.#app.entrance;
     const stored = await credentials.read(server.key);
-    if (stored) await credentials.keep(server.key, { ...stored, password });
+    // In another tab, somebody else may have signed in.
+    if (stored?.userName !== user.userName) return;
+    await credentials.keep(server.key, { ...stored, password });
   }
 }

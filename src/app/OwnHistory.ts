@@ -1,0 +1,64 @@
+import { Events } from "../core/Events.ts";
+import { isObject } from "../core/json.ts";
+import type { Page } from "../device/Device.ts";
+
+/**
+ * The page's history as one person has made it. It outlives a logout and a reload, so an entry names
+ * its owner, and what others have left there leads to the start.
+ */
+export class OwnHistory implements Page {
+  readonly moved = new Events<{ moved: [] }>();
+  readonly #page: Page;
+  readonly #owner: string | undefined;
+
+  constructor(page: Page, owner: string | undefined, signal: AbortSignal) {
+    this.#page = page;
+    this.#owner = owner;
+    this.#passOver();
+    page.moved.on("moved", this.#onMoved, signal);
+  }
+
+  get address(): string {
+    return this.#page.address;
+  }
+
+  get hash(): string {
+    return this.#page.hash;
+  }
+
+  get state(): unknown {
+    return this.#page.state;
+  }
+
+  push(state: unknown, hash: string): void {
+    this.#page.push(this.#sign(state), hash);
+  }
+
+  replace(state: unknown, hash: string): void {
+    this.#page.replace(this.#sign(state), hash);
+  }
+
+  back(): void {
+    this.#page.back();
+  }
+
+  reload(): void {
+    this.#page.reload();
+  }
+
+  #sign(state: unknown): unknown {
+    return isObject(state) && this.#owner ? { ...state, owner: this.#owner } : state;
+  }
+
+  readonly #onMoved = (): void => {
+    this.#passOver();
+    this.moved.fireEvent("moved");
+  };
+
+  /** A link that waited for the sign-in belongs to nobody yet. */
+  #passOver(): void {
+    const { state } = this.#page;
+    const owner = isObject(state) ? state.owner : undefined;
+    if (owner !== undefined && owner !== this.#owner) this.replace({ page: 0 }, "");
+  }
+}

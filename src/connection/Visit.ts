@@ -1,0 +1,21 @@
+/**
+ * One person's time at one data set of one server, from the sign-in until he or she leaves. It goes
+ * on through lost connections. Whatever the client makes for this person ends with it.
+ */
+export class Visit {
+  /** Names the person and the place, and is the same when he or she comes again. */
+  readonly name: string;
+  readonly #ending = new AbortController();
+
+  constructor(name: string) {
+    this.name = name;
+  }
+
+  get ended(): AbortSignal {
+    return this.#ending.signal;
+  }
+
+  end(): void {
+    this.#ending.abort();
+  }
+}

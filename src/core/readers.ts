@@ -1,0 +1,43 @@
+import { isObject } from "./json.ts";
+
+/** Gives a value from outside as the type that the client works with; undefined for any other. */
+export type Reader<Value> = (given: unknown) => Value | undefined;
+
+export const readText: Reader<string> = (given) => (typeof given === "string" ? given : undefined);
+
+export const readFlag: Reader<boolean> = (given) =>
+  typeof given === "boolean" ? given : undefined;
+
+export const readNumber: Reader<number> = (given) =>
+  typeof given === "number" ? given : undefined;
+
+/** A text that some servers send as a number. */
+export const readWord: Reader<string> = (given) =>
+  typeof given === "number" ? String(given) : readText(given);
+
+/** Entries that can't be read are left out. */
+export function readList<Value>(read: Reader<Value>): Reader<readonly Value[]> {
+  return (given) =>
+    Array.isArray(given)
+      ? given.map(read).filter((value): value is Value & {} => value !== undefined)
+      : undefined;
+}
+
+type ReadersOf<Shape> = { readonly [Name in keyof Shape]-?: Reader<NonNullable<Shape[Name]>> };
+
+/** Reads each field by itself: an odd one counts as not sent. Without a needed one there is no object. */
+export function readObject<Shape extends object>(
+  readers: ReadersOf<Shape>,
+  ...needed: (keyof Shape)[]
+): Reader<Shape> {
+  const names = Object.keys(readers) as (keyof Shape & string)[];
+  return (given) => {
+    if (!isObject(given)) return undefined;
+    const read: Partial<Shape> = {};
+    for (const name of names) {
+      const value = readers[name](given[name]);
+      if (value !== undefined) read[name] = value;
+    }
+    return needed.every((name) => name in read) ? (read as Shape) : undefined;
+  };
+}
