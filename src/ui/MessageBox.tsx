@@ -18,7 +18,7 @@ export const MessageBox = observer(function MessageBox({ messages }: { messages:
       role="alertdialog"
       aria-labelledby={box.title ? titleId : messageId}
       aria-describedby={messageId}
-      onDismiss={messages.closeBox}
+      onDismiss={box.isFirm ? undefined : messages.closeBox}
     >
       <div className={classNames("message-box", box.className)}>
         {box.title && (

@@ -15,6 +15,8 @@ type MessageBoxContent = {
   readonly message: string;
   readonly buttons: readonly MessageButton[];
   readonly className: string;
+  /** Only its buttons and its owner close it: what it asks can't be left open. */
+  readonly isFirm?: boolean;
   readonly settle: (answer: string | undefined) => void;
 };
 
@@ -58,8 +60,10 @@ export class Messages {
     title: string,
     message: string,
     buttons: readonly MessageButton[],
+    { isFirm = false }: { isFirm?: boolean } = {},
   ): Promise<string | undefined> {
-    return this.#ask({ title, message, buttons, className: "orvane-dialog orvane-message-box" });
+    const className = "orvane-dialog orvane-message-box";
+    return this.#ask({ title, message, buttons, className, isFirm });
   }
 
   /** True only for the answer Yes. */
@@ -94,6 +98,7 @@ export class Messages {
   }
 
   #ask(content: Omit<MessageBoxContent, "settle">): Promise<string | undefined> {
+    if (this.box?.isFirm) return Promise.resolve(undefined);
     this.closeBox();
     return new Promise((settle) => {
       this.box = { ...content, settle };
