@@ -37,6 +37,7 @@ export class User extends recordOf({
   ),
 }) {}
 
+const TOLD = ["serverURL", "userName"] as const;
 const AREAS = ["home", "dashboard", "filters", "kman", "location", "scrollPan"];
 
 /** Keeps the one user record of this device. Nothing is written before somebody saves. */
@@ -61,12 +62,20 @@ export class UserStore {
   /** Writes the record; the server's address also to where it outlives cleared texts. */
   async save(): Promise<void> {
     const { serverURL, serverIndex } = this.user;
+    this.#tellChanges();
     try {
       this.#shelf.write(this.user);
       await this.#device.store.change(new Map(Object.entries({ serverURL, serverIndex })));
     } catch (error) {
       log.warn("The user record could not be saved", error);
     }
+  }
+
+  /** Support wants to know who was where, and when. */
+  #tellChanges(): void {
+    const before: Partial<User> = this.#shelf.read()[0]?.saved ?? {};
+    const changed = TOLD.filter((name) => this.user[name] !== before[name]);
+    if (changed.length > 0) log.trace("User record updated", changed, this.user.toSaved());
   }
 }
 

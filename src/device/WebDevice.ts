@@ -2,6 +2,7 @@ import { createStore, del, get, promisifyRequest, set } from "idb-keyval";
 import { Events } from "../core/Events.ts";
 import { isSafeLink } from "../core/links.ts";
 import type { AsyncStore, Device, Letter, ManagedSettings, Page, SignInWindow } from "./Device.ts";
+import { describeBrowser } from "./describeBrowser.ts";
 import { sealedSecrets } from "./sealedSecrets.ts";
 
 /** A screen whose shorter side is below this is a phone's. */
@@ -35,10 +36,7 @@ export function webDevice(): Device {
     },
     saveFile,
     sendFile,
-    describeSystem: async () => {
-      const { describeBrowser } = await import("./describeBrowser.ts");
-      return describeBrowser(navigator.userAgent, navigator.maxTouchPoints > 0);
-    },
+    describeSystem: async () => describeBrowser(navigator.userAgent, navigator.maxTouchPoints > 0),
   };
 }
 

@@ -1,5 +1,6 @@
 import { uuid } from "../core/uuid.ts";
 import type { AsyncStore } from "../device/Device.ts";
+import { whenIdle } from "./whenIdle.ts";
 
 export type LogSource = "ERROR" | "WARN" | "STDOUT" | "STDDEBUG" | "STDTRACE" | "NETREQ";
 
@@ -23,7 +24,6 @@ export interface LogLimits {
 
 const PREFIX = "loggingStoreKey-";
 const SAVE_DELAY_MS = 500;
-const IDLE_PATIENCE_MS = 1000;
 
 /**
  * The log on this device. What is new waits in memory for a quiet moment; what is written is known
@@ -145,12 +145,4 @@ function withText({ describe, ...entry }: NewEntry): LogEntry {
 
 function timeOf(key: string): number {
   return Date.parse(key.slice(PREFIX.length).split(" ")[0] ?? "");
-}
-
-function whenIdle(work: () => void): void {
-  if ("requestIdleCallback" in globalThis) {
-    requestIdleCallback(work, { timeout: IDLE_PATIENCE_MS });
-  } else {
-    work();
-  }
 }
