@@ -8,14 +8,14 @@ export interface LogEntry {
   readonly source: LogSource;
   /** In milliseconds since 1970. */
   readonly timestamp: number;
-  /** Ends with a line feed. */
-  readonly entry: string;
+  /** Ends with a line feed. It stays in parts, since joining a large answer to other text copies it. */
+  readonly entry: readonly string[];
   /** Who was signed in when a server was asked. */
   readonly associatedUser?: string | undefined;
 }
 
 /** An entry whose text is made when it is needed: never, if it is soon pushed out by others. */
-export type NewEntry = Omit<LogEntry, "entry"> & { readonly describe: () => string };
+export type NewEntry = Omit<LogEntry, "entry"> & { readonly describe: () => readonly string[] };
 
 export interface LogLimits {
   readonly days: number;
@@ -105,7 +105,7 @@ export class LogStore {
     if (unsaved) return withText(unsaved);
     try {
       const entry = await this.#store.getItem<LogEntry>(key);
-      return typeof entry?.entry === "string" ? entry : undefined;
+      return Array.isArray(entry?.entry) ? entry : undefined;
     } catch {
       return undefined;
     }

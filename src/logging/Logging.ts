@@ -78,7 +78,7 @@ export class Logging {
     this.#isCapturing = true;
     const text = `${describeValues(values)}\n`;
     this.#isCapturing = false;
-    this.#log.add({ source, timestamp: Date.now(), describe: () => text });
+    this.#log.add({ source, timestamp: Date.now(), describe: () => [text] });
   }
 
   readonly #captureExchange = (exchange: HttpExchange): void => {

@@ -43,7 +43,7 @@ async function describeClient(entrance: Entrance): Promise<string[]> {
 }
 
 function toLine({ timestamp, source, entry }: LogEntry): string {
-  return `${new Date(timestamp).toLocaleString()} [${source}] ${entry}`;
+  return `${new Date(timestamp).toLocaleString()} [${source}] ${entry.join("")}`;
 }
 
 /** Such as `orvane-mob-logs-12.19.2026.14.37.06`, whatever the user's language. */
