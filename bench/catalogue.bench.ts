@@ -37,6 +37,8 @@ export async function run(print: (line: string) => void): Promise<void> {
   print(`${DASHBOARDS} dashboards, CPU slowed ${SLOWED} times, median of ${ROUNDS}`);
   print(`longest task ${median(longest).toFixed(0)} ms (aim: at most ${LONGEST_MS})`);
   print(`${rows} dashboards in the page at a time (aim: at most ${MOST_ROWS})`);
+  if (median(longest) > LONGEST_MS || rows > MOST_ROWS)
+    throw new Error("Scrolling costs too much.");
 }
 
 async function openFolder(page: Page): Promise<void> {

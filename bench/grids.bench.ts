@@ -47,11 +47,14 @@ export async function run(print: (line: string) => void): Promise<void> {
 
   print(`${ROWS} rows by ${COLUMNS} columns, CPU slowed ${SLOWED} times, median of ${ROUNDS}`);
   print(`${"(aim: ahead in each)".padEnd(30)}${"Orvane".padStart(10)}${"AG Grid".padStart(10)}`);
+  const behind: string[] = [];
   for (const [name, label, unit] of LINES) {
     const values = [results.orvane, results.ag].map((all) => median(all.map((one) => one[name])));
     const texts = values.map((value) => `${value.toFixed(1)}`.padStart(10));
     print(`${label.padEnd(30)}${texts.join("")} ${unit}`);
+    if (Number(values[0]) > Number(values[1])) behind.push(label);
   }
+  if (behind.length > 0) throw new Error(`AG Grid is ahead in ${behind.join(" and ")}.`);
 }
 
 const LINES = [

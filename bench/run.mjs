@@ -1,4 +1,5 @@
 // Runs the measurements named on the command line, or all of them: `npm run bench -- start charts`.
+// One that misses its aim throws; the others still run, and the end tells of all that did.
 import { readdirSync, rmSync } from "node:fs";
 import { createServer } from "vite";
 
@@ -16,10 +17,18 @@ const loader = await createServer({
   optimizeDeps: { noDiscovery: true },
   server: { middlewareMode: true, hmr: false, watch: null },
 });
+const print = (line) => process.stdout.write(`${line}\n`);
+const missed = [];
 for (const name of asked.length > 0 ? asked : all) {
-  process.stdout.write(`\n${name}\n`);
-  const module = await loader.ssrLoadModule(`/bench/${name}.bench.ts`);
-  await module.run((line) => process.stdout.write(`  ${line}\n`));
+  print(`\n${name}`);
+  try {
+    const module = await loader.ssrLoadModule(`/bench/${name}.bench.ts`);
+    await module.run((line) => print(`  ${line}`));
+  } catch (error) {
+    missed.push(`${name}: ${error instanceof Error ? error.message : error}`);
+    print(`  ${error instanceof Error ? error.stack : error}`);
+  }
 }
 await loader.close();
-process.exit();
+print(missed.length > 0 ? `\nMissed:\n  ${missed.join("\n  ")}` : "\nAll aims are met.");
+process.exit(missed.length > 0 ? 1 : 0);

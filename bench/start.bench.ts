@@ -5,6 +5,7 @@ import { buildClient } from "../tests/builtClient.ts";
 import { median } from "./median.ts";
 
 const ROUNDS = 15;
+const MOST_TIMES = 1.5;
 
 /** The time until the sign-in page shows, beside that of an empty page with the same view library. */
 export async function run(print: (line: string) => void): Promise<void> {
@@ -21,7 +22,8 @@ export async function run(print: (line: string) => void): Promise<void> {
   await client.close();
   const [shown, bare] = [median(times.client), median(times.empty)];
   print(`sign-in page ${shown.toFixed(0)} ms, empty page ${bare.toFixed(0)} ms`);
-  print(`ratio ${(shown / bare).toFixed(2)} (aim: at most 1.5)`);
+  print(`ratio ${(shown / bare).toFixed(2)} (aim: at most ${MOST_TIMES})`);
+  if (shown / bare > MOST_TIMES) throw new Error("The sign-in page comes too late.");
 }
 
 async function timeUntil(page: Page, address: string, selector: string): Promise<number> {

@@ -38,3 +38,16 @@ test("a newcomer signs in, opens a dashboard, and finds it again after a reload"
   await isShown(page, "Home");
   expect(errors).toEqual([]);
 });
+
+test("the log can be had when the connection is gone", { timeout: TIMEOUT_MS }, async () => {
+  const page = await built.newPage();
+  page.setDefaultTimeout(10_000);
+  const isSenderLoaded = page.waitForResponse(/sendLog/);
+  await page.getByRole("button", { name: "Contact Support" }).waitFor();
+  await (await isSenderLoaded).finished();
+  await page.context().setOffline(true);
+  const download = page.waitForEvent("download");
+  await page.getByRole("button", { name: "Contact Support" }).tap();
+  expect((await download).suggestedFilename()).toMatch(/^orvane-mob-logs.*\.zip$/);
+  await page.getByText("The log file was downloaded").waitFor();
+});

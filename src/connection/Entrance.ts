@@ -14,6 +14,9 @@ import { SessionGuard } from "./SessionGuard.ts";
 import { type User, UserStore } from "./User.ts";
 import { Viewport } from "./Viewport.ts";
 
+/** Where the log went; once it is only saved, the user has to send it on. */
+export type LogDelivery = "sent" | "saved" | "failed";
+
 /** All that the client has and can do before anybody has signed in. */
 export class Entrance {
   readonly device: Device;
@@ -31,7 +34,7 @@ export class Entrance {
   readonly session: Session;
   readonly guard: SessionGuard;
   /** Hands the log of this device to support. Whoever keeps the log registers here. */
-  sendLog: () => Promise<void> = async () => undefined;
+  sendLog: () => Promise<LogDelivery> = async () => "failed";
 
   private constructor(device: Device, language: string, texts: Texts, store: UserStore) {
     this.device = device;

@@ -38,6 +38,8 @@ export class Server {
   status: ServerStatus = "unset";
   dataSets: readonly string[] = [];
   settings: StyleSettings | undefined;
+  /** The settings are the data set's own, not what stands in for them. */
+  hasOwnSettings = false;
   /** Settles when the server visited last is ready to be signed in to, or can't be. */
   connected = Promise.resolve();
   readonly #connection: Connection;
@@ -122,6 +124,7 @@ export class Server {
       { ...SETTINGS_REQUEST, signal },
     );
     if (signal.aborted) return;
+    this.hasOwnSettings = answer.ok;
     const settings = answer.ok
       ? readStyleSettings(answer.data)
       : { ...(await this.#readConfigurationFile(signal)), ...this.#knownRules() };

@@ -41,6 +41,7 @@ export class User extends recordOf({
   ),
 }) {}
 
+const TOLD = ["serverURL", "userName"] as const;
 const AREAS = ["home", "dashboard", "filters", "kman", "location", "scrollPan"];
 
 const SHELF = "userInfoKey";
@@ -77,6 +78,7 @@ export class UserStore {
   /** Writes the record; the server's address also to where it outlives cleared texts. */
   async save(): Promise<void> {
     const { serverURL, serverIndex } = this.user;
+    this.#tellChanges();
     try {
       const [kept] = this.#shelf.read();
       const now = { ...this.user.toSaved() };
@@ -88,6 +90,12 @@ export class UserStore {
     } catch (error) {
       log.warn("The user record could not be saved", error);
     }
+  }
+
+  /** Support wants to know who was where, and when. */
+  #tellChanges(): void {
+    const changed = TOLD.filter((name) => this.user[name] !== this.#known[name]);
+    if (changed.length > 0) log.trace("User record updated", changed, this.user.toSaved());
   }
 
   /** The next start leads to where this page stands, whatever others have saved meanwhile. */

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { Events } from "./Events.ts";
 
 test("all listeners run in their order, none after its end, and each may veto", () => {
@@ -16,4 +16,24 @@ test("all listeners run in their order, none after its end, and each may veto", 
   ended.abort();
   events.fireEvent("told", 2);
   expect(heard).toEqual(["first 1", "once 1", "last 1", "first 3", "last 3"]);
+});
+
+test("a listener that is taken away meanwhile hears no more, and one that fails stops no other", () => {
+  const reported = vi.spyOn(console, "error").mockReturnValue();
+  const events = new Events<{ told: [] }>();
+  const heard: string[] = [];
+  const late = () => heard.push("late");
+  const view = new AbortController();
+  events.on("told", () => view.abort());
+  events.on("told", late, view.signal);
+  events.on("told", () => {
+    throw new Error("Broken");
+  });
+  events.on("told", () => events.on("told", late));
+  events.on("told", () => heard.push("last"));
+
+  expect(events.fireEvent("told")).toBe(true);
+  expect(heard).toEqual(["last"]);
+  expect(reported).toHaveBeenCalledOnce();
+  reported.mockRestore();
 });

@@ -1,14 +1,21 @@
+import { log } from "./log.ts";
+
 /** What listeners of each event are given. */
 export type EventMap = { [name: string]: unknown[] };
 
 type Listener<Arguments extends unknown[]> = (...given: Arguments) => unknown;
 
+/** One listener may be added more than once, and each time is taken away by itself. */
+interface Entry {
+  readonly listener: Listener<never>;
+}
+
 /**
  * Named events with typed arguments. All listeners run, in the order in which they were added,
- * before `fireEvent` returns.
+ * before `fireEvent` returns. One that fails is no reason for the others not to hear.
  */
 export class Events<Known extends EventMap> {
-  readonly #listeners = new Map<keyof Known, Listener<never>[]>();
+  readonly #listeners = new Map<keyof Known, readonly Entry[]>();
 
   /** Adds a listener, until the signal or the returned function takes it away. */
   on<Name extends keyof Known>(
@@ -17,8 +24,9 @@ export class Events<Known extends EventMap> {
     signal?: AbortSignal,
   ): () => void {
     if (signal?.aborted) return () => undefined;
-    this.#listeners.set(name, [...(this.#listeners.get(name) ?? []), listener]);
-    const remove = () => this.#remove(name, listener);
+    const entry = { listener };
+    this.#listeners.set(name, [...this.#entries(name), entry]);
+    const remove = () => this.#remove(name, entry);
     signal?.addEventListener("abort", remove, { once: true });
     return remove;
   }
@@ -33,14 +41,33 @@ export class Events<Known extends EventMap> {
 
   /** False when a listener returned false, by which it vetoes what the sender would do next. */
   fireEvent<Name extends keyof Known>(name: Name, ...given: Known[Name]): boolean {
-    const listeners = (this.#listeners.get(name) ?? []) as Listener<Known[Name]>[];
-    const answers = listeners.map((listener) => listener(...given));
-    return !answers.includes(false);
+    let isVetoed = false;
+    for (const entry of this.#entries(name)) {
+      // An earlier listener may have taken this one away.
+      if (!this.#entries(name).includes(entry)) continue;
+      const listener = entry.listener as Listener<Known[Name]>;
+      if (answerOf(() => listener(...given)) === false) isVetoed = true;
+    }
+    return !isVetoed;
   }
 
-  #remove<Name extends keyof Known>(name: Name, listener: Listener<Known[Name]>): void {
-    const listeners = this.#listeners.get(name) ?? [];
-    const index = listeners.indexOf(listener);
-    if (index >= 0) this.#listeners.set(name, listeners.toSpliced(index, 1));
+  #entries(name: keyof Known): readonly Entry[] {
+    return this.#listeners.get(name) ?? [];
+  }
+
+  #remove(name: keyof Known, entry: Entry): void {
+    this.#listeners.set(
+      name,
+      this.#entries(name).filter((other) => other !== entry),
+    );
+  }
+}
+
+function answerOf(ask: () => unknown): unknown {
+  try {
+    return ask();
+  } catch (error) {
+    log.error("A listener failed", error);
+    return undefined;
   }
 }

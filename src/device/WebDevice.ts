@@ -4,6 +4,7 @@ import { isObject, parseJson } from "../core/json.ts";
 import { isSafeLink } from "../core/links.ts";
 import type { TextStorage } from "../core/Shelf.ts";
 import type { AsyncStore, Device, Letter, ManagedSettings, Page, SignInWindow } from "./Device.ts";
+import { describeBrowser } from "./describeBrowser.ts";
 import { sealedSecrets } from "./sealedSecrets.ts";
 
 /** A screen whose shorter side is below this is a phone's. */
@@ -47,10 +48,7 @@ export function webDevice(): Device {
     },
     saveFile,
     sendFile,
-    describeSystem: async () => {
-      const { describeBrowser } = await import("./describeBrowser.ts");
-      return describeBrowser(navigator.userAgent, navigator.maxTouchPoints > 0);
-    },
+    describeSystem: async () => describeBrowser(navigator.userAgent, navigator.maxTouchPoints > 0),
   };
 }
 

@@ -33,8 +33,9 @@ export function ContactSupportLink({ entrance }: { entrance: Entrance }) {
 }
 
 function contact({ messages, sendLog, texts }: Entrance): PressHandler {
-  return ({ currentTarget }) => {
+  return async ({ currentTarget }) => {
     messages.toast(texts.EXPORTING_LOG_FILE, NOTICE_MS, currentTarget);
-    void sendLog();
+    if ((await sendLog()) !== "saved") return;
+    messages.toast(texts.LOG_FILE_DOWNLOADED, NOTICE_MS, currentTarget);
   };
 }

@@ -1,5 +1,6 @@
 import { uuid } from "../core/uuid.ts";
 import type { AsyncStore } from "../device/Device.ts";
+import { whenIdle } from "./whenIdle.ts";
 
 export type LogSource = "ERROR" | "WARN" | "STDOUT" | "STDDEBUG" | "STDTRACE" | "NETREQ";
 
@@ -7,14 +8,14 @@ export interface LogEntry {
   readonly source: LogSource;
   /** In milliseconds since 1970. */
   readonly timestamp: number;
-  /** Ends with a line feed. */
-  readonly entry: string;
+  /** Ends with a line feed. It stays in parts, since joining a large answer to other text copies it. */
+  readonly entry: readonly string[];
   /** Who was signed in when a server was asked. */
   readonly associatedUser?: string | undefined;
 }
 
 /** An entry whose text is made when it is needed: never, if it is soon pushed out by others. */
-export type NewEntry = Omit<LogEntry, "entry"> & { readonly describe: () => string };
+export type NewEntry = Omit<LogEntry, "entry"> & { readonly describe: () => readonly string[] };
 
 export interface LogLimits {
   readonly days: number;
@@ -23,7 +24,6 @@ export interface LogLimits {
 
 const PREFIX = "loggingStoreKey-";
 const SAVE_DELAY_MS = 500;
-const IDLE_PATIENCE_MS = 1000;
 
 /**
  * The log on this device. What is new waits in memory for a quiet moment; what is written is known
@@ -105,7 +105,7 @@ export class LogStore {
     if (unsaved) return withText(unsaved);
     try {
       const entry = await this.#store.getItem<LogEntry>(key);
-      return typeof entry?.entry === "string" ? entry : undefined;
+      return Array.isArray(entry?.entry) ? entry : undefined;
     } catch {
       return undefined;
     }
@@ -145,12 +145,4 @@ function withText({ describe, ...entry }: NewEntry): LogEntry {
 
 function timeOf(key: string): number {
   return Date.parse(key.slice(PREFIX.length).split(" ")[0] ?? "");
-}
-
-function whenIdle(work: () => void): void {
-  if ("requestIdleCallback" in globalThis) {
-    requestIdleCallback(work, { timeout: IDLE_PATIENCE_MS });
-  } else {
-    work();
-  }
 }

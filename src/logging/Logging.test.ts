@@ -104,7 +104,13 @@ test("debug and trace lines are kept while the server asks for them", async () =
     session.response = { ...session.response, serverConfig: { verboseLogging: true } };
   }
   log.debug("A detail");
-  expect(await readLog(started)).toContain("[STDDEBUG] A detail\n");
+  await started.client.links.openUrl("orvane://?shareddashboard=share-key");
+  started.entrance.user.userName = "other";
+  await started.entrance.store.save();
+  const text = await readLog(started);
+  expect(text).toContain("[STDDEBUG] A detail\n");
+  expect(text).toContain("Attempting to open URL: orvane://?shareddashboard={redacted}\n");
+  expect(text).toMatch(/\[STDTRACE\] User record updated\["userName"\]\{.*"userName":"other"/);
 });
 
 test("no secret of a sign-in, a new password or a shared dashboard is kept", async () => {
@@ -244,4 +250,13 @@ test("a device that can send files does so, another one saves them and names the
   device.sendFile = () => Promise.reject(new Error("No mail account"));
   await entrance.sendLog();
   expect(entrance.messages.box?.message).toBe("No mail account");
+});
+
+test("a data set that can't tell its settings has nothing kept", async () => {
+  const server = new SampleServer();
+  server.fail("authentication/styleSettings");
+  const device = new FakeDevice((request) => server.answer(request));
+  const started = await run({ logging: "disallowed", previous: { device, server } });
+  log.error("Words");
+  expect(sourcesIn(await readLog(started))).toEqual([]);
 });

@@ -2,14 +2,14 @@ import type { HttpExchange } from "../connection/HttpClient.ts";
 import { isSecret } from "./secrets.ts";
 
 /** A request and what came back, without what is secret in either. */
-export function describeExchange({ request, answer }: HttpExchange): string {
+export function describeExchange({ request, answer }: HttpExchange): string[] {
   const fields = request.body instanceof URLSearchParams ? [...request.body] : [];
   const params = Object.fromEntries(fields.filter(([name]) => !isSecret(name)));
-  return `Request was successful: ${answer.isOk}
+  const head = `Request was successful: ${answer.isOk}
 Response Status: ${answer.status}
 Params: ${JSON.stringify(params)}
-Response Text: ${withoutSecrets(answer.text, params)}
-`;
+Response Text: `;
+  return [head, withoutSecrets(answer.text, params), "\n"];
 }
 
 function withoutSecrets(text: string, params: { readonly [name: string]: string }): string {

@@ -1,10 +1,13 @@
 import { strToU8, zip } from "fflate";
-import type { Entrance } from "../connection/Entrance.ts";
+import type { Entrance, LogDelivery } from "../connection/Entrance.ts";
 import { versionsOf } from "../connection/versions.ts";
 import type { LogEntry } from "./LogStore.ts";
 
 /** Packs the log into a file and lets the user send it to support, or at least have it. */
-export async function sendLog(entrance: Entrance, entries: readonly LogEntry[]): Promise<void> {
+export async function sendLog(
+  entrance: Entrance,
+  entries: readonly LogEntry[],
+): Promise<LogDelivery> {
   const { device, texts } = entrance;
   const name = fileName(new Date());
   const lines = [...(await describeClient(entrance)), ...entries.map(toLine)];
@@ -16,13 +19,14 @@ export async function sendLog(entrance: Entrance, entries: readonly LogEntry[]):
     subject: texts.ERROR_LOG_EMAIL_SUBJECT,
     text: texts.ERROR_LOG_EMAIL_MESSAGE,
   };
-  if (await device.sendFile(file, letter)) return;
+  if (await device.sendFile(file, letter)) return "sent";
   await device.saveFile(file);
-  if (letter.to === "") return;
+  if (letter.to === "") return "saved";
   // The user has to attach the file, so the mail names it.
   const body = encodeURIComponent(`${letter.text}: ${file.name}`);
   const subject = encodeURIComponent(letter.subject);
   device.openLink(`mailto:${letter.to}?subject=${subject}&body=${body}`);
+  return "saved";
 }
 
 async function describeClient(entrance: Entrance): Promise<string[]> {
@@ -39,7 +43,7 @@ async function describeClient(entrance: Entrance): Promise<string[]> {
 }
 
 function toLine({ timestamp, source, entry }: LogEntry): string {
-  return `${new Date(timestamp).toLocaleString()} [${source}] ${entry}`;
+  return `${new Date(timestamp).toLocaleString()} [${source}] ${entry.join("")}`;
 }
 
 /** Such as `orvane-mob-logs-12.19.2026.14.37.06`, whatever the user's language. */

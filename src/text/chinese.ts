@@ -50,6 +50,7 @@ export const chinese: Record<TextKey, string> = {
   ERROR_LOG_EMAIL_SUBJECT: "Orvane 移动应用的错误日志",
   NO_LOG_FILE_GENERATED: "未生成日志文件",
   EXPORTING_LOG_FILE: "正在导出日志文件...",
+  LOG_FILE_DOWNLOADED: "日志文件已下载。请将其发送给技术支持。",
   ERROR_WRITING_LOGS: "写入日志文件时发生未指明的错误",
   FAILURE_TO_RESOLVE_FS: "无法访问文件系统。错误代码：{0}",
   FAILURE_TO_RESOLVE_FILE: "无法访问文件。错误代码：{0}",

@@ -49,6 +49,7 @@ export const english = {
   ERROR_LOG_EMAIL_SUBJECT: "Error logs from Orvane Mobile App",
   NO_LOG_FILE_GENERATED: "There was no log file generated",
   EXPORTING_LOG_FILE: "Exporting Log File...",
+  LOG_FILE_DOWNLOADED: "The log file was downloaded. Please send it to support.",
   ERROR_WRITING_LOGS: "Unspecified error writing out to log files",
   FAILURE_TO_RESOLVE_FS: "Failure to resolve file system. Error code: {0}",
   FAILURE_TO_RESOLVE_FILE: "Failure to resolve file. Error code: {0}",

@@ -51,6 +51,7 @@ export const french: Record<TextKey, string> = {
   ERROR_LOG_EMAIL_SUBJECT: "Journaux d’erreurs de l’application mobile Orvane",
   NO_LOG_FILE_GENERATED: "Aucun fichier journal n’a été généré",
   EXPORTING_LOG_FILE: "Exportation du fichier journal...",
+  LOG_FILE_DOWNLOADED: "Le fichier journal a été téléchargé. Veuillez l’envoyer au support.",
   ERROR_WRITING_LOGS: "Erreur non spécifiée lors de l’écriture des fichiers journaux",
   FAILURE_TO_RESOLVE_FS: "Impossible d’accéder au système de fichiers. Code d’erreur : {0}",
   FAILURE_TO_RESOLVE_FILE: "Impossible d’accéder au fichier. Code d’erreur : {0}",

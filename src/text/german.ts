@@ -52,6 +52,8 @@ export const german: Record<TextKey, string> = {
   ERROR_LOG_EMAIL_SUBJECT: "Fehlerprotokolle der mobilen Orvane-App",
   NO_LOG_FILE_GENERATED: "Es wurde keine Protokolldatei erstellt",
   EXPORTING_LOG_FILE: "Protokolldatei wird exportiert ...",
+  LOG_FILE_DOWNLOADED:
+    "Die Protokolldatei wurde heruntergeladen. Bitte senden Sie sie an den Support.",
   ERROR_WRITING_LOGS: "Unbekannter Fehler beim Schreiben der Protokolldateien",
   FAILURE_TO_RESOLVE_FS: "Auf das Dateisystem konnte nicht zugegriffen werden. Fehlercode: {0}",
   FAILURE_TO_RESOLVE_FILE: "Auf die Datei konnte nicht zugegriffen werden. Fehlercode: {0}",

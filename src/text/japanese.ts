@@ -51,6 +51,7 @@ export const japanese: Record<TextKey, string> = {
   ERROR_LOG_EMAIL_SUBJECT: "Orvane モバイルアプリのエラーログ",
   NO_LOG_FILE_GENERATED: "ログファイルは生成されませんでした",
   EXPORTING_LOG_FILE: "ログファイルをエクスポート中...",
+  LOG_FILE_DOWNLOADED: "ログファイルをダウンロードしました。サポートに送信してください。",
   ERROR_WRITING_LOGS: "ログファイルの書き込み中に不明なエラーが発生しました",
   FAILURE_TO_RESOLVE_FS: "ファイルシステムにアクセスできませんでした。エラーコード: {0}",
   FAILURE_TO_RESOLVE_FILE: "ファイルにアクセスできませんでした。エラーコード: {0}",

@@ -51,6 +51,7 @@ export const portuguese: Record<TextKey, string> = {
   ERROR_LOG_EMAIL_SUBJECT: "Logs de erros do aplicativo móvel Orvane",
   NO_LOG_FILE_GENERATED: "Nenhum arquivo de log foi gerado",
   EXPORTING_LOG_FILE: "Exportando arquivo de log...",
+  LOG_FILE_DOWNLOADED: "O arquivo de log foi baixado. Envie-o ao suporte.",
   ERROR_WRITING_LOGS: "Erro não especificado ao gravar os arquivos de log",
   FAILURE_TO_RESOLVE_FS: "Falha ao acessar o sistema de arquivos. Código do erro: {0}",
   FAILURE_TO_RESOLVE_FILE: "Falha ao acessar o arquivo. Código do erro: {0}",

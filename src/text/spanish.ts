@@ -51,6 +51,7 @@ export const spanish: Record<TextKey, string> = {
   ERROR_LOG_EMAIL_SUBJECT: "Registros de errores de la aplicación móvil de Orvane",
   NO_LOG_FILE_GENERATED: "No se ha generado ningún archivo de registro",
   EXPORTING_LOG_FILE: "Exportando el archivo de registro...",
+  LOG_FILE_DOWNLOADED: "El archivo de registro se ha descargado. Envíelo al servicio de soporte.",
   ERROR_WRITING_LOGS: "Error no especificado al escribir los archivos de registro",
   FAILURE_TO_RESOLVE_FS: "No se ha podido acceder al sistema de archivos. Código de error: {0}",
   FAILURE_TO_RESOLVE_FILE: "No se ha podido acceder al archivo. Código de error: {0}",

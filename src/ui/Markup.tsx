@@ -1,28 +1,83 @@
 import { createElement, Fragment, type ReactNode } from "react";
 import { isSafeLink } from "../core/links.ts";
+import "./rich-text.css";
 
-const shownTags = new Set(["b", "br", "em", "i", "li", "ol", "p", "strong", "ul"]);
-const unreadableTags = new Set(["script", "style", "iframe", "noscript", "noembed", "noframes"]);
+const MESSAGE_TAGS = ["a", "b", "br", "em", "i", "li", "ol", "p", "strong", "ul"];
+const TABLE_TAGS = ["table", "thead", "tbody", "tfoot", "tr"];
+const RICH_TEXT_TAGS = new Set([
+  ...MESSAGE_TAGS,
+  ...TABLE_TAGS,
+  ...["h1", "h2", "h3", "h4", "h5", "h6", "hr", "div", "span", "u", "s", "sub", "sup"],
+  ...["blockquote", "pre", "code", "caption", "td", "th"],
+]);
+const UNREADABLE_TAGS = new Set(["script", "style", "iframe", "noscript", "noembed", "noframes"]);
+
+/** What begins no tag of a message, such as a name in angle brackets or a comparison. */
+const PLAIN_BRACKET = new RegExp(
+  `<(?!/?(?:${MESSAGE_TAGS.join("|")})(?:\\s+[\\w-]+\\s*=\\s*(?:"[^"]*"|'[^']*'|[^\\s"'>]+))*\\s*/?>)`,
+  "gi",
+);
+
+type Props = {
+  text: string;
+  /**
+   * Makes it a rich text, such as people write with an editor: where its links begin that name no
+   * server. Without this it is a message, with a few tags among what is shown as it stands.
+   */
+  richTextBase?: string;
+};
 
 /**
- * Shows simple markup of a server. It is read into a document that runs and loads nothing, and
- * drawn anew from the few elements that we know; of all others only the text remains.
+ * Shows markup of a server. It is read into a document that runs and loads nothing, and drawn anew
+ * from the elements that we know; of all others only the text remains.
  */
-export function Markup({ text }: { text: string }) {
-  if (!/[<&]/.test(text)) return text;
-  return draw(new DOMParser().parseFromString(text, "text/html").body);
+export function Markup({ text, richTextBase }: Props) {
+  if (richTextBase !== undefined) {
+    return <div className="rich-text">{drawAll(parse(text), `${richTextBase}/`)}</div>;
+  }
+  return /[<&]/.test(text) ? drawAll(parse(text.replace(PLAIN_BRACKET, "&lt;"))) : text;
 }
 
-function draw(node: Node): ReactNode {
-  if (node.nodeType === Node.TEXT_NODE) return node.nodeValue;
-  if (!(node instanceof Element) || unreadableTags.has(node.localName)) return null;
-  const content = [...node.childNodes].map(draw);
-  if (shownTags.has(node.localName)) return createElement(node.localName, null, ...content);
-  const address = node.localName === "a" ? node.getAttribute("href") : null;
-  if (address === null || !isSafeLink(address)) return createElement(Fragment, null, ...content);
-  return createElement(
-    "a",
-    { href: address, target: "_blank", rel: "noopener noreferrer" },
-    ...content,
+function parse(text: string): Node {
+  return new DOMParser().parseFromString(text, "text/html").body;
+}
+
+function drawAll(parent: Node, base?: string): ReactNode {
+  const content = [...parent.childNodes].map((node) => draw(node, base));
+  return createElement(Fragment, null, ...content);
+}
+
+function draw(node: Node, base?: string): ReactNode {
+  if (node.nodeType === Node.TEXT_NODE) return isBetweenCells(node) ? null : node.nodeValue;
+  if (!(node instanceof Element) || UNREADABLE_TAGS.has(node.localName)) return null;
+  if (node.localName === "br" || node.localName === "hr") return createElement(node.localName);
+  const content = drawAll(node, base);
+  if (node.localName === "a") return drawLink(node, content, base);
+  if (!RICH_TEXT_TAGS.has(node.localName)) return content;
+  return createElement(node.localName, spansOf(node), content);
+}
+
+function drawLink(link: Element, content: ReactNode, base?: string): ReactNode {
+  const address = link.getAttribute("href") ?? "";
+  // A place in this text has no address of its own.
+  if (address === "" || address.startsWith("#") || !URL.canParse(address, base)) return content;
+  const { href } = new URL(address, base);
+  if (!isSafeLink(href)) return content;
+  return (
+    <a href={href} target="_blank" rel="noopener noreferrer">
+      {content}
+    </a>
   );
+}
+
+/** Line breaks in the source of a table are no content of it. */
+function isBetweenCells({ nodeValue, parentNode }: Node): boolean {
+  const isInTable = parentNode instanceof Element && TABLE_TAGS.includes(parentNode.localName);
+  return isInTable && nodeValue?.trim() === "";
+}
+
+function spansOf(element: Element): { colSpan?: number; rowSpan?: number } | null {
+  if (!(element instanceof HTMLTableCellElement)) return null;
+  const { colSpan, rowSpan } = element;
+  return { ...(colSpan > 1 && { colSpan }), ...(rowSpan > 1 && { rowSpan }) };
 }

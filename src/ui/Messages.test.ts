@@ -48,6 +48,15 @@ test("a newer box takes the place of the open one, which ends without an answer"
   expect(await second).toBe("ok");
 });
 
+test("a firm question stays until it is answered, whatever else there is to say", async () => {
+  const messages = new Messages(() => english);
+  const answer = messages.ask("", "Keep?", [{ id: "keep", text: "Keep" }], { isFirm: true });
+  expect(await messages.alert("", "By the way")).toBeUndefined();
+  expect(messages.box?.message).toBe("Keep?");
+  messages.closeBox("keep");
+  expect(await answer).toBe("keep");
+});
+
 test("buttons speak the language of the moment", async () => {
   let texts = english;
   const messages = new Messages(() => texts);

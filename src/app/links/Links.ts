@@ -1,6 +1,8 @@
 import { applyBaseUrl } from "../../connection/addresses.ts";
 import type { Entrance } from "../../connection/Entrance.ts";
+import { log } from "../../core/log.ts";
 import type { DashboardToOpen } from "../../dashboard/references.ts";
+import { redactLinks } from "../../logging/secrets.ts";
 import type { App } from "../App.ts";
 import { type ParsedLink, parseLink } from "./parseLink.ts";
 
@@ -37,6 +39,7 @@ export class Links {
    * the web's own schemes is taken only from callers that vouch for it.
    */
   readonly openUrl = async (link: string, allowsWebSchemes = false): Promise<void> => {
+    log.trace(`Attempting to open URL: ${redactLinks(link)}`);
     if (!SCHEME.test(link) && !allowsWebSchemes) return;
     const parsed = parseLink(link.replace(SCHEME, ""));
     if (!parsed) return;

@@ -21,7 +21,7 @@ interface SentResource {
 /** What the company tells all users on their first page. */
 export class GeneralInformation {
   readonly #app: App;
-  /** Simple markup. */
+  /** Rich text. */
   description = "";
   resources: readonly Resource[] = [];
 
