@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { SampleServer } from "../../sample-server/SampleServer.ts";
-import { SERVER, startClient } from "../../tests/startClient.ts";
+import { openClient, SERVER, startClient } from "../../tests/startClient.ts";
 
 test("back walks through the pages, and never out of the client", async () => {
   const { app, device } = await startClient();
@@ -22,6 +22,23 @@ test("back from a page that the user began with leads to the start", async () =>
   app.pages.goBack();
   expect(device.page.hash).toBe("#home");
   expect(app.pages.tab).toBe("homeTab");
+});
+
+test("without a session, back from the offline page leads to the sign-in", async () => {
+  const { client, device } = await openClient();
+  const { viewport } = client.entrance;
+  client.login.offlineButtonTapped();
+  await client.entered;
+  expect([viewport.active, device.page.hash]).toEqual(["home", "#offline"]);
+  client.app?.pages.goBack();
+  expect([viewport.active, device.page.hash]).toEqual(["login", ""]);
+
+  client.login.offlineButtonTapped();
+  await client.entered;
+  client.app?.routes.go("home");
+  expect(viewport.active).toBe("login");
+  device.page.back();
+  expect([viewport.active, client.app?.pages.tab]).toEqual(["home", "offlineTab"]);
 });
 
 test("the first sign-in shows the first help topic over its page, once", async () => {

@@ -90,6 +90,12 @@ export class Pages {
     else this.#leave();
   }
 
+  /** To the sign-in, and from there back to the page on show, unless that is for working offline. */
+  signIn(): void {
+    if (this.shown === "offlineTab") this.#leave();
+    else this.#app.viewport.show("login");
+  }
+
   /** Without a session there is no start to go to but the sign-in. */
   #leave(): void {
     const { device, viewport } = this.#app;
