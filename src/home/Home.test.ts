@@ -75,18 +75,29 @@ test("areas open their help at the first visit, also those that are newer than t
   }
 });
 
-test("the company's news load once for the user, and harmful links stay shut", async () => {
+test("the company's news load with the links that one can open without harm", async () => {
   const server = new SampleServer();
   const resources = [
     { title: "Guide", name: "files/guide.pdf", isFile: true },
     { title: "Trap", name: "javascript:alert(1)", isFile: false },
+    { title: "Nowhere", name: "", isFile: false },
+    { title: "Rules", name: "www.example.com/doc", isFile: false },
+    { title: "Rules again", name: "www.example.com/doc", isFile: false },
+    { title: "Stock", name: "stock.test:8080/", isFile: false },
+    { title: "Help desk", name: "mailto:help@example.com", isFile: false },
   ];
   server.fail("kman/general", { status: 200, body: { description: "<b>Hi</b>", resources } });
   const { app, device } = await startClient({ server });
   const { information } = app.home;
   await expect.poll(() => information.description).toBe("<b>Hi</b>");
   for (const resource of information.resources) information.open(resource);
-  expect(device.openedLinks).toEqual([`${SERVER}/files/guide.pdf`]);
+  expect(device.openedLinks).toEqual([
+    `${SERVER}/files/guide.pdf`,
+    "http://www.example.com/doc",
+    "http://www.example.com/doc",
+    "http://stock.test:8080/",
+    "mailto:help@example.com",
+  ]);
 });
 
 test("without the right to them the news are not asked for", async () => {
