@@ -65,7 +65,8 @@ export function Card(props: { name: string; className?: string; children?: React
   );
 }
 
-function isFocusLost(): boolean {
+/** What had the focus is gone, or out of reach. */
+export function isFocusLost(): boolean {
   const { activeElement, body } = document;
   return activeElement === body || activeElement?.closest("[inert]") != null;
 }

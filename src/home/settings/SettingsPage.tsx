@@ -19,7 +19,13 @@ export const SettingsPage = observer(function SettingsPage({ app }: { app: App }
     void settings.save();
   };
   return (
-    <Page app={app} itemId="settingsToolbar" backId="settingsBackBtn" title={texts.SETTINGS}>
+    <Page
+      app={app}
+      tab="settingsTab"
+      itemId="settingsToolbar"
+      backId="settingsBackBtn"
+      title={texts.SETTINGS}
+    >
       <div className="settings" data-item-id="settingButtonPanelId">
         <section className="settings-group settings-user">
           <p>
