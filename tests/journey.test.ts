@@ -28,13 +28,16 @@ test("a newcomer signs in, opens a dashboard, and finds it again after a reload"
   await isShown(page, "Home");
 
   await page.getByRole("button", { name: "Sales Overview" }).tap();
+  await page.frameLocator(".help-document").getByText("All topics").tap();
+  await page.frameLocator(".help-document").getByText("Getting started").waitFor();
   await closeHelp(page);
   await isShown(page, "Sales Overview");
   await page.locator(".orvane-chart svg").first().waitFor();
 
   await page.reload();
   await isShown(page, "Sales Overview");
-  await page.goBack();
+  // One tap, although the help left steps of its own in the history.
+  await page.getByRole("button", { name: "Back" }).tap();
   await isShown(page, "Home");
   expect(errors).toEqual([]);
 });

@@ -59,6 +59,7 @@ export class App {
     this.device.page.moved.on("moved", this.#leavePage, this.closed);
     this.pages.events.on("shown", this.#onShown, this.closed);
     this.pages.events.on("left", this.#onLeft, this.closed);
+    this.catalogue.own.events.on("loaded", this.home.onOwnLoaded, this.closed);
     this.session.events.on("renewed", this.#goOn, this.closed);
   }
 

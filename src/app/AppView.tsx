@@ -36,6 +36,7 @@ const AppView = observer(function AppView({ app }: { app: App }) {
         <Card name="alertHistoryCard" className="page">
           <Page
             app={app}
+            tab="alertHistoryCard"
             itemId="notificationsToolbar"
             backId="alertsBackBtn"
             title={texts.NOTIFICATIONS}
@@ -49,6 +50,7 @@ const AppView = observer(function AppView({ app }: { app: App }) {
         <Card name="offlineTab" className="page">
           <Page
             app={app}
+            tab="offlineTab"
             itemId="offlineDashboardTitle"
             backId="offlineBackBtn"
             title={texts.OFFLINE_DASHBOARDS}

@@ -14,11 +14,13 @@ export function routeTable(app: App): { readonly [name: string]: RouteHandler } 
     };
   return {
     home: online(() => app.home.viewHome()),
-    favorites: online(() => void app.home.viewFavorites()),
+    favorites: online(() => app.home.viewFavorites()),
     settings: online(() => app.pages.show("settingsTab")),
     help: online(() => app.home.help.open()),
     offline: () => {
       app.viewport.isOfflineMode = true;
+      // The user may come here from the sign-in, by the browser's own ways.
+      app.viewport.show("home");
       app.pages.show("offlineTab");
     },
     alerts: () => app.pages.show("alertHistoryCard"),

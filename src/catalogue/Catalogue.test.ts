@@ -145,6 +145,27 @@ test("a failed listing keeps the list and says why", async () => {
   expect(app.catalogue.listing.entries).toHaveLength(1);
 });
 
+test.each([
+  ["dashboards", "Dashboards"],
+  ["dashboards/%2FPublished%2FSales%2BR%26D%2F", "Sales R&D"],
+  ["dashboards/5a3e0000-0000-4000-a000-000000000000", "Sales Overview"],
+  ["dashboards/5a3e0000-0000-4000-a000-00000000000f", "Dashboards"],
+  [`dashboards/${encodeURIComponent('{"dashboard":"Q1","categoryId":"7"}')}`, "Q1"],
+  ["spawndashboard/00000000-0000-0000-0000-000000000000", "Explore"],
+  ["search/100%25", "Search Results For 100%"],
+])("a page that did not come can be tried again: %s", async (route, title) => {
+  const { app, server } = await startFilled();
+  await expect.poll(() => app.pages.shown).toBe("homeTab");
+  server.fail("dashboard", { status: 500, body: { errorMessage: "Not now." } });
+  app.routes.go(route);
+  await expect.poll(() => app.pages.shown).toBe("failedPage");
+  expect(app.pages.failure).toEqual({ title, message: "Not now." });
+  app.messages.closeBox();
+  const asked = server.requests.length;
+  app.routes.run();
+  await expect.poll(() => server.requests).toHaveLength(asked + 1);
+});
+
 test("an address that names no folder says so and leads to the catalogue", async () => {
   const { app, device } = await startFilled({ hash: "#dashboards/%" });
   expect(app.messages.box?.message).toBe("Dashboard not found");

@@ -4,7 +4,16 @@ import type { Answer, Failure } from "../connection/Connection.ts";
 import { format } from "../text/texts.ts";
 import { type Entry, readEntries } from "./entries.ts";
 import { OwnDashboards } from "./OwnDashboards.ts";
-import { encodePath, isRoot, normalPath, type PathRow, parentOf, rowsAbove } from "./paths.ts";
+import {
+  decode,
+  encodePath,
+  isRoot,
+  normalPath,
+  type PathRow,
+  parentOf,
+  rowsAbove,
+} from "./paths.ts";
+import { routeTitle } from "./routeTitle.ts";
 import { SearchField } from "./SearchField.ts";
 
 /** Entries as pictures side by side, or one below the other. */
@@ -54,6 +63,11 @@ export class Catalogue {
     const { searched, name } = this.listing;
     if (searched !== undefined) return format(texts.SEARCH_RESULTS_FOR, searched);
     return name || texts.DASHBOARDS;
+  }
+
+  /** Names what a route leads to, as well as that is known before it has come. */
+  titleOf(route: string): string {
+    return routeTitle(route, this.#app);
   }
 
   /** Said where there are no entries. */
@@ -191,13 +205,4 @@ interface ListState {
 
 function stateOf({ state }: App["routes"]): ListState {
   return (state ?? {}) as ListState;
-}
-
-/** Undefined for a text that was not encoded soundly. */
-function decode(reference: string): string | undefined {
-  try {
-    return decodeURIComponent(reference);
-  } catch {
-    return undefined;
-  }
 }

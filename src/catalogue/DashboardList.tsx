@@ -6,11 +6,13 @@ import { EntryList } from "./EntryList.tsx";
 /** The folder on show, or what a search has found. */
 export const DashboardList = observer(function DashboardList({ app }: { app: App }) {
   const { catalogue } = app;
-  const { listing, look, emptyText, open } = catalogue;
+  const { listing, look, emptyText, open, title } = catalogue;
   return (
     <EntryList
       key={listing.number}
       itemId="dashboards"
+      label={listing.entries.length === 0 ? `${title}, ${emptyText}` : title}
+      takesFocus
       entries={listing.entries}
       look={look}
       empty={listing.number > 0 && <EmptyState icon="dashboardsb.svg" text={emptyText} />}

@@ -24,6 +24,7 @@ async function show(props: Partial<Parameters<typeof EntryList>[0]> = {}) {
     <div style={{ display: "flex", flexDirection: "column", blockSize: 700 }}>
       <EntryList
         itemId="dashboards"
+        label="Dashboards"
         entries={entries}
         look="grid"
         empty="Nothing"

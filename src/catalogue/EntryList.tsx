@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { isFocusLost } from "../ui/Cards.tsx";
 import type { Look } from "./Catalogue.ts";
 import { EntryTile } from "./EntryTile.tsx";
 import type { Entry } from "./entries.ts";
@@ -30,13 +31,27 @@ type Props = {
   /** Is told also how far the list is scrolled. */
   onOpen: (entry: Entry, scrollTop: number) => void;
   itemId: string;
+  /** Names the list for screen readers. */
+  label: string;
+  /** Keyboards and screen readers go on from the list when what had the focus made way for it. */
+  takesFocus?: boolean;
   /** Scrolls away with the entries, above them. */
   children?: ReactNode;
 };
 
 /** Folders and dashboards. Of thousands only those around the visible part exist in the page. */
 export function EntryList(props: Props) {
-  const { entries, look, empty, scrollTop = 0, onOpen, itemId, children } = props;
+  const {
+    entries,
+    look,
+    empty,
+    scrollTop = 0,
+    onOpen,
+    itemId,
+    label,
+    takesFocus,
+    children,
+  } = props;
   const scroller = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLUListElement>(null);
   const room = useRoom(list);
@@ -44,8 +59,11 @@ export function EntryList(props: Props) {
     (entry: Entry) => onOpen(entry, scroller.current?.scrollTop ?? 0),
     [onOpen],
   );
+  useLayoutEffect(() => {
+    if (takesFocus && isFocusLost()) scroller.current?.focus({ preventScroll: true });
+  });
   return (
-    <div ref={scroller} className="entry-scroller">
+    <section ref={scroller} tabIndex={-1} className="entry-scroller" aria-label={label}>
       {children}
       <ul ref={list} className={`entries entries-${look}`} data-item-id={itemId}>
         {room && entries.length > 0 && (
@@ -53,7 +71,7 @@ export function EntryList(props: Props) {
         )}
       </ul>
       {entries.length === 0 && empty}
-    </div>
+    </section>
   );
 }
 

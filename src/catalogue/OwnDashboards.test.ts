@@ -28,6 +28,26 @@ test("without a favourite both places begin with the recent ones", async () => {
   expect(empty.home.topDashboards.list).toBe("favorites");
 });
 
+test("the first dashboard that a newcomer opens shows at once when he or she comes home", async () => {
+  const { app, server } = await startWith([]);
+  server.fail("dashboard/list", { status: 200, body: { dashboards: own.slice(2) } });
+  app.catalogue.own.isOutdated = true;
+  app.routes.go("home");
+  await expect.poll(() => app.home.topDashboards.entries).toHaveLength(1);
+});
+
+test("a refreshed list shows what there is, and that it is asked for", async () => {
+  const { app, server } = await startWith(own);
+  const { own: mine } = app.catalogue;
+  server.fail("dashboard/list", { status: 500 });
+  await mine.load();
+  server.fail("dashboard/list", { status: 200, body: { dashboards: own.slice(1) } });
+  const refreshed = mine.load();
+  expect(mine.status).toBe("loading");
+  await refreshed;
+  expect(app.home.topDashboards.entries).toHaveLength(2);
+});
+
 test("a mark changes when the server has agreed, and not before", async () => {
   const { app, server } = await startWith(own);
   const { own: mine } = app.catalogue;

@@ -1,5 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
+import { Events } from "../core/Events.ts";
 import { Latest } from "../core/Latest.ts";
 import { type Entry, readEntries } from "./entries.ts";
 
@@ -7,6 +8,7 @@ import { type Entry, readEntries } from "./entries.ts";
 export class OwnDashboards {
   readonly #app: App;
   readonly #asking = new Latest();
+  readonly events = new Events<{ loaded: [] }>();
   entries: readonly Entry[] = [];
   status: "loading" | "ready" | "failed" = "loading";
   /** The server knows more than is shown here. */
@@ -14,7 +16,7 @@ export class OwnDashboards {
 
   constructor(app: App) {
     this.#app = app;
-    makeAutoObservable(this, { entries: observableRef }, { autoBind: true });
+    makeAutoObservable(this, { events: false, entries: observableRef }, { autoBind: true });
   }
 
   get favorites(): readonly Entry[] {
@@ -28,6 +30,7 @@ export class OwnDashboards {
 
   /** Asks the server. At the first sign-in a lost session is no matter for the user. */
   async load({ isFirst = false }: { isFirst?: boolean } = {}): Promise<void> {
+    if (this.status === "failed") this.status = "loading";
     const answer = await this.#app.connection.requestData<{ dashboards?: unknown }>(
       { resource: "dashboard", action: "list", type: "user" },
       {
@@ -42,6 +45,7 @@ export class OwnDashboards {
     this.entries = answer.ok ? readEntries(answer.data?.dashboards, this.#app) : [];
     this.status = answer.ok ? "ready" : "failed";
     this.isOutdated = !answer.ok;
+    if (answer.ok) this.events.fireEvent("loaded");
   }
 
   isFavorite(id: string): boolean {

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import type { App } from "../app/App.ts";
 import { Button } from "../ui/Button.tsx";
 import { LoadingDots } from "../ui/LoadingDots.tsx";
@@ -14,12 +14,17 @@ export const TopDashboardsView = observer(function TopDashboardsView(props: Prop
   const { app, top, children } = props;
   const { texts } = app;
   const { own } = app.catalogue;
+  const [wasRefreshed, setRefreshed] = useState(false);
+  const refresh = () => {
+    setRefreshed(true);
+    void own.load();
+  };
   const empty = {
     loading: <LoadingDots />,
     ready: <EmptyState icon="favb.svg" text={texts.EMPTY} />,
     failed: (
       <EmptyState icon="dashboardsb.svg" text={texts.IDS_UNEXPECTED_ERROR}>
-        <Button onPress={() => void own.load()}>{texts.IDS_BTN_REFRESH_R}</Button>
+        <Button onPress={refresh}>{texts.IDS_BTN_REFRESH_R}</Button>
       </EmptyState>
     ),
   };
@@ -27,6 +32,8 @@ export const TopDashboardsView = observer(function TopDashboardsView(props: Prop
     <EntryList
       key={top.list}
       itemId={top.list}
+      label={top.list === "favorites" ? texts.FAVORITES : texts.RECENT}
+      takesFocus={wasRefreshed}
       entries={top.entries}
       look={top.look}
       empty={empty[own.status]}

@@ -8,6 +8,20 @@ export function normalPath(path: string): string {
   return path.replaceAll(" ", "+");
 }
 
+/** Undefined for a text that was not encoded soundly. */
+export function decode(reference: string): string | undefined {
+  try {
+    return decodeURIComponent(reference);
+  } catch {
+    return undefined;
+  }
+}
+
+/** The name of the folder or dashboard to which a path leads; empty for the root. */
+export function lastNameIn(path: string): string {
+  return toName(segmentsOf(path).at(-1) ?? "");
+}
+
 export function isRoot(path: string): boolean {
   return segmentsOf(path).length === 0;
 }
@@ -38,11 +52,15 @@ export function rowsAbove(path: string, { isInPaths, isType }: PathRules): reado
   return above.map((segment, index) => {
     const within = above.slice(isInPaths ? 0 : 1, index + 1);
     return {
-      name: segment.replaceAll("+", " "),
+      name: toName(segment),
       path: within.length === 0 ? "/" : `/${within.join("/")}/`,
       isType: isType && index === 0,
     };
   });
+}
+
+function toName(segment: string): string {
+  return segment.replaceAll("+", " ");
 }
 
 function segmentsOf(path: string): string[] {

@@ -149,9 +149,19 @@ function browserPage(): Page {
     },
     push: (state, hash) => history.pushState(state, "", hash || location.pathname),
     replace: (state, hash) => history.replaceState(state, "", hash || location.pathname),
-    back: () => history.back(),
+    back: goBack,
     reload: () => location.reload(),
   };
+}
+
+/**
+ * To the client's entry before. Inline pages add steps of their own to the history, which stay there
+ * after they are gone and would each take a tap.
+ */
+function goBack(): void {
+  const { navigation } = globalThis as { navigation?: Navigation };
+  if (navigation?.canGoBack) navigation.back();
+  else history.back();
 }
 
 function browserLife(): Device["life"] {

@@ -17,18 +17,15 @@ export const DashboardsPage = observer(function DashboardsPage({ app, widgetView
   const { catalogue, dashboards, pages } = app;
   const isList = pages.shown !== "dashboardView";
   const dashboard = isList ? undefined : dashboards.current;
+  const title = dashboard?.title ?? catalogue.title;
   return (
     <Page
       app={app}
+      tab="dashboardsTab"
       itemId="dashboardToolbar"
       backId="dashboardBackBtn"
-      title={
-        <PathTitle
-          catalogue={catalogue}
-          title={dashboard?.title ?? catalogue.title}
-          detail={dashboard?.filterSummary}
-        />
-      }
+      title={title}
+      heading={<PathTitle catalogue={catalogue} title={title} detail={dashboard?.filterSummary} />}
       actions={dashboard && <FavoriteButton app={app} />}
       tools={isList && <ListTools app={app} />}
     >
@@ -48,7 +45,7 @@ const ListTools = observer(function ListTools({ app }: { app: App }) {
   const { field, openSearch, clearSearch, look, setLook } = app.catalogue;
   return (
     <>
-      <SearchBox search={field} onOpen={openSearch} onClear={clearSearch} />
+      <SearchBox field={field} onOpen={openSearch} onClear={clearSearch} />
       <LookSwitch gridId="gridDashboard" listId="listDashboard" look={look} onChange={setLook} />
     </>
   );

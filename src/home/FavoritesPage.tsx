@@ -10,6 +10,7 @@ export const FavoritesPage = observer(function FavoritesPage({ app }: { app: App
   return (
     <Page
       app={app}
+      tab="favoritesTab"
       itemId="favoritesToolbar"
       backId="favoritesBackBtn"
       title={app.texts.FAVORITES}

@@ -51,6 +51,10 @@ export class Home {
   async refresh(): Promise<void> {
     const { own } = this.#app.catalogue;
     await Promise.all([own.load({ isFirst: true }), this.information.load()]);
+  }
+
+  /** There is news of the user's own dashboards. */
+  onOwnLoaded(): void {
     this.topDashboards.begin();
     this.favorites.begin();
   }
@@ -62,10 +66,9 @@ export class Home {
     if (catalogue.own.isOutdated) void catalogue.own.load();
   }
 
-  async viewFavorites(): Promise<void> {
+  viewFavorites(): void {
     this.favorites.begin();
     this.#app.pages.show("favoritesTab");
-    await this.#app.catalogue.own.load();
-    this.favorites.begin();
+    void this.#app.catalogue.own.load();
   }
 }

@@ -2,14 +2,21 @@ import { observer } from "mobx-react-lite";
 import type { App } from "../app/App.ts";
 import { Button } from "../ui/Button.tsx";
 import { EmptyState } from "../ui/lists/EmptyState.tsx";
+import { Markup } from "../ui/Markup.tsx";
 import { Page } from "./Page.tsx";
 
 /** Stands in for a page that did not come, and lets the user try again. */
 export const FailedPage = observer(function FailedPage({ app }: { app: App }) {
   const { pages, routes, texts } = app;
   return (
-    <Page app={app} itemId="failedToolbar" backId="failedBackBtn" title={texts.DASHBOARDS}>
-      <EmptyState icon="info.svg" text={pages.failure}>
+    <Page
+      app={app}
+      tab="failedPage"
+      itemId="failedToolbar"
+      backId="failedBackBtn"
+      title={pages.failure.title}
+    >
+      <EmptyState icon="info.svg" text={<Markup text={pages.failure.message} />}>
         <Button onPress={routes.run}>{texts.IDS_BTN_REFRESH_R}</Button>
       </EmptyState>
     </Page>

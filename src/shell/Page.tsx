@@ -1,19 +1,26 @@
-import type { ReactNode } from "react";
+import { observer } from "mobx-react-lite";
+import { type ReactNode, type RefObject, useEffect, useRef } from "react";
 import type { App } from "../app/App.ts";
+import { isFocusLost } from "../ui/Cards.tsx";
 import { IconButton } from "../ui/Icon.tsx";
 import { MenuButton } from "./menu/MenuButton.tsx";
+import type { TabName } from "./Pages.ts";
 import { useNarrowScreen } from "./useNarrowScreen.ts";
 import "../ui/headers/standard-header.css";
 import "./page.css";
 
+const CLIENT_NAME = "Orvane";
+
 type Props = {
   app: App;
+  tab: TabName;
   /** The item id of the toolbar. */
   itemId: string;
   /** The item id of the back button; without one there is none. */
   backId?: string | false;
-  /** A plain title, or something that holds one. */
-  title: ReactNode;
+  title: string;
+  /** Something that holds the title and can do more than it. */
+  heading?: ReactNode;
   /** Buttons that always stand beside the title. */
   actions?: ReactNode;
   /** Choices for what the page shows. On a phone they lie where the thumb is. */
@@ -22,12 +29,16 @@ type Props = {
 };
 
 /** A page of the main screen under its toolbar. */
-export function Page(props: Props) {
-  const { app, itemId, backId, title, actions, tools, children } = props;
+export const Page = observer(function Page(props: Props) {
+  const { app, tab, itemId, backId, title, heading, actions, tools, children } = props;
   const isNarrow = useNarrowScreen();
+  const isShown = app.pages.tab === tab && app.viewport.active === "home";
+  const isFree = isShown && app.messages.box === undefined && !app.mask.isBlocking;
+  const bar = useFocusedPage(isFree);
+  useWindowTitle(title, isShown);
   return (
     <>
-      <header className="standard-header page-bar" data-item-id={itemId}>
+      <header ref={bar} className="standard-header page-bar" data-item-id={itemId}>
         <MenuButton app={app} />
         {backId && (
           <IconButton
@@ -38,7 +49,7 @@ export function Page(props: Props) {
             onPress={app.pages.goBack}
           />
         )}
-        {typeof title === "string" ? <h1 className="header-title">{title}</h1> : title}
+        {heading ?? <h1 className="header-title">{title}</h1>}
         {actions}
         {!isNarrow && tools}
       </header>
@@ -46,4 +57,27 @@ export function Page(props: Props) {
       {isNarrow && tools && <footer className="page-tools">{tools}</footer>}
     </>
   );
+});
+
+/**
+ * A message or the load mask gives the focus back to where it was. When the page has changed
+ * beneath, keyboards and screen readers go on from the new one.
+ */
+function useFocusedPage(isFree: boolean): RefObject<HTMLElement | null> {
+  const bar = useRef<HTMLElement>(null);
+  useEffect(() => {
+    if (isFree && isFocusLost()) bar.current?.parentElement?.focus({ preventScroll: true });
+  }, [isFree]);
+  return bar;
+}
+
+/** Names the page on show in the browser's tabs and history, and to screen readers. */
+function useWindowTitle(title: string, isShown: boolean): void {
+  useEffect(() => {
+    if (!isShown) return;
+    document.title = `${title} – ${CLIENT_NAME}`;
+    return () => {
+      document.title = CLIENT_NAME;
+    };
+  }, [title, isShown]);
 }

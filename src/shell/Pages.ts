@@ -30,8 +30,8 @@ export class Pages {
     left: [page: PageName];
   }>();
   shown: PageName = "dummy";
-  /** Why the page that the address names did not come. */
-  failure = "";
+  /** What the address names and did not come, and why. */
+  failure = { title: "", message: "" };
   isMenuOpen = false;
   /** The user came to the first page by the menu, and may want to go back. */
   offersBack = false;
@@ -68,10 +68,10 @@ export class Pages {
    * if it was only tapped, the page with what was tapped is still there.
    */
   fail(message: string): void {
-    const { routes } = this.#app;
+    const { catalogue, routes } = this.#app;
     if (!routes.isAwaited) return;
+    this.failure = { title: catalogue.titleOf(routes.route), message };
     // After a sign-in there is to be more than an apology.
-    this.failure = message;
     if (this.shown === "dummy") routes.redirect("home");
     else this.show("failedPage");
   }
@@ -88,6 +88,12 @@ export class Pages {
     if (routes.current === "home" || routes.current === "") return;
     if (session.isLoggedIn) routes.go("home");
     else this.#leave();
+  }
+
+  /** To the sign-in, and from there back to the page on show, unless that is for working offline. */
+  signIn(): void {
+    if (this.shown === "offlineTab") this.#leave();
+    else this.#app.viewport.show("login");
   }
 
   /** Without a session there is no start to go to but the sign-in. */

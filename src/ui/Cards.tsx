@@ -76,7 +76,8 @@ export function Card({ name, itemId = name, className, children }: CardProps) {
   );
 }
 
-function isFocusLost(): boolean {
+/** What had the focus is gone, or out of reach. */
+export function isFocusLost(): boolean {
   const { activeElement, body } = document;
   return activeElement === body || activeElement?.closest("[inert]") != null;
 }

@@ -22,7 +22,13 @@ export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
   );
   if (topic === undefined) {
     return (
-      <Page app={app} itemId="helpTopBar" backId="helpBackBtn" title={texts.IDS_BTN_HELP_H}>
+      <Page
+        app={app}
+        tab="helpPage"
+        itemId="helpTopBar"
+        backId="helpBackBtn"
+        title={texts.IDS_BTN_HELP_H}
+      >
         {site}
       </Page>
     );

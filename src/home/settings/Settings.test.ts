@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
-import { startClient } from "../../../tests/startClient.ts";
+import { openClient, startClient } from "../../../tests/startClient.ts";
 
 test.each([
   [["", "new", "new"], "Old Password field cannot be empty"],
@@ -55,17 +55,26 @@ test("the layout mode is kept when the user saves, and dropped when he or she le
   expect(app.user.layoutMode).toBe(1);
 });
 
-test("the currency goes to the server, and stays as chosen when that refuses", async () => {
+test("the currency goes to the server, and stays as it was when that refuses", async () => {
   const { app, server } = await startClient();
   const { settings } = app.home;
   expect(settings.currencyId).toBe("eur");
-  server.fail("user/updateCurrencySetting", { body: { errorMessage: "Not now." } });
   await settings.chooseCurrency("usd");
   expect(server.requestsFor("user/updateCurrencySetting")[0]?.fields).toMatchObject({
     selectedCurrencyTableId: "usd",
   });
+  server.fail("user/updateCurrencySetting", { body: { errorMessage: "Not now." } });
+  await settings.chooseCurrency("gbp");
   expect(settings.currencyId).toBe("usd");
   expect(app.messages.box?.message).toBe("Not now.");
+});
+
+test("how columns are locked is kept at once", async () => {
+  const { app, device } = await startClient();
+  await app.home.settings.lockColumns("off");
+  app.home.settings.reset();
+  const { client } = await openClient({ device });
+  expect(client.entrance.user.lockColumn).toBe("off");
 });
 
 test("an expired password has to be changed before anything else", async () => {

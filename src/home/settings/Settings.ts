@@ -1,7 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../../app/App.ts";
 import type { Currency, LoginResponse } from "../../connection/LoginResponse.ts";
-import { LAYOUT_MODE } from "../../connection/User.ts";
+import { LAYOUT_MODE, type User } from "../../connection/User.ts";
 import { PasswordChange } from "./PasswordChange.ts";
 import { PasswordExpiration } from "./PasswordExpiration.ts";
 
@@ -65,13 +65,23 @@ export class Settings {
 
   async chooseCurrency(id: string): Promise<void> {
     const { connection } = this.#app;
+    const before = this.chosenCurrencyId;
     this.chosenCurrencyId = id;
     const answer = await connection.requestData({
       resource: "user",
       action: "updateCurrencySetting",
       selectedCurrencyTableId: id,
     });
-    if (!answer.ok) connection.showFailure(answer);
+    if (answer.ok) return;
+    this.chosenCurrencyId = before;
+    connection.showFailure(answer);
+  }
+
+  /** Keeps the column of the members in view while a grid scrolls sideways: from now on. */
+  async lockColumns(choice: User["lockColumn"]): Promise<void> {
+    const { store } = this.#app.entrance;
+    store.user.lockColumn = choice;
+    await store.save();
   }
 
   async logOut(): Promise<void> {

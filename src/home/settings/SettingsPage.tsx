@@ -7,6 +7,7 @@ import { Page } from "../../shell/Page.tsx";
 import { Button } from "../../ui/Button.tsx";
 import { Select } from "../../ui/fields/Select.tsx";
 import { ToggleSwitch } from "../../ui/fields/ToggleSwitch.tsx";
+import { ColumnLockOption } from "./ColumnLockOption.tsx";
 import { PasswordFields } from "./PasswordFields.tsx";
 import "./settings-page.css";
 
@@ -18,7 +19,13 @@ export const SettingsPage = observer(function SettingsPage({ app }: { app: App }
     void settings.save();
   };
   return (
-    <Page app={app} itemId="settingsToolbar" backId="settingsBackBtn" title={texts.SETTINGS}>
+    <Page
+      app={app}
+      tab="settingsTab"
+      itemId="settingsToolbar"
+      backId="settingsBackBtn"
+      title={texts.SETTINGS}
+    >
       <div className="settings" data-item-id="settingButtonPanelId">
         <section className="settings-group settings-user">
           <p>
@@ -45,6 +52,7 @@ export const SettingsPage = observer(function SettingsPage({ app }: { app: App }
             {texts.IDS_BTN_SAVE_S}
           </Button>
         </form>
+        <ColumnLockOption app={app} />
         {settings.currencies.length > 0 && (
           <section className="settings-group">
             <Select

@@ -4,6 +4,8 @@ import { addressBelow } from "../../connection/addresses.ts";
 import { isSafeLink } from "../../core/links.ts";
 
 interface Resource {
+  /** Its place in the server's list: nothing else tells two of them apart for sure. */
+  readonly id: number;
   readonly title: string;
   readonly description: string;
   readonly fileType: string;
@@ -23,6 +25,7 @@ export class GeneralInformation {
   readonly #app: App;
   /** Rich text. */
   description = "";
+  /** Those that can be opened without harm. */
   resources: readonly Resource[] = [];
 
   constructor(app: App) {
@@ -46,20 +49,29 @@ export class GeneralInformation {
     if (!answer.ok && answer.reason === "replaced") return;
     const { description, resources } = (answer.ok && answer.data) || {};
     this.description = description ?? "";
-    this.resources = (resources ?? []).map((sent) => this.#read(sent));
+    this.resources = (resources ?? [])
+      .map((sent, index) => this.#read(sent, index))
+      .filter(({ address }) => isSafeLink(address));
   }
 
-  /** Opens a resource outside of the client, unless its address could do harm. */
+  /** Opens a resource outside of the client. */
   open({ address }: Resource): void {
-    if (isSafeLink(address)) this.#app.device.openLink(address);
+    this.#app.device.openLink(address);
   }
 
-  #read({ title, description, fileType, name = "", isFile }: SentResource): Resource {
+  #read({ title, description, fileType, name = "", isFile }: SentResource, id: number): Resource {
     return {
+      id,
       title: title ?? name,
       description: description ?? "",
       fileType: fileType ?? "",
-      address: isFile ? addressBelow(this.#app.connection.baseUrl, name) : name,
+      address: isFile ? addressBelow(this.#app.connection.baseUrl, name) : completeLink(name),
     };
   }
+}
+
+/** People write web addresses without a scheme; a number after the colon is a port. */
+function completeLink(link: string): string {
+  const address = link.trim();
+  return /^[a-z][a-z\d+.-]*:(?!\d)/i.test(address) ? address : `http://${address}`;
 }

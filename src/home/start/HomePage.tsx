@@ -14,13 +14,14 @@ export const HomePage = observer(function HomePage({ app }: { app: App }) {
   return (
     <Page
       app={app}
+      tab="homeTab"
       itemId="homeToolbar"
       backId={pages.offersBack && routes.canGoBack && "homeBackBtn"}
       title={texts.HOME}
       tools={
         <>
           <TopDashboardsSwitch top={top} />
-          <SearchBox search={home.search} />
+          <SearchBox field={home.search} />
           <LookSwitch
             gridId="dashboardGrid"
             listId="dashboardList"

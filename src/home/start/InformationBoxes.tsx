@@ -26,7 +26,7 @@ export const InformationBoxes = observer(function InformationBoxes({ app }: { ap
         </button>
         <ul data-item-id="resourcesList">
           {resources.map((resource) => (
-            <li key={resource.address}>
+            <li key={resource.id}>
               <button
                 type="button"
                 className={classNames("resource", "resourceImage", resource.fileType)}

@@ -36,6 +36,23 @@ test("who never signed in has nothing to reconnect to", async () => {
   if (client.app) expect(idsOf(client.app)).toEqual(["login", "offlineTab"]);
 });
 
+test("who signs in from the offline page is online", async () => {
+  const { app, client } = await startClient();
+  await client.entrance.guard.check();
+  app.session.logout({ isFromUser: false });
+  app.viewport.goOffline();
+  await client.entered;
+  mainMenu(app)
+    .find(({ id }) => id === "login")
+    ?.open();
+  client.login.password = "demo";
+  await client.login.loginButtonTapped();
+  await client.entered;
+  expect(app.pages.tab).toBe("homeTab");
+  expect(app.pages.tab).toBe("homeTab");
+  expect(app.viewport.isOfflineMode).toBe(false);
+});
+
 test("after the offline page the client is online again", async () => {
   const { app } = await startClient();
   app.routes.go("offline");

@@ -83,7 +83,7 @@ function allEntries(app: App): readonly MenuEntry[] {
       icon: "loginb.svg",
       className: "login-img",
       isShown: !isLoggedIn,
-      open: () => viewport.show("login"),
+      open: pages.signIn,
     },
     {
       id: "reconnect",
