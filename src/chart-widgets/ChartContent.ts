@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import { getFocusIndex, type Paging } from "../charts/axes/member-window.ts";
-import type { Range } from "../charts/axes/value-axis.ts";
+import { getFocusIndex, type Paging } from "../charts/axes/memberWindow.ts";
+import type { Range } from "../charts/axes/valueAxis.ts";
 import type { Drawing, Target } from "../charts/Chart.ts";
 import { solid } from "../charts/colors.ts";
 import type { PlotBand } from "../charts/options.ts";

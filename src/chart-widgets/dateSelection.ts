@@ -1,4 +1,4 @@
-import type { Range } from "../charts/axes/value-axis.ts";
+import type { Range } from "../charts/axes/valueAxis.ts";
 import { isPointRecord } from "../charts/series.ts";
 import type { WidgetChart, WidgetPoint, WidgetSeries } from "./WidgetChart.ts";
 

@@ -1,6 +1,6 @@
-import type { MemberView } from "./axes/main-axis.ts";
-import type { Range } from "./axes/value-axis.ts";
-import { measureOnCanvas } from "./canvas-measure.ts";
+import type { MemberView } from "./axes/mainAxis.ts";
+import type { Range } from "./axes/valueAxis.ts";
+import { measureOnCanvas } from "./canvasMeasure.ts";
 import { findTarget, type Target } from "./find.ts";
 import { type Drag, Gestures, type PointerInput, type Position } from "./gestures.ts";
 import type { ChartInput } from "./layout.ts";

@@ -1,4 +1,4 @@
-import { placedBands } from "./marks/plot-markings.ts";
+import { placedBands } from "./marks/plotMarkings.ts";
 import { placeScrollbar } from "./marks/scrollbar.ts";
 import type { PlotBand } from "./options.ts";
 import { isInSight, type PlacedSeries } from "./place.ts";

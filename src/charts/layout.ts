@@ -1,11 +1,11 @@
 import { categoriesOf } from "./axes/categories.ts";
-import { layOutDates, layOutNumbers } from "./axes/continuous-axis.ts";
-import type { MainAxis, MainAxisInput, MemberView } from "./axes/main-axis.ts";
-import { layOutMembers } from "./axes/member-axis.ts";
+import { layOutDates, layOutNumbers } from "./axes/continuousAxis.ts";
+import type { MainAxis, MainAxisInput, MemberView } from "./axes/mainAxis.ts";
+import { layOutMembers } from "./axes/memberAxis.ts";
 import { valueAxesOf } from "./axes/reach.ts";
-import type { Range } from "./axes/value-axis.ts";
-import { formatValues } from "./axes/value-labels.ts";
-import { scaleValueAxes } from "./axes/value-scale.ts";
+import type { Range } from "./axes/valueAxis.ts";
+import { formatValues } from "./axes/valueLabels.ts";
+import { scaleValueAxes } from "./axes/valueScale.ts";
 import { type PointLabel, readLabels } from "./labels.ts";
 import { look } from "./look.ts";
 import type {

@@ -1,4 +1,4 @@
-import type { Range } from "./axes/value-axis.ts";
+import type { Range } from "./axes/valueAxis.ts";
 import type { Layout, PlacedValueAxis } from "./layout.ts";
 import type { Series } from "./series.ts";
 import { bottom } from "./shapes.ts";

@@ -1,5 +1,5 @@
 import type { CategoryGroup, MemberAxisOptions, PathStep } from "../options.ts";
-import type { Range } from "./value-axis.ts";
+import type { Range } from "./valueAxis.ts";
 
 /** A name that several neighbouring members share. */
 export interface Group extends Range {

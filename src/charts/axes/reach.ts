@@ -2,7 +2,7 @@ import type { PointLabel } from "../labels.ts";
 import type { ValueAxisOptions } from "../options.ts";
 import type { Series } from "../series.ts";
 import { type Font, lineHeight, type MeasureText } from "../text.ts";
-import { type Range, rangeOf, type SeriesReach, union, type ValueAxis } from "./value-axis.ts";
+import { type Range, rangeOf, type SeriesReach, union, type ValueAxis } from "./valueAxis.ts";
 
 const DEFAULT_LINE_WIDTH = 2;
 /** Between a point and its label. */

@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import type { ValueAxisOptions } from "../options.ts";
-import { axisOf, lineOf } from "./axis-fixture.ts";
-import { dataLabelPadding } from "./label-padding.ts";
+import { axisOf, lineOf } from "./axisFixture.ts";
+import { dataLabelPadding } from "./labelPadding.ts";
 import { createArrayFromRange } from "./spread.ts";
 
 function spread(min: number, max: number, count: number, options: ValueAxisOptions = {}) {

@@ -4,7 +4,7 @@ import {
   calculatePlotLineRange,
   dataLabelPadding,
   type PaddedRange,
-} from "./label-padding.ts";
+} from "./labelPadding.ts";
 import {
   isFixedAtEnd,
   isFixedAtStart,
@@ -12,7 +12,7 @@ import {
   type Range,
   union,
   type ValueAxis,
-} from "./value-axis.ts";
+} from "./valueAxis.ts";
 
 /** Tick positions of a value axis, and what they settle about its ends. */
 export interface TickPlan extends Omit<PaddedRange, "min" | "max"> {

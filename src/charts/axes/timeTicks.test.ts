@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { labelDates, periodTickPositioner, timeLabel } from "./time-ticks.ts";
+import { labelDates, periodTickPositioner, timeLabel } from "./timeTicks.ts";
 
 const DAY = 86_400_000;
 

@@ -4,7 +4,7 @@ import {
   getNumPointsThatFit,
   type MemberSpace,
   scrollToValue,
-} from "./member-window.ts";
+} from "./memberWindow.ts";
 
 const space: MemberSpace = { length: 300, isVertical: false, seriesCount: 1, maxLabelLength: 50 };
 

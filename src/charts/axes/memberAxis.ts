@@ -6,8 +6,8 @@ import {
   type MainAxisInput,
   type MainLabel,
   toPixels,
-} from "./main-axis.ts";
-import { getNumPointsThatFit, type MemberWindow, scrollToValue } from "./member-window.ts";
+} from "./mainAxis.ts";
+import { getNumPointsThatFit, type MemberWindow, scrollToValue } from "./memberWindow.ts";
 
 const LABEL_GAP = 6;
 /** Longer names are shortened, or a single one would leave room for no other member. */

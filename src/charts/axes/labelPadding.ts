@@ -1,6 +1,6 @@
 import { correctFloat, nextRoundValue, prevRoundValue } from "../numbers.ts";
 import type { ValueAxisOptions } from "../options.ts";
-import { type Range, rangeOf, type SeriesReach, type ValueAxis } from "./value-axis.ts";
+import { type Range, rangeOf, type SeriesReach, type ValueAxis } from "./valueAxis.ts";
 
 /** A stroke that takes more of the axis than this at its start gets room of its own. */
 const THICK_STROKE = 0.03;

@@ -1,4 +1,4 @@
-import type { Range } from "./value-axis.ts";
+import type { Range } from "./valueAxis.ts";
 
 /** Pixels that the columns of one series need in each member's place. */
 const GRAPHIC_SIZE = 5;

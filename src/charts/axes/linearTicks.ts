@@ -1,6 +1,6 @@
 import { correctFloat, getPrecision, toSignificantDigits } from "../numbers.ts";
 import type { ValueAxisOptions } from "../options.ts";
-import type { Range } from "./value-axis.ts";
+import type { Range } from "./valueAxis.ts";
 
 /** As many digits as a number keeps whatever was added up to it. */
 const SAFE_DIGITS = 15;

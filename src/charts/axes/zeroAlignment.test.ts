@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { axisOf } from "./axis-fixture.ts";
+import { axisOf } from "./axisFixture.ts";
 import {
   alignedRange,
   alignedTicks,
@@ -8,7 +8,7 @@ import {
   sharedSplit,
   splitOf,
   tickCount,
-} from "./zero-alignment.ts";
+} from "./zeroAlignment.ts";
 
 const EVEN = { min: 0.5, max: 0.5 };
 const POSITIVE = { min: 0, max: 1 };

@@ -1,4 +1,4 @@
-import type { MainLabel } from "../axes/main-axis.ts";
+import type { MainLabel } from "../axes/mainAxis.ts";
 import { LABEL_DISTANCE, type Layout } from "../layout.ts";
 import { look } from "../look.ts";
 import { mainScaling, scale } from "../place.ts";

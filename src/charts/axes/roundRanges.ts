@@ -1,7 +1,7 @@
 import { toSignificantDigits } from "../numbers.ts";
 import { createArrayFromRange, type ZeroCounts } from "./spread.ts";
-import { isFixedAtEnd, isFixedAtStart, type Range, type ValueAxis } from "./value-axis.ts";
-import { countsOf, tickCount, type ZeroSplit } from "./zero-alignment.ts";
+import { isFixedAtEnd, isFixedAtStart, type Range, type ValueAxis } from "./valueAxis.ts";
+import { countsOf, tickCount, type ZeroSplit } from "./zeroAlignment.ts";
 
 /**
  * Ticks are spread evenly over whatever range an axis has, so the range decides whether they are

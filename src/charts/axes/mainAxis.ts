@@ -2,8 +2,8 @@ import type { MemberAxisOptions } from "../options.ts";
 import type { Series } from "../series.ts";
 import type { Font, MeasureText } from "../text.ts";
 import type { Group } from "./categories.ts";
-import type { MemberWindow, ScrollTarget } from "./member-window.ts";
-import type { Range } from "./value-axis.ts";
+import type { MemberWindow, ScrollTarget } from "./memberWindow.ts";
+import type { Range } from "./valueAxis.ts";
 
 /** Which members to show: a stretch that the user scrolled to, or whatever holds a member. */
 export type MemberView = ScrolledStretch | ScrollTarget;

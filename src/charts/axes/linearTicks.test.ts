@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { getLinearTickPositions, linearTicks, roundStep, trimTicks } from "./linear-ticks.ts";
+import { getLinearTickPositions, linearTicks, roundStep, trimTicks } from "./linearTicks.ts";
 
 const fixedEnds = { autoMin: false, autoMax: false };
 

@@ -1,5 +1,5 @@
 import type { ValueAxisOptions } from "../options.ts";
-import type { Range, SeriesReach, ValueAxis } from "./value-axis.ts";
+import type { Range, SeriesReach, ValueAxis } from "./valueAxis.ts";
 
 export function axisOf(
   extremes: Range,

@@ -1,5 +1,5 @@
 import { createArrayFromRange, type TickPlan, type ZeroCounts } from "./spread.ts";
-import { isCustom, isFixedRange, type Range, type ValueAxis } from "./value-axis.ts";
+import { isCustom, isFixedRange, type Range, type ValueAxis } from "./valueAxis.ts";
 
 const DEFAULT_TICK_PIXEL_INTERVAL = 72;
 const FEWEST_TICKS = 3;

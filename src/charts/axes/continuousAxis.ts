@@ -1,17 +1,17 @@
 import { hideOverlappingLabels } from "../overlap.ts";
 import type { Series } from "../series.ts";
 import { lineHeight } from "../text.ts";
-import { linearTicks, roundStep } from "./linear-ticks.ts";
+import { linearTicks, roundStep } from "./linearTicks.ts";
 import {
   keepInside,
   type MainAxis,
   type MainAxisInput,
   type MainLabel,
   toPixels,
-} from "./main-axis.ts";
-import { labelDates, periodTickPositioner, timeLabel, typicalLabelWidth } from "./time-ticks.ts";
-import { type Range, rangeOf, union } from "./value-axis.ts";
-import { formatValues } from "./value-labels.ts";
+} from "./mainAxis.ts";
+import { labelDates, periodTickPositioner, timeLabel, typicalLabelWidth } from "./timeTicks.ts";
+import { type Range, rangeOf, union } from "./valueAxis.ts";
+import { formatValues } from "./valueLabels.ts";
 
 const NUMBER_INTERVAL_PX = 100;
 /** Labels closer than this read as one. */

@@ -1,9 +1,9 @@
-import { calculatePlotBandRange, calculatePlotLineRange } from "./label-padding.ts";
-import { linearTicks, roundStep, type Scale, trimTicks } from "./linear-ticks.ts";
-import { alignedRoundRanges, roundFixedRange, roundRange } from "./round-ranges.ts";
+import { calculatePlotBandRange, calculatePlotLineRange } from "./labelPadding.ts";
+import { linearTicks, roundStep, type Scale, trimTicks } from "./linearTicks.ts";
+import { alignedRoundRanges, roundFixedRange, roundRange } from "./roundRanges.ts";
 import { createArrayFromRange, type TickPlan } from "./spread.ts";
-import { isCustom, isFixedRange, type Range, union, type ValueAxis } from "./value-axis.ts";
-import { alignedTicks, sharedSplit, tickCount } from "./zero-alignment.ts";
+import { isCustom, isFixedRange, type Range, union, type ValueAxis } from "./valueAxis.ts";
+import { alignedTicks, sharedSplit, tickCount } from "./zeroAlignment.ts";
 
 function finish(axis: ValueAxis, plan: TickPlan): Scale {
   const { options, data } = axis;
