@@ -1,9 +1,10 @@
 import type { MemberView } from "./axes/mainAxis.ts";
 import type { Range } from "./axes/valueAxis.ts";
 import { measureOnCanvas } from "./canvasMeasure.ts";
-import { findTarget, type Target } from "./find.ts";
+import { findTarget, SCROLLBAR_REACH, type Target } from "./find.ts";
 import { type Drag, Gestures, type PointerInput, type Position } from "./gestures.ts";
 import type { ChartInput } from "./layout.ts";
+import { placeScrollbar } from "./marks/scrollbar.ts";
 import { Painter } from "./paint.ts";
 import { mainScaling } from "./place.ts";
 import { compose, type Scene } from "./scene.ts";
@@ -36,7 +37,8 @@ function hasSameMembers({ options: one }: Drawing, { options: other }: Drawing):
 
 /** A chart in the page. It draws when told to, and reports taps and selections. */
 export class Chart {
-  readonly element: SVGSVGElement;
+  readonly element = document.createElement("div");
+  readonly #svg: SVGSVGElement;
   readonly #painter: Painter;
   readonly #selection: SVGRectElement;
   readonly #handlers: ChartHandlers;
@@ -45,25 +47,32 @@ export class Chart {
   #drawing: Drawing | undefined;
   #scene: Scene | undefined;
   #view: MemberView | undefined;
+  /** Over the scrollbar: a finger there moves the chart, even where it may scroll the page elsewhere. */
+  readonly #grip = document.createElement("div");
+  /** Where a finger tapped whose click is still to come. */
+  #tapped: Position | undefined;
 
   constructor(container: Element, handlers: ChartHandlers = {}) {
     const namespace = "http://www.w3.org/2000/svg";
-    this.element = document.createElementNS(namespace, "svg");
+    this.#svg = document.createElementNS(namespace, "svg");
+    this.#svg.style.display = "block";
+    this.element.append(this.#svg, this.#grip);
     this.#selection = document.createElementNS(namespace, "rect");
     this.#handlers = handlers;
     sharedMeasure ??= measureOnCanvas();
     this.#measure = sharedMeasure;
     const drawing = document.createElementNS(namespace, "g");
-    this.element.append(drawing, this.#selection);
+    this.#svg.append(drawing, this.#selection);
     this.#painter = new Painter(drawing);
     this.#selection.setAttribute("fill", selectionColor);
-    // One finger works on the chart; two may still enlarge the page.
-    this.element.style.touchAction = "pinch-zoom";
+    // Out of the flow, so that a chart never holds open the room that it is measured by. One finger
+    // works on it, unless a style lets it scroll the page; two may enlarge it.
+    this.element.style.cssText = "position:absolute;touch-action:var(--chart-touch, pinch-zoom)";
+    this.#grip.style.cssText = "position:absolute;touch-action:none";
     this.#listen();
     container.append(this.element);
-    // Texts have other widths once their font has arrived.
     const { signal } = this.#destroyed;
-    document.fonts.addEventListener("loadingdone", () => this.#redraw(), { signal });
+    document.fonts.addEventListener("loadingdone", () => this.#measureAgain(), { signal });
   }
 
   get scene(): Scene | undefined {
@@ -74,8 +83,8 @@ export class Chart {
     this.#view = this.#viewFor(drawing);
     const { width, height } = drawing;
     // Even the same size, given again, would have the browser lay out every text.
-    if (width !== this.#drawing?.width) this.element.setAttribute("width", String(width));
-    if (height !== this.#drawing?.height) this.element.setAttribute("height", String(height));
+    if (width !== this.#drawing?.width) this.#svg.setAttribute("width", String(width));
+    if (height !== this.#drawing?.height) this.#svg.setAttribute("height", String(height));
     this.#drawing = drawing;
     this.#redraw();
   }
@@ -101,17 +110,35 @@ export class Chart {
 
   #redraw(): void {
     if (!this.#drawing) return;
+    this.#scene = undefined;
     this.#scene = compose({ ...this.#drawing, measure: this.#measure, view: this.#view });
     this.#painter.paint(this.#scene.shapes);
+    this.#placeGrip(this.#scene);
+  }
+
+  /** Texts have other widths once their font has arrived. */
+  #measureAgain(): void {
+    // What could not be drawn before cannot be drawn now, and whoever asked for it knows.
+    if (this.#scene) this.#redraw();
+  }
+
+  #placeGrip({ layout }: Scene): void {
+    const track = layout.isInverted ? placeScrollbar(layout)?.track : undefined;
+    this.#grip.hidden = !track;
+    if (!track) return;
+    const { style } = this.#grip;
+    style.left = `${track.left - SCROLLBAR_REACH}px`;
+    style.top = `${track.top - SCROLLBAR_REACH}px`;
+    style.width = `${track.width + 2 * SCROLLBAR_REACH}px`;
+    style.height = `${track.height + 2 * SCROLLBAR_REACH}px`;
   }
 
   #listen(): void {
     const gestures = new Gestures({
-      tap: ({ x, y }) => {
-        const target = this.#scene && findTarget(this.#scene, x, y);
-        if (target && target.kind !== "scrollbar") this.#handlers.tap?.(target);
+      tap: (at) => {
+        this.#tapped = at;
       },
-      startDrag: (from) => this.#startDrag(from),
+      startDrag: (from, to) => this.#startDrag(from, to),
     });
     const input = (event: PointerEvent): PointerInput => {
       const { left, top } = this.element.getBoundingClientRect();
@@ -125,22 +152,35 @@ export class Chart {
     const { element } = this;
     element.addEventListener("pointerdown", (event) => {
       if (event.button !== 0) return;
+      this.#tapped = undefined;
       element.setPointerCapture(event.pointerId);
       gestures.press(input(event));
     });
     element.addEventListener("pointermove", (event) => gestures.move(input(event)));
     element.addEventListener("pointerup", (event) => gestures.release(input(event)));
     element.addEventListener("pointercancel", (event) => gestures.cancel(event.pointerId));
+    element.addEventListener("click", () => this.#reportTap());
   }
 
-  #startDrag(from: Position): Drag | undefined {
+  /** With the click, a tap's last event, or that would hit whatever opens under the finger. */
+  #reportTap(): void {
+    const at = this.#tapped;
+    this.#tapped = undefined;
+    const target = at && this.#scene && findTarget(this.#scene, at.x, at.y);
+    if (target && target.kind !== "scrollbar") this.#handlers.tap?.(target);
+  }
+
+  #startDrag(from: Position, to: Position): Drag | undefined {
     const scene = this.#scene;
     if (!scene) return undefined;
-    const { main, options } = scene.layout;
+    const { main, options, isInverted } = scene.layout;
     if (main.window && findTarget(scene, from.x, from.y)?.kind === "scrollbar")
       return this.#dragWindow(scene, from, false);
-    if (options.chart?.zoomType === "x" && this.#handlers.select)
-      return this.#dragSelection(scene, from);
+    if (options.chart?.zoomType === "x" && this.#handlers.select) {
+      const [across, down] = [Math.abs(to.x - from.x), Math.abs(to.y - from.y)];
+      const isAlong = isInverted ? down > across : across > down;
+      return isAlong ? this.#dragSelection(scene, from) : undefined;
+    }
     return main.window && options.chart?.panning !== false
       ? this.#dragWindow(scene, from, true)
       : undefined;

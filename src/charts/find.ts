@@ -7,6 +7,7 @@ import { type Box, contains } from "./shapes.ts";
 
 /** Pixels that a finger may miss by. */
 const REACH = 22;
+export const SCROLLBAR_REACH = 8;
 
 /** What lies at a place of the chart. */
 export type Target =
@@ -90,7 +91,8 @@ function findLabel(scene: Scene, x: number, y: number): Target | undefined {
 /** Finds what a tap at this place of the chart means, as seen by the user: the topmost thing there. */
 export function findTarget(scene: Scene, x: number, y: number): Target | undefined {
   const scrollbar = placeScrollbar(scene.layout);
-  if (scrollbar && distanceTo(scrollbar.track, x, y) <= 8) return { kind: "scrollbar" };
+  if (scrollbar && distanceTo(scrollbar.track, x, y) <= SCROLLBAR_REACH)
+    return { kind: "scrollbar" };
   const label = findLabel(scene, x, y);
   if (label) return label;
   const band = placedBands(scene.layout).find(
