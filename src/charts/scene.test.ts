@@ -62,6 +62,37 @@ describe("value axes", () => {
     expect(scene.layout.values[0]?.positions).toEqual(expected);
   });
 
+  test.each([
+    [
+      [12340, 12352],
+      ["12,339", "12,342", "12,345", "12,348", "12,351", "12,354"],
+    ],
+    [
+      [1204000, 1209000],
+      ["1.2025M", "1.205M", "1.2075M", "1.21M"],
+    ],
+    [
+      [12040000, 22090000],
+      ["10M", "15M", "20M", "25M"],
+    ],
+  ])("name each tick between %j by its value", (data, expected) => {
+    const scene = draw({ yAxis: [{ scaleAtZero: false }], series: [{ type: "line", data }] });
+    expect(scene.layout.values[0]?.texts).toEqual(expected);
+  });
+
+  test.each([
+    [{ tickInterval: 1 }, [0, 30_000_000]],
+    [{ tickInterval: 2.5e-7 }, [0, 30_000_000]],
+    [{ tickInterval: 100, min: 0, max: 1_000_000, autoMin: false, autoMax: false }, [0, 1_000_000]],
+  ])("show only their ends where %o is too fine for the data", (axis, expected) => {
+    const yAxis = [{ ...axis, autoTickInterval: false }];
+    const { layout } = draw({
+      yAxis,
+      series: [{ type: "column", data: [30_000_000, 20_000_000] }],
+    });
+    expect(layout.values[0]?.positions).toEqual(expected);
+  });
+
   test("hold their bands and lines, unless somebody fixed their range", () => {
     const axis = { plotBands: [{ from: -30, to: 130 }], plotLines: [{ value: 150 }] };
     const rangeOf = (more: ValueAxisOptions) => {

@@ -1,5 +1,5 @@
 import { toSignificantDigits } from "../numbers.ts";
-import { createArrayFromRange, type ZeroCounts } from "./spread.ts";
+import { createArrayFromRange, givenInterval, isTooFine, type ZeroCounts } from "./spread.ts";
 import { isFixedAtEnd, isFixedAtStart, type Range, type ValueAxis } from "./valueAxis.ts";
 import { countsOf, tickCount, type ZeroSplit } from "./zeroAlignment.ts";
 
@@ -122,9 +122,13 @@ function candidatesFor(
     .flatMap((step) => {
       const first = Math.floor(range.min / step.size + 1e-9);
       const last = Math.max(Math.ceil(range.max / step.size - 1e-9), first + 1);
-      return [last, last + 1].map((end) => {
-        const ticks = end - first + 1;
-        const [min, max] = [step.times(first), step.times(end)];
+      const ends = [last, last + 1].map((end) => [first, end] as const);
+      // A given step cannot give way to one that leaves room below the data.
+      const lower =
+        interval && first !== 0 ? ends.map(([start, end]) => [start - 1, end] as const) : [];
+      return [...ends, ...lower].map(([start, end]) => {
+        const ticks = end - start + 1;
+        const [min, max] = [step.times(start), step.times(end)];
         const waste = (max - min) / span - 1;
         const difference = Math.abs(ticks - count) * COST_OF_ONE_TICK_MORE_OR_LESS;
         const few = ticks === 2 ? COST_OF_TWO_TICKS : 0;
@@ -138,7 +142,8 @@ function candidatesFor(
 export function roundRange(axis: ValueAxis): RoundRange | undefined {
   const { extremes, options, length } = axis;
   if (!(extremes.max > extremes.min)) return undefined;
-  const interval = options.autoTickInterval === false ? options.tickInterval : undefined;
+  const interval = givenInterval(axis);
+  if (interval && isTooFine(interval, extremes, axis)) return undefined;
   const wanted = tickCount(length, options.tickPixelInterval);
   const candidates = candidatesFor(extremes, wanted, interval, !options.allowDecimals);
   const usual = candidates.find((candidate) => fits(axis, candidate));

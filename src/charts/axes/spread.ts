@@ -113,9 +113,16 @@ function moveNearestToZero(positions: number[]): void {
   else positions[nearest] = 0;
 }
 
-function givenInterval({ autoTickInterval, tickInterval = 0 }: ValueAxis["options"]) {
+/** The distance of ticks that somebody chose. */
+export function givenInterval({ options }: ValueAxis): number | undefined {
+  const { autoTickInterval, tickInterval = 0 } = options;
   const isUsable = tickInterval > 0 && Number.isFinite(tickInterval);
   return autoTickInterval === false && isUsable ? tickInterval : undefined;
+}
+
+/** An interval chosen for few data may be far too small for many: there would be a tick on each pixel. */
+export function isTooFine(interval: number, { min, max }: Range, { length }: ValueAxis): boolean {
+  return (max - min) / interval >= length;
 }
 
 function wholeEvenStep(step: number): number {
@@ -125,8 +132,9 @@ function wholeEvenStep(step: number): number {
 function evenPositions(axis: ValueAxis, range: Range, step: number, precision: number): number[] {
   const isCapped = isFixedAtEnd(axis);
   const end = isCapped ? range.max : correctFloat(range.max, precision);
+  const most = Math.ceil((end - range.min) / step) + 1;
   const positions: number[] = [];
-  for (let at = range.min; at <= end && positions.length < MOST_POSITIONS; at += step) {
+  for (let at = range.min; at <= end && positions.length < most; at += step) {
     const rounded = correctFloat(at, precision);
     const isAboveStart = at === range.min && rounded > at;
     positions.push(
@@ -144,7 +152,8 @@ function spreadEvenly(axis: ValueAxis, range: Range, count: number, precision: n
     min = Math.floor(min);
     max = Math.ceil(max);
   }
-  const interval = givenInterval(options);
+  const interval = givenInterval(axis);
+  if (interval && isTooFine(interval, { min, max }, axis)) return { positions: [min, max] };
   const isAnchored = interval !== undefined && !isFixedRange(axis);
   if (isAnchored && min <= 0) min = interval * Math.floor(min / interval) || 0;
   const exact = interval ?? (max - min) / (count - 1);
