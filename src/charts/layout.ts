@@ -1,5 +1,6 @@
 import { categoriesOf } from "./axes/categories.ts";
 import { layOutDates, layOutNumbers } from "./axes/continuousAxis.ts";
+import { dropOf, LABEL_DISTANCE, turnedSize } from "./axes/labelsBelow.ts";
 import type { MainAxis, MainAxisInput, MemberView } from "./axes/mainAxis.ts";
 import { layOutMembers } from "./axes/memberAxis.ts";
 import { valueAxesOf } from "./axes/reach.ts";
@@ -8,6 +9,7 @@ import { formatValues } from "./axes/valueLabels.ts";
 import { scaleValueAxes } from "./axes/valueScale.ts";
 import { type PointLabel, readLabels } from "./labels.ts";
 import { look } from "./look.ts";
+import { markerReach } from "./marks/marker.ts";
 import type {
   AxisOptions,
   ChartOptions,
@@ -17,13 +19,10 @@ import type {
 } from "./options.ts";
 import { readSeries, type Series, stackSeries } from "./series.ts";
 import type { Box } from "./shapes.ts";
-import { type Font, fontOf, lineHeight, type MeasureText, strong } from "./text.ts";
+import { type Font, fontOf, lineHeight, type MeasureText } from "./text.ts";
 
-/** Between the plot and the labels along it. */
-export const LABEL_DISTANCE = 7;
 const TITLE_DISTANCE = 4;
-/** Between groups of members and what they hold together, where they stand beside each other. */
-export const GROUP_DISTANCE = 10;
+const WIDEST_TITLE = 70;
 export const SCROLLBAR_SPACE = 14;
 const MOST_PASSES = 4;
 
@@ -44,6 +43,7 @@ export interface PlacedValueAxis extends Range {
   readonly visible: boolean;
   readonly positions: readonly number[];
   readonly texts: readonly string[];
+  readonly font: Font;
   /** Pixels beside the plot. */
   readonly room: number;
   /** Pixels from the plot to the axis, past other axes on its side. */
@@ -56,6 +56,8 @@ export interface Layout {
   readonly width: number;
   readonly height: number;
   readonly font: Font;
+  /** Of the labels along the main axis. */
+  readonly mainFont: Font;
   readonly measure: MeasureText;
   readonly isInverted: boolean;
   readonly plot: Box;
@@ -65,6 +67,8 @@ export interface Layout {
   readonly values: readonly PlacedValueAxis[];
   readonly series: readonly Series[];
   readonly labels: readonly PointLabel[];
+  /** Pixels over the plot that belong to the labels of its points. */
+  readonly headroom: number;
 }
 
 interface Margins {
@@ -74,32 +78,51 @@ interface Margins {
   readonly left: number;
 }
 
-function spacingOf({ chart = {}, title }: ChartOptions): Margins {
+function spacingOf({ chart = {} }: ChartOptions): Margins {
   const [top = 10, right = 3, bottom = 3, left = 3] = chart.spacing ?? [];
-  const titleHeight = title?.text ? look.titleSize * 2 : 0;
   return {
-    top: (chart.spacingTop ?? top) + titleHeight,
+    top: chart.spacingTop ?? top,
     right: chart.spacingRight ?? right,
     bottom: chart.spacingBottom ?? bottom,
     left: chart.spacingLeft ?? left,
   };
 }
 
-/** Margins that somebody set hold, whatever the labels need. */
+/** Margins that somebody set hold, whatever the labels need. Over the plot, titles come on top of it. */
 function marginsOf(
-  { marginTop, marginRight, marginBottom, marginLeft }: FrameOptions,
+  { marginRight, marginBottom, marginLeft }: FrameOptions,
   needed: Margins,
 ): Margins {
   return {
-    top: marginTop ?? needed.top,
+    top: needed.top,
     right: marginRight ?? needed.right,
     bottom: marginBottom ?? needed.bottom,
     left: marginLeft ?? needed.left,
   };
 }
 
-function titleRoom({ title }: AxisOptions, font: Font): number {
-  return title?.text ? lineHeight(font) + TITLE_DISTANCE : 0;
+export function titleFont({ title }: AxisOptions, { family, size }: Font): Font {
+  return fontOf(family, size, title?.style);
+}
+
+function titleRoom(options: AxisOptions, font: Font): number {
+  return options.title?.text ? lineHeight(titleFont(options, font)) + TITLE_DISTANCE : 0;
+}
+
+/** What the labels of points need that lie at the upper end of an axis that somebody fixed. */
+function headroomOf({ isInverted, valueOptions, labels }: Omit<Draft, "headroom">): number {
+  if (isInverted) return 0;
+  const rooms = labels.map(({ series, index, height, options: { overflow, crop } }) => {
+    const { autoMax, max } = valueOptions[series.yAxis] ?? {};
+    const isAtEnd = autoMax === false && typeof max === "number" && (series.ys[index] ?? 0) >= max;
+    const mayLeavePlot = overflow === "none" || crop === false;
+    return isAtEnd && mayLeavePlot ? height + markerReach(series) + TITLE_DISTANCE : 0;
+  });
+  return Math.max(...rooms, 0);
+}
+
+function labelFont({ labels }: AxisOptions, { family, size }: Font): Font {
+  return fontOf(family, size, labels?.style);
 }
 
 function areLabelled({ labels }: AxisOptions): boolean {
@@ -113,28 +136,46 @@ interface Draft extends Omit<Layout, "plot" | "main" | "values"> {
   readonly view: MemberView | undefined;
 }
 
+/** Pixels that an axis takes beside the plot for its labels, and for its title where it needs some. */
+function valueRoom(
+  { isInverted, font, measure }: Draft,
+  { options, texts, ...axis }: Pick<PlacedValueAxis, "options" | "texts" | "font" | "offset">,
+): number {
+  const widest = Math.max(...texts.map((text) => measure(text, axis.font)), 0);
+  const [, below] = turnedSize(widest, axis.font, options.labels?.rotation ?? 0);
+  const depth = isInverted ? below + dropOf(options.labels, axis.font) : widest;
+  const labels = texts.length > 0 ? Math.ceil(depth) + LABEL_DISTANCE : 0;
+  if (isInverted) return labels + titleRoom(options, font);
+  // A title stands over its axis and the plot, unless another axis lies between.
+  if (axis.offset === 0 || !options.title?.text) return labels;
+  const title = measure(options.title.text, titleFont(options, font)) + LABEL_DISTANCE;
+  return Math.max(labels, Math.min(title, WIDEST_TITLE));
+}
+
 function placeValueAxes(draft: Draft, shown: Range | undefined, length: number): PlacedValueAxis[] {
-  const { font, measure, locale, isInverted } = draft;
+  const { measure, locale, isInverted } = draft;
   const { valueOptions, series, labels } = draft;
-  const input = { options: valueOptions, series, labels, shown, isInverted, font, measure };
+  const input = {
+    options: valueOptions,
+    series,
+    labels,
+    shown,
+    isInverted,
+    font: draft.font,
+    measure,
+  };
   const axes = valueAxesOf(input).map((axis) => ({ ...axis, length }));
   const taken = { near: 0, far: 0 };
   return scaleValueAxes(axes).map((scale, index) => {
     const { options = {}, visible = false } = axes[index] ?? {};
-    const texts =
-      visible && areLabelled(options)
-        ? formatValues(scale.positions, locale, options.labels?.format)
-        : [];
-    const depth = isInverted
-      ? lineHeight(font)
-      : Math.max(...texts.map((text) => measure(text, font)), 0);
-    const labelRoom = texts.length > 0 ? Math.ceil(depth) + LABEL_DISTANCE : 0;
-    // Beside a plot, a title stands over its axis, where it takes no width.
-    const room = visible ? labelRoom + (isInverted ? titleRoom(options, font) : 0) : 0;
+    const hasTexts = visible && areLabelled(options);
+    const texts = hasTexts ? formatValues(scale.positions, locale, options.labels?.format) : [];
+    const font = labelFont(options, draft.font);
     const side = options.opposite ? "far" : "near";
     const offset = taken[side];
+    const room = visible ? valueRoom(draft, { options, texts, font, offset }) : 0;
     taken[side] += room;
-    return { ...scale, options, visible, texts, room, offset };
+    return { ...scale, options, visible, texts, font, room, offset };
   });
 }
 
@@ -145,20 +186,12 @@ function roomOn(values: readonly PlacedValueAxis[], isOpposite: boolean): number
 }
 
 /** How far the labels of the main axis reach out from the plot. */
-function mainRoom(
-  { isMainVisible, mainOptions, isInverted, font, measure }: Draft,
-  main: MainAxis,
-): number {
+function mainRoom({ isMainVisible, mainOptions, font }: Draft, main: MainAxis): number {
   if (!isMainVisible) return 0;
   const title = titleRoom(mainOptions, font);
   if (!areLabelled(mainOptions) || main.labels.length === 0) return title;
-  const labels = LABEL_DISTANCE + Math.ceil(main.depth) + title;
-  if (!isInverted) return labels + lineHeight(font) * main.levels.length;
-  return main.levels.reduce(
-    (room, level) =>
-      room + GROUP_DISTANCE + Math.max(...level.map(({ name }) => measure(name, strong(font)))),
-    labels,
-  );
+  const levels = main.levels.reduce((room, { depth }) => room + depth, 0);
+  return LABEL_DISTANCE + Math.ceil(main.depth) + levels + title;
 }
 
 function neededMargins(
@@ -171,16 +204,18 @@ function neededMargins(
   const far = roomOn(values, true);
   const mainDepth = main ? mainRoom(draft, main) : LABEL_DISTANCE + lineHeight(font);
   const scrollbar = main?.window ? SCROLLBAR_SPACE : 0;
-  const titles = Math.max(
+  const axisTitles = Math.max(
     ...values.map((axis) => (axis.visible ? titleRoom(axis.options, font) : 0)),
     0,
   );
+  const { chart = {}, title } = draft.options;
+  const space = Math.max(chart.marginTop ?? spacing.top, draft.headroom);
+  const top = space + (title?.text ? look.titleSize * 2 : 0);
   const needed = isInverted
-    ? { top: far, right: scrollbar, bottom: near, left: mainDepth }
-    : { top: titles, right: far, bottom: mainDepth + scrollbar, left: near };
-  const { chart = {} } = draft.options;
+    ? { top: top + far, right: scrollbar, bottom: near, left: mainDepth }
+    : { top: top + axisTitles, right: far, bottom: mainDepth + scrollbar, left: near };
   return marginsOf(chart, {
-    top: spacing.top + needed.top,
+    top: needed.top,
     right: spacing.right + needed.right,
     bottom: spacing.bottom + needed.bottom,
     left: spacing.left + needed.left,
@@ -203,7 +238,7 @@ function layOutMainAxis(input: MainAxisInput): MainAxis {
 }
 
 function placeMainAxis(draft: Draft, margins: Margins): MainAxis {
-  const { isInverted, mainOptions, series, width, font, measure, locale, view } = draft;
+  const { isInverted, mainOptions, series, width, mainFont, measure, locale, view } = draft;
   const plot = plotIn(draft, margins);
   return layOutMainAxis({
     options: mainOptions,
@@ -213,7 +248,7 @@ function placeMainAxis(draft: Draft, margins: Margins): MainAxis {
     before: isInverted ? margins.top : margins.left,
     after: isInverted ? margins.bottom : margins.right,
     isVertical: isInverted,
-    font,
+    font: mainFont,
     measure,
     locale,
     view,
@@ -267,7 +302,7 @@ export function layOut(input: ChartInput): Layout {
   const series = stackSeries(readSeries(options, hidden), options);
   const settings = { family, size: look.textSize, measure };
   const labels = series.flatMap((one) => readLabels(one, valueOptions[one.yAxis], settings));
-  return settle({
+  const draft = {
     options,
     width,
     height,
@@ -275,6 +310,7 @@ export function layOut(input: ChartInput): Layout {
     locale,
     view,
     font,
+    mainFont: labelFont(mainOptions, font),
     isInverted,
     spacing: spacingOf(options),
     mainOptions,
@@ -282,5 +318,6 @@ export function layOut(input: ChartInput): Layout {
     valueOptions,
     series,
     labels,
-  });
+  };
+  return settle({ ...draft, headroom: headroomOf(draft) });
 }

@@ -192,6 +192,17 @@ describe("members", () => {
   });
 });
 
+test("long names of members and groups beside bars leave room for the data", () => {
+  const name = "Customers with a loyalty card of their own";
+  const groupedCategories = { categories: [{ name, categories: [{ name, categories: [name] }] }] };
+  const series = [{ type: "column", data: [1] }];
+  const { layout } = draw(
+    { chart: { inverted: true }, xAxis: [{ groupedCategories }], series },
+    { width: 390 },
+  );
+  expect(layout.plot.width).toBeGreaterThan(200);
+});
+
 test("dates have labels that neither overlap nor leave the chart", () => {
   const data = Array.from({ length: 30 }, (_, day) => [day * DAY, day + 1] as const);
   const dateTimeLabelFormats = { day: "%e %b %y" };
@@ -271,8 +282,8 @@ describe("data labels", () => {
       const dataLabels = { enabled: true, overflow: "none" };
       return draw({ series: [{ type: "column", data, dataLabels }] }).labels;
     };
-    expect(draws(10).map(({ isUpright }) => isUpright)).toEqual(Array(10).fill(false));
-    expect(draws(20).map(({ isUpright }) => isUpright)).toEqual(Array(20).fill(true));
+    expect(draws(10).map(({ rotation }) => rotation)).toEqual(Array(10).fill(0));
+    expect(draws(20).map(({ rotation }) => rotation)).toEqual(Array(20).fill(-90));
   });
 
   test.each([

@@ -1,12 +1,14 @@
 import { hideOverlappingLabels } from "../overlap.ts";
 import type { Series } from "../series.ts";
 import { lineHeight } from "../text.ts";
+import { dropOf, turnedSize } from "./labelsBelow.ts";
 import { linearTicks, roundStep } from "./linearTicks.ts";
 import {
   keepInside,
   type MainAxis,
   type MainAxisInput,
   type MainLabel,
+  roomToLean,
   toPixels,
 } from "./mainAxis.ts";
 import { labelDates, periodTickPositioner, timeLabel, typicalLabelWidth } from "./timeTicks.ts";
@@ -53,23 +55,30 @@ function labelsAt(
 ): Pick<MainAxis, "labels" | "depth"> {
   const { length, isVertical, font, measure } = input;
   const height = lineHeight(font);
+  const rotation = isVertical ? 0 : (input.options.labels?.rotation ?? 0);
   const shift = alignmentShift(
     input,
     ticks.map(([, text]) => text),
   );
   const labels = ticks.map(([value, text], index) => {
     const width = measure(text, font);
-    const size = isVertical ? height : width;
+    const size = isVertical || rotation ? height : width;
     const wanted = toPixels(value, range, length) + shift;
-    const position = keepInside(wanted, size, input);
+    const position = rotation ? wanted : keepInside(wanted, size, input);
     const gap = isVertical ? 0 : LABEL_GAP;
     const box = { left: position - size / 2, top: 0, width: size + gap, height: 1 };
     const rank = index === ticks.length - 1 ? 2 : index === 0 ? 1 : 0;
-    return { position, value, lines: [text], row: 0, isStrong: false, width, box, rank };
+    return { position, value, lines: [text], row: 0, isStrong: false, width, rotation, box, rank };
   });
-  const shown: readonly MainLabel[] = hideOverlappingLabels(labels);
+  const shown: readonly MainLabel[] = hideOverlappingLabels(
+    labels.filter(
+      ({ position, width }) => !rotation || width <= roomToLean(position, rotation, input),
+    ),
+  );
   const widest = Math.max(...shown.map(({ width }) => width), 0);
-  return { labels: shown, depth: isVertical ? widest : height };
+  const [, below] = turnedSize(widest, font, rotation);
+  const drop = dropOf(input.options.labels, font);
+  return { labels: shown, depth: isVertical ? widest : below + drop };
 }
 
 /** All labels move aside equally far: as the outermost one is wide, and has room to. */

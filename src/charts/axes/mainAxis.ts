@@ -38,8 +38,14 @@ export interface MainLabel {
   readonly row: number;
   readonly isStrong: boolean;
   readonly width: number;
-  /** Leans against the tick with its end, where upright labels have no room. */
-  readonly isTurned?: boolean;
+  /** Degrees, of a label that hangs from its tick with its end. */
+  readonly rotation: number;
+}
+
+export interface GroupLevel {
+  readonly groups: readonly Group[];
+  /** Pixels that the level reaches out beyond the one before. */
+  readonly depth: number;
 }
 
 export interface MainAxis {
@@ -50,7 +56,8 @@ export interface MainAxis {
   readonly labels: readonly MainLabel[];
   /** Pixels that the labels next to the plot reach out from it. */
   readonly depth: number;
-  readonly levels: readonly (readonly Group[])[];
+  /** Groups of members, from the level next to them outwards. */
+  readonly levels: readonly GroupLevel[];
   /** What shows of how many members, where not all of them fit. */
   readonly window?: MemberWindow & { readonly count: number };
 }
@@ -67,4 +74,14 @@ export function keepInside(
   { length, before, after }: MainAxisInput,
 ): number {
   return Math.max(Math.min(position, length + after - size / 2), size / 2 - before);
+}
+
+/** How long a turned label may be that hangs from this place and leans towards the chart's edge. */
+export function roomToLean(
+  position: number,
+  rotation: number,
+  { length, before, after }: MainAxisInput,
+): number {
+  const across = Math.cos((rotation * Math.PI) / 180);
+  return (rotation < 0 ? position + before : length + after - position) / Math.abs(across);
 }

@@ -1,10 +1,12 @@
 import { lineHeight, strong, wrap } from "../text.ts";
 import { type Categories, isSelected } from "./categories.ts";
+import { dropOf, turnedSize } from "./labelsBelow.ts";
 import {
   keepInside,
   type MainAxis,
   type MainAxisInput,
   type MainLabel,
+  roomToLean,
   toPixels,
 } from "./mainAxis.ts";
 import { getNumPointsThatFit, type MemberWindow, scrollToValue } from "./memberWindow.ts";
@@ -13,14 +15,21 @@ const LABEL_GAP = 6;
 /** Longer names are shortened, or a single one would leave room for no other member. */
 const LONGEST_LABEL = 90;
 const LONGEST_TURNED = 90;
+/** Degrees of names that have no room to lie. */
+const TURN = -45;
 const WIDEST_SHARE = 0.4;
 /** More labels than this are thinned out rather than turned. */
 const MOST_TURNED = 24;
+
+/** Between groups of members and what they hold together, where they stand beside each other. */
+export const GROUP_DISTANCE = 10;
 
 interface Members {
   readonly names: readonly string[];
   readonly isGrouped: boolean;
   readonly maxLabelLength: number;
+  /** The most that a name may take beside the plot. */
+  readonly widest: number;
 }
 
 function windowOf(
@@ -50,28 +59,36 @@ function windowOf(
 interface LabelRoom {
   readonly width: number;
   readonly lines: number;
-  readonly isTurned: boolean;
+  /** Degrees, where names are turned. */
+  readonly rotation: number;
   /** A long name may take what short ones beside it leave over. */
   readonly isShared: boolean;
 }
 
 function roomFor(input: MainAxisInput, members: Members, window: MemberWindow): LabelRoom {
-  const { length, isVertical, chartWidth, options, font } = input;
+  const { length, isVertical, options, font } = input;
   const slot = length / (window.max - window.min + 1);
   if (isVertical) {
-    const { forceAxisLabelWidthCapPercentage: share = WIDEST_SHARE } = options;
     return {
-      width: chartWidth * share,
+      width: members.widest,
       lines: Math.max(Math.floor(slot / lineHeight(font)), 1),
-      isTurned: false,
+      rotation: 0,
       isShared: false,
     };
   }
+  const { rotation } = options.labels ?? {};
+  if (rotation) return { width: LONGEST_TURNED, lines: 1, rotation, isShared: false };
   const width = slot * window.staggerLines - LABEL_GAP;
   const isCrowded = !options.scrollbar?.enabled && members.maxLabelLength > width;
-  const isTurned = isCrowded && !members.isGrouped && members.names.length <= MOST_TURNED;
+  const mayTurn = rotation === undefined && !members.isGrouped;
+  const isTurned = isCrowded && mayTurn && members.names.length <= MOST_TURNED;
   const longest = isTurned ? LONGEST_TURNED : Math.max(width, LONGEST_LABEL);
-  return { width: isCrowded ? longest : width, lines: 1, isTurned, isShared: !isCrowded };
+  return {
+    width: isCrowded ? longest : width,
+    lines: 1,
+    rotation: isTurned ? TURN : 0,
+    isShared: !isCrowded,
+  };
 }
 
 /** How wide the name at this place may be without running into those beside it on its line. */
@@ -110,20 +127,20 @@ function memberLabels(
     if (name === undefined) continue;
     const isStrong = isSelected(options, index, name);
     const font = isStrong ? strong(input.font) : input.font;
+    const position = toPixels(index, range, length);
     const most = room.isShared
       ? widthBetween(input, members, window, room.width, index)
-      : room.width;
+      : Math.min(room.width, room.rotation ? roomToLean(position, room.rotation, input) : Infinity);
     const lines = wrap(name, most, room.lines, font, measure);
     const width = Math.max(...lines.map((text) => measure(text, font)));
-    const position = toPixels(index, range, length);
     labels.push({
-      position: isVertical || room.isTurned ? position : keepInside(position, width, input),
+      position: isVertical || room.rotation ? position : keepInside(position, width, input),
       value: index,
       lines,
-      row: room.isTurned ? 0 : index % window.staggerLines,
+      row: room.rotation ? 0 : index % window.staggerLines,
       isStrong,
       width,
-      isTurned: room.isTurned,
+      rotation: room.rotation,
     });
   }
   return labels;
@@ -139,7 +156,7 @@ function thinOut(
   if (!first || !second) return labels;
   const slot = second.position - first.position;
   const widest = Math.max(...labels.map(({ width }) => width));
-  const isNarrow = input.isVertical || room.isTurned;
+  const isNarrow = input.isVertical || room.rotation !== 0;
   const needed = isNarrow ? lineHeight(input.font) - 2 : widest + LABEL_GAP;
   const every = Math.ceil(needed / slot);
   return every > 1 ? labels.filter((label) => label.value % every === 0 || label.isStrong) : labels;
@@ -149,29 +166,64 @@ function depthOf(labels: readonly MainLabel[], input: MainAxisInput, window: Mem
   const widest = Math.max(...labels.map(({ width }) => width), 0);
   if (input.isVertical) return widest;
   const height = lineHeight(input.font);
-  return labels[0]?.isTurned ? (widest + height) * Math.SQRT1_2 : height * window.staggerLines;
+  const rotation = labels[0]?.rotation ?? 0;
+  const [, turned] = turnedSize(widest, input.font, rotation);
+  const drop = dropOf(input.options.labels, input.font);
+  return (rotation ? turned : height * window.staggerLines) + drop;
+}
+
+/** Cuts the widest of some columns until all have room together. */
+export function narrow(widths: readonly number[], room: number): number[] {
+  const ascending = widths.toSorted((one, other) => one - other);
+  let left = room;
+  for (const [index, width] of ascending.entries()) {
+    const share = Math.max(left / (ascending.length - index), 0);
+    if (width > share) return widths.map((wanted) => Math.min(wanted, share));
+    left -= width;
+  }
+  return [...widths];
+}
+
+/** Beside the plot, names and their groups together leave room for the data. */
+function widthsBeside(input: MainAxisInput, longest: number, levels: Categories["levels"]) {
+  const { chartWidth, options, font, measure } = input;
+  const { forceAxisLabelWidthCapPercentage: share = WIDEST_SHARE } = options;
+  const groups = levels.map((level) =>
+    Math.max(...level.map(({ name }) => measure(name, strong(font)))),
+  );
+  const [names = 0, ...others] = narrow(
+    [longest, ...groups],
+    chartWidth * share - GROUP_DISTANCE * levels.length,
+  );
+  return { names, groups: others };
 }
 
 export function layOutMembers(input: MainAxisInput, { names, levels }: Categories): MainAxis {
-  const { font, measure } = input;
+  const { font, measure, isVertical, options } = input;
+  const rotation = isVertical ? 0 : options.labels?.rotation;
   const longest = Math.max(...names.map((name) => measure(name, font)), 0);
+  const widths = widthsBeside(input, longest, levels);
   const members = {
     names,
     isGrouped: levels.length > 0,
-    maxLabelLength: Math.min(longest, LONGEST_LABEL),
+    maxLabelLength: rotation ? turnedSize(0, font, rotation)[0] : Math.min(longest, LONGEST_LABEL),
+    widest: widths.names,
   };
   const window = windowOf(input, members);
   const room = roomFor(input, members, window);
   const labels = memberLabels(input, members, window, room);
   const isPart = window.max - window.min < names.length - 1;
-  const isStaggered = window.staggerLines === 2 && !room.isTurned;
+  const isStaggered = window.staggerLines === 2 && room.rotation === 0;
   const shown = isPart || isStaggered ? labels : thinOut(labels, input, room);
   return {
     range: { min: window.min - 0.5, max: window.max + 0.5 },
     pointRange: 1,
     labels: shown,
     depth: depthOf(shown, input, window),
-    levels,
+    levels: levels.map((groups, level) => ({
+      groups,
+      depth: isVertical ? (widths.groups[level] ?? 0) + GROUP_DISTANCE : lineHeight(font),
+    })),
     ...(isPart && { window: { ...window, count: names.length } }),
   };
 }

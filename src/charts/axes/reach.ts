@@ -89,11 +89,15 @@ function startsAtZero(options: ValueAxisOptions, series: readonly Series[]): boo
 }
 
 function extremesOf(options: ValueAxisOptions, data: Range, atZero: boolean): Range {
-  const { min, max, softMin, softMax } = options;
+  const { min, max, softMin, softMax, minPadding = 0, maxPadding = 0 } = options;
   const zero = atZero ? 0 : undefined;
+  const span = Math.max(data.max, zero ?? data.max) - Math.min(data.min, zero ?? data.min);
+  // What stands on zero needs no room below it.
+  const lowest = atZero && data.min >= 0 ? 0 : data.min - span * minPadding;
+  const highest = atZero && data.max <= 0 ? 0 : data.max + span * maxPadding;
   return {
-    min: min ?? Math.min(data.min, softMin ?? data.min, zero ?? data.min),
-    max: max ?? Math.max(data.max, softMax ?? data.max, zero ?? data.max),
+    min: min ?? Math.min(lowest, softMin ?? lowest),
+    max: max ?? Math.max(highest, softMax ?? highest),
   };
 }
 

@@ -1,7 +1,7 @@
 import { toSignificantDigits } from "../numbers.ts";
 import { createArrayFromRange, givenInterval, isTooFine, type ZeroCounts } from "./spread.ts";
 import { isFixedAtEnd, isFixedAtStart, type Range, type ValueAxis } from "./valueAxis.ts";
-import { countsOf, tickCount, type ZeroSplit } from "./zeroAlignment.ts";
+import { countsOf, wantedTicks, type ZeroSplit } from "./zeroAlignment.ts";
 
 /**
  * Ticks are spread evenly over whatever range an axis has, so the range decides whether they are
@@ -21,6 +21,8 @@ const ROUND_STEPS: readonly (readonly [tenths: number, cost: number])[] = [
   [80, 0.2],
 ];
 const COST_OF_ONE_TICK_MORE_OR_LESS = 0.06;
+/** Where somebody asked for so many. */
+const COST_OF_ANOTHER_AMOUNT = 1;
 const COST_OF_TWO_TICKS = 0.3;
 /** Ranges that leave more than half of the axis empty are the last resort. */
 const MOST_WASTE = 1;
@@ -110,12 +112,14 @@ function byCost(a: Candidate, b: Candidate): number {
   return a.cost - b.cost;
 }
 
-function candidatesFor(
-  range: Range,
-  count: number,
-  interval: number | undefined,
-  onlyWhole: boolean,
-): Candidate[] {
+function costOfTicks({ options }: ValueAxis, difference: number): number {
+  const cost = options.tickAmount ? COST_OF_ANOTHER_AMOUNT : COST_OF_ONE_TICK_MORE_OR_LESS;
+  return Math.abs(difference) * cost;
+}
+
+function candidatesFor(axis: ValueAxis, count: number, interval: number | undefined): Candidate[] {
+  const range = axis.extremes;
+  const onlyWhole = !axis.options.allowDecimals;
   const span = range.max - range.min;
   const steps = interval ? [givenStep(interval)] : stepsFrom(span / count, onlyWhole);
   return steps
@@ -130,7 +134,7 @@ function candidatesFor(
         const ticks = end - start + 1;
         const [min, max] = [step.times(start), step.times(end)];
         const waste = (max - min) / span - 1;
-        const difference = Math.abs(ticks - count) * COST_OF_ONE_TICK_MORE_OR_LESS;
+        const difference = costOfTicks(axis, ticks - count);
         const few = ticks === 2 ? COST_OF_TWO_TICKS : 0;
         return { step, min, max, waste, cost: step.cost + waste + difference + few };
       });
@@ -140,12 +144,12 @@ function candidatesFor(
 
 /** The range for one axis on its own; nothing when no round one fits. */
 export function roundRange(axis: ValueAxis): RoundRange | undefined {
-  const { extremes, options, length } = axis;
+  const { extremes } = axis;
   if (!(extremes.max > extremes.min)) return undefined;
   const interval = givenInterval(axis);
   if (interval && isTooFine(interval, extremes, axis)) return undefined;
-  const wanted = tickCount(length, options.tickPixelInterval);
-  const candidates = candidatesFor(extremes, wanted, interval, !options.allowDecimals);
+  const wanted = wantedTicks(axis);
+  const candidates = candidatesFor(axis, wanted, interval);
   const usual = candidates.find((candidate) => fits(axis, candidate));
   const isGood = usual && usual.waste <= MOST_WASTE && tickCountOf(usual) > wanted / 2;
   const exact = isGood ? undefined : candidates.find((one) => hasRoom(axis, one));
@@ -157,11 +161,11 @@ export function roundRange(axis: ValueAxis): RoundRange | undefined {
 
 /** Round steps between ends of which at least one is fixed; the other one may move out. */
 export function roundFixedRange(axis: ValueAxis): RoundRange | undefined {
-  const { extremes, options, length } = axis;
+  const { extremes, options } = axis;
   const min = options.scaleAtZero ? Math.min(extremes.min, 0) : extremes.min;
   const max = options.scaleAtZero ? Math.max(extremes.max, 0) : extremes.max;
   if (!(max > min) || options.autoTickInterval === false) return undefined;
-  const wanted = tickCount(length, options.tickPixelInterval);
+  const wanted = wantedTicks(axis);
   const isStartFixed = isFixedAtStart(axis) || min === 0;
   const isEndFixed = isFixedAtEnd(axis) || max === 0;
   const candidates = stepsFrom((max - min) / wanted, !options.allowDecimals).flatMap((step) => {
@@ -170,7 +174,7 @@ export function roundFixedRange(axis: ValueAxis): RoundRange | undefined {
     const waste = reach / (max - min) - 1;
     if (intervals < 2 || (isStartFixed && isEndFixed && waste > 1e-9)) return [];
     const ends = isStartFixed ? { min, max: exact(min + reach) } : { min: exact(max - reach), max };
-    const difference = Math.abs(intervals + 1 - wanted) * COST_OF_ONE_TICK_MORE_OR_LESS;
+    const difference = costOfTicks(axis, intervals + 1 - wanted);
     return { step, ...ends, waste, cost: step.cost + waste + difference };
   });
   const found = candidates.sort(byCost).find((candidate) => isEven(axis, candidate));
@@ -216,7 +220,7 @@ export function alignedRoundRanges(
 ): AlignedRanges | undefined {
   const [first] = axes;
   if (!first) return undefined;
-  const wanted = tickCount(first.length, first.options.tickPixelInterval);
+  const wanted = wantedTicks(first);
   let best: (AlignedRanges & { readonly cost: number }) | undefined;
   for (const ticks of [wanted, wanted - 1, wanted + 1]) {
     const counts = countsOf(split, ticks);

@@ -3,7 +3,7 @@ import { linearTicks, roundStep, type Scale, trimTicks } from "./linearTicks.ts"
 import { alignedRoundRanges, roundFixedRange, roundRange } from "./roundRanges.ts";
 import { createArrayFromRange, type TickPlan } from "./spread.ts";
 import { isCustom, isFixedRange, type Range, union, type ValueAxis } from "./valueAxis.ts";
-import { alignedTicks, sharedSplit, tickCount } from "./zeroAlignment.ts";
+import { alignedTicks, sharedSplit, wantedTicks } from "./zeroAlignment.ts";
 
 function finish(axis: ValueAxis, plan: TickPlan): Scale {
   const { options, data } = axis;
@@ -39,7 +39,7 @@ function withExtremes(axis: ValueAxis, { min, max }: Range): ValueAxis {
 function scaleAlone(axis: ValueAxis, several: boolean): Scale {
   const round = isFixedRange(axis) ? roundFixedRange(axis) : roundRange(axis);
   const scaled = round ? withExtremes(axis, round) : axis;
-  const count = round?.count ?? tickCount(axis.length, axis.options.tickPixelInterval);
+  const count = round?.count ?? wantedTicks(axis);
   const plan = round?.positions
     ? { positions: round.positions }
     : createArrayFromRange(scaled.extremes, scaled, { count, several });
@@ -49,7 +49,7 @@ function scaleAlone(axis: ValueAxis, several: boolean): Scale {
 /** An axis that does not show has no ticks to align, but its series still need a scale. */
 function scaleHidden(axis: ValueAxis): Scale {
   const { options, extremes, length } = axis;
-  const count = tickCount(length, options.tickPixelInterval);
+  const count = wantedTicks(axis);
   const interval = roundStep((extremes.max - extremes.min) / (count - 1));
   return finish(axis, linearTicks(interval, extremes, length, options));
 }

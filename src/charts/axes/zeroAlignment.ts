@@ -5,6 +5,14 @@ const DEFAULT_TICK_PIXEL_INTERVAL = 72;
 const FEWEST_TICKS = 3;
 const MOST_TICKS = 50;
 
+/** As many ticks as somebody asked for, or as the axis has room for. */
+export function wantedTicks({ length, options }: ValueAxis): number {
+  const { tickAmount, tickPixelInterval } = options;
+  return typeof tickAmount === "number" && tickAmount >= 2
+    ? Math.min(Math.round(tickAmount), MOST_TICKS)
+    : tickCount(length, tickPixelInterval);
+}
+
 /** How an axis divides around zero, as signed shares of its range. */
 export interface ZeroSplit {
   readonly min: number;
@@ -60,8 +68,8 @@ export function sharedSplit(axes: readonly ValueAxis[]): ZeroSplit {
   const custom = axes.filter(isCustom);
   const [only] = custom;
   if (!only) return chooseSplit(axes.map((axis) => splitOf(axis.data)));
-  const { min, max } = only.options;
-  if (custom.length > 1 || typeof min !== "number" || typeof max !== "number") return EVEN_SPLIT;
+  if (custom.length > 1) return EVEN_SPLIT;
+  const { min, max } = only.extremes;
   return min <= 0 && max >= 0 && max > min
     ? { min: min / (max - min), max: max / (max - min) }
     : EVEN_SPLIT;
@@ -131,7 +139,7 @@ export function alignedTicks(
   split: ZeroSplit,
   counts?: ZeroCounts,
 ): TickPlan {
-  const count = tickCount(axis.length, axis.options.tickPixelInterval);
+  const count = wantedTicks(axis);
   const zeroCounts = counts ?? countsOf(split, count);
   return createArrayFromRange(alignedRange(axis, axes), axis, { count, several: true, zeroCounts });
 }

@@ -91,7 +91,8 @@ export function drawColumns(placed: PlacedSeries, boxes: readonly (Box | undefin
   boxes.forEach((box, index) => {
     if (!box || box.width === 0 || box.height === 0) return;
     const color = colorOf(index);
-    const key = typeof color === "string" ? color : JSON.stringify(color);
+    // A gradient runs over the shape that it fills, so each column is one of its own.
+    const key = typeof color === "string" ? color : String(index);
     const path = paths.get(key) ?? { color, d: "" };
     path.d += pathOf(bases && series.type === "column" ? withSeam(box, placed.isInverted) : box);
     paths.set(key, path);

@@ -1,10 +1,11 @@
+import { centredLetter, turnedSize } from "../axes/labelsBelow.ts";
 import { getContrast, getHarmonizingColor, readable, solid } from "../colors.ts";
 import type { PointLabel } from "../labels.ts";
 import type { Layout } from "../layout.ts";
 import { look } from "../look.ts";
 import { hideOverlappingLabels } from "../overlap.ts";
 import { isPointRecord, type Series } from "../series.ts";
-import { type Box, centredBaseline, type Lettering, type Shape, type TextLook } from "../shapes.ts";
+import { type Box, type Lettering, right, type Shape, type TextLook } from "../shapes.ts";
 
 import type { ColumnSlot } from "./column.ts";
 
@@ -14,8 +15,8 @@ export interface PlacedLabel {
   readonly label: PointLabel;
   readonly box: Box;
   readonly isInside: boolean;
-  /** Runs from bottom to top. */
-  readonly isUpright: boolean;
+  /** Degrees; -90 runs from bottom to top. */
+  readonly rotation: number;
   readonly rank: number;
 }
 
@@ -72,7 +73,7 @@ function placeUpright(layout: Layout, label: PointLabel, anchor: Anchor): Placed
   const foot = isBelow ? anchor.top + inset : anchor.top + anchor.height - inset;
   const box = isInside ? boxOf(turned, x, foot) : outside(turned, anchor, false);
   const chart = { left: 0, top: 0, width: layout.width, height: layout.height };
-  return { label, box: keepIn(box, chart), isInside, isUpright: true, rank: rankOf(label) };
+  return { label, box: keepIn(box, chart), isInside, rotation: -90, rank: rankOf(label) };
 }
 
 /** Earlier series keep their labels, and within a series the values that stand out. */
@@ -86,7 +87,16 @@ function keepIn(box: Box, bounds: Box): Box {
   return { ...box, left, top };
 }
 
-function placeLabel(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLabel | undefined {
+/** With the room that it takes once it is turned as the options say. */
+function turned(label: PointLabel): PointLabel {
+  const { rotation = 0 } = label.options;
+  if (!rotation) return label;
+  const [width, height] = turnedSize(label.width, label.font, rotation);
+  return { ...label, width, height };
+}
+
+function placeLabel(layout: Layout, given: PointLabel, anchor: Anchor): PlacedLabel | undefined {
+  const label = turned(given);
   const { series, options } = label;
   const isSegment = series.stack !== undefined;
   const wantsInside = options.inside ?? isSegment;
@@ -95,9 +105,10 @@ function placeLabel(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLa
   if (wantsInside && !fits && isSegment && series.type !== "waterfall") return undefined;
 
   const isInside = wantsInside && fits;
-  const wanted = isInside
+  const usual = isInside
     ? boxOf(label, ...centreOf(anchor))
     : outside(label, anchor, layout.isInverted);
+  const wanted = aligned(label, usual, anchor, isInside, layout.isInverted);
   const moved = {
     ...wanted,
     left: wanted.left + (options.x ?? 0),
@@ -106,7 +117,7 @@ function placeLabel(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLa
   const mayLeavePlot = options.overflow === "none" || options.crop === false;
   const chart = { left: 0, top: 0, width: layout.width, height: layout.height };
   const box = keepIn(moved, mayLeavePlot ? chart : layout.plot);
-  return { label, box, isInside, isUpright: false, rank: rankOf(label) };
+  return { label, box, isInside, rotation: options.rotation ?? 0, rank: rankOf(label) };
 }
 
 function pointColor({ series, index }: PointLabel): string {
@@ -114,12 +125,12 @@ function pointColor({ series, index }: PointLabel): string {
   return solid((isPointRecord(point) && point.color) || series.color);
 }
 
-function colorOf({ label, isInside, isUpright }: PlacedLabel): string {
+function colorOf({ label, isInside, rotation }: PlacedLabel): string {
   const { options, series } = label;
   const given = options.color ?? options.style?.color ?? solid(series.color);
   if (isInside) {
     const behind = pointColor(label);
-    return isUpright || given === "contrast" ? getContrast(behind) : readable(given, behind);
+    return rotation || given === "contrast" ? getContrast(behind) : readable(given, behind);
   }
   // A light text for the inside of its shape cannot be read beside it.
   const isForInside =
@@ -142,6 +153,32 @@ function haloOf({ isInside, label }: PlacedLabel, color: string): string | undef
   if (!isInside) return look.halo;
   const hasShadow = label.options.style?.textShadow && getContrast(color) === "#000000";
   return hasShadow ? "rgba(0,0,0,.3)" : undefined;
+}
+
+/** Where the options want the label: in its column or, beside one, along the end of it. */
+function aligned(
+  { options, series, index }: PointLabel,
+  box: Box,
+  anchor: Anchor,
+  isInside: boolean,
+  isInverted: boolean,
+): Box {
+  const { align, verticalAlign } = options;
+  const isBelow = (series.ys[index] ?? 0) < 0;
+  const isAlong = isInside || isInverted;
+  const end = isBelow ? anchor.top + anchor.height : anchor.top;
+  const [top, height] = isAlong ? [anchor.top, anchor.height] : [end, 0];
+  const lefts = { left: anchor.left, center: box.left, right: right(anchor) - box.width };
+  const tops = {
+    top,
+    middle: top + (height - box.height) / 2,
+    bottom: top + height - box.height,
+  };
+  return {
+    ...box,
+    ...(align && { left: lefts[align] }),
+    ...(verticalAlign && { top: tops[verticalAlign] }),
+  };
 }
 
 interface LabelGroup {
@@ -183,11 +220,9 @@ export function placeLabels(
   return [...free, ...hideOverlappingLabels(others)];
 }
 
-function letter({ label, box, isUpright }: PlacedLabel): Lettering {
-  const [x, y] = centreOf(box).map((value) => Math.round(value * 10) / 10);
-  const { text, font } = label;
-  if (isUpright) return { text, x: centredBaseline(x ?? 0, font), y: y ?? 0, rotation: -90 };
-  return { text, x: x ?? 0, y: centredBaseline(y ?? 0, font) };
+function letter({ label, box, rotation }: PlacedLabel): Lettering {
+  const [x, y] = centreOf(box);
+  return centredLetter(label.text, x, y, label.font, rotation);
 }
 
 export function drawLabels(labels: readonly PlacedLabel[]): Shape[] {

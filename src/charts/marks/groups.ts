@@ -1,9 +1,12 @@
 import type { Group } from "../axes/categories.ts";
-import { GROUP_DISTANCE, LABEL_DISTANCE, type Layout } from "../layout.ts";
+import { LABEL_DISTANCE } from "../axes/labelsBelow.ts";
+import type { GroupLevel } from "../axes/mainAxis.ts";
+import { GROUP_DISTANCE } from "../axes/memberAxis.ts";
+import type { Layout } from "../layout.ts";
 import { look } from "../look.ts";
 import { mainScaling, scale } from "../place.ts";
 import { bottom, centredBaseline, crisp, type Lettering, type Shape } from "../shapes.ts";
-import { lineHeight, shorten, strong } from "../text.ts";
+import { lineHeight, shorten, strong, wrap } from "../text.ts";
 
 /** A group as far as its members are in sight: pixels along the axis. */
 interface Extent {
@@ -26,12 +29,12 @@ function extentOf(layout: Layout, group: Group): Extent | undefined {
 }
 
 interface PlacedGroup {
-  readonly name: Lettering;
+  readonly name: readonly Lettering[];
   readonly line: string;
 }
 
 function placeBelow(
-  { plot, font, measure }: Layout,
+  { plot, mainFont: font, measure }: Layout,
   name: string,
   { from, to }: Extent,
   distance: number,
@@ -39,47 +42,55 @@ function placeBelow(
   const text = shorten(name, to - from - 8, strong(font), measure);
   const y = bottom(plot) + distance;
   return {
-    name: { text, x: (from + to) / 2, y: y + font.size },
+    name: [{ text, x: (from + to) / 2, y: y + font.size }],
     line: `M${crisp(to)} ${bottom(plot)}V${y + lineHeight(font)}`,
   };
 }
 
 function placeBeside(
-  { plot, font }: Layout,
+  { plot, mainFont: font, measure }: Layout,
   name: string,
   { from, to }: Extent,
   distance: number,
+  depth: number,
 ): PlacedGroup {
-  const x = plot.left - distance;
+  const x = plot.left - distance - GROUP_DISTANCE;
+  const height = lineHeight(font);
+  const most = Math.max(Math.floor((to - from) / height), 1);
+  const lines = wrap(name, depth - GROUP_DISTANCE + 1, most, strong(font), measure);
+  const first = (from + to - (lines.length - 1) * height) / 2;
   return {
-    name: { text: name, x, y: centredBaseline((from + to) / 2, font) },
+    name: lines.map((text, line) => ({ text, x, y: centredBaseline(first + line * height, font) })),
     line: `M${plot.left} ${crisp(to)}H${x - 8}`,
   };
 }
 
-function placeLevel(layout: Layout, level: readonly Group[], distance: number): PlacedGroup[] {
+function placeLevel(
+  layout: Layout,
+  { groups, depth }: GroupLevel,
+  distance: number,
+): PlacedGroup[] {
   const place = layout.isInverted ? placeBeside : placeBelow;
-  return level.flatMap((group) => {
+  return groups.flatMap((group) => {
     const extent = extentOf(layout, group);
     if (!extent) return [];
-    const placed = place(layout, group.name, extent, distance);
+    const placed = place(layout, group.name, extent, distance, depth);
     return extent.hasNeighbour ? placed : { ...placed, line: "" };
   });
 }
 
 /** Names under (or beside) the members that they hold together, with a line between neighbours. */
 export function drawGroups(layout: Layout): Shape[] {
-  const { font, main, measure, isInverted } = layout;
-  let distance = LABEL_DISTANCE + Math.ceil(main.depth) + (isInverted ? GROUP_DISTANCE : 0);
+  const { mainFont: font, main, isInverted } = layout;
+  let distance = LABEL_DISTANCE + Math.ceil(main.depth);
   const groups = main.levels.flatMap((level) => {
     const placed = placeLevel(layout, level, distance);
-    const widest = Math.max(...level.map(({ name }) => measure(name, strong(font))));
-    distance += isInverted ? widest + GROUP_DISTANCE : lineHeight(font);
+    distance += level.depth;
     return placed;
   });
   if (groups.length === 0) return [];
   const d = groups.map(({ line }) => line).join("");
-  const texts = groups.map(({ name }) => name);
+  const texts = groups.flatMap(({ name }) => name);
   const anchor = isInverted ? "end" : "middle";
   return [
     { kind: "path", d, stroke: look.axisLine, strokeWidth: 1 },

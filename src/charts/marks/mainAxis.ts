@@ -1,5 +1,6 @@
+import { anchorBelow, dropOf, LABEL_DISTANCE, letterBelow } from "../axes/labelsBelow.ts";
 import type { MainLabel } from "../axes/mainAxis.ts";
-import { LABEL_DISTANCE, type Layout } from "../layout.ts";
+import { type Layout, titleFont } from "../layout.ts";
 import { look } from "../look.ts";
 import { mainScaling, scale } from "../place.ts";
 import { bottom, centredBaseline, crisp, type Lettering, type Shape } from "../shapes.ts";
@@ -15,8 +16,8 @@ function place({ plot, isInverted, mainOptions }: Layout, position: number): num
   return start + (mainOptions.reversed ? length - position : position);
 }
 
-function labelTexts(layout: Layout, { position, lines, row, isTurned }: MainLabel): Lettering[] {
-  const { plot, font, isInverted } = layout;
+function labelTexts(layout: Layout, { position, lines, row, rotation }: MainLabel): Lettering[] {
+  const { plot, mainFont: font, mainOptions, isInverted } = layout;
   const at = place(layout, position);
   const height = lineHeight(font);
   if (isInverted) {
@@ -24,21 +25,17 @@ function labelTexts(layout: Layout, { position, lines, row, isTurned }: MainLabe
     return lines.map((text, line) => ({
       text,
       x: plot.left - LABEL_DISTANCE,
-      y: centredBaseline(first + line * height, font),
+      y: (mainOptions.labels?.y ?? centredBaseline(0, font)) + first + line * height,
     }));
   }
-  if (isTurned) {
-    const [x, y] = [at + font.size * 0.4, bottom(plot) + LABEL_DISTANCE + font.size * 0.5];
-    return lines.map((text) => ({ text, x, y, rotation: -45 }));
-  }
-  const y = bottom(plot) + LABEL_DISTANCE + font.size - 1 + row * height;
-  return lines.map((text) => ({ text, x: Math.round(at * 10) / 10, y }));
+  const y = bottom(plot) + LABEL_DISTANCE + dropOf(mainOptions.labels, font) + row * height;
+  return lines.map((text) => letterBelow(text, at, y, font, rotation));
 }
 
 function drawLabels(layout: Layout): Shape[] {
-  const { font, main, mainOptions, isInverted } = layout;
+  const { mainFont: font, main, mainOptions, isInverted } = layout;
   if (mainOptions.labels?.enabled === false) return [];
-  const anchor = isInverted || main.labels[0]?.isTurned ? "end" : "middle";
+  const anchor = isInverted ? "end" : anchorBelow(main.labels[0]?.rotation ?? 0);
   const color = mainOptions.labels?.style?.color ?? look.softInk;
   const texts = (isStrong: boolean) =>
     main.labels
@@ -89,10 +86,11 @@ function drawLine(layout: Layout): Shape[] {
 }
 
 function drawTitle(layout: Layout): Shape[] {
-  const { plot, mainOptions, font, isInverted, height } = layout;
+  const { plot, mainOptions, isInverted, height } = layout;
   const text = mainOptions.title?.text;
   if (!text) return [];
   const color = mainOptions.title?.style?.color ?? look.softInk;
+  const font = titleFont(mainOptions, layout.font);
   const title: Lettering = isInverted
     ? { text, x: font.size, y: plot.top + plot.height / 2, rotation: -90 }
     : { text, x: plot.left + plot.width / 2, y: height - font.size / 2 };

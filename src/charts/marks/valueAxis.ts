@@ -1,9 +1,13 @@
-import { LABEL_DISTANCE, type Layout, type PlacedValueAxis } from "../layout.ts";
+import { anchorBelow, dropOf, LABEL_DISTANCE, letterBelow } from "../axes/labelsBelow.ts";
+import { type Layout, type PlacedValueAxis, titleFont } from "../layout.ts";
 import { look } from "../look.ts";
 import { hideOverlappingLabels } from "../overlap.ts";
 import { scale, valueScaling } from "../place.ts";
 import { bottom, centredBaseline, crisp, type Lettering, right, type Shape } from "../shapes.ts";
 import { lineHeight, shorten } from "../text.ts";
+
+const TITLE_GAP = 4;
+const TICK_LENGTH = 4;
 
 interface Tick {
   readonly value: number;
@@ -41,71 +45,105 @@ function rankOf({ value }: Tick, index: number, count: number): number {
 }
 
 function labelsOf(layout: Layout, axis: PlacedValueAxis): Lettering[] {
-  const { font, measure, isInverted, plot, width } = layout;
+  const { measure, isInverted, plot, width } = layout;
+  const { font, options } = axis;
+  const rotation = options.labels?.rotation ?? 0;
   const height = lineHeight(font);
   const isFar = axis.options.opposite === true;
   const distance = axis.offset + LABEL_DISTANCE;
   const ticks = ticksOf(layout, axis);
   const labels = ticks.map((tick, index) => {
-    const textWidth = measure(tick.text, font);
     const rank = rankOf(tick, index, ticks.length);
     if (isInverted) {
-      const x = Math.min(Math.max(tick.at, textWidth / 2), width - textWidth / 2);
-      const y = isFar ? plot.top - distance : bottom(plot) + distance + font.size - 2;
-      return {
-        x,
-        y,
-        text: tick.text,
-        rank,
-        box: { left: x - textWidth / 2 - 3, top: 0, width: textWidth + 6, height: 1 },
-      };
+      const size = rotation ? height : measure(tick.text, font);
+      const x = rotation ? tick.at : Math.min(Math.max(tick.at, size / 2), width - size / 2);
+      const top = isFar
+        ? plot.top - distance - font.size + 1
+        : bottom(plot) + distance + dropOf(options.labels, font) - 1;
+      const box = { left: x - size / 2 - 3, top: 0, width: size + 6, height: 1 };
+      return { ...letterBelow(tick.text, x, top, font, rotation), rank, box };
     }
     const x = isFar ? right(plot) + distance : plot.left - distance;
-    const y = centredBaseline(tick.at, font);
+    const y = Math.max(tick.at + (options.labels?.y ?? centredBaseline(0, font)), font.size - 1);
     return { x, y, text: tick.text, rank, box: { left: 0, top: y, width: 1, height: height - 3 } };
   });
-  return hideOverlappingLabels(labels).map(({ x, y, text }) => ({ x, y, text }));
+  return hideOverlappingLabels(labels).map(({ x, y, text, rotation: turn }) => ({
+    x,
+    y,
+    text,
+    ...(turn && { rotation: turn }),
+  }));
+}
+
+/** Over a plot, a title reaches to the one of the next axis; the innermost over half of the plot. */
+function titleWidth({ plot, isInverted, values }: Layout, axis: PlacedValueAxis): number {
+  if (isInverted) return plot.width;
+  const isOuter = values.some(
+    ({ visible, options, offset }) =>
+      visible &&
+      options.title?.text &&
+      !options.opposite === !axis.options.opposite &&
+      offset < axis.offset,
+  );
+  return isOuter ? axis.room - TITLE_GAP : axis.offset + axis.room + plot.width / 2;
 }
 
 /** The title: over the labels that it belongs to, or below them where they run along the bottom. */
 function drawTitle(layout: Layout, axis: PlacedValueAxis): Shape[] {
   const { title, opposite: isFar = false } = axis.options;
   if (!title?.text) return [];
-  const { plot, isInverted, font, measure } = layout;
+  const { plot, isInverted, measure } = layout;
+  const font = titleFont(axis.options, layout.font);
   const outer = axis.offset + axis.room;
   const color = title.style?.color ?? look.softInk;
-  const text = shorten(title.text, plot.width / 2, font, measure);
+  const text = shorten(title.text, titleWidth(layout, axis), font, measure);
   if (isInverted) {
     const y = isFar ? plot.top - outer + font.size : bottom(plot) + outer - 3;
     const shape = { text, x: plot.left + plot.width / 2, y } as const;
     return [{ kind: "texts", font, color, anchor: "middle", texts: [shape] }];
   }
   const x = isFar ? right(plot) + outer : plot.left - outer;
-  const shape = { text, x, y: plot.top - lineHeight(font) * 0.8 } as const;
+  // Over the topmost label of the axis, and over those of points that lie as high.
+  const rise = Math.max(lineHeight(font) * 0.8, layout.headroom + TITLE_GAP);
+  const shape = { text, x, y: plot.top - rise } as const;
   return [{ kind: "texts", font, color, anchor: isFar ? "end" : "start", texts: [shape] }];
 }
 
-function lineOf(layout: Layout, { options, offset }: PlacedValueAxis): Shape[] {
+/** The axis' own line, and a mark at each tick, outwards. */
+function linesOf(layout: Layout, axis: PlacedValueAxis): Shape[] {
+  const { options, offset } = axis;
   const { lineWidth = 0, lineColor = look.axisLine } = options;
-  if (lineWidth <= 0) return [];
+  const { tickWidth = 0, tickLength = TICK_LENGTH, tickColor = lineColor } = options;
   const { plot, isInverted } = layout;
   const isFar = options.opposite === true;
-  const d = isInverted
-    ? `M${plot.left} ${crisp(isFar ? plot.top - offset : bottom(plot) + offset)}h${plot.width}`
-    : `M${crisp(isFar ? right(plot) + offset : plot.left - offset)} ${plot.top}v${plot.height}`;
-  return [{ kind: "path", d, stroke: lineColor, strokeWidth: lineWidth }];
+  const [near, far] = isInverted
+    ? [bottom(plot) + offset, plot.top - offset]
+    : [plot.left - offset, right(plot) + offset];
+  const at = crisp(isFar ? far : near);
+  const line = isInverted
+    ? `M${plot.left} ${at}h${plot.width}`
+    : `M${at} ${plot.top}v${plot.height}`;
+  const outwards = isFar === isInverted ? -tickLength : tickLength;
+  const marks = ticksOf(layout, axis).map((tick) =>
+    isInverted ? `M${crisp(tick.at)} ${at}v${outwards}` : `M${at} ${crisp(tick.at)}h${outwards}`,
+  );
+  return [...stroke(line, lineColor, lineWidth), ...stroke(marks.join(""), tickColor, tickWidth)];
+}
+
+function stroke(d: string, color: string, strokeWidth: number): Shape[] {
+  return strokeWidth > 0 ? [{ kind: "path", d, stroke: color, strokeWidth }] : [];
 }
 
 export function drawValueAxes(layout: Layout): Shape[] {
-  const { font, isInverted } = layout;
+  const { isInverted } = layout;
   return layout.values.flatMap((axis) => {
     if (!axis.visible) return [];
     const sideAnchor = axis.options.opposite ? "start" : "end";
     const color = axis.options.labels?.style?.color ?? look.softInk;
-    const anchor = isInverted ? "middle" : sideAnchor;
+    const anchor = isInverted ? anchorBelow(axis.options.labels?.rotation ?? 0) : sideAnchor;
     return [
-      ...lineOf(layout, axis),
-      { kind: "texts", font, color, anchor, texts: labelsOf(layout, axis) },
+      ...linesOf(layout, axis),
+      { kind: "texts", font: axis.font, color, anchor, texts: labelsOf(layout, axis) },
       ...drawTitle(layout, axis),
     ] satisfies Shape[];
   });
