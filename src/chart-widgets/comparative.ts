@@ -1,5 +1,5 @@
 import type { DataLabelOptions } from "../charts/options.ts";
-import { isPointRecord } from "../charts/series.ts";
+import { isPointRecord } from "../charts/options.ts";
 import type {
   WidgetChart,
   WidgetPoint,

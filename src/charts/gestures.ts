@@ -84,6 +84,13 @@ export class Gestures {
     if (this.#fingers.size === 0) this.#state = { name: "idle" };
   }
 
+  /** What the finger drags is gone: it may still move, without effect. */
+  abandonDrag(): void {
+    if (this.#state.name !== "dragging") return;
+    this.#state.drag?.cancel();
+    this.#state = { name: "dragging", drag: undefined };
+  }
+
   #abandon(): void {
     if (this.#state.name === "dragging") this.#state.drag?.cancel();
     this.#state = { name: "several" };

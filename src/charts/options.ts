@@ -214,7 +214,7 @@ interface MarkerOptions {
 }
 
 /** What a series may take from the chart's defaults for its type. */
-interface SeriesDefaults {
+export interface SeriesDefaults {
   readonly stacking?: string | null;
   readonly lineWidth?: number;
   readonly lineColor?: string;
@@ -277,3 +277,7 @@ interface RadialGradient {
 }
 
 type GradientStops = readonly (readonly [number, string])[];
+
+export function isPointRecord(point: PointOptions | undefined): point is PointRecord {
+  return typeof point === "object" && point !== null && !Array.isArray(point);
+}
