@@ -1,15 +1,9 @@
 import { look } from "../look.ts";
-import type {
-  AxisOptions,
-  ChartOptions,
-  FrameOptions,
-  MemberAxisOptions,
-  ValueAxisOptions,
-} from "../options.ts";
+import type { AxisOptions, ChartOptions, MemberAxisOptions, ValueAxisOptions } from "../options.ts";
 import type { Range } from "../range.ts";
 import type { ChartInput } from "../scene.ts";
 import type { Box } from "../shapes.ts";
-import { type Font, fontOf, lineHeight, type MeasureText } from "../text.ts";
+import { type Font, fontOf, type MeasureText } from "../text.ts";
 import { categoriesOf } from "./axes/categories.ts";
 import { layOutDates, layOutNumbers } from "./axes/continuousAxis.ts";
 import { dropOf, LABEL_DISTANCE, turnedSize } from "./axes/labelsBelow.ts";
@@ -19,12 +13,19 @@ import { valueAxesOf } from "./axes/reach.ts";
 import { formatValues } from "./axes/valueLabels.ts";
 import { scaleValueAxes } from "./axes/valueScale.ts";
 import { type PointLabel, readLabels } from "./labels.ts";
-import { markerReach } from "./marks/marker.ts";
+import {
+  areLabelled,
+  headroomOf,
+  type Margins,
+  marginsOf,
+  plotIn,
+  spacingOf,
+  titleFont,
+  titleRoom,
+} from "./margins.ts";
 import { readSeries, type Series, stackSeries } from "./series.ts";
 
-const TITLE_DISTANCE = 4;
 const WIDEST_TITLE = 70;
-export const SCROLLBAR_SPACE = 14;
 const MOST_PASSES = 4;
 
 export interface PlotInput extends ChartInput {
@@ -64,65 +65,11 @@ export interface Layout {
   readonly headroom: number;
 }
 
-interface Margins {
-  readonly top: number;
-  readonly right: number;
-  readonly bottom: number;
-  readonly left: number;
-}
-
-function spacingOf({ chart = {} }: ChartOptions): Margins {
-  const [top = 10, right = 3, bottom = 3, left = 3] = chart.spacing ?? [];
-  return {
-    top: chart.spacingTop ?? top,
-    right: chart.spacingRight ?? right,
-    bottom: chart.spacingBottom ?? bottom,
-    left: chart.spacingLeft ?? left,
-  };
-}
-
-/** Margins that somebody set hold, whatever the labels need. Over the plot, titles come on top of it. */
-function marginsOf(
-  { marginRight, marginBottom, marginLeft }: FrameOptions,
-  needed: Margins,
-): Margins {
-  return {
-    top: needed.top,
-    right: marginRight ?? needed.right,
-    bottom: marginBottom ?? needed.bottom,
-    left: marginLeft ?? needed.left,
-  };
-}
-
-export function titleFont({ title }: AxisOptions, { family, size }: Font): Font {
-  return fontOf(family, size, title?.style);
-}
-
-function titleRoom(options: AxisOptions, font: Font): number {
-  return options.title?.text ? lineHeight(titleFont(options, font)) + TITLE_DISTANCE : 0;
-}
-
-/** What the labels of points need that lie at the upper end of an axis that somebody fixed. */
-function headroomOf({ isInverted, valueOptions, labels }: Omit<Draft, "headroom">): number {
-  if (isInverted) return 0;
-  const rooms = labels.map(({ series, index, height, options: { overflow, crop } }) => {
-    const { autoMax, max } = valueOptions[series.yAxis] ?? {};
-    const isAtEnd = autoMax === false && typeof max === "number" && (series.ys[index] ?? 0) >= max;
-    const mayLeavePlot = overflow === "none" || crop === false;
-    return isAtEnd && mayLeavePlot ? height + markerReach(series) + TITLE_DISTANCE : 0;
-  });
-  return Math.max(...rooms, 0);
-}
-
 function labelFont({ labels }: AxisOptions, { family, size }: Font): Font {
   return fontOf(family, size, labels?.style);
 }
 
-function areLabelled({ labels }: AxisOptions): boolean {
-  return labels?.enabled !== false;
-}
-
-interface Draft extends Omit<Layout, "plot" | "main" | "values"> {
+export interface Draft extends Omit<Layout, "plot" | "main" | "values"> {
   readonly valueOptions: readonly ValueAxisOptions[];
   readonly locale: string;
   readonly spacing: Margins;
@@ -172,58 +119,6 @@ function placeValueAxes(draft: Draft, shown: Range | undefined, length: number):
   });
 }
 
-function roomOn(values: readonly PlacedValueAxis[], isOpposite: boolean): number {
-  return values
-    .filter(({ options }) => Boolean(options.opposite) === isOpposite)
-    .reduce((sum, { room }) => sum + room, 0);
-}
-
-/** How far the labels of the main axis reach out from the plot. */
-function mainRoom({ isMainVisible, mainOptions, font }: Draft, main: MainAxis): number {
-  if (!isMainVisible) return 0;
-  const title = titleRoom(mainOptions, font);
-  if (!areLabelled(mainOptions) || main.labels.length === 0) return title;
-  const levels = main.levels.reduce((room, { depth }) => room + depth, 0);
-  return LABEL_DISTANCE + Math.ceil(main.depth) + levels + title;
-}
-
-function neededMargins(
-  draft: Draft,
-  values: readonly PlacedValueAxis[],
-  main: MainAxis | undefined,
-): Margins {
-  const { spacing, isInverted, font } = draft;
-  const near = roomOn(values, false);
-  const far = roomOn(values, true);
-  const mainDepth = main ? mainRoom(draft, main) : LABEL_DISTANCE + lineHeight(font);
-  const scrollbar = main?.window ? SCROLLBAR_SPACE : 0;
-  const axisTitles = Math.max(
-    ...values.map((axis) => (axis.visible ? titleRoom(axis.options, font) : 0)),
-    0,
-  );
-  const { chart = {}, title } = draft.options;
-  const space = Math.max(chart.marginTop ?? spacing.top, draft.headroom);
-  const top = space + (title?.text ? look.titleSize * 2 : 0);
-  const needed = isInverted
-    ? { top: top + far, right: scrollbar, bottom: near, left: mainDepth }
-    : { top: top + axisTitles, right: far, bottom: mainDepth + scrollbar, left: near };
-  return marginsOf(chart, {
-    top: needed.top,
-    right: spacing.right + needed.right,
-    bottom: spacing.bottom + needed.bottom,
-    left: spacing.left + needed.left,
-  });
-}
-
-function plotIn({ width, height }: Draft, { top, right, bottom, left }: Margins): Box {
-  return {
-    left,
-    top,
-    width: Math.max(width - left - right, 0),
-    height: Math.max(height - top - bottom, 0),
-  };
-}
-
 function layOutMainAxis(input: MainAxisInput): MainAxis {
   const categories = categoriesOf(input.options);
   if (categories?.names.length) return layOutMembers(input, categories);
@@ -264,13 +159,13 @@ function isSameRange(one: Range | undefined, other: Range | undefined): boolean 
  * other axis' labels, and those on the room that the value axes leave. The first guess mostly holds.
  */
 function settle(draft: Draft): Layout {
-  const guess = plotIn(draft, neededMargins(draft, [], undefined));
+  const guess = plotIn(draft, marginsOf(draft, [], undefined));
   let length = draft.isInverted ? guess.width : guess.height;
   let shown: Range | undefined;
   for (let pass = 1; ; pass++) {
     const values = placeValueAxes(draft, shown, length);
-    const main = placeMainAxis(draft, neededMargins(draft, values, undefined));
-    const plot = plotIn(draft, neededMargins(draft, values, main));
+    const main = placeMainAxis(draft, marginsOf(draft, values, undefined));
+    const plot = plotIn(draft, marginsOf(draft, values, main));
     const actual = draft.isInverted ? plot.width : plot.height;
     const fitted = fittedMembers(draft, main);
     const isSettled = Math.abs(actual - length) < 1 && isSameRange(fitted, shown);

@@ -16,7 +16,8 @@ import {
   turnedSize,
 } from "../axes/labelsBelow.ts";
 import type { MainLabel } from "../axes/mainAxis.ts";
-import { type Layout, titleFont } from "../layout.ts";
+import type { Layout } from "../layout.ts";
+import { titleFont } from "../margins.ts";
 import { mainScaling, scale } from "../place.ts";
 import { drawGroups } from "./groups.ts";
 

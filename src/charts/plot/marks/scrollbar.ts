@@ -1,6 +1,7 @@
 import { look } from "../../look.ts";
 import { type Box, contains, right, type Shape } from "../../shapes.ts";
-import { type Layout, SCROLLBAR_SPACE } from "../layout.ts";
+import type { Layout } from "../layout.ts";
+import { SCROLLBAR_SPACE } from "../margins.ts";
 
 const THICKNESS = 5;
 const SHORTEST_BAR = 24;

@@ -3,7 +3,8 @@ import { hideOverlappingLabels } from "../../overlap.ts";
 import { bottom, centredBaseline, crisp, type Lettering, right, type Shape } from "../../shapes.ts";
 import { lineHeight, shorten } from "../../text.ts";
 import { anchorBelow, dropOf, LABEL_DISTANCE, letterBelow } from "../axes/labelsBelow.ts";
-import { type Layout, type PlacedValueAxis, titleFont } from "../layout.ts";
+import type { Layout, PlacedValueAxis } from "../layout.ts";
+import { titleFont } from "../margins.ts";
 import { scale, valueScaling } from "../place.ts";
 
 const TITLE_GAP = 4;
