@@ -133,6 +133,22 @@ describe("a tap on a point", () => {
   });
 });
 
+describe("a tap on a name along the axis", () => {
+  const stores = {
+    categories: ["North", "Others"],
+    categoryMemberPaths: [[{ hostCode: "N" }], []],
+  };
+  const chart = { xAxis: [stores], series: [{ name: "Sales", hostCode: "X", data: [1, 2] }] };
+
+  test("reports its member, and nothing where it stands for none", () => {
+    const { content, taps } = open({ type: "comparative", chart });
+    for (const index of [0, 1]) content.tap({ kind: "member", index, x: 0, y: 0 }, { x: 0, y: 0 });
+    expect(taps).toMatchObject([
+      { name: "North", hostCode: "N", dataFields: [], drillActions: [{ hostCode: "N" }] },
+    ]);
+  });
+});
+
 describe("a drag over dates", () => {
   const data = Array.from({ length: 12 }, (_, x) => ({ x, y: x, dateString: `day ${x}` }));
   const chart = { xAxis: [{ type: "datetime" }], series: [{ hostCode: "A", data }, { data }] };
@@ -190,6 +206,23 @@ describe("the legend", () => {
     ]);
     content.widget.chart = { ...chart };
     expect(content.hidden.size).toBe(0);
+  });
+
+  test("has an entry for each point where the chart asks for it", () => {
+    const data = [1, { y: 2, name: "Second", color: "#abcdef" }];
+    const points = {
+      plotOptions: { series: { legendType: "point" } },
+      xAxis: [{ categories: ["First", "Other"] }],
+      series: [{ data }],
+    };
+    const { content } = open({ type: "comparative", chart: points });
+    content.toggleSeriesVisibility(0, 1);
+    expect(content.legend).toMatchObject([
+      { name: "First", color: "#5179D6", isHidden: false },
+      { name: "Second", color: "#abcdef", isHidden: true },
+    ]);
+    content.toggleSeriesVisibility(0, 1);
+    expect(content.legend.map(({ isHidden }) => isHidden)).toEqual([false, false]);
   });
 
   test("shows both colours of a series that is marked by them", () => {

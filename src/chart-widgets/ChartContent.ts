@@ -1,52 +1,31 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import { getFocusIndex, type Paging } from "../charts/axes/member-window.ts";
-import type { Range } from "../charts/axes/value-axis.ts";
-import type { Drawing, Target } from "../charts/Chart.ts";
-import { solid } from "../charts/colors.ts";
+import type { Drawing } from "../charts/Chart.ts";
+import { defaultColors } from "../charts/colors.ts";
+import { look } from "../charts/look.ts";
 import type { PlotBand } from "../charts/options.ts";
-import { defaultColors } from "../charts/series.ts";
+import { getFocusIndex, type Paging } from "../charts/plot/axes/memberWindow.ts";
+import type { Range } from "../charts/range.ts";
+import type { SwitchedOff, Target } from "../charts/scene.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
 import { type ChartKind, chartKindOf, chartKinds, settingOf } from "./chartKinds.ts";
 import { selectDates } from "./dateSelection.ts";
-import { describePoint } from "./memberInfo.ts";
+import { type LegendEntry, legendOf } from "./legend.ts";
+import { type ChartMember, describeMember, describePoint } from "./memberInfo.ts";
 import { prepareChart } from "./prepareChart.ts";
-import { readWidgetChart, type WidgetChart, type WidgetSeries } from "./WidgetChart.ts";
+import { readWidgetChart, type WidgetChart } from "./WidgetChart.ts";
 
-const SELECTION_COLOR = "rgba(69,114,167,0.25)";
-
-export interface LegendEntry {
-  /** Place of its series in the chart. */
-  readonly series: number;
-  readonly name: string;
-  readonly color: string;
-  /** Both colours of a series whose values are marked by them. */
-  readonly highlight: { readonly red: string; readonly green: string } | undefined;
-  readonly isHidden: boolean;
-}
-
-const noneHidden: ReadonlySet<number> = new Set();
-
-function highlightOf({
-  useHighlightColors,
-  coloredRanges,
-}: WidgetSeries): LegendEntry["highlight"] {
-  if (!useHighlightColors) return undefined;
-  return {
-    red: coloredRanges?.red?.customColor ?? "#9B211C",
-    green: coloredRanges?.green?.customColor ?? "#07BC19",
-  };
-}
+const noneHidden: SwitchedOff = new Map();
 
 /** The chart of one widget: what to draw, and what taps and drags on it mean. */
 export class ChartContent {
   readonly widget: Widget;
   readonly #host: WidgetHost;
   size = { width: 0, height: 0 };
-  /** The series that were switched off, for as long as the widget has the same data. */
-  switchedOff: { readonly chart: object | undefined; readonly series: ReadonlySet<number> } = {
+  /** What was switched off, for as long as the widget has the same data. */
+  switchedOff: { readonly chart: object | undefined; readonly hidden: SwitchedOff } = {
     chart: undefined,
-    series: noneHidden,
+    hidden: noneHidden,
   };
 
   constructor(widget: Widget, host: WidgetHost) {
@@ -77,8 +56,8 @@ export class ChartContent {
     });
   }
 
-  get hidden(): ReadonlySet<number> {
-    return this.switchedOff.chart === this.widget.chart ? this.switchedOff.series : noneHidden;
+  get hidden(): SwitchedOff {
+    return this.switchedOff.chart === this.widget.chart ? this.switchedOff.hidden : noneHidden;
   }
 
   /** Undefined while there is no room to draw in, or nothing to draw. */
@@ -96,16 +75,8 @@ export class ChartContent {
   }
 
   get legend(): readonly LegendEntry[] {
-    const { series = [], colors = defaultColors, legend } = this.options;
     if (!settingOf(this.kind, "hasLegend") || this.widget.properties?.hideLegend) return [];
-    const entries = series.map((one, index) => ({
-      series: index,
-      name: one.name ?? "",
-      color: solid(one.color ?? colors[index % colors.length] ?? defaultColors[0]),
-      highlight: highlightOf(one),
-      isHidden: this.hidden.has(index),
-    }));
-    return legend?.reversed ? entries.reverse() : entries;
+    return legendOf(this.options, this.hidden);
   }
 
   get hasLegendTaps(): boolean {
@@ -122,26 +93,37 @@ export class ChartContent {
     if (width !== this.size.width || height !== this.size.height) this.size = { width, height };
   }
 
-  toggleSeriesVisibility(series: number): void {
-    const hidden = new Set(this.hidden);
-    if (!hidden.delete(series)) hidden.add(series);
-    this.switchedOff = { chart: this.widget.chart, series: hidden };
+  /** Switches a series off or on again, or a single point of it. */
+  toggleSeriesVisibility(series: number, point?: number): void {
+    const hidden = new Map(this.hidden);
+    if (point === undefined) {
+      if (!hidden.delete(series)) hidden.set(series, "all");
+    } else {
+      const before = hidden.get(series);
+      const points = new Set(before === "all" ? [] : before);
+      if (!points.delete(point)) points.add(point);
+      hidden.set(series, points);
+    }
+    this.switchedOff = { chart: this.widget.chart, hidden };
   }
 
   /** Reports what was tapped; `anchor` is where a panel about it may open. */
   tap(target: Target, anchor: Anchor): void {
-    if (target.kind === "point" && settingOf(this.kind, "hasPointTaps")) {
-      const member = describePoint({
-        chart: this.options,
-        kind: this.kind,
-        context: this.widget.context,
-        texts: this.#host.texts,
-        series: target.series,
-        index: target.index,
-      });
-      this.#host.events.fireEvent("membertap", this.widget, member, anchor);
+    if (target.kind === "band") {
+      void this.#offerRemoval(target.band);
+      return;
     }
-    if (target.kind === "band") void this.#offerRemoval(target.band);
+    const member = settingOf(this.kind, "hasPointTaps") ? this.#describe(target) : undefined;
+    if (member) this.#host.events.fireEvent("membertap", this.widget, member, anchor);
+  }
+
+  #describe(target: Exclude<Target, { kind: "band" }>): ChartMember | undefined {
+    const chart = this.options;
+    const { context } = this.widget;
+    if (target.kind === "member") return describeMember({ chart, context, index: target.index });
+    const { series, index } = target;
+    const { texts } = this.#host;
+    return describePoint({ chart, kind: this.kind, context, texts, series, index });
   }
 
   /** Marks the dates that a drag covered, to compare them with others. */
@@ -176,7 +158,7 @@ export class ChartContent {
       id,
       from: min,
       to: max,
-      color: SELECTION_COLOR,
+      color: look.selection,
       zIndex: 3,
       isTappable: true,
     }));

@@ -1,7 +1,8 @@
-import { expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { cdp, page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { loadTexts } from "../text/texts.ts";
+import { MessageBox } from "../ui/MessageBox.tsx";
 import { sampleHost } from "../widgets/sampleHost.ts";
 import { Widget } from "../widgets/Widget.ts";
 import { ChartContentView } from "./ChartContentView.tsx";
@@ -27,14 +28,22 @@ async function show(widget: object) {
   return { host, record, screen, chart, drawn, words };
 }
 
-/** Events as a finger makes them, at places of the chart. */
-function touch(chart: Element, places: readonly (readonly [type: string, x: number, y: number])[]) {
-  const svg = chart.querySelector("svg");
+type Place = readonly [x: number, y: number];
+
+/** A finger that goes from place to place of the chart, with all events that a touch screen sends. */
+async function touch(chart: Element, first: Place, ...others: readonly Place[]): Promise<void> {
+  const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth);
+  // Tests run in a frame that is made smaller to fit the window.
+  const scale = frame.width / innerWidth;
   const { left, top } = chart.getBoundingClientRect();
-  for (const [type, x, y] of places) {
-    const at = { clientX: left + x, clientY: top + y, pointerId: 1, bubbles: true };
-    svg?.dispatchEvent(new PointerEvent(`pointer${type}`, at));
-  }
+  const send = (type: "touchStart" | "touchMove" | "touchEnd", place?: Place) => {
+    const [x, y] = place ?? [0, 0];
+    const point = { x: frame.left + (left + x) * scale, y: frame.top + (top + y) * scale };
+    return cdp().send("Input.dispatchTouchEvent", { type, touchPoints: place ? [point] : [] });
+  };
+  await send("touchStart", first);
+  for (const place of others) await send("touchMove", place);
+  await send("touchEnd");
 }
 
 const twoAxes = {
@@ -80,10 +89,8 @@ test("a tap on a column reports its member", async () => {
   const bars = await show(twoAxes);
   const tapped = vi.fn();
   bars.host.events.on("membertap", tapped);
-  touch(bars.chart(), [
-    ["down", 100, 180],
-    ["up", 100, 180],
-  ]);
+  await touch(bars.chart(), [100, 180]);
+  await vi.waitFor(() => expect(tapped).toHaveBeenCalledOnce());
   expect(tapped).toHaveBeenCalledWith(
     bars.record,
     expect.objectContaining({ name: "<b>North</b>" }),
@@ -91,39 +98,79 @@ test("a tap on a column reports its member", async () => {
   );
 });
 
-test("a drag across a trend marks its dates", async () => {
-  const data = Array.from({ length: 12 }, (_, x) => ({ x, y: x + 1, dateString: `day ${x}` }));
-  const line = await show({
-    type: "trend",
-    chart: { xAxis: [{ type: "datetime" }], series: [{ data }] },
-  });
-  touch(line.chart(), [
-    ["down", 100, 100],
-    ["move", 160, 90],
-    ["move", 220, 90],
-    ["up", 220, 90],
-  ]);
-  const [range] = line.host.dateRanges.of(7);
+const trend = {
+  type: "trend",
+  chart: {
+    xAxis: [{ type: "datetime" }],
+    series: [
+      { data: Array.from({ length: 12 }, (_, x) => ({ x, y: x + 1, dateString: `day ${x}` })) },
+    ],
+  },
+};
+
+test("a drag along a trend marks its dates, one across it does not", async () => {
+  const { host, chart } = await show(trend);
+  await touch(chart(), [100, 50], [106, 100], [112, 200]);
+  expect(host.dateRanges.of(7)).toEqual([]);
+  await touch(chart(), [100, 100], [160, 90], [220, 90]);
+  await vi.waitFor(() => expect(host.dateRanges.of(7)).toHaveLength(1));
+  const [range] = host.dateRanges.of(7);
   expect(range?.xMinDate).toMatch(/^day [2-4]$/);
   expect(range?.xMaxDate).toMatch(/^day [6-8]$/);
 });
 
-test("a drag moves the members that do not fit, and stops at whole ones", async () => {
+test("a tap on marked dates asks first, even where an answer opens under the finger", async () => {
+  const { host, chart, screen } = await show(trend);
+  host.dateRanges.add(7, { min: 0, max: 11, xMinDate: "a", xMaxDate: "b", hostCodes: [] });
+  await screen.rerender(
+    <>
+      <div style={{ width: 360, height: 800 }}>
+        <ChartContentView widget={new Widget({ id: 7, ...trend })} host={host} />
+      </div>
+      <MessageBox messages={host.messages} />
+    </>,
+  );
+  const question = host.messages.confirm("", "Where does it open?");
+  const yes = page.getByRole("button", { name: "Yes" });
+  await expect.element(yes).toBeVisible();
+  const { x, y, width, height } = yes.element().getBoundingClientRect();
+  host.messages.closeBox("no");
+  await question;
+  await expect.element(yes).not.toBeInTheDocument();
+
+  await touch(chart(), [x + width / 2, y + height / 2]);
+  await expect.element(yes).toBeVisible();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  await expect.element(yes).toBeVisible();
+  expect(host.dateRanges.of(7)).toHaveLength(1);
+});
+
+const manyMembers = (inverted: boolean) => {
   const categories = Array.from({ length: 40 }, (_, index) => `Member ${index}`);
   const data = categories.map((_, index) => index);
-  const { chart, words } = await show({
+  return {
     type: "comparative",
-    chart: { xAxis: [{ categories }], series: [{ data }] },
-  });
+    chart: { chart: { inverted }, xAxis: [{ categories }], series: [{ data }] },
+  };
+};
+
+test("a drag moves the members that do not fit, and stops at whole ones", async () => {
+  const { chart, words } = await show(manyMembers(false));
   expect(words()).toContain("Member 0");
-  touch(chart(), [
-    ["down", 300, 100],
-    ["move", 200, 100],
-    ["move", 100, 100],
-    ["up", 100, 100],
-  ]);
-  expect(words()).not.toContain("Member 0");
+  await touch(chart(), [300, 100], [200, 100], [100, 100]);
+  await vi.waitFor(() => expect(words()).not.toContain("Member 0"));
   expect(words()).toContain("Member 8");
+});
+
+test("where the page scrolls below a finger, the scrollbar of bars still moves them", async () => {
+  document.body.style.setProperty("--chart-touch", "pan-y");
+  onTestFinished(() => void document.body.style.removeProperty("--chart-touch"));
+  const { chart, words } = await show(manyMembers(true));
+  const right = chart().clientWidth - 8;
+  await touch(chart(), [100, 200], [100, 150], [100, 100], [100, 50]);
+  expect(words()).toContain("Member 0");
+  await touch(chart(), [right, 40], [right, 100], [right, 160], [right, 250]);
+  await vi.waitFor(() => expect(words()).toContain("Member 39"));
 });
 
 test("data that cannot be drawn show a text, and the next data a chart", async () => {
@@ -132,6 +179,8 @@ test("data that cannot be drawn show a text, and the next data a chart", async (
     chart: { series: [{ data: "none" }] },
   });
   await expect.element(screen.getByText("The chart could not be displayed.")).toBeVisible();
+  // Charts are then drawn again, and an error would reach nobody.
+  document.fonts.dispatchEvent(new Event("loadingdone"));
   record.chart = twoAxes.chart;
   await expect.element(screen.getByRole("button", { name: "Sales" })).toBeVisible();
   await expect.element(screen.getByRole("img")).toBeVisible();

@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useLayoutEffect, useRef, useState } from "react";
-import { Chart, type Drawing, type Target } from "../charts/Chart.ts";
+import { Chart, type Drawing } from "../charts/Chart.ts";
+import type { Target } from "../charts/scene.ts";
 import type { Texts } from "../text/texts.ts";
 import type { WidgetContentProps } from "../widgets/widgetViews.ts";
 import { ChartContent } from "./ChartContent.ts";

@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
-import type { ChartContent, LegendEntry } from "./ChartContent.ts";
+import type { ChartContent } from "./ChartContent.ts";
+import type { LegendEntry } from "./legend.ts";
 import "./chart-legend.css";
 
 const HIDDEN_COLOR = "#ccc";
@@ -24,13 +25,13 @@ export const ChartLegendView = observer(function ChartLegendView({
       <div className="legendBox">
         {legend.map((entry) => (
           <button
-            key={entry.series}
+            key={`${entry.series} ${entry.point}`}
             type="button"
             className="legendItem"
             aria-pressed={!entry.isHidden}
             disabled={!hasLegendTaps}
             style={{ color: (entry.isHidden ? itemHiddenStyle : itemStyle)?.color }}
-            onClick={() => content.toggleSeriesVisibility(entry.series)}
+            onClick={() => content.toggleSeriesVisibility(entry.series, entry.point)}
           >
             <span
               className="legendSymbol"

@@ -4,6 +4,7 @@ import type {
   PlotBand,
   PlotLine,
   PointRecord,
+  SeriesDefaults,
   SeriesOptions,
   TextStyle,
   ValueAxisOptions,
@@ -14,6 +15,10 @@ export interface WidgetChart extends ChartOptions {
   readonly series?: readonly WidgetSeries[];
   readonly xAxis?: readonly WidgetMemberAxis[];
   readonly yAxis?: readonly WidgetValueAxis[];
+  readonly plotOptions?: ChartOptions["plotOptions"] & {
+    /** "point": the legend names each point, not each series. */
+    readonly series?: SeriesDefaults & { readonly legendType?: string };
+  };
   readonly legend?: {
     readonly reversed?: boolean;
     readonly itemStyle?: TextStyle;

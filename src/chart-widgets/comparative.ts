@@ -1,5 +1,5 @@
 import type { DataLabelOptions } from "../charts/options.ts";
-import { isPointRecord } from "../charts/series.ts";
+import { isPointRecord } from "../charts/options.ts";
 import type {
   WidgetChart,
   WidgetPoint,
@@ -44,7 +44,7 @@ function clampPoint(point: WidgetPoint, axis: WidgetValueAxis): WidgetPoint {
   const clamped = clampedTo(y, axis);
   return clamped === undefined
     ? withValue(point, record, y)
-    : { ...record, y: clamped, originalY: y };
+    : { ...record, y: clamped, originalY: y, description: record.description ?? String(y) };
 }
 
 function withValue(point: WidgetPoint, record: WidgetPointRecord, y: number): WidgetPoint {

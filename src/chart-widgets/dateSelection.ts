@@ -1,5 +1,5 @@
-import type { Range } from "../charts/axes/value-axis.ts";
-import { isPointRecord } from "../charts/series.ts";
+import { isPointRecord } from "../charts/options.ts";
+import type { Range } from "../charts/range.ts";
 import type { WidgetChart, WidgetPoint, WidgetSeries } from "./WidgetChart.ts";
 
 /** The dates that a drag covered. */

@@ -1,4 +1,4 @@
-import { isPointRecord } from "../charts/series.ts";
+import { isPointRecord } from "../charts/options.ts";
 import type { Texts } from "../text/texts.ts";
 import type { WidgetContext } from "../widgets/Widget.ts";
 import type { MemberReference } from "../widgets/WidgetHost.ts";
@@ -36,14 +36,17 @@ export interface ChartMember extends MemberReference {
   readonly drillActions: readonly DrillAction[];
 }
 
-export interface TappedPoint {
+export interface TappedMember {
   readonly chart: WidgetChart;
-  readonly kind: ChartKind;
   readonly context: WidgetContext | undefined;
-  readonly texts: Texts;
-  /** Places of the series and of the point in it. */
-  readonly series: number;
+  /** Place along the axis or, of a point, in its series. */
   readonly index: number;
+}
+
+export interface TappedPoint extends TappedMember {
+  readonly kind: ChartKind;
+  readonly texts: Texts;
+  readonly series: number;
 }
 
 function recordOf(point: WidgetPoint | undefined): WidgetPointRecord {
@@ -59,11 +62,24 @@ function memberNameOf({ xAxis }: WidgetChart, index: number, point: WidgetPointR
 }
 
 function pathOf(
-  { chart, index }: TappedPoint,
+  { chart, index }: TappedMember,
   { memberPath, x }: WidgetPointRecord,
 ): readonly MemberStep[] {
   const path = memberPath ?? chart.xAxis?.[0]?.categoryMemberPaths?.[x ?? index] ?? [];
   return path.map((step) => (typeof step === "string" ? { hostCode: step } : step));
+}
+
+/** The level that the member belongs to, and the way down to it. */
+function drillInto({ context }: TappedMember, path: readonly MemberStep[]) {
+  const keyId = numberIn(context?.selectedFirstBy, "keyId");
+  const dimId = numberIn(context?.selectedFirstBy, "dimId");
+  const drillActions = path.map(({ hostCode, description }) => ({
+    keyId,
+    dimId,
+    hostCode,
+    memberDescription: description,
+  }));
+  return { ...(keyId !== null && { keyId }), ...(dimId !== null && { dimId }), drillActions };
 }
 
 function numberIn(value: unknown, name: string): number | null {
@@ -157,25 +173,27 @@ function getTooltipConfig(
 }
 
 export function describePoint(tapped: TappedPoint): ChartMember {
-  const { chart, series, index, context } = tapped;
+  const { chart, series, index } = tapped;
   const own = chart.series?.[series] ?? {};
   const point = recordOf(own.data?.[index]);
-  const keyId = numberIn(context?.selectedFirstBy, "keyId");
-  const dimId = numberIn(context?.selectedFirstBy, "dimId");
-  const drillActions = pathOf(tapped, point).map(({ hostCode, description }) => ({
-    keyId,
-    dimId,
-    hostCode,
-    memberDescription: description,
-  }));
+  const drill = drillInto(tapped, pathOf(tapped, point));
   const ownHostCode =
     point.isHostCodePersistent === false ? undefined : (point.hostCode ?? own.hostCode);
-  const [onlyAction] = drillActions.length === 1 ? drillActions : [];
+  const [onlyAction] = drill.drillActions.length === 1 ? drill.drillActions : [];
   return {
     ...getTooltipConfig(tapped, point),
     hostCode: ownHostCode ?? onlyAction?.hostCode ?? "",
-    ...(keyId !== null && { keyId }),
-    ...(dimId !== null && { dimId }),
-    drillActions,
+    ...drill,
   };
+}
+
+/** The member that a name along the axis stands for; none where several share it, as "Others". */
+export function describeMember(tapped: TappedMember): ChartMember | undefined {
+  const { chart, index } = tapped;
+  const points = (chart.series ?? []).map(({ data }) => recordOf(data?.[index]));
+  const path = pathOf(tapped, {});
+  const hostCode = points.find((point) => point.hostCode)?.hostCode ?? path.at(-1)?.hostCode;
+  if (!hostCode) return undefined;
+  const name = memberNameOf(chart, index, points[0] ?? {}) || path.at(-1)?.description || "";
+  return { name, hostCode, dataFields: [], ...drillInto(tapped, path) };
 }

@@ -1,5 +1,4 @@
-import { solid } from "../charts/colors.ts";
-import { defaultColors } from "../charts/series.ts";
+import { defaultColors, solid } from "../charts/colors.ts";
 import type { WidgetProperties } from "../widgets/Widget.ts";
 import { type ChartKind, chartKinds, mergeConfigs } from "./chartKinds.ts";
 import { changeColorOpacity } from "./colors.ts";

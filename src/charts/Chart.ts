@@ -1,19 +1,12 @@
-import type { MemberView } from "./axes/main-axis.ts";
-import type { Range } from "./axes/value-axis.ts";
-import { measureOnCanvas } from "./canvas-measure.ts";
-import { findTarget, type Target } from "./find.ts";
+import { measureOnCanvas } from "./canvasMeasure.ts";
+import { compose } from "./compose.ts";
 import { type Drag, Gestures, type PointerInput, type Position } from "./gestures.ts";
-import type { ChartInput } from "./layout.ts";
 import { Painter } from "./paint.ts";
-import { mainScaling } from "./place.ts";
-import { compose, type Scene } from "./scene.ts";
-
-export type { Target } from "./find.ts";
+import type { Range } from "./range.ts";
+import type { ChartInput, Scene, Target } from "./scene.ts";
 
 /** All charts of a page write the same names and numbers. */
 let sharedMeasure: ChartInput["measure"] | undefined;
-
-const selectionColor = "rgba(69,114,167,0.25)";
 
 export interface ChartHandlers {
   tap?(target: Target): void;
@@ -21,63 +14,58 @@ export interface ChartHandlers {
   select?(range: Range): void;
 }
 
-export interface Drawing extends Omit<ChartInput, "measure" | "view"> {
-  /** The member to have in view: at first, and whenever another one is named. */
-  readonly focus?: number | undefined;
-}
-
-function hasSameMembers({ options: one }: Drawing, { options: other }: Drawing): boolean {
-  const [axis, otherAxis] = [one.xAxis?.[0], other.xAxis?.[0]];
-  return (
-    axis?.categories === otherAxis?.categories &&
-    axis?.groupedCategories === otherAxis?.groupedCategories
-  );
-}
+export type Drawing = Omit<ChartInput, "measure">;
 
 /** A chart in the page. It draws when told to, and reports taps and selections. */
 export class Chart {
-  readonly element: SVGSVGElement;
-  readonly #painter: Painter;
-  readonly #selection: SVGRectElement;
+  readonly element = document.createElement("div");
+  readonly #svg = document.createElementNS("http://www.w3.org/2000/svg", "svg");
+  /** Lies where a finger drags something even if it scrolls the page elsewhere. */
+  readonly #grip = document.createElement("div");
+  readonly #painter = new Painter(this.#svg);
+  readonly #gestures = new Gestures({
+    tap: (at) => {
+      this.#tapped = at;
+    },
+    startDrag: (from, to) => this.#startDrag(from, to),
+  });
   readonly #handlers: ChartHandlers;
   readonly #measure: ChartInput["measure"];
   readonly #destroyed = new AbortController();
   #drawing: Drawing | undefined;
   #scene: Scene | undefined;
-  #view: MemberView | undefined;
+  /** Where a finger tapped whose click is still to come. */
+  #tapped: Position | undefined;
 
   constructor(container: Element, handlers: ChartHandlers = {}) {
-    const namespace = "http://www.w3.org/2000/svg";
-    this.element = document.createElementNS(namespace, "svg");
-    this.#selection = document.createElementNS(namespace, "rect");
     this.#handlers = handlers;
     sharedMeasure ??= measureOnCanvas();
     this.#measure = sharedMeasure;
-    const drawing = document.createElementNS(namespace, "g");
-    this.element.append(drawing, this.#selection);
-    this.#painter = new Painter(drawing);
-    this.#selection.setAttribute("fill", selectionColor);
-    // One finger works on the chart; two may still enlarge the page.
-    this.element.style.touchAction = "pinch-zoom";
+    // Out of the flow, so that a chart never holds open the room that it is measured by. One finger
+    // works on it, unless a style lets it scroll the page; two may enlarge it.
+    this.element.style.cssText = "position:absolute;touch-action:var(--chart-touch, pinch-zoom)";
+    this.#svg.style.display = "block";
+    this.#grip.style.cssText = "position:absolute;touch-action:none";
+    this.#grip.hidden = true;
+    this.element.append(this.#svg, this.#grip);
     this.#listen();
     container.append(this.element);
-    // Texts have other widths once their font has arrived.
     const { signal } = this.#destroyed;
-    document.fonts.addEventListener("loadingdone", () => this.#redraw(), { signal });
-  }
-
-  get scene(): Scene | undefined {
-    return this.#scene;
+    document.fonts.addEventListener("loadingdone", () => this.#measureAgain(), { signal });
   }
 
   draw(drawing: Drawing): void {
-    this.#view = this.#viewFor(drawing);
+    // What a finger drags is no longer there.
+    this.#gestures.abandonDrag();
     const { width, height } = drawing;
     // Even the same size, given again, would have the browser lay out every text.
-    if (width !== this.#drawing?.width) this.element.setAttribute("width", String(width));
-    if (height !== this.#drawing?.height) this.element.setAttribute("height", String(height));
+    if (width !== this.#drawing?.width) this.#svg.setAttribute("width", String(width));
+    if (height !== this.#drawing?.height) this.#svg.setAttribute("height", String(height));
     this.#drawing = drawing;
-    this.#redraw();
+    const before = this.#scene;
+    // Nothing lies anywhere on a chart that cannot be drawn.
+    this.#scene = undefined;
+    this.#show(compose({ ...drawing, measure: this.#measure }, before));
   }
 
   destroy(): void {
@@ -85,36 +73,27 @@ export class Chart {
     this.element.remove();
   }
 
-  /** Keeps what the user scrolled to, unless there are other members, or another one to look at. */
-  #viewFor(drawing: Drawing): MemberView | undefined {
-    const { focus = 0, width, height } = drawing;
-    const before = this.#drawing;
-    const shown = this.#scene?.layout.main.window;
-    if (!before || !hasSameMembers(before, drawing)) {
-      return { member: focus, from: { min: 0, max: Number.POSITIVE_INFINITY } };
-    }
-    if (!shown) return this.#view;
-    if ((before.focus ?? 0) !== focus) return { member: focus, from: shown };
-    const isResized = before.width !== width || before.height !== height;
-    return isResized ? { member: Math.round(shown.min), from: shown } : this.#view;
+  #show(scene: Scene): void {
+    this.#scene = scene;
+    this.#painter.paint(scene.shapes);
+    const { grip } = scene;
+    this.#grip.hidden = !grip;
+    if (!grip) return;
+    for (const side of ["left", "top", "width", "height"] as const)
+      this.#grip.style[side] = `${grip[side]}px`;
   }
 
-  #redraw(): void {
-    if (!this.#drawing) return;
-    this.#scene = compose({ ...this.#drawing, measure: this.#measure, view: this.#view });
-    this.#painter.paint(this.#scene.shapes);
+  /** Texts have other widths once their font has arrived. */
+  #measureAgain(): void {
+    // What could not be drawn before cannot be drawn now, and whoever asked for it knows.
+    if (this.#drawing && this.#scene) this.draw(this.#drawing);
   }
 
   #listen(): void {
-    const gestures = new Gestures({
-      tap: ({ x, y }) => {
-        const target = this.#scene && findTarget(this.#scene, x, y);
-        if (target && target.kind !== "scrollbar") this.#handlers.tap?.(target);
-      },
-      startDrag: (from) => this.#startDrag(from),
-    });
+    const { element } = this;
+    const gestures = this.#gestures;
     const input = (event: PointerEvent): PointerInput => {
-      const { left, top } = this.element.getBoundingClientRect();
+      const { left, top } = element.getBoundingClientRect();
       return {
         id: event.pointerId,
         time: event.timeStamp,
@@ -122,78 +101,37 @@ export class Chart {
         y: event.clientY - top,
       };
     };
-    const { element } = this;
     element.addEventListener("pointerdown", (event) => {
       if (event.button !== 0) return;
+      this.#tapped = undefined;
       element.setPointerCapture(event.pointerId);
       gestures.press(input(event));
     });
     element.addEventListener("pointermove", (event) => gestures.move(input(event)));
     element.addEventListener("pointerup", (event) => gestures.release(input(event)));
     element.addEventListener("pointercancel", (event) => gestures.cancel(event.pointerId));
+    element.addEventListener("click", () => this.#reportTap());
   }
 
-  #startDrag(from: Position): Drag | undefined {
-    const scene = this.#scene;
-    if (!scene) return undefined;
-    const { main, options } = scene.layout;
-    if (main.window && findTarget(scene, from.x, from.y)?.kind === "scrollbar")
-      return this.#dragWindow(scene, from, false);
-    if (options.chart?.zoomType === "x" && this.#handlers.select)
-      return this.#dragSelection(scene, from);
-    return main.window && options.chart?.panning !== false
-      ? this.#dragWindow(scene, from, true)
-      : undefined;
+  /** With the click, a tap's last event, or that would hit whatever opens under the finger. */
+  #reportTap(): void {
+    const target = this.#tapped && this.#scene?.find(this.#tapped);
+    this.#tapped = undefined;
+    if (target) this.#handlers.tap?.(target);
   }
 
-  /** The bar leads the window; the plot itself follows the finger, against the list's direction. */
-  #dragWindow({ layout }: Scene, from: Position, isPlot: boolean): Drag {
-    const { plot, isInverted, main } = layout;
-    const window = main.window ?? { min: 0, max: 0, count: 1 };
-    const span = window.max - window.min;
-    const length = isInverted ? plot.height : plot.width;
-    const perPixel = isPlot ? -(span + 1) / length : window.count / length;
-    const show = (min: number, fitted?: Range) => {
-      const first = Math.min(Math.max(min, 0), window.count - 1 - span);
-      this.#view = { min: first, max: first + span, ...(fitted && { fitted }) };
-      this.#redraw();
-    };
-    const firstAt = (to: Position) =>
-      window.min + (isInverted ? to.y - from.y : to.x - from.x) * perPixel;
-    return {
-      move: (to) => show(firstAt(to), { min: window.min, max: window.max }),
-      end: (at) => show(Math.round(firstAt(at))),
-      cancel: () => show(window.min),
-    };
-  }
-
-  #dragSelection({ layout }: Scene, from: Position): Drag {
-    const { plot, isInverted } = layout;
-    const scaling = mainScaling(layout);
-    const extent = (to: Position): readonly [number, number] => {
-      const [one, other] = isInverted ? [from.y, to.y] : [from.x, to.x];
-      const start = isInverted ? plot.top : plot.left;
-      const length = isInverted ? plot.height : plot.width;
-      const [low, high] = [Math.min(one, other), Math.max(one, other)];
-      return [Math.max(low, start), Math.min(high, start + length)];
-    };
-    const mark = (low: number, high: number) => {
-      const size = Math.max(high - low, 0);
-      const [x, y, width, height] = isInverted
-        ? [plot.left, low, plot.width, size]
-        : [low, plot.top, size, plot.height];
-      for (const [name, value] of Object.entries({ x, y, width, height }))
-        this.#selection.setAttribute(name, String(value));
-    };
-    return {
-      move: (to) => mark(...extent(to)),
-      end: (to) => {
-        mark(0, 0);
-        const [low, high] = extent(to).map((pixel) => (pixel - scaling.start) / scaling.factor);
-        if (low === undefined || high === undefined || low === high) return;
-        this.#handlers.select?.({ min: Math.min(low, high), max: Math.max(low, high) });
-      },
-      cancel: () => mark(0, 0),
-    };
+  #startDrag(from: Position, to: Position): Drag | undefined {
+    const drag = this.#scene?.startDrag?.(from, to);
+    return (
+      drag && {
+        move: (at) => this.#show(drag.move(at)),
+        end: (at) => {
+          const { scene, selected } = drag.end(at);
+          this.#show(scene);
+          if (selected) this.#handlers.select?.(selected);
+        },
+        cancel: () => this.#show(drag.cancel()),
+      }
+    );
   }
 }

@@ -2,6 +2,26 @@ import type { GradientColor } from "./options.ts";
 
 export type Color = string | GradientColor;
 
+export const defaultColors = [
+  "#5179D6",
+  "#66CC66",
+  "#EF2F41",
+  "#FFC700",
+  "#61BDF2",
+  "#FF7900",
+  "#7588DD",
+  "#2F5E8C",
+  "#07BACE",
+  "#BAE55C",
+  "#BA1871",
+  "#EBEABA",
+  "#BDE6FC",
+  "#C7C7C7",
+  "#52A832",
+  "#ADA8FF",
+  "#2FA675",
+] as const;
+
 const BLACK = "#000000";
 const WHITE = "#FFFFFF";
 const LEAST_CONTRAST = 4;

@@ -19,8 +19,8 @@ export interface Drag {
 
 export interface GestureHandlers {
   tap(at: Position): void;
-  /** Called as soon as the finger moves away; none means that it may move without effect. */
-  startDrag(from: Position): Drag | undefined;
+  /** Called as soon as the finger moves away, with the place it has reached; none means that it may move without effect. */
+  startDrag(from: Position, to: Position): Drag | undefined;
 }
 
 type State =
@@ -64,7 +64,7 @@ export class Gestures {
     const state = this.#state;
     if (state.name === "dragging") state.drag?.move(input);
     if (state.name !== "pressed" || isNear(state.at, input)) return;
-    const drag = this.#handlers.startDrag(state.at);
+    const drag = this.#handlers.startDrag(state.at, input);
     this.#state = { name: "dragging", drag };
     drag?.move(input);
   }
@@ -82,6 +82,13 @@ export class Gestures {
     this.#fingers.delete(id);
     this.#abandon();
     if (this.#fingers.size === 0) this.#state = { name: "idle" };
+  }
+
+  /** What the finger drags is gone: it may still move, without effect. */
+  abandonDrag(): void {
+    if (this.#state.name !== "dragging") return;
+    this.#state.drag?.cancel();
+    this.#state = { name: "dragging", drag: undefined };
   }
 
   #abandon(): void {

@@ -22,14 +22,19 @@ function makeStop(offset: number, color: string): Element {
   });
 }
 
-function makeGradient(id: string, { linearGradient, stops }: GradientColor): Element {
+function makeShell(id: string, { linearGradient, radialGradient }: GradientColor): Element {
+  if (radialGradient) return element("radialGradient", { id, ...radialGradient });
   const isInPixels = !("x1" in linearGradient);
   const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = isInPixels
     ? linearGradient
     : [linearGradient.x1, linearGradient.y1, linearGradient.x2, linearGradient.y2];
   const gradientUnits = isInPixels ? "userSpaceOnUse" : "objectBoundingBox";
-  const made = element("linearGradient", { id, x1, y1, x2, y2, gradientUnits });
-  made.append(...stops.map(([offset, color]) => makeStop(offset, color)));
+  return element("linearGradient", { id, x1, y1, x2, y2, gradientUnits });
+}
+
+function makeGradient(id: string, color: GradientColor): Element {
+  const made = makeShell(id, color);
+  made.append(...color.stops.map(([offset, stop]) => makeStop(offset, stop)));
   return made;
 }
 
@@ -45,8 +50,8 @@ export class Gradients {
     let id = this.#ids.get(key);
     if (!id) {
       id = `chart-gradient-${++count}`;
-      this.#ids.set(key, id);
       this.definitions.append(makeGradient(id, color));
+      this.#ids.set(key, id);
     }
     return `url(#${id})`;
   }

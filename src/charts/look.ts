@@ -11,4 +11,6 @@ export const look = {
   gridLine: "#e6eaec",
   scrollTrack: "#eeeeee",
   scrollBar: "#cccccc",
+  /** Over what a drag marks. */
+  selection: "rgba(69,114,167,0.25)",
 } as const;

@@ -51,6 +51,10 @@ interface AxisLabelOptions {
   /** A template such as "{value} %". */
   readonly format?: string;
   readonly align?: "left" | "center" | "right";
+  /** Degrees, for labels that run along the axis from left to right. */
+  readonly rotation?: number;
+  /** Pixels from the axis, or beside an upright one from the tick, down to the labels' baseline. */
+  readonly y?: number;
   readonly style?: TextStyle;
 }
 
@@ -107,6 +111,11 @@ export interface ValueAxisOptions extends AxisOptions {
   readonly autoMax?: boolean;
   readonly autoTickInterval?: boolean;
   readonly scaleAtZero?: boolean;
+  /** How many ticks to show, where round values allow. */
+  readonly tickAmount?: number;
+  /** Shares of the data's range to leave free beyond them. */
+  readonly minPadding?: number;
+  readonly maxPadding?: number;
   readonly allowDecimals?: boolean;
   readonly startOnTick?: boolean;
   readonly endOnTick?: boolean;
@@ -175,6 +184,10 @@ export interface DataLabelOptions {
   readonly format?: string;
   readonly filter?: DataLabelFilter;
   readonly inside?: boolean;
+  /** Where the label stands in its column, or beside its point. */
+  readonly align?: "left" | "center" | "right";
+  readonly verticalAlign?: "top" | "middle" | "bottom";
+  readonly rotation?: number;
   readonly x?: number;
   readonly y?: number;
   /** Whether a label may not reach out of the plot. */
@@ -201,7 +214,7 @@ interface MarkerOptions {
 }
 
 /** What a series may take from the chart's defaults for its type. */
-interface SeriesDefaults {
+export interface SeriesDefaults {
   readonly stacking?: string | null;
   readonly lineWidth?: number;
   readonly lineColor?: string;
@@ -246,10 +259,25 @@ export interface PointRecord {
   readonly dataLabels?: DataLabelOptions | readonly DataLabelOptions[];
 }
 
-export interface GradientColor {
-  /** Corner coordinates as shares of the shape, or [x1, y1, x2, y2] in the chart's pixels. */
+/** With coordinates as shares of the shape, or for a linear one as [x1, y1, x2, y2] in pixels. */
+export type GradientColor = LinearGradient | RadialGradient;
+
+interface LinearGradient {
   readonly linearGradient:
     | { readonly x1: number; readonly y1: number; readonly x2: number; readonly y2: number }
     | readonly number[];
-  readonly stops: readonly (readonly [number, string])[];
+  readonly radialGradient?: undefined;
+  readonly stops: GradientStops;
+}
+
+interface RadialGradient {
+  readonly radialGradient: { readonly cx: number; readonly cy: number; readonly r: number };
+  readonly linearGradient?: undefined;
+  readonly stops: GradientStops;
+}
+
+type GradientStops = readonly (readonly [number, string])[];
+
+export function isPointRecord(point: PointOptions | undefined): point is PointRecord {
+  return typeof point === "object" && point !== null && !Array.isArray(point);
 }

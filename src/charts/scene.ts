@@ -1,162 +1,60 @@
-import { type ChartInput, type Layout, layOut } from "./layout.ts";
-import { look } from "./look.ts";
-import { drawArea } from "./marks/area.ts";
-import { columnBoxes, columnSlots, drawColumns } from "./marks/column.ts";
-import { drawLabels, type PlacedLabel, placeLabels } from "./marks/data-label.ts";
-import { drawLine } from "./marks/line.ts";
-import { drawMainAxis } from "./marks/main-axis.ts";
-import { drawMarkers, markerReach } from "./marks/marker.ts";
-import { drawMarkingLabels, drawMarkings } from "./marks/plot-markings.ts";
-import { drawScrollbar } from "./marks/scrollbar.ts";
-import { drawGrid, drawValueAxes } from "./marks/value-axis.ts";
-import { drawConnectors, drawCuts } from "./marks/waterfall.ts";
-import type { AxisOptions } from "./options.ts";
-import { isInSight, type PlacedSeries, placeSeries } from "./place.ts";
-import type { SeriesType } from "./series.ts";
+import type { Position } from "./gestures.ts";
+import type { ChartOptions, PlotBand } from "./options.ts";
+import type { Range } from "./range.ts";
 import type { Box, Shape } from "./shapes.ts";
-import { fontOf } from "./text.ts";
+import type { MeasureText } from "./text.ts";
 
-type Boxes = readonly (Box | undefined)[];
+/** What is switched off, by the place of its series: all of it, or single points. */
+export type SwitchedOff = ReadonlyMap<number, "all" | ReadonlySet<number>>;
 
-/** How the points of each type of series are drawn. */
-const marks: { readonly [type in SeriesType]: (placed: PlacedSeries, boxes: Boxes) => Shape[] } = {
-  line: (placed) => [...drawLine(placed), ...drawMarkers(placed)],
-  area: (placed) => [...drawArea(placed), ...drawMarkers(placed)],
-  column: drawColumns,
-  waterfall: (placed, boxes) => [
-    ...drawConnectors(placed, boxes),
-    ...drawColumns(placed, boxes),
-    ...drawCuts(placed, boxes),
-  ],
-};
+/** Everything that decides how a chart looks. */
+export interface ChartInput {
+  readonly options: ChartOptions;
+  readonly width: number;
+  readonly height: number;
+  readonly measure: MeasureText;
+  readonly locale?: string | undefined;
+  readonly hidden?: SwitchedOff | undefined;
+  /** The member to have in view: at first, and whenever another one is named. */
+  readonly focus?: number | undefined;
+}
 
-/** Areas lie behind columns, and those behind lines. */
-const levels: { readonly [type in SeriesType]: number } = {
-  area: 0,
-  column: 1,
-  waterfall: 1,
-  line: 2,
-};
+/** Something that a tap can mean. */
+export type Target =
+  | {
+      readonly kind: "point";
+      readonly series: number;
+      readonly index: number;
+      readonly x: number;
+      readonly y: number;
+    }
+  /** A name along an axis, by its member's place there. */
+  | { readonly kind: "member"; readonly index: number; readonly x: number; readonly y: number }
+  | { readonly kind: "band"; readonly band: PlotBand };
 
-/** Strokes along the plot's edge are not cut. */
-const OVERHANG = 6;
-
-/** A chart with everything in its place: what to draw, and what lies where. */
+/** A chart with everything in its place, whatever kind of chart it is. */
 export interface Scene {
-  readonly layout: Layout;
   readonly shapes: readonly Shape[];
-  /** From the lowest to the topmost. */
-  readonly series: readonly PlacedSeries[];
-  /** Rectangles of the columns, by series. */
-  readonly boxes: ReadonlyMap<PlacedSeries, Boxes>;
-  readonly labels: readonly PlacedLabel[];
+  /** What lies at this place, as the user sees it: the topmost thing there. */
+  find(at: Position): Target | undefined;
+  /** Takes up a drag that has come from one place to the other; none if it means nothing there. */
+  startDrag?(from: Position, to: Position): SceneDrag | undefined;
+  /** Where a finger drags something even if it may scroll the page elsewhere. */
+  readonly grip?: Box | undefined;
 }
 
-function inDrawingOrder(placed: readonly PlacedSeries[]): PlacedSeries[] {
-  const level = ({ series }: PlacedSeries) => series.options.zIndex ?? levels[series.type];
-  return placed.toSorted((one, other) => level(one) - level(other));
+/** Each step of a drag gives what the chart shows from then on. */
+export interface SceneDrag {
+  move(to: Position): Scene;
+  end(at: Position): DragResult;
+  cancel(): Scene;
 }
 
-/** What a point's label belongs to: a column, or a place on a line with its marker. */
-function anchorAt(
-  layout: Layout,
-  placed: PlacedSeries,
-  boxes: Boxes | undefined,
-  index: number,
-): Box | undefined {
-  const { along, across, isInverted } = placed;
-  if (!isInSight(layout, along[index])) return undefined;
-  if (boxes) return boxes[index];
-  const [one = 0, other = 0] = [along[index], across[index]];
-  const [left, top] = isInverted ? [other, one] : [one, other];
-  const reach = markerReach(placed.series);
-  return { left: left - reach, top: top - reach, width: reach * 2, height: reach * 2 };
+interface DragResult {
+  readonly scene: Scene;
+  /** The stretch of the main axis that was marked. */
+  readonly selected?: Range;
 }
 
-/** Whether points may lie outside of the plot: it then shows a part of them only. */
-function isPartial({ main, mainOptions, values }: Layout): boolean {
-  const hasEnds = ({ min, max }: AxisOptions) => typeof (min ?? max) === "number";
-  return (
-    main.window !== undefined ||
-    [mainOptions, ...values.map(({ options }) => options)].some(hasEnds)
-  );
-}
-
-/** Cuts off the series where the plot ends. */
-function framed(layout: Layout, shapes: Shape[]): Shape[] {
-  if (!isPartial(layout)) return shapes;
-  const { plot, main, isInverted } = layout;
-  const along = main.window ? 0 : OVERHANG;
-  const [x, y] = isInverted ? [OVERHANG, along] : [along, OVERHANG];
-  const frame = {
-    left: plot.left - x,
-    top: plot.top - y,
-    width: plot.width + 2 * x,
-    height: plot.height + 2 * y,
-  };
-  return [{ kind: "frame", shapes, frame }];
-}
-
-function drawTitle({ options, width, font }: Layout): Shape[] {
-  const { text, style } = options.title ?? {};
-  if (!text) return [];
-  const titleFont = fontOf(font.family, look.titleSize, style);
-  const title = { text, x: width / 2, y: look.titleSize * 1.5 } as const;
-  const color = style?.color ?? look.ink;
-  return [{ kind: "texts", font: titleFont, color, anchor: "middle", texts: [title] }];
-}
-
-function drawBackground({ options, width, height, plot }: Layout): Shape[] {
-  const { backgroundColor, plotBackgroundColor } = options.chart ?? {};
-  const rectangle = (box: Box) =>
-    `M${box.left} ${box.top}h${box.width}v${box.height}h${-box.width}z`;
-  return [
-    ...(backgroundColor && backgroundColor !== "transparent"
-      ? [
-          {
-            kind: "path",
-            d: rectangle({ left: 0, top: 0, width, height }),
-            fill: backgroundColor,
-          } as const,
-        ]
-      : []),
-    ...(plotBackgroundColor
-      ? [{ kind: "path", d: rectangle(plot), fill: plotBackgroundColor } as const]
-      : []),
-  ];
-}
-
-/** Works out the whole chart. Nothing of the options is changed. */
-export function compose(input: ChartInput): Scene {
-  const layout = layOut(input);
-  const series = inDrawingOrder(placeSeries(layout));
-  const slots = columnSlots(series);
-  const boxes = new Map(
-    series.flatMap((placed) => {
-      const slot = slots.get(placed.series);
-      return slot ? [[placed, columnBoxes(placed, slot)] as const] : [];
-    }),
-  );
-  const bySeries = new Map(series.map((placed) => [placed.series, placed]));
-  const labels = placeLabels(layout, slots, (label) => {
-    const placed = bySeries.get(label.series);
-    return placed && anchorAt(layout, placed, boxes.get(placed), label.index);
-  });
-  const shapes = [
-    ...drawBackground(layout),
-    ...drawMarkings(layout, false),
-    ...drawGrid(layout),
-    ...drawMainAxis(layout),
-    ...drawValueAxes(layout),
-    ...framed(
-      layout,
-      series.flatMap((placed) => marks[placed.series.type](placed, boxes.get(placed) ?? [])),
-    ),
-    ...drawMarkings(layout, true),
-    ...drawMarkingLabels(layout),
-    ...drawLabels(labels),
-    ...drawScrollbar(layout),
-    ...drawTitle(layout),
-  ];
-  return { layout, shapes, series, boxes, labels };
-}
+/** Works out a chart; of the one before, it keeps what the user scrolled to. Changes no options. */
+export type Compose = (input: ChartInput, before?: Scene) => Scene;

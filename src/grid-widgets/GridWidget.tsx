@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
-import { measureOnCanvas } from "../charts/canvas-measure.ts";
+import { measureOnCanvas } from "../charts/canvasMeasure.ts";
 import { fontOf } from "../charts/text.ts";
 import type { WidgetContentProps } from "../widgets/widgetViews.ts";
 import { type MeasureText, measureByCharacter } from "./columns/columnWidths.ts";

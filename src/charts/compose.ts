@@ -1,0 +1,15 @@
+import { composePlot } from "./plot/compose.ts";
+import { plotTypes } from "./plot/series.ts";
+import type { Compose } from "./scene.ts";
+
+const DEFAULT_TYPE = "line";
+
+/** Who composes a chart, by the type of its first series. */
+const composers = new Map<string, Compose>(plotTypes.map((type) => [type, composePlot]));
+
+export const compose: Compose = (input, before) => {
+  const type = input.options.series?.[0]?.type ?? DEFAULT_TYPE;
+  const composer = composers.get(type);
+  if (!composer) throw new Error(`There are no charts of the type "${type}".`);
+  return composer(input, before);
+};

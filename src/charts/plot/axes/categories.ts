@@ -1,0 +1,64 @@
+import type { CategoryGroup, MemberAxisOptions, PathStep } from "../../options.ts";
+import type { Range } from "../../range.ts";
+
+/** A name that several neighbouring members share. */
+export interface Group extends Range {
+  readonly name: string;
+}
+
+export interface Categories {
+  readonly names: readonly string[];
+  /** Levels of groups, from the one next to the members outwards. */
+  readonly levels: readonly (readonly Group[])[];
+}
+
+function collect(group: CategoryGroup, names: string[], levels: Group[][], depth: number): number {
+  let height = 0;
+  for (const child of group.categories ?? []) {
+    if (typeof child === "string") {
+      names.push(child);
+      continue;
+    }
+    const min = names.length;
+    const childHeight = collect(child, names, levels, depth + 1);
+    if (names.length === min) continue;
+    levels[childHeight] ??= [];
+    levels[childHeight].push({ name: child.name ?? "", min, max: names.length - 1 });
+    height = Math.max(height, childHeight + 1);
+  }
+  return height;
+}
+
+/** The members along an axis; none when it shows dates or numbers. */
+export function categoriesOf(options: MemberAxisOptions): Categories | undefined {
+  const { groupedCategories, categories } = options;
+  if (groupedCategories) {
+    const names: string[] = [];
+    const levels: Group[][] = [];
+    collect(groupedCategories, names, levels, 0);
+    return { names, levels };
+  }
+  return categories && { names: categories, levels: [] };
+}
+
+function hostCodeOf(step: PathStep): string | undefined {
+  return typeof step === "string" ? step : step.hostCode;
+}
+
+function isSelectedPath(path: readonly PathStep[], selected: readonly PathStep[]): boolean {
+  return (
+    path.length === selected.length &&
+    path.every((step, index) => hostCodeOf(step) === hostCodeOf(selected[index] ?? ""))
+  );
+}
+
+/** Whether a member is the selected one: by its host code, else by its name, or by its whole path. */
+export function isSelected(options: MemberAxisOptions, index: number, name: string): boolean {
+  const { selectedMember, selectedPath, categoryEncodedHostCodes, categoryMemberPaths } = options;
+  const path = categoryMemberPaths?.[index];
+  if (selectedPath?.length && path && isSelectedPath(path, selectedPath)) return true;
+  if (!selectedMember || selectedMember.index === -1) return false;
+  if (!categoryEncodedHostCodes) return selectedMember.name === name;
+  const hostCode = categoryEncodedHostCodes[index];
+  return Boolean(hostCode) && hostCode === selectedMember.encodedHostCode;
+}

@@ -1,0 +1,126 @@
+import { hideOverlappingLabels } from "../../overlap.ts";
+import { type Range, rangeOf, union } from "../../range.ts";
+import { lineHeight } from "../../text.ts";
+import type { Series } from "../series.ts";
+import { dropOf, turnedSize } from "./labelsBelow.ts";
+import { linearTicks, roundStep } from "./linearTicks.ts";
+import {
+  keepInside,
+  type MainAxis,
+  type MainAxisInput,
+  type MainLabel,
+  roomToLean,
+  toPixels,
+} from "./mainAxis.ts";
+import { labelDates, periodTickPositioner, timeLabel, typicalLabelWidth } from "./timeTicks.ts";
+import { formatValues } from "./valueLabels.ts";
+
+const NUMBER_INTERVAL_PX = 100;
+/** Labels closer than this read as one. */
+const LABEL_GAP = 3;
+
+/** The closest that two neighbouring points come. */
+function closest(series: readonly Series[]): number {
+  let least = Number.POSITIVE_INFINITY;
+  for (const { xs } of series) {
+    for (let index = 1; index < xs.length; index++) {
+      const gap = (xs[index] ?? 0) - (xs[index - 1] ?? 0);
+      if (gap > 0 && gap < least) least = gap;
+    }
+  }
+  return Number.isFinite(least) ? least : 1;
+}
+
+function reachOf(input: MainAxisInput): { readonly range: Range; readonly pointRange: number } {
+  const { options, series } = input;
+  const { min, max, softMin, softMax } = options;
+  const soft = [softMin, softMax].filter((value) => typeof value === "number");
+  const ends = series.map(({ xs }) => rangeOf([xs[0] ?? Number.NaN, xs.at(-1) ?? Number.NaN]));
+  const data = union(...ends, rangeOf(soft)) ?? { min: 0, max: 1 };
+  const columns = series.filter(({ type }) => type === "column" || type === "waterfall");
+  const pointRange = columns.length > 0 ? closest(columns) : 0;
+  const range = {
+    min: (min ?? data.min) - pointRange / 2,
+    max: (max ?? data.max) + pointRange / 2,
+  };
+  if (range.min < range.max) return { range, pointRange };
+  return { range: { min: range.min - 0.5, max: range.max + 0.5 }, pointRange };
+}
+
+/** Labels at these values, pulled inside the chart; those go that the outer ones leave no room for. */
+function labelsAt(
+  input: MainAxisInput,
+  range: Range,
+  ticks: readonly (readonly [number, string])[],
+): Pick<MainAxis, "labels" | "depth"> {
+  const { length, isVertical, font, measure } = input;
+  const height = lineHeight(font);
+  const rotation = isVertical ? 0 : (input.options.labels?.rotation ?? 0);
+  const shift = alignmentShift(
+    input,
+    ticks.map(([, text]) => text),
+  );
+  const labels = ticks.map(([value, text], index) => {
+    const width = measure(text, font);
+    const size = isVertical || rotation ? height : width;
+    const wanted = toPixels(value, range, length) + shift;
+    const position = rotation ? wanted : keepInside(wanted, size, input);
+    const gap = isVertical ? 0 : LABEL_GAP;
+    const box = { left: position - size / 2, top: 0, width: size + gap, height: 1 };
+    const rank = index === ticks.length - 1 ? 2 : index === 0 ? 1 : 0;
+    return { position, value, lines: [text], row: 0, isStrong: false, width, rotation, box, rank };
+  });
+  const shown: readonly MainLabel[] = hideOverlappingLabels(
+    labels.filter(
+      ({ position, width }) => !rotation || width <= roomToLean(position, rotation, input),
+    ),
+  );
+  const widest = Math.max(...shown.map(({ width }) => width), 0);
+  const [, below] = turnedSize(widest, font, rotation);
+  const drop = dropOf(input.options.labels, font);
+  return { labels: shown, depth: isVertical ? widest : below + drop };
+}
+
+/** All labels move aside equally far: as the outermost one is wide, and has room to. */
+function alignmentShift(
+  { isVertical, options, before, after, font, measure }: MainAxisInput,
+  texts: readonly string[],
+): number {
+  const align = options.labels?.align;
+  if (isVertical || !align || align === "center") return 0;
+  const shiftOf = (text: string | undefined, room: number) => {
+    const half = measure(text ?? "", font) / 2;
+    return Math.max(Math.min(half, room - half), 0);
+  };
+  return align === "right" ? -shiftOf(texts[0], before) : shiftOf(texts.at(-1), after);
+}
+
+export function layOutDates(input: MainAxisInput): MainAxis {
+  const { options, series, length, isVertical, font, measure, locale } = input;
+  const { range, pointRange } = reachOf(input);
+  const longest = series.reduce<readonly number[]>(
+    (dates, { xs }) => (xs.length > dates.length ? xs : dates),
+    [],
+  );
+  const labelWidth = isVertical
+    ? lineHeight(font)
+    : typicalLabelWidth(options, locale, font, measure);
+  const dates = labelDates(longest, options);
+  const ticks = periodTickPositioner({ dates, length, max: range.max, labelWidth });
+  const texts = [...new Set(ticks)].map(
+    (tick) => [tick, timeLabel(tick, options, locale)] as const,
+  );
+  return { isOfMembers: false, range, pointRange, ...labelsAt(input, range, texts), levels: [] };
+}
+
+export function layOutNumbers(input: MainAxisInput): MainAxis {
+  const { range, pointRange } = reachOf(input);
+  const { options, length, locale } = input;
+  const count = Math.max(length / NUMBER_INTERVAL_PX, 1);
+  const interval = options.tickInterval ?? roundStep((range.max - range.min) / count);
+  const { positions } = linearTicks(interval, range, length, {});
+  const inside = positions.filter((at) => at >= range.min && at <= range.max);
+  const texts = formatValues(inside, locale, options.labels?.format);
+  const ticks = inside.map((at, index) => [at, texts[index] ?? ""] as const);
+  return { isOfMembers: false, range, pointRange, ...labelsAt(input, range, ticks), levels: [] };
+}

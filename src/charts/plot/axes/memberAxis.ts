@@ -1,0 +1,230 @@
+import { lineHeight, strong, wrap } from "../../text.ts";
+import { type Categories, isSelected } from "./categories.ts";
+import { dropOf, turnedSize } from "./labelsBelow.ts";
+import {
+  keepInside,
+  type MainAxis,
+  type MainAxisInput,
+  type MainLabel,
+  roomToLean,
+  toPixels,
+} from "./mainAxis.ts";
+import { getNumPointsThatFit, type MemberWindow, scrollToValue } from "./memberWindow.ts";
+
+const LABEL_GAP = 6;
+/** Longer names are shortened, or a single one would leave room for no other member. */
+const LONGEST_LABEL = 90;
+const LONGEST_TURNED = 90;
+/** Degrees of names that have no room to lie. */
+const TURN = -45;
+const WIDEST_SHARE = 0.4;
+/** More labels than this are thinned out rather than turned. */
+const MOST_TURNED = 24;
+
+/** Between groups of members and what they hold together, where they stand beside each other. */
+export const GROUP_DISTANCE = 10;
+
+interface Members {
+  readonly names: readonly string[];
+  readonly isGrouped: boolean;
+  readonly maxLabelLength: number;
+  /** The most that a name may take beside the plot. */
+  readonly widest: number;
+}
+
+function windowOf(
+  input: MainAxisInput,
+  { names, isGrouped, maxLabelLength }: Members,
+): MemberWindow {
+  const { length, isVertical, series, options, view } = input;
+  const last = names.length - 1;
+  const space = { length, isVertical, seriesCount: series.length, maxLabelLength };
+  if (!options.scrollbar?.enabled) {
+    const fitsOnOneLine = names.length <= getNumPointsThatFit(space, false);
+    const staggers =
+      !isVertical &&
+      !isGrouped &&
+      !fitsOnOneLine &&
+      names.length <= getNumPointsThatFit(space, true);
+    return { min: 0, max: last, staggerLines: staggers ? 2 : 1 };
+  }
+  const target = view && "member" in view ? view : { member: 0, from: { min: 0, max: last } };
+  const window = scrollToValue(target, names.length, space, !isGrouped);
+  if (!view || "member" in view || window.max - window.min >= last) return window;
+  const span = Math.min(view.max - view.min, last);
+  const min = Math.min(Math.max(view.min, 0), last - span);
+  return { ...window, min, max: min + span };
+}
+
+interface LabelRoom {
+  readonly width: number;
+  readonly lines: number;
+  /** Degrees, where names are turned. */
+  readonly rotation: number;
+  /** A long name may take what short ones beside it leave over. */
+  readonly isShared: boolean;
+}
+
+function roomFor(input: MainAxisInput, members: Members, window: MemberWindow): LabelRoom {
+  const { length, isVertical, options, font } = input;
+  const slot = length / (window.max - window.min + 1);
+  if (isVertical) {
+    return {
+      width: members.widest,
+      lines: Math.max(Math.floor(slot / lineHeight(font)), 1),
+      rotation: 0,
+      isShared: false,
+    };
+  }
+  const { rotation } = options.labels ?? {};
+  if (rotation) return { width: LONGEST_TURNED, lines: 1, rotation, isShared: false };
+  const width = slot * window.staggerLines - LABEL_GAP;
+  const isCrowded = !options.scrollbar?.enabled && members.maxLabelLength > width;
+  const mayTurn = rotation === undefined && !members.isGrouped;
+  const isTurned = isCrowded && mayTurn && members.names.length <= MOST_TURNED;
+  const longest = isTurned ? LONGEST_TURNED : Math.max(width, LONGEST_LABEL);
+  return {
+    width: isCrowded ? longest : width,
+    lines: 1,
+    rotation: isTurned ? TURN : 0,
+    isShared: !isCrowded,
+  };
+}
+
+/** How wide the name at this place may be without running into those beside it on its line. */
+function widthBetween(
+  input: MainAxisInput,
+  { names }: Members,
+  { min, max, staggerLines }: MemberWindow,
+  share: number,
+  index: number,
+): number {
+  const { length, before, after, font, measure } = input;
+  const slot = length / (max - min + 1);
+  const at = (index - min + 0.5) * slot;
+  const distance = slot * staggerLines - LABEL_GAP;
+  const reachTo = (neighbour: number) =>
+    distance - Math.min(measure(names[neighbour] ?? "", font), share) / 2;
+  const hasPrevious = index - staggerLines >= min;
+  const hasNext = index + staggerLines <= max;
+  const left = hasPrevious ? reachTo(index - staggerLines) : at + before;
+  const right = hasNext ? reachTo(index + staggerLines) : length - at + after;
+  // At the ends of the line, a name may also move aside.
+  return Math.min(left + right, hasPrevious ? left * 2 : Infinity, hasNext ? right * 2 : Infinity);
+}
+
+function memberLabels(
+  input: MainAxisInput,
+  members: Members,
+  window: MemberWindow,
+  room: LabelRoom,
+): MainLabel[] {
+  const { options, length, isVertical, measure } = input;
+  const range = { min: window.min - 0.5, max: window.max + 0.5 };
+  const labels: MainLabel[] = [];
+  for (let index = Math.ceil(range.min); index <= Math.floor(range.max); index++) {
+    const name = members.names[index];
+    if (name === undefined) continue;
+    const isStrong = isSelected(options, index, name);
+    const font = isStrong ? strong(input.font) : input.font;
+    const position = toPixels(index, range, length);
+    const most = room.isShared
+      ? widthBetween(input, members, window, room.width, index)
+      : Math.min(room.width, room.rotation ? roomToLean(position, room.rotation, input) : Infinity);
+    const lines = wrap(name, most, room.lines, font, measure);
+    const width = Math.max(...lines.map((text) => measure(text, font)));
+    labels.push({
+      position: isVertical || room.rotation ? position : keepInside(position, width, input),
+      value: index,
+      lines,
+      row: room.rotation ? 0 : index % window.staggerLines,
+      isStrong,
+      width,
+      rotation: room.rotation,
+    });
+  }
+  return labels;
+}
+
+/** Every second, third … label where not all have room. */
+function thinOut(
+  labels: readonly MainLabel[],
+  input: MainAxisInput,
+  room: LabelRoom,
+): readonly MainLabel[] {
+  const [first, second] = labels;
+  if (!first || !second) return labels;
+  const slot = second.position - first.position;
+  const widest = Math.max(...labels.map(({ width }) => width));
+  const isNarrow = input.isVertical || room.rotation !== 0;
+  const needed = isNarrow ? lineHeight(input.font) - 2 : widest + LABEL_GAP;
+  const every = Math.ceil(needed / slot);
+  return every > 1 ? labels.filter((label) => label.value % every === 0 || label.isStrong) : labels;
+}
+
+function depthOf(labels: readonly MainLabel[], input: MainAxisInput, window: MemberWindow): number {
+  const widest = Math.max(...labels.map(({ width }) => width), 0);
+  if (input.isVertical) return widest;
+  const height = lineHeight(input.font);
+  const rotation = labels[0]?.rotation ?? 0;
+  const [, turned] = turnedSize(widest, input.font, rotation);
+  const drop = dropOf(input.options.labels, input.font);
+  return (rotation ? turned : height * window.staggerLines) + drop;
+}
+
+/** Cuts the widest of some columns until all have room together. */
+function narrow(widths: readonly number[], room: number): number[] {
+  const ascending = widths.toSorted((one, other) => one - other);
+  let left = room;
+  for (const [index, width] of ascending.entries()) {
+    const share = Math.max(left / (ascending.length - index), 0);
+    if (width > share) return widths.map((wanted) => Math.min(wanted, share));
+    left -= width;
+  }
+  return [...widths];
+}
+
+/** Beside the plot, names and their groups together leave room for the data. */
+function widthsBeside(input: MainAxisInput, longest: number, levels: Categories["levels"]) {
+  const { chartWidth, options, font, measure } = input;
+  const { forceAxisLabelWidthCapPercentage: share = WIDEST_SHARE } = options;
+  const groups = levels.map((level) =>
+    Math.max(...level.map(({ name }) => measure(name, strong(font)))),
+  );
+  const [names = 0, ...others] = narrow(
+    [longest, ...groups],
+    chartWidth * share - GROUP_DISTANCE * levels.length,
+  );
+  return { names, groups: others };
+}
+
+export function layOutMembers(input: MainAxisInput, { names, levels }: Categories): MainAxis {
+  const { font, measure, isVertical, options } = input;
+  const rotation = isVertical ? 0 : options.labels?.rotation;
+  const longest = Math.max(...names.map((name) => measure(name, font)), 0);
+  const widths = widthsBeside(input, longest, levels);
+  const members = {
+    names,
+    isGrouped: levels.length > 0,
+    maxLabelLength: rotation ? turnedSize(0, font, rotation)[0] : Math.min(longest, LONGEST_LABEL),
+    widest: widths.names,
+  };
+  const window = windowOf(input, members);
+  const room = roomFor(input, members, window);
+  const labels = memberLabels(input, members, window, room);
+  const isPart = window.max - window.min < names.length - 1;
+  const isStaggered = window.staggerLines === 2 && room.rotation === 0;
+  const shown = isPart || isStaggered ? labels : thinOut(labels, input, room);
+  return {
+    isOfMembers: true,
+    range: { min: window.min - 0.5, max: window.max + 0.5 },
+    pointRange: 1,
+    labels: shown,
+    depth: depthOf(shown, input, window),
+    levels: levels.map((groups, level) => ({
+      groups,
+      depth: isVertical ? (widths.groups[level] ?? 0) + GROUP_DISTANCE : lineHeight(font),
+    })),
+    ...(isPart && { window: { ...window, count: names.length } }),
+  };
+}

@@ -1,0 +1,103 @@
+import { formatDate } from "../../dates.ts";
+import type { MemberAxisOptions, Period } from "../../options.ts";
+import type { Font, MeasureText } from "../../text.ts";
+
+const MOST_TICKS = 50;
+const LABEL_GAP = 3;
+
+const formatNames: { readonly [timeUnit: string]: string } = {
+  daily: "day",
+  weekly: "week",
+  monthly: "month",
+};
+
+export interface TimeScale {
+  /** The dates that the data have, ascending. */
+  readonly dates: readonly number[];
+  readonly length: number;
+  /** Where the axis ends. */
+  readonly max: number;
+  /** Width of a typical label. */
+  readonly labelWidth: number;
+}
+
+/** Dates of the data to put a label at, evenly spaced where the data are, and always the last one. */
+export function periodTickPositioner({ dates, length, max, labelWidth }: TimeScale): number[] {
+  const first = dates[0];
+  const last = dates.at(-1);
+  if (first === undefined || last === undefined) return [];
+  if (first === last) return [first];
+
+  const labelInterval =
+    ((last - first) * (labelWidth + LABEL_GAP)) / Math.max(length, labelWidth, 1);
+  const dataInterval = (last - first) / dates.length;
+  const dataPerTick = Math.max(Math.ceil(labelInterval / dataInterval), 1);
+  // Months and weeks are not all equally long, so a tick may come half an interval early.
+  const least = Math.max(dataInterval * (dataPerTick - 0.5), labelInterval);
+  const ticks = [first];
+  let previous = first;
+  for (const date of dates) {
+    if (date > max || ticks.length === MOST_TICKS) break;
+    if (date - previous < least) continue;
+    ticks.push(date);
+    previous = date;
+  }
+  ticks.push(Math.min(last, max));
+  return ticks;
+}
+
+/** The data's dates, and where the axis reaches softly beyond them. */
+export function labelDates(
+  dates: readonly number[],
+  { softMin, softMax }: MemberAxisOptions,
+): readonly number[] {
+  const all = [...dates];
+  if (typeof softMin === "number" && softMin !== all[0]) all.unshift(softMin);
+  if (typeof softMax === "number" && softMax !== all.at(-1)) all.push(softMax);
+  return all;
+}
+
+function dateFormatOf({ timeUnit = "", dateTimeLabelFormats = {} }: MemberAxisOptions): string {
+  return dateTimeLabelFormats[formatNames[timeUnit] ?? "day"] ?? "%e %b %Y";
+}
+
+function periodOf(time: number, periods: readonly Period[]): Period | undefined {
+  const [first] = periods;
+  const last = periods.at(-1);
+  if (first && time <= first.last) return first;
+  if (last && time >= last.first) return last;
+  return periods.find((period) => time >= period.first && time <= period.last);
+}
+
+/** Names the date, or the period that holds it. */
+export function timeLabel(time: number, options: MemberAxisOptions, locale: string): string {
+  const period =
+    options.timeUnit === "period" ? periodOf(time, options.periodData ?? []) : undefined;
+  return period?.period ?? formatDate(time, dateFormatOf(options), locale);
+}
+
+/** A late day of each month: written out, the widest that a date gets. */
+const sampleDates = Array.from({ length: 12 }, (_, month) => Date.UTC(2000, month, 28));
+const samples = new Map<string, readonly string[]>();
+
+/** All charts of a page write their dates in a few formats. */
+function sampleTexts(format: string, locale: string): readonly string[] {
+  const key = `${locale} ${format}`;
+  const texts = samples.get(key) ?? sampleDates.map((date) => formatDate(date, format, locale));
+  samples.set(key, texts);
+  return texts;
+}
+
+/** Width of the longest label to expect. */
+export function typicalLabelWidth(
+  options: MemberAxisOptions,
+  locale: string,
+  font: Font,
+  measure: MeasureText,
+): number {
+  const texts =
+    options.timeUnit === "period"
+      ? (options.periodData ?? []).map(({ period }) => period)
+      : sampleTexts(dateFormatOf(options), locale);
+  return Math.max(...texts.map((text) => measure(text, font)), 0);
+}

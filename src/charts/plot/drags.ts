@@ -1,0 +1,71 @@
+import type { Position } from "../gestures.ts";
+import type { Range } from "../range.ts";
+import type { SceneDrag } from "../scene.ts";
+import type { PlotScene } from "./compose.ts";
+import { isOnScrollbar } from "./marks/scrollbar.ts";
+import { mainScaling } from "./place.ts";
+
+/** The bar leads the window; the plot itself follows the finger, against the list's direction. */
+function dragWindow(scene: PlotScene, from: Position, isPlot: boolean): SceneDrag {
+  const { plot, isInverted, main } = scene.plot.layout;
+  const window = main.window ?? { min: 0, max: 0, count: 1 };
+  const span = window.max - window.min;
+  const length = isInverted ? plot.height : plot.width;
+  const perPixel = isPlot ? -(span + 1) / length : window.count / length;
+  const show = (min: number, fitted?: Range) => {
+    const first = Math.min(Math.max(min, 0), window.count - 1 - span);
+    return scene.show({ min: first, max: first + span, ...(fitted && { fitted }) });
+  };
+  const firstAt = (to: Position) =>
+    window.min + (isInverted ? to.y - from.y : to.x - from.x) * perPixel;
+  return {
+    move: (to) => show(firstAt(to), { min: window.min, max: window.max }),
+    end: (at) => ({ scene: show(Math.round(firstAt(at))) }),
+    cancel: () => show(window.min),
+  };
+}
+
+/** Marks a stretch of the main axis. */
+function dragSelection(scene: PlotScene, from: Position): SceneDrag {
+  const { layout } = scene.plot;
+  const { plot, isInverted } = layout;
+  const { start: origin, factor } = mainScaling(layout);
+  const stretchTo = (to: Position): Range => {
+    const [one, other] = isInverted ? [from.y, to.y] : [from.x, to.x];
+    const start = isInverted ? plot.top : plot.left;
+    const end = start + (isInverted ? plot.height : plot.width);
+    return { min: Math.max(Math.min(one, other), start), max: Math.min(Math.max(one, other), end) };
+  };
+  const mark = ({ min, max }: Range) => {
+    const size = Math.max(max - min, 0);
+    return scene.mark(
+      isInverted ? { ...plot, top: min, height: size } : { ...plot, left: min, width: size },
+    );
+  };
+  const plain = () => scene.mark(undefined);
+  return {
+    move: (to) => mark(stretchTo(to)),
+    end: (at) => {
+      const { min, max } = stretchTo(at);
+      if (min >= max) return { scene: plain() };
+      const [one, other] = [(min - origin) / factor, (max - origin) / factor];
+      const selected = { min: Math.min(one, other), max: Math.max(one, other) };
+      return { scene: plain(), selected };
+    },
+    cancel: plain,
+  };
+}
+
+export function startDrag(scene: PlotScene, from: Position, to: Position): SceneDrag | undefined {
+  const { layout } = scene.plot;
+  const { main, options, isInverted } = layout;
+  if (isOnScrollbar(layout, from.x, from.y)) return dragWindow(scene, from, false);
+  if (options.chart?.zoomType === "x") {
+    const [across, down] = [Math.abs(to.x - from.x), Math.abs(to.y - from.y)];
+    const isAlong = isInverted ? down > across : across > down;
+    return isAlong ? dragSelection(scene, from) : undefined;
+  }
+  return main.window && options.chart?.panning !== false
+    ? dragWindow(scene, from, true)
+    : undefined;
+}

@@ -1,0 +1,383 @@
+import { describe, expect, test } from "vitest";
+import type { ChartOptions, MemberAxisOptions, ValueAxisOptions } from "../options.ts";
+import { right } from "../shapes.ts";
+import { drawPlot, type Plot } from "./draw.ts";
+import { findTarget } from "./find.ts";
+import type { PlotInput } from "./layout.ts";
+
+const DAY = 86_400_000;
+/** Every letter is equally wide. */
+const LETTER_PX = 5;
+
+function draw(options: ChartOptions, input: Partial<PlotInput> = {}): Plot {
+  const measure = (text: string) => text.length * LETTER_PX;
+  return drawPlot({ options, width: 600, height: 300, measure, ...input });
+}
+
+function members(count: number, length = 10): string[] {
+  return Array.from({ length: count }, (_, index) => `${index}`.padEnd(length, "x"));
+}
+
+function windowed(count: number, more: Partial<MemberAxisOptions> = {}): ChartOptions {
+  const categories = members(count);
+  return {
+    xAxis: [{ categories, scrollbar: { enabled: true }, ...more }],
+    series: [{ type: "column", data: categories.map((_, index) => index + 1) }],
+  };
+}
+
+/** All texts with their places, however they are grouped. */
+function textsOf(scene: Plot) {
+  return scene.shapes.flatMap((shape) =>
+    shape.kind === "texts" ? shape.texts.map((text) => ({ ...text, font: shape.font })) : [],
+  );
+}
+
+function zeroOf({ layout: { plot, values } }: Plot, axis: number): number {
+  const { min = 0, max = 1 } = values[axis] ?? {};
+  return plot.height * (max / (max - min));
+}
+
+describe("value axes", () => {
+  test("with different values have zero at one height", () => {
+    const scene = draw({
+      yAxis: [{}, { opposite: true }],
+      series: [
+        { type: "column", data: [-4, 6] },
+        { type: "column", data: [2, 10], yAxis: 1 },
+      ],
+    });
+    const { height } = scene.layout.plot;
+    expect(Math.abs(zeroOf(scene, 0) - zeroOf(scene, 1))).toBeLessThan(height * 0.02);
+  });
+
+  test.each([
+    [[3, 88], {}, [0, 25, 50, 75, 100]],
+    [[-13, 58], {}, [-20, 0, 20, 40, 60]],
+    [[1040, 1061], { scaleAtZero: false }, [1038, 1044, 1050, 1056, 1062]],
+    [[12, 33], { min: 0, max: 40, autoMin: false, autoMax: false }, [0, 10, 20, 30, 40]],
+    [[-7, 60], { autoTickInterval: false, tickInterval: 25 }, [-25, 0, 25, 50, 75]],
+  ])("have round ticks for %j with %o", (data, axis, expected) => {
+    const scene = draw({ yAxis: [axis], series: [{ type: "line", data }] });
+    expect(scene.layout.values[0]?.positions).toEqual(expected);
+  });
+
+  test.each([
+    [
+      [12340, 12352],
+      ["12,339", "12,342", "12,345", "12,348", "12,351", "12,354"],
+    ],
+    [
+      [1204000, 1209000],
+      ["1.2025M", "1.205M", "1.2075M", "1.21M"],
+    ],
+    [
+      [12040000, 22090000],
+      ["10M", "15M", "20M", "25M"],
+    ],
+  ])("name each tick between %j by its value", (data, expected) => {
+    const scene = draw({ yAxis: [{ scaleAtZero: false }], series: [{ type: "line", data }] });
+    expect(scene.layout.values[0]?.texts).toEqual(expected);
+  });
+
+  test.each([
+    [{ tickInterval: 1 }, [0, 30_000_000]],
+    [{ tickInterval: 2.5e-7 }, [0, 30_000_000]],
+    [{ tickInterval: 100, min: 0, max: 1_000_000, autoMin: false, autoMax: false }, [0, 1_000_000]],
+  ])("show only their ends where %o is too fine for the data", (axis, expected) => {
+    const yAxis = [{ ...axis, autoTickInterval: false }];
+    const { layout } = draw({
+      yAxis,
+      series: [{ type: "column", data: [30_000_000, 20_000_000] }],
+    });
+    expect(layout.values[0]?.positions).toEqual(expected);
+  });
+
+  test("hold their bands and lines, unless somebody fixed their range", () => {
+    const axis = { plotBands: [{ from: -30, to: 130 }], plotLines: [{ value: 150 }] };
+    const rangeOf = (more: ValueAxisOptions) => {
+      const [one] = draw({ yAxis: [{ ...axis, ...more }], series: [{ data: [20, 100] }] }).layout
+        .values;
+      return [one?.min, one?.max];
+    };
+    expect(rangeOf({})).toEqual([-50, 150]);
+    expect(rangeOf({ min: 0, max: 100, autoMin: false, autoMax: false })).toEqual([0, 100]);
+    expect(rangeOf({ tickPositions: [0, 90, 180] })).toEqual([0, 180]);
+  });
+
+  test("fit the points that are left once others are switched off", () => {
+    const data = [20, { x: 1, y: 9000, description: "9 K" }];
+    const series = [{ type: "column", data, dataLabels: { enabled: true } }];
+    const { layout, labels } = draw({ series }, { hidden: new Map([[0, new Set([1])]]) });
+    expect(layout.values[0]?.max).toBeLessThan(100);
+    expect(labels).toHaveLength(1);
+  });
+
+  test("without a visible series take no room, and come back as they were", () => {
+    const options: ChartOptions = {
+      yAxis: [{ plotLines: [{ value: 0 }] }, { opposite: true }],
+      series: [
+        { type: "column", data: [1, 200] },
+        { type: "column", data: [5000, 7000], yAxis: 1 },
+      ],
+    };
+    const before = draw(options).layout;
+    const without = draw(options, { hidden: new Map([[1, "all"]]) }).layout;
+    expect(without.values.map(({ visible }) => visible)).toEqual([true, false]);
+    expect(right(without.plot)).toBeGreaterThan(right(before.plot));
+    expect(draw(options, { hidden: new Map() }).layout.values).toEqual(before.values);
+    const empty = draw(options, {
+      hidden: new Map([
+        [0, "all"],
+        [1, "all"],
+      ]),
+    });
+    expect(empty.shapes).toEqual([]);
+  });
+});
+
+describe("members", () => {
+  test("twelve on 300 px show ten, with their names on two lines", () => {
+    // The value axis takes the rest of the width.
+    const scene = draw(windowed(12), { width: 323 });
+    expect(scene.layout.plot.width).toBe(300);
+    expect(scene.layout.main.window).toMatchObject({ min: 0, max: 9, staggerLines: 2, count: 12 });
+    expect(new Set(scene.layout.main.labels.map(({ row }) => row))).toEqual(new Set([0, 1]));
+  });
+
+  test("forty on 600 px show the one that is looked for, in bold", () => {
+    const categories = members(40);
+    const selectedMember = { index: 30, name: categories[30] ?? "" };
+    const view = { member: 30, from: { min: 0, max: 39 } };
+    const scene = draw(windowed(40, { selectedMember }), { view });
+    const { min = 0, max = 0 } = scene.layout.main.window ?? {};
+    expect(min).toBeLessThanOrEqual(30);
+    expect(max).toBeGreaterThanOrEqual(30);
+    expect(max - min).toBeLessThan(39);
+    const strong = textsOf(scene).filter(({ font }) => font.weight === "bold");
+    expect(strong.map(({ text }) => text)).toEqual([categories[30]]);
+  });
+
+  test("are bold by host code where there is one, never by a part of their name", () => {
+    const categories = ["North", "North-West", "South"];
+    const series = [{ data: [1, 2, 3] }];
+    const strongOf = (axis: MemberAxisOptions) =>
+      textsOf(draw({ xAxis: [{ categories, ...axis }], series }))
+        .filter(({ font }) => font.weight === "bold")
+        .map(({ text }) => text);
+    expect(strongOf({ selectedMember: { index: 0, name: "North" } })).toEqual(["North"]);
+    expect(strongOf({ selectedMember: { index: -1, name: "North" } })).toEqual([]);
+    const categoryEncodedHostCodes = ["Tg==", null, "Uw=="];
+    const selectedMember = { index: 0, name: "North", encodedHostCode: "Uw==" };
+    expect(strongOf({ selectedMember, categoryEncodedHostCodes })).toEqual(["South"]);
+    const categoryMemberPaths = [["N"], [{ hostCode: "N" }, { hostCode: "W" }], ["S"]];
+    expect(strongOf({ categoryMemberPaths, selectedPath: ["N", "W"] })).toEqual(["North-West"]);
+  });
+
+  test("with long names take the room that short ones leave", () => {
+    const namesOf = (categories: readonly string[]) =>
+      textsOf(draw({ ...windowed(6), xAxis: [{ categories }] }, { width: 280 })).map(
+        ({ text }) => text,
+      );
+    const long = "Far-Away South";
+    expect(namesOf(["Here", "There", "Near", long, "Up", "Down"])).toContain(long);
+    const all = Array.from({ length: 6 }, () => `${long} and beyond it`);
+    expect(namesOf(all)).not.toContain(all[0]);
+  });
+
+  test("in groups share the names of their groups", () => {
+    const groups = ["North", "South"].map((name) => ({ name, categories: ["Old", "New"] }));
+    const scene = draw({
+      xAxis: [{ groupedCategories: { categories: groups } }],
+      series: [{ type: "column", data: [1, 2, 3, 4] }],
+    });
+    const texts = textsOf(scene).map(({ text }) => text);
+    expect(texts).toEqual(expect.arrayContaining(["Old", "New", "Old", "New", "North", "South"]));
+  });
+
+  test("beside a bar chart take at most their share of its width", () => {
+    const categories = ["A name that goes on and on over very many words and never ends", "B"];
+    const axis = { categories, forceAxisLabelWidthCapPercentage: 0.6 };
+    const series = [{ type: "column", data: [1, 2] }];
+    const { layout } = draw({ chart: { inverted: true }, xAxis: [axis], series }, { width: 400 });
+    expect(Math.max(...layout.main.labels.map(({ width }) => width))).toBeLessThanOrEqual(240);
+    expect(layout.main.labels[0]?.lines.length).toBeGreaterThan(1);
+  });
+});
+
+test("long names of members and groups beside bars leave room for the data", () => {
+  const name = "Customers with a loyalty card of their own";
+  const groupedCategories = { categories: [{ name, categories: [{ name, categories: [name] }] }] };
+  const series = [{ type: "column", data: [1] }];
+  const { layout } = draw(
+    { chart: { inverted: true }, xAxis: [{ groupedCategories }], series },
+    { width: 390 },
+  );
+  expect(layout.plot.width).toBeGreaterThan(200);
+});
+
+test("dates have labels that neither overlap nor leave the chart", () => {
+  const data = Array.from({ length: 30 }, (_, day) => [day * DAY, day + 1] as const);
+  const dateTimeLabelFormats = { day: "%e %b %y" };
+  const scene = draw({
+    xAxis: [{ type: "datetime", timeUnit: "daily", dateTimeLabelFormats }],
+    series: [{ data }],
+  });
+  const boxes = scene.layout.main.labels.map(({ position, width }) => ({
+    from: scene.layout.plot.left + position - width / 2,
+    to: scene.layout.plot.left + position + width / 2,
+  }));
+  expect(boxes.length).toBeGreaterThan(5);
+  expect(boxes[0]?.from).toBeGreaterThanOrEqual(0);
+  expect(boxes.at(-1)?.to).toBeLessThanOrEqual(600);
+  for (const [index, box] of boxes.slice(1).entries()) {
+    expect(box.from).toBeGreaterThanOrEqual(boxes[index]?.to ?? 0);
+  }
+});
+
+describe("stacks", () => {
+  const stacked = (stacking: string, data: number[][], axis = {}) =>
+    draw({ yAxis: [axis], series: data.map((one) => ({ type: "column", stacking, data: one })) });
+  const endsOf = ({ layout }: Plot) => layout.series.map(({ stack }) => stack?.to[0]);
+
+  test("pile up from the last series to the first, or the other way", () => {
+    expect(endsOf(stacked("normal", [[1], [2], [4]]))).toEqual([7, 6, 4]);
+    expect(endsOf(stacked("normal", [[1], [2], [4]], { reversedStacks: false }))).toEqual([
+      1, 3, 7,
+    ]);
+  });
+
+  test("keep values below zero apart", () => {
+    expect(endsOf(stacked("normal", [[1], [-2], [4], [-8]]))).toEqual([5, -10, 4, -8]);
+  });
+
+  test("of shares add up to 100", () => {
+    const scene = stacked("percent", [
+      [1, 0],
+      [3, 0],
+    ]);
+    expect(endsOf(scene)).toEqual([100, 75]);
+    expect(scene.layout.values[0]).toMatchObject({ min: 0, max: 100 });
+  });
+});
+
+test("a waterfall's steps start where the one before ended, and its sum at zero", () => {
+  const data = [{ y: 5 }, { y: 3 }, { y: -6 }, { isSum: true }];
+  const { layout } = draw({ series: [{ type: "waterfall", data }] });
+  expect(layout.series[0]?.stack).toEqual({ from: [0, 5, 8, 0], to: [5, 8, 2, 2] });
+});
+
+describe("data labels", () => {
+  const described = [0, 5, -3].map((y) => ({ y, description: `v${y}` }));
+  const labelsOf = (dataLabels: object, axis = {}) =>
+    draw({ yAxis: [axis], series: [{ type: "column", data: described, dataLabels }] }).labels.map(
+      ({ label }) => label.text,
+    );
+
+  test.each([
+    [{ enabled: true }, {}, ["v5", "v-3"]],
+    [{ enabled: true }, { min: 0, autoMin: false }, ["v0", "v5", "v-3"]],
+    [{ enabled: true, filter: { property: "y", operator: ">", value: 0 } }, {}, ["v5"]],
+    [{ enabled: true, filter: { property: "y", operator: "=>", value: 0 } }, {}, []],
+    [
+      { enabled: true, format: "{point.y} of {series.name}{point.constructor}" },
+      {},
+      ["0 of ", "5 of ", "-3 of "],
+    ],
+    [{ enabled: false }, {}, []],
+  ])("%o on an axis with %o", (dataLabels, axis, expected) => {
+    expect(labelsOf(dataLabels, axis)).toEqual(expected);
+  });
+
+  test("stand upright in columns that have no room for them side by side", () => {
+    const draws = (count: number) => {
+      const data = Array.from({ length: count }, () => ({ y: 9, description: "€32.54M" }));
+      const dataLabels = { enabled: true, overflow: "none" };
+      return draw({ series: [{ type: "column", data, dataLabels }] }).labels;
+    };
+    expect(draws(10).map(({ rotation }) => rotation)).toEqual(Array(10).fill(0));
+    expect(draws(20).map(({ rotation }) => rotation)).toEqual(Array(20).fill(-90));
+  });
+
+  test.each([
+    ["#FFFFFF", "rgba(0, 0, 0, .5)"],
+    ["#000000", "rgba(255, 255, 255, .5)"],
+  ])("in %s stand on %s", (color, fill) => {
+    const dataLabels = { enabled: true, color, backgroundColor: "harmonize" };
+    const { shapes } = draw({ series: [{ data: described, dataLabels }] });
+    expect(shapes).toContainEqual(expect.objectContaining({ kind: "path", fill }));
+  });
+});
+
+describe("taps", () => {
+  test("find columns, their labels and what is near them", () => {
+    const dataLabels = { enabled: true, allowOverlap: true };
+    const scene = draw({ series: [{ type: "column", data: [10, 20, null, 40], dataLabels }] });
+    const [boxes] = [...scene.boxes.values()];
+    const { left = 0, top = 0, width = 0 } = boxes?.[1] ?? {};
+    const second = { kind: "point", series: 0, index: 1 };
+    expect(findTarget(scene, left + width / 2, top + 5)).toMatchObject(second);
+    expect(findTarget(scene, left + width / 2, top - 10)).toMatchObject(second);
+    expect(findTarget(scene, left + width / 2, top - 60)).toBeUndefined();
+  });
+
+  test("on a name find its member, also in lying charts", () => {
+    for (const inverted of [false, true]) {
+      const scene = draw({
+        chart: { inverted },
+        xAxis: [{ categories: ["North", "South"] }],
+        series: [{ type: "column", data: [10, 20] }],
+      });
+      const { plot } = scene.layout;
+      const [x, y] = inverted
+        ? [plot.left - 15, plot.top + plot.height * 0.7]
+        : [plot.left + plot.width * 0.75, plot.top + plot.height + 15];
+      expect(findTarget(scene, x, y)).toMatchObject({ kind: "member", index: 1 });
+    }
+  });
+
+  test("anywhere in an area find its nearest point", () => {
+    const scene = draw({ series: [{ type: "area", data: [50, 60, 70, 60] }] });
+    const { plot } = scene.layout;
+    const at = plot.left + plot.width * 0.62;
+    expect(findTarget(scene, at, plot.top + plot.height - 30)).toMatchObject({ index: 2 });
+  });
+});
+
+test("a series that has no place in a plot is refused, not drawn as another", () => {
+  expect(() => draw({ series: [{ type: "pie", data: [1] }] })).toThrow("pie");
+});
+
+test("drawing changes nothing of the options", () => {
+  const frozen = (value: unknown): unknown => {
+    if (typeof value !== "object" || value === null) return value;
+    for (const part of Object.values(value)) frozen(part);
+    return Object.freeze(value);
+  };
+  const options: ChartOptions = {
+    ...windowed(40),
+    yAxis: [{ plotLines: [{ value: 80 }], scaleAtZero: true }],
+  };
+  frozen(options);
+  expect(draw(options).shapes.length).toBeGreaterThan(3);
+});
+
+test.each([
+  ["no size", {}, { width: 0, height: 0 }],
+  ["no series", { series: [], xAxis: [{ categories: ["a"] }] }, {}],
+  ["no values", { series: [{ data: [null, null] }] }, {}],
+  [
+    "one date",
+    { xAxis: [{ type: "datetime" }], series: [{ type: "column", data: [[5 * DAY, 3]] }] },
+    {},
+  ],
+  [
+    "a tiny interval",
+    { yAxis: [{ autoTickInterval: false, tickInterval: 0.01 }], series: [{ data: [1, 1.3] }] },
+    {},
+  ],
+  ["a huge value", { series: [{ data: [1e300, -1e300] }] }, {}],
+])("draws with %s", (_, options: ChartOptions, input) => {
+  const scene = draw(options, input);
+  expect(JSON.stringify(scene.shapes)).not.toContain("NaN");
+});

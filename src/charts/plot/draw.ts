@@ -1,0 +1,161 @@
+import { look } from "../look.ts";
+import type { AxisOptions } from "../options.ts";
+import type { Box, Shape } from "../shapes.ts";
+import { fontOf } from "../text.ts";
+import { type Layout, layOut, type PlotInput } from "./layout.ts";
+import { drawArea } from "./marks/area.ts";
+import { columnBoxes, columnSlots, drawColumns } from "./marks/column.ts";
+import { drawLabels, type PlacedLabel, placeLabels } from "./marks/dataLabel.ts";
+import { drawLine } from "./marks/line.ts";
+import { drawMainAxis } from "./marks/mainAxis.ts";
+import { drawMarkers, markerReach } from "./marks/marker.ts";
+import { drawMarkingLabels, drawMarkings } from "./marks/plotMarkings.ts";
+import { drawScrollbar } from "./marks/scrollbar.ts";
+import { drawGrid, drawValueAxes } from "./marks/valueAxis.ts";
+import { drawConnectors, drawCuts } from "./marks/waterfall.ts";
+import { isInSight, type PlacedSeries, placeSeries } from "./place.ts";
+import type { SeriesType } from "./series.ts";
+
+type Boxes = readonly (Box | undefined)[];
+
+/** How the points of each type of series are drawn. */
+const marks: { readonly [type in SeriesType]: (placed: PlacedSeries, boxes: Boxes) => Shape[] } = {
+  line: (placed) => [...drawLine(placed), ...drawMarkers(placed)],
+  area: (placed) => [...drawArea(placed), ...drawMarkers(placed)],
+  column: drawColumns,
+  waterfall: (placed, boxes) => [
+    ...drawConnectors(placed, boxes),
+    ...drawColumns(placed, boxes),
+    ...drawCuts(placed, boxes),
+  ],
+};
+
+/** Areas lie behind columns, and those behind lines. */
+const levels: { readonly [type in SeriesType]: number } = {
+  area: 0,
+  column: 1,
+  waterfall: 1,
+  line: 2,
+};
+
+/** Strokes along the plot's edge are not cut. */
+const OVERHANG = 6;
+
+/** A plot with everything in its place: what to draw, and what lies where. */
+export interface Plot {
+  readonly layout: Layout;
+  readonly shapes: readonly Shape[];
+  /** From the lowest to the topmost. */
+  readonly series: readonly PlacedSeries[];
+  /** Rectangles of the columns, by series. */
+  readonly boxes: ReadonlyMap<PlacedSeries, Boxes>;
+  readonly labels: readonly PlacedLabel[];
+}
+
+function inDrawingOrder(placed: readonly PlacedSeries[]): PlacedSeries[] {
+  const level = ({ series }: PlacedSeries) => series.options.zIndex ?? levels[series.type];
+  return placed.toSorted((one, other) => level(one) - level(other));
+}
+
+/** What a point's label belongs to: a column, or a place on a line with its marker. */
+function anchorAt(
+  layout: Layout,
+  placed: PlacedSeries,
+  boxes: Boxes | undefined,
+  index: number,
+): Box | undefined {
+  const { along, across, isInverted } = placed;
+  if (!isInSight(layout, along[index])) return undefined;
+  if (boxes) return boxes[index];
+  const [one = 0, other = 0] = [along[index], across[index]];
+  const [left, top] = isInverted ? [other, one] : [one, other];
+  const reach = markerReach(placed.series);
+  return { left: left - reach, top: top - reach, width: reach * 2, height: reach * 2 };
+}
+
+/** Whether points may lie outside of the plot: it then shows a part of them only. */
+function isPartial({ main, mainOptions, values }: Layout): boolean {
+  const hasEnds = ({ min, max }: AxisOptions) => typeof (min ?? max) === "number";
+  return (
+    main.window !== undefined ||
+    [mainOptions, ...values.map(({ options }) => options)].some(hasEnds)
+  );
+}
+
+/** Cuts off the series where the plot ends. */
+function framed(layout: Layout, shapes: Shape[]): Shape[] {
+  if (!isPartial(layout)) return shapes;
+  const { plot, main, isInverted } = layout;
+  const along = main.window ? 0 : OVERHANG;
+  const [x, y] = isInverted ? [OVERHANG, along] : [along, OVERHANG];
+  const frame = {
+    left: plot.left - x,
+    top: plot.top - y,
+    width: plot.width + 2 * x,
+    height: plot.height + 2 * y,
+  };
+  return [{ kind: "frame", shapes, frame }];
+}
+
+function drawTitle({ options, width, font }: Layout): Shape[] {
+  const { text, style } = options.title ?? {};
+  if (!text) return [];
+  const titleFont = fontOf(font.family, look.titleSize, style);
+  const title = { text, x: width / 2, y: look.titleSize * 1.5 } as const;
+  const color = style?.color ?? look.ink;
+  return [{ kind: "texts", font: titleFont, color, anchor: "middle", texts: [title] }];
+}
+
+function drawBackground({ options, width, height, plot }: Layout): Shape[] {
+  const { backgroundColor, plotBackgroundColor } = options.chart ?? {};
+  const rectangle = (box: Box) =>
+    `M${box.left} ${box.top}h${box.width}v${box.height}h${-box.width}z`;
+  return [
+    ...(backgroundColor && backgroundColor !== "transparent"
+      ? [
+          {
+            kind: "path",
+            d: rectangle({ left: 0, top: 0, width, height }),
+            fill: backgroundColor,
+          } as const,
+        ]
+      : []),
+    ...(plotBackgroundColor
+      ? [{ kind: "path", d: rectangle(plot), fill: plotBackgroundColor } as const]
+      : []),
+  ];
+}
+
+export function drawPlot(input: PlotInput): Plot {
+  const layout = layOut(input);
+  const series = inDrawingOrder(placeSeries(layout));
+  const slots = columnSlots(series);
+  const boxes = new Map(
+    series.flatMap((placed) => {
+      const slot = slots.get(placed.series);
+      return slot ? [[placed, columnBoxes(placed, slot)] as const] : [];
+    }),
+  );
+  const bySeries = new Map(series.map((placed) => [placed.series, placed]));
+  const labels = placeLabels(layout, slots, (label) => {
+    const placed = bySeries.get(label.series);
+    return placed && anchorAt(layout, placed, boxes.get(placed), label.index);
+  });
+  const shapes = [
+    ...drawBackground(layout),
+    ...drawMarkings(layout, false),
+    ...drawGrid(layout),
+    ...drawMainAxis(layout),
+    ...drawValueAxes(layout),
+    ...framed(
+      layout,
+      series.flatMap((placed) => marks[placed.series.type](placed, boxes.get(placed) ?? [])),
+    ),
+    ...drawMarkings(layout, true),
+    ...drawMarkingLabels(layout),
+    ...drawLabels(labels),
+    ...drawScrollbar(layout),
+    ...drawTitle(layout),
+  ];
+  return { layout, shapes, series, boxes, labels };
+}

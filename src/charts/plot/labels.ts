@@ -1,0 +1,124 @@
+import { deepMergeIf } from "../merge.ts";
+import type { DataLabelFilter, DataLabelOptions, ValueAxisOptions } from "../options.ts";
+import { isPointRecord } from "../options.ts";
+import { fillTemplate } from "../template.ts";
+import { type Font, fontOf, type MeasureText } from "../text.ts";
+import type { Series } from "./series.ts";
+
+/** The text that stands at a point, before it has its place. */
+export interface PointLabel {
+  readonly series: Series;
+  /** Place of the point in its series. */
+  readonly index: number;
+  readonly options: DataLabelOptions;
+  readonly text: string;
+  readonly font: Font;
+  readonly width: number;
+  readonly height: number;
+  /** The point lies on its axis' floor: the label stands above it whatever its sign. */
+  readonly isOnFloor: boolean;
+}
+
+type LabelledAxis = Pick<ValueAxisOptions, "autoMin" | "min">;
+
+export interface LabelSettings {
+  readonly family: string;
+  readonly size: number;
+  readonly measure: MeasureText;
+}
+
+/** Figures have nothing below their line. */
+const LETTER_HEIGHT = 1.1;
+/** Pixels that keep neighbouring labels from running into one. */
+const AIR = 3;
+
+type Comparable = number | string;
+
+const comparisons = new Map<string, (one: Comparable, other: Comparable) => boolean>([
+  [">", (one, other) => one > other],
+  ["<", (one, other) => one < other],
+  [">=", (one, other) => one >= other],
+  ["<=", (one, other) => one <= other],
+  // biome-ignore lint/suspicious/noDoubleEquals: filters have a loose equality of their own.
+  ["==", (one, other) => one == other],
+  ["===", (one, other) => one === other],
+]);
+
+/** Whether a point passes a label's filter; an unknown operator lets none pass. */
+function passes(
+  filter: DataLabelFilter | undefined,
+  point: { readonly [name: string]: unknown },
+): boolean {
+  if (!filter) return true;
+  const compare = comparisons.get(filter.operator);
+  return compare?.(point[filter.property] as Comparable, filter.value as Comparable) ?? false;
+}
+
+type Given = DataLabelOptions | readonly DataLabelOptions[] | undefined;
+
+function isList(given: Given): given is readonly DataLabelOptions[] {
+  return Array.isArray(given);
+}
+
+/** A point's own label options over those of its series: list by list, or one over each of a list. */
+function recordsOf(own: Given, ofSeries: Given): readonly DataLabelOptions[] {
+  if (isList(own))
+    return own.map((one, index) =>
+      deepMergeIf(one, (isList(ofSeries) ? ofSeries[index] : ofSeries) ?? {}),
+    );
+  const list = isList(ofSeries) ? ofSeries : [ofSeries ?? {}];
+  return own ? list.map((one) => deepMergeIf(own, one)) : list;
+}
+
+/** A point on the floor that somebody gave the axis keeps its label, even when it is zero. */
+function liesOnFloor(axis: LabelledAxis | undefined, y: number): boolean {
+  return axis?.autoMin === false && typeof axis.min === "number" && y <= axis.min;
+}
+
+function textOf(
+  options: DataLabelOptions,
+  series: Series,
+  index: number,
+  isForced: boolean,
+): string {
+  const point = series.data[index];
+  const y = series.ys[index] ?? Number.NaN;
+  const fields = isPointRecord(point) ? point : {};
+  if (options.format !== undefined) {
+    return fillTemplate(options.format, { point: { y, ...fields }, series: { name: series.name } });
+  }
+  if (y === 0 && !isForced && !fields.forceMinLabel) return "";
+  return fields.description ?? (Number.isNaN(y) ? "" : String(y));
+}
+
+/** The labels of a series' points that are switched on and have something to say. */
+export function readLabels(
+  series: Series,
+  axis: LabelledAxis | undefined,
+  { family, size, measure }: LabelSettings,
+): PointLabel[] {
+  const ofSeries = series.options.dataLabels;
+  const isOn = isList(ofSeries) ? ofSeries.some(({ enabled }) => enabled) : ofSeries?.enabled;
+  const hasOwn = series.data.some((point) => isPointRecord(point) && point.dataLabels);
+  if (!series.visible || !(isOn || hasOwn)) return [];
+
+  const labelAt = (index: number, options: DataLabelOptions): PointLabel[] => {
+    const y = series.ys[index] ?? Number.NaN;
+    const isOnFloor = liesOnFloor(axis, y);
+    const text = textOf(options, series, index, isOnFloor);
+    if (!text) return [];
+    const font = fontOf(family, size, options.style);
+    const padding = options.padding ?? 0;
+    const width = measure(text, font) + padding * 2 + AIR;
+    const height = Math.ceil(font.size * LETTER_HEIGHT) + padding * 2;
+    return [{ series, index, options, text, font, width, height, isOnFloor }];
+  };
+  return series.data.flatMap((point, index) => {
+    const y = series.ys[index] ?? Number.NaN;
+    if (Number.isNaN(y) && !series.stack) return [];
+    const own = isPointRecord(point) ? point : undefined;
+    return recordsOf(own?.dataLabels, ofSeries)
+      .filter(({ enabled, filter }) => enabled && passes(filter, { y, ...own }))
+      .flatMap((options) => labelAt(index, options));
+  });
+}

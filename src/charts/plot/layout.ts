@@ -1,0 +1,211 @@
+import { look } from "../look.ts";
+import type { AxisOptions, ChartOptions, MemberAxisOptions, ValueAxisOptions } from "../options.ts";
+import type { Range } from "../range.ts";
+import type { ChartInput } from "../scene.ts";
+import type { Box } from "../shapes.ts";
+import { type Font, fontOf, type MeasureText } from "../text.ts";
+import { categoriesOf } from "./axes/categories.ts";
+import { layOutDates, layOutNumbers } from "./axes/continuousAxis.ts";
+import { dropOf, LABEL_DISTANCE, turnedSize } from "./axes/labelsBelow.ts";
+import type { MainAxis, MainAxisInput, MemberView } from "./axes/mainAxis.ts";
+import { layOutMembers } from "./axes/memberAxis.ts";
+import { valueAxesOf } from "./axes/reach.ts";
+import { formatValues } from "./axes/valueLabels.ts";
+import { scaleValueAxes } from "./axes/valueScale.ts";
+import { type PointLabel, readLabels } from "./labels.ts";
+import {
+  areLabelled,
+  headroomOf,
+  type Margins,
+  marginsOf,
+  plotIn,
+  spacingOf,
+  titleFont,
+  titleRoom,
+} from "./margins.ts";
+import { readSeries, type Series, stackSeries } from "./series.ts";
+
+const WIDEST_TITLE = 70;
+const MOST_PASSES = 4;
+
+export interface PlotInput extends ChartInput {
+  readonly view?: MemberView | undefined;
+}
+
+export interface PlacedValueAxis extends Range {
+  readonly options: ValueAxisOptions;
+  readonly visible: boolean;
+  readonly positions: readonly number[];
+  readonly texts: readonly string[];
+  readonly font: Font;
+  /** Pixels beside the plot. */
+  readonly room: number;
+  /** Pixels from the plot to the axis, past other axes on its side. */
+  readonly offset: number;
+}
+
+/** A chart whose axes have their place. */
+export interface Layout {
+  readonly options: ChartOptions;
+  readonly width: number;
+  readonly height: number;
+  readonly font: Font;
+  /** Of the labels along the main axis. */
+  readonly mainFont: Font;
+  readonly measure: MeasureText;
+  readonly isInverted: boolean;
+  readonly plot: Box;
+  readonly main: MainAxis;
+  readonly mainOptions: MemberAxisOptions;
+  readonly isMainVisible: boolean;
+  readonly values: readonly PlacedValueAxis[];
+  readonly series: readonly Series[];
+  readonly labels: readonly PointLabel[];
+  /** Pixels over the plot that belong to the labels of its points. */
+  readonly headroom: number;
+}
+
+function labelFont({ labels }: AxisOptions, { family, size }: Font): Font {
+  return fontOf(family, size, labels?.style);
+}
+
+export interface Draft extends Omit<Layout, "plot" | "main" | "values"> {
+  readonly valueOptions: readonly ValueAxisOptions[];
+  readonly locale: string;
+  readonly spacing: Margins;
+  readonly view: MemberView | undefined;
+}
+
+/** Pixels that an axis takes beside the plot for its labels, and for its title where it needs some. */
+function valueRoom(
+  { isInverted, font, measure }: Draft,
+  { options, texts, ...axis }: Pick<PlacedValueAxis, "options" | "texts" | "font" | "offset">,
+): number {
+  const widest = Math.max(...texts.map((text) => measure(text, axis.font)), 0);
+  const [, below] = turnedSize(widest, axis.font, options.labels?.rotation ?? 0);
+  const depth = isInverted ? below + dropOf(options.labels, axis.font) : widest;
+  const labels = texts.length > 0 ? Math.ceil(depth) + LABEL_DISTANCE : 0;
+  if (isInverted) return labels + titleRoom(options, font);
+  // A title stands over its axis and the plot, unless another axis lies between.
+  if (axis.offset === 0 || !options.title?.text) return labels;
+  const title = measure(options.title.text, titleFont(options, font)) + LABEL_DISTANCE;
+  return Math.max(labels, Math.min(title, WIDEST_TITLE));
+}
+
+function placeValueAxes(draft: Draft, shown: Range | undefined, length: number): PlacedValueAxis[] {
+  const { measure, locale, isInverted } = draft;
+  const { valueOptions, series, labels } = draft;
+  const input = {
+    options: valueOptions,
+    series,
+    labels,
+    shown,
+    isInverted,
+    font: draft.font,
+    measure,
+  };
+  const axes = valueAxesOf(input).map((axis) => ({ ...axis, length }));
+  const taken = { near: 0, far: 0 };
+  return scaleValueAxes(axes).map((scale, index) => {
+    const { options = {}, visible = false } = axes[index] ?? {};
+    const hasTexts = visible && areLabelled(options);
+    const texts = hasTexts ? formatValues(scale.positions, locale, options.labels?.format) : [];
+    const font = labelFont(options, draft.font);
+    const side = options.opposite ? "far" : "near";
+    const offset = taken[side];
+    const room = visible ? valueRoom(draft, { options, texts, font, offset }) : 0;
+    taken[side] += room;
+    return { ...scale, options, visible, texts, font, room, offset };
+  });
+}
+
+function layOutMainAxis(input: MainAxisInput): MainAxis {
+  const categories = categoriesOf(input.options);
+  if (categories?.names.length) return layOutMembers(input, categories);
+  return input.options.type === "datetime" ? layOutDates(input) : layOutNumbers(input);
+}
+
+function placeMainAxis(draft: Draft, margins: Margins): MainAxis {
+  const { isInverted, mainOptions, series, width, mainFont, measure, locale, view } = draft;
+  const plot = plotIn(draft, margins);
+  return layOutMainAxis({
+    options: mainOptions,
+    series,
+    length: isInverted ? plot.height : plot.width,
+    chartWidth: width,
+    before: isInverted ? margins.top : margins.left,
+    after: isInverted ? margins.bottom : margins.right,
+    isVertical: isInverted,
+    font: mainFont,
+    measure,
+    locale,
+    view,
+  });
+}
+
+/** The members that the value axes are to fit: those in sight, unless the user is moving them. */
+function fittedMembers({ view }: Draft, { window }: MainAxis): Range | undefined {
+  if (!window) return undefined;
+  if (view && "fitted" in view) return view.fitted;
+  return { min: window.min, max: window.max };
+}
+
+function isSameRange(one: Range | undefined, other: Range | undefined): boolean {
+  return one?.min === other?.min && one?.max === other?.max;
+}
+
+/**
+ * The value axes' ticks depend on their length and on the members in sight, both depend on the
+ * other axis' labels, and those on the room that the value axes leave. The first guess mostly holds.
+ */
+function settle(draft: Draft): Layout {
+  const guess = plotIn(draft, marginsOf(draft, [], undefined));
+  let length = draft.isInverted ? guess.width : guess.height;
+  let shown: Range | undefined;
+  for (let pass = 1; ; pass++) {
+    const values = placeValueAxes(draft, shown, length);
+    const main = placeMainAxis(draft, marginsOf(draft, values, undefined));
+    const plot = plotIn(draft, marginsOf(draft, values, main));
+    const actual = draft.isInverted ? plot.width : plot.height;
+    const fitted = fittedMembers(draft, main);
+    const isSettled = Math.abs(actual - length) < 1 && isSameRange(fitted, shown);
+    if (isSettled || pass === MOST_PASSES) return { ...draft, plot, main, values };
+    length = actual;
+    shown = fitted;
+  }
+}
+
+function isShown({ visible }: AxisOptions): boolean {
+  return visible !== false && visible !== "partial";
+}
+
+/** Finds the place of the axes, and with them of the plot. */
+export function layOut(input: PlotInput): Layout {
+  const { options, width, height, measure, locale = "en", hidden, view } = input;
+  const isInverted = options.chart?.inverted === true;
+  const family = options.chart?.style?.fontFamily ?? look.family;
+  const font = fontOf(family, look.textSize);
+  const valueOptions = options.yAxis?.length ? options.yAxis : [{}];
+  const mainOptions = options.xAxis?.[0] ?? {};
+  const series = stackSeries(readSeries(options, hidden), options);
+  const settings = { family, size: look.textSize, measure };
+  const labels = series.flatMap((one) => readLabels(one, valueOptions[one.yAxis], settings));
+  const draft = {
+    options,
+    width,
+    height,
+    measure,
+    locale,
+    view,
+    font,
+    mainFont: labelFont(mainOptions, font),
+    isInverted,
+    spacing: spacingOf(options),
+    mainOptions,
+    isMainVisible: isShown(mainOptions) && series.some(({ visible }) => visible),
+    valueOptions,
+    series,
+    labels,
+  };
+  return settle({ ...draft, headroom: headroomOf(draft) });
+}

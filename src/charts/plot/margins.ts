@@ -1,0 +1,107 @@
+import { look } from "../look.ts";
+import type { AxisOptions, ChartOptions } from "../options.ts";
+import type { Box } from "../shapes.ts";
+import { type Font, fontOf, lineHeight } from "../text.ts";
+import { LABEL_DISTANCE } from "./axes/labelsBelow.ts";
+import type { MainAxis } from "./axes/mainAxis.ts";
+import type { Draft, PlacedValueAxis } from "./layout.ts";
+import { markerReach } from "./marks/marker.ts";
+
+const TITLE_DISTANCE = 4;
+export const SCROLLBAR_SPACE = 14;
+
+export interface Margins {
+  readonly top: number;
+  readonly right: number;
+  readonly bottom: number;
+  readonly left: number;
+}
+
+export function spacingOf({ chart = {} }: ChartOptions): Margins {
+  const [top = 10, right = 3, bottom = 3, left = 3] = chart.spacing ?? [];
+  return {
+    top: chart.spacingTop ?? top,
+    right: chart.spacingRight ?? right,
+    bottom: chart.spacingBottom ?? bottom,
+    left: chart.spacingLeft ?? left,
+  };
+}
+
+export function titleFont({ title }: AxisOptions, { family, size }: Font): Font {
+  return fontOf(family, size, title?.style);
+}
+
+export function titleRoom(options: AxisOptions, font: Font): number {
+  return options.title?.text ? lineHeight(titleFont(options, font)) + TITLE_DISTANCE : 0;
+}
+
+/** What the labels of points need that lie at the upper end of an axis that somebody fixed. */
+export function headroomOf({ isInverted, valueOptions, labels }: Omit<Draft, "headroom">): number {
+  if (isInverted) return 0;
+  let headroom = 0;
+  for (const { series, index, height, options } of labels) {
+    const { autoMax, max } = valueOptions[series.yAxis] ?? {};
+    const isAtEnd = autoMax === false && typeof max === "number" && (series.ys[index] ?? 0) >= max;
+    const mayLeavePlot = options.overflow === "none" || options.crop === false;
+    if (!isAtEnd || !mayLeavePlot) continue;
+    headroom = Math.max(headroom, height + markerReach(series) + TITLE_DISTANCE);
+  }
+  return headroom;
+}
+
+export function areLabelled({ labels }: AxisOptions): boolean {
+  return labels?.enabled !== false;
+}
+
+function roomOn(values: readonly PlacedValueAxis[], isOpposite: boolean): number {
+  return values
+    .filter(({ options }) => Boolean(options.opposite) === isOpposite)
+    .reduce((sum, { room }) => sum + room, 0);
+}
+
+/** How far the labels of the main axis reach out from the plot. */
+function mainRoom({ isMainVisible, mainOptions, font }: Draft, main: MainAxis): number {
+  if (!isMainVisible) return 0;
+  const title = titleRoom(mainOptions, font);
+  if (!areLabelled(mainOptions) || main.labels.length === 0) return title;
+  const levels = main.levels.reduce((room, { depth }) => room + depth, 0);
+  return LABEL_DISTANCE + Math.ceil(main.depth) + levels + title;
+}
+
+/** Between the chart's edges and the plot. Margins that somebody set hold, but titles keep their room. */
+export function marginsOf(
+  draft: Draft,
+  values: readonly PlacedValueAxis[],
+  main: MainAxis | undefined,
+): Margins {
+  const { spacing, isInverted, font } = draft;
+  const near = roomOn(values, false);
+  const far = roomOn(values, true);
+  const mainDepth = main ? mainRoom(draft, main) : LABEL_DISTANCE + lineHeight(font);
+  const scrollbar = main?.window ? SCROLLBAR_SPACE : 0;
+  const axisTitles = Math.max(
+    ...values.map((axis) => (axis.visible ? titleRoom(axis.options, font) : 0)),
+    0,
+  );
+  const { chart = {}, title } = draft.options;
+  const free = Math.max(chart.marginTop ?? spacing.top, draft.headroom);
+  const top = free + (title?.text ? look.titleSize * 2 : 0);
+  const needed = isInverted
+    ? { top: far, right: scrollbar, bottom: near, left: mainDepth }
+    : { top: axisTitles, right: far, bottom: mainDepth + scrollbar, left: near };
+  return {
+    top: top + needed.top,
+    right: chart.marginRight ?? spacing.right + needed.right,
+    bottom: chart.marginBottom ?? spacing.bottom + needed.bottom,
+    left: chart.marginLeft ?? spacing.left + needed.left,
+  };
+}
+
+export function plotIn({ width, height }: Draft, { top, right, bottom, left }: Margins): Box {
+  return {
+    left,
+    top,
+    width: Math.max(width - left - right, 0),
+    height: Math.max(height - top - bottom, 0),
+  };
+}

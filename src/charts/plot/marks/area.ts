@@ -1,0 +1,29 @@
+import { type Color, solid, withOpacity } from "../../colors.ts";
+import type { Shape } from "../../shapes.ts";
+import type { PlacedSeries } from "../place.ts";
+import { drawLine, runPath, runsOf } from "./line.ts";
+
+const PLAIN_OPACITY = 0.18;
+const STACKED_OPACITY = 0.85;
+
+function fillOf({ series, bases }: PlacedSeries): Color {
+  const { fillColor, fillOpacity } = series.options;
+  if (fillColor !== undefined) return fillColor;
+  if (typeof series.color !== "string") return series.color;
+  return withOpacity(solid(series.color), fillOpacity ?? (bases ? STACKED_OPACITY : PLAIN_OPACITY));
+}
+
+/** The way back along the bottom of the area. */
+function returnPath(placed: PlacedSeries, [first, last]: readonly [number, number]): string {
+  const { along, base, bases, isInverted } = placed;
+  if (bases) return `L${runPath(placed, bases, [first, last], true)}`;
+  const [start, end] = [along[first] ?? 0, along[last] ?? 0];
+  return isInverted ? `L${base} ${end} ${base} ${start}` : `L${end} ${base} ${start} ${base}`;
+}
+
+export function drawArea(placed: PlacedSeries): Shape[] {
+  const d = runsOf(placed)
+    .map((run) => `M${runPath(placed, placed.across, run)}${returnPath(placed, run)}z`)
+    .join("");
+  return d ? [{ kind: "path", d, fill: fillOf(placed) }, ...drawLine(placed)] : [];
+}

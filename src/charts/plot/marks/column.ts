@@ -1,0 +1,113 @@
+import { type Color, solid } from "../../colors.ts";
+import { isPointRecord } from "../../options.ts";
+import { type Box, type Shape, writePixel } from "../../shapes.ts";
+import type { PlacedSeries } from "../place.ts";
+import type { Series } from "../series.ts";
+
+const GROUP_PADDING = 0.14;
+const POINT_PADDING = 0.04;
+const WIDEST_PX = 56;
+
+/** Where in each point's slot the columns of a series stand. */
+export interface ColumnSlot {
+  /** Pixels from the middle of the slot to the start of the column. */
+  readonly offset: number;
+  readonly width: number;
+  /** Pixels that belong to this column alone, with the gaps beside it. */
+  readonly step: number;
+}
+
+function isColumn({ type }: Series): boolean {
+  return type === "column" || type === "waterfall";
+}
+
+/** Stacked series share a place, those without grouping stand behind each other in the middle. */
+function placeKey({ yAxis, stack, index, type }: Series): string {
+  return stack && type === "column" ? `stack ${yAxis}` : `series ${index}`;
+}
+
+function slotFor({ options }: Series, slot: number, place: number, count: number): ColumnSlot {
+  const { groupPadding = GROUP_PADDING, pointPadding = POINT_PADDING } = options;
+  const inner = slot * (1 - 2 * groupPadding);
+  const share = Math.min(inner / count, WIDEST_PX);
+  const exact = share * (1 - 2 * pointPadding);
+  // Whole pixels keep neighbours equally wide, as long as there are enough of them.
+  const width = exact >= 3 ? Math.floor(exact) : Math.max(exact, 0.5);
+  const step = exact >= 3 ? Math.max(Math.round(share), width) : share;
+  return { offset: (place - count / 2) * step + (step - width) / 2, width, step: slot / count };
+}
+
+export function columnSlots(placed: readonly PlacedSeries[]): Map<Series, ColumnSlot> {
+  const columns = placed.filter(({ series }) => isColumn(series));
+  const grouped = columns.filter(({ series }) => series.options.grouping !== false);
+  const places = [...new Set(grouped.map(({ series }) => placeKey(series)))];
+  return new Map(
+    columns.map(({ series, slot }) => {
+      const place = places.indexOf(placeKey(series));
+      const isGrouped = series.options.grouping !== false;
+      return [series, slotFor(series, slot, isGrouped ? place : 0, isGrouped ? places.length : 1)];
+    }),
+  );
+}
+
+/** The rectangle of each point; none where it has no value. */
+export function columnBoxes(
+  placed: PlacedSeries,
+  { offset, width }: ColumnSlot,
+): (Box | undefined)[] {
+  const { along, across, bases, base, isInverted, series } = placed;
+  const isWide = width >= 3;
+  return Array.from(across, (end, index) => {
+    if (Number.isNaN(end)) return undefined;
+    const from = Math.round(bases?.[index] ?? base);
+    const to = Math.round(end);
+    const start = (along[index] ?? 0) + offset;
+    const isTiny = from === to && (series.ys[index] ?? 0) !== 0;
+    const length = isTiny ? 1 : Math.abs(to - from);
+    const side = isWide ? Math.round(start) : start;
+    const near = Math.min(from, to) - (isTiny && !isInverted ? 1 : 0);
+    return isInverted
+      ? { left: near, top: side, width: length, height: width }
+      : { left: side, top: near, width, height: length };
+  });
+}
+
+function pathOf({ left, top, width, height }: Box): string {
+  const [x, y] = [writePixel(left), writePixel(top)];
+  return `M${x} ${y}h${writePixel(width)}v${writePixel(height)}H${x}z`;
+}
+
+function colorsOf({ data, color }: Series): (index: number) => Color {
+  return (index) => {
+    const point = data[index];
+    return (isPointRecord(point) && point.color) || color;
+  };
+}
+
+/** All columns of one colour are one path. */
+export function drawColumns(placed: PlacedSeries, boxes: readonly (Box | undefined)[]): Shape[] {
+  const { series, bases } = placed;
+  const colorOf = colorsOf(series);
+  const paths = new Map<string, { color: Color; d: string }>();
+  boxes.forEach((box, index) => {
+    if (!box || box.width === 0 || box.height === 0) return;
+    const color = colorOf(index);
+    // A gradient runs over the shape that it fills, so each column is one of its own.
+    const key = typeof color === "string" ? color : String(index);
+    const path = paths.get(key) ?? { color, d: "" };
+    path.d += pathOf(bases && series.type === "column" ? withSeam(box, placed.isInverted) : box);
+    paths.set(key, path);
+  });
+  const { borderWidth = 0, borderColor } = series.options;
+  const border =
+    borderColor && borderWidth > 0 ? { stroke: solid(borderColor), strokeWidth: borderWidth } : {};
+  return [...paths.values()].map(({ color, d }) => ({ kind: "path", d, fill: color, ...border }));
+}
+
+/** Leaves a hairline between stacked columns. */
+function withSeam(box: Box, isInverted: boolean): Box {
+  if ((isInverted ? box.width : box.height) < 3) return box;
+  return isInverted
+    ? { ...box, width: box.width - 1 }
+    : { ...box, top: box.top + 1, height: box.height - 1 };
+}

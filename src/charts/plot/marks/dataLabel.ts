@@ -1,0 +1,234 @@
+import { getContrast, getHarmonizingColor, readable, solid } from "../../colors.ts";
+import { look } from "../../look.ts";
+import { isPointRecord } from "../../options.ts";
+import { hideOverlappingLabels } from "../../overlap.ts";
+import { type Box, type Lettering, right, type Shape, type TextLook } from "../../shapes.ts";
+import { centredLetter, turnedSize } from "../axes/labelsBelow.ts";
+import type { PointLabel } from "../labels.ts";
+import type { Layout } from "../layout.ts";
+import type { Series } from "../series.ts";
+
+import type { ColumnSlot } from "./column.ts";
+
+const DISTANCE = 3;
+
+export interface PlacedLabel {
+  readonly label: PointLabel;
+  readonly box: Box;
+  readonly isInside: boolean;
+  /** Degrees; -90 runs from bottom to top. */
+  readonly rotation: number;
+  readonly rank: number;
+}
+
+/** A column's rectangle, or the place of a point on a line. */
+type Anchor = Box;
+
+function isWithin(inner: PointLabel, outer: Anchor): boolean {
+  return inner.width <= outer.width && inner.height <= outer.height;
+}
+
+function centreOf({ left, top, width, height }: Box): readonly [number, number] {
+  return [left + width / 2, top + height / 2];
+}
+
+/** Beyond the end of the anchor that points away from zero. */
+function outside(label: PointLabel, anchor: Anchor, isInverted: boolean): Box {
+  const [x, y] = centreOf(anchor);
+  const value = label.series.ys[label.index] ?? 0;
+  const isBelow = value < 0 && !label.isOnFloor && label.series.type !== "line";
+  if (isInverted) {
+    const middle = label.width / 2 + DISTANCE;
+    const at = isBelow ? anchor.left - middle : anchor.left + anchor.width + middle;
+    return boxOf(label, at, y);
+  }
+  const middle = label.height / 2 + DISTANCE - 1;
+  return boxOf(label, x, isBelow ? anchor.top + anchor.height + middle : anchor.top - middle);
+}
+
+function boxOf(label: PointLabel, x: number, y: number): Box {
+  const { width, height } = label;
+  return { left: x - width / 2, top: y - height / 2, width, height };
+}
+
+/** The series whose labels would run into the columns beside their own. */
+function crowdedSeries(
+  { isInverted, labels }: Layout,
+  slots: ReadonlyMap<Series, ColumnSlot>,
+): ReadonlySet<Series> {
+  const isCrowded = ({ series, width, height }: PointLabel) => {
+    const slot = slots.get(series);
+    // Columns thinner than a line of text have no room for upright labels either.
+    return slot && !series.stack && width > slot.step && slot.width >= height - 4;
+  };
+  return new Set(isInverted ? [] : labels.filter(isCrowded).map(({ series }) => series));
+}
+
+/** In the foot of the column, where all stand in one row; beyond the end of one that is too short. */
+function placeUpright(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLabel {
+  const turned = { ...label, width: label.height, height: label.width };
+  const isInside = anchor.height >= turned.height + DISTANCE * 2;
+  const [x] = centreOf(anchor);
+  const isBelow = (label.series.ys[label.index] ?? 0) < 0;
+  const inset = turned.height / 2 + DISTANCE;
+  const foot = isBelow ? anchor.top + inset : anchor.top + anchor.height - inset;
+  const box = isInside ? boxOf(turned, x, foot) : outside(turned, anchor, false);
+  const chart = { left: 0, top: 0, width: layout.width, height: layout.height };
+  return { label, box: keepIn(box, chart), isInside, rotation: -90, rank: rankOf(label) };
+}
+
+/** Earlier series keep their labels, and within a series the values that stand out. */
+function rankOf({ series, index, options }: PointLabel): number {
+  return options.labelrank ?? -series.index - 1 / (1 + Math.abs(series.ys[index] ?? 0));
+}
+
+function keepIn(box: Box, bounds: Box): Box {
+  const left = Math.max(Math.min(box.left, bounds.left + bounds.width - box.width), bounds.left);
+  const top = Math.max(Math.min(box.top, bounds.top + bounds.height - box.height), bounds.top);
+  return { ...box, left, top };
+}
+
+/** With the room that it takes once it is turned as the options say. */
+function turned(label: PointLabel): PointLabel {
+  const { rotation = 0 } = label.options;
+  if (!rotation) return label;
+  const [width, height] = turnedSize(label.width, label.font, rotation);
+  return { ...label, width, height };
+}
+
+function placeLabel(layout: Layout, given: PointLabel, anchor: Anchor): PlacedLabel | undefined {
+  const label = turned(given);
+  const { series, options } = label;
+  const isSegment = series.stack !== undefined;
+  const wantsInside = options.inside ?? isSegment;
+  const fits = isWithin(label, anchor);
+  // A piece of a stack has a neighbour where its label would stand.
+  if (wantsInside && !fits && isSegment && series.type !== "waterfall") return undefined;
+
+  const isInside = wantsInside && fits;
+  const usual = isInside
+    ? boxOf(label, ...centreOf(anchor))
+    : outside(label, anchor, layout.isInverted);
+  const wanted = aligned(label, usual, anchor, isInside, layout.isInverted);
+  const moved = {
+    ...wanted,
+    left: wanted.left + (options.x ?? 0),
+    top: wanted.top + (options.y ?? 0),
+  };
+  const mayLeavePlot = options.overflow === "none" || options.crop === false;
+  const chart = { left: 0, top: 0, width: layout.width, height: layout.height };
+  const box = keepIn(moved, mayLeavePlot ? chart : layout.plot);
+  return { label, box, isInside, rotation: options.rotation ?? 0, rank: rankOf(label) };
+}
+
+function pointColor({ series, index }: PointLabel): string {
+  const point = series.data[index];
+  return solid((isPointRecord(point) && point.color) || series.color);
+}
+
+function colorOf({ label, isInside, rotation }: PlacedLabel): string {
+  const { options, series } = label;
+  const given = options.color ?? options.style?.color ?? solid(series.color);
+  if (isInside) {
+    const behind = pointColor(label);
+    return rotation || given === "contrast" ? getContrast(behind) : readable(given, behind);
+  }
+  // A light text for the inside of its shape cannot be read beside it.
+  const isForInside =
+    given === "contrast" || (series.stack !== undefined && getContrast(given) === "#000000");
+  return isForInside ? "#000000" : given;
+}
+
+function drawBacking({ label, box }: PlacedLabel, color: string): Shape[] {
+  const { backgroundColor, borderColor, borderWidth = 0 } = label.options;
+  if (!backgroundColor && !(borderColor && borderWidth)) return [];
+  const fill = backgroundColor === "harmonize" ? getHarmonizingColor(color) : backgroundColor;
+  const d = `M${box.left} ${box.top}h${box.width}v${box.height}h${-box.width}z`;
+  const border =
+    borderColor && borderWidth ? { stroke: borderColor, strokeWidth: borderWidth } : {};
+  return [{ kind: "path", d, ...(fill && { fill }), ...border }];
+}
+
+/** Sets letters off from whatever lies behind them. A shadow is for light ones only. */
+function haloOf({ isInside, label }: PlacedLabel, color: string): string | undefined {
+  if (!isInside) return look.halo;
+  const hasShadow = label.options.style?.textShadow && getContrast(color) === "#000000";
+  return hasShadow ? "rgba(0,0,0,.3)" : undefined;
+}
+
+/** Where the options want the label: in its column or, beside one, along the end of it. */
+function aligned(
+  { options, series, index }: PointLabel,
+  box: Box,
+  anchor: Anchor,
+  isInside: boolean,
+  isInverted: boolean,
+): Box {
+  const { align, verticalAlign } = options;
+  const isBelow = (series.ys[index] ?? 0) < 0;
+  const isAlong = isInside || isInverted;
+  const end = isBelow ? anchor.top + anchor.height : anchor.top;
+  const [top, height] = isAlong ? [anchor.top, anchor.height] : [end, 0];
+  const lefts = { left: anchor.left, center: box.left, right: right(anchor) - box.width };
+  const tops = {
+    top,
+    middle: top + (height - box.height) / 2,
+    bottom: top + height - box.height,
+  };
+  return {
+    ...box,
+    ...(align && { left: lefts[align] }),
+    ...(verticalAlign && { top: tops[verticalAlign] }),
+  };
+}
+
+interface LabelGroup {
+  readonly look: TextLook;
+  readonly labels: PlacedLabel[];
+}
+
+/** Labels that look alike become one group. */
+function byLook(labels: readonly PlacedLabel[]): Iterable<LabelGroup> {
+  const groups = new Map<string, LabelGroup>();
+  for (const placed of labels) {
+    const { font } = placed.label;
+    const color = colorOf(placed);
+    const halo = haloOf(placed, color);
+    const key = `${font.css} ${color} ${halo}`;
+    const textLook = { font, color, anchor: "middle", ...(halo && { halo }) } as const;
+    const group = groups.get(key) ?? { look: textLook, labels: [] };
+    group.labels.push(placed);
+    groups.set(key, group);
+  }
+  return groups.values();
+}
+
+/** The labels that can be read, each at its point. */
+export function placeLabels(
+  layout: Layout,
+  slots: ReadonlyMap<Series, ColumnSlot>,
+  anchorOf: (label: PointLabel) => Anchor | undefined,
+): PlacedLabel[] {
+  const crowded = crowdedSeries(layout, slots);
+  const placed = layout.labels.flatMap((label) => {
+    const anchor = anchorOf(label);
+    if (!anchor) return [];
+    const place = crowded.has(label.series) ? placeUpright : placeLabel;
+    return place(layout, label, anchor) ?? [];
+  });
+  const free = placed.filter(({ label }) => label.options.allowOverlap);
+  const others = placed.filter(({ label }) => !label.options.allowOverlap);
+  return [...free, ...hideOverlappingLabels(others)];
+}
+
+function letter({ label, box, rotation }: PlacedLabel): Lettering {
+  const [x, y] = centreOf(box);
+  return centredLetter(label.text, x, y, label.font, rotation);
+}
+
+export function drawLabels(labels: readonly PlacedLabel[]): Shape[] {
+  return Array.from(byLook(labels)).flatMap(({ look: textLook, labels: alike }): Shape[] => [
+    ...alike.flatMap((placed) => drawBacking(placed, textLook.color)),
+    { kind: "texts", ...textLook, texts: alike.map(letter) },
+  ]);
+}

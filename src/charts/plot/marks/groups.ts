@@ -1,0 +1,99 @@
+import { look } from "../../look.ts";
+import { bottom, centredBaseline, crisp, type Lettering, type Shape } from "../../shapes.ts";
+import { lineHeight, shorten, strong, wrap } from "../../text.ts";
+import type { Group } from "../axes/categories.ts";
+import { LABEL_DISTANCE } from "../axes/labelsBelow.ts";
+import type { GroupLevel } from "../axes/mainAxis.ts";
+import { GROUP_DISTANCE } from "../axes/memberAxis.ts";
+import type { Layout } from "../layout.ts";
+import { mainScaling, scale } from "../place.ts";
+
+/** A group as far as its members are in sight: pixels along the axis. */
+interface Extent {
+  readonly from: number;
+  readonly to: number;
+  /** Another group follows in sight. */
+  readonly hasNeighbour: boolean;
+}
+
+function extentOf(layout: Layout, group: Group): Extent | undefined {
+  const { range } = layout.main;
+  const [start, end] = [group.min - 0.5, group.max + 0.5];
+  if (end <= range.min || start >= range.max) return undefined;
+  const scaling = mainScaling(layout);
+  return {
+    from: scale(scaling, Math.max(start, range.min)),
+    to: scale(scaling, Math.min(end, range.max)),
+    hasNeighbour: end < range.max,
+  };
+}
+
+interface PlacedGroup {
+  readonly name: readonly Lettering[];
+  readonly line: string;
+}
+
+function placeBelow(
+  { plot, mainFont: font, measure }: Layout,
+  name: string,
+  { from, to }: Extent,
+  distance: number,
+): PlacedGroup {
+  const text = shorten(name, to - from - 8, strong(font), measure);
+  const y = bottom(plot) + distance;
+  return {
+    name: [{ text, x: (from + to) / 2, y: y + font.size }],
+    line: `M${crisp(to)} ${bottom(plot)}V${y + lineHeight(font)}`,
+  };
+}
+
+function placeBeside(
+  { plot, mainFont: font, measure }: Layout,
+  name: string,
+  { from, to }: Extent,
+  distance: number,
+  depth: number,
+): PlacedGroup {
+  const x = plot.left - distance - GROUP_DISTANCE;
+  const height = lineHeight(font);
+  const most = Math.max(Math.floor((to - from) / height), 1);
+  const lines = wrap(name, depth - GROUP_DISTANCE + 1, most, strong(font), measure);
+  const first = (from + to - (lines.length - 1) * height) / 2;
+  return {
+    name: lines.map((text, line) => ({ text, x, y: centredBaseline(first + line * height, font) })),
+    line: `M${plot.left} ${crisp(to)}H${x - 8}`,
+  };
+}
+
+function placeLevel(
+  layout: Layout,
+  { groups, depth }: GroupLevel,
+  distance: number,
+): PlacedGroup[] {
+  const place = layout.isInverted ? placeBeside : placeBelow;
+  return groups.flatMap((group) => {
+    const extent = extentOf(layout, group);
+    if (!extent) return [];
+    const placed = place(layout, group.name, extent, distance, depth);
+    return extent.hasNeighbour ? placed : { ...placed, line: "" };
+  });
+}
+
+/** Names under (or beside) the members that they hold together, with a line between neighbours. */
+export function drawGroups(layout: Layout): Shape[] {
+  const { mainFont: font, main, isInverted } = layout;
+  let distance = LABEL_DISTANCE + Math.ceil(main.depth);
+  const groups = main.levels.flatMap((level) => {
+    const placed = placeLevel(layout, level, distance);
+    distance += level.depth;
+    return placed;
+  });
+  if (groups.length === 0) return [];
+  const d = groups.map(({ line }) => line).join("");
+  const texts = groups.flatMap(({ name }) => name);
+  const anchor = isInverted ? "end" : "middle";
+  return [
+    { kind: "path", d, stroke: look.axisLine, strokeWidth: 1 },
+    { kind: "texts", font: strong(font), color: look.softInk, anchor, texts },
+  ];
+}

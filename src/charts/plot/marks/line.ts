@@ -1,0 +1,120 @@
+import { type Shape, writePixel } from "../../shapes.ts";
+import type { PlacedSeries } from "../place.ts";
+
+/** Dashes by name, in multiples of the line's width. */
+const dashes: { readonly [style: string]: readonly number[] } = {
+  Dash: [4, 3],
+  DashDot: [4, 3, 1, 3],
+  Dot: [1, 3],
+  LongDash: [8, 3],
+  ShortDash: [3, 1],
+  ShortDot: [1, 1],
+};
+
+export function dashOf(style: string | undefined, width: number): string | undefined {
+  return dashes[style ?? ""]?.map((part) => part * width).join(" ");
+}
+
+/** Runs of points without a gap, as places of their first and last point. */
+export function runsOf({ across }: PlacedSeries): [first: number, last: number][] {
+  const runs: [number, number][] = [];
+  let first = -1;
+  for (let index = 0; index <= across.length; index++) {
+    const isPoint = index < across.length && !Number.isNaN(across[index]);
+    if (isPoint && first < 0) first = index;
+    if (!isPoint && first >= 0) {
+      runs.push([first, index - 1]);
+      first = -1;
+    }
+  }
+  return runs;
+}
+
+/** The last point on the same pixel as the given one. */
+function endOfPixel(along: Float64Array, first: number, last: number): number {
+  const pixel = Math.round(along[first] ?? 0);
+  let end = first;
+  while (end < last && Math.round(along[end + 1] ?? 0) === pixel) end++;
+  return end;
+}
+
+/** Places of the lowest and the highest of some points, in their order. */
+function outermost(across: Float64Array, first: number, last: number): readonly [number, number] {
+  let [low, high] = [first, first];
+  for (let index = first; index <= last; index++) {
+    const value = across[index] ?? 0;
+    if (value < (across[low] ?? 0)) low = index;
+    if (value > (across[high] ?? 0)) high = index;
+  }
+  return low < high ? [low, high] : [high, low];
+}
+
+/**
+ * The points that a line needs to look the same: of many on one pixel, the outermost and those
+ * where the line enters and leaves it.
+ */
+function visiblePoints(
+  along: Float64Array,
+  across: Float64Array,
+  first: number,
+  last: number,
+): number[] {
+  const kept: number[] = [];
+  for (let enter = first; enter <= last; ) {
+    const leave = endOfPixel(along, enter, last);
+    for (const index of [enter, ...outermost(across, enter, leave), leave]) {
+      if (index !== kept.at(-1)) kept.push(index);
+    }
+    enter = leave + 1;
+  }
+  return kept;
+}
+
+/** Coordinates of one run, ready to follow an "M" or "L"; from its end back to its start on demand. */
+export function runPath(
+  { along, isInverted }: PlacedSeries,
+  across: Float64Array,
+  [first, last]: readonly [number, number],
+  isBackwards = false,
+): string {
+  const pixels = Math.abs((along[last] ?? 0) - (along[first] ?? 0));
+  const points = last - first > pixels * 2 ? visiblePoints(along, across, first, last) : undefined;
+  const count = points ? points.length : last - first + 1;
+  let path = "";
+  for (let step = 0; step < count; step++) {
+    const place = isBackwards ? count - 1 - step : step;
+    const index = points ? (points[place] ?? 0) : first + place;
+    const x = writePixel(along[index] ?? 0);
+    const y = writePixel(across[index] ?? 0);
+    path += isInverted ? `${y} ${x} ` : `${x} ${y} `;
+  }
+  return path;
+}
+
+/** Thick lines with a turn on every other pixel would run together. */
+function usualWidth({ along }: PlacedSeries): number {
+  const length = Math.abs((along.at(-1) ?? 0) - (along[0] ?? 0));
+  return along.length > length / 3 ? 1.25 : 2;
+}
+
+export function drawLine(placed: PlacedSeries): Shape[] {
+  const { options, color } = placed.series;
+  const strokeWidth = options.lineWidth ?? usualWidth(placed);
+  if (strokeWidth <= 0) return [];
+  const d = runsOf(placed)
+    .filter(([first, last]) => last > first)
+    .map((run) => `M${runPath(placed, placed.across, run)}`)
+    .join("");
+  if (!d) return [];
+  const dash = dashOf(options.dashStyle, strokeWidth);
+  return [
+    {
+      kind: "path",
+      d,
+      stroke: options.lineColor ?? color,
+      strokeWidth,
+      lineJoin: "round",
+      ...(dash && { dash }),
+    },
+  ];
+}

@@ -1,0 +1,144 @@
+import { look } from "../../look.ts";
+import {
+  type Box,
+  bottom,
+  centredBaseline,
+  crisp,
+  type Lettering,
+  type Shape,
+} from "../../shapes.ts";
+import { lineHeight, strong } from "../../text.ts";
+import {
+  anchorBelow,
+  dropOf,
+  LABEL_DISTANCE,
+  letterBelow,
+  turnedSize,
+} from "../axes/labelsBelow.ts";
+import type { MainLabel } from "../axes/mainAxis.ts";
+import type { Layout } from "../layout.ts";
+import { titleFont } from "../margins.ts";
+import { mainScaling, scale } from "../place.ts";
+import { drawGroups } from "./groups.ts";
+
+const TICK_LENGTH = 4;
+
+/** Where a label's position lies in the chart, whichever way the axis runs. */
+function place({ plot, isInverted, mainOptions }: Layout, position: number): number {
+  const length = isInverted ? plot.height : plot.width;
+  const start = isInverted ? plot.top : plot.left;
+  return start + (mainOptions.reversed ? length - position : position);
+}
+
+function labelTexts(layout: Layout, { position, lines, row, rotation }: MainLabel): Lettering[] {
+  const { plot, mainFont: font, mainOptions, isInverted } = layout;
+  const at = place(layout, position);
+  const height = lineHeight(font);
+  if (isInverted) {
+    const first = at - ((lines.length - 1) * height) / 2;
+    return lines.map((text, line) => ({
+      text,
+      x: plot.left - LABEL_DISTANCE,
+      y: (mainOptions.labels?.y ?? centredBaseline(0, font)) + first + line * height,
+    }));
+  }
+  const y = bottom(plot) + LABEL_DISTANCE + dropOf(mainOptions.labels, font) + row * height;
+  return lines.map((text) => letterBelow(text, at, y, font, rotation));
+}
+
+/** A member's name with the room that it takes in the chart. */
+export interface PlacedName {
+  readonly index: number;
+  readonly box: Box;
+}
+
+function boxOf(layout: Layout, { position, width, lines, row, rotation }: MainLabel): Box {
+  const { plot, mainFont: font, mainOptions, isInverted } = layout;
+  const at = place(layout, position);
+  const line = lineHeight(font);
+  if (isInverted) {
+    const height = lines.length * line;
+    return { left: plot.left - LABEL_DISTANCE - width, top: at - height / 2, width, height };
+  }
+  const [across, height] = turnedSize(width, font, rotation);
+  const lefts = { start: at, middle: at - across / 2, end: at - across };
+  const top = bottom(plot) + LABEL_DISTANCE + dropOf(mainOptions.labels, font) + row * line;
+  return { left: lefts[anchorBelow(rotation)], top, width: across, height };
+}
+
+/** The names of members that can be seen. */
+export function placeNames(layout: Layout): PlacedName[] {
+  const { main, mainOptions, isMainVisible } = layout;
+  if (!isMainVisible || !main.isOfMembers || mainOptions.labels?.enabled === false) return [];
+  return main.labels.map((label) => ({ index: label.value, box: boxOf(layout, label) }));
+}
+
+function drawLabels(layout: Layout): Shape[] {
+  const { mainFont: font, main, mainOptions, isInverted } = layout;
+  if (mainOptions.labels?.enabled === false) return [];
+  const anchor = isInverted ? "end" : anchorBelow(main.labels[0]?.rotation ?? 0);
+  const color = mainOptions.labels?.style?.color ?? look.softInk;
+  const texts = (isStrong: boolean) =>
+    main.labels
+      .filter((label) => label.isStrong === isStrong)
+      .flatMap((label) => labelTexts(layout, label));
+  const selected = texts(true);
+  return [
+    { kind: "texts", font, color, anchor, texts: texts(false) },
+    ...(selected.length > 0
+      ? [{ kind: "texts", font: strong(font), color: look.ink, anchor, texts: selected } as const]
+      : []),
+  ];
+}
+
+/** With values on both sides of zero, the line at zero is the one that the members stand on. */
+function crossesZero({ values }: Layout): boolean {
+  return values.some(({ visible, min, max }) => visible && min < 0 && max > 0);
+}
+
+function drawLine(layout: Layout): Shape[] {
+  const { plot, mainOptions, main, isInverted } = layout;
+  const isTimeAxis = main.levels.length === 0 && mainOptions.type === "datetime";
+  const {
+    lineWidth = crossesZero(layout) ? 0 : 1,
+    lineColor = look.axisLine,
+    tickWidth = isTimeAxis ? 1 : 0,
+    tickLength = TICK_LENGTH,
+    tickColor = lineColor,
+  } = mainOptions;
+  const line = isInverted
+    ? `M${crisp(plot.left)} ${plot.top}v${plot.height}`
+    : `M${plot.left} ${crisp(bottom(plot))}h${plot.width}`;
+  const scaling = mainScaling(layout);
+  const ticks = main.labels.map(({ value }) => {
+    const at = crisp(scale(scaling, value));
+    return isInverted
+      ? `M${plot.left} ${at}h${-tickLength}`
+      : `M${at} ${bottom(plot)}v${tickLength}`;
+  });
+  return [
+    ...(lineWidth > 0
+      ? [{ kind: "path", d: line, stroke: lineColor, strokeWidth: lineWidth } as const]
+      : []),
+    ...(tickWidth > 0
+      ? [{ kind: "path", d: ticks.join(""), stroke: tickColor, strokeWidth: tickWidth } as const]
+      : []),
+  ];
+}
+
+function drawTitle(layout: Layout): Shape[] {
+  const { plot, mainOptions, isInverted, height } = layout;
+  const text = mainOptions.title?.text;
+  if (!text) return [];
+  const color = mainOptions.title?.style?.color ?? look.softInk;
+  const font = titleFont(mainOptions, layout.font);
+  const title: Lettering = isInverted
+    ? { text, x: font.size, y: plot.top + plot.height / 2, rotation: -90 }
+    : { text, x: plot.left + plot.width / 2, y: height - font.size / 2 };
+  return [{ kind: "texts", font, color, anchor: "middle", texts: [title] }];
+}
+
+export function drawMainAxis(layout: Layout): Shape[] {
+  if (!layout.isMainVisible) return [];
+  return [...drawLine(layout), ...drawLabels(layout), ...drawGroups(layout), ...drawTitle(layout)];
+}

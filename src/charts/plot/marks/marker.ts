@@ -1,0 +1,69 @@
+import type { Color } from "../../colors.ts";
+import { isPointRecord } from "../../options.ts";
+import type { Shape } from "../../shapes.ts";
+import type { PlacedSeries } from "../place.ts";
+import type { Series } from "../series.ts";
+import { runsOf } from "./line.ts";
+
+const RADIUS = 4;
+
+/** Paths in the square around the point, by its left top corner and its size. */
+const symbols = new Map<string, (x: number, y: number, size: number) => string>([
+  [
+    "circle",
+    (x, y, size) => {
+      const radius = size / 2;
+      return `M${x} ${y + radius}a${radius} ${radius} 0 1 1 ${size} 0a${radius} ${radius} 0 1 1 ${-size} 0z`;
+    },
+  ],
+  ["square", (x, y, size) => `M${x} ${y}h${size}v${size}h${-size}z`],
+  [
+    "diamond",
+    (x, y, size) =>
+      `M${x + size / 2} ${y}l${size / 2} ${size / 2}l${-size / 2} ${size / 2}l${-size / 2} ${-size / 2}z`,
+  ],
+  ["triangle", (x, y, size) => `M${x + size / 2} ${y}l${size / 2} ${size}h${-size}z`],
+  ["triangledown", (x, y, size) => `M${x} ${y}h${size}l${-size / 2} ${size}z`],
+  ["rectangle", (x, y, size) => `M${x} ${y + size / 4}h${size}v${(size * 10) / 16}h${-size}z`],
+]);
+
+function symbolPath(symbol: string, x: number, y: number, size: number): string {
+  return (symbols.get(symbol) ?? symbols.get("circle"))?.(x, y, size) ?? "";
+}
+
+/** Pixels that a marker reaches out from its point. */
+export function markerReach({ options: { marker } }: Series): number {
+  return marker?.enabled ? (marker.radius ?? RADIUS) : 0;
+}
+
+/** Points that no line reaches would not be seen without a marker. */
+function lonePoints(placed: PlacedSeries): readonly number[] {
+  return runsOf(placed).flatMap(([first, last]) => (first === last ? [first] : []));
+}
+
+function markedPoints(placed: PlacedSeries): readonly number[] {
+  const { enabled } = placed.series.options.marker ?? {};
+  if (!enabled) return lonePoints(placed);
+  return Array.from(placed.across.keys()).filter((index) => !Number.isNaN(placed.across[index]));
+}
+
+export function drawMarkers(placed: PlacedSeries): Shape[] {
+  const { series, along, across, isInverted } = placed;
+  const { symbol = "circle", radius = RADIUS, fillColor } = series.options.marker ?? {};
+  const paths = new Map<Color, string>();
+  for (const index of markedPoints(placed)) {
+    const point = series.data[index];
+    const own = isPointRecord(point) ? point.color : undefined;
+    const [x = 0, y = 0] = isInverted
+      ? [across[index], along[index]]
+      : [along[index], across[index]];
+    const color = own ?? fillColor ?? series.color;
+    const [left, top] = [Math.round((x - radius) * 10) / 10, Math.round((y - radius) * 10) / 10];
+    paths.set(color, (paths.get(color) ?? "") + symbolPath(symbol, left, top, radius * 2));
+  }
+  const rim = {
+    stroke: series.options.marker?.lineColor ?? "#ffffff",
+    strokeWidth: series.options.marker?.lineWidth ?? 1,
+  };
+  return [...paths].map(([fill, d]) => ({ kind: "path", d, fill, ...rim }));
+}

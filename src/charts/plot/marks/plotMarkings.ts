@@ -1,0 +1,165 @@
+import { look } from "../../look.ts";
+import type { PlotBand, PlotLabelOptions, PlotLine } from "../../options.ts";
+import { type Box, bottom, crisp, right, type Shape } from "../../shapes.ts";
+import { fontOf } from "../../text.ts";
+import type { Layout } from "../layout.ts";
+import { mainScaling, type Scaling, scale, valueScaling } from "../place.ts";
+import { dashOf } from "./line.ts";
+
+/** Bands and lines from this height on are drawn over the series. */
+const ABOVE_SERIES = 3;
+const LINE_LABEL_PX = 18;
+
+interface MarkedAxis {
+  readonly lines: readonly PlotLine[];
+  readonly bands: readonly PlotBand[];
+  readonly scaling: Scaling;
+  /** Whether the axis runs from left to right. */
+  readonly isHorizontal: boolean;
+}
+
+/** A band with its place, for taps. */
+export interface PlacedBand {
+  readonly band: PlotBand;
+  readonly box: Box;
+}
+
+function markedAxes(layout: Layout): MarkedAxis[] {
+  const { mainOptions, values, isInverted, series } = layout;
+  const visible = series.filter((one) => one.visible);
+  // Once all its series are switched off, an axis shows nothing at all.
+  if (visible.length === 0) return [];
+  const main = { options: mainOptions, scaling: mainScaling(layout), isHorizontal: !isInverted };
+  const others = values
+    .filter((_, index) => visible.some(({ yAxis }) => yAxis === index))
+    .map((axis) => ({
+      options: axis.options,
+      scaling: valueScaling(layout, axis),
+      isHorizontal: isInverted,
+    }));
+  return [main, ...others]
+    .filter(({ options }) => options.visible !== false)
+    .map(({ options: { plotLines = [], plotBands = [] }, ...axis }) => ({
+      lines: plotLines,
+      bands: plotBands,
+      ...axis,
+    }));
+}
+
+function bandBox(
+  { plot }: Layout,
+  band: PlotBand,
+  { scaling, isHorizontal }: MarkedAxis,
+): Box | undefined {
+  const [one, other] = [scale(scaling, band.from), scale(scaling, band.to)];
+  const [start, end] = isHorizontal ? [plot.left, right(plot)] : [plot.top, bottom(plot)];
+  const from = Math.max(Math.min(one, other), start);
+  const to = Math.min(Math.max(one, other), end);
+  if (!(from < to)) return undefined;
+  return isHorizontal
+    ? { left: from, top: plot.top, width: to - from, height: plot.height }
+    : { left: plot.left, top: from, width: plot.width, height: to - from };
+}
+
+/** The label of a marking, at the edges of its box that the options name. */
+function drawLabel(
+  { font }: Layout,
+  label: PlotLabelOptions | undefined,
+  box: Box | undefined,
+  halo?: string,
+): Shape[] {
+  if (!label?.text || !box) return [];
+  const { align = "center", verticalAlign = "top", x = 0, y = 0, rotation = 0, style } = label;
+  const ownFont = fontOf(font.family, font.size, style);
+  const anchor = { left: "start", center: "middle", right: "end" } as const;
+  const lefts = { left: box.left + 4, center: box.left + box.width / 2, right: right(box) - 4 };
+  const tops = {
+    top: box.top + ownFont.size + 2,
+    middle: box.top + box.height / 2 + ownFont.size * 0.36,
+    bottom: bottom(box) - 4,
+  };
+  const text = {
+    text: label.text,
+    x: lefts[align] + x,
+    y: tops[verticalAlign] + y,
+    rotation,
+  } as const;
+  const color = style?.color ?? look.softInk;
+  const textLook = { font: ownFont, color, anchor: anchor[align], ...(halo && { halo }) };
+  return [{ kind: "texts", ...textLook, texts: [text] }];
+}
+
+function drawBand(layout: Layout, band: PlotBand, axis: MarkedAxis): Shape[] {
+  const box = bandBox(layout, band, axis);
+  if (!box) return [];
+  const { left, top, width, height } = box;
+  const d = `M${left} ${top}h${width}v${height}h${-width}z`;
+  return [{ kind: "path", d, fill: band.color ?? look.gridLine }];
+}
+
+/** The line as a box without width; none where it lies beyond the plot. */
+function lineBox(
+  { plot }: Layout,
+  line: PlotLine,
+  { scaling, isHorizontal }: MarkedAxis,
+): Box | undefined {
+  const at = scale(scaling, line.value);
+  const [start, end] = isHorizontal ? [plot.left, right(plot)] : [plot.top, bottom(plot)];
+  if (!(at >= start - 1 && at <= end + 1)) return undefined;
+  return isHorizontal
+    ? { ...plot, left: crisp(at), width: 0 }
+    : { ...plot, top: crisp(at), height: 0 };
+}
+
+function drawPlotLine(layout: Layout, line: PlotLine, axis: MarkedAxis): Shape[] {
+  const box = lineBox(layout, line, axis);
+  if (!box) return [];
+  const { width: strokeWidth = 1, color: stroke = look.axisLine, dashStyle } = line;
+  const dash = dashOf(dashStyle, strokeWidth);
+  const d = `M${box.left} ${box.top}h${box.width}v${box.height}`;
+  return [{ kind: "path", d, stroke, strokeWidth, ...(dash && { dash }) }];
+}
+
+/** Beside an upright line, or over a level one. */
+function labelBox(box: Box | undefined, { isHorizontal }: MarkedAxis): Box | undefined {
+  return box && !isHorizontal
+    ? { ...box, top: box.top - LINE_LABEL_PX, height: LINE_LABEL_PX }
+    : box;
+}
+
+/** The words of all bands and lines, over everything that is drawn. */
+export function drawMarkingLabels(layout: Layout): Shape[] {
+  return markedAxes(layout).flatMap((axis) => [
+    ...axis.bands.flatMap((band) => drawLabel(layout, band.label, bandBox(layout, band, axis))),
+    ...axis.lines.flatMap((line) =>
+      drawLabel(layout, line.label, labelBox(lineBox(layout, line, axis), axis), look.halo),
+    ),
+  ]);
+}
+
+/** Bands, then lines, either those below the series or those above them. */
+export function drawMarkings(layout: Layout, isAbove: boolean): Shape[] {
+  const belongs = ({ zIndex = 0 }: { readonly zIndex?: number }) =>
+    zIndex >= ABOVE_SERIES === isAbove;
+  const axes = markedAxes(layout);
+  return [
+    ...axes.flatMap((axis) =>
+      axis.bands.filter(belongs).flatMap((band) => drawBand(layout, band, axis)),
+    ),
+    ...axes.flatMap((axis) =>
+      axis.lines.filter(belongs).flatMap((line) => drawPlotLine(layout, line, axis)),
+    ),
+  ];
+}
+
+/** The bands of the main axis, topmost first. */
+export function placedBands(layout: Layout): PlacedBand[] {
+  const [main] = layout.mainOptions.visible === false ? [] : markedAxes(layout);
+  const bands = main?.bands ?? [];
+  return bands
+    .flatMap((band) => {
+      const box = main && bandBox(layout, band, main);
+      return box ? [{ band, box }] : [];
+    })
+    .reverse();
+}

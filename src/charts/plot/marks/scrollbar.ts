@@ -1,0 +1,74 @@
+import { look } from "../../look.ts";
+import { type Box, contains, right, type Shape } from "../../shapes.ts";
+import type { Layout } from "../layout.ts";
+import { SCROLLBAR_SPACE } from "../margins.ts";
+
+const THICKNESS = 5;
+const SHORTEST_BAR = 24;
+/** Pixels that a finger may miss by. */
+const REACH = 8;
+
+interface Scrollbar {
+  readonly track: Box;
+  readonly bar: Box;
+}
+
+/** The bar that stands for the members that show, on a track for all of them. */
+function placeScrollbar(layout: Layout): Scrollbar | undefined {
+  const { plot, main, isInverted, height } = layout;
+  if (!main.window) return undefined;
+  const { min, max, count } = main.window;
+  const length = isInverted ? plot.height : plot.width;
+  const barLength = Math.min(Math.max(((max - min + 1) / count) * length, SHORTEST_BAR), length);
+  const offset = (min / (count - 1 - (max - min))) * (length - barLength);
+  const edge = (SCROLLBAR_SPACE - THICKNESS) / 2;
+  if (isInverted) {
+    const left = right(plot) + edge + 1;
+    return {
+      track: { left, top: plot.top, width: THICKNESS, height: length },
+      bar: { left, top: plot.top + offset, width: THICKNESS, height: barLength },
+    };
+  }
+  const top = height - SCROLLBAR_SPACE + edge;
+  return {
+    track: { left: plot.left, top, width: length, height: THICKNESS },
+    bar: { left: plot.left + offset, top, width: barLength, height: THICKNESS },
+  };
+}
+
+/** Where a finger drags the bar. */
+function reachOf({ track: { left, top, width, height } }: Scrollbar): Box {
+  return {
+    left: left - REACH,
+    top: top - REACH,
+    width: width + 2 * REACH,
+    height: height + 2 * REACH,
+  };
+}
+
+export function isOnScrollbar(layout: Layout, x: number, y: number): boolean {
+  const scrollbar = placeScrollbar(layout);
+  return scrollbar !== undefined && contains(reachOf(scrollbar), x, y);
+}
+
+/** A page scrolls as upright bars do, so only they have to be kept from it. */
+export function placeGrip(layout: Layout): Box | undefined {
+  const scrollbar = layout.isInverted ? placeScrollbar(layout) : undefined;
+  return scrollbar && reachOf(scrollbar);
+}
+
+function rounded({ left, top, width, height }: Box): string {
+  const radius = Math.min(width, height) / 2;
+  const arc = (dx: number, dy: number) => `a${radius} ${radius} 0 0 1 ${dx} ${dy}`;
+  const [across, down] = [width - 2 * radius, height - 2 * radius];
+  return `M${left + radius} ${top}h${across}${arc(radius, radius)}v${down}${arc(-radius, radius)}h${-across}${arc(-radius, -radius)}v${-down}${arc(radius, -radius)}z`;
+}
+
+export function drawScrollbar(layout: Layout): Shape[] {
+  const scrollbar = placeScrollbar(layout);
+  if (!scrollbar) return [];
+  return [
+    { kind: "path", d: rounded(scrollbar.track), fill: look.scrollTrack },
+    { kind: "path", d: rounded(scrollbar.bar), fill: look.scrollBar },
+  ];
+}

@@ -1,0 +1,151 @@
+import { look } from "../../look.ts";
+import { hideOverlappingLabels } from "../../overlap.ts";
+import { bottom, centredBaseline, crisp, type Lettering, right, type Shape } from "../../shapes.ts";
+import { lineHeight, shorten } from "../../text.ts";
+import { anchorBelow, dropOf, LABEL_DISTANCE, letterBelow } from "../axes/labelsBelow.ts";
+import type { Layout, PlacedValueAxis } from "../layout.ts";
+import { titleFont } from "../margins.ts";
+import { scale, valueScaling } from "../place.ts";
+
+const TITLE_GAP = 4;
+const TICK_LENGTH = 4;
+
+interface Tick {
+  readonly value: number;
+  readonly text: string;
+  readonly at: number;
+}
+
+function ticksOf(layout: Layout, axis: PlacedValueAxis): Tick[] {
+  const scaling = valueScaling(layout, axis);
+  return axis.positions.map((value, index) => ({
+    value,
+    text: axis.texts[index] ?? "",
+    at: scale(scaling, value),
+  }));
+}
+
+export function drawGrid(layout: Layout): Shape[] {
+  const { plot, isInverted } = layout;
+  return layout.values.flatMap((axis) => {
+    const { gridLineWidth = 0, gridLineColor = look.gridLine } = axis.options;
+    if (!axis.visible || gridLineWidth <= 0) return [];
+    const d = ticksOf(layout, axis).map(({ at }) =>
+      isInverted
+        ? `M${crisp(at)} ${plot.top}v${plot.height}`
+        : `M${plot.left} ${crisp(at)}h${plot.width}`,
+    );
+    return { kind: "path", d: d.join(""), stroke: gridLineColor, strokeWidth: gridLineWidth };
+  });
+}
+
+/** Zero and the ends say most about an axis, so their labels stay where not all fit. */
+function rankOf({ value }: Tick, index: number, count: number): number {
+  if (value === 0) return 2;
+  return index === 0 || index === count - 1 ? 1 : 0;
+}
+
+function labelsOf(layout: Layout, axis: PlacedValueAxis): Lettering[] {
+  const { measure, isInverted, plot, width } = layout;
+  const { font, options } = axis;
+  const rotation = options.labels?.rotation ?? 0;
+  const height = lineHeight(font);
+  const isFar = axis.options.opposite === true;
+  const distance = axis.offset + LABEL_DISTANCE;
+  const ticks = ticksOf(layout, axis);
+  const labels = ticks.map((tick, index) => {
+    const rank = rankOf(tick, index, ticks.length);
+    if (isInverted) {
+      const size = rotation ? height : measure(tick.text, font);
+      const x = rotation ? tick.at : Math.min(Math.max(tick.at, size / 2), width - size / 2);
+      const top = isFar
+        ? plot.top - distance - font.size + 1
+        : bottom(plot) + distance + dropOf(options.labels, font) - 1;
+      const box = { left: x - size / 2 - 3, top: 0, width: size + 6, height: 1 };
+      return { ...letterBelow(tick.text, x, top, font, rotation), rank, box };
+    }
+    const x = isFar ? right(plot) + distance : plot.left - distance;
+    const y = Math.max(tick.at + (options.labels?.y ?? centredBaseline(0, font)), font.size - 1);
+    return { x, y, text: tick.text, rank, box: { left: 0, top: y, width: 1, height: height - 3 } };
+  });
+  return hideOverlappingLabels(labels).map(({ x, y, text, rotation: turn }) => ({
+    x,
+    y,
+    text,
+    ...(turn && { rotation: turn }),
+  }));
+}
+
+/** Over a plot, a title reaches to the one of the next axis; the innermost over half of the plot. */
+function titleWidth({ plot, isInverted, values }: Layout, axis: PlacedValueAxis): number {
+  if (isInverted) return plot.width;
+  const isOuter = values.some(
+    ({ visible, options, offset }) =>
+      visible &&
+      options.title?.text &&
+      !options.opposite === !axis.options.opposite &&
+      offset < axis.offset,
+  );
+  return isOuter ? axis.room - TITLE_GAP : axis.offset + axis.room + plot.width / 2;
+}
+
+/** The title: over the labels that it belongs to, or below them where they run along the bottom. */
+function drawTitle(layout: Layout, axis: PlacedValueAxis): Shape[] {
+  const { title, opposite: isFar = false } = axis.options;
+  if (!title?.text) return [];
+  const { plot, isInverted, measure } = layout;
+  const font = titleFont(axis.options, layout.font);
+  const outer = axis.offset + axis.room;
+  const color = title.style?.color ?? look.softInk;
+  const text = shorten(title.text, titleWidth(layout, axis), font, measure);
+  if (isInverted) {
+    const y = isFar ? plot.top - outer + font.size : bottom(plot) + outer - 3;
+    const shape = { text, x: plot.left + plot.width / 2, y } as const;
+    return [{ kind: "texts", font, color, anchor: "middle", texts: [shape] }];
+  }
+  const x = isFar ? right(plot) + outer : plot.left - outer;
+  // Over the topmost label of the axis, and over those of points that lie as high.
+  const rise = Math.max(lineHeight(font) * 0.8, layout.headroom + TITLE_GAP);
+  const shape = { text, x, y: plot.top - rise } as const;
+  return [{ kind: "texts", font, color, anchor: isFar ? "end" : "start", texts: [shape] }];
+}
+
+/** The axis' own line, and a mark at each tick, outwards. */
+function linesOf(layout: Layout, axis: PlacedValueAxis): Shape[] {
+  const { options, offset } = axis;
+  const { lineWidth = 0, lineColor = look.axisLine } = options;
+  const { tickWidth = 0, tickLength = TICK_LENGTH, tickColor = lineColor } = options;
+  const { plot, isInverted } = layout;
+  const isFar = options.opposite === true;
+  const [near, far] = isInverted
+    ? [bottom(plot) + offset, plot.top - offset]
+    : [plot.left - offset, right(plot) + offset];
+  const at = crisp(isFar ? far : near);
+  const line = isInverted
+    ? `M${plot.left} ${at}h${plot.width}`
+    : `M${at} ${plot.top}v${plot.height}`;
+  const outwards = isFar === isInverted ? -tickLength : tickLength;
+  const marks = ticksOf(layout, axis).map((tick) =>
+    isInverted ? `M${crisp(tick.at)} ${at}v${outwards}` : `M${at} ${crisp(tick.at)}h${outwards}`,
+  );
+  return [...stroke(line, lineColor, lineWidth), ...stroke(marks.join(""), tickColor, tickWidth)];
+}
+
+function stroke(d: string, color: string, strokeWidth: number): Shape[] {
+  return strokeWidth > 0 ? [{ kind: "path", d, stroke: color, strokeWidth }] : [];
+}
+
+export function drawValueAxes(layout: Layout): Shape[] {
+  const { isInverted } = layout;
+  return layout.values.flatMap((axis) => {
+    if (!axis.visible) return [];
+    const sideAnchor = axis.options.opposite ? "start" : "end";
+    const color = axis.options.labels?.style?.color ?? look.softInk;
+    const anchor = isInverted ? anchorBelow(axis.options.labels?.rotation ?? 0) : sideAnchor;
+    return [
+      ...linesOf(layout, axis),
+      { kind: "texts", font: axis.font, color, anchor, texts: labelsOf(layout, axis) },
+      ...drawTitle(layout, axis),
+    ] satisfies Shape[];
+  });
+}

@@ -1,0 +1,39 @@
+import { look } from "../../look.ts";
+import { type Box, bottom, crisp, right, type Shape } from "../../shapes.ts";
+import type { PlacedSeries } from "../place.ts";
+import { dashOf } from "./line.ts";
+
+/** Lines that carry the end of each step over to the next. */
+export function drawConnectors(placed: PlacedSeries, boxes: readonly (Box | undefined)[]): Shape[] {
+  let d = "";
+  for (let index = 1; index < boxes.length; index++) {
+    const [from, to] = [boxes[index - 1], boxes[index]];
+    if (!from || !to) continue;
+    const level = crisp(placed.across[index - 1] ?? 0);
+    d += placed.isInverted
+      ? `M${level} ${bottom(from)}V${to.top}`
+      : `M${right(from)} ${level}H${to.left}`;
+  }
+  const { lineColor = look.softInk, lineWidth = 1, dashStyle } = placed.series.options;
+  const dash = dashOf(dashStyle, lineWidth);
+  return d
+    ? [{ kind: "path", d, stroke: lineColor, strokeWidth: lineWidth, ...(dash && { dash }) }]
+    : [];
+}
+
+/** Two slits across a column that does not start at zero. */
+export function drawCuts(
+  { series, isCut, isInverted }: PlacedSeries,
+  boxes: readonly (Box | undefined)[],
+): Shape[] {
+  if (!isCut) return [];
+  const d = boxes.map((box, index) => {
+    if (!box || series.stack?.from[index] !== 0) return "";
+    const slit = (distance: number) =>
+      isInverted
+        ? `M${box.left + distance + 2} ${box.top - 1}l-4 ${box.height + 2}`
+        : `M${box.left - 1} ${bottom(box) - distance + 2}l${box.width + 2} -4`;
+    return slit(12) + slit(16);
+  });
+  return [{ kind: "path", d: d.join(""), stroke: "#ffffff", strokeWidth: 2 }];
+}

@@ -1,0 +1,110 @@
+import type { Range } from "../range.ts";
+import { bottom } from "../shapes.ts";
+import type { Layout, PlacedValueAxis } from "./layout.ts";
+import type { Series } from "./series.ts";
+
+/** Turns values of an axis into pixels of the chart. */
+export interface Scaling {
+  readonly start: number;
+  readonly factor: number;
+}
+
+export function scale({ start, factor }: Scaling, value: number): number {
+  return start + value * factor;
+}
+
+function scaling(
+  from: number,
+  to: number,
+  range: { min: number; max: number },
+  isReversed: boolean,
+): Scaling {
+  const [first, last] = isReversed ? [to, from] : [from, to];
+  const factor = (last - first) / (range.max - range.min);
+  return { start: first - range.min * factor, factor };
+}
+
+export function mainScaling({ plot, isInverted, main, mainOptions }: Layout): Scaling {
+  const isReversed = mainOptions.reversed === true;
+  return isInverted
+    ? scaling(plot.top, bottom(plot), main.range, isReversed)
+    : scaling(plot.left, plot.left + plot.width, main.range, isReversed);
+}
+
+export function valueScaling({ plot, isInverted }: Layout, axis: PlacedValueAxis): Scaling {
+  const isReversed = axis.options.reversed === true;
+  return isInverted
+    ? scaling(plot.left, plot.left + plot.width, axis, isReversed)
+    : scaling(bottom(plot), plot.top, axis, isReversed);
+}
+
+/** A series whose points have their place: along the main axis, and across it. */
+export interface PlacedSeries {
+  readonly series: Series;
+  readonly isInverted: boolean;
+  readonly along: Float64Array;
+  readonly across: Float64Array;
+  /** Where columns and areas start: for each point when they are stacked, else for all. */
+  readonly bases: Float64Array | undefined;
+  readonly base: number;
+  /** Zero lies below the axis, so columns are cut off at its start. */
+  readonly isCut: boolean;
+  /** Pixels along the main axis that a point may take. */
+  readonly slot: number;
+}
+
+function scaled(values: readonly number[], { start, factor }: Scaling): Float64Array {
+  const pixels = new Float64Array(values.length);
+  for (let index = 0; index < values.length; index++) {
+    pixels[index] = start + (values[index] ?? Number.NaN) * factor;
+  }
+  return pixels;
+}
+
+/** Columns end where their axis does. */
+function clamped(
+  pixels: Float64Array,
+  { start, factor }: Scaling,
+  { min, max }: Range,
+): Float64Array {
+  const [one, other] = [start + min * factor, start + max * factor];
+  const [low, high] = [Math.min(one, other), Math.max(one, other)];
+  return pixels.map((pixel) => Math.min(Math.max(pixel, low), high));
+}
+
+/** The threshold, or the end of the axis that lies nearest to it; without one, the axis' start. */
+function baseOf({ min, max }: Range, threshold: number | null = 0): number {
+  return threshold === null ? min : Math.min(Math.max(threshold, min), max);
+}
+
+export function placeSeries(layout: Layout): PlacedSeries[] {
+  const main = mainScaling(layout);
+  const values = layout.values.map((axis) => ({ axis, scaling: valueScaling(layout, axis) }));
+  return layout.series.flatMap((series) => {
+    const value = values[series.yAxis];
+    if (!series.visible || !value) return [];
+    const { stack, xs, ys, type } = series;
+    const isColumn = type === "column" || type === "waterfall";
+    const place = (values: readonly number[]) => {
+      const pixels = scaled(values, value.scaling);
+      return isColumn ? clamped(pixels, value.scaling, value.axis) : pixels;
+    };
+    return {
+      series,
+      isInverted: layout.isInverted,
+      along: scaled(xs, main),
+      across: place(stack?.to ?? ys),
+      bases: stack && place(stack.from),
+      base: scale(value.scaling, baseOf(value.axis, series.options.threshold)),
+      isCut: value.axis.min > 0,
+      slot: Math.abs(main.factor) * layout.main.pointRange,
+    };
+  });
+}
+
+/** Whether a place along the main axis belongs to the part that shows. */
+export function isInSight({ plot, isInverted }: Layout, along = Number.NaN): boolean {
+  const start = isInverted ? plot.top : plot.left;
+  const length = isInverted ? plot.height : plot.width;
+  return along >= start - 1 && along <= start + length + 1;
+}

@@ -1,0 +1,189 @@
+import { type Color, defaultColors } from "../colors.ts";
+import { deepMergeIf } from "../merge.ts";
+import {
+  type ChartOptions,
+  isPointRecord,
+  type PointOptions,
+  type SeriesOptions,
+} from "../options.ts";
+import type { SwitchedOff } from "../scene.ts";
+
+/** What the engine can draw along two axes. */
+export type SeriesType = "line" | "area" | "column" | "waterfall";
+
+export interface Series {
+  /** Place in the options. */
+  readonly index: number;
+  readonly type: SeriesType;
+  readonly name: string;
+  readonly color: Color;
+  /** Own options over those of the type and of all series; without the data. */
+  readonly options: Omit<SeriesOptions, "data">;
+  readonly visible: boolean;
+  readonly yAxis: number;
+  readonly data: readonly PointOptions[];
+  readonly xs: readonly number[];
+  /** NaN where a point has no value. */
+  readonly ys: readonly number[];
+  /** Where a stacked point starts and ends. */
+  readonly stack?: { readonly from: readonly number[]; readonly to: readonly number[] };
+}
+
+const types = new Map<string, SeriesType>([
+  ["line", "line"],
+  ["area", "area"],
+  ["column", "column"],
+  ["bar", "column"],
+  ["waterfall", "waterfall"],
+]);
+
+/** The types of series that can stand in a plot, as options name them. */
+export const plotTypes: readonly string[] = [...types.keys()];
+
+function typeOf(name = "line"): SeriesType {
+  const type = types.get(name);
+  if (!type) throw new Error(`A series of the type "${name}" has no place in a plot.`);
+  return type;
+}
+
+function toValue(value: unknown): number {
+  return typeof value === "number" ? value : Number.NaN;
+}
+
+function xOf(point: PointOptions | undefined, index: number): number {
+  if (typeof point !== "object" || point === null) return index;
+  return (isPointRecord(point) ? point.x : point[0]) ?? index;
+}
+
+function yOf(point: PointOptions | undefined): number {
+  if (typeof point !== "object" || point === null) return toValue(point);
+  return toValue(isPointRecord(point) ? point.y : point[1]);
+}
+
+function readPoints(data: readonly PointOptions[]) {
+  const xs = new Array<number>(data.length);
+  const ys = new Array<number>(data.length);
+  for (let index = 0; index < data.length; index++) {
+    xs[index] = xOf(data[index], index);
+    ys[index] = yOf(data[index]);
+  }
+  return { xs, ys };
+}
+
+/** Each step starts where the one before ended; a sum starts at zero again. */
+function steps({ ys, data }: Pick<Series, "ys" | "data">): NonNullable<Series["stack"]> {
+  let total = 0;
+  const from: number[] = [];
+  const to: number[] = [];
+  data.forEach((point, index) => {
+    const isSum = isPointRecord(point) && point.isSum === true;
+    const value = ys[index] ?? Number.NaN;
+    from.push(isSum ? 0 : total);
+    if (!isSum && !Number.isNaN(value)) total += value;
+    to.push(isSum || !Number.isNaN(value) ? total : Number.NaN);
+  });
+  return { from, to };
+}
+
+/** Points that are switched off keep their place, without a value. */
+function withoutHidden(
+  data: readonly PointOptions[],
+  hidden: ReturnType<SwitchedOff["get"]>,
+): readonly PointOptions[] {
+  if (!hidden || hidden === "all") return data;
+  return data.map((point, index) =>
+    hidden.has(index) ? { x: xOf(point, index), y: null } : point,
+  );
+}
+
+export function readSeries(options: ChartOptions, hidden?: SwitchedOff): Series[] {
+  const palette = options.colors?.length ? options.colors : defaultColors;
+  const axisCount = Math.max(options.yAxis?.length ?? 0, 1);
+  return (options.series ?? []).map((given, index) => {
+    const { data: all = [], ...own } = given;
+    const data = withoutHidden(all, hidden?.get(index));
+    const { plotOptions = {} } = options;
+    const type = typeOf(own.type);
+    const points = { data, ...readPoints(data) };
+    const merged = deepMergeIf(own, plotOptions[type] ?? {}, plotOptions.series ?? {});
+    const series = {
+      ...points,
+      index,
+      type,
+      name: own.name ?? "",
+      color: own.color ?? palette[index % palette.length] ?? defaultColors[0],
+      options: merged,
+      visible: own.visible !== false && hidden?.get(index) !== "all",
+      yAxis: Math.min(own.yAxis ?? 0, axisCount - 1),
+    };
+    return type === "waterfall" ? { ...series, stack: steps(points) } : series;
+  });
+}
+
+function isStacked({ options, type }: Series): boolean {
+  return type !== "waterfall" && (options.stacking === "normal" || options.stacking === "percent");
+}
+
+/** Series of one kind on one axis stand on each other. */
+function stackKey({ type, yAxis }: Series): string {
+  return `${type} ${yAxis}`;
+}
+
+/** Sums of the absolute values at each x. */
+function totals(members: readonly Series[]): Map<number, number> {
+  const sums = new Map<number, number>();
+  for (const { xs, ys } of members) {
+    xs.forEach((x, index) => {
+      sums.set(x, (sums.get(x) ?? 0) + Math.abs(ys[index] || 0));
+    });
+  }
+  return sums;
+}
+
+function pile(members: readonly Series[]): Map<Series, NonNullable<Series["stack"]>> {
+  const sums = members[0]?.options.stacking === "percent" ? totals(members) : undefined;
+  // Columns below zero hang from it, while areas flow into each other.
+  const above = new Map<number, number>();
+  const below = new Map<number, number>();
+  const piled = members.map((series) => {
+    const isColumn = series.type === "column";
+    const ends = series.xs.map((x, index) => {
+      const value = series.ys[index] ?? Number.NaN;
+      const height = sums ? (value / (sums.get(x) || 1)) * 100 : value;
+      const pile = isColumn && value < 0 ? below : above;
+      const from = pile.get(x) ?? 0;
+      const to = from + (height || 0);
+      pile.set(x, to);
+      return { from, to: isColumn && Number.isNaN(height) ? Number.NaN : to };
+    });
+    const stack = { from: ends.map(({ from }) => from), to: ends.map(({ to }) => to) };
+    return [series, stack] as const;
+  });
+  return new Map(piled);
+}
+
+/** The order in which series stand beside and upon each other. */
+function inOrder(series: readonly Series[]): Series[] {
+  const place = ({ options, index }: Series) => options.index ?? index;
+  return series.toSorted((one, other) => place(one) - place(other));
+}
+
+/** Piles up the visible series that are stacked. The last stands on the axis, unless it says so. */
+export function stackSeries(all: readonly Series[], options: ChartOptions): Series[] {
+  const groups = new Map<string, Series[]>();
+  for (const series of inOrder(all)) {
+    if (!series.visible || !isStacked(series)) continue;
+    const key = stackKey(series);
+    groups.set(key, [...(groups.get(key) ?? []), series]);
+  }
+  const stacks = new Map<Series, NonNullable<Series["stack"]>>();
+  for (const members of groups.values()) {
+    const axis = options.yAxis?.[members[0]?.yAxis ?? 0];
+    const ordered = axis?.reversedStacks === false ? members : members.toReversed();
+    for (const [series, stack] of pile(ordered)) stacks.set(series, stack);
+  }
+  return all.map((series) => {
+    const stack = stacks.get(series);
+    return stack ? { ...series, stack } : series;
+  });
+}
