@@ -242,7 +242,7 @@ describe("the names of the members", () => {
   /** The width of the names that stay at the edge of a grid, where there is room for all of it. */
   function lock(width: number, lockColumn: "auto" | "on" | "off" = "auto") {
     const { server, grid } = openGrid();
-    const member = "x".repeat(43);
+    const member = "x".repeat(46);
     const records = [{ member, groupBy: 1, leaf: false }];
     server.widget.swapGrid = {
       columns: [{ dataIndex: "member" }, { dataIndex: "sales" }],
@@ -254,7 +254,7 @@ describe("the names of the members", () => {
   }
 
   it("stay at the edge if enough room is left for figures, or if the user wants it so", () => {
-    expect([lock(600), lock(500), lock(600, "off")]).toEqual([316, undefined, undefined]);
+    expect([lock(600), lock(500), lock(600, "off")]).toEqual([306, undefined, undefined]);
     // Names that would cover the figures are cut short.
     expect(lock(500, "on")).toBe(300);
   });

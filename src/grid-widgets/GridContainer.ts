@@ -42,7 +42,7 @@ export class GridContainer {
   readonly #host: WidgetHost;
   readonly #expanded: ExpandedPaths;
   readonly #requests: GridRequests;
-  /** How wide a text is in the cells. The view knows their font. */
+  /** How wide texts are. The view knows their fonts. */
   measure: MeasureText = ({ length }) => length;
   readonly selection: RowSelection;
   containerSize: Size = { width: 0, height: 0 };

@@ -2,7 +2,7 @@ import { CellPane, type CellTable, type View } from "./cells/CellPane.ts";
 import type { ColumnBand, GridColumn } from "./columns/arrangeColumns.ts";
 import type { GridContainer } from "./GridContainer.ts";
 import type { GridRow } from "./gridData.ts";
-import { ROW_HEIGHT } from "./layout.ts";
+import { ROW_HEIGHT } from "./sizes.ts";
 
 type PaneName = "main" | "locked" | "pinned" | "pinnedLocked";
 

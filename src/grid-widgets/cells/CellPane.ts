@@ -1,6 +1,6 @@
 import type { GridColumn } from "../columns/arrangeColumns.ts";
 import type { GridRow } from "../gridData.ts";
-import { ROW_HEIGHT } from "../layout.ts";
+import { ROW_HEIGHT } from "../sizes.ts";
 import { RowElement } from "./RowElement.ts";
 
 /** What a pane shows. */

@@ -1,7 +1,7 @@
 import { classNames } from "../../ui/classNames.ts";
 import type { GridRow } from "../gridData.ts";
-import { ROW_HEIGHT } from "../layout.ts";
 import { isSummaryRow } from "../rows/listRows.ts";
+import { ROW_HEIGHT } from "../sizes.ts";
 import { Cell } from "./Cell.ts";
 import type { CellTable, Range } from "./CellPane.ts";
 import { describeCell } from "./describeCell.ts";
