@@ -1,7 +1,7 @@
 import { isPointRecord } from "../charts/series.ts";
 import type { Texts } from "../text/texts.ts";
+import type { MemberReference } from "../widgets/TappedMember.ts";
 import type { WidgetContext } from "../widgets/Widget.ts";
-import type { MemberReference } from "../widgets/WidgetHost.ts";
 import { type ChartKind, chartKinds } from "./chartKinds.ts";
 import type {
   MemberStep,
@@ -173,7 +173,7 @@ export function describePoint(tapped: TappedPoint): ChartMember {
   const [onlyAction] = drillActions.length === 1 ? drillActions : [];
   return {
     ...getTooltipConfig(tapped, point),
-    hostCode: ownHostCode ?? onlyAction?.hostCode ?? "",
+    hostCode: ownHostCode ?? onlyAction?.hostCode,
     ...(keyId !== null && { keyId }),
     ...(dimId !== null && { dimId }),
     drillActions,

@@ -26,7 +26,7 @@ import { ExpandedPaths } from "./rows/ExpandedPaths.ts";
 import { collapseRows, expandRows } from "./rows/expandRows.ts";
 import { canSpawnFrom, describeFocus, isKeyListOn } from "./rows/focusedRow.ts";
 import { findFocusRow, selectsColumns } from "./rows/focusIndex.ts";
-import { type GridRows, listRows } from "./rows/listRows.ts";
+import { type GridRows, isSummaryRow, isTotalOrAverage, listRows } from "./rows/listRows.ts";
 import { decodePath, type MemberPath } from "./rows/paths.ts";
 import { RowSelection, shareParent } from "./rows/RowSelection.ts";
 
@@ -50,13 +50,15 @@ export class GridContainer {
   readonly #changed = new Tied<GridData>(() => this.given);
   /** What the newest answer leaves as it was, if it continues the one before. */
   readonly #continued = new Tied<Stay>(() => this.given);
+  /** The row in focus that listeners know of. */
+  readonly #reported = new Tied<GridRow>(() => this.given);
   readonly selection: RowSelection;
   containerSize: Size = { width: 0, height: 0 };
   /** What the server's style sheet adds to each column. */
   gridWidthOffset = 0;
   /** The order that was asked for and has not come yet. */
   requestedSort: SortInfo | undefined = undefined;
-  /** The same of an answer that is still to come. */
+  /** What an answer that is still to come will leave as it was. */
   awaited: { readonly after: unknown; readonly stay: Stay } | undefined = undefined;
 
   constructor(widget: Widget, host: WidgetHost) {
@@ -141,6 +143,11 @@ export class GridContainer {
     const { awaited, given } = this;
     if (awaited && awaited.after !== given) return awaited.stay;
     return this.#continued.value;
+  }
+
+  /** Tells the rows that sum up the others. In a swapped grid each row is named by its header. */
+  get isSummary(): (row: GridRow) => boolean {
+    return this.gridData.rowHeaders ? isTotalOrAverage : isSummaryRow;
   }
 
   /** The row of the member that the server leads to, if it does. */
@@ -276,6 +283,14 @@ export class GridContainer {
     return isDone;
   }
 
+  /** Reports the row in focus, if there is one, when its grid is first shown. */
+  selectSelectedRow(): void {
+    const row = this.focusRow;
+    if (!row || this.#reported.value) return;
+    this.#reported.value = row;
+    this.#host.events.fireEvent("gridrowselected", this.#widget, row, true);
+  }
+
   getAllSelections(): readonly GridRow[] {
     const { main, pinned } = this.rows;
     return [...main, ...pinned].filter((row) => this.selection.has(row));
@@ -313,6 +328,7 @@ export class GridContainer {
     if (this.selection.isMultiple || [rowId, rowType, headerId].includes("total")) return;
     const canSpawn = this.#host.features.hasFeature("exceptionSpawning");
     const focus = describeFocus(
+      this.#widget,
       row,
       this.#columns,
       this.gridData.keyDimensions,

@@ -185,6 +185,21 @@ test("more rows come without a jump", async () => {
   expect([grid.scrollLeft, grid.scrollTop]).toEqual(before);
 });
 
+test("the member that the server leads to is reported and comes into view", async () => {
+  const sample = new SampleGrid(texts, SAMPLES.large, { flags: { usesNoFocusMember: true } });
+  const reported: unknown[] = [];
+  sample.host.events.on("gridrowselected", (_, { member }) => reported.push(member));
+  await show(sample);
+  expect(reported).toEqual([]);
+  const records = sample.widget.swapGrid?.records as readonly JsonObject[];
+  const { member, hostcode } = records[3000] ?? {};
+  const name = String(member);
+  sample.parameters.updateWidgetParameter(1, "goToHostcode", hostcode);
+  await sample.host.update(sample.widget);
+  await expect.element(page.getByText(name, { exact: true })).toBeInViewport();
+  expect(reported).toEqual([name]);
+});
+
 test("a long press chooses a row, and the tap that ends it changes nothing", async () => {
   await show(new SampleGrid(texts, SAMPLES.expandable));
   const name = page.getByText("Garden", { exact: true }).element();

@@ -9,6 +9,7 @@ export interface CellTable {
   readonly columns: readonly GridColumn[];
   readonly canExpand: boolean;
   readonly isSelected: (row: GridRow) => boolean;
+  readonly isSummary: (row: GridRow) => boolean;
   /** The column of the member that the server leads to. */
   readonly selectedColumn: string | undefined;
   /** What stands before in the whole grid, headers included. */
