@@ -1,8 +1,8 @@
 import { describe, expect, test } from "vitest";
 import { loadTexts } from "../text/texts.ts";
 import { sampleHost } from "../widgets/sampleHost.ts";
+import type { MemberReference } from "../widgets/TappedMember.ts";
 import { Widget } from "../widgets/Widget.ts";
-import type { MemberReference } from "../widgets/WidgetHost.ts";
 import { ChartContent } from "./ChartContent.ts";
 
 const texts = await loadTexts("english");

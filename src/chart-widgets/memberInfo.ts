@@ -1,7 +1,7 @@
 import { isPointRecord } from "../charts/options.ts";
 import type { Texts } from "../text/texts.ts";
+import type { MemberReference } from "../widgets/TappedMember.ts";
 import type { WidgetContext } from "../widgets/Widget.ts";
-import type { MemberReference } from "../widgets/WidgetHost.ts";
 import { type ChartKind, chartKinds } from "./chartKinds.ts";
 import type {
   MemberStep,
@@ -182,7 +182,7 @@ export function describePoint(tapped: TappedPoint): ChartMember {
   const [onlyAction] = drill.drillActions.length === 1 ? drill.drillActions : [];
   return {
     ...getTooltipConfig(tapped, point),
-    hostCode: ownHostCode ?? onlyAction?.hostCode ?? "",
+    hostCode: ownHostCode ?? onlyAction?.hostCode,
     ...drill,
   };
 }

@@ -2,7 +2,7 @@ import { beforeAll, describe, expect, it } from "vitest";
 import { makeCompany } from "../../sample-server/company/company.ts";
 import type { DataWidget } from "../../sample-server/widgets/definition.ts";
 import { loadTexts, type Texts } from "../text/texts.ts";
-import type { MemberReference } from "../widgets/WidgetHost.ts";
+import type { TappedMember } from "../widgets/TappedMember.ts";
 import { GridContainer } from "./GridContainer.ts";
 import { SampleGrid } from "./gallery/sampleGrid.ts";
 import type { GridRow } from "./gridData.ts";
@@ -242,7 +242,7 @@ describe("the names of the members", () => {
   /** The width of the names that stay at the edge of a grid, where there is room for all of it. */
   function lock(width: number, lockColumn: "auto" | "on" | "off" = "auto") {
     const { server, grid } = openGrid();
-    const member = "x".repeat(43);
+    const member = "x".repeat(46);
     const records = [{ member, groupBy: 1, leaf: false }];
     server.widget.swapGrid = {
       columns: [{ dataIndex: "member" }, { dataIndex: "sales" }],
@@ -254,7 +254,7 @@ describe("the names of the members", () => {
   }
 
   it("stay at the edge if enough room is left for figures, or if the user wants it so", () => {
-    expect([lock(600), lock(500), lock(600, "off")]).toEqual([316, undefined, undefined]);
+    expect([lock(600), lock(500), lock(600, "off")]).toEqual([306, undefined, undefined]);
     // Names that would cover the figures are cut short.
     expect(lock(500, "on")).toBe(300);
   });
@@ -285,7 +285,7 @@ it("gives pinned rows at most half of the room below the header", () => {
 describe("a tap on a row", () => {
   it("tells of its member, with all values under their captions", async () => {
     const { server, grid } = openGrid({ isCompared: true, measures: ["sales"] });
-    const tapped: MemberReference[] = [];
+    const tapped: TappedMember[] = [];
     server.host.events.on("membertap", (_, member) => tapped.push(member));
     await toggle(grid, "Garden");
     grid.onTap(rowOf(grid, "Plants & Pots"), ANCHOR);
@@ -302,6 +302,37 @@ describe("a tap on a row", () => {
         { fieldName: "Sales", columnId: "change_1" },
       ],
     });
+  });
+
+  it("tells the way down to its member, as drills need it", async () => {
+    const { server, grid } = openGrid();
+    const tapped: TappedMember[] = [];
+    server.host.events.on("membertap", (_, member) => tapped.push(member));
+    const { department, category } = company.dimensions;
+    server.widget.selectedBys = [
+      { keyId: category.keyId, dimId: category.dimId, drillOrder: 2, collectionId: "C-1" },
+      { keyId: department.keyId, dimId: department.dimId, drillOrder: 1 },
+      { keyId: 99, drillOrder: 0 },
+    ];
+    await toggle(grid, "Garden");
+    const rows = ["Plants & Pots", "Kitchen", "Average"].map((name) => rowOf(grid, name));
+    for (const row of rows) grid.onTap(row, ANCHOR);
+    const [child, top, average] = tapped;
+    expect(child?.path).toEqual([
+      {
+        keyDim: { keyId: department.keyId, dimensionId: department.dimId, isExpanded: undefined },
+        hostCodes: [rowOf(grid, "Garden").hostcode],
+        memberDescription: "Garden",
+      },
+      {
+        keyDim: expect.objectContaining({ keyId: category.keyId, collectionId: "C-1" }),
+        hostCodes: [child?.hostCode],
+        memberDescription: "Plants & Pots",
+      },
+    ]);
+    expect(top).toMatchObject({ hostCode: rows[1]?.hostcode, path: [{}], row: { leaf: false } });
+    expect(average).toMatchObject({ hostCode: undefined, row: { rowId: "average" } });
+    expect(average).not.toHaveProperty("path");
   });
 
   it("does nothing on the total", () => {
@@ -371,7 +402,34 @@ it("leads to the member in focus, whatever rows stand open above it", async () =
   await server.host.update(server.widget);
   expect(grid.focusRow?.member).toBe(members[2]?.member);
   expect(grid.getAllSelections()).toEqual([grid.focusRow]);
+  const reported: unknown[] = [];
+  server.host.events.on("gridrowselected", (_, row, isSelected) =>
+    reported.push([row, isSelected]),
+  );
+  // Its view may come and go.
+  grid.selectSelectedRow();
+  grid.selectSelectedRow();
+  expect(reported).toEqual([[grid.focusRow, true]]);
   // A long press on that row chooses it, too, instead of taking the mark away.
   if (grid.focusRow) grid.onRowItemTapHold(grid.focusRow);
   expect(grid.selection.isMultiple).toBe(true);
+});
+
+it("leads to the same column whether or not the names stay at the edge", () => {
+  const { server, grid } = openGrid();
+  const columns = ["member", "jan", "feb", "mar"].map((dataIndex) => ({ dataIndex }));
+  const properties = { columnsGroupedBy: "dateTime", rowsGroupedBy: "default" };
+  server.widget.merge({ properties, swapGrid: { columns, paging: { foundIndex: 2 } } });
+  for (const lockColumn of ["on", "off"] as const) {
+    server.host.user.lockColumn = lockColumn;
+    expect(grid.focusColumn).toBe("feb");
+  }
+});
+
+it("takes no row of a swapped grid for a total because of its header's name", () => {
+  const { grid } = openGrid({ grid: { isSwapped: true } });
+  const rows = ["averageprice", "totalvisits", "total"].map((rowId) => ({ rowId }));
+  expect(rows.map(grid.isSummary)).toEqual([false, false, true]);
+  const regular = openGrid().grid;
+  expect(regular.rows.main.filter(regular.isSummary)).toHaveLength(2);
 });

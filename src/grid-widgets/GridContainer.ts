@@ -1,6 +1,8 @@
 import { makeAutoObservable, observableRef } from "mobx";
+import { Tied } from "../core/Tied.ts";
 import type { JsonObject, Widget, WidgetProperties } from "../widgets/Widget.ts";
 import type { Anchor, WidgetHost, WidgetUpdate } from "../widgets/WidgetHost.ts";
+import type { GridColumn } from "./columns/arrangeColumns.ts";
 import {
   type ColumnSize,
   calculateColumnWidths,
@@ -24,7 +26,7 @@ import { ExpandedPaths } from "./rows/ExpandedPaths.ts";
 import { collapseRows, expandRows } from "./rows/expandRows.ts";
 import { canSpawnFrom, describeFocus, isKeyListOn } from "./rows/focusedRow.ts";
 import { findFocusRow, selectsColumns } from "./rows/focusIndex.ts";
-import { type GridRows, listRows } from "./rows/listRows.ts";
+import { type GridRows, isSummaryRow, isTotalOrAverage, listRows } from "./rows/listRows.ts";
 import { decodePath, type MemberPath } from "./rows/paths.ts";
 import { RowSelection, shareParent } from "./rows/RowSelection.ts";
 
@@ -42,19 +44,21 @@ export class GridContainer {
   readonly #host: WidgetHost;
   readonly #expanded: ExpandedPaths;
   readonly #requests: GridRequests;
-  /** How wide a text is in the cells. The view knows their font. */
+  /** How wide texts are. The view knows their fonts. */
   measure: MeasureText = ({ length }) => length;
+  /** The server's grid with the rows that were expanded and collapsed since it came. */
+  readonly #changed = new Tied<GridData>(() => this.given);
+  /** What the newest answer leaves as it was, if it continues the one before. */
+  readonly #continued = new Tied<Stay>(() => this.given);
+  /** The row in focus that listeners know of. */
+  readonly #reported = new Tied<GridRow>(() => this.given);
   readonly selection: RowSelection;
   containerSize: Size = { width: 0, height: 0 };
   /** What the server's style sheet adds to each column. */
   gridWidthOffset = 0;
-  /** The server's grid with the rows that were expanded and collapsed since it came. */
-  changed: { readonly from: unknown; readonly data: GridData } | undefined = undefined;
   /** The order that was asked for and has not come yet. */
   requestedSort: SortInfo | undefined = undefined;
-  /** An answer that continues what was shown before. */
-  continued: { readonly from: unknown; readonly stay: Stay } | undefined = undefined;
-  /** The same of an answer that is still to come. */
+  /** What an answer that is still to come will leave as it was. */
   awaited: { readonly after: unknown; readonly stay: Stay } | undefined = undefined;
 
   constructor(widget: Widget, host: WidgetHost) {
@@ -68,9 +72,7 @@ export class GridContainer {
         selection: false,
         measure: observableRef,
         containerSize: observableRef,
-        changed: observableRef,
         requestedSort: observableRef,
-        continued: observableRef,
         awaited: observableRef,
       },
       { autoBind: true },
@@ -92,7 +94,7 @@ export class GridContainer {
   }
 
   get gridData(): GridData {
-    if (this.changed && this.changed.from === this.given) return this.changed.data;
+    if (this.#changed.value) return this.#changed.value;
     const data = readGridData(this.given ?? {});
     const { columns, expansionColumns, expandedPaths } = data;
     if (expansionColumns.length === 0) return data;
@@ -138,9 +140,14 @@ export class GridContainer {
 
   /** How much of the scroll position outlasts the newest answer. */
   get stay(): Stay | undefined {
-    const { awaited, continued, given } = this;
+    const { awaited, given } = this;
     if (awaited && awaited.after !== given) return awaited.stay;
-    return continued?.from === given ? continued?.stay : undefined;
+    return this.#continued.value;
+  }
+
+  /** Tells the rows that sum up the others. In a swapped grid each row is named by its header. */
+  get isSummary(): (row: GridRow) => boolean {
+    return this.gridData.rowHeaders ? isTotalOrAverage : isSummaryRow;
   }
 
   /** The row of the member that the server leads to, if it does. */
@@ -152,7 +159,7 @@ export class GridContainer {
   /** The data index of the column that the server leads to, if it does. */
   get focusColumn(): string | undefined {
     if (this.#focusIndex < 0 || !selectsColumns(this.#properties)) return undefined;
-    return this.layout.main.columns[this.#focusIndex]?.dataIndex;
+    return this.#columns[this.#focusIndex]?.dataIndex;
   }
 
   widenColumns(offset: number): void {
@@ -239,14 +246,14 @@ export class GridContainer {
 
   /** Puts rows that the server sent for expanded members into the grid. */
   expandGrid(expandedGrid: JsonObject): void {
-    const data = expandRows(this.gridData, readExpansion(expandedGrid), this.#columnOrder);
-    this.changed = { from: this.given, data };
+    const expansion = readExpansion(expandedGrid);
+    this.#changed.value = expandRows(this.gridData, expansion, this.#columnOrder);
   }
 
   collapseGrid(paths: readonly MemberPath[]): void {
     const { data, collapsed } = collapseRows(this.gridData, paths);
     if (collapsed.length === 0) return;
-    this.changed = { from: this.given, data };
+    this.#changed.value = data;
     this.#expanded.remove(collapsed);
     this.#expanded.record("collapse", collapsed);
   }
@@ -276,6 +283,14 @@ export class GridContainer {
     return isDone;
   }
 
+  /** Reports the row in focus, if there is one, when its grid is first shown. */
+  selectSelectedRow(): void {
+    const row = this.focusRow;
+    if (!row || this.#reported.value) return;
+    this.#reported.value = row;
+    this.#host.events.fireEvent("gridrowselected", this.#widget, row, true);
+  }
+
   getAllSelections(): readonly GridRow[] {
     const { main, pinned } = this.rows;
     return [...main, ...pinned].filter((row) => this.selection.has(row));
@@ -295,7 +310,7 @@ export class GridContainer {
   async #continue(update: WidgetUpdate, stay: Stay): Promise<boolean> {
     this.awaited = { after: this.given, stay };
     const isAnswered = await this.#requests.ask(update);
-    if (isAnswered) this.continued = { from: this.given, stay };
+    if (isAnswered) this.#continued.value = stay;
     this.awaited = undefined;
     return isAnswered;
   }
@@ -311,16 +326,21 @@ export class GridContainer {
     const { rowId, rowType, headerId = rowType } = row;
     if (headerId === "more") return void this.requestMore();
     if (this.selection.isMultiple || [rowId, rowType, headerId].includes("total")) return;
-    const { locked, main } = this.layout;
-    const columns = [...(locked?.columns ?? []), ...main.columns];
     const canSpawn = this.#host.features.hasFeature("exceptionSpawning");
     const focus = describeFocus(
+      this.#widget,
       row,
-      columns,
+      this.#columns,
       this.gridData.keyDimensions,
       (column) => canSpawn && canSpawnFrom(this.#widget, row, column),
     );
     this.#host.events.fireEvent("membertap", this.#widget, focus, anchor);
+  }
+
+  /** Those of the members first, whether they stay at the edge or not. */
+  get #columns(): readonly GridColumn[] {
+    const { locked, main } = this.layout;
+    return [...(locked?.columns ?? []), ...main.columns];
   }
 
   /** A scattergram's rows are points, unless it lists the members of a key. */

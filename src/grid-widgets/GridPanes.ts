@@ -2,7 +2,7 @@ import { CellPane, type CellTable, type View } from "./cells/CellPane.ts";
 import type { ColumnBand, GridColumn } from "./columns/arrangeColumns.ts";
 import type { GridContainer } from "./GridContainer.ts";
 import type { GridRow } from "./gridData.ts";
-import { ROW_HEIGHT } from "./layout.ts";
+import { ROW_HEIGHT } from "./sizes.ts";
 
 type PaneName = "main" | "locked" | "pinned" | "pinnedLocked";
 
@@ -82,11 +82,12 @@ export class GridPanes {
   }
 
   makeTables(): PaneTables {
-    const { layout, selection, focusColumn, supportsRowExpansion } = this.#grid;
+    const { layout, selection, focusColumn, isSummary, supportsRowExpansion } = this.#grid;
     const { rows, main, locked, pinnedColumns, rowHeaders } = layout;
     const common = {
       canExpand: supportsRowExpansion,
       isSelected: selection.test,
+      isSummary,
       selectedColumn: focusColumn,
     };
     const mainRows = { rows: rows.main, rowsBefore: rowHeaders ? 1 : 1 + rows.pinned.length };
@@ -182,6 +183,7 @@ export class GridPanes {
     const scrollLeft = stay === "columns" ? this.#position.scrollLeft : (column?.left ?? 0);
     const position = { scrollLeft, scrollTop: row * ROW_HEIGHT };
     if (!isFirst || position.scrollLeft + position.scrollTop > 0) this.#scrollTo(position);
+    this.#grid.selectSelectedRow();
   }
 
   #scrollTo({ scrollLeft, scrollTop }: Position): void {

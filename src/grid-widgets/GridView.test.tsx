@@ -6,6 +6,7 @@ import type { JsonObject } from "../widgets/Widget.ts";
 import { GridWidget } from "./GridWidget.tsx";
 import { SampleGrid } from "./gallery/sampleGrid.ts";
 import { SAMPLES } from "./gallery/samples.ts";
+import { CELL_PADDING } from "./sizes.ts";
 import "../ui/design.css";
 
 let texts: Texts;
@@ -62,7 +63,7 @@ test("header, names and pinned rows keep step with the figures", async () => {
   await nextFrame();
   expect(left("r20 c3")).toBe(left("p1 c3"));
   // The text stands within the margins of its column.
-  expect(left("Column c3") - 6).toBe(left("p1 c3"));
+  expect(left("Column c3") - CELL_PADDING).toBe(left("p1 c3"));
   expect(top("r20")).toBe(top("r20 c3"));
   expect([left("r20"), top("Column c3"), top("p1 c3")]).toEqual([names, header, pinned]);
 });
@@ -91,6 +92,47 @@ test("texts show as they are written", async () => {
   });
   for (const shown of [text, `${text} 2`, `${text} 3`, `${text} 4`]) {
     await expect.element(page.getByText(shown, { exact: true })).toBeVisible();
+  }
+});
+
+test("every text has the room it needs", async () => {
+  const isMisfit = (cell: Element) => {
+    const range = document.createRange();
+    range.selectNodeContents(cell);
+    const { paddingInlineStart, paddingInlineEnd } = getComputedStyle(cell);
+    const paddings = Number.parseFloat(paddingInlineStart) + Number.parseFloat(paddingInlineEnd);
+    const text = cell.querySelector(".grid-header-text") ?? cell;
+    const isCut = text.scrollWidth > text.clientWidth;
+    return isCut || range.getBoundingClientRect().width > cell.clientWidth - paddings;
+  };
+  const misfits = () =>
+    [...document.querySelectorAll(".grid-cell, .column-header, .header-row-td")]
+      .filter(isMisfit)
+      .map(({ textContent }) => textContent);
+  const size = { width: 1400, height: 900 };
+  await document.fonts.load("12px 'Open Sans Variable'");
+  const name = "International Warehouse & Distribution Partner Number";
+  const headers = ["Gross margin after returns", "Return on investment", "Conversion rate %"];
+  const sample = new SampleGrid(texts, SAMPLES.expandable);
+  sample.widget.swapGrid = {
+    columns: [
+      { dataIndex: "member", text: "Partner" },
+      { dataIndex: "member_2", groupBy: 2 },
+      ...headers.map((text, index) => ({ dataIndex: `c${index}`, text, align: "right" })),
+    ],
+    records: [
+      { member: `${name} 37`, groupBy: 1, leaf: false, isExpanded: true, hostcode: "a" },
+      { member_2: `${name} 374`, groupBy: 2, leaf: true, parentHostCode: "a" },
+    ],
+    rowTotals: [{ rowId: "total", member: "Total", c0: "8,888,888,888,888,888,888,888" }],
+    sortInfo: { field: "c2", direction: "DESC" },
+  };
+  await show(sample, size);
+  expect(misfits()).toEqual([]);
+  for (const definition of [SAMPLES.regular, SAMPLES.swapped, SAMPLES.pinned]) {
+    await cleanup();
+    await show(new SampleGrid(texts, definition), size);
+    expect(misfits()).toEqual([]);
   }
 });
 
@@ -141,6 +183,21 @@ test("more rows come without a jump", async () => {
   await expect.poll(() => grid.scrollHeight).toBeGreaterThan(2000);
   await nextFrame();
   expect([grid.scrollLeft, grid.scrollTop]).toEqual(before);
+});
+
+test("the member that the server leads to is reported and comes into view", async () => {
+  const sample = new SampleGrid(texts, SAMPLES.large, { flags: { usesNoFocusMember: true } });
+  const reported: unknown[] = [];
+  sample.host.events.on("gridrowselected", (_, { member }) => reported.push(member));
+  await show(sample);
+  expect(reported).toEqual([]);
+  const records = sample.widget.swapGrid?.records as readonly JsonObject[];
+  const { member, hostcode } = records[3000] ?? {};
+  const name = String(member);
+  sample.parameters.updateWidgetParameter(1, "goToHostcode", String(hostcode));
+  await sample.host.update(sample.widget);
+  await expect.element(page.getByText(name, { exact: true })).toBeInViewport();
+  expect(reported).toEqual([name]);
 });
 
 test("a long press chooses a row, and the tap that ends it changes nothing", async () => {

@@ -7,7 +7,7 @@ import type { GridContainer } from "./GridContainer.ts";
 import { GridCursor } from "./GridCursor.ts";
 import { GridGestures } from "./GridGestures.ts";
 import { GridPanes } from "./GridPanes.ts";
-import { ROW_HEIGHT } from "./layout.ts";
+import { ROW_HEIGHT, SIZE_PROPERTIES } from "./sizes.ts";
 import "./cells/cells.css";
 import "./cells/highlights.css";
 import "./grid.css";
@@ -28,6 +28,7 @@ export const GridView = observer(function GridView({ grid }: Props) {
   useLayoutEffect(() => panes.show(tables));
 
   const measures: CSSProperties & Record<`--${string}`, string> = {
+    ...SIZE_PROPERTIES,
     "--header-height": `${headerHeight}px`,
     "--lead-width": `${leadWidth}px`,
     "--stuck-width": `${stuckWidth}px`,

@@ -1,13 +1,9 @@
 import { observer } from "mobx-react-lite";
-import { useState } from "react";
-import { measureOnCanvas } from "../charts/canvasMeasure.ts";
-import { fontOf } from "../charts/text.ts";
+import { useEffect, useState } from "react";
 import type { WidgetContentProps } from "../widgets/widgetViews.ts";
-import { type MeasureText, measureByCharacter } from "./columns/columnWidths.ts";
+import { measureCells } from "./columns/measureCells.ts";
 import { GridContainer } from "./GridContainer.ts";
 import { GridView } from "./GridView.tsx";
-
-const CELL_FONT = fontOf("Helvetica, Arial, sans-serif", 11);
 
 /** The rows of a widget's figures. */
 export const GridWidget = observer(function GridWidget({ widget, host }: WidgetContentProps) {
@@ -19,10 +15,13 @@ function GridOfWidget({ widget, host }: WidgetContentProps) {
   useState(() => {
     grid.measure = measureCells();
   });
+  useEffect(() => {
+    // Until its font has come, a text is measured in the one that stands in for it.
+    const measureAnew = () => {
+      grid.measure = measureCells();
+    };
+    document.fonts.addEventListener("loadingdone", measureAnew);
+    return () => document.fonts.removeEventListener("loadingdone", measureAnew);
+  }, [grid]);
   return <GridView grid={grid} />;
-}
-
-function measureCells(): MeasureText {
-  const measure = measureOnCanvas();
-  return measureByCharacter((text) => measure(text, CELL_FONT));
 }

@@ -6,8 +6,8 @@ import type { ColumnSize, MeasureText } from "./columns/columnWidths.ts";
 import { removeColumns } from "./columns/placeColumns.ts";
 import { type GridData, type GridRow, type HeaderNode, listLeaves } from "./gridData.ts";
 import { type GridRows, readSummaryChoice } from "./rows/listRows.ts";
+import { ROW_HEIGHT } from "./sizes.ts";
 
-export const ROW_HEIGHT = 22;
 const HEADER_HEIGHT = 40;
 const GROUP_HEIGHT = 24;
 const HEADER_HEIGHT_BELOW_GROUPS = 32;

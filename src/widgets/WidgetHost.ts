@@ -7,28 +7,24 @@ import type { Texts } from "../text/texts.ts";
 import type { Messages } from "../ui/Messages.ts";
 import type { DateRanges } from "./DateRanges.ts";
 import type { MergeOptions } from "./mergeAnswer.ts";
+import type { TappedMember } from "./TappedMember.ts";
 import type { JsonObject, Widget } from "./Widget.ts";
 import type { ParameterChange, WidgetParameters } from "./WidgetParameters.ts";
-
-/** A member of a dimension, wherever it was tapped. */
-export interface MemberReference {
-  readonly hostCode: string;
-  readonly name: string;
-  readonly keyId?: number;
-  readonly dimId?: number;
-}
 
 /** Where a panel about something is to open. */
 export type Anchor = Element | { readonly x: number; readonly y: number };
 
 export type WidgetEvents = {
   /** A member was tapped: a point or a label of a chart, a row of a grid. */
-  membertap: [widget: Widget, member: MemberReference, anchor: Anchor];
+  membertap: [widget: Widget, member: TappedMember, anchor: Anchor];
   /** The header of a grid's column was tapped that has a menu. */
   headertap: [widget: Widget, column: JsonObject, anchor: Anchor];
   /** Dates were marked on a chart, or a mark was taken away. */
   dateselection: [widget: Widget];
-  /** One of several rows was chosen that something is to be done with, or is so no longer. */
+  /**
+   * A row was chosen or is so no longer: one of several that something is to be done with, or the
+   * one that the server leads to. The grid's `selection.isMultiple` tells them apart.
+   */
   gridrowselected: [widget: Widget, row: JsonObject, isSelected: boolean];
 };
 

@@ -1,6 +1,6 @@
 import type { GridColumn } from "../columns/arrangeColumns.ts";
 import type { GridRow } from "../gridData.ts";
-import { ROW_HEIGHT } from "../layout.ts";
+import { ROW_HEIGHT } from "../sizes.ts";
 import { RowElement } from "./RowElement.ts";
 
 /** What a pane shows. */
@@ -9,6 +9,7 @@ export interface CellTable {
   readonly columns: readonly GridColumn[];
   readonly canExpand: boolean;
   readonly isSelected: (row: GridRow) => boolean;
+  readonly isSummary: (row: GridRow) => boolean;
   /** The column of the member that the server leads to. */
   readonly selectedColumn: string | undefined;
   /** What stands before in the whole grid, headers included. */

@@ -1,7 +1,6 @@
 import { classNames } from "../../ui/classNames.ts";
 import type { GridRow } from "../gridData.ts";
-import { ROW_HEIGHT } from "../layout.ts";
-import { isSummaryRow } from "../rows/listRows.ts";
+import { ROW_HEIGHT } from "../sizes.ts";
 import { Cell } from "./Cell.ts";
 import type { CellTable, Range } from "./CellPane.ts";
 import { describeCell } from "./describeCell.ts";
@@ -66,12 +65,12 @@ export class RowElement {
     if (table.canExpand) this.#describeLevel(row);
     const isSelected = table.isSelected(row);
     const previous = table.rows[index - 1];
-    const isSummary = isSummaryRow(row);
+    const isSummary = table.isSummary(row);
     const className = classNames(
       "grid-row",
       row.rowType && `gridrow-${row.rowType}`,
       isSummary && "grid-summary",
-      isSummary && previous && !isSummaryRow(previous) && "is-first",
+      isSummary && previous && !table.isSummary(previous) && "is-first",
       isSelected && "orvane-selected",
     );
     if (className === this.#className) return;

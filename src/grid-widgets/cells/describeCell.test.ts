@@ -54,6 +54,7 @@ it("marks good and bad values, with a dot if no sign is given", () => {
 it.each([
   ["color: red;;font-weight:bold", "color: red;font-weight:bold;"],
   ["background:url(//spy.test/x.png);color:red", "color:red;"],
+  ["background:-webkit-image-set('//spy.test/x.png' 1x);color:rgb(1 2 3)", "color:rgb(1 2 3);"],
   ["background:u\\72l(//spy.test/x.png)", ""],
   ["background:image:rest", "background:image;"],
   ["nonsense", ""],

@@ -68,7 +68,7 @@ function classOfChild(header: HeaderDescriptor): string | false {
 }
 
 /** Nothing in a style may load anything or run. */
-const UNSAFE_VALUE = /url\(|expression|\\/i;
+const UNSAFE_VALUE = /(url|src|image|image-set)\(|expression|\\/i;
 
 function readStyle(given: string): string {
   return given

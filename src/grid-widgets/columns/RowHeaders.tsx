@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import type { RefObject } from "react";
 import type { GridContainer } from "../GridContainer.ts";
-import { ROW_HEIGHT } from "../layout.ts";
+import { ROW_HEIGHT } from "../sizes.ts";
 import type { RowHeaderTable } from "./arrangeRowHeaders.ts";
 import { CORNER_ID } from "./findHeader.ts";
 import { HeaderCell } from "./HeaderCell.tsx";

@@ -74,7 +74,7 @@ export function arrangeColumns(
   return { columns, groups, width: left };
 }
 
-function alignOf({ align, headerSubType }: HeaderDescriptor): "left" | "center" | "right" {
+export function alignOf({ align, headerSubType }: HeaderDescriptor): "left" | "center" | "right" {
   if (align === "right" || align === "center") return align;
   return !align && headerSubType === "totalData" ? "right" : "left";
 }

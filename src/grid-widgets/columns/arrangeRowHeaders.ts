@@ -1,6 +1,6 @@
 import type { HeaderDescriptor, HeaderNode } from "../gridData.ts";
 import type { SummaryChoice } from "../rows/listRows.ts";
-import type { MeasureText } from "./columnWidths.ts";
+import { type MeasureText, measureHeader } from "./columnWidths.ts";
 
 interface RowHeader {
   readonly id: string;
@@ -26,9 +26,6 @@ interface PlacedNode {
   readonly rowSpan: number;
 }
 
-/** On both sides of a text, and for the arrow of the sorted row. */
-const MARGINS = 36;
-
 /** Lays the headers of a swapped grid's rows out beside them: a group spans all of its rows. */
 export function arrangeRowHeaders(
   nodes: readonly HeaderNode[],
@@ -38,7 +35,7 @@ export function arrangeRowHeaders(
 ): RowHeaderTable {
   const shown = chooseRowHeaders(nodes, choice);
   const placed = placeNodes(shown, 0, 0);
-  const widthOf = ({ header }: HeaderNode) => Math.ceil(measure(header.text ?? "")) + MARGINS;
+  const widthOf = ({ header }: HeaderNode) => measureHeader(header.text ?? "", measure);
 
   const starts = [0];
   for (const { node, level } of placed.toSorted((one, other) => one.level - other.level)) {
@@ -47,7 +44,7 @@ export function arrangeRowHeaders(
   }
   // A header without others behind it reaches up to the rows.
   const ends = placed.map(({ node, level }) => (starts[level] ?? 0) + widthOf(node));
-  const width = Math.max(Math.ceil(measure(byName)) + MARGINS, ...ends);
+  const width = Math.max(measureHeader(byName, measure), ...ends);
   const headers = placed.map(({ node, level, row, rowSpan }) => {
     const { id, header } = node;
     const left = starts[level] ?? 0;

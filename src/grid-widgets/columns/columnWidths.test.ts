@@ -1,10 +1,11 @@
 import { expect, it } from "vitest";
 import { readHeaders } from "../gridData.ts";
-import { calculateColumnWidths, measureByCharacter } from "./columnWidths.ts";
+import { calculateColumnWidths, type MeasureText } from "./columnWidths.ts";
+import { measureByCharacter } from "./measureCells.ts";
 
-/** Every character is 6 px wide, so the margins of a column are 18 + 16 px. */
-const measure = (text: string) => 6 * text.length;
-const MARGINS = 34;
+/** Every character is 6 px wide, a strong one 7. */
+const measure: MeasureText = (text, weight) => (weight === "strong" ? 7 : 6) * text.length;
+const MARGINS = 16;
 
 function widthOf(header: object, records: readonly object[]): number | undefined {
   const columns = readHeaders([{ dataIndex: "sales", text: "Sales", ...header }]);
@@ -22,26 +23,44 @@ const LONG = "x".repeat(20);
 it.each([
   ["is never narrower than 75 px", {}, [{ sales: "1" }], 75],
   ["fits its longest value", {}, [{ sales: "1" }, { sales: LONG }], 120 + MARGINS],
-  ["fits its caption, which counts as it shows", { text: "&".repeat(20) }, [{}], 120 + MARGINS],
+  [
+    "fits its caption, and the arrow of a grid that is sorted by it",
+    { text: "&".repeat(20) },
+    [{}],
+    140 + 11 + MARGINS,
+  ],
+  ["fits a total", {}, [{ sales: LONG, rowId: "total" }], 140 + MARGINS],
   [
     "has room for the sign behind a marked value",
     {},
     [{ sales: LONG, sales_color: "red", sales_styleWidth: 20 }],
     140 + MARGINS,
   ],
+  [
+    "has room for the client's own sign if the server names no width",
+    {},
+    [{ sales: LONG, sales_color: "red" }],
+    135 + MARGINS,
+  ],
   ["has none without a mark", {}, [{ sales: LONG, sales_styleWidth: 20 }], 120 + MARGINS],
   [
     "has room for arrows if a member can be expanded",
     { dataIndex: "member" },
     [{ member: LONG, groupBy: 1, leaf: false }],
-    144 + MARGINS,
+    140 + 14 + MARGINS,
+  ],
+  [
+    "has room for the indent of names below others",
+    { dataIndex: "member_2", groupBy: 2 },
+    [{ member_2: LONG, groupBy: 2, leaf: true, parentHostCode: "G" }],
+    120 + 14 + MARGINS,
   ],
   [
     "has none for members of other levels, or without others below them",
     { dataIndex: "member" },
     [
       { member: LONG, groupBy: 1, leaf: true },
-      { member: LONG, groupBy: 2, leaf: false },
+      { member: "x", groupBy: 2, leaf: false },
     ],
     120 + MARGINS,
   ],

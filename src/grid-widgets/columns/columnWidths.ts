@@ -1,27 +1,26 @@
 import { levelOf } from "../cells/describeCell.ts";
 import { type GridRow, type HeaderDescriptor, type HeaderNode, listLeaves } from "../gridData.ts";
+import { isSummaryRow } from "../rows/listRows.ts";
+import { ARROW_WIDTH, CELL_PADDING, SIGN_WIDTH, SORT_ARROW_WIDTH } from "../sizes.ts";
+import { alignOf } from "./arrangeColumns.ts";
 
-/** Gives the width of a text in a cell, in pixels. */
-export type MeasureText = (text: string) => number;
+export type Weight = "normal" | "strong";
+
+/** Gives the width of a text in a grid, in pixels. */
+export type MeasureText = (text: string, weight?: Weight) => number;
 
 export interface ColumnSize {
   readonly width: number;
   /** Some value has a sign behind it. All others keep its room free, so that figures line up. */
   readonly hasSigns: boolean;
-  /** Some text may not fit after all, and must not run into the next column. */
+  /** Some text may not fit, and must not run into the next column. */
   readonly isTight: boolean;
 }
 
 const NARROWEST = 75;
-const MARGIN = 16;
-const ARROW_WIDTH = 24;
-/** Keeps neighbouring values apart. */
-const SPACER = "ABC";
-/** What is shown is up to a third wider than what is measured. Up to here the margins make up for it. */
-const SAFE_WIDTH = 90;
-const FIRST_PRINTED = 32;
 /** Ways to mark a value that need no room behind it. */
 const SIGNLESS = /style-(cell|text)/;
+const STRONG_MARK = /style-text/;
 
 /** By data index, as wide as the widest text of each column. */
 export function calculateColumnWidths(
@@ -30,26 +29,35 @@ export function calculateColumnWidths(
   measure: MeasureText,
   extraWidth = 0,
 ): ReadonlyMap<string, ColumnSize> {
-  const offset = measure(SPACER) + MARGIN + extraWidth;
   const leaves = listLeaves(headers);
   const contents = measureContents(leaves, records, measure);
+  const hasChildren = records.some(({ parentHostCode }) => parentHostCode);
   return new Map(
     leaves.map((header) => {
       const { dataIndex = "", text = "" } = header;
-      const { texts = 0, signs = 0, hasSigns = false } = contents.get(dataIndex) ?? {};
-      const arrows = hasArrows(header, records) ? ARROW_WIDTH : 0;
-      const width = Math.ceil(Math.max(texts, measure(text)) + offset + signs + arrows);
-      const size = { width: Math.max(NARROWEST, width), hasSigns, isTight: texts > SAFE_WIDTH };
-      return [dataIndex, size];
+      const content = contents.get(dataIndex);
+      const { texts = 0, signs = 0, hasSigns = false, isTight = false } = content ?? {};
+      const isIndented = (hasChildren && alignOf(header) === "left") || hasArrows(header, records);
+      const cells = texts + (isIndented ? ARROW_WIDTH - CELL_PADDING : 0) + 2 * CELL_PADDING;
+      const width = Math.max(cells, measureHeader(text, measure)) + signs + extraWidth;
+      return [dataIndex, { width: Math.max(NARROWEST, Math.ceil(width)), hasSigns, isTight }];
     }),
   );
+}
+
+/** The width of a header that keeps its text when the grid is sorted by it. */
+export function measureHeader(text: string, measure: MeasureText): number {
+  return Math.ceil(measure(text, "strong")) + SORT_ARROW_WIDTH + 2 * CELL_PADDING;
 }
 
 interface Content {
   texts: number;
   signs: number;
   hasSigns: boolean;
+  isTight: boolean;
 }
+
+type ReadField = (value: unknown, record: GridRow, weight: Weight) => void;
 
 function measureContents(
   leaves: readonly HeaderDescriptor[],
@@ -57,18 +65,33 @@ function measureContents(
   measure: MeasureText,
 ): ReadonlyMap<string, Content> {
   const contents = new Map<string, Content>();
-  const readers = new Map<string, (value: unknown, record: GridRow) => void>();
-  for (const { dataIndex = "" } of leaves) {
-    const content = { texts: 0, signs: 0, hasSigns: false };
+  const readers = new Map<string, ReadField>();
+  for (const header of leaves) {
+    const { dataIndex = "", headerSubType } = header;
+    const content: Content = { texts: 0, signs: 0, hasSigns: false, isTight: false };
     contents.set(dataIndex, content);
-    readers.set(dataIndex, (value) => {
-      const width = measure(String(value ?? ""));
+    const widen = (value: unknown, weight: Weight) => {
+      const width = measure(String(value ?? ""), weight);
       if (width > content.texts) content.texts = width;
+    };
+    const isName = levelOf(header) >= 0 || headerSubType === "description";
+    readers.set(dataIndex, (value, { leaf }, weight) => {
+      // Names get stronger when their row is opened, and are not to push the figures aside then.
+      widen(value, isName && leaf === false ? "strong" : weight);
     });
     readers.set(`${dataIndex}_color`, (color, record) => {
       if (!color) return;
-      content.signs = Math.max(content.signs, Number(record[`${dataIndex}_styleWidth`] ?? 0));
-      content.hasSigns ||= !SIGNLESS.test(String(record[`${dataIndex}_style`]));
+      const style = String(record[`${dataIndex}_style`]);
+      const hasSign = !SIGNLESS.test(style);
+      const given = Number(record[`${dataIndex}_styleWidth`] ?? 0);
+      content.signs = Math.max(content.signs, given, hasSign ? SIGN_WIDTH : 0);
+      content.hasSigns ||= hasSign;
+      if (STRONG_MARK.test(style)) widen(record[dataIndex], "strong");
+    });
+    readers.set(`${dataIndex}_inlineStyle`, (style, record) => {
+      if (!style) return;
+      widen(record[dataIndex], "strong");
+      content.isTight = true;
     });
   }
   readFields(records, readers);
@@ -76,20 +99,18 @@ function measureContents(
 }
 
 /** Hands 300,000 values over without looking for each: most records have the same fields in line. */
-function readFields(
-  records: readonly GridRow[],
-  readers: ReadonlyMap<string, (value: unknown, record: GridRow) => void>,
-): void {
+function readFields(records: readonly GridRow[], readers: ReadonlyMap<string, ReadField>): void {
   const names: string[] = [];
-  const inLine: (((value: unknown, record: GridRow) => void) | undefined)[] = [];
+  const inLine: (ReadField | undefined)[] = [];
   for (const record of records) {
+    const weight = record.isFocused || isSummaryRow(record) ? "strong" : "normal";
     let position = 0;
     for (const name in record) {
       if (names[position] !== name) {
         names[position] = name;
         inLine[position] = readers.get(name);
       }
-      inLine[position]?.(record[name], record);
+      inLine[position]?.(record[name], record, weight);
       position++;
     }
   }
@@ -99,28 +120,4 @@ function hasArrows(header: HeaderDescriptor, records: readonly GridRow[]): boole
   const level = levelOf(header);
   if (level < 0 || header.headerSubType === "description") return false;
   return records.some((row) => row.groupBy === level && !row.leaf);
-}
-
-/**
- * Adds up the widths of single characters: close enough for columns, and many times faster than
- * measuring each text.
- */
-export function measureByCharacter(measure: MeasureText): MeasureText {
-  const latin = Float64Array.from({ length: 127 }, (_, code) =>
-    code < FIRST_PRINTED ? 0 : measure(String.fromCharCode(code)),
-  );
-  const others = new Map<number, number>();
-  const measureOther = (code: number) => {
-    const width = others.get(code) ?? measure(String.fromCharCode(code));
-    others.set(code, width);
-    return width;
-  };
-  return (text) => {
-    let sum = 0;
-    for (let index = 0; index < text.length; index++) {
-      const code = text.charCodeAt(index);
-      sum += latin[code] ?? measureOther(code);
-    }
-    return sum;
-  };
 }

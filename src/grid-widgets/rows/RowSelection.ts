@@ -1,11 +1,10 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { makeAutoObservable } from "mobx";
+import { Tied } from "../../core/Tied.ts";
 import type { GridRow } from "../gridData.ts";
 import { isTotalOrAverage } from "./listRows.ts";
 import { decodePath, isSamePath, type MemberPath } from "./paths.ts";
 
 interface Choice {
-  /** The answer that the chosen rows came with. A new one starts anew. */
-  readonly from: unknown;
   readonly mode: "SIMPLE" | "MULTI";
   readonly keys: ReadonlySet<string>;
 }
@@ -19,17 +18,20 @@ interface Source {
 /** Which rows are chosen: the one in focus, or several that something is to be done with. */
 export class RowSelection {
   readonly #source: Source;
-  choice: Choice | undefined = undefined;
+  /** Each answer starts anew. */
+  readonly #choice: Tied<Choice>;
 
   constructor(source: Source) {
     this.#source = source;
-    makeAutoObservable(this, { choice: observableRef }, { autoBind: true });
+    this.#choice = new Tied(() => source.given);
+    makeAutoObservable(this, {}, { autoBind: true });
   }
 
   get current(): Choice {
-    const { given, focusRow } = this.#source;
-    if (this.choice && this.choice.from === given) return this.choice;
-    return { from: given, mode: "SIMPLE", keys: new Set(focusRow ? [keyOf(focusRow)] : []) };
+    const { focusRow } = this.#source;
+    return (
+      this.#choice.value ?? { mode: "SIMPLE", keys: new Set(focusRow ? [keyOf(focusRow)] : []) }
+    );
   }
 
   get isMultiple(): boolean {
@@ -52,17 +54,17 @@ export class RowSelection {
     const keys = new Set(this.current.keys);
     if (isChosen) keys.add(keyOf(row));
     else keys.delete(keyOf(row));
-    this.choice = { from: this.#source.given, mode: keys.size > 0 ? mode : "SIMPLE", keys };
+    this.#choice.value = { mode: keys.size > 0 ? mode : "SIMPLE", keys };
     return true;
   }
 
   end(): void {
-    this.choice = { from: this.#source.given, mode: "SIMPLE", keys: new Set() };
+    this.#choice.value = { mode: "SIMPLE", keys: new Set() };
   }
 
   /** Chooses the same members again in an answer that replaces the one before. */
-  carryOver({ mode, keys }: Choice): void {
-    this.choice = { from: this.#source.given, mode, keys };
+  carryOver(choice: Choice): void {
+    this.#choice.value = choice;
   }
 }
 

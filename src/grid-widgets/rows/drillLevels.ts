@@ -1,12 +1,11 @@
+import type { PathStep } from "../../widgets/TappedMember.ts";
 import type { JsonObject, Widget } from "../../widgets/Widget.ts";
 import { toObject } from "../gridData.ts";
+import type { MemberPath } from "./paths.ts";
 
 /** What the rows of each level are members of, as requests name it. */
-export function generateFirstByListRequestParameter({
-  viewerPath,
-  selectedBys = [],
-}: Widget): readonly JsonObject[] {
-  const items = viewerPath?.viewerPathItems;
+export function generateFirstByListRequestParameter(widget: Widget): readonly JsonObject[] {
+  const items = widget.viewerPath?.viewerPathItems;
   const lastItem = Array.isArray(items) ? items.at(-1) : undefined;
   if (lastItem) {
     const { firstByMembersList } = toObject(lastItem);
@@ -15,13 +14,32 @@ export function generateFirstByListRequestParameter({
       : [];
     return members.map(({ keyId, dimId }) => ({ keyId, dimensionId: dimId }));
   }
+  return getDrillableBys(widget).map((by) => {
+    const { keyId, dimId, isExpanded } = by;
+    return { keyId, dimensionId: dimId, isExpanded, ...collectionOf(by) };
+  });
+}
+
+/** The steps down to a member, as the server is told to drill into it or to focus on it. */
+export function describePath(path: MemberPath, widget: Widget): readonly PathStep[] {
+  const levels = generateFirstByListRequestParameter(widget);
+  const bys = getDrillableBys(widget);
+  return path.map((item, level) => {
+    const { hostCode, description } = typeof item === "string" ? { hostCode: item } : item;
+    return {
+      keyDim: { ...levels[level], ...collectionOf(bys[level]) },
+      hostCodes: hostCode === undefined ? [] : [hostCode],
+      memberDescription: description,
+    };
+  });
+}
+
+function getDrillableBys({ selectedBys = [] }: Widget): readonly JsonObject[] {
   return selectedBys
     .filter(({ drillOrder }) => Number(drillOrder) > 0)
-    .toSorted((one, other) => Number(one.drillOrder) - Number(other.drillOrder))
-    .map(({ keyId, dimId, isExpanded, collectionId }) => ({
-      keyId,
-      dimensionId: dimId,
-      isExpanded,
-      ...(typeof collectionId === "string" && { collectionId }),
-    }));
+    .toSorted((one, other) => Number(one.drillOrder) - Number(other.drillOrder));
+}
+
+function collectionOf({ collectionId }: JsonObject = {}): JsonObject {
+  return typeof collectionId === "string" ? { collectionId } : {};
 }

@@ -1,44 +1,30 @@
+import type { TappedMember } from "../../widgets/TappedMember.ts";
 import type { JsonObject, Widget } from "../../widgets/Widget.ts";
-import type { MemberReference } from "../../widgets/WidgetHost.ts";
 import type { GridColumn } from "../columns/arrangeColumns.ts";
 import type { GridRow } from "../gridData.ts";
+import { describePath } from "./drillLevels.ts";
 import { decodePath } from "./paths.ts";
-
-/** One line of what a panel says of a row: the caption of a group of columns, or a value. */
-type RowField =
-  | { readonly groupName: string }
-  | {
-      readonly fieldName: string;
-      readonly fieldValue: string;
-      readonly columnId: string;
-      readonly rowId: string | undefined;
-      readonly renderBarcode: boolean;
-      /** The value stands for members that a further widget can show. */
-      readonly isSelectable: boolean;
-    };
-
-/** A tapped row with all that it says. */
-export interface FocusedRow extends MemberReference {
-  readonly row: GridRow;
-  readonly dataFields: readonly RowField[];
-}
 
 const BARCODE = /^(\d{8}|\d{10}|\d{13})$/;
 
+/** A tapped row with all that it says. */
 export function describeFocus(
+  widget: Widget,
   row: GridRow,
   columns: readonly GridColumn[],
   keyDimensions: readonly JsonObject[],
   canSpawn: (column: GridColumn) => boolean,
-): FocusedRow {
-  const level = decodePath(row.path)?.length ?? 1;
+): TappedMember {
+  const path = decodePath(row.path);
+  const level = path?.length ?? 1;
   const { keyId, dimId } = (level > 1 && keyDimensions[level - 1]) || {};
   return {
-    hostCode: row.hostcode ?? "",
+    hostCode: row.hostcode,
     name: getMembername(row),
     ...(typeof keyId === "number" && { keyId }),
     ...(typeof dimId === "number" && { dimId }),
     row,
+    ...(path && { path: describePath(path, widget) }),
     dataFields: columns
       .filter(({ dataIndex }) => dataIndex !== "member")
       .flatMap((column, index, all) => {
@@ -68,7 +54,11 @@ export function isKeyListOn({ context }: Widget): boolean {
   return (context?.keyList as JsonObject | undefined)?.isListOn === true;
 }
 
-function describeField(row: GridRow, column: GridColumn, isSelectable: boolean): RowField {
+function describeField(
+  row: GridRow,
+  column: GridColumn,
+  isSelectable: boolean,
+): TappedMember["dataFields"][number] {
   const { dataIndex, text, header } = column;
   const fieldValue = String(row[dataIndex] ?? "");
   return {

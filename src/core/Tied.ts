@@ -1,0 +1,23 @@
+import { makeAutoObservable, observableRef } from "mobx";
+
+/**
+ * A value that belongs to some other object, such as a choice among the rows of an answer. It is
+ * gone as soon as another object has taken that one's place.
+ */
+export class Tied<Value> {
+  readonly #owner: () => unknown;
+  held: { readonly by: unknown; readonly value: Value } | undefined = undefined;
+
+  constructor(owner: () => unknown) {
+    this.#owner = owner;
+    makeAutoObservable(this, { held: observableRef });
+  }
+
+  get value(): Value | undefined {
+    return this.held?.by === this.#owner() ? this.held?.value : undefined;
+  }
+
+  set value(value: Value | undefined) {
+    this.held = value === undefined ? undefined : { by: this.#owner(), value };
+  }
+}

@@ -1,0 +1,45 @@
+import { FONT_SIZE } from "../sizes.ts";
+import type { MeasureText } from "./columnWidths.ts";
+
+const FIRST_PRINTED = 32;
+
+/** Measures texts in the fonts in which grids draw them, as far as the browser has loaded these. */
+export function measureCells(): MeasureText {
+  const context = document.createElement("canvas").getContext("2d");
+  const page = getComputedStyle(document.documentElement);
+  const measureIn = (weight: string) => {
+    const font = `${page.getPropertyValue(weight)} ${FONT_SIZE}px ${page.fontFamily}`;
+    return measureByCharacter((text) => {
+      if (!context) return text.length * FONT_SIZE;
+      context.font = font;
+      return context.measureText(text).width;
+    });
+  };
+  const normal = measureIn("--weight-normal");
+  const strong = measureIn("--weight-strong");
+  return (text, weight) => (weight === "strong" ? strong(text) : normal(text));
+}
+
+/**
+ * Adds up the widths of single characters: close enough for columns, and many times faster than
+ * measuring each text.
+ */
+export function measureByCharacter(measure: (text: string) => number): (text: string) => number {
+  const latin = Float64Array.from({ length: 127 }, (_, code) =>
+    code < FIRST_PRINTED ? 0 : measure(String.fromCharCode(code)),
+  );
+  const others = new Map<number, number>();
+  const measureOther = (code: number) => {
+    const width = others.get(code) ?? measure(String.fromCharCode(code));
+    others.set(code, width);
+    return width;
+  };
+  return (text) => {
+    let sum = 0;
+    for (let index = 0; index < text.length; index++) {
+      const code = text.charCodeAt(index);
+      sum += latin[code] ?? measureOther(code);
+    }
+    return sum;
+  };
+}
