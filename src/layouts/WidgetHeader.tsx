@@ -1,24 +1,23 @@
 import { observer } from "mobx-react-lite";
 import { Icon, IconButton } from "../ui/Icon.tsx";
-import { typeOf } from "../widgets/widgetTypes.ts";
-import type { SlotProps } from "./SlotView.tsx";
-import "./slot-header.css";
+import type { FrameHost } from "../widgets/FrameHost.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import type { Layout } from "./Layout.ts";
+import "./widget-header.css";
 
-type Props = SlotProps & { number: number };
+type Props = { widget: Widget; layout: Layout; host: FrameHost; number: number };
 
-/** Names the widget in front, and lets it fill the page. */
-export const SlotHeader = observer(function SlotHeader({ slot, layout, host, number }: Props) {
+/** Names a widget, and lets it fill the page. */
+export const WidgetHeader = observer(function WidgetHeader(props: Props) {
+  const { widget, layout, host, number } = props;
   const { texts, widgetAlert } = host;
-  const isMaximized = layout.maximized === slot;
-  const isNeeded = slot.active !== undefined && !typeOf(slot.active).hasNoHeader;
-  // Whatever fills the page needs a way back.
-  if (!isNeeded && !(isMaximized && layout.canMaximize)) return null;
+  const isMaximized = layout.filling.includes(widget);
   return (
     <header className="orvane-widget-buttons" data-item-id={`btnsContainer${number}`}>
       <h3 className="widget-title" data-item-id="widgetName">
-        {slot.active?.title}
+        {widget.title}
       </h3>
-      {widgetAlert?.id === slot.active?.id && (
+      {widgetAlert?.id === widget.id && (
         <span className="widget-alert-icon" data-item-id="widgetAlertIcon">
           <Icon src="bellg.svg" />
         </span>
@@ -28,7 +27,7 @@ export const SlotHeader = observer(function SlotHeader({ slot, layout, host, num
           data-item-id={isMaximized ? "restore" : "maximize"}
           src={isMaximized ? "ming.svg" : "maxg.svg"}
           label={isMaximized ? texts.IDS_BTN_RESTORE_R : texts.MAXIMIZE}
-          onPress={isMaximized ? layout.restore : () => layout.maximize(slot)}
+          onPress={isMaximized ? layout.restore : () => layout.fillPage(widget)}
         />
       )}
     </header>

@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import { Events } from "../core/Events.ts";
-import type { Widget } from "../widgets/Widget.ts";
+import { Events } from "../../core/Events.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { Layout, LayoutEvents, PlaceState } from "../Layout.ts";
 import type { LayoutPlan } from "./layoutTypes.ts";
 
 /** A place in the layout with its widgets, of which one is in front. */
@@ -18,14 +19,9 @@ export class Slot {
   }
 }
 
-/** Which widgets of the open dashboard stand where, and which of them can be seen. */
-export class Layout {
-  readonly events = new Events<{
-    /** Other widgets came into view. */
-    changed: [];
-    /** The widget that filled the page went back among the others. */
-    restored: [slot: Slot];
-  }>();
+/** A fixed number of places, each of which may hold several widgets. */
+export class SlotLayout implements Layout {
+  readonly events = new Events<LayoutEvents>();
   readonly rows: readonly string[];
   readonly slots: readonly Slot[];
   /** The slot that covers the others. */
@@ -41,19 +37,23 @@ export class Layout {
     );
   }
 
-  /** All widgets that have a place, each once. */
   get widgets(): readonly Widget[] {
     return [...new Set(this.slots.flatMap((slot) => slot.widgets))];
   }
 
   get visibleWidgets(): readonly Widget[] {
-    const slots = this.filling ? [this.filling] : this.slots;
+    const slots = this.fillingSlot ? [this.fillingSlot] : this.slots;
     return slots.flatMap(({ active }) => active ?? []);
   }
 
   /** The slot that has the page to itself, if one has. */
-  get filling(): Slot | undefined {
+  get fillingSlot(): Slot | undefined {
     return this.canMaximize ? this.maximized : this.slots[0];
+  }
+
+  get filling(): readonly Widget[] {
+    const widget = this.fillingSlot?.active;
+    return widget ? [widget] : [];
   }
 
   get canMaximize(): boolean {
@@ -67,26 +67,24 @@ export class Layout {
     this.events.fireEvent("changed");
   }
 
-  maximize(slot: Slot): void {
+  fillPage(widget: Widget): void {
+    // Damaged layouts hold a widget twice: the one that was tapped is in front.
+    const slot =
+      this.slots.find(({ active }) => active === widget) ??
+      this.slots.find(({ widgets }) => widgets.includes(widget));
+    if (!slot) return;
+    slot.position = slot.widgets.indexOf(widget);
     this.maximized = slot;
     this.events.fireEvent("changed");
   }
 
   restore(): void {
-    const slot = this.maximized;
+    const widget = this.maximized?.active;
     this.maximized = undefined;
-    if (slot) this.events.fireEvent("restored", slot);
+    if (widget) this.events.fireEvent("restored", widget);
   }
 
-  /** Lets a widget fill the page, wherever it stands. */
-  fillPage(widget: Widget): void {
-    const slot = this.slots.find(({ widgets }) => widgets.includes(widget));
-    if (!slot) return;
-    slot.position = slot.widgets.indexOf(widget);
-    this.maximize(slot);
-  }
-
-  /** Puts a new widget in the place of an old one, and to the front. */
+  /** The new widget comes to the front. */
   replace(old: Widget, widget: Widget): void {
     for (const slot of this.slots) {
       const position = slot.widgets.indexOf(old);
@@ -94,5 +92,12 @@ export class Layout {
       slot.widgets = slot.widgets.with(position, widget);
       slot.position = position;
     }
+  }
+
+  stateOf(widget: Widget): PlaceState {
+    return {
+      isActive: this.slots.some(({ active }) => active === widget),
+      isMaximized: this.maximized?.widgets.includes(widget) === true,
+    };
   }
 }

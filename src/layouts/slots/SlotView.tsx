@@ -1,67 +1,64 @@
 import { observer } from "mobx-react-lite";
-import type { CSSProperties } from "react";
-import { classNames } from "../ui/classNames.ts";
-import type { FrameHost } from "../widgets/FrameHost.ts";
-import { WidgetFrame } from "../widgets/WidgetFrame.tsx";
-import type { WidgetViews } from "../widgets/widgetViews.ts";
+import { type CSSProperties, useRef } from "react";
+import { classNames } from "../../ui/classNames.ts";
+import type { FrameHost } from "../../widgets/FrameHost.ts";
+import { WidgetFrame } from "../../widgets/WidgetFrame.tsx";
+import { typeOf } from "../../widgets/widgetTypes.ts";
+import type { WidgetViews } from "../../widgets/widgetViews.ts";
+import { Cell } from "../Cell.tsx";
 import { Carousel } from "./Carousel.tsx";
-import type { Layout, Slot } from "./Layout.ts";
-import { SlotHeader } from "./SlotHeader.tsx";
-import { WidgetTray } from "./WidgetTray.tsx";
-import "./slot.css";
+import { IndicatorBar } from "./IndicatorBar.tsx";
+import type { Slot, SlotLayout } from "./SlotLayout.ts";
 
-export interface SlotProps {
-  readonly slot: Slot;
-  readonly layout: Layout;
-  readonly host: FrameHost;
-}
-
-type Props = SlotProps & {
+type Props = {
+  slot: Slot;
+  layout: SlotLayout;
+  host: FrameHost;
+  views: WidgetViews;
   number: number;
   /** Names the slot's place in the layout. */
   area: string;
-  views: WidgetViews;
 };
 
-/** A place of the layout. An empty one keeps its space. */
+/** A place of the layout with its widgets side by side. An empty one keeps its space. */
 export const SlotView = observer(function SlotView(props: Props) {
-  const { slot, layout, host, number, area, views } = props;
-  const isFilling = layout.filling === slot;
-  const isCovered = layout.filling !== undefined && !isFilling;
+  const { slot, layout, host, views, number, area } = props;
+  const track = useRef<HTMLDivElement>(null);
+  const { active, widgets } = slot;
+  const isCovered = layout.fillingSlot !== undefined && layout.fillingSlot !== slot;
   return (
-    <section
-      className={classNames(
-        "widget-placeholder",
-        slot.widgets.length === 0 && "slot-empty",
-        isFilling && "slot-filling",
-        isCovered && "slot-covered",
-      )}
-      data-item-id={`slot${number}`}
+    <Cell
+      layout={layout}
+      host={host}
+      widget={active}
+      number={number}
+      hasHeader={active !== undefined && !typeOf(active).hasNoHeader}
+      itemId={`slot${number}`}
+      className={classNames("slot widget-with-border", !active && "slot-empty")}
       style={{ "--area": area } as CSSProperties}
-      inert={isCovered}
-    >
-      {slot.active && (
-        <div className="slot-parts">
-          <SlotHeader slot={slot} layout={layout} host={host} number={number} />
-          <Carousel
+      bar={
+        widgets.length > 1 && (
+          <IndicatorBar
             slot={slot}
             label={host.texts.WIDGETS}
+            track={track}
             onTurn={(position) => layout.turn(slot, position)}
-            drawWidget={(widget, isActive) => (
-              <WidgetFrame
-                widget={widget}
-                host={host}
-                views={views}
-                isVisible={isActive && !isCovered}
-              />
-            )}
-          >
-            {isFilling && layout.widgets.length > 1 && (
-              <WidgetTray layout={layout} label={host.texts.WIDGETS} />
-            )}
-          </Carousel>
-        </div>
-      )}
-    </section>
+          />
+        )
+      }
+    >
+      <Carousel
+        slot={slot}
+        track={track}
+        drawWidget={(widget, isActive) => (
+          <WidgetFrame
+            widget={widget}
+            host={host}
+            views={views}
+            isVisible={isActive && !isCovered}
+          />
+        )}
+      />
+    </Cell>
   );
 });
