@@ -1,4 +1,4 @@
-import { UPLOADED_IMAGES } from "./dashboards/storeDay.ts";
+import { UPLOADED_IMAGES } from "./dashboards/pictures.ts";
 import { drawThumbnail } from "./dashboards/thumbnail.ts";
 import { showPage } from "./pages.ts";
 import { type Call, type PublicRoutes, refuse } from "./routing.ts";

@@ -5,6 +5,7 @@ import type { DashboardContent } from "./definition.ts";
 import { FIXED_LAYOUTS } from "./layouts.ts";
 import { makeLinked } from "./linked.ts";
 import { makeCustomerCard, makeReport, makeSalesOverview } from "./reports.ts";
+import { makeReturns } from "./returns.ts";
 import { makeBroken, makeCharts, makeGrids, makeLayoutSample, makeTroubled } from "./samples.ts";
 import { makeStoreDay } from "./storeDay.ts";
 import { makeUntidy } from "./untidy.ts";
@@ -63,6 +64,7 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
   return {
     "/Published/": [
       { name: "Sales Overview", makeContent: makeSalesOverview, isFavorite: true, hoursAgo: 1 },
+      { name: "Returns Desk", makeContent: makeReturns, hoursAgo: 30 },
       { name: "Store Manager's Day", makeContent: makeStoreDay, isFavorite: true, hoursAgo: 20 },
     ],
     "/Published/Sales+Reports/": planQuarters(company),

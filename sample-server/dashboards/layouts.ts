@@ -83,3 +83,25 @@ export const BREAKPOINTS = [
   minWidthBeforeScrolling: 0,
   enabledForMobile: true,
 }));
+
+/** In columns and rows. */
+export interface Place {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+/** The properties by which a widget stands on each of these grids. */
+export function placeOnGrids(phone: Place, tablet: Place, desktop = tablet) {
+  const at = (breakpointName: string, { x, y, width, height }: Place) => ({
+    breakpointName,
+    position: { x, y },
+    size: { width, height },
+  });
+  return {
+    layoutConfig: [at("mobile", phone), at("tablet", tablet), at("desktop", desktop)],
+    zIndex: 1,
+    showBorder: true,
+  };
+}

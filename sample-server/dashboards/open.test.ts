@@ -3,8 +3,8 @@ import { makeCompany } from "../company/company.ts";
 import { makeDashboards, type SampleDashboard } from "./catalogue.ts";
 import { countSlots, FIXED_LAYOUTS } from "./layouts.ts";
 import { openDashboard, updateDashboard } from "./open.ts";
+import { UPLOADED_IMAGES } from "./pictures.ts";
 import { spawnDashboard } from "./spawn.ts";
-import { UPLOADED_IMAGES } from "./storeDay.ts";
 import { drawThumbnail } from "./thumbnail.ts";
 
 const company = makeCompany();
@@ -64,7 +64,8 @@ it("has a picture of each layout with all of its slots", () => {
 });
 
 it("has the pictures that widgets show", () => {
-  const widgets = find("Store Manager's Day").makeContent().widgets;
+  const names = ["Store Manager's Day", "Returns Desk"];
+  const widgets = names.flatMap((name) => find(name).makeContent().widgets);
   const pictures = widgets.flatMap((widget) => (widget.type === "image" ? [widget.content] : []));
   expect(Object.keys(UPLOADED_IMAGES)).toEqual(pictures);
 });
@@ -131,7 +132,7 @@ describe("opening a dashboard", () => {
   });
 
   it("places widgets without fixed slots on grids, some of them behind tabs", () => {
-    expect(open("Store Manager's Day", {})).toMatchObject({
+    expect(open("Store Manager's Day")).toMatchObject({
       layout: { layoutType: "dl" },
       preferences: { breakpointConfigs: [{ name: "mobile", enabledForMobile: true }, {}, {}] },
       widgets: expect.arrayContaining([

@@ -153,7 +153,10 @@ function load(scene: Scene, widget: WidgetDefinition, isSwitch = false): WidgetA
   return loadTabs(widget, new Map(content.widgets.map(({ id, title }) => [id, title])));
 }
 
-function announce({ content, parameters }: Scene, widget: WidgetDefinition): WidgetAnswer {
+function announce(scene: Scene, widget: WidgetDefinition): WidgetAnswer {
+  // Nobody asks for tabs: they only tell where other widgets stand.
+  if (widget.type === "tabWidget") return load(scene, widget);
+  const { content, parameters } = scene;
   const parameter = parameters.get(widget.id) ?? {};
   return { ...announceWidget(widget, parameter), ...findTab(content, widget) };
 }

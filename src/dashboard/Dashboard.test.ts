@@ -1,17 +1,18 @@
 import { expect, test } from "vitest";
-import type { Slot } from "../layouts/Layout.ts";
+import type { Slot } from "../layouts/slots/SlotLayout.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import {
   chart,
   dashboard,
   otherDashboard,
   settle,
+  slotsOf,
   startDashboards,
   unloaded,
 } from "./dashboardFixture.ts";
 
-const slotOf = ({ layout }: Dashboard, index = 0): Slot => {
-  const slot = layout.slots[index];
+const slotOf = (of: Dashboard, index = 0): Slot => {
+  const slot = slotsOf(of).slots[index];
   if (!slot) throw new Error(`There is no slot ${index}.`);
   return slot;
 };
@@ -26,11 +27,11 @@ test("a widget is fetched when it is seen for the first time, and only then", as
   const { open, prepare, updates } = await startDashboards();
   const sales = await open();
   prepare("update", { sid: "s1", widgets: [chart(2, { chart: { series: [1] } })] });
-  sales.layout.turn(slotOf(sales), 1);
+  slotsOf(sales).turn(slotOf(sales), 1);
   expect(sales.loadStateOf(widgetOf(sales, 2))).toBe("loading");
   await settle();
-  sales.layout.turn(slotOf(sales), 0);
-  sales.layout.turn(slotOf(sales), 1);
+  slotsOf(sales).turn(slotOf(sales), 0);
+  slotsOf(sales).turn(slotOf(sales), 1);
   await settle();
   expect(updates().map(({ widgetId }) => widgetId)).toEqual(["2"]);
   expect(widgetOf(sales, 2)).toMatchObject({ isLoaded: true, chart: { series: [1] } });
@@ -42,7 +43,7 @@ test("a widget whose data did not arrive says so, and is fetched again on demand
   const sales = await open();
   const widget = widgetOf(sales, 2);
   server.fail("dashboard/update", { status: 0 });
-  sales.layout.turn(slotOf(sales), 1);
+  slotsOf(sales).turn(slotOf(sales), 1);
   await settle();
   expect(sales.loadStateOf(widget)).toEqual({ failure: app.texts.SERVER_UNABLE_TO_RESPOND });
   expect(app.messages.box).toBeUndefined();
@@ -57,7 +58,7 @@ test("a widget that the server never calls loaded is not asked for without end",
   const sales = await open();
   const answer = { sid: "s1", widgets: [chart(2, unloaded)] };
   prepare("update", answer, answer, answer);
-  sales.layout.turn(slotOf(sales), 1);
+  slotsOf(sales).turn(slotOf(sales), 1);
   await settle();
   expect(updates()).toHaveLength(1);
 });
@@ -67,7 +68,7 @@ test("data that went out of date on its way is fetched again", async () => {
   const sales = await open();
   prepare("update", { sid: "s1", widgets: [chart(2, { title: "Before the filter" })] });
   server.delay("dashboard/update", 100);
-  sales.layout.turn(slotOf(sales), 1);
+  slotsOf(sales).turn(slotOf(sales), 1);
   await settle();
   server.delay("dashboard/update", 0);
   prepare("update", { sid: "s1", widgets: [chart(4), chart(2, unloaded)] });
@@ -83,7 +84,7 @@ test("after a lost session what is seen is fetched again", async () => {
   server.expireSessions();
   server.fail("dashboard/update", { status: 403 });
   prepare("update", { sid: "s1", widgets: [chart(2)] });
-  sales.layout.turn(slotOf(sales), 1);
+  slotsOf(sales).turn(slotOf(sales), 1);
   await expect.poll(() => widgetOf(sales, 2).isLoaded).toBe(true);
   expect(app.dashboards.current).toBe(sales);
   expect(app.messages.box).toBeUndefined();
@@ -94,7 +95,7 @@ test("a late answer of a dashboard that was left changes nothing in the next one
   const sales = await open();
   prepare("update", { sid: "late", widgets: [chart(2, { title: "Late" })] });
   server.delay("dashboard/update", 100);
-  sales.layout.turn(slotOf(sales), 1);
+  slotsOf(sales).turn(slotOf(sales), 1);
   const stock = await open(otherDashboard());
   await new Promise((resolve) => setTimeout(resolve, 30));
   expect(widgetOf(stock, 2).title).toBe("Widget 2");
@@ -147,10 +148,10 @@ test("a widget that failed stays so until it is seen again or asked for", async 
   const before = updates().length;
   prepare("update", { sid: "s1", widgets: [chart(1)] });
   await sales.update(widgetOf(sales, 1));
-  sales.layout.turn(slotOf(sales), 1);
+  slotsOf(sales).turn(slotOf(sales), 1);
   await settle();
   expect(updates()).toHaveLength(before + 1);
-  sales.layout.maximize(slotOf(sales));
+  sales.layout.fillPage(widgetOf(sales, 2));
   prepare("update", { sid: "s1", widgets: [chart(4)] });
   sales.layout.restore();
   await settle();
@@ -174,7 +175,7 @@ test("a widget of another kind is replaced alone, in its place", async () => {
   const sales = await open();
   const [first, second, third] = slotOf(sales).widgets;
   prepare("update", { sid: "s1", widgets: [chart(2, { type: "trend", title: "Over time" })] });
-  sales.layout.turn(slotOf(sales), 1);
+  slotsOf(sales).turn(slotOf(sales), 1);
   await settle();
   const { active, widgets } = slotOf(sales);
   expect(active).toMatchObject({ id: 2, type: "trend", title: "Over time" });
@@ -189,7 +190,7 @@ test("an older question's answer does not undo what a newer one brought", async 
   const widget = widgetOf(sales, 2);
   prepare("update", { sid: "s1", widgets: [chart(2, { title: "Before the drill" })] });
   server.delay("dashboard/update", 100);
-  sales.layout.turn(slotOf(sales), 1);
+  slotsOf(sales).turn(slotOf(sales), 1);
   await settle();
   server.delay("dashboard/update", 0);
   prepare("update", { sid: "s1", widgets: [chart(2, { title: "After the drill" })] });
@@ -210,7 +211,7 @@ test("another handle of the dashboard means that the server has forgotten the st
 test("a widget fills the page, and the others are brought up to date when it goes back", async () => {
   const { app, open, prepare, updates } = await startDashboards();
   const sales = await open();
-  sales.layout.maximize(slotOf(sales, 1));
+  sales.layout.fillPage(widgetOf(sales, 4));
   expect(visibleIds(sales)).toEqual([4]);
   expect(updates()).toEqual([]);
   expect(app.routes.state).toMatchObject({
@@ -250,14 +251,6 @@ test("the server tells which widgets were in front, as far as they have data", a
   const mobileWidgets = [2, 3].map((id) => ({ id, isActive: true }));
   const widgets = [chart(1), chart(2, unloaded), chart(3), chart(4)];
   expect(visibleIds(await open(dashboard({ mobileWidgets, widgets })))).toEqual([3, 4]);
-});
-
-test("a dashboard without fixed slots shows all its widgets in one", async () => {
-  const { open } = await startDashboards({ isPhone: true });
-  const preferences = { breakpointConfigs: [{ name: "mobile", enabledForMobile: true }] };
-  const widgets = [chart(1), chart(2, { type: "tabWidget" }), chart(3)];
-  const { layout } = await open(dashboard({ preferences, widgets }));
-  expect(layout.slots.map((slot) => slot.widgets.map(({ id }) => id))).toEqual([[1, 3]]);
 });
 
 test("links lead to other dashboards, and their list stays as the user left it", async () => {

@@ -5,7 +5,7 @@ import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/LoginResponse.ts";
 import { LAYOUT_MODE, type User } from "../connection/User.ts";
 import { Events } from "../core/Events.ts";
-import type { Layout, Slot } from "../layouts/Layout.ts";
+import type { Layout } from "../layouts/Layout.ts";
 import type { Texts } from "../text/texts.ts";
 import type { Messages } from "../ui/Messages.ts";
 import { ContentStates } from "../widgets/ContentStates.ts";
@@ -48,8 +48,8 @@ export class Dashboard implements FrameHost {
   readonly #contents = new ContentStates(this);
   readonly events = new Events<WidgetEvents>();
   readonly dateRanges = new DateRanges();
-  readonly description: DashboardDescription;
-  readonly layout: Layout;
+  description: DashboardDescription;
+  layout: Layout;
   readonly widgetAlert: JsonObject | undefined;
   /** The server's handle of the open dashboard. */
   sid: string | undefined;
@@ -71,21 +71,14 @@ export class Dashboard implements FrameHost {
     this.widgets = widgets.map((widget) => createWidget(widget, this.parameters));
     this.filters = [];
     this.readFilters(response);
-    this.layout = arrange(
-      description,
-      this.widgets,
-      opening.states ?? response.mobileWidgets ?? [],
-      app.user.layoutMode === LAYOUT_MODE.SINGLE,
-    );
-    this.layout.events.on("changed", () => this.#onViewChanged());
-    this.layout.events.on("restored", (slot) => this.#refreshOthers(slot));
+    this.layout = this.#arrange(opening.states ?? response.mobileWidgets ?? []);
     makeAutoObservable(
       this,
       {
         events: false,
         dateRanges: false,
-        description: false,
-        layout: false,
+        description: observableRef,
+        layout: observableRef,
         widgetAlert: false,
         parameters: observableRef,
         widgets: observableRef,
@@ -150,6 +143,14 @@ export class Dashboard implements FrameHost {
 
   close(): void {
     this.#closing.abort();
+  }
+
+  /** Lays the same widgets out anew. */
+  describe(description: DashboardDescription): void {
+    const states = this.widgetStates;
+    this.description = description;
+    this.layout = this.#arrange(states);
+    this.#onViewChanged();
   }
 
   /** The server has made the user's steps part of the dashboard itself. */
@@ -254,10 +255,18 @@ export class Dashboard implements FrameHost {
     return new WidgetParameters(entries, modeOf);
   }
 
+  #arrange(states: readonly WidgetState[]): Layout {
+    const isSingleMode = this.#app.user.layoutMode === LAYOUT_MODE.SINGLE;
+    const layout = arrange(this.description, this.widgets, states, isSingleMode);
+    layout.events.on("changed", () => this.#onViewChanged());
+    layout.events.on("restored", (widget) => this.#refreshOthers(widget));
+    return layout;
+  }
+
   /** While one widget filled the page, the server worked out no other. */
-  async #refreshOthers(restored: Slot): Promise<void> {
+  async #refreshOthers(restored: Widget): Promise<void> {
     const { visibleWidgets } = this.layout;
-    const others = visibleWidgets.filter((widget) => widget !== restored.active && widget.isLoaded);
+    const others = visibleWidgets.filter((widget) => widget !== restored && widget.isLoaded);
     this.#onViewChanged();
     if (others.length === 0 || !this.features.hasFeature("lazyLoadWidgets")) return;
     const widgetIds = JSON.stringify(others.map(({ id }) => id));

@@ -8,7 +8,7 @@ import { TextsProvider } from "../ui/TextsContext.tsx";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetContentProps } from "../widgets/widgetViews.ts";
 import { DashboardPage } from "./DashboardPage.tsx";
-import { chart, dashboard, settle, startDashboards } from "./dashboardFixture.ts";
+import { chart, dashboard, settle, slotsOf, startDashboards } from "./dashboardFixture.ts";
 import "../ui/design.css";
 
 const onMount = vi.fn<(widget: Widget) => void>();
@@ -62,7 +62,7 @@ const itemOf = (id: string) => document.querySelector(`[data-item-id="${id}"]`) 
 
 test("only the bar below a widget turns to the next one", async () => {
   const { current } = await show();
-  const [slot] = current.layout.slots;
+  const [slot] = slotsOf(current).slots;
   const content = page.getByTestId("content-1").element();
   await swipe(content, 0.8, 0.2);
   expect(slot?.position).toBe(0);

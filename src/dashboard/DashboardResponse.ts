@@ -1,4 +1,6 @@
-import type { StoredLayout } from "../layouts/layoutTypes.ts";
+import type { BreakpointConfig } from "../layouts/grid/breakpoints.ts";
+import type { PlaceState } from "../layouts/Layout.ts";
+import type { StoredLayout } from "../layouts/slots/layoutTypes.ts";
 import type { JsonObject } from "../widgets/Widget.ts";
 
 /** A dashboard as the server describes it: whole after opening it, and in parts ever after. */
@@ -39,18 +41,13 @@ interface PriceBasis {
 
 interface DashboardPreferences {
   readonly dashboardBackgroundColor?: unknown;
-  readonly breakpointConfigs?: readonly {
-    readonly name?: string;
-    readonly enabledForMobile?: boolean;
-  }[];
+  readonly breakpointConfigs?: readonly BreakpointConfig[];
+  readonly layoutMode?: string;
 }
 
 /** How a widget of the dashboard looks, as the client tells the server and its own history. */
-export interface WidgetState {
+export interface WidgetState extends PlaceState {
   readonly id: number;
-  /** It is in front of the others in its slot. */
-  readonly isActive?: boolean;
-  readonly isMaximized?: boolean;
   readonly isContentExpanded?: boolean;
   /** What the server calls `isContentExpanded`. */
   readonly isExpanded?: boolean;

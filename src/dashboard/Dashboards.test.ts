@@ -7,6 +7,7 @@ import {
   OTHER_ID,
   otherDashboard,
   settle,
+  slotsOf,
   startDashboards,
 } from "./dashboardFixture.ts";
 
@@ -38,8 +39,8 @@ test("going back finds a dashboard as it was left", async () => {
   const first = await open();
   first.parameters.applyDownlevel(4, { hostCode: "R-1" });
   prepare("update", { sid: "s1", widgets: [chart(2)] });
-  const [slot] = first.layout.slots;
-  if (slot) first.layout.turn(slot, 1);
+  const [slot] = slotsOf(first).slots;
+  if (slot) slotsOf(first).turn(slot, 1);
   await settle();
   await open(otherDashboard());
 
@@ -158,7 +159,7 @@ test("a widget is explored with all that was done to it", async () => {
 
 test("a server of the older kind sends all data at once", async () => {
   const { open, updates } = await startDashboards({ dataSet: DATA_SET.older });
-  const { layout } = await open();
+  const layout = slotsOf(await open());
   const [slot] = layout.slots;
   if (slot) layout.turn(slot, 1);
   await settle();
@@ -169,18 +170,15 @@ test.each([false, true])(
   "what is seen first comes with its data (on a phone: %s)",
   async (isPhone) => {
     const { app, updates } = await startDashboards({ isPhone });
-    for (const folder of ["/Published/", "/Published/Samples/Layouts/"]) {
+    for (const folder of ["/Published/Sales+Reports/", "/Published/Samples/Layouts/"]) {
       await app.catalogue.showFolder(folder);
       for (const { id, name } of app.catalogue.listing.entries.filter(
         ({ isFolder }) => !isFolder,
       )) {
         await app.dashboards.showDashboard(id, { alreadyOpened: true });
-        const { title, layout } = app.dashboards.current ?? {};
-        expect(title).toBe(name);
-        expect(
-          layout?.slots.every(({ active }) => active),
-          name,
-        ).toBe(true);
+        const { current } = app.dashboards;
+        expect(current?.title).toBe(name);
+        expect(current && slotsOf(current).slots.every(({ active }) => active), name).toBe(true);
       }
     }
     expect(updates()).toEqual([]);

@@ -26,9 +26,8 @@ export class WidgetLoads {
     for (const [widget, state] of this.#states) {
       if (state !== "loading" && !visible.has(widget)) this.#states.delete(widget);
     }
-    for (const widget of visible) {
-      if (!widget.isLoaded && !this.#states.has(widget)) void this.load(widget);
-    }
+    const missing = [...visible].filter((widget) => !widget.isLoaded && !this.#states.has(widget));
+    if (missing.length > 0) void this.#loadAll(missing);
   }
 
   /** The connection is back: what failed may well arrive now. */
@@ -40,20 +39,27 @@ export class WidgetLoads {
   }
 
   async load(widget: Widget): Promise<void> {
-    if (this.#states.get(widget) === "loading") return;
-    this.#states.set(widget, "loading");
+    if (this.#states.get(widget) !== "loading") await this.#loadAll([widget]);
+  }
+
+  /** One question for all that came into view together. */
+  async #loadAll(widgets: readonly Widget[]): Promise<void> {
+    for (const widget of widgets) this.#states.set(widget, "loading");
+    const ids = widgets.map(({ id }) => id);
+    const named = ids.length === 1 ? { widgetId: ids[0] } : { widgetIds: JSON.stringify(ids) };
     // A renewed session fetches by itself what is missing.
-    const answer = await this.#dashboard.ask(
-      { widgetId: widget.id },
-      { mask: false, isQuiet: true },
-    );
-    this.#states.delete(widget);
-    if (!answer.ok && answer.message !== "") {
-      this.#states.set(widget, { failure: answer.message });
+    const answer = await this.#dashboard.ask(named, { mask: false, isQuiet: true });
+    for (const widget of widgets) this.#states.delete(widget);
+    if (answer.ok) {
+      // There is no more to be had, whatever the server says of it.
+      for (const widget of widgets) if (answer.isNews(widget.id)) widget.isLoaded = true;
+      return this.loadVisible();
     }
-    if (!answer.ok) return;
-    // There is no more to be had, whatever the server says of it.
-    if (answer.isNews(widget.id)) widget.isLoaded = true;
-    this.loadVisible();
+    // One that the server can't work out must not take the others with it.
+    if (answer.reason === "server" && widgets.length > 1) {
+      await Promise.all(widgets.map((widget) => this.#loadAll([widget])));
+    } else if (answer.message !== "") {
+      for (const widget of widgets) this.#states.set(widget, { failure: answer.message });
+    }
   }
 }

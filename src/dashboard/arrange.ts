@@ -1,32 +1,26 @@
-import { Layout } from "../layouts/Layout.ts";
-import { readLayout } from "../layouts/layoutTypes.ts";
+import { filterBreakpoints } from "../layouts/grid/breakpoints.ts";
+import { GridLayout } from "../layouts/grid/GridLayout.ts";
+import type { Layout } from "../layouts/Layout.ts";
+import { readLayout } from "../layouts/slots/layoutTypes.ts";
+import { SlotLayout } from "../layouts/slots/SlotLayout.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { DashboardDescription, WidgetState } from "./DashboardResponse.ts";
 
-/** Puts the widgets into the slots of the dashboard's layout, the way the user left them. */
+/** Puts the widgets into the dashboard's layout, the way the user left them. */
 export function arrange(
   dashboard: DashboardDescription,
   widgets: readonly Widget[],
   states: readonly WidgetState[],
   isSingleMode: boolean,
 ): Layout {
-  // The widgets in the tabs of a tab widget show by themselves; the tabs have no place in slots.
-  const placeable = widgets.filter(({ kind }) => kind !== "tabwidget");
-  const isFixed = !isDynamic(dashboard);
-  const plan = isFixed
-    ? readLayout(dashboard.layout ?? {})
-    : readLayout({ layoutStructure: { widgetIds: placeable.map(({ id }) => id) } });
-  const layout = new Layout(plan, placeable);
   for (const state of states) {
-    const widget = placeable.find(({ id }) => id === state.id);
+    const widget = widgets.find(({ id }) => id === state.id);
     if (widget) pinLinks(widget, state);
   }
-
-  const active = new Set(states.filter(({ isActive }) => isActive).map(({ id }) => id));
-  for (const slot of layout.slots) {
-    const position = slot.widgets.findIndex(({ id, isLoaded }) => isLoaded && active.has(id));
-    slot.position = Math.max(0, position);
-  }
+  const isFixed = !isDynamic(dashboard);
+  const layout = isFixed
+    ? arrangeSlots(dashboard, widgets, states)
+    : arrangeGrid(dashboard, widgets, states);
   const maximized = states.filter(({ isMaximized }) => isMaximized);
   const state = maximized.find(({ isActive }) => isActive) ?? maximized[0];
   const filling =
@@ -35,6 +29,35 @@ export function arrange(
       ? (layout.widgets.find(({ isLoaded }) => isLoaded) ?? layout.widgets[0])
       : undefined);
   if (filling) layout.fillPage(filling);
+  return layout;
+}
+
+function arrangeSlots(
+  { layout: stored }: DashboardDescription,
+  widgets: readonly Widget[],
+  states: readonly WidgetState[],
+): Layout {
+  // The widgets in the tabs of a tab widget show by themselves; the tabs have no place in slots.
+  const placeable = widgets.filter(({ kind }) => kind !== "tabwidget");
+  const layout = new SlotLayout(readLayout(stored ?? {}), placeable);
+  const active = new Set(states.filter(({ isActive }) => isActive).map(({ id }) => id));
+  for (const slot of layout.slots) {
+    const position = slot.widgets.findIndex(({ id, isLoaded }) => isLoaded && active.has(id));
+    slot.position = Math.max(0, position);
+  }
+  return layout;
+}
+
+function arrangeGrid(
+  { preferences = {} }: DashboardDescription,
+  widgets: readonly Widget[],
+  states: readonly WidgetState[],
+): Layout {
+  const { breakpointConfigs = [], layoutMode } = preferences;
+  const layout = new GridLayout(filterBreakpoints(breakpointConfigs, layoutMode), widgets);
+  for (const { id, activeTab } of states) {
+    if (activeTab !== undefined) layout.activeTabs.set(id, activeTab);
+  }
   return layout;
 }
 
@@ -55,17 +78,14 @@ function isDynamic({ isExploreView, preferences }: DashboardDescription): boolea
 }
 
 /** How the widgets look now, for the server and the history. */
-export function describeStates({ maximized, slots }: Layout): readonly WidgetState[] {
-  return slots.flatMap((slot) =>
-    slot.widgets.map((widget) => {
-      const { mode, widgetContent } = widget.properties ?? {};
-      return {
-        id: widget.id,
-        isActive: widget === slot.active,
-        isMaximized: slot === maximized,
-        ...(widgetContent && { isContentExpanded: widgetContent.isPinned === true }),
-        ...(mode && { mode }),
-      };
-    }),
-  );
+export function describeStates(layout: Layout): readonly WidgetState[] {
+  return layout.widgets.map((widget) => {
+    const { mode, widgetContent } = widget.properties ?? {};
+    return {
+      id: widget.id,
+      ...layout.stateOf(widget),
+      ...(widgetContent && { isContentExpanded: widgetContent.isPinned === true }),
+      ...(mode && { mode }),
+    };
+  });
 }

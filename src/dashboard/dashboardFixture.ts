@@ -1,5 +1,7 @@
 import { startClient } from "../../tests/startClient.ts";
+import { SlotLayout } from "../layouts/slots/SlotLayout.ts";
 import type { JsonObject } from "../widgets/Widget.ts";
+import type { Dashboard } from "./Dashboard.ts";
 import type { DashboardResponse } from "./DashboardResponse.ts";
 
 export const ID = "10000000-0000-4000-8000-000000000001";
@@ -34,8 +36,49 @@ export const dashboard = (more: Partial<DashboardResponse> = {}): DashboardRespo
   ...more,
 });
 
+const BREAKPOINTS = [
+  { name: "mobile", breakpoint: 0, cols: 1 },
+  { name: "tablet", breakpoint: 600, cols: 2 },
+].map((config) => ({ ...config, enabledForMobile: true, rowHeight: 300 }));
+
+const inCell = (x: number, y: number) => ({
+  mode: "chart",
+  layoutConfig: [
+    { breakpointName: "mobile", position: { x: 0, y: x + y }, size: { width: 1, height: 1 } },
+    { breakpointName: "tablet", position: { x, y }, size: { width: 1, height: 1 } },
+  ],
+});
+
+/** A free grid: one widget, and beside it two tabs with one and two, of which the last have no data. */
+export const freeGrid = (more: Partial<DashboardResponse> = {}): DashboardResponse =>
+  dashboard({
+    layout: null,
+    preferences: { breakpointConfigs: BREAKPOINTS },
+    widgets: [
+      chart(1, { chart: {}, properties: inCell(0, 0) }),
+      chart(2, {
+        type: "tabWidget",
+        isLoaded: false,
+        properties: inCell(1, 0),
+        tabs: [
+          { tabName: "One", widgets: [{ widgetId: 3 }] },
+          { tabName: "Two", widgets: [{ widgetId: 4 }, { widgetId: 5 }, { widgetId: 99 }] },
+        ],
+      }),
+      chart(3, { chart: {}, properties: inCell(0, 0) }),
+      chart(4, { isLoaded: false, properties: inCell(0, 0) }),
+      chart(5, { isLoaded: false, properties: inCell(0, 1) }),
+    ],
+    ...more,
+  });
+
 export const otherDashboard = (more: Partial<DashboardResponse> = {}) =>
   dashboard({ id: OTHER_ID, sid: "s2", name: "Stock", ...more });
+
+export function slotsOf({ layout }: Dashboard): SlotLayout {
+  if (layout instanceof SlotLayout) return layout;
+  throw new Error("The dashboard has no slots.");
+}
 
 type Options = NonNullable<Parameters<typeof startClient>[0]>;
 

@@ -8,7 +8,9 @@ type Props = { layout: Layout; label: string; onClose: () => void };
 
 /** All widgets of the layout by name. The one that is tapped fills the page. */
 export const WidgetLauncher = observer(function WidgetLauncher({ layout, label, onClose }: Props) {
-  const { fillPage, visibleWidgets, widgets } = layout;
+  const { fillPage, visibleWidgets } = layout;
+  // What stands in a tab widget is listed by itself.
+  const widgets = layout.widgets.filter(({ kind }) => kind !== "tabwidget");
   return (
     <Floating
       edge="bottom"

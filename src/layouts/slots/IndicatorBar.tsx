@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { type KeyboardEvent, type PointerEvent, type RefObject, useRef } from "react";
-import { classNames } from "../ui/classNames.ts";
-import type { Slot } from "./Layout.ts";
+import { classNames } from "../../ui/classNames.ts";
+import type { Slot } from "./SlotLayout.ts";
 import { readSwipe } from "./swipe.ts";
 
 type Props = {

@@ -1,0 +1,100 @@
+import { expect, test } from "vitest";
+import { GridLayout } from "../layouts/grid/GridLayout.ts";
+import type { Dashboard } from "./Dashboard.ts";
+import {
+  chart,
+  dashboard,
+  freeGrid,
+  otherDashboard,
+  settle,
+  startDashboards,
+} from "./dashboardFixture.ts";
+
+function gridOf({ layout }: Dashboard): GridLayout {
+  if (layout instanceof GridLayout) return layout;
+  throw new Error("The dashboard has no free grid.");
+}
+const widgetOf = ({ widgets }: Dashboard, id: number) => {
+  const widget = widgets.find((each) => each.id === id);
+  if (!widget) throw new Error(`There is no widget ${id}.`);
+  return widget;
+};
+const idsOf = (widgets: readonly { id: number }[]) => widgets.map(({ id }) => id);
+const answer = (...ids: number[]) => ({ sid: "s1", widgets: ids.map((id) => chart(id)) });
+
+test("the widgets of a tab are fetched together when it is first shown", async () => {
+  const { open, prepare, updates } = await startDashboards();
+  const sales = await open(freeGrid());
+  const grid = gridOf(sales);
+  expect(idsOf(grid.visibleWidgets)).toEqual([1, 3]);
+  prepare("update", answer(4, 5));
+  grid.selectTab(widgetOf(sales, 2), 1);
+  await settle();
+  grid.selectTab(widgetOf(sales, 2), 0);
+  grid.selectTab(widgetOf(sales, 2), 1);
+  await settle();
+  expect(updates().map(({ widgetIds }) => widgetIds)).toEqual(["[4,5]"]);
+  expect(idsOf(grid.visibleWidgets)).toEqual([1, 4, 5]);
+});
+
+test("a widget that the server can't work out does not keep the others of its tab", async () => {
+  const { open, prepare, updates } = await startDashboards();
+  const sales = await open(freeGrid());
+  const refusal = { errorMessage: "No such cube" };
+  prepare("update", refusal, answer(4), refusal);
+  gridOf(sales).selectTab(widgetOf(sales, 2), 1);
+  await settle();
+  expect(updates()).toHaveLength(3);
+  expect(widgetOf(sales, 4).isLoaded).toBe(true);
+  expect(sales.loadStateOf(widgetOf(sales, 5))).toEqual({ failure: "No such cube" });
+});
+
+test("a widget in a tab fills the page, and going back finds it so", async () => {
+  const { app, device, open, prepare } = await startDashboards();
+  const sales = await open(freeGrid());
+  prepare("update", answer(5));
+  sales.layout.fillPage(widgetOf(sales, 5));
+  await settle();
+  expect(idsOf(sales.layout.filling)).toEqual([2, 5]);
+  expect(idsOf(sales.layout.visibleWidgets)).toEqual([5]);
+  await open(otherDashboard());
+
+  prepare("update", freeGrid(), answer(5));
+  device.page.back();
+  await settle();
+  const { current = sales } = app.dashboards;
+  expect(current).not.toBe(sales);
+  expect(idsOf(current.layout.filling)).toEqual([2, 5]);
+  prepare("update", answer(1, 4));
+  current.layout.restore();
+  await settle();
+  expect(idsOf(current.layout.visibleWidgets)).toEqual([1, 4, 5]);
+});
+
+test("what is of no use on a phone shows on wider pages only, and is fetched there", async () => {
+  const { open, prepare, updates } = await startDashboards();
+  const hidden = { isLoaded: false, properties: { hideForPhone: true } };
+  const sales = await open(freeGrid({ widgets: [chart(1), chart(6, hidden)] }));
+  gridOf(sales).resize(390);
+  expect(idsOf(sales.layout.widgets)).toEqual([1]);
+  expect(updates()).toEqual([]);
+  prepare("update", answer(6));
+  gridOf(sales).resize(1024);
+  await settle();
+  expect(idsOf(sales.layout.visibleWidgets)).toEqual([1, 6]);
+  expect(updates()).toHaveLength(1);
+});
+
+test("another description lays out the same widgets anew", async () => {
+  const { open, updates } = await startDashboards();
+  const sales = await open(freeGrid({ widgets: [1, 2, 3, 4].map((id) => chart(id)) }));
+  const before = sales.layout;
+  const { widgets, ...description } = dashboard({ name: "Slots" });
+  sales.describe(description);
+  expect(sales.title).toBe("Slots");
+  expect(idsOf(sales.layout.visibleWidgets)).toEqual([1, 4]);
+  expect(before.widgets).toContain(sales.layout.visibleWidgets[0]);
+  sales.layout.fillPage(widgetOf(sales, 4));
+  expect(sales.widgetStates).toContainEqual(expect.objectContaining({ id: 4, isMaximized: true }));
+  expect(updates()).toEqual([]);
+});

@@ -1,0 +1,61 @@
+import { observer } from "mobx-react-lite";
+import { classNames } from "../../ui/classNames.ts";
+import type { FrameHost } from "../../widgets/FrameHost.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import { WidgetFrame } from "../../widgets/WidgetFrame.tsx";
+import { typeOf } from "../../widgets/widgetTypes.ts";
+import type { WidgetViews } from "../../widgets/widgetViews.ts";
+import { Cell } from "../Cell.tsx";
+import { maxWidthOf } from "./breakpoints.ts";
+import { CellGrid } from "./CellGrid.tsx";
+import type { GridLayout } from "./GridLayout.ts";
+import { TabsView } from "./TabsView.tsx";
+import { isTabWidget } from "./tabs.ts";
+import { useWidth } from "./useWidth.ts";
+import "./grid-layout.css";
+
+type Props = { layout: GridLayout; host: FrameHost; views: WidgetViews };
+
+/** A free grid on a page that scrolls. */
+export const GridLayoutView = observer(function GridLayoutView({ layout, host, views }: Props) {
+  const drawCell = (widget: Widget, number: number) => (
+    <Cell
+      layout={layout}
+      host={host}
+      widget={widget}
+      number={number}
+      hasHeader={!typeOf(widget).isSelfContained}
+      itemId="renderedWidgetPanel"
+      className={classNames(layout.hasBorder(widget) && "widget-with-border")}
+    >
+      <WidgetFrame
+        widget={widget}
+        host={host}
+        views={views}
+        isVisible={layout.visibleWidgets.includes(widget)}
+      />
+    </Cell>
+  );
+  return (
+    <div
+      ref={useWidth(layout.resize)}
+      className={classNames(
+        "dl-layout-container",
+        layout.filling.length > 0 && "dl-layout-covered",
+      )}
+    >
+      <CellGrid
+        layout={layout}
+        widgets={layout.outerWidgets}
+        width={Math.min(layout.width, maxWidthOf(layout.breakpoint))}
+        drawCell={(widget, number) =>
+          isTabWidget(widget) ? (
+            <TabsView tabWidget={widget} layout={layout} drawCell={drawCell} />
+          ) : (
+            drawCell(widget, number)
+          )
+        }
+      />
+    </div>
+  );
+});

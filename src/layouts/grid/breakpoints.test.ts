@@ -1,0 +1,31 @@
+import { expect, test } from "vitest";
+import {
+  type BreakpointConfig,
+  calculateCurrentBreakpoint,
+  filterBreakpoints,
+} from "./breakpoints.ts";
+
+const phone = { name: "mobile", breakpoint: 0, enabledForMobile: true };
+const middle = { name: "tablet", breakpoint: 768, enabledForMobile: true };
+const desktop = { name: "desktop", breakpoint: 1024, enabledForMobile: true };
+
+test.each([
+  [[phone, middle, desktop], 800, "tablet"],
+  [[phone, middle, desktop], 768, "mobile"],
+  [[phone, middle, desktop], 2000, "desktop"],
+  [[middle, phone], 0, "tablet"],
+  [[phone, middle, { ...middle, name: "other" }], 800, "tablet"],
+  [[], 800, undefined],
+])("of %j, the width %i takes %s", (configs, width, name) => {
+  expect(calculateCurrentBreakpoint(configs, width)?.name).toBe(name);
+});
+
+test.each<[string, BreakpointConfig, string | undefined, boolean]>([
+  ["is not meant for phones and tablets", { ...phone, enabledForMobile: false }, undefined, false],
+  ["is never reached", { ...desktop, maxWidth: 900, minWidthBeforeScrolling: 1024 }, "", false],
+  ["has only one limit", { ...desktop, minWidthBeforeScrolling: 900 }, "", true],
+  ["belongs to a desktop with fixed places", desktop, "absolute", false],
+  ["belongs to a phone beside such a desktop", phone, "absolute", true],
+])("a breakpoint that %s", (_, config, layoutMode, isKept) => {
+  expect(filterBreakpoints([config], layoutMode)).toEqual(isKept ? [config] : []);
+});

@@ -1,0 +1,32 @@
+import { observer } from "mobx-react-lite";
+import type { CSSProperties } from "react";
+import type { FrameHost } from "../../widgets/FrameHost.ts";
+import type { WidgetViews } from "../../widgets/widgetViews.ts";
+import type { SlotLayout } from "./SlotLayout.ts";
+import { SlotView } from "./SlotView.tsx";
+import "./slot-layout.css";
+
+type Props = { layout: SlotLayout; host: FrameHost; views: WidgetViews };
+
+/** Slots that share the page. */
+export const SlotLayoutView = observer(function SlotLayoutView({ layout, host, views }: Props) {
+  const { rows, slots } = layout;
+  const areas = rows.map((row) => `"${[...row].join(" ")}"`).join(" ");
+  const letters = [...new Set(rows.join("").split("").sort())];
+  return (
+    <div className="carousel-layout" style={{ "--areas": areas } as CSSProperties}>
+      {slots.map((slot, index) => (
+        <SlotView
+          // biome-ignore lint/suspicious/noArrayIndexKey: a slot is its place.
+          key={index}
+          slot={slot}
+          layout={layout}
+          host={host}
+          views={views}
+          number={index + 1}
+          area={letters[index] ?? "auto"}
+        />
+      ))}
+    </div>
+  );
+});
