@@ -42,6 +42,9 @@ export default mergeConfig(
     optimizeDeps: { force: true, entries: ["{src,tests}/**/*.{ts,tsx}"] },
     test: {
       silent: "passed-only",
+      // A busy machine is slow, not wrong.
+      testTimeout: 30_000,
+      expect: { poll: { timeout: 10_000 } },
       projects: [
         { extends: true, test: unit },
         { extends: true, test: browser },

@@ -114,6 +114,7 @@ export class App {
 
   /** A lost session was renewed: what it took along comes now. */
   readonly #goOn = (): void => {
+    if (this.catalogue.own.isOutdated) void this.catalogue.own.load();
     if (this.routes.isAwaited) this.routes.run();
     else this.dashboards.current?.resume();
   };
