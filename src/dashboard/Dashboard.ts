@@ -5,6 +5,7 @@ import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/LoginResponse.ts";
 import { LAYOUT_MODE, type User } from "../connection/User.ts";
 import { Events } from "../core/Events.ts";
+import { Interaction } from "../interaction/Interaction.ts";
 import type { Layout } from "../layouts/Layout.ts";
 import type { Texts } from "../text/texts.ts";
 import type { Messages } from "../ui/Messages.ts";
@@ -53,6 +54,7 @@ export class Dashboard implements FrameHost {
   readonly #contents = new ContentStates(this);
   readonly events = new Events<WidgetEvents>();
   readonly dateRanges = new DateRanges();
+  readonly interaction: Interaction;
   description: DashboardDescription;
   layout: Layout;
   readonly widgetAlert: JsonObject | undefined;
@@ -67,6 +69,7 @@ export class Dashboard implements FrameHost {
     this.#names = opening.names;
     this.#updates = new Updates(app, this);
     this.#loads = new WidgetLoads(this);
+    this.interaction = new Interaction(app, this);
     this.#page = pageOf(app.routes.state);
     const { widgets = [], ...description } = response;
     this.description = description;
@@ -82,6 +85,7 @@ export class Dashboard implements FrameHost {
       {
         events: false,
         dateRanges: false,
+        interaction: false,
         description: observableRef,
         layout: observableRef,
         widgetAlert: false,

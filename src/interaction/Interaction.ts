@@ -1,0 +1,48 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { App } from "../app/App.ts";
+import type { Dashboard } from "../dashboard/Dashboard.ts";
+import type { Panel } from "../ui/panel/Panel.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import type { Anchor } from "../widgets/WidgetHost.ts";
+import { WidgetCard } from "./WidgetCard.ts";
+
+/** What is open over the dashboard, about one of its widgets. */
+export interface InteractionCard {
+  readonly widget: Widget;
+  readonly panel: Panel;
+}
+
+/** What the user is doing with the widgets of one open dashboard. There is one card at a time. */
+export class Interaction {
+  readonly #app: App;
+  /** The one that was opened last. It may be closed already. */
+  card: InteractionCard | undefined = undefined;
+
+  constructor(app: App, dashboard: Dashboard) {
+    this.#app = app;
+    makeAutoObservable(this, { card: observableRef }, { autoBind: true });
+    const { closed, events } = dashboard;
+    events.on("widgettap", this.openWidgetCard, closed);
+    closed.addEventListener("abort", () => this.card?.panel.leave());
+  }
+
+  /** The open card of a widget itself. */
+  get widgetCard(): WidgetCard | undefined {
+    return this.card instanceof WidgetCard && this.card.panel.isOpen ? this.card : undefined;
+  }
+
+  openWidgetCard(widget: Widget, anchor: Anchor): void {
+    this.show(new WidgetCard(this.#app, widget, anchor));
+  }
+
+  /** Takes the place of the card that may be open. */
+  show(card: InteractionCard): void {
+    this.card?.panel.leave();
+    this.card = card;
+  }
+
+  /** The widget is no longer part of the dashboard, and its card says nothing true any more. */
+  forget(widget: Widget): void {
+    if (this.card?.widget === widget) this.card.panel.leave();
+  }
+}
