@@ -2,8 +2,10 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { Panel } from "../ui/panel/Panel.ts";
+import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Anchor } from "../widgets/WidgetHost.ts";
+import { MemberCard } from "./member/MemberCard.ts";
 import { WidgetCard } from "./WidgetCard.ts";
 
 /** What is open over the dashboard, about one of its widgets. */
@@ -15,14 +17,17 @@ export interface InteractionCard {
 /** What the user is doing with the widgets of one open dashboard. There is one card at a time. */
 export class Interaction {
   readonly #app: App;
+  readonly #dashboard: Dashboard;
   /** The one that was opened last. It may be closed already. */
   card: InteractionCard | undefined = undefined;
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
+    this.#dashboard = dashboard;
     makeAutoObservable(this, { card: observableRef }, { autoBind: true });
     const { closed, events } = dashboard;
     events.on("widgettap", this.openWidgetCard, closed);
+    events.on("membertap", this.openMemberCard, closed);
     closed.addEventListener("abort", () => this.card?.panel.leave());
   }
 
@@ -31,8 +36,17 @@ export class Interaction {
     return this.card instanceof WidgetCard && this.card.panel.isOpen ? this.card : undefined;
   }
 
+  /** The open card of a member. */
+  get memberCard(): MemberCard | undefined {
+    return this.card instanceof MemberCard && this.card.panel.isOpen ? this.card : undefined;
+  }
+
   openWidgetCard(widget: Widget, anchor: Anchor): void {
     this.show(new WidgetCard(this.#app, widget, anchor));
+  }
+
+  openMemberCard(widget: Widget, member: TappedMember, anchor: Anchor): void {
+    this.show(new MemberCard(this.#dashboard, widget, member, anchor));
   }
 
   /** Takes the place of the card that may be open. */

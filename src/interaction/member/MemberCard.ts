@@ -65,11 +65,12 @@ export class MemberCard implements PanelPage {
   }
 
   get fieldGroups(): readonly FieldGroup[] {
-    return this.member.dataFields.reduce<readonly FieldGroup[]>((groups, entry) => {
-      if ("groupName" in entry) return [...groups, { title: entry.groupName, fields: [] }];
-      const last = groups.at(-1) ?? { title: "", fields: [] };
-      return [...groups.slice(0, -1), { ...last, fields: [...last.fields, entry] }];
-    }, []);
+    const groups: { title: string; fields: Value[] }[] = [{ title: "", fields: [] }];
+    for (const entry of this.member.dataFields) {
+      if ("groupName" in entry) groups.push({ title: entry.groupName, fields: [] });
+      else groups.at(-1)?.fields.push(entry);
+    }
+    return groups.filter(({ fields }) => fields.length > 0);
   }
 
   get actions(): readonly MemberAction[] {

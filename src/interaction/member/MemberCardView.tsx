@@ -46,9 +46,7 @@ const MemberFigures = observer(function MemberFigures({ card }: { card: MemberCa
     <>
       {(heading.name || internalId !== undefined) && (
         <Figures>
-          {heading.name && (
-            <Figure isMain label={withColon(heading.label)} value={heading.name} />
-          )}
+          {heading.name && <Figure isMain label={withColon(heading.label)} value={heading.name} />}
           {internalId !== undefined && (
             <Figure label={withColon(texts.INTERNAL_ID)} value={internalId} />
           )}
