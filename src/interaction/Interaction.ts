@@ -4,7 +4,8 @@ import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { Panel } from "../ui/panel/Panel.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Anchor } from "../widgets/WidgetHost.ts";
-import { WidgetCard } from "./WidgetCard.ts";
+import { WidgetAlert } from "./widget/WidgetAlert.ts";
+import { WidgetCard } from "./widget/WidgetCard.ts";
 
 /** What is open over the dashboard, about one of its widgets. */
 export interface InteractionCard {
@@ -15,13 +16,18 @@ export interface InteractionCard {
 /** What the user is doing with the widgets of one open dashboard. There is one card at a time. */
 export class Interaction {
   readonly #app: App;
+  readonly #dashboard: Dashboard;
+  /** The alert that led to the dashboard. */
+  readonly alert: WidgetAlert | undefined;
   /** The one that was opened last. It may be closed already. */
   card: InteractionCard | undefined = undefined;
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
-    makeAutoObservable(this, { card: observableRef }, { autoBind: true });
-    const { closed, events } = dashboard;
+    this.#dashboard = dashboard;
+    const { closed, events, widgetAlert } = dashboard;
+    this.alert = widgetAlert && new WidgetAlert(app, widgetAlert, closed);
+    makeAutoObservable(this, { alert: false, card: observableRef }, { autoBind: true });
     events.on("widgettap", this.openWidgetCard, closed);
     closed.addEventListener("abort", () => this.card?.panel.leave());
   }
@@ -32,7 +38,7 @@ export class Interaction {
   }
 
   openWidgetCard(widget: Widget, anchor: Anchor): void {
-    this.show(new WidgetCard(this.#app, widget, anchor));
+    this.show(new WidgetCard(this.#app, this.#dashboard, widget, anchor));
   }
 
   /** Takes the place of the card that may be open. */
