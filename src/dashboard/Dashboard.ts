@@ -69,11 +69,11 @@ export class Dashboard implements FrameHost {
     this.#names = opening.names;
     this.#updates = new Updates(app, this);
     this.#loads = new WidgetLoads(this);
-    this.interaction = new Interaction(app, this);
     this.#page = pageOf(app.routes.state);
     const { widgets = [], ...description } = response;
     this.description = description;
     this.widgetAlert = opening.widgetAlert;
+    this.interaction = new Interaction(app, this);
     this.sid = response.sid ?? undefined;
     this.parameters = this.#makeParameters(opening.parameters);
     this.widgets = widgets.map((widget) => createWidget(widget, this.parameters));
@@ -149,7 +149,7 @@ export class Dashboard implements FrameHost {
   }
 
   get widgetStates(): readonly WidgetState[] {
-    return describeStates(this.layout);
+    return describeStates(this.layout, this.parameters);
   }
 
   /** Begins to work, now that it is the dashboard on show. */

@@ -6,7 +6,8 @@ import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Anchor } from "../widgets/WidgetHost.ts";
 import { MemberCard } from "./member/MemberCard.ts";
-import { WidgetCard } from "./WidgetCard.ts";
+import { WidgetAlert } from "./widget/WidgetAlert.ts";
+import { WidgetCard } from "./widget/WidgetCard.ts";
 
 /** What is open over the dashboard, about one of its widgets. */
 export interface InteractionCard {
@@ -18,14 +19,17 @@ export interface InteractionCard {
 export class Interaction {
   readonly #app: App;
   readonly #dashboard: Dashboard;
+  /** The alert that led to the dashboard. */
+  readonly alert: WidgetAlert | undefined;
   /** The one that was opened last. It may be closed already. */
   card: InteractionCard | undefined = undefined;
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
     this.#dashboard = dashboard;
-    makeAutoObservable(this, { card: observableRef }, { autoBind: true });
-    const { closed, events } = dashboard;
+    const { closed, events, widgetAlert } = dashboard;
+    this.alert = widgetAlert && new WidgetAlert(app, widgetAlert, closed);
+    makeAutoObservable(this, { alert: false, card: observableRef }, { autoBind: true });
     events.on("widgettap", this.openWidgetCard, closed);
     events.on("membertap", this.openMemberCard, closed);
     closed.addEventListener("abort", () => this.card?.panel.leave());
@@ -42,7 +46,7 @@ export class Interaction {
   }
 
   openWidgetCard(widget: Widget, anchor: Anchor): void {
-    this.show(new WidgetCard(this.#app, widget, anchor));
+    this.show(new WidgetCard(this.#app, this.#dashboard, widget, anchor));
   }
 
   openMemberCard(widget: Widget, member: TappedMember, anchor: Anchor): void {

@@ -11,7 +11,6 @@ type Props = { widget: Widget; layout: Layout; host: FrameHost; number: number }
 export const WidgetHeader = observer(function WidgetHeader(props: Props) {
   const { widget, layout, host, number } = props;
   const { events, texts, widgetAlert } = host;
-  const isMaximized = layout.filling.includes(widget);
   return (
     <header className="orvane-widget-buttons" data-item-id={`btnsContainer${number}`}>
       <h3 className="widget-title" data-item-id="widgetName">
@@ -22,20 +21,21 @@ export const WidgetHeader = observer(function WidgetHeader(props: Props) {
           <Icon src="bellg.svg" />
         </span>
       )}
-      {layout.canMaximize && (
+      {layout.canMaximize && layout.filling.includes(widget) && (
         <IconButton
           className="restore-icon"
-          data-item-id={isMaximized ? "restore" : "maximize"}
-          src={isMaximized ? "ming.svg" : "maxg.svg"}
-          label={isMaximized ? texts.IDS_BTN_RESTORE_R : texts.MAXIMIZE}
-          onPress={isMaximized ? layout.restore : () => layout.fillPage(widget)}
+          data-item-id="restore"
+          src="ming.svg"
+          label={texts.IDS_BTN_RESTORE_R}
+          onPress={layout.restore}
         />
       )}
       <IconButton
         className="widget-menu-icon"
         data-item-id="widgetMenuIcon"
         src="dots.svg"
-        label={texts.IDS_BTN_SHOW_DETAILS_D}
+        label={`${widget.title}: ${texts.IDS_BTN_SHOW_DETAILS_D}`}
+        title={texts.IDS_BTN_SHOW_DETAILS_D}
         aria-haspopup="dialog"
         aria-expanded={host.interaction.widgetCard?.widget === widget}
         onPress={({ currentTarget }) =>

@@ -8,6 +8,12 @@ export interface WidgetParameter {
   readonly id: number;
   readonly downLevels?: readonly DownLevel[] | undefined;
   readonly sort?: Sort | undefined;
+  /** The form in which the user wants to see the widget. */
+  readonly mode?: "chart" | "grid" | undefined;
+  readonly customVisualizationOptions?: JsonObject | undefined;
+  /** The dates that the widget shows, and those it compares them with. */
+  readonly thisDateRange?: DateSpan | undefined;
+  readonly lastDateRange?: DateSpan | undefined;
   readonly gridPageSize?: number | undefined;
   /** The rows that stand open. Which of the two lists counts is the server's choice. */
   readonly expandedHostCodes?: readonly unknown[] | undefined;
@@ -23,6 +29,12 @@ export interface WidgetParameter {
   /** The steps, or the filters, that were saved with the dashboard count no more. */
   readonly clearSavedDownlevels?: true | undefined;
   readonly clearSavedFilterSelections?: true | undefined;
+}
+
+/** The first and the last day, as the server writes dates. */
+interface DateSpan {
+  readonly item1: string;
+  readonly item2: string;
 }
 
 interface Sort {

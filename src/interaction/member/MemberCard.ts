@@ -20,13 +20,16 @@ interface MemberAction {
   readonly run: () => void;
 }
 
-type Fields = TappedMember["dataFields"];
-type Value = Exclude<Fields[number], { groupName: string }>;
+interface MemberFigure {
+  readonly label: string;
+  readonly value: string;
+  readonly isMain?: boolean;
+}
 
-/** Figures under one caption. */
-interface FieldGroup {
+/** Figures that belong together, under a caption if they have one. */
+interface FigureGroup {
   readonly title: string;
-  readonly fields: readonly Value[];
+  readonly figures: readonly MemberFigure[];
 }
 
 /** Tells of a tapped member, and leads from it to others. */
@@ -50,27 +53,31 @@ export class MemberCard implements PanelPage {
     );
   }
 
-  get heading(): { readonly label: string; readonly name: string } {
-    return headingOf(this.widget, this.member, this.#host.texts);
+  /** Who it is comes first, then what is known of it. */
+  get figures(): readonly FigureGroup[] {
+    const { texts } = this.#host;
+    const { label, name } = headingOf(this.widget, this.member, texts);
+    const code = this.#internalId;
+    const first: MemberFigure[] = [
+      ...(name ? [{ label, value: name, isMain: true }] : []),
+      ...(code === undefined ? [] : [{ label: texts.INTERNAL_ID, value: code }]),
+    ];
+    const groups = [{ title: "", figures: first }];
+    for (const entry of this.member.dataFields) {
+      if ("groupName" in entry) groups.push({ title: entry.groupName, figures: [] });
+      else groups.at(-1)?.figures.push({ label: entry.fieldName, value: entry.fieldValue });
+    }
+    return groups.filter(({ figures }) => figures.length > 0);
   }
 
   /** The member's code, where it says something to people: members of a collection have none. */
-  get internalId(): string | undefined {
+  get #internalId(): string | undefined {
     const { dataFields, hostCode } = this.member;
     const { INTERNAL_ID } = this.#host.texts;
     const isTold = dataFields.some((each) => "fieldName" in each && each.fieldName === INTERNAL_ID);
-    if (isTold || hostCode === "") return isTold ? undefined : hostCode;
     const [firstBy] = getDrillableBys(this.widget);
-    return typeof firstBy?.collectionId === "string" ? undefined : hostCode;
-  }
-
-  get fieldGroups(): readonly FieldGroup[] {
-    const groups: { title: string; fields: Value[] }[] = [{ title: "", fields: [] }];
-    for (const entry of this.member.dataFields) {
-      if ("groupName" in entry) groups.push({ title: entry.groupName, fields: [] });
-      else groups.at(-1)?.fields.push(entry);
-    }
-    return groups.filter(({ fields }) => fields.length > 0);
+    const isOfCollection = typeof firstBy?.collectionId === "string" && hostCode !== "";
+    return isTold || isOfCollection ? undefined : hostCode;
   }
 
   get actions(): readonly MemberAction[] {
@@ -134,6 +141,17 @@ export class MemberCard implements PanelPage {
 
   get #canDrillDown(): boolean {
     return isDrillDownAllowed(this.widget, this.member.row, this.#host.isOffline);
+  }
+
+  /** Marks the member where it was tapped, until the returned function is called. */
+  mark(): () => void {
+    const { row } = this.member;
+    if (!row) return () => undefined;
+    const { selection } = this.#host.contentOf(this.widget, GridContainer);
+    selection.opened = row;
+    return () => {
+      selection.opened = undefined;
+    };
   }
 
   /** The action ends in the dashboard. */

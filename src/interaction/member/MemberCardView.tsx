@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { useEffect } from "react";
 import { SimpleHeader } from "../../ui/headers/SimpleHeader.tsx";
 import { Action, Actions } from "../../ui/panel/Actions.tsx";
 import { Figure, Figures } from "../../ui/panel/Figures.tsx";
@@ -9,7 +10,8 @@ import type { MemberCard } from "./MemberCard.ts";
 
 /** Opens where the member was tapped. */
 export const MemberCardView = observer(function MemberCardView({ card }: { card: MemberCard }) {
-  const { actions, anchor, panel, perform } = card;
+  const { actions, anchor, mark, panel, perform } = card;
+  useEffect(mark, [mark]);
   const title = useTexts().IDS_BTN_SHOW_DETAILS_D;
   return (
     <PanelView panel={panel} label={title} target={anchor} className="widget-overlay">
@@ -40,32 +42,18 @@ export const MemberCardView = observer(function MemberCardView({ card }: { card:
 });
 
 const MemberFigures = observer(function MemberFigures({ card }: { card: MemberCard }) {
-  const texts = useTexts();
-  const { fieldGroups, heading, internalId } = card;
-  return (
-    <>
-      {(heading.name || internalId !== undefined) && (
-        <Figures>
-          {heading.name && <Figure isMain label={withColon(heading.label)} value={heading.name} />}
-          {internalId !== undefined && (
-            <Figure label={withColon(texts.INTERNAL_ID)} value={internalId} />
-          )}
-        </Figures>
-      )}
-      {fieldGroups.map(({ title, fields }, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: groups can share their title, and never move.
-        <Figures key={index} title={title}>
-          {fields.map(({ columnId, fieldName, fieldValue }, place) => (
-            <Figure
-              key={columnId ?? `${fieldName} ${place}`}
-              label={withColon(fieldName)}
-              value={fieldValue}
-            />
-          ))}
-        </Figures>
+  return card.figures.map(({ title, figures }, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: groups can share their title, and never move.
+    <Figures key={index} title={title}>
+      {figures.map(({ label, value, isMain = false }, place) => (
+        <Figure
+          // biome-ignore lint/suspicious/noArrayIndexKey: so can figures.
+          key={place}
+          label={label && `${label}:`}
+          value={value}
+          isMain={isMain}
+        />
       ))}
-    </>
-  );
+    </Figures>
+  ));
 });
-
-const withColon = (label: string) => (label ? `${label}:` : "");
