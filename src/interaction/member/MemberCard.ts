@@ -90,7 +90,6 @@ export class MemberCard implements PanelPage {
     const { isOffline, texts } = this.#host;
     // Marked dates are about the figures on show.
     const isDisabled = this.#host.dateRanges.all.length > 0;
-    const step = drillInto(widget, member);
     const up: MemberAction = {
       id: "drillup",
       icon: "uparrowg.svg",
@@ -98,6 +97,9 @@ export class MemberCard implements PanelPage {
       isDisabled,
       run: () => this.#drill(upLevel),
     };
+    const above = isDrillUpAllowed(widget, member.row, isOffline) ? [up] : [];
+    const step = this.#canDrillDown && drillInto(widget, member);
+    if (!step) return above;
     const down: MemberAction = {
       id: "drilldown",
       icon: "downarrowg.svg",
@@ -105,10 +107,7 @@ export class MemberCard implements PanelPage {
       isDisabled,
       run: () => this.#drill(step),
     };
-    return [
-      ...(isDrillUpAllowed(widget, member.row, isOffline) ? [up] : []),
-      ...(step && this.#canDrillDown ? [down] : []),
-    ];
+    return [...above, down];
   }
 
   get #expansion(): readonly MemberAction[] {
@@ -133,9 +132,10 @@ export class MemberCard implements PanelPage {
     const isFollowed = widgets.some(({ linkedSourceWidgets = [] }) =>
       linkedSourceWidgets.some((source) => Number(source) === id),
     );
-    if (!isFollowed || !features.hasFeature("widgetLinking")) return [];
+    const step = focusOn(this.member);
+    if (!step || !isFollowed || !features.hasFeature("widgetLinking")) return [];
     const text = this.member.row?.isFocused ? texts.IDS_BTN_UNFOCUS : texts.IDS_BTN_FOCUS;
-    const run = () => this.#drill(focusOn(this.member));
+    const run = () => this.#drill(step);
     return [{ id: "focus", icon: "maxg.svg", text, run }];
   }
 
@@ -161,7 +161,7 @@ export class MemberCard implements PanelPage {
     run();
   }
 
-  #drill(downLevel: DownLevel | undefined): void {
+  #drill(downLevel: DownLevel): void {
     const fields = { widgetId: undefined, changeBy: "true" };
     void this.#host.update(this.widget, { downLevel, fields });
   }
