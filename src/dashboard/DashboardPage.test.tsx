@@ -163,8 +163,17 @@ test("a widget in a tab fills the page and goes back, and nothing around it move
   expect(onMount.mock.calls.map(([{ id }]) => id).sort()).toEqual([1, 3, 4, 5]);
 });
 
+test("what fills the page takes the taps where other widgets have their places", async () => {
+  const { current } = await show({}, freeGrid());
+  await page.getByRole("button", { name: "Maximize" }).first().click();
+  expect(current.layout.filling.map(({ id }) => id)).toEqual([1]);
+  await page.getByRole("button", { name: "Restore" }).click();
+  expect(current.layout.filling).toEqual([]);
+});
+
 test("on a phone the widgets of a free grid lie below each other, and the page scrolls", async () => {
   await show({ isPhone: true }, freeGrid());
+  await expect.element(page.getByTestId("content-1")).toBeVisible();
   const content = page.getByTestId("content-1").element();
   await expect.poll(() => content.getBoundingClientRect().width).toBeGreaterThan(370);
   const tabs = itemOf("tabWidgetTabPanel").getBoundingClientRect();
