@@ -4,7 +4,7 @@ import { isSummaryRow } from "../rows/listRows.ts";
 import { ARROW_WIDTH, CELL_PADDING, SIGN_WIDTH, SORT_ARROW_WIDTH } from "../sizes.ts";
 import { alignOf } from "./arrangeColumns.ts";
 
-export type Weight = "normal" | "strong";
+type Weight = "normal" | "strong";
 
 /** Gives the width of a text in a grid, in pixels. */
 export type MeasureText = (text: string, weight?: Weight) => number;
