@@ -19,5 +19,9 @@ export function show(element, { columns, rows }) {
       pinned: index === 0 ? "left" : null,
     })),
     rowData: rows,
+    // What the client's grid does not do either.
+    suppressRowHoverHighlight: true,
+    suppressCellFocus: true,
+    animateRows: false,
   });
 }

@@ -6,9 +6,15 @@ export interface Column {
   readonly text: string;
 }
 
-export type Row = Record<string, string>;
+export type Row = Record<string, unknown>;
 
-/** The same figures for both grids, as texts, as the dashboard server sends them. */
+/** Values below are marked as bad news. */
+const LOW = 1000;
+
+/**
+ * The same figures for both grids, as texts, as the dashboard server sends them. Only the client's
+ * grid makes use of what stands beside them: members that can be expanded, and marked values.
+ */
 export function makeData(): { readonly columns: readonly Column[]; readonly rows: readonly Row[] } {
   const columns = [
     { dataIndex: "member", text: "Customer" },
@@ -23,9 +29,21 @@ export function makeData(): { readonly columns: readonly Column[]; readonly rows
     return seed / 2147483647;
   };
   const rows = Array.from({ length: ROWS }, (_, index) => {
-    const row: Row = { member: `Customer ${String(index + 1).padStart(4, "0")}` };
+    const row: Row = {
+      member: `Customer ${String(index + 1).padStart(4, "0")}`,
+      hostcode: `C-${index + 1}`,
+      rowId: `C-${index + 1}`,
+      path: [{ hostCode: `C-${index + 1}` }],
+      groupBy: 1,
+      leaf: false,
+    };
     for (const { dataIndex } of columns.slice(1)) {
-      row[dataIndex] = Math.round(next() ** 3 * 900000).toLocaleString("en-US");
+      const value = Math.round(next() ** 3 * 900000);
+      row[dataIndex] = value.toLocaleString("en-US");
+      if (value >= LOW) continue;
+      row[`${dataIndex}_color`] = "red";
+      row[`${dataIndex}_style`] = "highstyle-arrow-swapped";
+      row[`${dataIndex}_styleWidth`] = 15;
     }
     return row;
   });

@@ -7,6 +7,8 @@ import { Widget } from "../../src/widgets/Widget.ts";
 import type { makeData } from "./data.ts";
 
 const texts = await loadTexts("english");
+// In the client it has long been there when a grid is opened.
+await document.fonts.load('12px "Open Sans Variable"');
 
 export function show(element: HTMLElement, { columns, rows }: ReturnType<typeof makeData>): void {
   const headers = columns.map((column, index) => ({ ...column, align: index ? "right" : "left" }));
@@ -18,6 +20,9 @@ export function show(element: HTMLElement, { columns, rows }: ReturnType<typeof 
     records: rows,
   };
   createRoot(element).render(
-    <GridWidget widget={new Widget({ id: 1, swapGrid })} host={sampleHost(texts)} />,
+    <GridWidget
+      widget={new Widget({ id: 1, swapGrid })}
+      host={sampleHost(texts, { gridExpansion: true })}
+    />,
   );
 }

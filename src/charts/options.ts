@@ -12,7 +12,7 @@ export interface ChartOptions {
   readonly yAxis?: readonly ValueAxisOptions[];
 }
 
-export interface FrameOptions {
+interface FrameOptions {
   readonly inverted?: boolean;
   readonly backgroundColor?: string;
   readonly plotBackgroundColor?: string;

@@ -8,7 +8,15 @@ import { TextsProvider } from "../ui/TextsContext.tsx";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetContentProps } from "../widgets/widgetViews.ts";
 import { DashboardPage } from "./DashboardPage.tsx";
-import { chart, dashboard, settle, slotsOf, startDashboards } from "./dashboardFixture.ts";
+import type { DashboardResponse } from "./DashboardResponse.ts";
+import {
+  chart,
+  dashboard,
+  freeGrid,
+  settle,
+  slotsOf,
+  startDashboards,
+} from "./dashboardFixture.ts";
 import "../ui/design.css";
 
 const onMount = vi.fn<(widget: Widget) => void>();
@@ -24,12 +32,12 @@ function Sample({ widget }: WidgetContentProps) {
   );
 }
 
-async function show(options?: Parameters<typeof startDashboards>[0]) {
+async function show(options?: Parameters<typeof startDashboards>[0], response?: DashboardResponse) {
   onMount.mockClear();
   await (options?.isPhone ? page.viewport(390, 844) : page.viewport(1024, 768));
   const started = await startDashboards(options);
   const widgets = [1, 2, 3, 4].map((id) => chart(id, { chart: {} }));
-  const current = await started.open(dashboard({ widgets }));
+  const current = await started.open(response ?? dashboard({ widgets }));
   const views = { ...widgetViews, comparative: Sample };
   const frame = (children: ReactNode) => (
     <TextsProvider texts={started.app.texts}>
@@ -123,6 +131,54 @@ test("on a phone the places of the layout lie below each other, and one may cove
   await page.getByRole("button", { name: "Maximize" }).nth(1).click();
   const { top, width, height } = itemOf("slot2").getBoundingClientRect();
   expect([top, width, height]).toEqual([0, window.innerWidth, window.innerHeight]);
+});
+
+test("a widget in a tab fills the page and goes back, and nothing around it moves", async () => {
+  const { prepare } = await show({}, freeGrid());
+  const inSecondTab = freeGrid().widgets?.slice(3) ?? [];
+  const widgets = inSecondTab.map((widget) => ({ ...widget, isLoaded: true, chart: {} }));
+  prepare("update", { sid: "s1", widgets });
+  await page.getByRole("tab", { name: "Two" }).click();
+  await expect.element(page.getByTestId("content-3")).not.toBeVisible();
+  const panel = itemOf("innerTabContainer1");
+  await expect.element(page.getByTestId("content-5")).toBeVisible();
+  const content = page.getByTestId("content-5").element();
+  content.scrollTop = 700;
+  panel.scrollTop = 200;
+  const before = content.getBoundingClientRect();
+
+  panel.querySelectorAll<HTMLElement>('[data-item-id="maximize"]')[1]?.click();
+  await expect.poll(() => content.getBoundingClientRect().width).toBeGreaterThan(900);
+  for (const id of [1, 4]) {
+    await expect.element(page.getByTestId(`content-${id}`)).not.toBeVisible();
+  }
+  await expect.element(page.getByRole("tab", { name: "Two" })).not.toBeInTheDocument();
+
+  await page.getByRole("button", { name: "Restore" }).click();
+  expect(content.getBoundingClientRect()).toEqual(before);
+  expect([content.scrollTop, panel.scrollTop]).toEqual([700, 200]);
+  await page.getByRole("tab", { name: "One" }).click();
+  await page.getByRole("tab", { name: "Two" }).click();
+  expect([content.isConnected, content.scrollTop, panel.scrollTop]).toEqual([true, 700, 200]);
+  expect(onMount.mock.calls.map(([{ id }]) => id).sort()).toEqual([1, 3, 4, 5]);
+});
+
+test("what fills the page takes the taps where other widgets have their places", async () => {
+  const { current } = await show({}, freeGrid());
+  await page.getByRole("button", { name: "Maximize" }).first().click();
+  expect(current.layout.filling.map(({ id }) => id)).toEqual([1]);
+  await page.getByRole("button", { name: "Restore" }).click();
+  expect(current.layout.filling).toEqual([]);
+});
+
+test("on a phone the widgets of a free grid lie below each other, and the page scrolls", async () => {
+  await show({ isPhone: true }, freeGrid());
+  await expect.element(page.getByTestId("content-1")).toBeVisible();
+  const content = page.getByTestId("content-1").element();
+  await expect.poll(() => content.getBoundingClientRect().width).toBeGreaterThan(370);
+  const tabs = itemOf("tabWidgetTabPanel").getBoundingClientRect();
+  expect(tabs.top).toBeGreaterThanOrEqual(content.getBoundingClientRect().bottom);
+  expect(tabs.height).toBe(360);
 });
 
 test("a widget that can't be drawn leaves the others alone, and gets another try", async () => {

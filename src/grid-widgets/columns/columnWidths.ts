@@ -4,7 +4,7 @@ import { isSummaryRow } from "../rows/listRows.ts";
 import { ARROW_WIDTH, CELL_PADDING, SIGN_WIDTH, SORT_ARROW_WIDTH } from "../sizes.ts";
 import { alignOf } from "./arrangeColumns.ts";
 
-export type Weight = "normal" | "strong";
+type Weight = "normal" | "strong";
 
 /** Gives the width of a text in a grid, in pixels. */
 export type MeasureText = (text: string, weight?: Weight) => number;
@@ -79,11 +79,13 @@ function measureContents(
       // Names get stronger when their row is opened, and are not to push the figures aside then.
       widen(value, isName && leaf === false ? "strong" : weight);
     });
+    const styleField = `${dataIndex}_style`;
+    const widthField = `${dataIndex}_styleWidth`;
     readers.set(`${dataIndex}_color`, (color, record) => {
       if (!color) return;
-      const style = String(record[`${dataIndex}_style`]);
+      const style = String(record[styleField]);
       const hasSign = !SIGNLESS.test(style);
-      const given = Number(record[`${dataIndex}_styleWidth`] ?? 0);
+      const given = Number(record[widthField] ?? 0);
       content.signs = Math.max(content.signs, given, hasSign ? SIGN_WIDTH : 0);
       content.hasSigns ||= hasSign;
       if (STRONG_MARK.test(style)) widen(record[dataIndex], "strong");

@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import type { ReactNode } from "react";
+import { classNames } from "../../ui/classNames.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { GridLayout } from "./GridLayout.ts";
 import { placeCells } from "./placeCells.ts";
@@ -18,6 +19,7 @@ export const CellGrid = observer(function CellGrid({ layout, widgets, width, dra
   if (width === 0) return null;
   const shown = widgets.filter((widget) => !layout.isHidden(widget));
   const { places, height } = placeCells(shown.map(layout.describeCell), layout.breakpoint, width);
+  const isCovered = layout.filling.length > 0;
   return (
     <div className="embedded-grid-layout" style={{ inlineSize: width, blockSize: height }}>
       {widgets.map((widget, index) => {
@@ -30,7 +32,12 @@ export const CellGrid = observer(function CellGrid({ layout, widgets, width, dra
           zIndex: Number(widget.properties?.zIndex) || 0,
         };
         return (
-          <div key={widget.recordId} className="grid-place" style={style} hidden={!place}>
+          <div
+            key={widget.recordId}
+            className={classNames("grid-place", isCovered && "grid-place-covered")}
+            style={style}
+            hidden={!place}
+          >
             {drawCell(widget, index + 1)}
           </div>
         );

@@ -26,13 +26,11 @@ export const TabsView = observer(function TabsView({ tabWidget, layout, drawCell
   const id = useId();
   const tabs = layout.tabs.get(tabWidget) ?? [];
   const active = layout.activeTabOf(tabWidget);
-  const isCovered = layout.filling.length > 0;
   return (
     <section
       className={classNames(
         "tabcontainer",
         layout.hasBorder(tabWidget) && "tabcontainer-with-border",
-        isCovered && "tabcontainer-covered",
       )}
       data-item-id="tabWidgetTabPanel"
     >
@@ -41,7 +39,7 @@ export const TabsView = observer(function TabsView({ tabWidget, layout, drawCell
         label={tabWidget.title}
         tabs={tabs}
         active={active}
-        isCovered={isCovered}
+        isCovered={layout.filling.length > 0}
         onSelect={(position) => layout.selectTab(tabWidget, position)}
       />
       {tabs.map((tab, position) => (
