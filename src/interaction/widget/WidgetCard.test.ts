@@ -3,7 +3,12 @@ import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { startClient } from "../../../tests/startClient.ts";
 import { routeTo } from "../../app/links/Links.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
-import { settle } from "../../dashboard/dashboardFixture.ts";
+import {
+  chart,
+  dashboard as sample,
+  settle,
+  startDashboards,
+} from "../../dashboard/dashboardFixture.ts";
 import type { DashboardToOpen } from "../../dashboard/references.ts";
 import type { PanelPage } from "../../ui/panel/Panel.ts";
 import { DateForm } from "./DateForm.ts";
@@ -213,4 +218,19 @@ test("a widget is explored as it was, and back leads to the dashboard as it was"
   const { current } = app.dashboards;
   expect(current?.description.id).toBe(dashboard.description.id);
   expect(modesOf(current as Dashboard)).toEqual(modes);
+});
+
+test("a widget that draws itself shows its grid when the server has been told so", async () => {
+  const customVisualizationOptions = { showGrid: false, color: "red" };
+  const script = { customVisualizationModeEnabled: true, customVisualizationTPL: "draw()" };
+  const properties = { mode: "chart", ...script, customVisualizationOptions };
+  const { open, prepare, updates } = await startDashboards();
+  const dashboard = await open(sample({ widgets: [chart(1, { properties })] }));
+  const changed = { ...customVisualizationOptions, showGrid: true };
+  const answer = { ...properties, customVisualizationOptions: changed };
+  prepare("update", { sid: "s1", widgets: [chart(1, { properties: answer })] });
+  await openCard(dashboard).onItemTapped("customviewgrid");
+  const [action] = JSON.parse(updates()[0]?.batchDashboardActionParams ?? "[]");
+  expect(JSON.parse(action.properties)).toEqual({ customVisualizationOptions: changed });
+  expect(openCard(dashboard).menu.items.map(({ id }) => id)).toContain("customview");
 });
