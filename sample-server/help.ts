@@ -45,7 +45,7 @@ to go back up to any folder above.</li>
 <h2>More than one widget in a place</h2>
 <p>Dots below a widget mean that there are others behind it. Swipe along the dots to see them.</p>
 <h2>More room</h2>
-<p>Tap the two arrows of a widget to fill the screen with it, and tap them again to go back.</p>`,
+<p>Tap the title of a widget, then Maximize, to fill the screen with it. The two arrows beside its title lead back.</p>`,
   },
   {
     isAhead: true,

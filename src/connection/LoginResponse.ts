@@ -9,6 +9,7 @@ import {
   readWord,
 } from "../core/readers.ts";
 import type { FeatureFlags } from "./Features.ts";
+import { readWidgetTypeConfigs, type WidgetTypeConfigs } from "./WidgetTypeConfigs.ts";
 
 /** What the server tells at sign-in. Old servers leave most of it out. */
 export interface LoginResponse {
@@ -21,6 +22,7 @@ export interface LoginResponse {
   readonly serverConfig?: ServerConfig;
   readonly categories?: readonly DataCategory[];
   readonly chartColorPalettes?: readonly ColorPalette[];
+  readonly widgetTypeConfigs?: WidgetTypeConfigs;
   readonly isAdmin?: boolean;
   readonly isExplorer?: boolean;
   readonly dataSetId?: string;
@@ -82,6 +84,7 @@ export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse
         "colors",
       ),
     ),
+    widgetTypeConfigs: readWidgetTypeConfigs,
     isAdmin: readFlag,
     isExplorer: readFlag,
     dataSetId: readWord,

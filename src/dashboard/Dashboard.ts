@@ -5,6 +5,7 @@ import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/LoginResponse.ts";
 import { LAYOUT_MODE, type User } from "../connection/User.ts";
 import { Events } from "../core/Events.ts";
+import { Interaction } from "../interaction/Interaction.ts";
 import type { Layout } from "../layouts/Layout.ts";
 import type { Texts } from "../text/texts.ts";
 import type { Messages } from "../ui/Messages.ts";
@@ -48,6 +49,7 @@ export class Dashboard implements FrameHost {
   readonly #contents = new ContentStates(this);
   readonly events = new Events<WidgetEvents>();
   readonly dateRanges = new DateRanges();
+  readonly interaction: Interaction;
   description: DashboardDescription;
   layout: Layout;
   readonly widgetAlert: JsonObject | undefined;
@@ -66,6 +68,7 @@ export class Dashboard implements FrameHost {
     const { widgets = [], ...description } = response;
     this.description = description;
     this.widgetAlert = opening.widgetAlert;
+    this.interaction = new Interaction(app, this);
     this.sid = response.sid ?? undefined;
     this.parameters = this.#makeParameters(opening.parameters);
     this.widgets = widgets.map((widget) => createWidget(widget, this.parameters));
@@ -77,6 +80,7 @@ export class Dashboard implements FrameHost {
       {
         events: false,
         dateRanges: false,
+        interaction: false,
         description: observableRef,
         layout: observableRef,
         widgetAlert: false,
@@ -132,7 +136,7 @@ export class Dashboard implements FrameHost {
   }
 
   get widgetStates(): readonly WidgetState[] {
-    return describeStates(this.layout);
+    return describeStates(this.layout, this.parameters);
   }
 
   /** Begins to work, now that it is the dashboard on show. */

@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { InteractionView } from "../interaction/InteractionView.tsx";
 import { LayoutView } from "../layouts/LayoutView.tsx";
 import { ContentFailure } from "../widgets/ContentFailure.tsx";
 import type { WidgetViews } from "../widgets/widgetViews.ts";
@@ -23,7 +24,7 @@ export const DashboardPage = observer(function DashboardPage({ dashboards, views
 type ContentProps = { dashboard: Dashboard; views: WidgetViews };
 
 const Content = observer(function Content({ dashboard, views }: ContentProps) {
-  const { description, layout } = dashboard;
+  const { description, interaction, layout } = dashboard;
   const { header } = description.layout ?? {};
   const title = typeof header === "string" ? header.trim() : "";
   return (
@@ -34,6 +35,7 @@ const Content = observer(function Content({ dashboard, views }: ContentProps) {
         </h2>
       )}
       <LayoutView layout={layout} host={dashboard} views={views} />
+      <InteractionView interaction={interaction} />
     </div>
   );
 });

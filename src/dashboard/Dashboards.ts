@@ -2,11 +2,17 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import { decodeJson } from "../core/json.ts";
+import type { Widget } from "../widgets/Widget.ts";
 import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
 import { Dashboard } from "./Dashboard.ts";
 import type { DashboardResponse } from "./DashboardResponse.ts";
 import { selectionFields } from "./filterSelections.ts";
-import { type DashboardHistoryState, decodeParameters, readHistoryState } from "./historyState.ts";
+import {
+  type DashboardHistoryState,
+  decodeParameters,
+  encodeParameters,
+  readHistoryState,
+} from "./historyState.ts";
 import { type DashboardToOpen, fieldsToName, fieldsToOpen, readReference } from "./references.ts";
 import { clientFields, widgetFields } from "./requestFields.ts";
 
@@ -59,6 +65,16 @@ export class Dashboards {
     // The server may have forgotten the handle, but hardly the dashboard.
     routes.replaceState(options.spawn ? {} : { ...before, sid: undefined });
     return this.showDashboard(reference, options);
+  }
+
+  /** Opens a widget of the open dashboard in one of its own, with all that was done to it. */
+  explore({ id }: Widget): void {
+    const { current } = this;
+    if (!current) return;
+    const parameters = encodeParameters(current.parameters.toList());
+    const [filters] = Object.values(selectionFields(current.filters, this.#app.features));
+    const source = `${current.description.id}/${id}`;
+    this.#app.routes.go(`spawndashboard/${source}/${parameters}/null/${filters}`);
   }
 
   /** Runs the route `spawndashboard/<id>/<widget>/<parameters>/<selections>/<filters>`. */

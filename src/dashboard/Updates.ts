@@ -69,6 +69,7 @@ export class Updates {
       mergeAnswer(widget, answer, parameters, merge);
       return;
     }
+    this.#dashboard.interaction.forget(widget);
     const successor = createWidget(answer, parameters);
     this.#dashboard.widgets = widgets.with(widgets.indexOf(widget), successor);
     layout.replace(widget, successor);

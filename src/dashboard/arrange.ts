@@ -4,6 +4,7 @@ import type { Layout } from "../layouts/Layout.ts";
 import { readLayout } from "../layouts/slots/layoutTypes.ts";
 import { SlotLayout } from "../layouts/slots/SlotLayout.ts";
 import type { Widget } from "../widgets/Widget.ts";
+import type { WidgetParameters } from "../widgets/WidgetParameters.ts";
 import type { DashboardDescription, WidgetState } from "./DashboardResponse.ts";
 
 /** Puts the widgets into the dashboard's layout, the way the user left them. */
@@ -78,9 +79,14 @@ function isDynamic({ isExploreView, preferences }: DashboardDescription): boolea
 }
 
 /** How the widgets look now, for the server and the history. */
-export function describeStates(layout: Layout): readonly WidgetState[] {
+export function describeStates(
+  layout: Layout,
+  parameters: WidgetParameters,
+): readonly WidgetState[] {
   return layout.widgets.map((widget) => {
-    const { mode, widgetContent } = widget.properties ?? {};
+    const { mode: shownMode, widgetContent } = widget.properties ?? {};
+    // The form that was asked for counts before it has come.
+    const mode = parameters.getWidgetParameter(widget.id, "mode") ?? shownMode;
     return {
       id: widget.id,
       ...layout.stateOf(widget),

@@ -7,11 +7,10 @@ import "./widget-header.css";
 
 type Props = { widget: Widget; layout: Layout; host: FrameHost; number: number };
 
-/** Names a widget, and lets it fill the page. */
+/** Names a widget. A tap on it, beside what else stands there, opens the widget's card. */
 export const WidgetHeader = observer(function WidgetHeader(props: Props) {
   const { widget, layout, host, number } = props;
-  const { texts, widgetAlert } = host;
-  const isMaximized = layout.filling.includes(widget);
+  const { events, texts, widgetAlert } = host;
   return (
     <header className="orvane-widget-buttons" data-item-id={`btnsContainer${number}`}>
       <h3 className="widget-title" data-item-id="widgetName">
@@ -22,14 +21,27 @@ export const WidgetHeader = observer(function WidgetHeader(props: Props) {
           <Icon src="bellg.svg" />
         </span>
       )}
-      {layout.canMaximize && (
+      {layout.canMaximize && layout.filling.includes(widget) && (
         <IconButton
-          data-item-id={isMaximized ? "restore" : "maximize"}
-          src={isMaximized ? "ming.svg" : "maxg.svg"}
-          label={isMaximized ? texts.IDS_BTN_RESTORE_R : texts.MAXIMIZE}
-          onPress={isMaximized ? layout.restore : () => layout.fillPage(widget)}
+          className="restore-icon"
+          data-item-id="restore"
+          src="ming.svg"
+          label={texts.IDS_BTN_RESTORE_R}
+          onPress={layout.restore}
         />
       )}
+      <IconButton
+        className="widget-menu-icon"
+        data-item-id="widgetMenuIcon"
+        src="dots.svg"
+        label={[widget.title, texts.IDS_BTN_SHOW_DETAILS_D].filter(Boolean).join(": ")}
+        title={texts.IDS_BTN_SHOW_DETAILS_D}
+        aria-haspopup="dialog"
+        aria-expanded={host.interaction.widgetCard?.widget === widget}
+        onPress={({ currentTarget }) =>
+          events.fireEvent("widgettap", widget, currentTarget.closest("header") ?? currentTarget)
+        }
+      />
     </header>
   );
 });

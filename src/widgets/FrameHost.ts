@@ -1,3 +1,4 @@
+import type { Interaction } from "../interaction/Interaction.ts";
 import type { DashboardLink, JsonObject, Widget } from "./Widget.ts";
 import type { WidgetHost } from "./WidgetHost.ts";
 
@@ -6,6 +7,7 @@ export type LoadState = "loading" | { readonly failure: string };
 
 /** What the frames around the widgets use of their dashboard. */
 export interface FrameHost extends WidgetHost {
+  readonly interaction: Interaction;
   /** The notification that led to this dashboard, with the id of the widget that it is about. */
   readonly widgetAlert: JsonObject | undefined;
   /** Undefined while there is nothing to wait for. */

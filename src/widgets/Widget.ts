@@ -3,9 +3,11 @@ import { field, flag, json, number, recordOf, text, unsaved } from "../core/reco
 /** Display properties of a widget. The server sends more than are read here. */
 export interface WidgetProperties {
   readonly mode?: "chart" | "grid" | "other";
+  readonly showChartType?: string;
   readonly content?: string;
   readonly widgetContent?: WidgetContentProperties;
   readonly chartSeriesType?: string;
+  readonly customVisualizationOptions?: JsonObject;
   readonly dynamicAxisScaling?: unknown;
   readonly [name: string]: unknown;
 }

@@ -15,6 +15,8 @@ import type { ParameterChange, WidgetParameters } from "./WidgetParameters.ts";
 export type Anchor = Element | { readonly x: number; readonly y: number };
 
 export type WidgetEvents = {
+  /** The header of a widget was tapped. */
+  widgettap: [widget: Widget, anchor: Anchor];
   /** A member was tapped: a point or a label of a chart, a row of a grid. */
   membertap: [widget: Widget, member: TappedMember, anchor: Anchor];
   /** The header of a grid's column was tapped that has a menu. */

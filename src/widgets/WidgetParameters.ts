@@ -8,6 +8,12 @@ export interface WidgetParameter {
   readonly id: number;
   readonly downLevels?: readonly DownLevel[] | undefined;
   readonly sort?: Sort | undefined;
+  /** The form in which the user wants to see the widget. */
+  readonly mode?: "chart" | "grid" | undefined;
+  readonly customVisualizationOptions?: JsonObject | undefined;
+  /** The dates that the widget shows, and those it compares them with. */
+  readonly thisDateRange?: DateSpan | undefined;
+  readonly lastDateRange?: DateSpan | undefined;
   readonly gridPageSize?: number | undefined;
   /** The rows that stand open. Which of the two lists counts is the server's choice. */
   readonly expandedHostCodes?: readonly unknown[] | undefined;
@@ -20,6 +26,12 @@ export interface WidgetParameter {
   /** The member to which the next answer is to lead. */
   readonly goToHostcode?: string | undefined;
   readonly goToKeyDimension?: unknown;
+}
+
+/** The first and the last day, as the server writes dates. */
+interface DateSpan {
+  readonly item1: string;
+  readonly item2: string;
 }
 
 interface Sort {

@@ -1,0 +1,54 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { App } from "../app/App.ts";
+import type { Dashboard } from "../dashboard/Dashboard.ts";
+import type { Panel } from "../ui/panel/Panel.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import type { Anchor } from "../widgets/WidgetHost.ts";
+import { WidgetAlert } from "./widget/WidgetAlert.ts";
+import { WidgetCard } from "./widget/WidgetCard.ts";
+
+/** What is open over the dashboard, about one of its widgets. */
+export interface InteractionCard {
+  readonly widget: Widget;
+  readonly panel: Panel;
+}
+
+/** What the user is doing with the widgets of one open dashboard. There is one card at a time. */
+export class Interaction {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  /** The alert that led to the dashboard. */
+  readonly alert: WidgetAlert | undefined;
+  /** The one that was opened last. It may be closed already. */
+  card: InteractionCard | undefined = undefined;
+
+  constructor(app: App, dashboard: Dashboard) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    const { closed, events, widgetAlert } = dashboard;
+    this.alert = widgetAlert && new WidgetAlert(app, widgetAlert, closed);
+    makeAutoObservable(this, { alert: false, card: observableRef }, { autoBind: true });
+    events.on("widgettap", this.openWidgetCard, closed);
+    closed.addEventListener("abort", () => this.card?.panel.leave());
+  }
+
+  /** The open card of a widget itself. */
+  get widgetCard(): WidgetCard | undefined {
+    return this.card instanceof WidgetCard && this.card.panel.isOpen ? this.card : undefined;
+  }
+
+  openWidgetCard(widget: Widget, anchor: Anchor): void {
+    this.show(new WidgetCard(this.#app, this.#dashboard, widget, anchor));
+  }
+
+  /** Takes the place of the card that may be open. */
+  show(card: InteractionCard): void {
+    this.card?.panel.leave();
+    this.card = card;
+  }
+
+  /** The widget is no longer part of the dashboard, and its card says nothing true any more. */
+  forget(widget: Widget): void {
+    if (this.card?.widget === widget) this.card.panel.leave();
+  }
+}

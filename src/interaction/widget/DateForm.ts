@@ -1,0 +1,75 @@
+import { makeAutoObservable } from "mobx";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import type { Texts } from "../../text/texts.ts";
+import type { PanelPage } from "../../ui/panel/Panel.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import { hideUnusedFields } from "./describeWidget.ts";
+import { readTooltipData } from "./tooltipData.ts";
+
+const NAMES = ["date1", "date2", "date3", "date4"] as const;
+type DateName = (typeof NAMES)[number];
+type Dates = { readonly [Name in DateName]: string };
+
+const LABELS = {
+  date1: "DATE_THIS_BEGIN",
+  date2: "DATE_THIS_END",
+  date3: "DATE_LAST_BEGIN",
+  date4: "DATE_LAST_END",
+} as const satisfies { readonly [Name in DateName]: keyof Texts };
+
+/** The dates of a widget, on servers that know of nothing but a first and a last day. */
+export class DateForm implements PanelPage {
+  readonly #dashboard: Dashboard;
+  readonly #widget: Widget;
+  readonly name = "dateForm";
+  readonly #given: Dates;
+  /** As date fields hold them: "2026-03-02", or nothing. */
+  dates: Dates;
+
+  constructor(dashboard: Dashboard, widget: Widget) {
+    this.#dashboard = dashboard;
+    this.#widget = widget;
+    const [now, before] = readTooltipData(widget.tooltipData)?.dateRanges ?? [];
+    const given = [now?.startDate, now?.endDate, before?.startDate, before?.endDate];
+    const [date1 = "", date2 = "", date3 = "", date4 = ""] = given.map(parseDate);
+    this.#given = { date1, date2, date3, date4 };
+    this.dates = this.#given;
+    makeAutoObservable(this, {}, { autoBind: true });
+  }
+
+  /** A widget that compares nothing has no second range to set. */
+  get fields(): readonly { name: DateName; label: keyof Texts }[] {
+    const fields = NAMES.map((name) => ({ name, label: LABELS[name], value: this.#given[name] }));
+    return hideUnusedFields(fields);
+  }
+
+  get isChanged(): boolean {
+    return NAMES.some((name) => this.dates[name] !== this.#given[name]);
+  }
+
+  change(name: DateName, value: string): void {
+    this.dates = { ...this.dates, [name]: value };
+  }
+
+  apply(): Promise<boolean> {
+    const { date1, date2, date3, date4 } = this.dates;
+    const parameters = {
+      thisDateRange: { item1: toServerDate(date1), item2: toServerDate(date2) },
+      ...(date3 &&
+        date4 && { lastDateRange: { item1: toServerDate(date3), item2: toServerDate(date4) } }),
+    };
+    return this.#dashboard.update(this.#widget, { parameters });
+  }
+}
+
+/** The day that the server wrote, wherever on earth the user is. */
+function parseDate(text = ""): string {
+  const [year, month, day] = text.split(/\D+/);
+  if (!year || !month || !day) return "";
+  return [year.padStart(4, "0"), month.padStart(2, "0"), day.padStart(2, "0")].join("-");
+}
+
+/** The way the server writes a day itself. With a time zone it could become the day before. */
+function toServerDate(date: string): string {
+  return date && `${date}T00:00:00`;
+}

@@ -1,0 +1,131 @@
+import { makeAutoObservable } from "mobx";
+import type { App } from "../../app/App.ts";
+import { getPropertyMenuOptions } from "../../connection/WidgetTypeConfigs.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { ListPicker } from "../../ui/choices/ListPicker.ts";
+import { Panel, type PanelPage } from "../../ui/panel/Panel.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { Anchor } from "../../widgets/WidgetHost.ts";
+import type { InteractionCard } from "../Interaction.ts";
+import { DateForm } from "./DateForm.ts";
+import { describeWidget, type Line } from "./describeWidget.ts";
+import type { MenuItemId } from "./menuItems.ts";
+import { readTooltipData } from "./tooltipData.ts";
+import type { WidgetAlert } from "./WidgetAlert.ts";
+import { batchUpdate, WidgetMenu } from "./WidgetMenu.ts";
+
+/**
+ * What a widget shows, how it is set up, and what can be done with it. Its first page is itself;
+ * each editor is a further page of its panel.
+ */
+export class WidgetCard implements InteractionCard, PanelPage {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  readonly name = "widgetInfo";
+  readonly widget: Widget;
+  /** What was tapped: the card opens beside it. */
+  readonly anchor: Anchor;
+  readonly panel = new Panel(this);
+  readonly menu: WidgetMenu;
+  /** The one that led here, if it is about this widget. */
+  readonly alert: WidgetAlert | undefined;
+  /** Undefined where there is nothing to choose from. */
+  readonly chartTypes: ListPicker | undefined;
+  /** The chart type that the server knows of, or is being told. */
+  #appliedType: string | undefined;
+
+  constructor(app: App, dashboard: Dashboard, widget: Widget, anchor: Anchor) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    this.widget = widget;
+    this.anchor = anchor;
+    const { alert } = dashboard.interaction;
+    this.alert = alert?.widgetId === widget.id ? alert : undefined;
+    void this.alert?.convertCriteriaFormula();
+    this.menu = new WidgetMenu(app, dashboard, widget);
+    this.chartTypes = this.#makeChartTypePicker();
+    this.#appliedType = this.chartTypes?.selection?.value;
+    makeAutoObservable(
+      this,
+      { widget: false, anchor: false, panel: false, menu: false, alert: false, chartTypes: false },
+      { autoBind: true },
+    );
+  }
+
+  get title(): string {
+    const { title } = readTooltipData(this.widget.tooltipData) ?? {};
+    return title || this.widget.title || this.#app.texts.IDS_BTN_SHOW_DETAILS_D;
+  }
+
+  get lines(): readonly Line[] {
+    return describeWidget(this.widget, this.#app.texts);
+  }
+
+  get isChanged(): boolean {
+    return this.chartTypes?.selection?.value !== this.#appliedType;
+  }
+
+  /** Opens the editor of a line; undefined where there is none, or where the user may not change it. */
+  editorOf({ name }: Line): (() => void) | undefined {
+    const isDate = name === "startDate" || name === "endDate";
+    if (!isDate || !this.#canChangeDates) return undefined;
+    return () => this.panel.show(new DateForm(this.#dashboard, this.widget));
+  }
+
+  /** The card does not wait for the server, unless more is to be applied after this. */
+  apply(): boolean | Promise<boolean> {
+    const isApplied = this.#applyChartType();
+    return this.panel.page === this || isApplied;
+  }
+
+  async onItemTapped(id: MenuItemId): Promise<void> {
+    this.panel.close();
+    // What was chosen before counts, as when the user taps beside the card.
+    if (this.isChanged) await this.#applyChartType();
+    await this.menu.onItemTapped(id);
+  }
+
+  get #canChangeDates(): boolean {
+    const { dateRanges, features } = this.#dashboard;
+    const isFree = !this.#app.viewport.isOfflineMode && dateRanges.all.length === 0;
+    const isAllowed = this.widget.properties?.showDateIcon === true;
+    return isFree && isAllowed && !features.hasFeature("newDateSetup");
+  }
+
+  #makeChartTypePicker(): ListPicker | undefined {
+    const { features, session, texts, viewport } = this.#app;
+    const { kind, properties } = this.widget;
+    const { mode = "", showChartType } = properties ?? {};
+    const configs = session.response?.widgetTypeConfigs ?? {};
+    const options = getPropertyMenuOptions(configs, kind, mode, "showChartType");
+    const canChange = features.hasFeature("supportsBatchDashboardPropertiesUpdate");
+    if (!canChange || viewport.isOfflineMode || options.length === 0) return undefined;
+    return new ListPicker(this.panel, {
+      name: "showChartTypePickerPanel",
+      label: texts.GRAPH_VIEW,
+      data: options.map(({ name, display = name }) => ({ text: display, value: name })),
+      initialSelection: showChartType,
+    });
+  }
+
+  /** Later requests repeat the type that the server has made of the chosen one. */
+  async #applyChartType(): Promise<boolean> {
+    const { parameters, remember, update } = this.#dashboard;
+    const { id, properties: before } = this.widget;
+    const chosen = this.chartTypes?.selection?.value;
+    const previous = this.#appliedType;
+    this.#appliedType = chosen;
+    const isDone = await update(this.widget, { fields: batchUpdate({ showChartType: chosen }) });
+    if (!isDone) {
+      this.#appliedType = previous;
+      return false;
+    }
+    // Another type of chart may be another type of widget.
+    const properties = this.#dashboard.widgets.find((widget) => widget.id === id)?.properties;
+    if (!properties || properties === before) return true;
+    const { showChartType } = properties;
+    parameters.applyDownlevel(id, { widgetProperties: JSON.stringify({ showChartType }) });
+    remember();
+    return true;
+  }
+}

@@ -1,0 +1,81 @@
+import { observer } from "mobx-react-lite";
+import { useLayoutEffect, useRef } from "react";
+import { ListPicker } from "../../ui/choices/ListPicker.ts";
+import { ListPickerField, ListPickerPage } from "../../ui/choices/ListPickerView.tsx";
+import { SimpleHeader } from "../../ui/headers/SimpleHeader.tsx";
+import { Action, Actions } from "../../ui/panel/Actions.tsx";
+import { Fact, Facts } from "../../ui/panel/Facts.tsx";
+import type { PanelPage } from "../../ui/panel/Panel.ts";
+import { ChangesBar, PanelContent } from "../../ui/panel/PanelParts.tsx";
+import { PanelView } from "../../ui/panel/PanelView.tsx";
+import { useTexts } from "../../ui/TextsContext.tsx";
+import { AlertNote } from "./AlertNote.tsx";
+import { DateForm } from "./DateForm.ts";
+import { DateFormPage } from "./DateFormPage.tsx";
+import type { WidgetCard } from "./WidgetCard.ts";
+
+export const WidgetCardView = observer(function WidgetCardView({ card }: { card: WidgetCard }) {
+  const { anchor, panel, title } = card;
+  return (
+    <PanelView panel={panel} label={title} target={anchor} className="widget-overlay">
+      {(page) => <Page page={page} card={card} />}
+    </PanelView>
+  );
+});
+
+function Page({ page, card }: { page: PanelPage; card: WidgetCard }) {
+  if (page instanceof ListPicker) return <ListPickerPage picker={page} />;
+  if (page instanceof DateForm) return <DateFormPage form={page} />;
+  return <WidgetInfo card={card} />;
+}
+
+/** What can be done with the widget, then how it is set up. */
+const WidgetInfo = observer(function WidgetInfo({ card }: { card: WidgetCard }) {
+  const { alert, chartTypes, isChanged, lines, menu, title, editorOf, onItemTapped } = card;
+  const texts = useTexts();
+  const chartType = useRef<HTMLDivElement>(null);
+  // The bar that comes with a change would cover what was changed, at the end of the list.
+  useLayoutEffect(() => {
+    const list = chartType.current?.closest(".panel-content");
+    if (isChanged && list) list.scrollTop = list.scrollHeight;
+  }, [isChanged]);
+  return (
+    <>
+      <SimpleHeader title={title} />
+      {menu.items.length > 0 && (
+        <Actions className="widget-menu-list">
+          {menu.items.map(({ id, icon, text, isDisabled }) => (
+            <Action
+              key={id}
+              itemId={id}
+              icon={icon}
+              text={texts[text]}
+              disabled={isDisabled}
+              onPress={() => void onItemTapped(id)}
+            />
+          ))}
+        </Actions>
+      )}
+      <PanelContent>
+        {alert && <AlertNote alert={alert} />}
+        <Facts>
+          {lines.map((line) => (
+            <Fact
+              key={line.name}
+              itemId={line.name}
+              label={line.label}
+              value={line.value}
+              onPress={editorOf(line)}
+            />
+          ))}
+          {chartTypes && (
+            <div ref={chartType}>
+              <ListPickerField picker={chartTypes} />
+            </div>
+          )}
+        </Facts>
+      </PanelContent>
+      <ChangesBar cancelId="overlayCancelBtn" />
+    </>
+  );
+});
