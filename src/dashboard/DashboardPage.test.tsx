@@ -153,7 +153,7 @@ test("a widget in a tab fills the page and goes back, and nothing around it move
   panel.scrollTop = 200;
   const before = content.getBoundingClientRect();
 
-  panel.querySelectorAll<HTMLElement>('[data-item-id="maximize"]')[1]?.click();
+  await maximize("Widget 5");
   await expect.poll(() => content.getBoundingClientRect().width).toBeGreaterThan(900);
   for (const id of [1, 4]) {
     await expect.element(page.getByTestId(`content-${id}`)).not.toBeVisible();
@@ -171,7 +171,7 @@ test("a widget in a tab fills the page and goes back, and nothing around it move
 
 test("what fills the page takes the taps where other widgets have their places", async () => {
   const { current } = await show({}, freeGrid());
-  await page.getByRole("button", { name: "Maximize" }).first().click();
+  await maximize("Widget 1");
   expect(current.layout.filling.map(({ id }) => id)).toEqual([1]);
   await page.getByRole("button", { name: "Restore" }).click();
   expect(current.layout.filling).toEqual([]);
