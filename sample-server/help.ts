@@ -11,6 +11,8 @@ interface Topic {
   readonly title: string;
   readonly summary: string;
   readonly body: string;
+  /** The client has no such thing yet: the topic keeps its number, and nobody is sent to it. */
+  readonly isAhead?: boolean;
 }
 
 const TOPICS: readonly Topic[] = [
@@ -43,9 +45,10 @@ to go back up to any folder above.</li>
 <h2>More than one widget in a place</h2>
 <p>Dots below a widget mean that there are others behind it. Swipe along the dots to see them.</p>
 <h2>More room</h2>
-<p>Tap the two arrows of a widget to fill the screen with it, and tap them again to go back.</p>`,
+<p>Tap the title of a widget, then Maximize, to fill the screen with it. The two arrows beside its title lead back.</p>`,
   },
   {
+    isAhead: true,
     title: "Filters",
     summary: "See only the figures that you need.",
     body: `<h2>Set a filter</h2>
@@ -64,6 +67,7 @@ filters, and clears them.</li>
 </ul>`,
   },
   {
+    isAhead: true,
     title: "Knowledge",
     summary: "Read what your colleagues know about the figures, and add to it.",
     body: `<h2>About the dashboard</h2>
@@ -76,6 +80,7 @@ entry, on whatever dashboard you meet it.</p>
 the dashboard can read it.</p>`,
   },
   {
+    isAhead: true,
     title: "Locations",
     summary: "See the figures of the places around you.",
     body: `<h2>Find places</h2>
@@ -91,6 +96,7 @@ until you clear them on <b>Home</b> or in the filters.</p>
 <p>The app asks before it uses your position. You can switch this off in the settings.</p>`,
   },
   {
+    isAhead: true,
     title: "Moving around a large dashboard",
     summary: "Scroll with one finger without touching the charts.",
     body: `<h2>Scroll mode</h2>
@@ -116,9 +122,10 @@ function showTopic({ title, summary, body }: Topic): Response {
 }
 
 function showContents(): Response {
-  const entries = TOPICS.map(
-    ({ title, summary }, index) =>
-      `<li><a href="index.html?topic=${index + 1}"><strong>${escapeHtml(title)}</strong>
+  const entries = TOPICS.map(({ title, summary, isAhead }, index) =>
+    isAhead
+      ? ""
+      : `<li><a href="index.html?topic=${index + 1}"><strong>${escapeHtml(title)}</strong>
 <span>${escapeHtml(summary)}</span></a></li>`,
   );
   return showPage("Help", `<h1>Help</h1><ul class="topics">${entries.join("")}</ul>`);

@@ -60,7 +60,10 @@ export function EntryList(props: Props) {
     [onOpen],
   );
   useLayoutEffect(() => {
-    if (takesFocus && isFocusLost()) scroller.current?.focus({ preventScroll: true });
+    // The page around the list may have caught it already.
+    const isAround = document.activeElement?.contains(scroller.current);
+    const isFree = isFocusLost() || (isAround && document.activeElement !== scroller.current);
+    if (takesFocus && isFree) scroller.current?.focus({ preventScroll: true });
   });
   return (
     <section ref={scroller} tabIndex={-1} className="entry-scroller" aria-label={label}>
@@ -106,10 +109,7 @@ type EntriesProps = {
 };
 
 function Entries({ entries, look, scroller, room, scrollTop, onOpen }: EntriesProps) {
-  const { rows, tileWidthPx, gapPx } = useMemo(
-    () => arrange(entries, look, room),
-    [entries, look, room],
-  );
+  const { rows, gapPx } = useMemo(() => arrange(entries, look, room), [entries, look, room]);
   // A new function makes the virtualizer ask for all sizes anew.
   const getItemKey = useCallback((index: number) => rows[index]?.entries[0]?.path ?? index, [rows]);
   const { isFlying, watch } = useFlight();
@@ -132,24 +132,23 @@ function Entries({ entries, look, scroller, room, scrollTop, onOpen }: EntriesPr
         className="entries-extent"
         style={{ blockSize: virtualizer.getTotalSize() }}
       />
-      {virtualizer
-        .getVirtualItems()
-        .flatMap(({ index, start }) =>
-          rows[index]?.entries.map((entry, column) => (
-            <EntryTile
-              key={entry.path}
-              entry={entry}
-              look={look}
-              topPx={start - room.topPx}
-              leftPx={column * (tileWidthPx + gapPx)}
-              widthPx={tileWidthPx}
-              heightPx={rows[index]?.heightPx ?? 0}
-              isFlying={isFlying}
-              turn={(index + column) % TURNS}
-              onOpen={onOpen}
-            />
-          )),
-        )}
+      {virtualizer.getVirtualItems().flatMap(({ index, start }) => {
+        const row = rows[index];
+        return row?.entries.map((entry, column) => (
+          <EntryTile
+            key={entry.path}
+            entry={entry}
+            look={look}
+            topPx={start - room.topPx}
+            leftPx={column * (row.tileWidthPx + gapPx)}
+            widthPx={row.tileWidthPx}
+            heightPx={row.heightPx}
+            isFlying={isFlying}
+            turn={(index + column) % TURNS}
+            onOpen={onOpen}
+          />
+        ));
+      })}
     </>
   );
 }

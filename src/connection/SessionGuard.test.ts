@@ -112,6 +112,16 @@ test("the question about a lost connection stays until it is answered or out of 
   expect(messages.box).toBeUndefined();
 });
 
+test("a late sign of life signs nobody in who has turned to the sign-in page", async () => {
+  const { entrance, server } = await start();
+  server.delay("keepAlive", 5000);
+  await vi.advanceTimersByTimeAsync(30_000);
+  entrance.session.logout({ isFromUser: false });
+  entrance.viewport.show("login");
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(entrance.session.isLoggedIn).toBe(false);
+});
+
 test("a request that comes after the logout signs nobody in", async () => {
   const { ask, count, entrance } = await start();
   entrance.session.logout({ isFromUser: true });

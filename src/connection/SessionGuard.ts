@@ -115,10 +115,12 @@ export class SessionGuard {
 
   async #feelPulse(): Promise<void> {
     if (this.#renewal !== undefined) return this.#renewal;
-    const { connection, session } = this.#parts;
+    const { connection, session, viewport } = this.#parts;
     const { instanceId } = connection;
     const pulse = await this.#keepAlive.checkHeartbeat();
     if (instanceId !== connection.instanceId || this.#isSuspended) return;
+    // The user has turned to the sign-in page meanwhile, and decides there how to go on.
+    if (viewport.active === "login") return;
     if (pulse === "unknown") return this.#renew();
     if (pulse === "silent") return void this.#askHowToGoOn();
     this.#renewals = 0;

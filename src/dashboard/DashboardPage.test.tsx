@@ -66,6 +66,12 @@ async function swipe(element: Element, from: number, to: number): Promise<void> 
   await touch("touchEnd");
 }
 
+/** Lets a widget fill the page, by its card. */
+async function maximize(title: string): Promise<void> {
+  await page.getByRole("button", { name: `${title}: Details` }).click();
+  await page.getByRole("button", { name: "Maximize" }).click();
+}
+
 const itemOf = (id: string) => document.querySelector(`[data-item-id="${id}"]`) as HTMLElement;
 
 test("only the bar below a widget turns to the next one", async () => {
@@ -89,7 +95,7 @@ test("a widget that fills the page and goes back stays as it was", async () => {
   const content = page.getByTestId("content-4").element();
   const { width } = content.getBoundingClientRect();
   content.scrollTop = 700;
-  await page.getByRole("button", { name: "Maximize" }).nth(1).click();
+  await maximize("Widget 4");
   expect(content.getBoundingClientRect().width).toBeGreaterThan(width * 1.5);
   await expect.element(page.getByTestId("content-1")).not.toBeVisible();
   await page.getByRole("button", { name: "Restore" }).click();
@@ -128,7 +134,7 @@ test("on a phone the places of the layout lie below each other, and one may cove
   expect(second?.top).toBeGreaterThan(first?.bottom ?? 0);
 
   itemOf("slot2").scrollIntoView();
-  await page.getByRole("button", { name: "Maximize" }).nth(1).click();
+  await maximize("Widget 4");
   const { top, width, height } = itemOf("slot2").getBoundingClientRect();
   expect([top, width, height]).toEqual([0, window.innerWidth, window.innerHeight]);
 });
@@ -147,7 +153,7 @@ test("a widget in a tab fills the page and goes back, and nothing around it move
   panel.scrollTop = 200;
   const before = content.getBoundingClientRect();
 
-  panel.querySelectorAll<HTMLElement>('[data-item-id="maximize"]')[1]?.click();
+  await maximize("Widget 5");
   await expect.poll(() => content.getBoundingClientRect().width).toBeGreaterThan(900);
   for (const id of [1, 4]) {
     await expect.element(page.getByTestId(`content-${id}`)).not.toBeVisible();
@@ -165,7 +171,7 @@ test("a widget in a tab fills the page and goes back, and nothing around it move
 
 test("what fills the page takes the taps where other widgets have their places", async () => {
   const { current } = await show({}, freeGrid());
-  await page.getByRole("button", { name: "Maximize" }).first().click();
+  await maximize("Widget 1");
   expect(current.layout.filling.map(({ id }) => id)).toEqual([1]);
   await page.getByRole("button", { name: "Restore" }).click();
   expect(current.layout.filling).toEqual([]);

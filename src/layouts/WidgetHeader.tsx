@@ -34,7 +34,7 @@ export const WidgetHeader = observer(function WidgetHeader(props: Props) {
         className="widget-menu-icon"
         data-item-id="widgetMenuIcon"
         src="dots.svg"
-        label={`${widget.title}: ${texts.IDS_BTN_SHOW_DETAILS_D}`}
+        label={[widget.title, texts.IDS_BTN_SHOW_DETAILS_D].filter(Boolean).join(": ")}
         title={texts.IDS_BTN_SHOW_DETAILS_D}
         aria-haspopup="dialog"
         aria-expanded={host.interaction.widgetCard?.widget === widget}

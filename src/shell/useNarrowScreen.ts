@@ -1,15 +1,19 @@
 import { useSyncExternalStore } from "react";
 
-/** Below this width a page's tools do not fit beside its title. */
-const NARROW = "(width < 625px)";
+/** Below this width a page's tools do not fit beside its title. Larger text needs more room. */
+const NARROW_REM = 39;
 
+/** Whether the screen has no room for more than a title at the top, at the user's size of text. */
 export function useNarrowScreen(): boolean {
-  return useSyncExternalStore(
-    (onChange) => {
-      const query = matchMedia(NARROW);
-      query.addEventListener("change", onChange);
-      return () => query.removeEventListener("change", onChange);
-    },
-    () => matchMedia(NARROW).matches,
-  );
+  return useSyncExternalStore(watch, isNarrow);
+}
+
+function watch(onChange: () => void): () => void {
+  addEventListener("resize", onChange);
+  return () => removeEventListener("resize", onChange);
+}
+
+function isNarrow(): boolean {
+  const remPx = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
+  return innerWidth < NARROW_REM * remPx;
 }

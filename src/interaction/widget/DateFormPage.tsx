@@ -6,7 +6,6 @@ import { PanelBar, PanelFields } from "../../ui/panel/PanelParts.tsx";
 import { usePanelPage } from "../../ui/panel/PanelView.tsx";
 import { useTexts } from "../../ui/TextsContext.tsx";
 import type { DateForm } from "./DateForm.ts";
-import "./date-form.css";
 
 export const DateFormPage = observer(function DateFormPage({ form }: { form: DateForm }) {
   const { dates, fields, change } = form;
@@ -16,18 +15,16 @@ export const DateFormPage = observer(function DateFormPage({ form }: { form: Dat
     <>
       <SimpleHeader title={texts.SELECT_DATE_RANGE} onBack={panel.cancel} />
       <PanelFields>
-        <div className="date-form-dates">
-          {fields.map(({ name, label }) => (
-            <TextField
-              key={name}
-              type="date"
-              data-item-id={name}
-              label={texts[label]}
-              value={dates[name]}
-              onChange={(value) => change(name, value)}
-            />
-          ))}
-        </div>
+        {fields.map(({ name, label }) => (
+          <TextField
+            key={name}
+            type="date"
+            data-item-id={name}
+            label={texts[label]}
+            value={dates[name]}
+            onChange={(value) => change(name, value)}
+          />
+        ))}
       </PanelFields>
       <PanelBar>
         <Button data-item-id="cancelDates" onPress={panel.cancel}>

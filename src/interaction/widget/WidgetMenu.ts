@@ -14,12 +14,12 @@ const WHOLE_WIDGET = { fullWidgetRefresh: true, includeFilters: false };
 export class WidgetMenu {
   readonly #app: App;
   readonly #dashboard: Dashboard;
-  readonly #widget: Widget;
+  readonly #opened: Widget;
 
   constructor(app: App, dashboard: Dashboard, widget: Widget) {
     this.#app = app;
     this.#dashboard = dashboard;
-    this.#widget = widget;
+    this.#opened = widget;
     makeAutoObservable(this, {}, { autoBind: true });
   }
 
@@ -34,6 +34,12 @@ export class WidgetMenu {
     else if (id === "explore") this.#app.dashboards.explore(this.#widget);
     else if (id === "grid" || id === "chart") await this.#onModeItemTap(id);
     else await this.#onCustomViewModeTapped(id);
+  }
+
+  /** A change of its chart may have given the widget another type, and so another record. */
+  get #widget(): Widget {
+    const { id } = this.#opened;
+    return this.#dashboard.widgets.find((widget) => widget.id === id) ?? this.#opened;
   }
 
   get #situation(): MenuSituation {
@@ -66,16 +72,15 @@ export class WidgetMenu {
   /** What the server has sent already is shown at once; else the present form stays until it comes. */
   async #onModeItemTap(mode: "grid" | "chart"): Promise<void> {
     const { parameters, remember, update } = this.#dashboard;
-    const widget = this.#widget;
-    if (isFresh(widget, mode)) {
-      parameters.updateWidgetParameter(widget.id, "mode", mode);
-      widget.properties = { ...widget.properties, mode };
+    if (isFresh(this.#widget, mode)) {
+      parameters.updateWidgetParameter(this.#widget.id, "mode", mode);
+      showIn(this.#widget, mode);
       remember();
       return;
     }
-    const isDone = await update(widget, { parameters: { mode }, fields: WHOLE_WIDGET });
+    const isDone = await update(this.#widget, { parameters: { mode }, fields: WHOLE_WIDGET });
     // Older servers don't say in which mode the widget is.
-    if (isDone && hasForm(widget, mode)) widget.properties = { ...widget.properties, mode };
+    if (isDone && hasForm(this.#widget, mode)) showIn(this.#widget, mode);
   }
 
   async #onCustomViewModeTapped(view: "customview" | "customviewgrid"): Promise<void> {
@@ -92,6 +97,10 @@ export class WidgetMenu {
 export function batchUpdate(properties: object): RequestFields {
   const action = { subAction: "updateProperties", properties: JSON.stringify(properties) };
   return { subAction: "batchUpdate", batchDashboardActionParams: JSON.stringify([action]) };
+}
+
+function showIn(widget: Widget, mode: "grid" | "chart"): void {
+  widget.properties = { ...widget.properties, mode };
 }
 
 function hasForm({ chart, grid, swapGrid }: Widget, mode: "grid" | "chart"): boolean {

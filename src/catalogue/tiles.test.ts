@@ -1,0 +1,21 @@
+import { expect, test } from "vitest";
+import type { Entry } from "./entries.ts";
+import { arrange } from "./tiles.ts";
+
+const entries = Array.from({ length: 20 }, (_, index) => ({ isFolder: index < 10 }) as Entry);
+
+test.each([
+  // The room of a small phone, a phone and a tablet, then with text twice as large.
+  { widthPx: 288, remPx: 16, folders: 1, dashboards: 2 },
+  { widthPx: 358, remPx: 16, folders: 2, dashboards: 2 },
+  { widthPx: 720, remPx: 16, folders: 3, dashboards: 3 },
+  { widthPx: 358, remPx: 32, folders: 1, dashboards: 1 },
+  { widthPx: 720, remPx: 32, folders: 2, dashboards: 2 },
+])("$widthPx px with text of $remPx px", ({ folders, dashboards, ...room }) => {
+  const { rows, gapPx } = arrange(entries, "grid", room);
+  expect(rows[0]?.entries).toHaveLength(folders);
+  expect(rows.find((row) => !row.entries[0]?.isFolder)?.entries).toHaveLength(dashboards);
+  for (const { entries: side, tileWidthPx } of rows) {
+    expect(side.length * (tileWidthPx + gapPx) - gapPx).toBeLessThanOrEqual(room.widthPx);
+  }
+});
