@@ -156,11 +156,23 @@ describe("expanding rows", () => {
     expect(columnsOf(grid)).toContain("member_2");
   });
 
-  it("works at the second tap after a failure", async () => {
+  it("is found again by going back, and so is a row that was closed", async () => {
     const { server, grid } = openGrid();
-    server.isDark = true;
     await toggle(grid, "Garden");
-    server.isDark = false;
+    const { path } = rowOf(grid, "Garden");
+    expect(server.remembered).toMatchObject([{ expandedHostCodes: [path] }]);
+    await toggle(grid, "Garden");
+    expect(server.remembered).toMatchObject([{ expandedHostCodes: [] }]);
+  });
+
+  it.each([
+    ["a failure", "isDark"],
+    ["an answer without rows", "isMute"],
+  ] as const)("works at the second tap after %s", async (_, fault) => {
+    const { server, grid } = openGrid();
+    server[fault] = true;
+    await toggle(grid, "Garden");
+    server[fault] = false;
     await toggle(grid, "Garden");
     expect(server.requests[1]?.parameter).toEqual(server.requests[0]?.parameter);
     expect(rowOf(grid, "Garden").isExpanded).toBe(true);

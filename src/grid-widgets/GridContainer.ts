@@ -23,7 +23,7 @@ import {
 import { type GridLayout, makeLayout, type Size } from "./layout.ts";
 import { generateFirstByListRequestParameter } from "./rows/drillLevels.ts";
 import { ExpandedPaths } from "./rows/ExpandedPaths.ts";
-import { collapseRows, expandRows } from "./rows/expandRows.ts";
+import { collapseRows, expandRows, isExpanded } from "./rows/expandRows.ts";
 import { canSpawnFrom, describeFocus, isKeyListOn } from "./rows/focusedRow.ts";
 import { findFocusRow, selectsColumns } from "./rows/focusIndex.ts";
 import { type GridRows, isSummaryRow, isTotalOrAverage, listRows } from "./rows/listRows.ts";
@@ -238,10 +238,10 @@ export class GridContainer {
       merge: { keepExpansions: true },
     });
     if (!isAnswered) return;
-    this.#expanded.list = [...this.#expanded.list, ...added];
-    this.#expanded.record("expand", paths);
     const { expandedGrid } = this.#widget;
     if (expandedGrid && expandedGrid !== before) this.expandGrid(expandedGrid);
+    // The arrow of a row that did not open is to ask again.
+    this.#expanded.add(paths.filter((path) => isExpanded(this.gridData, path)));
   }
 
   /** Puts rows that the server sent for expanded members into the grid. */
@@ -255,7 +255,6 @@ export class GridContainer {
     if (collapsed.length === 0) return;
     this.#changed.value = data;
     this.#expanded.remove(collapsed);
-    this.#expanded.record("collapse", collapsed);
   }
 
   onTap(row: GridRow, anchor: Anchor, arrow?: "plus" | "minus"): void {
