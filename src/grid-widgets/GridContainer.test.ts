@@ -234,7 +234,6 @@ describe("more rows", () => {
     expect(server.requests[0]?.parameter.gridPageSize).toBe(150);
     expect(grid.rows.main.filter(({ hostcode }) => hostcode)).toHaveLength(150);
     expect(grid.getAllSelections().map(({ hostcode }) => hostcode)).toEqual([chosen.hostcode]);
-    expect(grid.stay).toBe("everything");
   });
 
   it("come with the next answer after a failure", async () => {

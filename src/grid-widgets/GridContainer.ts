@@ -1,7 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { Tied } from "../core/Tied.ts";
 import type { JsonObject, Widget, WidgetProperties } from "../widgets/Widget.ts";
-import type { Anchor, WidgetHost, WidgetUpdate } from "../widgets/WidgetHost.ts";
+import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
 import type { GridColumn } from "./columns/arrangeColumns.ts";
 import {
   type ColumnSize,
@@ -32,9 +32,6 @@ import { RowSelection, shareParent } from "./rows/RowSelection.ts";
 
 const MORE_ROWS = 50;
 
-/** The rows stay where they are, or those at the top are shown while the columns stay. */
-type Stay = "everything" | "columns";
-
 /**
  * The grid of one widget: what it shows, and what a user can do with it. It lasts as long as the
  * widget: its rows stay open while something else is shown in its place.
@@ -48,8 +45,6 @@ export class GridContainer {
   measure: MeasureText = ({ length }) => length;
   /** The server's grid with the rows that were expanded and collapsed since it came. */
   readonly #changed = new Tied<GridData>(() => this.given);
-  /** What the newest answer leaves as it was, if it continues the one before. */
-  readonly #continued = new Tied<Stay>(() => this.given);
   /** The row in focus that listeners know of. */
   readonly #reported = new Tied<GridRow>(() => this.given);
   readonly selection: RowSelection;
@@ -58,8 +53,6 @@ export class GridContainer {
   gridWidthOffset = 0;
   /** The order that was asked for and has not come yet. */
   requestedSort: SortInfo | undefined = undefined;
-  /** What an answer that is still to come will leave as it was. */
-  awaited: { readonly after: unknown; readonly stay: Stay } | undefined = undefined;
 
   constructor(widget: Widget, host: WidgetHost) {
     this.#widget = widget;
@@ -73,7 +66,6 @@ export class GridContainer {
         measure: observableRef,
         containerSize: observableRef,
         requestedSort: observableRef,
-        awaited: observableRef,
       },
       { autoBind: true },
     );
@@ -138,13 +130,6 @@ export class GridContainer {
     return this.requestedSort ?? this.gridData.sortInfo;
   }
 
-  /** How much of the scroll position outlasts the newest answer. */
-  get stay(): Stay | undefined {
-    const { awaited, given } = this;
-    if (awaited && awaited.after !== given) return awaited.stay;
-    return this.#continued.value;
-  }
-
   /** Tells the rows that sum up the others. In a swapped grid each row is named by its header. */
   get isSummary(): (row: GridRow) => boolean {
     return this.gridData.rowHeaders ? isTotalOrAverage : isSummaryRow;
@@ -184,7 +169,7 @@ export class GridContainer {
       item3: type,
     };
     const parameters = { sort, goToHostcode: undefined };
-    await this.#continue({ parameters, fields: { includeFilters: false } }, "columns");
+    await this.#requests.ask({ parameters, fields: { includeFilters: false } });
     this.requestedSort = undefined;
   }
 
@@ -213,7 +198,7 @@ export class GridContainer {
     const { current } = this.selection;
     this.#host.parameters.updateWidgetParameter(this.#widget.id, "gridPageSize", pageSize);
     const fields = { includeFilters: false, fullWidgetRefresh };
-    const isAnswered = await this.#continue({ fields }, "everything");
+    const isAnswered = await this.#requests.ask({ fields });
     if (isAnswered) this.selection.carryOver(current);
   }
 
@@ -303,15 +288,6 @@ export class GridContainer {
   /** The dimension of each level, for those who send the path of a row to the server. */
   generateFirstByListRequestParameter(): readonly JsonObject[] {
     return generateFirstByListRequestParameter(this.#widget);
-  }
-
-  /** The views follow an answer at once, so what stays of the present one is settled before. */
-  async #continue(update: WidgetUpdate, stay: Stay): Promise<boolean> {
-    this.awaited = { after: this.given, stay };
-    const isAnswered = await this.#requests.ask(update);
-    if (isAnswered) this.#continued.value = stay;
-    this.awaited = undefined;
-    return isAnswered;
   }
 
   #toggleRow(row: GridRow, arrow: "plus" | "minus"): void {
