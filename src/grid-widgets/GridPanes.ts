@@ -173,8 +173,7 @@ export class GridPanes {
 
   /** Goes to where the newest answer is to be read from. */
   #start(): void {
-    const before = this.#shown?.layout ?? this.#grid.layout;
-    this.#scrollTo(findStart(this.#grid, before, this.#position));
+    this.#scrollTo(findStart(this.#grid, this.#shown?.layout, this.#position));
     this.#grid.selectSelectedRow();
   }
 

@@ -21,12 +21,12 @@ interface Answer {
  */
 export function findStart(
   { layout, focusRow, focusColumn }: Answer,
-  before: GridLayout,
+  before: GridLayout | undefined,
   { scrollLeft, scrollTop }: Position,
 ): Position {
   const column = layout.main.columns.find(({ dataIndex }) => dataIndex === focusColumn);
-  const keepsColumns = startsWith(listColumns(layout), listColumns(before));
-  const keepsRows = !column && startsWith(listMembers(layout), listMembers(before));
+  const keepsColumns = before && startsWith(listColumns(layout), listColumns(before));
+  const keepsRows = before && !column && startsWith(listMembers(layout), listMembers(before));
   const row = focusRow && layout.rows.main.indexOf(focusRow);
   return {
     scrollLeft: column?.left ?? (keepsColumns ? scrollLeft : 0),
