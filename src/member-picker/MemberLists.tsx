@@ -1,0 +1,117 @@
+import { observer } from "mobx-react-lite";
+import { Button } from "../ui/Button.tsx";
+import { Choice, Chosen } from "../ui/choices/Choices.tsx";
+import { IconButton } from "../ui/Icon.tsx";
+import { LoadingDots } from "../ui/LoadingDots.tsx";
+import { EmptyState } from "../ui/lists/EmptyState.tsx";
+import { useTexts } from "../ui/TextsContext.tsx";
+import { LongList } from "./LongList.tsx";
+import type { MemberPicker } from "./MemberPicker.ts";
+import { PinChoice } from "./PinChoice.tsx";
+
+type Props = {
+  picker: MemberPicker;
+  /** How far each list was scrolled. */
+  places: WeakMap<object, number>;
+};
+
+/** All members, or those found: before them the row for all, after them the one for more. */
+export const AvailableMembers = observer(function AvailableMembers({ picker, places }: Props) {
+  const { allName, isSingle, hasPins, list, selection, tap, textOf, title } = picker;
+  const { hasMore, members } = list;
+  const texts = useTexts();
+  if (members.length === 0) {
+    if (list.failure !== undefined) return <Failure picker={picker} />;
+    if (list.isLoading) return null;
+    return <EmptyState icon="searchg.svg" text={texts.MEMBER_SEARCH_NO_RESULTS} />;
+  }
+  const start = allName === undefined || list.text !== "" ? 0 : 1;
+  const { hostCodes } = selection;
+  const end = start + members.length;
+  return (
+    <LongList
+      label={title}
+      count={end + (hasMore ? 1 : 0)}
+      keyOf={(index) => members[index - start]?.hostCode ?? (index < start ? "all" : "more")}
+      of={members}
+      places={places}
+    >
+      {(index) => {
+        const member = members[index - start];
+        if (index === end) return <More picker={picker} />;
+        if (!member) {
+          return (
+            <Choice
+              text={allName ?? ""}
+              checked={hostCodes.size === 0}
+              onChoose={selection.clear}
+            />
+          );
+        }
+        if (hasPins) return <PinChoice picker={picker} member={member} />;
+        return (
+          <Choice
+            text={textOf(member)}
+            checked={hostCodes.has(member.hostCode)}
+            isSingle={isSingle}
+            onChoose={() => tap(member)}
+          />
+        );
+      }}
+    </LongList>
+  );
+});
+
+export const SelectedMembers = observer(function SelectedMembers({ picker, places }: Props) {
+  const { allName, isReadOnly, isSingle, list, selection, textOf, title, toggle } = picker;
+  const { members } = selection;
+  const texts = useTexts();
+  if (members.length === 0) {
+    if (isReadOnly && list.failure !== undefined) return <Failure picker={picker} />;
+    return allName === undefined ? null : <Chosen text={allName} />;
+  }
+  return (
+    <LongList
+      label={title}
+      count={members.length}
+      keyOf={(index) => members[index]?.hostCode ?? ""}
+      of={members}
+      places={places}
+    >
+      {(index) => {
+        const member = members[index];
+        if (!member) return null;
+        const text = textOf(member);
+        const label = `${texts.IDS_BTN_REMOVE_R} ${text}`;
+        const remove = <IconButton src="x.svg" label={label} onPress={() => toggle(member)} />;
+        return <Chosen text={text} end={!isReadOnly && !isSingle && remove} />;
+      }}
+    </LongList>
+  );
+});
+
+const More = observer(function More({ picker }: { picker: MemberPicker }) {
+  const { failure, isLoading } = picker.list;
+  const texts = useTexts();
+  return (
+    <div className="choice">
+      <button type="button" className="choice-target" onClick={() => void picker.loadMore()}>
+        {isLoading ? <LoadingDots /> : <span className="choice-text">{texts.MORE_MEMBERS}</span>}
+        {failure !== undefined && (
+          <span className="member-picker-failure" role="alert">
+            {failure || texts.IDS_UNEXPECTED_ERROR}
+          </span>
+        )}
+      </button>
+    </div>
+  );
+});
+
+const Failure = observer(function Failure({ picker }: { picker: MemberPicker }) {
+  const texts = useTexts();
+  return (
+    <EmptyState icon="info.svg" text={picker.list.failure || texts.IDS_UNEXPECTED_ERROR}>
+      <Button onPress={() => void picker.retry()}>{texts.IDS_BTN_REFRESH_R}</Button>
+    </EmptyState>
+  );
+});
