@@ -1,5 +1,6 @@
 import { chartViews } from "../chart-widgets/chartViews.tsx";
 import { GridWidget } from "../grid-widgets/GridWidget.tsx";
+import { WidgetPath } from "../interaction/path/WidgetPath.tsx";
 import { ContentPane } from "../widgets/panes/ContentPane.tsx";
 import { ImagePane } from "../widgets/panes/ImagePane.tsx";
 import type { WidgetViews } from "../widgets/widgetViews.ts";
@@ -11,4 +12,5 @@ export const widgetViews: WidgetViews = {
   content: ContentPane,
   html: ContentPane,
   image: ImagePane,
+  viewerPath: WidgetPath,
 };

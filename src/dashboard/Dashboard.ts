@@ -17,9 +17,14 @@ import type { DashboardLink, JsonObject, Widget } from "../widgets/Widget.ts";
 import type { WidgetEvents, WidgetHost, WidgetUpdate } from "../widgets/WidgetHost.ts";
 import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
 import { arrange, describeStates } from "./arrange.ts";
-import type { DashboardDescription, DashboardResponse, WidgetState } from "./DashboardResponse.ts";
+import type {
+  DashboardDescription,
+  DashboardPreferences,
+  DashboardResponse,
+  WidgetState,
+} from "./DashboardResponse.ts";
 import type { Filter } from "./Filter.ts";
-import { selectionFields } from "./filterSelections.ts";
+import { noSelection, selectionFields } from "./filterSelections.ts";
 import { readFilters } from "./filters.ts";
 import { type DashboardHistoryState, pageOf } from "./historyState.ts";
 import { clientFields, widgetFields } from "./requestFields.ts";
@@ -120,6 +125,14 @@ export class Dashboard implements FrameHost {
     return this.#app.entrance.server.settings?.chart?.seriesColors;
   }
 
+  get preferences(): DashboardPreferences {
+    return this.description.preferences ?? {};
+  }
+
+  get isOffline(): boolean {
+    return this.#app.viewport.isOfflineMode;
+  }
+
   get closed(): AbortSignal {
     return this.#closing.signal;
   }
@@ -178,10 +191,18 @@ export class Dashboard implements FrameHost {
   }
 
   async update(widget: Widget, update: WidgetUpdate = {}): Promise<boolean> {
+    const { fields, filters = this.filters, merge, skipFilters } = update;
     const change = this.parameters.begin(widget.id, update);
-    const answer = await this.ask({ widgetId: widget.id, ...update.fields }, {}, update.merge);
+    const filtersBefore = this.filters;
+    this.filters = filters;
+    const answer = await this.ask(
+      { widgetId: widget.id, ...(skipFilters && noSelection(this.features)), ...fields },
+      {},
+      merge,
+    );
     if (answer.ok) change.settle();
     else change.takeBack();
+    if (!answer.ok && this.filters === filters) this.filters = filtersBefore;
     this.remember();
     if (!answer.ok) this.#app.connection.showFailure(answer);
     return answer.ok;

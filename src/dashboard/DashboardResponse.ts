@@ -39,10 +39,13 @@ interface PriceBasis {
   readonly description?: string;
 }
 
-interface DashboardPreferences {
+export interface DashboardPreferences {
   readonly dashboardBackgroundColor?: unknown;
   readonly breakpointConfigs?: readonly BreakpointConfig[];
   readonly layoutMode?: string;
+  /** How members of these dimensions are named: by their codes, their names or both. */
+  readonly hostCodeDisplayOption?: string;
+  readonly hostCodeDisplayDimensions?: readonly JsonObject[];
 }
 
 /** How a widget of the dashboard looks, as the client tells the server and its own history. */

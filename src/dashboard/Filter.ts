@@ -45,6 +45,16 @@ export class Filter extends recordOf({
     return isEmpty ? "" : this.displayText;
   }
 
+  /** The same filter, which lets all members pass. */
+  cleared(): Filter {
+    const { selectedOptions, members } = this;
+    return new Filter({
+      ...this.toSaved(),
+      ...(selectedOptions && { selectedOptions: [] }),
+      ...(members && { members: [] }),
+    });
+  }
+
   #summaryOfOptions(selected: readonly FilterMember[]): string {
     const [first] = selected;
     if (!first) return "";

@@ -32,8 +32,16 @@ export function selectionFields(filters: readonly Filter[], features: Features):
       ),
     }),
   };
-  const name = hasCollections ? "workspaceFilters" : "filterSelections";
-  return { [name]: encodeURIComponent(JSON.stringify(selections)) };
+  return { [nameOfField(features)]: encodeURIComponent(JSON.stringify(selections)) };
+}
+
+/** For a request that is about all members, whatever is selected. */
+export function noSelection(features: Features): RequestFields {
+  return { [nameOfField(features)]: "{}" };
+}
+
+function nameOfField(features: Features): string {
+  return features.hasFeature("privateCollections") ? "workspaceFilters" : "filterSelections";
 }
 
 /** The ids of what a filter is about, in one text. */

@@ -86,7 +86,7 @@ export class GridPanes {
     const { rows, main, locked, pinnedColumns, rowHeaders } = layout;
     const common = {
       canExpand: supportsRowExpansion,
-      isSelected: selection.test,
+      isSelected: selection.isMarked,
       isSummary,
       selectedColumn: focusColumn,
     };

@@ -2,8 +2,10 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { Panel } from "../ui/panel/Panel.ts";
+import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Anchor } from "../widgets/WidgetHost.ts";
+import { MemberCard } from "./member/MemberCard.ts";
 import { WidgetAlert } from "./widget/WidgetAlert.ts";
 import { WidgetCard } from "./widget/WidgetCard.ts";
 
@@ -29,6 +31,7 @@ export class Interaction {
     this.alert = widgetAlert && new WidgetAlert(app, widgetAlert, closed);
     makeAutoObservable(this, { alert: false, card: observableRef }, { autoBind: true });
     events.on("widgettap", this.openWidgetCard, closed);
+    events.on("membertap", this.openMemberCard, closed);
     closed.addEventListener("abort", () => this.card?.panel.leave());
   }
 
@@ -37,8 +40,17 @@ export class Interaction {
     return this.card instanceof WidgetCard && this.card.panel.isOpen ? this.card : undefined;
   }
 
+  /** The open card of a member. */
+  get memberCard(): MemberCard | undefined {
+    return this.card instanceof MemberCard && this.card.panel.isOpen ? this.card : undefined;
+  }
+
   openWidgetCard(widget: Widget, anchor: Anchor): void {
     this.show(new WidgetCard(this.#app, this.#dashboard, widget, anchor));
+  }
+
+  openMemberCard(widget: Widget, member: TappedMember, anchor: Anchor): void {
+    this.show(new MemberCard(this.#dashboard, widget, member, anchor));
   }
 
   /** Takes the place of the card that may be open. */

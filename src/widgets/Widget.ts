@@ -61,7 +61,8 @@ export class Widget extends recordOf({
   filters: json<readonly JsonObject[]>(),
   breadcrumbFilters: json<readonly JsonObject[]>(),
   selectedBys: json<readonly JsonObject[]>(),
-  linkedSourceWidgets: json<readonly JsonObject[]>(),
+  /** The ids of the widgets whose member in focus this one follows. */
+  linkedSourceWidgets: json<readonly (number | string)[]>(),
   dashboardLinks: json<readonly DashboardLink[]>(),
   coloredRanges: json<JsonObject>(),
   colorAxisSettings: json<JsonObject>(),

@@ -26,9 +26,11 @@ export const WidgetFrame = observer(function WidgetFrame(props: Props) {
   const [wasVisible, setWasVisible] = useState(isVisible);
   if (isVisible && !wasVisible) setWasVisible(true);
   const links = linksOf(widget);
+  const Path = views.viewerPath;
   const isPinned = widget.properties?.widgetContent?.isPinned === true;
   return (
     <div className="widget" data-widget-id={widget.id}>
+      {wasVisible && Path && <Path widget={widget} host={host} />}
       <div className={classNames("widget-parts", links.length > 0 && isPinned && "links-pinned")}>
         <div className="widget-content">
           {wasVisible ? (

@@ -3,6 +3,8 @@ import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/LoginResponse.ts";
 import type { User } from "../connection/User.ts";
 import type { Events } from "../core/Events.ts";
+import type { DashboardPreferences } from "../dashboard/DashboardResponse.ts";
+import type { Filter } from "../dashboard/Filter.ts";
 import type { Texts } from "../text/texts.ts";
 import type { Messages } from "../ui/Messages.ts";
 import type { DateRanges } from "./DateRanges.ts";
@@ -35,6 +37,10 @@ export interface WidgetUpdate extends ParameterChange {
   /** What the request says beside the widget's id and all parameters. */
   readonly fields?: RequestFields;
   readonly merge?: MergeOptions;
+  /** What the filters of the dashboard become by it. */
+  readonly filters?: readonly Filter[];
+  /** The answer is to be about all members, whatever the dashboard's filters select. */
+  readonly skipFilters?: boolean;
 }
 
 /** The state of a widget's content, apart from the view that draws it. */
@@ -54,6 +60,13 @@ export interface WidgetHost {
   readonly seriesColors: readonly string[] | undefined;
   readonly dateRanges: DateRanges;
   readonly parameters: WidgetParameters;
+  /** All widgets of the dashboard. */
+  readonly widgets: readonly Widget[];
+  /** The filters of the whole dashboard. */
+  readonly filters: readonly Filter[];
+  readonly preferences: DashboardPreferences;
+  /** Nothing can be asked of the server. */
+  readonly isOffline: boolean;
   readonly events: Events<WidgetEvents>;
   /** Ends when the dashboard is left. */
   readonly closed: AbortSignal;

@@ -26,6 +26,9 @@ export interface WidgetParameter {
   /** The member to which the next answer is to lead. */
   readonly goToHostcode?: string | undefined;
   readonly goToKeyDimension?: unknown;
+  /** The steps, or the filters, that were saved with the dashboard count no more. */
+  readonly clearSavedDownlevels?: true | undefined;
+  readonly clearSavedFilterSelections?: true | undefined;
 }
 
 /** The first and the last day, as the server writes dates. */
@@ -51,8 +54,8 @@ type Values = Partial<Omit<WidgetParameter, "id">>;
 /** What a request wants of a widget's parameters; undefined takes one away. */
 export interface ParameterChange {
   readonly parameters?: Values;
-  /** One more step of the drill path. */
-  readonly downLevel?: DownLevel;
+  /** One more step of the drill path, or several that belong together. */
+  readonly downLevel?: DownLevel | readonly DownLevel[] | undefined;
 }
 
 /** A change under way: it counts at once, and goes if the server refuses it. */
@@ -99,13 +102,14 @@ export class WidgetParameters {
   }
 
   /** Changes a widget's parameters until it is known whether the server follows. */
-  begin(widgetId: number, { parameters = {}, downLevel }: ParameterChange): PendingChange {
-    const step = downLevel && this.#stamp(widgetId, downLevel);
+  begin(widgetId: number, { parameters = {}, downLevel = [] }: ParameterChange): PendingChange {
+    const steps = [downLevel].flat().map((step) => this.#stamp(widgetId, step));
     const change: LoggedChange = {
       widgetId,
       apply: (entry) => {
         const changed = { ...entry, ...parameters };
-        return step ? { ...changed, downLevels: [...(changed.downLevels ?? []), step] } : changed;
+        if (steps.length === 0) return changed;
+        return { ...changed, downLevels: [...(changed.downLevels ?? []), ...steps] };
       },
       isSettled: false,
     };

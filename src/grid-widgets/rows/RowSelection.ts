@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { makeAutoObservable, observableRef } from "mobx";
 import { Tied } from "../../core/Tied.ts";
 import type { GridRow } from "../gridData.ts";
 import { isTotalOrAverage } from "./listRows.ts";
@@ -20,11 +20,13 @@ export class RowSelection {
   readonly #source: Source;
   /** Each answer starts anew. */
   readonly #choice: Tied<Choice>;
+  /** The row that a card is open about. As long as it is, the row looks chosen. */
+  opened: object | undefined = undefined;
 
   constructor(source: Source) {
     this.#source = source;
     this.#choice = new Tied(() => source.given);
-    makeAutoObservable(this, {}, { autoBind: true });
+    makeAutoObservable(this, { opened: observableRef }, { autoBind: true });
   }
 
   get current(): Choice {
@@ -42,6 +44,12 @@ export class RowSelection {
   get test(): (row: GridRow) => boolean {
     const { keys } = this.current;
     return (row) => keys.size > 0 && isMember(row) && keys.has(keyOf(row));
+  }
+
+  /** The same for the eye. */
+  get isMarked(): (row: GridRow) => boolean {
+    const { opened, test } = this;
+    return (row) => row === opened || test(row);
   }
 
   has(row: GridRow): boolean {

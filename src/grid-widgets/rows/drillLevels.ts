@@ -34,7 +34,8 @@ export function describePath(path: MemberPath, widget: Widget): readonly PathSte
   });
 }
 
-function getDrillableBys({ selectedBys = [] }: Widget): readonly JsonObject[] {
+/** What the widget can be drilled into, in that order. */
+export function getDrillableBys({ selectedBys = [] }: Widget): readonly JsonObject[] {
   return selectedBys
     .filter(({ drillOrder }) => Number(drillOrder) > 0)
     .toSorted((one, other) => Number(one.drillOrder) - Number(other.drillOrder));

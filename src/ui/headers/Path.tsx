@@ -1,5 +1,6 @@
 import { Fragment, useLayoutEffect, useRef } from "react";
 import type { PressHandler } from "../Button.tsx";
+import { classNames } from "../classNames.ts";
 import "./path.css";
 
 export type PathItem = {
@@ -9,16 +10,23 @@ export type PathItem = {
   readonly isCurrent?: boolean;
   /** Its menu or card is open. */
   readonly isOpen?: boolean;
+  /** It is only text. */
+  readonly isFixed?: boolean;
+  /** Stands between it and the item before; an arrow unless given. */
+  readonly separator?: string;
+  readonly tooltip?: string | undefined;
+  readonly className?: string;
 };
 
 type Props = {
   label: string;
+  itemId?: string;
   items: readonly PathItem[];
   onPress: (item: PathItem, ...press: Parameters<PressHandler>) => void;
 };
 
 /** How one came to what shows below. Its end is in view. */
-export function Path({ label, items, onPress }: Props) {
+export function Path({ label, itemId, items, onPress }: Props) {
   const line = useRef<HTMLElement>(null);
   const last = items.at(-1)?.id;
   // biome-ignore lint/correctness/useExhaustiveDependencies: another end is to be shown.
@@ -26,27 +34,41 @@ export function Path({ label, items, onPress }: Props) {
     line.current?.scrollTo({ left: line.current.scrollWidth });
   }, [items.length, last]);
   return (
-    <nav ref={line} className="path" aria-label={label}>
+    <nav ref={line} className="path" aria-label={label} data-item-id={itemId}>
       {items.map((item, index) => (
         <Fragment key={item.id}>
           {index > 0 && (
             <span className="path-step" aria-hidden="true">
-              ❯
+              {item.separator ?? "❯"}
             </span>
           )}
-          <button
-            type="button"
-            className="path-item"
-            data-item-id={item.id}
-            aria-haspopup="dialog"
-            aria-expanded={item.isOpen ?? false}
-            aria-current={item.isCurrent || undefined}
-            onClick={(event) => onPress(item, event)}
-          >
-            {item.text}
-          </button>
+          <Item item={item} onPress={onPress} />
         </Fragment>
       ))}
     </nav>
+  );
+}
+
+function Item({ item, onPress }: { item: PathItem; onPress: Props["onPress"] }) {
+  const { id, className, isCurrent = false, isFixed, isOpen = false, text, tooltip } = item;
+  const common = {
+    "data-item-id": id,
+    "aria-current": isCurrent || undefined,
+    title: tooltip,
+    // A name's own direction of writing changes nothing of the order of the items.
+    children: <bdi>{text}</bdi>,
+  };
+  if (isFixed) {
+    return <span className={classNames("path-item path-item-fixed", className)} {...common} />;
+  }
+  return (
+    <button
+      type="button"
+      className={classNames("path-item", className)}
+      aria-haspopup="dialog"
+      aria-expanded={isOpen}
+      onClick={(event) => onPress(item, event)}
+      {...common}
+    />
   );
 }

@@ -1,0 +1,30 @@
+import type { TappedMember } from "../../widgets/TappedMember.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import { ALL_MEMBERS, isSingleMember, memberOnShow } from "./standing.ts";
+
+type TappedRow = TappedMember["row"];
+
+const DRILLABLE_COLUMNS = ["default", "measure", "crossBy"];
+
+const isSummary = (row: TappedRow) => row?.rowId === "total" || row?.rowId === "average";
+
+/** The first of these rules that knows decides. */
+export function isDrillDownAllowed(widget: Widget, row: TappedRow, isReadOnly: boolean): boolean {
+  const { context, isFocusControlledByAnyCollection, properties } = widget;
+  if (isReadOnly) return false;
+  if (isSummary(row)) return false;
+  if (row?.leaf === true) return false;
+  if (row?.leaf !== false && context?.isDrillDownAllowed !== true) return false;
+  if (isSingleMember(widget)) {
+    const member = memberOnShow(widget);
+    if (!member) return false;
+    return isFocusControlledByAnyCollection === true || member.hostCode !== ALL_MEMBERS;
+  }
+  const { columnsGroupedBy } = properties ?? {};
+  return !columnsGroupedBy || DRILLABLE_COLUMNS.includes(String(columnsGroupedBy));
+}
+
+export function isDrillUpAllowed(widget: Widget, row: TappedRow, isReadOnly: boolean): boolean {
+  if (isReadOnly || isSummary(row)) return false;
+  return widget.context?.isDrillUpAllowed === true;
+}

@@ -1,0 +1,166 @@
+import { expect, test } from "vitest";
+import { Features } from "../../connection/Features.ts";
+import { Widget } from "../../widgets/Widget.ts";
+import { clearSteps } from "./clearSteps.ts";
+import { type DrillTarget, drillInto, drillIntoBy, focusOn } from "./entries.ts";
+import { describeKeyDimension } from "./keyDimension.ts";
+import { ALL_MEMBERS } from "./standing.ts";
+
+const region = { keyId: 1, keyName: "Store", dimId: 3, dimName: "Region" };
+const intoRegion = { keyId: 1, dimensionId: 3, dimensionName: "Region", keyName: "Store" };
+const isSingle = {
+  gridProperties: {},
+  chartProperties: { isSingleMemberWidget: true },
+};
+
+function widgetBy(context: object, more: object = {}): Widget {
+  return new Widget({ id: 7, context: { selectedFirstBy: region, ...context }, ...more });
+}
+
+const step = (hostCode: string) => ({ keyDim: { keyId: 1 }, hostCodes: [hostCode] });
+
+test.each<[string, Widget, DrillTarget, object | undefined]>([
+  [
+    "a point of a chart",
+    widgetBy({}),
+    { hostCode: "N", name: "North", drillActions: [{ keyId: 1, hostCode: "N" }] },
+    { drillActions: [{ keyId: 1, hostCode: "N" }] },
+  ],
+  [
+    "a row below others",
+    widgetBy({}),
+    { hostCode: "B", name: "Bremen", path: [step("N"), step("B")] },
+    { path: [step("N"), step("B")] },
+  ],
+  [
+    "a row of the first level",
+    widgetBy({}),
+    { hostCode: "N", name: "North", path: [step("N")] },
+    { ...intoRegion, hostCode: "N", memberDescription: "North" },
+  ],
+  [
+    "a member of a collection, whatever its letters",
+    widgetBy({ selectedFirstBy: { ...region, collectionId: "C-1" } }),
+    { hostCode: "珈琲🍬%2F", name: "Coffee" },
+    {
+      ...intoRegion,
+      hostCode: "珈琲🍬%2F",
+      memberDescription: "Coffee",
+      drillActions: [
+        {
+          encodedHostCode: "54+I55Cy8J+NrCUyRg==",
+          keyDim: { keyId: 1, dimId: 3, collectionId: "C-1" },
+          memberDescription: "Coffee",
+        },
+      ],
+    },
+  ],
+  [
+    "a key that lists its members",
+    widgetBy({ keyList: { isListOn: true } }),
+    { hostCode: "N", name: "North" },
+    { keyId: 1, dimensionId: null, keyName: "Store", hostCode: "N", memberDescription: "North" },
+  ],
+  [
+    "the one member of a widget, where none was tapped",
+    widgetBy({}, { ...isSingle, memberList: { selectedMember: { hostCode: "S" } } }),
+    { drillActions: [] },
+    { ...intoRegion, hostCode: "S" },
+  ],
+  ["several members that share a point", widgetBy({}), { name: "Others" }, undefined],
+  ["no grouping", widgetBy({ selectedFirstBy: undefined }), { hostCode: "N" }, undefined],
+])("the step into %s", (_, widget, target, expected) => {
+  const given = drillInto(widget, target);
+  expect(given && JSON.parse(JSON.stringify(given))).toEqual(expected);
+});
+
+test("the step into a member names its fields in the order that others expect", () => {
+  const widget = widgetBy({}, { isFocusControlledByAnyCollection: true });
+  expect(JSON.stringify(drillInto(widget, { hostCodes: ["N", "S"], name: "Two" }))).toBe(
+    '{"keyId":1,"dimensionId":3,"dimensionName":"Region","isFocusCollectionDownlevel":true,' +
+      '"keyName":"Store","hostCodes":["N","S"],"memberDescription":"Two"}',
+  );
+});
+
+test("focus names the key dimension of each step, which those of cross tabs have already", () => {
+  const ofCrossTab = { keyDim: { keyId: 9 }, encodedHostCode: "Tg==" };
+  const drillActions = [{ keyId: 1, dimId: 3, hostCode: "N" }, ofCrossTab];
+  expect(focusOn({ drillActions })).toEqual({
+    focusPath: [{ keyId: 1, dimId: 3, hostCode: "N", keyDim: { keyId: 1, dimId: 3 } }, ofCrossTab],
+  });
+  expect(focusOn({ drillActions: [] })).toBeUndefined();
+});
+
+test("members that were searched for are drilled into, and their step is used up", () => {
+  const searched = { ...intoRegion, isViewBy: true, isMemberSearch: true, hostCodes: ["N", "S"] };
+  const other = { keyId: 2, dimensionId: 3, isViewBy: true };
+  const drillBy = (widget: Widget) =>
+    drillIntoBy(widget, [other, searched], { keyName: "Product", dimName: "Department" });
+  const viewBy = {
+    keyName: "Product",
+    dimensionName: "Department",
+    isViewBy: true,
+    refreshSecondBy: true,
+  };
+  expect(drillBy(widgetBy({}, { isFocusControlledByAnyCollection: true }))).toMatchObject({
+    downLevels: [other],
+    added: [{ hostCodes: ["N", "S"] }, viewBy],
+  });
+  expect(drillBy(widgetBy({}))).toBeUndefined();
+});
+
+test("the grouping is named in the one form that the server reads", () => {
+  const features = new Features();
+  expect(describeKeyDimension(region, features)).toEqual(intoRegion);
+  features.setFeatureMap({ downlevelParamSupportsKeyDim: true }, undefined);
+  expect(describeKeyDimension({ ...region, collectionId: "C" }, features)).toEqual({
+    keyDimension: { ...intoRegion, collectionId: "C" },
+  });
+});
+
+const member = { keyId: 1, dimensionId: 3, hostCode: "N" };
+const cleared = { hostCode: ALL_MEMBERS, hostCodes: [] };
+const upLevel = { isUplevel: true };
+const path = [
+  { keyDim: { keyId: 1, dimensionId: 3 }, hostCodes: ["N"] },
+  { keyDim: { keyId: 2 }, hostCodes: ["P"] },
+];
+
+test.each<[string, object, object[], object[], string[]]>([
+  ["a member", member, [], [{ ...member, ...cleared }], ["1 3"]],
+  ["a member of something else", { ...member, dimensionId: 4 }, [{}], [{}], []],
+  [
+    "a chart's step",
+    { drillActions: [{ keyId: 2 }, { keyDim: { keyId: 1, dimId: 3 } }] },
+    [],
+    [],
+    ["2 -1", "1 3"],
+  ],
+  [
+    "a path",
+    { path },
+    [{ path: [path[1]] }],
+    [{ path: [{ ...path[0], ...cleared }, path[1]] }],
+    ["1 3"],
+  ],
+  [
+    "a path of nothing else",
+    { path: path.slice(0, 1) },
+    [],
+    [{ path: [{ ...path[0], ...cleared }] }],
+    ["1 3"],
+  ],
+  ["a way up", { ...upLevel, ...member }, [{}], [{}], []],
+  ["a grouping", { isViewBy: true, keyId: 1, dimensionId: 3 }, [{}], [{}], []],
+])("clearing the steps: %s", (_, entry, withoutPath, withoutFilters, keys) => {
+  const touched = new Set(["1 3"]);
+  for (const [kind, expected] of [
+    ["path", withoutPath],
+    ["filters", withoutFilters],
+  ] as const) {
+    const result = clearSteps([entry as never], kind, touched);
+    expect(result.downLevels).toMatchObject(expected);
+    expect(result.downLevels).toHaveLength(expected.length);
+    expect([...result.keys]).toEqual(keys);
+  }
+});

@@ -1,0 +1,59 @@
+import { observer } from "mobx-react-lite";
+import { useEffect } from "react";
+import { SimpleHeader } from "../../ui/headers/SimpleHeader.tsx";
+import { Action, Actions } from "../../ui/panel/Actions.tsx";
+import { Figure, Figures } from "../../ui/panel/Figures.tsx";
+import { PanelContent } from "../../ui/panel/PanelParts.tsx";
+import { PanelView } from "../../ui/panel/PanelView.tsx";
+import { useTexts } from "../../ui/TextsContext.tsx";
+import type { MemberCard } from "./MemberCard.ts";
+
+/** Opens where the member was tapped. */
+export const MemberCardView = observer(function MemberCardView({ card }: { card: MemberCard }) {
+  const { actions, anchor, mark, panel, perform } = card;
+  useEffect(mark, [mark]);
+  const title = useTexts().IDS_BTN_SHOW_DETAILS_D;
+  return (
+    <PanelView panel={panel} label={title} target={anchor} className="widget-overlay">
+      {() => (
+        <>
+          <SimpleHeader title={title} />
+          {actions.length > 0 && (
+            <Actions>
+              {actions.map((action) => (
+                <Action
+                  key={action.id}
+                  itemId={action.id}
+                  icon={action.icon}
+                  text={action.text}
+                  disabled={action.isDisabled ?? false}
+                  onPress={() => perform(action)}
+                />
+              ))}
+            </Actions>
+          )}
+          <PanelContent>
+            <MemberFigures card={card} />
+          </PanelContent>
+        </>
+      )}
+    </PanelView>
+  );
+});
+
+const MemberFigures = observer(function MemberFigures({ card }: { card: MemberCard }) {
+  return card.figures.map(({ title, figures }, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: groups can share their title, and never move.
+    <Figures key={index} title={title}>
+      {figures.map(({ label, value, isMain = false }, place) => (
+        <Figure
+          // biome-ignore lint/suspicious/noArrayIndexKey: so can figures.
+          key={place}
+          label={label && `${label}:`}
+          value={value}
+          isMain={isMain}
+        />
+      ))}
+    </Figures>
+  ));
+});

@@ -1,0 +1,35 @@
+import type { Widget } from "../../widgets/Widget.ts";
+import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
+
+/** What the menu of a step offers. */
+export interface PathCommand {
+  readonly id: string;
+  readonly text: string;
+  /** What the server is asked for. Undefined where there is nothing to do it with. */
+  readonly update?: () => WidgetUpdate | undefined;
+  /** Asks first, which of these. */
+  readonly choices?: readonly PathCommand[];
+}
+
+/** One step on the way to what a widget shows. */
+export interface PathStep {
+  readonly id: string;
+  readonly text: string;
+  readonly className: string;
+  /** What it is grouped by now. */
+  readonly isCurrent?: boolean;
+  readonly tooltip?: string | undefined;
+  /** Stands between this step and the one before. */
+  readonly separator: string;
+  /** Without any, the step is only text. */
+  readonly commands: readonly PathCommand[];
+}
+
+/** The steps may concern several widgets, so the request names none. */
+export const ofAllWidgets = { widgetId: undefined };
+
+export function hasPath({ kind, properties }: Widget): boolean {
+  return kind !== "button" && properties?.disableBreadcrumbPath !== true;
+}
+
+export type DescribePath = (widget: Widget, host: WidgetHost) => readonly PathStep[];
