@@ -64,12 +64,6 @@ export class MemberList {
     return this.#load({ ...search, page: page + 1, listed: this.members.length });
   }
 
-  /** Ends what is under way. */
-  end(): void {
-    this.#latest.end();
-    this.isLoading = false;
-  }
-
   async #load(question: MemberQuestion): Promise<MemberPage | undefined> {
     const signal = this.#latest.next();
     if (question.page === 0) this.#question = question;

@@ -46,6 +46,7 @@ export class MemberPicker {
     this.#options = options;
     this.#isSelectionKnown = options.selected !== undefined;
     this.header = new SearchHeader(texts, options.title);
+    this.header.placeholder = `${texts().SEARCH} ${options.title}`;
     this.header.allowSearch = !options.isReadOnly;
     this.list = new MemberList(options.ask);
     this.selection = new MemberSelection(options.selected, options);
