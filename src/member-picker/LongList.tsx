@@ -5,11 +5,12 @@ import "./long-list.css";
 
 const ROW_PX = 50;
 /** Rows that are drawn beyond each rim, so that a flick of the finger meets no gaps. */
-const OVERSCAN = 12;
+const OVERSCAN = 6;
 
 type Props = {
   label: string;
   count: number;
+  /** The same function as long as the rows are the same. */
   keyOf: (index: number) => string;
   /** What the rows are made of. As long as it is the same, the list keeps its place. */
   of: object;

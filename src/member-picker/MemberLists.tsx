@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { useCallback } from "react";
 import { Button } from "../ui/Button.tsx";
 import { Choice, Chosen } from "../ui/choices/Choices.tsx";
 import { IconButton } from "../ui/Icon.tsx";
@@ -15,49 +16,49 @@ type Props = {
   places: WeakMap<object, number>;
 };
 
-/** All members, or those found: before them the row for all, after them the one for more. */
-export const AvailableMembers = observer(function AvailableMembers({ picker, places }: Props) {
-  const { allName, isSingle, hasPins, list, selection, tap, textOf, title } = picker;
-  const { hasMore, members } = list;
+/** All members, or those found. */
+export const AvailableMembers = observer(function AvailableMembers(props: Props) {
+  const { list } = props.picker;
   const texts = useTexts();
-  if (members.length === 0) {
-    if (list.failure !== undefined) return <Failure picker={picker} />;
-    if (list.isLoading) return null;
-    return <EmptyState icon="searchg.svg" text={texts.MEMBER_SEARCH_NO_RESULTS} />;
-  }
-  const start = allName === undefined || list.text !== "" ? 0 : 1;
+  if (list.members.length > 0) return <Members {...props} />;
+  if (list.failure !== undefined) return <Failure picker={props.picker} />;
+  if (list.isLoading) return null;
+  return <EmptyState icon="searchg.svg" text={texts.MEMBER_SEARCH_NO_RESULTS} />;
+});
+
+/** Before the members stands the row for all, after them the one for more. */
+const Members = observer(function Members({ picker, places }: Props) {
+  const { allName, hasPins, isSingle, list, selection, tap, textOf, title } = picker;
+  const { hasMore, members, text } = list;
   const { hostCodes } = selection;
+  const start = allName === undefined || text !== "" ? 0 : 1;
   const end = start + members.length;
+  // With another function, the list would work out anew where each of its rows stands.
+  const keyOf = useCallback(
+    (index: number) => members[index - start]?.hostCode ?? (index < start ? "all" : "more"),
+    [members, start],
+  );
+  const drawRow = (index: number) => {
+    if (index === end) return <More picker={picker} />;
+    const member = members[index - start];
+    if (!member) {
+      const isAll = hostCodes.size === 0;
+      return <Choice text={allName ?? ""} checked={isAll} onChoose={selection.clear} />;
+    }
+    if (hasPins) return <PinChoice picker={picker} member={member} />;
+    return (
+      <Choice
+        text={textOf(member)}
+        checked={hostCodes.has(member.hostCode)}
+        isSingle={isSingle}
+        onChoose={() => tap(member)}
+      />
+    );
+  };
+  const count = hasMore ? end + 1 : end;
   return (
-    <LongList
-      label={title}
-      count={end + (hasMore ? 1 : 0)}
-      keyOf={(index) => members[index - start]?.hostCode ?? (index < start ? "all" : "more")}
-      of={members}
-      places={places}
-    >
-      {(index) => {
-        const member = members[index - start];
-        if (index === end) return <More picker={picker} />;
-        if (!member) {
-          return (
-            <Choice
-              text={allName ?? ""}
-              checked={hostCodes.size === 0}
-              onChoose={selection.clear}
-            />
-          );
-        }
-        if (hasPins) return <PinChoice picker={picker} member={member} />;
-        return (
-          <Choice
-            text={textOf(member)}
-            checked={hostCodes.has(member.hostCode)}
-            isSingle={isSingle}
-            onChoose={() => tap(member)}
-          />
-        );
-      }}
+    <LongList label={title} count={count} keyOf={keyOf} of={members} places={places}>
+      {drawRow}
     </LongList>
   );
 });

@@ -20,7 +20,8 @@ export function useOneStop(list: RefObject<HTMLElement | null>, rowSelector: str
   const makeStop = (stop: HTMLElement | undefined) => {
     last.current = stop;
     for (const target of list.current?.querySelectorAll<HTMLElement>(TARGETS) ?? []) {
-      target.tabIndex = target === stop ? 0 : -1;
+      const tabIndex = target === stop ? 0 : -1;
+      if (target.tabIndex !== tabIndex) target.tabIndex = tabIndex;
     }
   };
 
