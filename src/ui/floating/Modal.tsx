@@ -25,7 +25,8 @@ export function Modal({ onDismiss, className, children, ...others }: Props) {
   // selection of text that ends beside the content is no tap: it began inside.
   const closeBeside = (event: MouseEvent<HTMLDialogElement>) => {
     const isBeside = event.target === dialog.current && pressed.current === dialog.current;
-    if (isBeside) onDismiss?.();
+    // The second half of a double tap belongs to whatever opened this with the first.
+    if (isBeside && event.detail < 2) onDismiss?.();
   };
 
   return (
