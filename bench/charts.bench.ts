@@ -108,7 +108,8 @@ export async function run(print: (line: string) => void): Promise<void> {
     await page.setContent("<!doctype html><body style='margin:0'></body>");
     await page.addScriptTag({ type: "module", content: code });
     const session = await page.context().newCDPSession(page);
-    await session.send("Performance.enable");
+    // Of the thread itself, whatever else keeps the machine busy.
+    await session.send("Performance.enable", { timeDomain: "threadTicks" });
     for (const scenario of await page.evaluate(() => window.lineUp.scenarios)) {
       const all = await measure(page, session, scenario);
       print(`${scenario}: busy for so many ms to draw it, and to draw other data`);

@@ -171,6 +171,9 @@ test("where the page scrolls below a finger, the scrollbar of bars still moves t
   expect(words()).toContain("Member 0");
   await touch(chart(), [right, 40], [right, 100], [right, 160], [right, 250]);
   await vi.waitFor(() => expect(words()).toContain("Member 39"));
+  const frame = chart().querySelector("svg svg");
+  // Otherwise the bars of members out of sight would show around the plot.
+  expect(frame && getComputedStyle(frame).overflow).toBe("hidden");
 });
 
 test("data that cannot be drawn show a text, and the next data a chart", async () => {

@@ -4,6 +4,7 @@ import { type Drag, Gestures, type PointerInput, type Position } from "./gesture
 import { Painter } from "./paint.ts";
 import type { Range } from "./range.ts";
 import type { ChartInput, Scene, Target } from "./scene.ts";
+import type { Box } from "./shapes.ts";
 
 /** All charts of a page write the same names and numbers. */
 let sharedMeasure: ChartInput["measure"] | undefined;
@@ -21,7 +22,7 @@ export class Chart {
   readonly element = document.createElement("div");
   readonly #svg = document.createElementNS("http://www.w3.org/2000/svg", "svg");
   /** Lies where a finger drags something even if it scrolls the page elsewhere. */
-  readonly #grip = document.createElement("div");
+  #grip: HTMLElement | undefined;
   readonly #painter = new Painter(this.#svg);
   readonly #gestures = new Gestures({
     tap: (at) => {
@@ -34,6 +35,7 @@ export class Chart {
   readonly #destroyed = new AbortController();
   #drawing: Drawing | undefined;
   #scene: Scene | undefined;
+  #isFollowing = false;
   /** Where a finger tapped whose click is still to come. */
   #tapped: Position | undefined;
 
@@ -45,10 +47,7 @@ export class Chart {
     // works on it, unless a style lets it scroll the page; two may enlarge it.
     this.element.style.cssText = "position:absolute;touch-action:var(--chart-touch, pinch-zoom)";
     this.#svg.style.display = "block";
-    this.#grip.style.cssText = "position:absolute;touch-action:none";
-    this.#grip.hidden = true;
-    this.element.append(this.#svg, this.#grip);
-    this.#listen();
+    this.element.addEventListener("pointerdown", (event) => this.#press(event));
     container.append(this.element);
     const { signal } = this.#destroyed;
     document.fonts.addEventListener("loadingdone", () => this.#measureAgain(), { signal });
@@ -76,11 +75,20 @@ export class Chart {
   #show(scene: Scene): void {
     this.#scene = scene;
     this.#painter.paint(scene.shapes);
-    const { grip } = scene;
-    this.#grip.hidden = !grip;
-    if (!grip) return;
-    for (const side of ["left", "top", "width", "height"] as const)
-      this.#grip.style[side] = `${grip[side]}px`;
+    // Only a whole drawing enters the page, or each of its parts would have the browser look.
+    if (!this.#svg.parentNode) this.element.prepend(this.#svg);
+    this.#placeGrip(scene.grip);
+  }
+
+  #placeGrip(box: Box | undefined): void {
+    if (!box) {
+      this.#grip?.remove();
+      return;
+    }
+    this.#grip ??= document.createElement("div");
+    const { left, top, width, height } = box;
+    this.#grip.style.cssText = `position:absolute;touch-action:none;left:${left}px;top:${top}px;width:${width}px;height:${height}px`;
+    if (!this.#grip.isConnected) this.element.append(this.#grip);
   }
 
   /** Texts have other widths once their font has arrived. */
@@ -89,28 +97,28 @@ export class Chart {
     if (this.#drawing && this.#scene) this.draw(this.#drawing);
   }
 
-  #listen(): void {
+  #press(event: PointerEvent): void {
+    if (event.button !== 0) return;
+    if (!this.#isFollowing) this.#follow();
+    this.#tapped = undefined;
+    this.element.setPointerCapture(event.pointerId);
+    this.#gestures.press(this.#locate(event));
+  }
+
+  /** Listeners take a browser some time, and most charts are never touched. */
+  #follow(): void {
+    this.#isFollowing = true;
     const { element } = this;
     const gestures = this.#gestures;
-    const input = (event: PointerEvent): PointerInput => {
-      const { left, top } = element.getBoundingClientRect();
-      return {
-        id: event.pointerId,
-        time: event.timeStamp,
-        x: event.clientX - left,
-        y: event.clientY - top,
-      };
-    };
-    element.addEventListener("pointerdown", (event) => {
-      if (event.button !== 0) return;
-      this.#tapped = undefined;
-      element.setPointerCapture(event.pointerId);
-      gestures.press(input(event));
-    });
-    element.addEventListener("pointermove", (event) => gestures.move(input(event)));
-    element.addEventListener("pointerup", (event) => gestures.release(input(event)));
+    element.addEventListener("pointermove", (event) => gestures.move(this.#locate(event)));
+    element.addEventListener("pointerup", (event) => gestures.release(this.#locate(event)));
     element.addEventListener("pointercancel", (event) => gestures.cancel(event.pointerId));
     element.addEventListener("click", () => this.#reportTap());
+  }
+
+  #locate({ pointerId: id, timeStamp: time, clientX, clientY }: PointerEvent): PointerInput {
+    const { left, top } = this.element.getBoundingClientRect();
+    return { id, time, x: clientX - left, y: clientY - top };
   }
 
   /** With the click, a tap's last event, or that would hit whatever opens under the finger. */

@@ -40,8 +40,12 @@ function makeGradient(id: string, color: GradientColor): Element {
 
 /** The gradients of one drawing, each defined once. */
 export class Gradients {
-  readonly definitions = element("defs", {});
+  readonly #drawing: Element;
   readonly #ids = new Map<string, string>();
+
+  constructor(drawing: Element) {
+    this.#drawing = drawing;
+  }
 
   /** A colour as an attribute takes it; gradients are referred to without the page's address. */
   toPaint(color: Color): string {
@@ -50,7 +54,7 @@ export class Gradients {
     let id = this.#ids.get(key);
     if (!id) {
       id = `chart-gradient-${++count}`;
-      this.definitions.append(makeGradient(id, color));
+      this.#drawing.append(makeGradient(id, color));
       this.#ids.set(key, id);
     }
     return `url(#${id})`;

@@ -34,9 +34,10 @@ function fillValue(value: unknown, defaults: unknown): unknown {
     return Array.from({ length }, (_, index) => fillValue(value[index], defaults[index]));
   }
   if (!isTree(value) || !isTree(defaults)) return value;
+  const entries = Object.entries(defaults);
+  if (entries.length === 0) return value;
   const filled = new Map(Object.entries(value));
-  for (const [key, missing] of Object.entries(defaults))
-    filled.set(key, fillValue(filled.get(key), missing));
+  for (const [key, missing] of entries) filled.set(key, fillValue(filled.get(key), missing));
   return assemble(filled);
 }
 

@@ -1,112 +1,141 @@
 import { Gradients } from "./gradients.ts";
 import type { Lettering, Shape, TextLook } from "./shapes.ts";
+import { type Font, fontOf } from "./text.ts";
 
 const SVG = "http://www.w3.org/2000/svg";
 
-type Attributes = readonly (readonly [name: string, value: string | number | undefined])[];
+/** What a drawing consists of, with the attributes that each part can have, in their order. */
+const parts = {
+  g: ["font-size", "font-weight", "font-family"],
+  svg: ["x", "y", "width", "height", "viewBox"],
+  path: ["d", "fill", "stroke", "stroke-width", "stroke-linejoin", "stroke-dasharray", "opacity"],
+  text: [
+    "fill",
+    "text-anchor",
+    "transform",
+    "font-size",
+    "font-weight",
+    "font-family",
+    "stroke",
+    "stroke-width",
+    "stroke-linejoin",
+    "paint-order",
+  ],
+  tspan: ["x", "y"],
+} as const;
+
+type Tag = keyof typeof parts;
+type Values = readonly (string | number | undefined)[];
 
 /** An element as it should be. */
 interface Description {
-  readonly tag: string;
-  readonly attributes: Attributes;
+  readonly tag: Tag;
+  /** Of its attributes, in their order; what is missing or undefined is not set. */
+  readonly values: Values;
   readonly text?: string;
   readonly children?: readonly Description[];
 }
 
 /** An element as it is, so that only changes reach the page. */
 interface Painted {
-  readonly tag: string;
+  readonly tag: Tag;
   readonly element: Element;
-  readonly attributes: Map<string, string>;
+  values: Values;
   readonly children: Painted[];
   text: string | undefined;
 }
 
 /** Draws shapes into an SVG element, again and again, with the elements that are already there. */
 export class Painter {
-  readonly #root: Painted;
-  readonly #gradients = new Gradients();
+  readonly #root = create("g");
+  readonly #gradients: Gradients;
+  /** What most texts are written in: they take it over from the whole drawing. */
+  #usual = fontOf("sans-serif", 11);
 
   constructor(target: Element) {
-    this.#root = create("g");
-    target.replaceChildren(this.#gradients.definitions, this.#root.element);
+    this.#gradients = new Gradients(target);
+    target.append(this.#root.element);
   }
 
   paint(shapes: readonly Shape[]): void {
-    updateChildren(this.#root, shapes.map(this.#describe));
+    const { font = this.#usual } = shapes.find((shape) => shape.kind === "texts") ?? {};
+    this.#usual = font;
+    const values = [font.size, font.weight, font.family];
+    update(this.#root, { tag: "g", values, children: shapes.map(this.#describe) });
   }
 
   readonly #describe = (shape: Shape): Description => {
-    if (shape.kind === "texts") return describeTexts(shape, shape.texts);
+    if (shape.kind === "texts") return describeTexts(shape, shape.texts, this.#usual);
     if (shape.kind === "frame") {
       const { left, top, width, height } = shape.frame;
       return {
         // An inner drawing with the same coordinates cuts off what lies outside of it.
         tag: "svg",
-        attributes: [
-          ["x", left],
-          ["y", top],
-          ["width", width],
-          ["height", height],
-          ["viewBox", `${left} ${top} ${width} ${height}`],
-        ],
+        values: [left, top, width, height, `${left} ${top} ${width} ${height}`],
         children: shape.shapes.map(this.#describe),
       };
     }
     const { d, fill, stroke, strokeWidth, lineJoin, dash, opacity } = shape;
-    return {
-      tag: "path",
-      attributes: [
-        ["d", d],
-        ["fill", fill === undefined ? "none" : this.#gradients.toPaint(fill)],
-        ["stroke", stroke && this.#gradients.toPaint(stroke)],
-        ["stroke-width", strokeWidth],
-        ["stroke-linejoin", lineJoin],
-        ["stroke-dasharray", dash],
-        ["opacity", opacity],
-      ],
-    };
+    const paints = [
+      fill === undefined ? "none" : this.#gradients.toPaint(fill),
+      stroke && this.#gradients.toPaint(stroke),
+    ];
+    return { tag: "path", values: [d, ...paints, strokeWidth, lineJoin, dash, opacity] };
   };
 }
 
-function describeTexts(
-  { font, color, anchor, halo }: TextLook,
-  texts: readonly Lettering[],
-): Description {
-  const isTurned = texts.some(({ rotation }) => rotation);
+/** Texts as parts of one, which is laid out much faster than texts of their own. */
+function describeTexts(look: TextLook, texts: readonly Lettering[], usual: Font): Description {
+  const [{ rotation = 0 } = {}] = texts;
+  if (texts.some((text) => (text.rotation ?? 0) !== rotation))
+    return describeEach(look, texts, usual);
+  const { font, color, anchor, halo } = look;
+  const placed = rotation ? texts.map((text) => turnBack(text, rotation)) : texts;
   return {
-    // Parts of one text are laid out faster than texts of their own, but cannot be turned.
-    tag: isTurned ? "g" : "text",
-    attributes: [
-      ["font-size", font.size],
-      ["font-weight", font.weight],
-      ["font-family", font.family],
-      ["fill", color],
-      ["text-anchor", anchor],
-      ["stroke", halo],
-      ["stroke-width", halo && 3],
-      ["stroke-linejoin", halo && "round"],
-      ["paint-order", halo && "stroke"],
+    tag: "text",
+    values: [
+      color,
+      anchor,
+      rotation ? `rotate(${rotation})` : undefined,
+      font.size === usual.size ? undefined : font.size,
+      font.weight === usual.weight ? undefined : font.weight,
+      font.family === usual.family ? undefined : font.family,
+      ...(halo ? [halo, 3, "round", "stroke"] : []),
     ],
-    children: texts.map(({ text, x, y, rotation }) => ({
-      tag: isTurned ? "text" : "tspan",
+    children: placed.map(({ text, x, y }, index) => ({
+      tag: "tspan",
       text,
-      attributes: [
-        ["x", x],
-        ["y", y],
-        ["transform", rotation ? `rotate(${rotation} ${x} ${y})` : undefined],
-      ],
+      // A part goes on at the height of the one before.
+      values: [x, placed[index - 1]?.y === y ? undefined : y],
     })),
   };
 }
 
-function create(tag: string): Painted {
-  const element = document.createElementNS(SVG, tag);
-  return { tag, element, attributes: new Map(), children: [], text: undefined };
+/** Those that are turned differently have no common drawing plane. */
+function describeEach(look: TextLook, texts: readonly Lettering[], usual: Font): Description {
+  const children = texts.map((text) => describeTexts(look, [text], usual));
+  return { tag: "g", values: [], children };
 }
 
-function update(painted: Painted, { attributes, text, children = [] }: Description): void {
-  setAttributes(painted, attributes);
+/** Where a text lies on a plane that is itself turned. */
+function turnBack(lettering: Lettering, rotation: number): Lettering {
+  const angle = (rotation * Math.PI) / 180;
+  const { x, y } = lettering;
+  const round = (value: number) => Math.round(value * 100) / 100;
+  return {
+    ...lettering,
+    x: round(x * Math.cos(angle) + y * Math.sin(angle)),
+    y: round(y * Math.cos(angle) - x * Math.sin(angle)),
+  };
+}
+
+function create(tag: Tag): Painted {
+  const element = document.createElementNS(SVG, tag);
+  return { tag, element, values: [], children: [], text: undefined };
+}
+
+function update(painted: Painted, { values, text, children = [] }: Description): void {
+  setAttributes(painted, values);
   if (painted.text !== text) painted.element.textContent = text ?? "";
   painted.text = text;
   updateChildren(painted, children);
@@ -129,16 +158,13 @@ function updateChildren(parent: Painted, wanted: readonly Description[]): void {
   for (const surplus of parent.children.splice(wanted.length)) surplus.element.remove();
 }
 
-function setAttributes({ element, attributes }: Painted, wanted: Attributes): void {
-  for (const [name, value] of wanted) {
-    const text = value === undefined ? undefined : String(value);
-    if (attributes.get(name) === text) continue;
-    if (text === undefined) {
-      element.removeAttribute(name);
-      attributes.delete(name);
-    } else {
-      element.setAttribute(name, text);
-      attributes.set(name, text);
-    }
+function setAttributes(painted: Painted, wanted: Values): void {
+  const { tag, element, values } = painted;
+  for (const [index, name] of parts[tag].entries()) {
+    const value = wanted[index];
+    if (values[index] === value) continue;
+    if (value === undefined) element.removeAttribute(name);
+    else element.setAttribute(name, String(value));
   }
+  painted.values = wanted;
 }

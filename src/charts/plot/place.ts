@@ -42,10 +42,10 @@ export function valueScaling({ plot, isInverted }: Layout, axis: PlacedValueAxis
 export interface PlacedSeries {
   readonly series: Series;
   readonly isInverted: boolean;
-  readonly along: Float64Array;
-  readonly across: Float64Array;
+  readonly along: readonly number[];
+  readonly across: readonly number[];
   /** Where columns and areas start: for each point when they are stacked, else for all. */
-  readonly bases: Float64Array | undefined;
+  readonly bases: readonly number[] | undefined;
   readonly base: number;
   /** Zero lies below the axis, so columns are cut off at its start. */
   readonly isCut: boolean;
@@ -53,20 +53,16 @@ export interface PlacedSeries {
   readonly slot: number;
 }
 
-function scaled(values: readonly number[], { start, factor }: Scaling): Float64Array {
-  const pixels = new Float64Array(values.length);
-  for (let index = 0; index < values.length; index++) {
-    pixels[index] = start + (values[index] ?? Number.NaN) * factor;
-  }
-  return pixels;
+function scaled(values: readonly number[], { start, factor }: Scaling): readonly number[] {
+  return values.map((value) => start + value * factor);
 }
 
 /** Columns end where their axis does. */
 function clamped(
-  pixels: Float64Array,
+  pixels: readonly number[],
   { start, factor }: Scaling,
   { min, max }: Range,
-): Float64Array {
+): readonly number[] {
   const [one, other] = [start + min * factor, start + max * factor];
   const [low, high] = [Math.min(one, other), Math.max(one, other)];
   return pixels.map((pixel) => Math.min(Math.max(pixel, low), high));

@@ -50,22 +50,21 @@ function toValue(value: unknown): number {
   return typeof value === "number" ? value : Number.NaN;
 }
 
-function xOf(point: PointOptions | undefined, index: number): number {
-  if (typeof point !== "object" || point === null) return index;
-  return (isPointRecord(point) ? point.x : point[0]) ?? index;
-}
-
-function yOf(point: PointOptions | undefined): number {
-  if (typeof point !== "object" || point === null) return toValue(point);
-  return toValue(isPointRecord(point) ? point.y : point[1]);
-}
-
 function readPoints(data: readonly PointOptions[]) {
   const xs = new Array<number>(data.length);
   const ys = new Array<number>(data.length);
   for (let index = 0; index < data.length; index++) {
-    xs[index] = xOf(data[index], index);
-    ys[index] = yOf(data[index]);
+    const point = data[index];
+    if (isPointRecord(point)) {
+      xs[index] = point.x ?? index;
+      ys[index] = toValue(point.y);
+    } else if (typeof point === "object" && point !== null) {
+      xs[index] = point[0] ?? index;
+      ys[index] = toValue(point[1]);
+    } else {
+      xs[index] = index;
+      ys[index] = toValue(point);
+    }
   }
   return { xs, ys };
 }
@@ -87,24 +86,25 @@ function steps({ ys, data }: Pick<Series, "ys" | "data">): NonNullable<Series["s
 
 /** Points that are switched off keep their place, without a value. */
 function withoutHidden(
-  data: readonly PointOptions[],
+  { data, xs, ys }: Pick<Series, "data" | "xs" | "ys">,
   hidden: ReturnType<SwitchedOff["get"]>,
-): readonly PointOptions[] {
-  if (!hidden || hidden === "all") return data;
-  return data.map((point, index) =>
-    hidden.has(index) ? { x: xOf(point, index), y: null } : point,
-  );
+): Pick<Series, "data" | "xs" | "ys"> {
+  if (!hidden || hidden === "all") return { data, xs, ys };
+  return {
+    data: data.map((point, index) => (hidden.has(index) ? null : point)),
+    xs,
+    ys: ys.map((value, index) => (hidden.has(index) ? Number.NaN : value)),
+  };
 }
 
 export function readSeries(options: ChartOptions, hidden?: SwitchedOff): Series[] {
   const palette = options.colors?.length ? options.colors : defaultColors;
   const axisCount = Math.max(options.yAxis?.length ?? 0, 1);
   return (options.series ?? []).map((given, index) => {
-    const { data: all = [], ...own } = given;
-    const data = withoutHidden(all, hidden?.get(index));
+    const { data = [], ...own } = given;
     const { plotOptions = {} } = options;
     const type = typeOf(own.type);
-    const points = { data, ...readPoints(data) };
+    const points = withoutHidden({ data, ...readPoints(data) }, hidden?.get(index));
     const merged = deepMergeIf(own, plotOptions[type] ?? {}, plotOptions.series ?? {});
     const series = {
       ...points,

@@ -31,7 +31,7 @@ export function runsOf({ across }: PlacedSeries): [first: number, last: number][
 }
 
 /** The last point on the same pixel as the given one. */
-function endOfPixel(along: Float64Array, first: number, last: number): number {
+function endOfPixel(along: readonly number[], first: number, last: number): number {
   const pixel = Math.round(along[first] ?? 0);
   let end = first;
   while (end < last && Math.round(along[end + 1] ?? 0) === pixel) end++;
@@ -39,7 +39,11 @@ function endOfPixel(along: Float64Array, first: number, last: number): number {
 }
 
 /** Places of the lowest and the highest of some points, in their order. */
-function outermost(across: Float64Array, first: number, last: number): readonly [number, number] {
+function outermost(
+  across: readonly number[],
+  first: number,
+  last: number,
+): readonly [number, number] {
   let [low, high] = [first, first];
   for (let index = first; index <= last; index++) {
     const value = across[index] ?? 0;
@@ -54,8 +58,8 @@ function outermost(across: Float64Array, first: number, last: number): readonly 
  * where the line enters and leaves it.
  */
 function visiblePoints(
-  along: Float64Array,
-  across: Float64Array,
+  along: readonly number[],
+  across: readonly number[],
   first: number,
   last: number,
 ): number[] {
@@ -73,7 +77,7 @@ function visiblePoints(
 /** Coordinates of one run, ready to follow an "M" or "L"; from its end back to its start on demand. */
 export function runPath(
   { along, isInverted }: PlacedSeries,
-  across: Float64Array,
+  across: readonly number[],
   [first, last]: readonly [number, number],
   isBackwards = false,
 ): string {
