@@ -5,6 +5,9 @@ import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/LoginResponse.ts";
 import { LAYOUT_MODE, type User } from "../connection/User.ts";
 import { Events } from "../core/Events.ts";
+import type { Filter } from "../filters/Filter.ts";
+import { readFilters } from "../filters/readFilters.ts";
+import { noSelection, selectionFields } from "../filters/selections.ts";
 import { Interaction } from "../interaction/Interaction.ts";
 import type { Layout } from "../layouts/Layout.ts";
 import type { Texts } from "../text/texts.ts";
@@ -23,9 +26,6 @@ import type {
   DashboardResponse,
   WidgetState,
 } from "./DashboardResponse.ts";
-import type { Filter } from "./Filter.ts";
-import { noSelection, selectionFields } from "./filterSelections.ts";
-import { readFilters } from "./filters.ts";
 import { type DashboardHistoryState, pageOf } from "./historyState.ts";
 import { clientFields, widgetFields } from "./requestFields.ts";
 import { Updates } from "./Updates.ts";

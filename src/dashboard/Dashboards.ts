@@ -2,11 +2,11 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import { decodeJson } from "../core/json.ts";
+import { selectionFields } from "../filters/selections.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
 import { Dashboard } from "./Dashboard.ts";
 import type { DashboardResponse } from "./DashboardResponse.ts";
-import { selectionFields } from "./filterSelections.ts";
 import {
   type DashboardHistoryState,
   decodeParameters,

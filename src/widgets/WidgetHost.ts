@@ -4,7 +4,7 @@ import type { ColorPalette } from "../connection/LoginResponse.ts";
 import type { User } from "../connection/User.ts";
 import type { Events } from "../core/Events.ts";
 import type { DashboardPreferences } from "../dashboard/DashboardResponse.ts";
-import type { Filter } from "../dashboard/Filter.ts";
+import type { Filter } from "../filters/Filter.ts";
 import type { Texts } from "../text/texts.ts";
 import type { Messages } from "../ui/Messages.ts";
 import type { DateRanges } from "./DateRanges.ts";

@@ -1,5 +1,5 @@
 import type { JsonObject } from "../../core/json.ts";
-import type { Filter } from "../../dashboard/Filter.ts";
+import type { Filter } from "../../filters/Filter.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
 import { type ClearKind, clearSteps } from "../drill/clearSteps.ts";

@@ -1,5 +1,5 @@
 import { isObject, type JsonObject } from "../../core/json.ts";
-import type { Filter } from "../../dashboard/Filter.ts";
+import type { Filter } from "../../filters/Filter.ts";
 import type { Member } from "../../member-picker/MemberList.ts";
 import { format, type Texts } from "../../text/texts.ts";
 import { pinKeyOf, pinnedMembersOf } from "../../widgets/pinnedMembers.ts";

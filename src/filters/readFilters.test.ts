@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { Features } from "../connection/Features.ts";
+import type { DashboardResponse } from "../dashboard/DashboardResponse.ts";
 import { loadTexts } from "../text/texts.ts";
-import type { DashboardResponse } from "./DashboardResponse.ts";
-import { selectionFields } from "./filterSelections.ts";
-import { readFilters } from "./filters.ts";
+import { readFilters } from "./readFilters.ts";
+import { selectionFields } from "./selections.ts";
 
 const texts = await loadTexts("english");
 

@@ -1,6 +1,6 @@
+import type { DashboardResponse } from "../dashboard/DashboardResponse.ts";
 import { isTextOf } from "../text/comparedTexts.ts";
 import type { Texts } from "../text/texts.ts";
-import type { DashboardResponse } from "./DashboardResponse.ts";
 import { Filter, type FilterMember, type FilterOption } from "./Filter.ts";
 
 /** Servers without collections describe filters in an older form, some of them as widgets. */
