@@ -190,21 +190,22 @@ export class Dashboard implements FrameHost {
     };
   }
 
-  async update(widget: Widget, update: WidgetUpdate = {}): Promise<boolean> {
-    const { fields, filters = this.filters, merge, once, skipFilters } = update;
-    const change = this.parameters.begin(widget.id, update);
+  /** Without a widget, the change is one of the whole dashboard. */
+  async update(widget: Widget | undefined, update: WidgetUpdate = {}): Promise<boolean> {
+    const { fields, filters = this.filters, merge, once = {}, skipFilters } = update;
+    const change = widget && this.parameters.begin(widget.id, update);
     const filtersBefore = this.filters;
     this.filters = filters;
-    const passing = this.parameters.begin(widget.id, { parameters: once ?? {} });
+    const passing = widget && this.parameters.begin(widget.id, { parameters: once });
     const asked = this.ask(
-      { widgetId: widget.id, ...(skipFilters && noSelection(this.features)), ...fields },
+      { widgetId: widget?.id, ...(skipFilters && noSelection(this.features)), ...fields },
       {},
       merge,
     );
-    passing.takeBack();
+    passing?.takeBack();
     const answer = await asked;
-    if (answer.ok) change.settle();
-    else change.takeBack();
+    if (answer.ok) change?.settle();
+    else change?.takeBack();
     if (!answer.ok && this.filters === filters) this.filters = filtersBefore;
     this.remember();
     if (!answer.ok) this.#app.connection.showFailure(answer);

@@ -14,6 +14,9 @@ export interface DashboardResponse {
   readonly infoMessage?: string | null;
   readonly currentMode?: string;
   readonly isExploreView?: boolean;
+  /** What the user may change of it. */
+  readonly isBuilder?: boolean;
+  readonly isAdvancedViewer?: boolean;
   readonly widgets?: readonly JsonObject[];
   readonly filters?: readonly JsonObject[];
   readonly filterList?: readonly JsonObject[];
@@ -43,6 +46,8 @@ export interface DashboardPreferences {
   readonly dashboardBackgroundColor?: unknown;
   readonly breakpointConfigs?: readonly BreakpointConfig[];
   readonly layoutMode?: string;
+  /** Advanced viewers may do no more than others. */
+  readonly enableAdvancedViewerLimits?: boolean;
   /** How members of these dimensions are named: by their codes, their names or both. */
   readonly hostCodeDisplayOption?: string;
   readonly hostCodeDisplayDimensions?: readonly JsonObject[];

@@ -17,25 +17,54 @@ export type FilterOption =
       readonly selected?: boolean;
     };
 
-/** One filter of the open dashboard. */
+/** What the server lets the user do with a filter. Without a word of it, members can be chosen. */
+interface FilterPermissions {
+  readonly edit?: boolean;
+  readonly remove?: boolean;
+}
+
+/** Stands for all members wherever a member's code is expected. */
+export const ALL_MEMBERS = "*****ALL MEMBERS*****";
+
+/** The one kind of filter for members that servers without collections know. */
+const OLD_MEMBER_FILTER = "dimensionFilter";
+
+/** One filter of the open dashboard, or of one of its widgets. */
 export class Filter extends recordOf({
   id: json<number | string>(),
   identifier: json<string | number>(),
   type: text(),
   group: text(),
+  name: text(),
   title: text(),
   displayText: text(),
+  /** An older server's word for what is chosen. */
+  displayValue: text(),
+  collectionName: text(),
+  /** The title of the widget that sets this filter by what is in focus there. */
+  widgetLinkingSourceWidgetTitle: text(),
   keyId: number(),
   dimId: number(),
+  widgetId: number(),
+  dateSetupId: json<string>(),
   isExclude: flag(),
   /** What `isExclude` is to an older server: "exclude" or "include". */
   dimFilterType: text(),
+  filterType: text(),
   members: json<readonly FilterMember[]>(),
   options: json<readonly FilterOption[]>(),
   /** The chosen members, where an older server describes the filter. */
   selectedOptions: json<readonly FilterMember[]>(),
+  /** The same once more, with names. */
+  selectedMembers: json<readonly { readonly hostCode?: string; readonly name?: string }[]>(),
   properties: json<JsonObject>(),
   collection: json<JsonObject>(),
+  /** The server works out anew who is meant. */
+  isDynamic: flag(),
+  filterTreeFilter: json<{ readonly formulaString?: string }>(),
+  permissions: json<FilterPermissions>(),
+  isVisibleToAdvancedViewers: json<boolean>(),
+  benchmarkingOptions: json<unknown>(),
 }) {
   /** What the line under the dashboard's title says of this filter; empty when it lets all pass. */
   get summary(): string {
@@ -45,15 +74,80 @@ export class Filter extends recordOf({
     return isEmpty ? "" : this.displayText;
   }
 
+  /** Servers without collections describe it in their own form. */
+  get isOld(): boolean {
+    return [OLD_MEMBER_FILTER, "dateFilter", "equivFilter"].includes(this.type);
+  }
+
+  get isOfMembers(): boolean {
+    return [OLD_MEMBER_FILTER, "filterWidget", "tempCollection"].includes(this.type);
+  }
+
+  get isOfDates(): boolean {
+    return this.type === "dateFilter" || this.type === "dateWidget";
+  }
+
+  /** It chooses the prices that figures are compared with. */
+  get isOfPrices(): boolean {
+    return this.type === "equivFilter" || this.type === "equivWidget";
+  }
+
+  get isExcluded(): boolean {
+    return this.isExclude || this.dimFilterType === "exclude";
+  }
+
+  /** The ids of what the filter is about, in one text. */
+  get keyText(): string {
+    const { collection, identifier, keyId, dimId, properties, type } = this;
+    if (type === OLD_MEMBER_FILTER) {
+      const keyDim = (properties?.keyDim ?? {}) as { keyId?: number; dimensionId?: number };
+      return `${keyDim.keyId} ${keyDim.dimensionId}`;
+    }
+    if (typeof identifier === "string") return identifier;
+    const parts = collection
+      ? [keyId, dimId, collection.id, collection.categoryId]
+      : [keyId, dimId];
+    return parts.join(" ");
+  }
+
+  /** What is chosen, as the server named it. */
+  get chosen(): readonly FilterMember[] {
+    if (this.type === OLD_MEMBER_FILTER) return this.selectedOptions ?? [];
+    if (this.members) return this.members;
+    return (this.options ?? []).flatMap((option) =>
+      typeof option === "object" && option.selected
+        ? [{ name: option.name ?? "", value: option.value ?? "" }]
+        : [],
+    );
+  }
+
+  /** Whether the other one is this filter too, from an earlier or later answer. */
+  isSameAs(other: Filter): boolean {
+    if (this.type !== other.type || this.group !== other.group) return false;
+    return this.isOld ? this.id === other.id : this.keyText === other.keyText;
+  }
+
   /** The same filter, which lets all members pass. */
   cleared(): Filter {
     return this.selecting([]);
   }
 
   /** The same filter with other members. */
-  selecting(members: readonly FilterMember[]): Filter {
-    const chosen = this.selectedOptions ? { selectedOptions: members } : { members };
-    return new Filter({ ...this.toSaved(), ...chosen });
+  selecting(members: readonly FilterMember[], isExcluded = this.isExcluded): Filter {
+    return new Filter({ ...this.toSaved(), ...this.#write(members, isExcluded) });
+  }
+
+  #write(members: readonly FilterMember[], isExcluded: boolean): object {
+    if (!this.isOld) return { members, isExclude: isExcluded };
+    if (this.type === OLD_MEMBER_FILTER) {
+      return { selectedOptions: members, dimFilterType: isExcluded ? "exclude" : "include" };
+    }
+    const [first] = members;
+    const options = this.options?.map((option) => {
+      const { name, value = name } = typeof option === "object" ? option : { name: option };
+      return { name, value, selected: value === first?.value };
+    });
+    return { options };
   }
 
   #summaryOfOptions(selected: readonly FilterMember[]): string {

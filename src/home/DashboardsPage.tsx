@@ -8,6 +8,7 @@ import { DashboardPage } from "../dashboard/DashboardPage.tsx";
 import { FavoriteButton } from "../dashboard/FavoriteButton.tsx";
 import { Page } from "../shell/Page.tsx";
 import { Card, Cards } from "../ui/Cards.tsx";
+import { IconButton } from "../ui/Icon.tsx";
 import type { WidgetViews } from "../widgets/widgetViews.ts";
 
 type Props = { app: App; widgetViews: WidgetViews };
@@ -26,7 +27,19 @@ export const DashboardsPage = observer(function DashboardsPage({ app, widgetView
       backId="dashboardBackBtn"
       title={title}
       heading={<PathTitle catalogue={catalogue} title={title} detail={dashboard?.filterSummary} />}
-      actions={dashboard && <FavoriteButton app={app} />}
+      actions={
+        dashboard && (
+          <>
+            <IconButton
+              data-item-id="filterButton"
+              src="filterg.svg"
+              label={app.texts.IDS_CONTEXT_FILTER}
+              onPress={() => dashboard.interaction.openFilters()}
+            />
+            <FavoriteButton app={app} />
+          </>
+        )
+      }
       tools={isList && <ListTools app={app} />}
     >
       <Cards shown={isList ? "dashboardList" : "dashboardView"}>

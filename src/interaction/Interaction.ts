@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
+import { type FilterContext, FilterPanel } from "../filters/FilterPanel.ts";
 import type { Panel } from "../ui/panel/Panel.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
@@ -12,9 +13,10 @@ import { searchFilter, searchWidget } from "./search/purposes.ts";
 import { WidgetAlert } from "./widget/WidgetAlert.ts";
 import { WidgetCard } from "./widget/WidgetCard.ts";
 
-/** What is open over the dashboard, about one of its widgets. */
+/** What is open over the dashboard. */
 export interface InteractionCard {
-  readonly widget: Widget;
+  /** The one that it is about, and without which it has no meaning. */
+  readonly widget?: Widget;
   readonly panel: Panel;
 }
 
@@ -52,6 +54,16 @@ export class Interaction {
   /** The open search for members, if it has a card of its own. */
   get memberSearch(): MemberSearch | undefined {
     return this.card instanceof MemberSearch && this.card.panel.isOpen ? this.card : undefined;
+  }
+
+  /** The open panel of filters, of the dashboard or of one widget. */
+  get filterPanel(): FilterPanel | undefined {
+    return this.card instanceof FilterPanel && this.card.panel.isOpen ? this.card : undefined;
+  }
+
+  openFilters(context: FilterContext = {}): void {
+    this.show(new FilterPanel(this.#app, this.#dashboard, context));
+    void this.#app.home.help.visit("filters");
   }
 
   openWidgetCard(widget: Widget, anchor: Anchor): void {

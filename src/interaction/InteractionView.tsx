@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { FilterPanelView } from "../filters/FilterPanelView.tsx";
 import type { Interaction } from "./Interaction.ts";
 import { MemberCardView } from "./member/MemberCardView.tsx";
 import { MemberSearchCard } from "./search/MemberSearchPage.tsx";
@@ -8,7 +9,8 @@ import { WidgetCardView } from "./widget/WidgetCardView.tsx";
 export const InteractionView = observer(function InteractionView(props: {
   interaction: Interaction;
 }) {
-  const { memberCard, memberSearch, widgetCard } = props.interaction;
+  const { filterPanel, memberCard, memberSearch, widgetCard } = props.interaction;
+  if (filterPanel) return <FilterPanelView filters={filterPanel} />;
   if (memberCard) return <MemberCardView card={memberCard} />;
   if (memberSearch) return <MemberSearchCard search={memberSearch} />;
   return widgetCard && <WidgetCardView card={widgetCard} />;

@@ -1,10 +1,10 @@
 import { isObject, type JsonObject } from "../../core/json.ts";
+import { ALL_MEMBERS } from "../../filters/Filter.ts";
 import { isKeyListOn } from "../../grid-widgets/rows/focusedRow.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { KeyDimension } from "./keyDimension.ts";
 
-/** Stands for all members wherever a member's code is expected. */
-export const ALL_MEMBERS = "*****ALL MEMBERS*****";
+export { ALL_MEMBERS };
 
 const objectIn = (given: unknown): JsonObject | undefined => (isObject(given) ? given : undefined);
 

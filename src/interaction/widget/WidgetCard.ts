@@ -83,9 +83,15 @@ export class WidgetCard implements InteractionCard, PanelPage {
 
   /** Opens the editor of a line; undefined where there is none, or where the user may not change it. */
   editorOf({ name }: Line): (() => void) | undefined {
+    if (name === "filters") return this.#canChangeFilters ? this.openFilters : undefined;
     const isDate = name === "startDate" || name === "endDate";
     if (!isDate || !this.#canChangeDates) return undefined;
     return () => this.panel.show(new DateForm(this.#dashboard, this.widget));
+  }
+
+  async openFilters(): Promise<void> {
+    await this.#leave();
+    this.#dashboard.interaction.openFilters({ widget: this.widget });
   }
 
   /** The card does not wait for the server, unless more is to be applied after this. */
@@ -95,10 +101,21 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   async onItemTapped(id: MenuItemId): Promise<void> {
-    this.panel.close();
-    // What was chosen before counts, as when the user taps beside the card.
-    if (this.isChanged) await this.#applyChartType();
+    await this.#leave();
     await this.menu.onItemTapped(id);
+  }
+
+  /** What was chosen before counts, as when the user taps beside the card. */
+  async #leave(): Promise<void> {
+    this.panel.close();
+    if (this.isChanged) await this.#applyChartType();
+  }
+
+  get #canChangeFilters(): boolean {
+    const { description, isOffline, preferences } = this.#dashboard;
+    const isAdvanced = description.isAdvancedViewer && !preferences.enableAdvancedViewerLimits;
+    const isAllowed = this.widget.properties?.showFiltersIcon === true;
+    return !isOffline && isAllowed && Boolean(description.isBuilder || isAdvanced);
   }
 
   get #canChangeDates(): boolean {

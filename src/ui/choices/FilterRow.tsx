@@ -2,10 +2,11 @@ import type { ReactNode } from "react";
 import "./filter-row.css";
 
 type Props = {
-  name: string;
+  name: ReactNode;
   /** What it lets through, as `Pills`. */
-  children: ReactNode;
-  onPress: () => void;
+  children?: ReactNode;
+  /** Opens its members; without it the row is only text. */
+  onPress?: (() => void) | undefined;
   /** Buttons beside it, such as the one that clears it. */
   end?: ReactNode;
   itemId?: string;
@@ -13,12 +14,13 @@ type Props = {
 
 /** One filter in a list of them. */
 export function FilterRow({ name, children, onPress, end, itemId }: Props) {
+  const Target = onPress ? "button" : "div";
   return (
     <div className="filter-row" data-item-id={itemId}>
-      <button type="button" className="filter-row-target" onClick={onPress}>
+      <Target type={onPress && "button"} className="filter-row-target" onClick={onPress}>
         <span className="filter-row-name">{name}</span>
         {children}
-      </button>
+      </Target>
       {end}
     </div>
   );

@@ -8,19 +8,26 @@ type Props = {
   isExcluded?: boolean;
 };
 
+/** No more names than this are shown. */
+const MOST = 25;
+/** A list with more names than this ends with "more...", which leads to all of them. */
+const MANY = 20;
+
 /** Whom a filter lets through. */
 export function Pills({ names, isExcluded }: Props) {
   const texts = useTexts();
   const isAll = names.length === 0;
+  const shown = isAll ? [texts.ALL_MEMBERS_NAME] : names.slice(0, MOST);
   return (
     <span className="pills">
       {isExcluded && <span className="pills-excluded">{texts.EXCLUDED}</span>}
-      {(isAll ? [texts.ALL_MEMBERS_NAME] : names).map((name, index) => (
+      {shown.map((name, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: two members can have the same name.
         <span key={`${index}-${name}`} className={classNames("pill", isAll && "pill-all")}>
           {name}
         </span>
       ))}
+      {names.length > MANY && <span className="pill">{texts.MORE_MEMBERS}</span>}
     </span>
   );
 }

@@ -1,0 +1,141 @@
+import { makeAutoObservable } from "mobx";
+import type { App } from "../app/App.ts";
+import type { Answer } from "../connection/Connection.ts";
+import type { Dashboard } from "../dashboard/Dashboard.ts";
+import type { Texts } from "../text/texts.ts";
+import { Panel, type PanelPage } from "../ui/panel/Panel.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import type { AskingWidgets, AskServer } from "./askForMembers.ts";
+import { Filter } from "./Filter.ts";
+import { FilterChoice } from "./FilterChoice.ts";
+import { isOfDashboard, selectionFields, writeSelections } from "./selections.ts";
+
+/** Whose filters a panel shows: without anything, those of the whole dashboard. */
+export interface FilterContext {
+  readonly widget?: Widget;
+  /** One of the date setups of the widget. */
+  readonly dateSetupId?: string;
+  /** What the filters are about, where the user could not tell. */
+  readonly title?: string;
+}
+
+interface Group {
+  readonly name: string;
+  readonly label: string;
+  readonly choices: readonly FilterChoice[];
+}
+
+/**
+ * The panel in which filters are changed, from its opening to its end. The filters in force stay as
+ * they are until the changes are applied.
+ */
+export class FilterPanel implements PanelPage {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  readonly name = "filtersDialog";
+  readonly context: FilterContext;
+  readonly panel = new Panel(this);
+  readonly choices: readonly FilterChoice[];
+
+  constructor(app: App, dashboard: Dashboard, context: FilterContext = {}) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    this.context = context;
+    const { features, isOffline, texts } = dashboard;
+    const findWidgets = () => this.#askingWidgets;
+    const setting = { texts, features, isReadOnly: isOffline, ask: this.#ask, findWidgets };
+    this.choices = this.#filters.map((filter) => new FilterChoice(filter, setting));
+    makeAutoObservable(this, { context: false, panel: false, choices: false }, { autoBind: true });
+  }
+
+  get isReadOnly(): boolean {
+    return this.#dashboard.isOffline;
+  }
+
+  get isChanged(): boolean {
+    return this.choices.some(({ isChanged }) => isChanged);
+  }
+
+  get groups(): readonly Group[] {
+    const shown = this.choices.filter(({ isRemoved }) => !isRemoved);
+    const names = [...new Set(shown.map(({ filter }) => filter.group))].sort();
+    return names.map((name) => ({
+      name,
+      label: resolveGroupLabel(name, this.#dashboard.texts),
+      choices: shown.filter(({ filter }) => filter.group === name),
+    }));
+  }
+
+  open(choice: FilterChoice): void {
+    choice.open();
+    this.panel.show(choice);
+  }
+
+  /** From the page of the filter itself: there is nothing left to see on it. */
+  removeOpen(choice: FilterChoice): void {
+    choice.remove();
+    this.panel.back();
+  }
+
+  apply(): Promise<boolean> {
+    const { widget, dateSetupId = null } = this.context;
+    const filters = this.#edit(this.#filters);
+    const fields = { widgetId: undefined, subAction: "applyFilters" };
+    if (!widget) return this.#dashboard.update(undefined, { filters, fields });
+    const own = filters.filter(({ group }) => group !== "widgetLinking");
+    const widgetFilters = writeSelections(own, this.#dashboard.features);
+    return this.#dashboard.update(widget, { downLevel: { widgetFilters, dateSetupId }, fields });
+  }
+
+  /** Those in force, which an answer may have changed since the panel opened. */
+  get #filters(): readonly Filter[] {
+    const { filters, widgets } = this.#dashboard;
+    const { widget, dateSetupId } = this.context;
+    if (!widget) return filters.filter(isOfDashboard);
+    const { filters: items = [] } = widgets.find(({ id }) => id === widget.id) ?? widget;
+    const own = items.map((item) => new Filter(item));
+    if (dateSetupId === undefined) return own.filter(({ group }) => WIDGET_GROUPS.includes(group));
+    return own.filter((each) => each.group === "date" && each.dateSetupId === dateSetupId);
+  }
+
+  get #askingWidgets(): AskingWidgets {
+    const { description, layout } = this.#dashboard;
+    const isExplored = description.currentMode === "explore";
+    return {
+      own: this.context.widget?.id,
+      explored: isExplored ? layout.visibleWidgets[0]?.id : undefined,
+    };
+  }
+
+  #edit(filters: readonly Filter[]): readonly Filter[] {
+    const changed = this.choices.filter(({ isChanged }) => isChanged);
+    return filters.flatMap((filter) => {
+      const choice = changed.find((each) => each.filter.isSameAs(filter));
+      return choice ? choice.applyTo(filter) : [filter];
+    });
+  }
+
+  /** The members of a filter can depend on what was chosen in the others, applied or not. */
+  readonly #ask: AskServer = (fields, signal): Promise<Answer<unknown>> => {
+    const { closed, features } = this.#dashboard;
+    const chosen = !this.context.widget && selectionFields(this.#edit(this.#filters), features);
+    return this.#app.dashboards.ask(
+      { resource: "dashboard", ...fields, ...chosen },
+      { mask: false, signal: AbortSignal.any([signal, closed]) },
+    );
+  };
+}
+
+const WIDGET_GROUPS = ["widget", "widgetLinking"];
+
+/** The heading of a group of filters. */
+function resolveGroupLabel(group: string, texts: Texts): string {
+  const labels: { readonly [group: string]: string } = {
+    breadcrumb: texts.DOWNLEVELS,
+    widget: texts.WIDGET_FILTERS,
+    workspace: texts.WORKSPACE_FILTERS,
+    includedFilters: texts.INCLUDED_FILTERS,
+    widgetLinking: texts.WIDGET_LINK_FILTERS,
+  };
+  return labels[group] ?? group;
+}

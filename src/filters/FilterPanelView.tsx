@@ -1,0 +1,139 @@
+import { observer } from "mobx-react-lite";
+import { MemberPickerView } from "../member-picker/MemberPickerView.tsx";
+import { Button } from "../ui/Button.tsx";
+import { ChoicesTitle } from "../ui/choices/Choices.tsx";
+import { FilterRow } from "../ui/choices/FilterRow.tsx";
+import { Pills } from "../ui/choices/Pills.tsx";
+import { SimpleHeader } from "../ui/headers/SimpleHeader.tsx";
+import { IconButton } from "../ui/Icon.tsx";
+import { ChangesBar, PanelBar, PanelContent } from "../ui/panel/PanelParts.tsx";
+import { PanelView } from "../ui/panel/PanelView.tsx";
+import { useTexts } from "../ui/TextsContext.tsx";
+import { FilterChoice } from "./FilterChoice.ts";
+import type { FilterPanel } from "./FilterPanel.ts";
+import "./filter-panel.css";
+
+export const FilterPanelView = observer(function FilterPanelView(props: { filters: FilterPanel }) {
+  const { filters } = props;
+  const texts = useTexts();
+  return (
+    <PanelView
+      panel={filters.panel}
+      label={texts.IDS_CONTEXT_FILTER}
+      edge="right"
+      itemId="filtersbar"
+      className="filter-panel"
+    >
+      {(page) =>
+        page instanceof FilterChoice ? (
+          <Members filters={filters} choice={page} />
+        ) : (
+          <FilterList filters={filters} />
+        )
+      }
+    </PanelView>
+  );
+});
+
+const FilterList = observer(function FilterList({ filters }: { filters: FilterPanel }) {
+  const { context, groups, isReadOnly } = filters;
+  const texts = useTexts();
+  return (
+    <>
+      <SimpleHeader title={texts.IDS_CONTEXT_FILTER} />
+      {context.title && (
+        <p className="filter-context-title" data-item-id="filterContextTitle">
+          {context.title}
+        </p>
+      )}
+      <PanelContent>
+        {groups.map(({ name, label, choices }) => (
+          <section key={name}>
+            {label && <ChoicesTitle>{label}</ChoicesTitle>}
+            {choices.map((choice) => (
+              <Row key={choice.filter.recordId} filters={filters} choice={choice} />
+            ))}
+          </section>
+        ))}
+      </PanelContent>
+      {!isReadOnly && <ChangesBar applyId="applySelectionsBtn" />}
+    </>
+  );
+});
+
+type ChoiceProps = { filters: FilterPanel; choice: FilterChoice };
+
+const Row = observer(function Row({ filters, choice }: ChoiceProps) {
+  const { canClear, canOpen, canRemove, clear, isExcluded, picker, pills, remove, title } = choice;
+  const { filterType } = choice.filter;
+  const texts = useTexts();
+  const count = picker.selection.members.length;
+  const hasCount = choice.filter.isOld && filterType === "selectMany" && count > 0;
+  return (
+    <FilterRow
+      name={
+        <>
+          <Emphasised text={title} />
+          {hasCount && ` (${count})`}
+        </>
+      }
+      onPress={canOpen ? () => filters.open(choice) : undefined}
+      end={
+        canClear ? (
+          <IconButton src="x.svg" label={`${texts.CLEAR} ${picker.title}`} onPress={clear} />
+        ) : (
+          canRemove && (
+            <IconButton
+              src="trashcang.svg"
+              label={`${texts.REMOVE_FROM_DASHBOARD}: ${picker.title}`}
+              onPress={remove}
+            />
+          )
+        )
+      }
+    >
+      {pills && <Pills names={pills} isExcluded={isExcluded && pills.length > 0} />}
+    </FilterRow>
+  );
+});
+
+/** The server marks the part of a name that matters most. */
+function Emphasised({ text }: { text: string }) {
+  const [, before, marked, after] = text.match(/^(.*?)<em>(.*?)<\/em>(.*)$/s) ?? [];
+  if (marked === undefined) return text;
+  return (
+    <>
+      {before}
+      <em>{marked}</em>
+      {after}
+    </>
+  );
+}
+
+/** The members of one filter. What is chosen here waits for the panel's own Apply. */
+const Members = observer(function Members({ filters, choice }: ChoiceProps) {
+  const { canClear, canRemove, clear, picker } = choice;
+  const texts = useTexts();
+  return (
+    <MemberPickerView
+      picker={picker}
+      foot={
+        (canClear || canRemove) && (
+          <Button
+            kind="text"
+            data-item-id="clearOrRemoveBtn"
+            onPress={canClear ? clear : () => filters.removeOpen(choice)}
+          >
+            {canClear ? texts.CLEAR : texts.REMOVE_FROM_DASHBOARD}
+          </Button>
+        )
+      }
+    >
+      <PanelBar>
+        <Button kind="primary" data-item-id="confirmSelectionsBtn" onPress={filters.panel.back}>
+          {texts.DONE}
+        </Button>
+      </PanelBar>
+    </MemberPickerView>
+  );
+});
