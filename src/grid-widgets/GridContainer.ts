@@ -183,8 +183,7 @@ export class GridContainer {
       item2: (this.#widget.grid && seriesId) ?? dataIndex,
       item3: type,
     };
-    const parameters = { sort, goToHostcode: undefined };
-    await this.#continue({ parameters, fields: { includeFilters: false } }, "columns");
+    await this.#continue({ parameters: { sort }, fields: { includeFilters: false } }, "columns");
     this.requestedSort = undefined;
   }
 
