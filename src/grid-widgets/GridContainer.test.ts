@@ -156,11 +156,23 @@ describe("expanding rows", () => {
     expect(columnsOf(grid)).toContain("member_2");
   });
 
-  it("works at the second tap after a failure", async () => {
+  it("is found again by going back, and so is a row that was closed", async () => {
     const { server, grid } = openGrid();
-    server.isDark = true;
     await toggle(grid, "Garden");
-    server.isDark = false;
+    const { path } = rowOf(grid, "Garden");
+    expect(server.remembered).toMatchObject([{ expandedHostCodes: [path] }]);
+    await toggle(grid, "Garden");
+    expect(server.remembered).toMatchObject([{ expandedHostCodes: [] }]);
+  });
+
+  it.each([
+    ["a failure", "isDark"],
+    ["an answer without rows", "isMute"],
+  ] as const)("works at the second tap after %s", async (_, fault) => {
+    const { server, grid } = openGrid();
+    server[fault] = true;
+    await toggle(grid, "Garden");
+    server[fault] = false;
     await toggle(grid, "Garden");
     expect(server.requests[1]?.parameter).toEqual(server.requests[0]?.parameter);
     expect(rowOf(grid, "Garden").isExpanded).toBe(true);
@@ -222,7 +234,6 @@ describe("more rows", () => {
     expect(server.requests[0]?.parameter.gridPageSize).toBe(150);
     expect(grid.rows.main.filter(({ hostcode }) => hostcode)).toHaveLength(150);
     expect(grid.getAllSelections().map(({ hostcode }) => hostcode)).toEqual([chosen.hostcode]);
-    expect(grid.stay).toBe("everything");
   });
 
   it("come with the next answer after a failure", async () => {

@@ -1,39 +1,33 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { Tied } from "../core/Tied.ts";
 import type { JsonObject, Widget, WidgetProperties } from "../widgets/Widget.ts";
-import type { Anchor, WidgetHost, WidgetUpdate } from "../widgets/WidgetHost.ts";
+import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
 import type { GridColumn } from "./columns/arrangeColumns.ts";
+import { ColumnSort } from "./columns/ColumnSort.ts";
 import {
   type ColumnSize,
   calculateColumnWidths,
   type MeasureText,
 } from "./columns/columnWidths.ts";
 import { findHeader } from "./columns/findHeader.ts";
-import { type ColumnOrder, placeColumns } from "./columns/placeColumns.ts";
 import { GridRequests } from "./GridRequests.ts";
 import {
   type GridData,
   type GridRow,
   type HeaderDescriptor,
-  readExpansion,
-  readGridData,
   type SortInfo,
   toObject,
 } from "./gridData.ts";
 import { type GridLayout, makeLayout, type Size } from "./layout.ts";
 import { generateFirstByListRequestParameter } from "./rows/drillLevels.ts";
-import { ExpandedPaths } from "./rows/ExpandedPaths.ts";
-import { collapseRows, expandRows } from "./rows/expandRows.ts";
 import { canSpawnFrom, describeFocus, isKeyListOn } from "./rows/focusedRow.ts";
 import { findFocusRow, selectsColumns } from "./rows/focusIndex.ts";
 import { type GridRows, isSummaryRow, isTotalOrAverage, listRows } from "./rows/listRows.ts";
 import { decodePath, type MemberPath } from "./rows/paths.ts";
+import { RowExpansion } from "./rows/RowExpansion.ts";
 import { RowSelection, shareParent } from "./rows/RowSelection.ts";
 
 const MORE_ROWS = 50;
-
-/** The rows stay where they are, or those at the top are shown while the columns stay. */
-type Stay = "everything" | "columns";
 
 /**
  * The grid of one widget: what it shows, and what a user can do with it. It lasts as long as the
@@ -42,38 +36,30 @@ type Stay = "everything" | "columns";
 export class GridContainer {
   readonly #widget: Widget;
   readonly #host: WidgetHost;
-  readonly #expanded: ExpandedPaths;
   readonly #requests: GridRequests;
+  readonly #expansion: RowExpansion;
+  readonly #sort: ColumnSort;
   /** How wide texts are. The view knows their fonts. */
   measure: MeasureText = ({ length }) => length;
-  /** The server's grid with the rows that were expanded and collapsed since it came. */
-  readonly #changed = new Tied<GridData>(() => this.given);
-  /** What the newest answer leaves as it was, if it continues the one before. */
-  readonly #continued = new Tied<Stay>(() => this.given);
   /** The row in focus that listeners know of. */
   readonly #reported = new Tied<GridRow>(() => this.given);
   readonly selection: RowSelection;
   containerSize: Size = { width: 0, height: 0 };
   /** What the server's style sheet adds to each column. */
   gridWidthOffset = 0;
-  /** The order that was asked for and has not come yet. */
-  requestedSort: SortInfo | undefined = undefined;
-  /** What an answer that is still to come will leave as it was. */
-  awaited: { readonly after: unknown; readonly stay: Stay } | undefined = undefined;
 
   constructor(widget: Widget, host: WidgetHost) {
     this.#widget = widget;
     this.#host = host;
-    this.#expanded = new ExpandedPaths(widget, host);
     this.#requests = new GridRequests(widget, host);
+    this.#expansion = new RowExpansion(widget, host, this.#requests);
+    this.#sort = new ColumnSort(widget, this.#requests, () => this.gridData.sortInfo);
     makeAutoObservable(
       this,
       {
         selection: false,
         measure: observableRef,
         containerSize: observableRef,
-        requestedSort: observableRef,
-        awaited: observableRef,
       },
       { autoBind: true },
     );
@@ -90,16 +76,11 @@ export class GridContainer {
 
   /** The grid as the server sent it. */
   get given(): JsonObject | undefined {
-    return this.#widget.swapGrid ?? this.#widget.grid;
+    return this.#expansion.given;
   }
 
   get gridData(): GridData {
-    if (this.#changed.value) return this.#changed.value;
-    const data = readGridData(this.given ?? {});
-    const { columns, expansionColumns, expandedPaths } = data;
-    if (expansionColumns.length === 0) return data;
-    const path = decodePath(expandedPaths.at(-1));
-    return { ...data, columns: placeColumns(columns, expansionColumns, this.#columnOrder, path) };
+    return this.#expansion.gridData;
   }
 
   get rows(): GridRows {
@@ -135,14 +116,7 @@ export class GridContainer {
   }
 
   get sortInfo(): SortInfo | undefined {
-    return this.requestedSort ?? this.gridData.sortInfo;
-  }
-
-  /** How much of the scroll position outlasts the newest answer. */
-  get stay(): Stay | undefined {
-    const { awaited, given } = this;
-    if (awaited && awaited.after !== given) return awaited.stay;
-    return this.#continued.value;
+    return this.#sort.sortInfo;
   }
 
   /** Tells the rows that sum up the others. In a swapped grid each row is named by its header. */
@@ -171,23 +145,10 @@ export class GridContainer {
     if (size.width !== width || size.height !== height) this.containerSize = size;
   }
 
-  /** Asks for the rows in another order. The arrow goes back if there is no answer. */
-  async onColumnSort(column: HeaderDescriptor, direction: SortInfo["direction"]): Promise<void> {
-    const { dataIndex = "", seriesId, type = "dataIndex" } = column;
-    const { sortInfo } = this;
-    const isShown = sortInfo?.field === dataIndex && sortInfo.direction === direction;
-    if (this.#requests.isWaiting || isShown) return;
-    this.requestedSort = { field: dataIndex, direction };
-    const sort = {
-      item1: direction === "ASC" ? "ASCENDING" : "DESCENDING",
-      item2: (this.#widget.grid && seriesId) ?? dataIndex,
-      item3: type,
-    };
-    await this.#continue({ parameters: { sort }, fields: { includeFilters: false } }, "columns");
-    this.requestedSort = undefined;
+  onColumnSort(column: HeaderDescriptor, direction: SortInfo["direction"]): Promise<void> {
+    return this.#sort.request(column, direction);
   }
 
-  /** The largest values come first; a second tap turns the order around. */
   onHeaderTap(id: string, anchor: Anchor): void {
     const found = findHeader(id, this.layout, this.gridData);
     if (!found) return;
@@ -195,9 +156,7 @@ export class GridContainer {
     if (hasMenu) {
       this.#host.events.fireEvent("headertap", this.#widget, header, anchor);
     } else if (canSort) {
-      const { field, direction } = this.sortInfo ?? {};
-      const isDescending = [id, header.dataIndex].includes(field) && direction === "DESC";
-      void this.onColumnSort(header, isDescending ? "ASC" : "DESC");
+      void this.onColumnSort(header, this.#sort.nextDirection([id, header.dataIndex]));
     }
   }
 
@@ -212,7 +171,7 @@ export class GridContainer {
     const { current } = this.selection;
     this.#host.parameters.updateWidgetParameter(this.#widget.id, "gridPageSize", pageSize);
     const fields = { includeFilters: false, fullWidgetRefresh };
-    const isAnswered = await this.#continue({ fields }, "everything");
+    const isAnswered = await this.#requests.ask({ fields });
     if (isAnswered) this.selection.carryOver(current);
   }
 
@@ -224,37 +183,13 @@ export class GridContainer {
     return typeof pageSize === "number" ? pageSize : undefined;
   }
 
-  /** Shows the rows below these members, which the server sends without the rest of the grid. */
-  async requestExpansion(paths: readonly MemberPath[]): Promise<void> {
-    const added = this.#expanded.selectNew(paths);
-    const { expandedGrid: before } = this.#widget;
-    const isAnswered = await this.#requests.ask({
-      fields: {
-        isExpansion: true,
-        fullWidgetRefresh: false,
-        widgets: this.#expanded.describeAlone(added),
-      },
-      merge: { keepExpansions: true },
-    });
-    if (!isAnswered) return;
-    this.#expanded.list = [...this.#expanded.list, ...added];
-    this.#expanded.record("expand", paths);
-    const { expandedGrid } = this.#widget;
-    if (expandedGrid && expandedGrid !== before) this.expandGrid(expandedGrid);
-  }
-
-  /** Puts rows that the server sent for expanded members into the grid. */
-  expandGrid(expandedGrid: JsonObject): void {
-    const expansion = readExpansion(expandedGrid);
-    this.#changed.value = expandRows(this.gridData, expansion, this.#columnOrder);
+  /** Shows the rows below these members. */
+  requestExpansion(paths: readonly MemberPath[]): Promise<void> {
+    return this.#expansion.requestExpansion(paths);
   }
 
   collapseGrid(paths: readonly MemberPath[]): void {
-    const { data, collapsed } = collapseRows(this.gridData, paths);
-    if (collapsed.length === 0) return;
-    this.#changed.value = data;
-    this.#expanded.remove(collapsed);
-    this.#expanded.record("collapse", collapsed);
+    this.#expansion.collapseGrid(paths);
   }
 
   onTap(row: GridRow, anchor: Anchor, arrow?: "plus" | "minus"): void {
@@ -305,15 +240,6 @@ export class GridContainer {
     return generateFirstByListRequestParameter(this.#widget);
   }
 
-  /** The views follow an answer at once, so what stays of the present one is settled before. */
-  async #continue(update: WidgetUpdate, stay: Stay): Promise<boolean> {
-    this.awaited = { after: this.given, stay };
-    const isAnswered = await this.#requests.ask(update);
-    if (isAnswered) this.#continued.value = stay;
-    this.awaited = undefined;
-    return isAnswered;
-  }
-
   #toggleRow(row: GridRow, arrow: "plus" | "minus"): void {
     const path = decodePath(row.path);
     if (!path) return;
@@ -353,10 +279,6 @@ export class GridContainer {
 
   get #properties(): WidgetProperties {
     return this.#widget.properties ?? {};
-  }
-
-  get #columnOrder(): ColumnOrder | undefined {
-    return this.#widget.context?.columnGroupOrder as ColumnOrder | undefined;
   }
 
   get #focusIndex(): number {

@@ -2,7 +2,9 @@ import { CellPane, type CellTable, type View } from "./cells/CellPane.ts";
 import type { ColumnBand, GridColumn } from "./columns/arrangeColumns.ts";
 import type { GridContainer } from "./GridContainer.ts";
 import type { GridRow } from "./gridData.ts";
+import type { GridLayout } from "./layout.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
+import { findStart, type Position } from "./startPosition.ts";
 
 type PaneName = "main" | "locked" | "pinned" | "pinnedLocked";
 
@@ -12,11 +14,6 @@ export type PaneTables = Readonly<Record<PaneName, CellTable | undefined>> & {
 };
 
 type Holder = { current: HTMLDivElement | null };
-
-interface Position {
-  readonly scrollLeft: number;
-  readonly scrollTop: number;
-}
 
 /** After the last step, a scroll movement is taken to be over. */
 const REST_MS = 100;
@@ -50,7 +47,7 @@ export class GridPanes {
   #position = START;
   /** The part of the band that was moved by script, and where to. */
   #follower: { readonly element: Element; readonly position: Position } | undefined;
-  #shown: unknown;
+  #shown: { readonly given: unknown; readonly layout: GridLayout } | undefined;
   #restTimer: ReturnType<typeof setTimeout> | undefined;
   /** Hears of every drawing, after which other elements may show the same cells. */
   onDrawn: () => void = () => undefined;
@@ -107,7 +104,9 @@ export class GridPanes {
 
   /** Draws what the grid holds now. */
   show(tables: PaneTables): void {
-    if (this.#shown !== this.#grid.given) this.#start();
+    const { given, layout } = this.#grid;
+    if (!this.#shown || this.#shown.given !== given) this.#start();
+    this.#shown = { given, layout };
     // Names that no longer stay at the edge are not to go out of view.
     const isUnlocked = this.#panes.has("locked") && !tables.locked;
     if (isUnlocked) this.#scrollTo({ ...this.#position, scrollLeft: 0 });
@@ -174,15 +173,7 @@ export class GridPanes {
 
   /** Goes to where the newest answer is to be read from. */
   #start(): void {
-    const isFirst = this.#shown === undefined;
-    const { given, stay, focusRow, focusColumn, layout } = this.#grid;
-    this.#shown = given;
-    if (stay === "everything") return;
-    const row = focusRow ? layout.rows.main.indexOf(focusRow) : 0;
-    const column = layout.main.columns.find(({ dataIndex }) => dataIndex === focusColumn);
-    const scrollLeft = stay === "columns" ? this.#position.scrollLeft : (column?.left ?? 0);
-    const position = { scrollLeft, scrollTop: row * ROW_HEIGHT };
-    if (!isFirst || position.scrollLeft + position.scrollTop > 0) this.#scrollTo(position);
+    this.#scrollTo(findStart(this.#grid, this.#shown?.layout, this.#position));
     this.#grid.selectSelectedRow();
   }
 

@@ -185,6 +185,20 @@ test("more rows come without a jump", async () => {
   expect([grid.scrollLeft, grid.scrollTop]).toEqual(before);
 });
 
+test("an answer leaves the user where its rows and columns still stand", async () => {
+  const sample = new SampleGrid(texts, SAMPLES.large);
+  const grid = await show(sample);
+  const place = () => [grid.scrollLeft, grid.scrollTop];
+  grid.scrollTo(200, 10_000);
+  await nextFrame();
+  await sample.host.update(sample.widget);
+  await nextFrame();
+  expect(place()).toEqual([200, 10_000]);
+  const sort = { item1: "ASCENDING", item2: "member", item3: "dataIndex" };
+  await sample.host.update(sample.widget, { parameters: { sort } });
+  await expect.poll(place).toEqual([200, 0]);
+});
+
 test("the member that the server leads to is reported and comes into view", async () => {
   const sample = new SampleGrid(texts, SAMPLES.large, { flags: { usesNoFocusMember: true } });
   const reported: unknown[] = [];

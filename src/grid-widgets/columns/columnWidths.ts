@@ -57,7 +57,7 @@ interface Content {
   isTight: boolean;
 }
 
-type ReadField = (value: unknown, record: GridRow, weight: Weight) => void;
+type ReadField = (value: unknown, weight: Weight, record: GridRow) => void;
 
 function measureContents(
   leaves: readonly HeaderDescriptor[],
@@ -75,13 +75,13 @@ function measureContents(
       if (width > content.texts) content.texts = width;
     };
     const isName = levelOf(header) >= 0 || headerSubType === "description";
-    readers.set(dataIndex, (value, { leaf }, weight) => {
-      // Names get stronger when their row is opened, and are not to push the figures aside then.
-      widen(value, isName && leaf === false ? "strong" : weight);
-    });
+    // Names get stronger when their row is opened, and are not to push the figures aside then.
+    const widenName: ReadField = (value, weight, { leaf }) =>
+      widen(value, leaf === false ? "strong" : weight);
+    readers.set(dataIndex, isName ? widenName : widen);
     const styleField = `${dataIndex}_style`;
     const widthField = `${dataIndex}_styleWidth`;
-    readers.set(`${dataIndex}_color`, (color, record) => {
+    readers.set(`${dataIndex}_color`, (color, _, record) => {
       if (!color) return;
       const style = String(record[styleField]);
       const hasSign = !SIGNLESS.test(style);
@@ -90,7 +90,7 @@ function measureContents(
       content.hasSigns ||= hasSign;
       if (STRONG_MARK.test(style)) widen(record[dataIndex], "strong");
     });
-    readers.set(`${dataIndex}_inlineStyle`, (style, record) => {
+    readers.set(`${dataIndex}_inlineStyle`, (style, _, record) => {
       if (!style) return;
       widen(record[dataIndex], "strong");
       content.isTight = true;
@@ -112,7 +112,7 @@ function readFields(records: readonly GridRow[], readers: ReadonlyMap<string, Re
         names[position] = name;
         inLine[position] = readers.get(name);
       }
-      inLine[position]?.(record[name], record, weight);
+      inLine[position]?.(record[name], weight, record);
       position++;
     }
   }

@@ -29,6 +29,10 @@ export class SampleGrid {
   readonly requests: { readonly fields: RequestFields; readonly parameter: JsonObject }[] = [];
   /** The server does not answer. */
   isDark = false;
+  /** The server answers, but says nothing of the widget's data. */
+  isMute = false;
+  /** The parameters that going back would find. */
+  remembered: readonly WidgetParameter[] = [];
 
   constructor(
     texts: Texts,
@@ -38,7 +42,12 @@ export class SampleGrid {
     this.#definition = { mode: "grid", ...definition, id: 1 };
     this.#flags = { ...MODERN, ...flags };
     this.#company = company;
-    this.host = sampleHost(texts, this.#flags, { update: this.#update });
+    this.host = sampleHost(texts, this.#flags, {
+      update: this.#update,
+      remember: () => {
+        this.remembered = this.parameters.toList();
+      },
+    });
     this.widget = createWidget(this.#answer({}, {}), this.parameters);
   }
 
@@ -63,6 +72,7 @@ export class SampleGrid {
   };
 
   #answer({ isExpansion }: RequestFields, parameter: JsonObject): JsonObject {
+    if (this.isMute) return { id: 1 };
     const surroundings = { company: this.#company, features: this.#flags, filters: [] };
     return (isExpansion ? expandWidget : loadWidget)(this.#definition, parameter, surroundings);
   }

@@ -17,18 +17,14 @@ export class ExpandedPaths {
     this.#host = host;
   }
 
-  get list(): readonly unknown[] {
+  get #list(): readonly unknown[] {
     const { parameters } = this.#host;
     return parameters.getWidgetParameter(this.#widget.id, this.#name) ?? [];
   }
 
-  set list(paths: readonly unknown[]) {
-    this.#host.parameters.updateWidgetParameter(this.#widget.id, this.#name, paths);
-  }
-
   /** Those of the paths that do not stand open yet. */
   selectNew(paths: readonly MemberPath[]): readonly MemberPath[] {
-    return paths.filter((path) => findPathIndex(path, this.list) < 0);
+    return paths.filter((path) => findPathIndex(path, this.#list) < 0);
   }
 
   /**
@@ -44,12 +40,24 @@ export class ExpandedPaths {
     return encodeURIComponent(JSON.stringify(entries.sort((one, other) => one.id - other.id)));
   }
 
+  add(paths: readonly MemberPath[]): void {
+    this.#change([...this.#list, ...this.selectNew(paths)], { action: "expand", paths });
+  }
+
   remove(paths: readonly MemberPath[]): void {
-    this.list = this.list.filter((path) => findPathIndex(decodePath(path) ?? [], paths) < 0);
+    const left = this.#list.filter((path) => findPathIndex(decodePath(path) ?? [], paths) < 0);
+    this.#change(left, { action: "collapse", paths });
+  }
+
+  #change(list: readonly unknown[], action: RowStateAction): void {
+    if (action.paths.length === 0) return;
+    this.#host.parameters.updateWidgetParameter(this.#widget.id, this.#name, list);
+    this.#record(action);
+    this.#host.remember();
   }
 
   /** Has the server remember what was done under the present grouping, if it wants to. */
-  record(action: RowStateAction["action"], paths: readonly MemberPath[]): void {
+  #record(action: RowStateAction): void {
     const { parameters, features } = this.#host;
     const { selectedFirstBy } = this.#widget.context ?? {};
     if (!selectedFirstBy || !features.hasFeature("rowStateTracking")) return;
@@ -57,7 +65,7 @@ export class ExpandedPaths {
     const actions = parameters.getWidgetParameter(this.#widget.id, "rowStateActions") ?? {};
     parameters.updateWidgetParameter(this.#widget.id, "rowStateActions", {
       ...actions,
-      [key]: [...(actions[key] ?? []), { action, paths } satisfies RowStateAction],
+      [key]: [...(actions[key] ?? []), action],
     });
   }
 

@@ -60,6 +60,13 @@ export function collapseRows(
   return { data: { ...left, columns: dropUnused(left, removed) }, collapsed };
 }
 
+/** Whether the rows below a member are shown. */
+export function isExpanded({ records, pinned }: GridData, path: MemberPath): boolean {
+  return [...records, ...(pinned?.records ?? [])].some(
+    (row) => row.isExpanded === true && isSamePath(decodePath(row.path) ?? [], path),
+  );
+}
+
 function insertChildren(
   rows: readonly GridRow[],
   path: MemberPath,

@@ -1,0 +1,50 @@
+import type { GridRow } from "./gridData.ts";
+import type { GridLayout } from "./layout.ts";
+import { isSummaryRow } from "./rows/listRows.ts";
+import { ROW_HEIGHT } from "./sizes.ts";
+
+export interface Position {
+  readonly scrollLeft: number;
+  readonly scrollTop: number;
+}
+
+interface Answer {
+  readonly layout: GridLayout;
+  /** The row or the column that the server leads to, if it does. */
+  readonly focusRow: GridRow | undefined;
+  readonly focusColumn: string | undefined;
+}
+
+/**
+ * Where a new answer is to be read from: where the server leads to, or else where the user has
+ * scrolled to, if what stood there before still does.
+ */
+export function findStart(
+  { layout, focusRow, focusColumn }: Answer,
+  before: GridLayout | undefined,
+  { scrollLeft, scrollTop }: Position,
+): Position {
+  const column = layout.main.columns.find(({ dataIndex }) => dataIndex === focusColumn);
+  const keepsColumns = before && startsWith(listColumns(layout), listColumns(before));
+  const keepsRows = before && !column && startsWith(listMembers(layout), listMembers(before));
+  const row = focusRow && layout.rows.main.indexOf(focusRow);
+  return {
+    scrollLeft: column?.left ?? (keepsColumns ? scrollLeft : 0),
+    scrollTop: row !== undefined ? row * ROW_HEIGHT : keepsRows ? scrollTop : 0,
+  };
+}
+
+function listColumns({ main }: GridLayout): readonly string[] {
+  return main.columns.map(({ dataIndex }) => dataIndex);
+}
+
+/** Rows that sum up the others or ask for more of them give way to those. */
+function listMembers({ rows }: GridLayout): readonly (string | undefined)[] {
+  return rows.main
+    .filter((row) => row.rowType !== "more" && !isSummaryRow(row))
+    .map(({ hostcode, rowId, member }) => hostcode ?? rowId ?? member);
+}
+
+function startsWith(items: readonly unknown[], start: readonly unknown[]): boolean {
+  return start.every((item, index) => item === items[index]);
+}
