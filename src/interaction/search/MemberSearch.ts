@@ -100,6 +100,12 @@ export class MemberSearch implements InteractionCard, PanelPage {
 
   /** Leads the widget to a member. Nothing stays pinned. */
   async goToSelectedHostCode({ hostCode }: Member): Promise<void> {
+    this.drop();
+    // What was changed on the pages before comes first: its answer would lead away again.
+    if (this.panel.isChanged) {
+      await this.panel.apply();
+      if (this.panel.isOpen) return;
+    }
     const isDone = await this.#dashboard.update(this.widget, {
       parameters: { searchedMembersByKeyDimension: {} },
       once: { goToHostcode: hostCode, goToKeyDimension: firstByOf(this.widget) },
