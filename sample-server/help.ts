@@ -48,7 +48,6 @@ to go back up to any folder above.</li>
 <p>Tap the title of a widget, then Maximize, to fill the screen with it. The two arrows beside its title lead back.</p>`,
   },
   {
-    isAhead: true,
     title: "Filters",
     summary: "See only the figures that you need.",
     body: `<h2>Set a filter</h2>
@@ -59,12 +58,8 @@ to go back up to any folder above.</li>
 </ol>
 <h2>Leave something out</h2>
 <p>Choose <b>Exclude</b> to see everything but the ticked entries.</p>
-<h2>Use it again</h2>
-<ul>
-<li>Save your choice under a name, and pick it from the saved filters next time.</li>
-<li>Lock a filter to apply it to every dashboard that you open. <b>Home</b> lists your locked
-filters, and clears them.</li>
-</ul>`,
+<h2>Change your mind</h2>
+<p>The cross beside a filter clears it. <b>Cancel</b> leaves all filters as they were.</p>`,
   },
   {
     isAhead: true,
