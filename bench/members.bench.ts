@@ -1,0 +1,78 @@
+import { rmSync } from "node:fs";
+import react from "@vitejs/plugin-react";
+import { type CDPSession, chromium } from "playwright";
+import { build, preview } from "vite";
+import { findChromium } from "../tests/chromium.ts";
+import { tasksDuring } from "./mainThread.ts";
+import { median } from "./median.ts";
+
+const ROUNDS = 5;
+const SLOWED = 4;
+/** Longer ones are felt as a jolt. */
+const LONGEST_TASK_MS = 50;
+
+/** 50,000 members to choose from: scrolled through, and then a further page of 1,000. */
+export async function run(print: (line: string) => void): Promise<void> {
+  const outDir = `${process.cwd()}/node_modules/.cache/members-${process.pid}`;
+  const root = `${import.meta.dirname}/members`;
+  const options = { root, configFile: false, logLevel: "warn" } as const;
+  await build({
+    ...options,
+    plugins: [react()],
+    build: { outDir, emptyOutDir: true, target: "esnext" },
+  });
+  const server = await preview({ ...options, build: { outDir }, preview: { port: 0 } });
+  const results: (readonly [number, number])[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    results.push(await measure(server.resolvedUrls?.local[0] ?? ""));
+  }
+  await server.close();
+  rmSync(outDir, { recursive: true, force: true });
+
+  print(`CPU slowed ${SLOWED} times, longest task, median of ${ROUNDS}`);
+  const flings = median(results.map(([longest]) => longest));
+  const page = median(results.map(([, longest]) => longest));
+  print(`flings through 50,000 members ${flings.toFixed(1)} ms (aim: ${LONGEST_TASK_MS})`);
+  print(`a further page of 1,000       ${page.toFixed(1)} ms (aim: ${LONGEST_TASK_MS})`);
+  if (Math.max(flings, page) > LONGEST_TASK_MS) throw new Error("The list of members jolts.");
+}
+
+async function measure(address: string): Promise<readonly [number, number]> {
+  const browser = await chromium.launch({ executablePath: findChromium() });
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
+  await page.goto(address);
+  await page.getByText("Customer 1", { exact: true }).waitFor();
+  const session = await page.context().newCDPSession(page);
+  await session.send("Emulation.setCPUThrottlingRate", { rate: SLOWED });
+  await page.waitForTimeout(500);
+  const flings = await tasksDuring(session, () => fling(session));
+  const list = page.locator(".panel-content");
+  if ((await list.evaluate(({ scrollTop }) => scrollTop)) === 0) {
+    throw new Error("The list did not move.");
+  }
+  await list.evaluate((element) => element.scrollTo(0, element.scrollHeight));
+  const more = page.getByRole("button", { name: "more..." });
+  await more.waitFor();
+  await page.waitForTimeout(500);
+  const next = await tasksDuring(session, async () => {
+    await more.tap();
+    await page.getByText("Customer 50001", { exact: true }).waitFor();
+    await page.waitForTimeout(500);
+  });
+  await browser.close();
+  return [Math.max(...flings), Math.max(...next)];
+}
+
+/** As fast as a thumb does it, and back a little. */
+async function fling(session: CDPSession): Promise<void> {
+  for (const yDistance of [-6000, -6000, -6000, 3000]) {
+    await session.send("Input.synthesizeScrollGesture", {
+      x: 250,
+      y: 500,
+      speed: 5000,
+      gestureSourceType: "mouse",
+      preventFling: true,
+      yDistance,
+    });
+  }
+}
