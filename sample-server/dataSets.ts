@@ -58,8 +58,10 @@ const CURRENCIES = [
 
 const FEATURES = [
   "deleteDashboards",
+  "excludeFilters",
   "exploreMode",
   "filterBreadcrumbMemberNameFix",
+  "filterMemberSearch",
   "globalFilterSets",
   "globalFilters",
   "gridExpansion",
@@ -101,7 +103,7 @@ export function makeDataSets(): DataSet[] {
     }),
     makeDataSet("older", "Brindle & Rowe, older server", {
       apiVersion: 6.19,
-      features: {},
+      features: { excludeFilters: true, filterMemberSearch: true, globalFilterSets: true },
       currencies: [],
     }),
   ];
