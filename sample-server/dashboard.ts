@@ -1,5 +1,12 @@
 import { toPath } from "./Catalogue.ts";
-import { type OpenedDashboard, openDashboard, updateDashboard } from "./dashboards/open.ts";
+import type { Company } from "./company/company.ts";
+import { listFilterMembers, pageMembers } from "./dashboards/memberPages.ts";
+import {
+  type DashboardRequest,
+  type OpenedDashboard,
+  openDashboard,
+  updateDashboard,
+} from "./dashboards/open.ts";
 import { spawnDashboard } from "./dashboards/spawn.ts";
 import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
 import { parse } from "./widgets/json.ts";
@@ -12,6 +19,8 @@ export const dashboard: SignedInRoutes = {
   "dashboard/open": open,
   "dashboard/spawn": spawn,
   "dashboard/update": update,
+  "dashboard/getKeyDimMembers": (call) => askAbout(call, pageMembers),
+  "dashboard/listFilterMembers": (call) => askAbout(call, listFilterMembers),
   "dashboard/saveMobileLayout": saveLayout,
   "dashboard/share": share,
 };
@@ -56,21 +65,30 @@ function show(call: SignedInCall, shown: OpenedDashboard): unknown {
 
 function update(call: SignedInCall): unknown {
   const { state, fields } = call;
-  const { sid, id } = fields;
+  const { sid } = fields;
   // An opening that brings the state of its widgets calls itself an update.
   if (!sid) return open(call);
-  const opened = state.opened.get(sid);
-  // After a restart of the server, clients go on with dashboards that they opened before.
-  const shown =
-    opened && (!id || opened.dashboard.id === id) ? opened.dashboard : findDashboard(call);
-  if (!shown) return { errorMessage: "This dashboard no longer exists." };
-  state.opened.set(sid, { dashboard: shown, fields });
-  const previousFields = opened?.fields;
-  return updateDashboard(state.company, shown, {
-    ...describeRequest(call, shown),
-    sid,
-    previousFields,
+  return askAbout(call, (company, shown, request) => {
+    const previousFields = state.opened.get(sid)?.fields;
+    const answer = updateDashboard(company, shown, { ...request, previousFields });
+    // What was refused has changed nothing.
+    if (!answer.errorMessage) state.opened.set(sid, { dashboard: shown, fields });
+    return answer;
   });
+}
+
+/** Finds the dashboard that is open at the client. */
+function askAbout(
+  call: SignedInCall,
+  answer: (company: Company, shown: OpenedDashboard, request: DashboardRequest) => unknown,
+): unknown {
+  const { state, fields } = call;
+  const { sid = "", id } = fields;
+  const opened = state.opened.get(sid)?.dashboard;
+  // After a restart of the server, clients go on with dashboards that they opened before.
+  const shown = opened && (!id || opened.id === id) ? opened : findDashboard(call);
+  if (!shown) return { errorMessage: "This dashboard no longer exists." };
+  return answer(state.company, shown, { ...describeRequest(call, shown), sid });
 }
 
 function saveLayout({ state, fields }: SignedInCall): unknown {

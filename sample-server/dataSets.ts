@@ -58,8 +58,10 @@ const CURRENCIES = [
 
 const FEATURES = [
   "deleteDashboards",
+  "excludeFilters",
   "exploreMode",
   "filterBreadcrumbMemberNameFix",
+  "filterMemberSearch",
   "globalFilterSets",
   "globalFilters",
   "gridExpansion",
@@ -102,7 +104,12 @@ export function makeDataSets(): DataSet[] {
     }),
     makeDataSet("older", "Brindle & Rowe, older server", {
       apiVersion: 6.19,
-      features: { widgetMemberSearch: true },
+      features: {
+        excludeFilters: true,
+        filterMemberSearch: true,
+        globalFilterSets: true,
+        widgetMemberSearch: true,
+      },
       currencies: [],
     }),
   ];

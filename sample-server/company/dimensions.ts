@@ -15,12 +15,17 @@ export interface Dimension {
   readonly members: readonly Member[];
   /** For each member of the key, the position of the member here that it belongs to. */
   readonly memberOf: Uint16Array;
+  /** Set where each member of the key is split further: into so many members, with equal shares. */
+  readonly parts?: number;
 }
 
 export type DimensionId = keyof ReturnType<typeof makeDimensions>;
 
 /** Customers are numbered store by store. The first stands for all who shop there without a card. */
 export const CUSTOMERS_PER_STORE = 200;
+
+/** A household shops with several cards, and those without a card pay at one of several tills. */
+const CARDS_PER_CUSTOMER = 10;
 
 /** Members of a coarser dimension stand together: all stores of a region, all products of a category. */
 export function makeDimensions() {
@@ -46,6 +51,7 @@ export function makeDimensions() {
     ),
   );
 
+  let cards: readonly Member[] | undefined;
   const store = { key: "store", keyId: 1 } as const;
   const product = { key: "product", keyId: 2 } as const;
   const customer = { key: "customer", keyId: 3 } as const;
@@ -75,7 +81,36 @@ export function makeDimensions() {
       ),
     },
     customer: dimension(customer, "Customer", "C", customers),
+    card: {
+      ...customer,
+      dimId: 2,
+      name: "Card",
+      // They are many, and hardly anybody asks for them.
+      get members() {
+        cards ??= dimension(customer, "Card", "K", nameCards(customers)).members;
+        return cards;
+      },
+      memberOf: new Uint16Array(),
+      parts: CARDS_PER_CUSTOMER,
+    },
   } satisfies Record<string, Dimension>;
+}
+
+function nameCards(customers: readonly string[]): string[] {
+  const numbers = Array.from({ length: CARDS_PER_CUSTOMER }, (_, index) => index + 1);
+  return customers.flatMap((customer, position) => {
+    const kind = position % CUSTOMERS_PER_STORE === 0 ? "till" : "card";
+    return numbers.map((number) => `${customer}, ${kind} ${number}`);
+  });
+}
+
+/** Without making those that nobody has asked for yet. */
+export function countMembers(
+  dimensions: ReturnType<typeof makeDimensions>,
+  dimension: Dimension,
+): number {
+  const { key, parts } = dimension;
+  return parts ? dimensions[key].members.length * parts : dimension.members.length;
 }
 
 /** Not all codes were given out in order, nor on the same keyboard. */

@@ -1,6 +1,7 @@
 import { type DateRange, monthOf, toIsoDate, weekdayOf } from "./calendar.ts";
 import type { makeDimensions } from "./dimensions.ts";
 import { type Count, makeArrays } from "./measures.ts";
+import { INFLATION } from "./prices.ts";
 import { type Weights, weighCustomers, weighProducts } from "./weights.ts";
 
 export interface History {
@@ -152,7 +153,7 @@ function makeDepartment(
   const days = calendar.map(({ dayOfYear, years, daysToGo }) => {
     const promotion = PROMOTIONS.find(({ from, to }) => dayOfYear >= from && dayOfYear <= to);
     const season = 1 + christmas * peak(dayOfYear, 347, 17) + summer * peak(dayOfYear, 150, 48);
-    const inflation = 1.025 ** years;
+    const inflation = INFLATION ** years;
     const discount = promotion?.discount ?? 0;
     const freight = name === "Furniture" && daysToGo < FREIGHT_DAYS ? 0.07 : 0;
     return {

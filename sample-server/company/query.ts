@@ -3,6 +3,7 @@ import type { Company } from "./company.ts";
 import { CUSTOMERS_PER_STORE, type Dimension } from "./dimensions.ts";
 import type { History } from "./history.ts";
 import { COUNTS, type Count, type Measure } from "./measures.ts";
+import { findPassing, splitRows, toPortions } from "./parts.ts";
 import type { Weights } from "./weights.ts";
 
 export interface Filter {
@@ -52,7 +53,23 @@ export function isEmpty(row: Row): boolean {
  * combination, those of the last dimension next to each other. Without a dimension, one row for all.
  */
 export function ask(company: Company, question: Question): Row[] {
-  const { measures, by = [], periods, filters = [] } = question;
+  const { by = [], filters = [] } = question;
+  const passing = findPassing(filters);
+  const whole = by.map((dimension) =>
+    dimension.parts ? company.dimensions[dimension.key] : dimension,
+  );
+  const rows = addUp(company, { ...question, by: whole }, passing);
+  const position = by.findIndex(({ parts }) => parts);
+  const split = by[position];
+  const inner = by.slice(position + 1).reduce((size, { members }) => size * members.length, 1);
+  return split ? splitRows(rows, split, passing, inner) : rows;
+}
+
+function addUp(
+  company: Company,
+  { measures, by = [], periods, filters = [] }: Question,
+  passing: readonly boolean[] | undefined,
+): Row[] {
   const { history, dimensions } = company;
   const counts = COUNTS.flatMap((count, position) =>
     measures.some((measure) => measure.counts.includes(count)) ? [{ count, position }] : [],
@@ -62,6 +79,7 @@ export function ask(company: Company, question: Question): Row[] {
   const stores = placeMembers(dimensions.store, by, filters);
   const products = placeMembers(dimensions.product, by, filters);
   const customers = placeMembers(dimensions.customer, by, filters);
+  const portions = passing && toPortions(passing, dimensions.card.parts);
   const concerned = [...by, ...filters.map(({ dimension }) => dimension)];
   const splitsCustomers = concerned.some(({ key }) => key === "customer");
   const splitsProducts = concerned.some(
@@ -74,12 +92,17 @@ export function ask(company: Company, question: Question): Row[] {
     const from = store * CUSTOMERS_PER_STORE;
     const own = Array.from(customers.subarray(from, from + CUSTOMERS_PER_STORE));
     if (storePlace < 0 || own.every((place) => place < 0)) return;
+    const shares = {
+      weights: history.customers,
+      from,
+      ...(portions && { portions: portions.subarray(from) }),
+    };
     const parts = sumProducts(history, dimensions, store, products, span, splitsProducts);
     for (const [productPlace, part] of parts) {
       const place = storePlace + productPlace;
       if (splitsCustomers) {
         const targets = own.map((customer) => (customer < 0 ? undefined : rows[place + customer]));
-        spread(part, targets, { weights: history.customers, from }, span, toPeriods);
+        spread(part, targets, shares, span, toPeriods);
       } else addSlices(part, rows[place], toPeriods);
     }
   });
@@ -103,7 +126,7 @@ function placeMembers(
     stride *= dimension.members.length;
   }
   for (const { dimension, hostCodes, isExcluded = false } of filters) {
-    if (dimension.key !== key.key) continue;
+    if (dimension.key !== key.key || dimension.parts) continue;
     const wanted = new Set(hostCodes);
     const isLeftOut = dimension.members.map(({ hostCode }) => wanted.has(hostCode) === isExcluded);
     dimension.memberOf.forEach((member, position) => {
@@ -219,13 +242,15 @@ interface Shares {
   readonly from: number;
   /** By member, how much this store differs from the others. */
   readonly taste?: Float32Array;
+  /** By neighbour, how much of its share passes the filters. */
+  readonly portions?: Float64Array;
 }
 
 /** Shares the sums out among members, including those whose part nobody asked for. */
 function spread(
   sums: Row,
   targets: readonly (Row | undefined)[],
-  { weights, from, taste }: Shares,
+  { weights, from, taste, portions }: Shares,
   { counts, slices }: Span,
   columns: readonly number[],
 ): void {
@@ -240,7 +265,8 @@ function spread(
       const cell = (columns[slice] ?? 0) * COUNTS.length + position;
       for (let member = 0; member < shares.length; member++) {
         const target = targets[member];
-        if (target) target[cell] = (target[cell] ?? 0) + each * (shares[member] ?? 0);
+        const share = (shares[member] ?? 0) * (portions?.[member] ?? 1);
+        if (target) target[cell] = (target[cell] ?? 0) + each * share;
       }
     });
   }

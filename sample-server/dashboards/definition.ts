@@ -11,6 +11,12 @@ export interface DashboardContent {
   readonly slots: readonly (readonly number[])[];
   /** By which dimensions the whole dashboard can be filtered. */
   readonly filters?: readonly DimensionId[];
+  /** Those of them that users may take off the dashboard. */
+  readonly removableFilters?: readonly DimensionId[];
+  /** Headings, by the filters that they stand above. */
+  readonly filterHeadings?: Readonly<Partial<Record<DimensionId, string>>>;
+  /** Its filters and their members come as from a server that has grown old. */
+  readonly hasUntidyFilters?: boolean;
   readonly header?: string;
   readonly background?: string;
   /** With this text the server refuses to open it. */

@@ -1,43 +1,61 @@
 import { DATE_CHOICES, type DateChoice, isDateChoice } from "../company/calendar.ts";
 import type { Company } from "../company/company.ts";
-import type { Dimension, Member } from "../company/dimensions.ts";
+import type { DimensionId } from "../company/dimensions.ts";
+import { listYears } from "../company/prices.ts";
 import type { Filter } from "../company/query.ts";
 import type { ButtonWidget } from "../widgets/definition.ts";
 import { type Fields, toFields, toList } from "../widgets/json.ts";
-import {
-  describeDimension,
-  findMembers,
-  readSelections,
-  toFilters,
-  toKeyText,
-} from "../widgets/selections.ts";
+import { readSelections, toFilters, toKeyText } from "../widgets/selections.ts";
 import type { DashboardContent } from "./definition.ts";
 
-const OWN_DATES = "As in each widget";
-
-/** What the user has chosen for the whole dashboard. */
+/** What holds for the whole dashboard. */
 export interface Selections {
   readonly filters: readonly Filter[];
   readonly dates: DateChoice | undefined;
+  /** The part that was chosen in the filters panel; buttons come on top while they are pressed. */
+  readonly chosen: Pick<Selections, "filters" | "dates">;
+  /** The year at whose prices everything is shown. */
+  readonly prices: number | undefined;
+  /** What the dashboard can still be filtered by. */
+  readonly offered: readonly DimensionId[];
 }
 
-/** `selections` comes from the filters panel; buttons of the dashboard may add to it. */
+/**
+ * `selections` comes from the filters panel; buttons of the dashboard may add to it. `isComplete`
+ * says that it names all filters of the panel, also those without members.
+ */
 export function readDashboardFilters(
   company: Company,
   content: DashboardContent,
   selections: unknown,
   parameters: ReadonlyMap<number, Fields>,
+  isComplete: boolean,
 ): Selections {
   const given = toFields(selections);
   const dimension = renameKeys(company, content, toFields(given.dimension));
   const pressed = findPressed(content, parameters);
-  return {
-    filters: [
-      ...readSelections(company, { ...given, dimension }),
-      ...pressed.flatMap(({ members }) => toFilters(company, members)),
-    ],
-    dates: pressed.find(({ dates }) => dates)?.dates ?? readDates(given.date),
+  const chosen = {
+    filters: readSelections(company, { ...given, dimension }),
+    dates: readDates(given.date),
   };
+  return {
+    chosen,
+    filters: [...chosen.filters, ...pressed.flatMap(({ members }) => toFilters(company, members))],
+    dates: pressed.find(({ dates }) => dates)?.dates ?? chosen.dates,
+    prices: listYears(company).find((year) => String(year) === readChoice(given.equiv)),
+    offered: isComplete ? withoutRemoved(company, content, dimension) : (content.filters ?? []),
+  };
+}
+
+/** What a user takes off the dashboard is missing from then on. */
+function withoutRemoved(
+  company: Company,
+  { filters = [], removableFilters = [] }: DashboardContent,
+  members: Fields,
+): DimensionId[] {
+  const isNamed = (id: DimensionId) => toKeyText(company.dimensions[id]) in members;
+  const saysNothing = Object.keys(members).length === 0;
+  return filters.filter((id) => saysNothing || isNamed(id) || !removableFilters.includes(id));
 }
 
 export function findPressed(
@@ -60,8 +78,12 @@ function renameKeys(company: Company, { filters = [] }: DashboardContent, member
   );
 }
 
+function readChoice(value: unknown): unknown {
+  return typeof value === "string" ? value : toFields(value).value;
+}
+
 function readDates(value: unknown): DateChoice | undefined {
-  const label = typeof value === "string" ? value : toFields(value).value;
+  const label = readChoice(value);
   return Object.keys(DATE_CHOICES)
     .filter(isDateChoice)
     .find((choice) => DATE_CHOICES[choice] === label);
@@ -73,78 +95,4 @@ export function isPressed(parameter: Fields | undefined): boolean {
     .map(toFields)
     .map(({ applyButtonDate, applyButtonFilters }) => applyButtonDate ?? applyButtonFilters);
   return presses.findLast((press) => press !== undefined) === true;
-}
-
-/** The filters panel, in the form that the client knows from its server. */
-export function describeDashboardFilters(
-  company: Company,
-  { filters: offered = [] }: DashboardContent,
-  { filters, dates }: Selections,
-  features: Readonly<Record<string, boolean>>,
-) {
-  const items = offered.map((id, index) => {
-    const dimension = company.dimensions[id];
-    const chosen = filters.find((filter) => filter.dimension === dimension);
-    const members = chosen ? findMembers(chosen) : [];
-    return { id: index + 1, dimension, members, isExcluded: chosen?.isExcluded ?? false };
-  });
-  const date = dates ? DATE_CHOICES[dates] : OWN_DATES;
-  const labels = [OWN_DATES, ...Object.values(DATE_CHOICES)];
-  if (!features.privateCollections) {
-    const options = labels.map((label) => ({
-      name: label,
-      value: label,
-      selected: label === date,
-    }));
-    const dateFilter = { id: items.length + 1, type: "dateFilter", title: "Dates", options };
-    return { filters: [...items.map(describeOldItem), { ...dateFilter, filterType: "selectOne" }] };
-  }
-  const dateItem = { id: items.length + 1, type: "dateWidget", group: "workspace", name: "Dates" };
-  return {
-    filterList: [...items.map((item) => describeItem(company, item)), { ...dateItem, members: [] }],
-    dateFilter: { value: date, dateFilter: { dates: labels } },
-  };
-}
-
-interface Item {
-  readonly id: number;
-  readonly dimension: Dimension;
-  readonly members: readonly Member[];
-  readonly isExcluded: boolean;
-}
-
-function describeItem(company: Company, { id, dimension, members, isExcluded }: Item) {
-  return {
-    id,
-    type: "filterWidget",
-    group: "workspace",
-    filterType: "selectMany",
-    ...describeDimension(company, dimension),
-    identifier: toKeyText(dimension),
-    name: dimension.name,
-    title: dimension.name,
-    displayText: `${dimension.name}: ${members.map(({ name }) => name).join(", ")}`,
-    members: members.map(({ name, hostCode }) => ({ name, value: hostCode, selected: true })),
-    isExclude: isExcluded,
-    permissions: { canView: true, edit: true },
-  };
-}
-
-function describeOldItem({ id, dimension, members, isExcluded }: Item) {
-  const selectedOptions = members.map(({ name, hostCode }) => ({ name, value: hostCode }));
-  return {
-    id,
-    type: "dimensionFilter",
-    title: dimension.name,
-    filterType: "selectMany",
-    dimFilterType: isExcluded ? "exclude" : "include",
-    options: selectedOptions,
-    selectedOptions,
-    selectedMembers: members,
-    properties: {
-      keyDim: { keyId: dimension.keyId, dimensionId: dimension.dimId ?? -1 },
-      availableMembers: dimension.members.length,
-      isAllMembers: members.length === 0,
-    },
-  };
 }

@@ -225,8 +225,10 @@ it("explores a widget as it was: sorted, drilled and filtered", () => {
   const request = { features: NEWER, sid: "s2" };
   const open = (fields: Fields) =>
     JSON.parse(JSON.stringify(openDashboard(company, spawned, { ...request, fields }))).widgets[0];
-  const readTexts = (filters: { displayText: string }[]) =>
-    filters.map(({ displayText }) => displayText);
+  const readTexts = (filters: { displayText: string; showInBreadcrumb: number }[]) =>
+    filters
+      .filter(({ showInBreadcrumb }) => showInBreadcrumb)
+      .map(({ displayText }) => displayText);
   const widget = open({ workspaceFilters });
   expect(readTexts(widget.filters)).toEqual(["Benelux", "Antwerp", "Kitchen", "Category"]);
   const cleared = open({ widgets: inWidget(8, { clearSavedDownlevels: true }) });

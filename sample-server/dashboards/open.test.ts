@@ -119,15 +119,26 @@ describe("opening a dashboard", () => {
     expect(open("Sales Overview", LAZY, { privateCollections: true })).toMatchObject({
       filterList: [
         { type: "filterWidget", keyId: 1, dimId: 1 },
-        {},
-        {},
-        {},
+        { name: "Store" },
+        { name: "Department" },
+        { type: "customGroup", name: "Customers" },
+        { name: "Segment", permissions: { remove: true } },
+        { name: "Card" },
         { type: "dateWidget" },
+        { type: "equivWidget" },
       ],
       dateFilter: { dateFilter: { dates: expect.arrayContaining(["Last 30 days"]) } },
     });
     expect(open("Sales Overview")).toMatchObject({
-      filters: [{ type: "dimensionFilter", title: "Region" }, {}, {}, {}, { type: "dateFilter" }],
+      filters: [
+        { type: "dimensionFilter", title: "Region" },
+        {},
+        {},
+        {},
+        { title: "Card", properties: { availableMembers: 50_000 } },
+        { type: "dateFilter" },
+        { type: "equivFilter" },
+      ],
     });
   });
 
@@ -170,7 +181,13 @@ describe("updating a dashboard", () => {
               { isByPathItem: true, keyDimension: { displayText: "Store" } },
             ],
           },
-          filters: [{ displayText: "Benelux", group: "breadcrumb" }, { type: "firstBy" }],
+          filters: [
+            { displayText: "Benelux", group: "breadcrumb" },
+            { type: "firstBy" },
+            { group: "widget", name: "Store", members: [] },
+            { group: "widget", name: "Department", members: [] },
+            { group: "widget", name: "Segment", members: [] },
+          ],
           chart: { xAxis: [{ categories: expect.arrayContaining(["Antwerp", "Ghent"]) }] },
         },
       ],
@@ -197,7 +214,9 @@ describe("updating a dashboard", () => {
       const [grid, ...others] = answer.widgets ?? [];
       expect(grid).toMatchObject({
         id: 6,
-        filters: [{ displayText: "Ireland", group: "workspace" }, {}],
+        filters: expect.arrayContaining([
+          expect.objectContaining({ displayText: "Ireland", group: "workspace" }),
+        ]),
       });
       expect(others).toHaveLength(10);
       expect(loaded({ widgets: others })).toEqual([]);

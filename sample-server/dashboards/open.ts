@@ -15,10 +15,11 @@ import { searchMembers } from "../widgets/memberSearch.ts";
 import { lookAt } from "../widgets/view.ts";
 import type { SampleDashboard } from "./catalogue.ts";
 import type { DashboardContent } from "./definition.ts";
-import { describeDashboardFilters, isPressed } from "./filters.ts";
+import { describeDashboardFilters } from "./filterPanel.ts";
+import { isPressed } from "./filters.ts";
 import { arrangeSlots, BREAKPOINTS, readSlots } from "./layouts.ts";
 import { addLinks } from "./links.ts";
-import { isOutdated, type Scene, setScene, surround } from "./scene.ts";
+import { isOutdated, refuseFilters, type Scene, setScene, surround } from "./scene.ts";
 
 /** A request about an open dashboard. All that its user has done to it comes with each of them. */
 export interface DashboardRequest {
@@ -66,7 +67,7 @@ export function openDashboard(
     currentMode: content.isExploring ? "explore" : "view",
     isExploreView: content.isExploring ?? false,
     isAdvancedViewer: false,
-    isBuilder: false,
+    isBuilder: true,
     isMobileReady: true,
     ...describeDashboardFilters(company, content, scene.selections, features),
     layout,
@@ -97,7 +98,9 @@ export function updateDashboard(
   const scene = setScene(company, content, request);
   const isWanted = ({ id }: WidgetDefinition) => wanted.some((other) => Number(other) === id);
   const widgets = listInLayout(scene.content).filter(isWanted);
-  const [errorMessage] = widgets.flatMap((widget) => readFailure(widget) ?? []);
+  const isApplying = fields.subAction === "applyFilters";
+  const refusal = isApplying ? refuseFilters(scene) : undefined;
+  const errorMessage = refusal ?? widgets.flatMap((widget) => readFailure(widget) ?? [])[0];
   if (errorMessage) return { sid, errorMessage };
 
   const [first] = widgets.filter(isDataWidget);
@@ -117,7 +120,7 @@ export function updateDashboard(
   const outdated = scene.content.widgets
     .filter(isDataWidget)
     .filter((widget) => before && isOutdated(widget, scene, before));
-  if (outdated.length === 0) return { sid, widgets: answers };
+  if (outdated.length === 0 && !isApplying) return { sid, widgets: answers };
   return {
     sid,
     ...describeDashboardFilters(company, content, scene.selections, features),

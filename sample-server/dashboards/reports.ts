@@ -10,7 +10,9 @@ export function makeSalesOverview(): DashboardContent {
   return {
     layout: "l3x2b",
     slots: [[1, 7], [2, 8], [3, 9, 10], [4], [5, 11], [6]],
-    filters: ["region", "store", "department", "segment"],
+    filters: ["region", "store", "department", "segment", "card"],
+    removableFilters: ["segment"],
+    filterHeadings: { segment: "Customers" },
     widgets: [
       {
         id: 1,

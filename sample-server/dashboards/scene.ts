@@ -1,12 +1,13 @@
 import type { Company } from "../company/company.ts";
+import { atPricesOf } from "../company/prices.ts";
 import type { Filter } from "../company/query.ts";
 import { isDataWidget } from "../widgets/answer.ts";
 import { applyChartType } from "../widgets/chartTypes.ts";
 import type { DataWidget } from "../widgets/definition.ts";
 import { replay } from "../widgets/drill.ts";
 import { parse, toFields, toList } from "../widgets/json.ts";
-import { toKeyText } from "../widgets/selections.ts";
-import type { Surroundings } from "../widgets/view.ts";
+import { findMembers, toKeyText } from "../widgets/selections.ts";
+import { lookAt, type Surroundings } from "../widgets/view.ts";
 import type { DashboardContent } from "./definition.ts";
 import { readDashboardFilters } from "./filters.ts";
 import type { DashboardRequest } from "./open.ts";
@@ -18,6 +19,8 @@ export interface Scene {
   readonly parameters: WidgetParameters;
   readonly selections: ReturnType<typeof readDashboardFilters>;
   readonly surroundings: Surroundings;
+  /** The company at the prices that the user has chosen. */
+  readonly restated: Company;
 }
 
 export function setScene(
@@ -27,7 +30,9 @@ export function setScene(
 ): Scene {
   const parameters = readState(content, fields);
   const chosen = parse(fields.workspaceFilters ?? fields.filterSelections);
-  const selections = readDashboardFilters(company, content, chosen, parameters);
+  // Only in answers to an opened dashboard do clients of newer servers learn of all its filters.
+  const isComplete = fields.sid !== undefined && fields.workspaceFilters !== undefined;
+  const selections = readDashboardFilters(company, content, chosen, parameters, isComplete);
   const widgets = content.widgets.map((widget) =>
     isDataWidget(widget) ? applyChartType(widget, parameters.get(widget.id) ?? {}) : widget,
   );
@@ -35,7 +40,8 @@ export function setScene(
     content: { ...content, widgets },
     parameters,
     selections,
-    surroundings: { company, features, ...selections },
+    surroundings: { company, features, filters: selections.filters, dates: selections.dates },
+    restated: selections.prices ? atPricesOf(company, selections.prices) : company,
   };
 }
 
@@ -72,7 +78,8 @@ function readChanges({ subAction, batchDashboardActionParams }: DashboardRequest
 
 /** What holds for one widget beside its own settings. */
 export function surround(scene: Scene, widget: DataWidget): Surroundings {
-  return { ...scene.surroundings, linked: readFocus(scene, widget) };
+  const company = widget.ignoresFilters ? scene.surroundings.company : scene.restated;
+  return { ...scene.surroundings, company, linked: readFocus(scene, widget) };
 }
 
 /** The members in focus in the widgets that this one follows. */
@@ -82,10 +89,25 @@ function readFocus({ content, parameters, surroundings }: Scene, widget: DataWid
   const sources = content.widgets
     .filter(isDataWidget)
     .filter(({ id }) => widget.linkedTo?.includes(id));
-  return sources.flatMap(({ id, by = [] }) => {
+  return sources.flatMap(({ id, title, by = [] }) => {
     const levels = by.map((dimension) => company.dimensions[dimension]);
-    return replay(company, levels, toList(parameters.get(id)?.downLevels)).focus;
+    const { focus } = replay(company, levels, toList(parameters.get(id)?.downLevels));
+    return focus.map((filter) => ({ ...filter, source: title }));
   });
+}
+
+/** Says which filter of the dashboard or of a widget lets nothing pass. */
+export function refuseFilters(scene: Scene): string | undefined {
+  const { content, parameters, selections, surroundings } = scene;
+  const own = content.widgets
+    .filter(isDataWidget)
+    .flatMap(
+      (widget) => lookAt(widget, parameters.get(widget.id) ?? {}, surroundings).drill.filters,
+    );
+  const empty = [...selections.filters, ...own].find(
+    (filter) => filter.isExcluded && findMembers(filter).length === filter.dimension.members.length,
+  );
+  return empty && `Every ${empty.dimension.name} is excluded. Please leave at least one.`;
 }
 
 /** Whether anything else than its own steps has changed what a widget shows. */
@@ -93,6 +115,7 @@ export function isOutdated(widget: DataWidget, now: Scene, before: Scene): boole
   const write = (scene: Scene) =>
     JSON.stringify([
       scene.selections.dates,
+      scene.selections.prices,
       [...scene.selections.filters, ...readFocus(scene, widget)].map(writeFilter),
     ]);
   return write(now) !== write(before);

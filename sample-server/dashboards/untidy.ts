@@ -6,7 +6,8 @@ export function makeUntidy(): DashboardContent {
   return {
     layout: "l3x2b",
     slots: [[1], [2], [3], [4], [5], [6]],
-    filters: ["category"],
+    filters: ["category", "customer"],
+    hasUntidyFilters: true,
     widgets: [
       {
         ...common,

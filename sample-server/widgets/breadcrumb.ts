@@ -1,40 +1,95 @@
+import type { Dimension, DimensionId } from "../company/dimensions.ts";
 import type { Filter } from "../company/query.ts";
-import { describeDimension, findMembers } from "./selections.ts";
+import { describeDimension, findMembers, toKeyText } from "./selections.ts";
 import type { WidgetView } from "./view.ts";
 
 const MOST_NAMES = 3;
 
-/** All that narrows a widget, and at the end what it is grouped by. */
+/** What a widget can be filtered by, unless its author has said otherwise. */
+const USUAL_FILTERS: readonly DimensionId[] = ["store", "department", "segment"];
+
+/** Of a widget with several dates, each would have an id. These have one. */
+const DATE_SETUP_ID = "1";
+
+/**
+ * All that narrows a widget, then what it is grouped by, and at the end the filters that would let
+ * a user narrow it further.
+ */
 export function describeFilters(view: WidgetView) {
   const { company, filters, by } = view;
-  const items = filters.map((filter, index) => {
-    const members = findMembers(filter);
-    const text = describeMembers(view, filter);
-    const group = nameGroup(view, filter);
-    return {
-      id: index + 1,
-      type: "filterWidget",
-      group,
-      ...describeDimension(company, filter.dimension),
-      displayText: filter.isExcluded ? `Excluded - ${text}` : text,
-      tooltip: `${filter.dimension.name}: ${members.map(({ name }) => name).join(", ")}`,
-      members: members.map(({ hostCode, name }) => ({ value: hostCode, name })),
-      memberHostCodes: filter.hostCodes,
-      isExclude: filter.isExcluded ?? false,
-      isDownlevelItem: group === "breadcrumb",
-      showInBreadcrumb: 1,
-      permissions: describePermissions(view, filter),
-    };
-  });
-  if (!by) return items;
-  const groupBy = {
-    id: items.length + 1,
+  const items = filters.map((filter) => describeFilter(view, filter));
+  const groupBy = by && {
     type: "firstBy",
     group: "breadcrumb",
     ...describeDimension(company, by),
     showInBreadcrumb: 1,
   };
-  return [...items, groupBy];
+  return [...items, ...(groupBy ? [groupBy] : []), ...listUnused(view)].map((item, index) => ({
+    id: index + 1,
+    ...item,
+  }));
+}
+
+function describeFilter(view: WidgetView, filter: Filter) {
+  const members = findMembers(filter);
+  const text = describeMembers(view, filter);
+  const { group, ...origin } = findOrigin(view, filter);
+  return {
+    ...describeItem(view, filter.dimension, group),
+    ...origin,
+    displayText: filter.isExcluded ? `Excluded - ${text}` : text,
+    tooltip: `${filter.dimension.name}: ${members.map(({ name }) => name).join(", ")}`,
+    members: members.map(({ hostCode, name }) => ({ value: hostCode, name })),
+    memberHostCodes: filter.hostCodes,
+    isExclude: filter.isExcluded ?? false,
+    isDownlevelItem: group === "breadcrumb",
+    showInBreadcrumb: 1,
+    permissions: describePermissions(view, filter),
+  };
+}
+
+function describeItem({ company, widget }: WidgetView, dimension: Dimension, group: string) {
+  const identifier = toKeyText(dimension);
+  return {
+    type: "filterWidget",
+    group,
+    ...describeDimension(company, dimension),
+    name: dimension.name,
+    title: dimension.name,
+    widgetId: widget.id,
+    ...(group === "date"
+      ? { identifier: `${identifier} ${DATE_SETUP_ID}`, dateSetupId: DATE_SETUP_ID }
+      : { identifier }),
+  };
+}
+
+function listUnused(view: WidgetView) {
+  const { company, widget, drill } = view;
+  const own = Object.keys(widget.members ?? {});
+  const offered = Object.entries<Dimension>(company.dimensions)
+    .filter(
+      ([id]) => own.includes(id) || (widget.filters ?? USUAL_FILTERS).some((one) => one === id),
+    )
+    .map(([, dimension]) => dimension);
+  // Only these have options for the dates of their columns.
+  const groups = widget.type === "multicomparative" ? ["widget", "date"] : ["widget"];
+  return groups.flatMap((group) => {
+    const isUsed = (dimension: Dimension) =>
+      drill.filters.some(
+        (filter) =>
+          filter.dimension === dimension &&
+          (filter.dateSetupId !== undefined) === (group === "date"),
+      );
+    return offered
+      .filter((dimension) => !isUsed(dimension))
+      .map((dimension) => ({
+        ...describeItem(view, dimension, group),
+        members: [],
+        isExclude: false,
+        showInBreadcrumb: 0,
+        permissions: { canView: true, edit: true },
+      }));
+  });
 }
 
 function describeMembers({ features }: WidgetView, filter: Filter): string {
@@ -45,10 +100,13 @@ function describeMembers({ features }: WidgetView, filter: Filter): string {
   return members.map(({ hostCode, name }) => (hasNames ? name : hostCode)).join(", ");
 }
 
-function nameGroup({ drill, ownFilters, linked = [] }: WidgetView, filter: Filter): string {
-  if (drill.steps.includes(filter)) return "breadcrumb";
-  if (linked.includes(filter)) return "widgetLinking";
-  return ownFilters.includes(filter) ? "widget" : "workspace";
+function findOrigin({ drill, linked = [] }: WidgetView, filter: Filter) {
+  if (drill.steps.includes(filter)) return { group: "breadcrumb" };
+  const link = linked.find((other) => other === filter);
+  if (link) return { group: "widgetLinking", widgetLinkingSourceWidgetTitle: link.source };
+  const own = drill.filters.find((other) => other === filter);
+  if (own) return { group: own.dateSetupId ? "date" : "widget" };
+  return { group: "workspace" };
 }
 
 /** Clients offer these in the order in which they come. */

@@ -43,6 +43,8 @@ export interface DataWidget extends Widget {
   /** Shows the same days of the year before beside each figure. */
   readonly isCompared?: boolean;
   readonly members?: Readonly<Partial<Record<DimensionId, readonly string[]>>>;
+  /** By what a user can filter this widget alone, beside `members`. */
+  readonly filters?: readonly DimensionId[];
   /** Widgets whose focused members this one is about. */
   readonly linkedTo?: readonly number[];
   /** What is set for the whole dashboard does not count here. */

@@ -3,7 +3,13 @@ import type { Dimension, Member } from "../company/dimensions.ts";
 import type { Filter } from "../company/query.ts";
 import { decodeHostCode } from "./hostCodes.ts";
 import { type Fields, toFields, toList } from "./json.ts";
-import { ALL_MEMBERS, readDimension, readHostCodes, readSelections } from "./selections.ts";
+import {
+  ALL_MEMBERS,
+  readDimension,
+  readHostCodes,
+  readSelections,
+  type WidgetFilter,
+} from "./selections.ts";
 
 /** Where a user stands in a widget after all that was drilled, focused and cleared in it. */
 export interface Drill {
@@ -11,22 +17,23 @@ export interface Drill {
   readonly steps: readonly Filter[];
   /** What the widget is grouped by now, followed by what lies below it. */
   readonly levels: readonly Dimension[];
-  /** Filters that were set for this widget alone. */
-  readonly filters: readonly Filter[];
+  /** Filters that hold for this widget alone. */
+  readonly filters: readonly WidgetFilter[];
   /** The members that widgets linked to this one are about. */
   readonly focus: readonly Filter[];
 }
 
-/** Repeats the steps that the client has kept of a widget, oldest first. */
+/** Repeats the steps that the client has kept of a widget, oldest first. `filters` are its own. */
 export function replay(
   company: Company,
   levels: readonly Dimension[],
   entries: readonly unknown[],
+  filters: readonly Filter[] = [],
 ): Drill {
   return entries.reduce<Drill>((drill, entry) => follow(company, levels, drill, toFields(entry)), {
     steps: [],
     levels,
-    filters: [],
+    filters,
     focus: [],
   });
 }
@@ -55,6 +62,7 @@ export function isFocused({ focus }: Drill, path: readonly Member[]): boolean {
 
 function move(company: Company, all: readonly Dimension[], drill: Drill, entry: Fields): Drill {
   if (entry.isClearAll) return { ...drill, steps: [] };
+  // All filters of the widget come together, whichever of them were edited.
   if (entry.widgetFilters) {
     return { ...drill, filters: readSelections(company, entry.widgetFilters) };
   }
@@ -115,10 +123,18 @@ function changeFilter(
   if (!dimension || item.group === "workspace") return drill;
   if (action === "upleveltofilteritem") return returnTo(all, drill, dimension);
   const steps = without(drill.steps, dimension);
-  const filters = without(drill.filters, dimension);
+  const dateSetupId = item.dateSetupId ?? null;
+  const filters = drill.filters.filter(
+    (filter) => filter.dimension !== dimension || (filter.dateSetupId ?? null) !== dateSetupId,
+  );
   const hostCodes = action === "applyselections" ? readHostCodes(item.memberHostCodes) : [];
   if (hostCodes.length === 0) return { ...drill, steps, filters };
-  const changed = { dimension, hostCodes, isExcluded: item.isExclude === true };
+  const changed = {
+    dimension,
+    hostCodes,
+    isExcluded: item.isExclude === true,
+    ...(typeof dateSetupId === "string" && { dateSetupId }),
+  };
   return { ...drill, steps, filters: [...filters, changed] };
 }
 

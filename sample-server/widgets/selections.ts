@@ -6,6 +6,11 @@ import { type Fields, toFields, toList } from "./json.ts";
 /** Clients send this code for "no selection". */
 export const ALL_MEMBERS = "*****ALL MEMBERS*****";
 
+/** A filter of one widget. It may belong to the dates of that widget. */
+export interface WidgetFilter extends Filter {
+  readonly dateSetupId?: string;
+}
+
 /** Finds the dimension that a client names by ids or, in some requests, by names only. */
 export function readDimension(company: Company, value: unknown): Dimension | undefined {
   const { keyId, dimId, dimensionId, keyName, dimName, dimensionName } = toFields(value);
@@ -48,17 +53,21 @@ export function toFilters(
 
 /**
  * Reads the filter selections of a request: by the two ids of a dimension, the members, as codes or
- * as objects with a `value`, and whether they are excluded.
+ * as objects with a `value`, and whether they are excluded. A third id names the dates that a filter
+ * of a widget belongs to.
  */
-export function readSelections(company: Company, value: unknown): Filter[] {
+export function readSelections(company: Company, value: unknown): WidgetFilter[] {
   const { dimension, isExcluded } = toFields(value);
   const excluded = toFields(isExcluded);
   return Object.entries(toFields(dimension)).flatMap(([key, members]) => {
-    const [keyId, dimId] = key.split(" ").map(Number);
-    const found = findDimension(company, keyId, dimId);
+    const [keyId, dimId, dateSetupId] = key.split(" ");
+    const found = findDimension(company, Number(keyId), Number(dimId));
     const hostCodes = readHostCodes(members);
     if (!found || hostCodes.length === 0) return [];
-    return [{ dimension: found, hostCodes, isExcluded: excluded[key] === true }];
+    const isLeftOut = excluded[key] === true;
+    return [
+      { dimension: found, hostCodes, isExcluded: isLeftOut, ...(dateSetupId && { dateSetupId }) },
+    ];
   });
 }
 
@@ -76,7 +85,8 @@ function readHostCode({ value, hostCode }: Fields): string {
 }
 
 export function findMembers({ dimension, hostCodes }: Filter): Member[] {
-  return dimension.members.filter(({ hostCode }) => hostCodes.includes(hostCode));
+  const wanted = new Set(hostCodes);
+  return wanted.size === 0 ? [] : dimension.members.filter(({ hostCode }) => wanted.has(hostCode));
 }
 
 /**

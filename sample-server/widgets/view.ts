@@ -15,6 +15,11 @@ import { type Drill, replay } from "./drill.ts";
 import { type Fields, toFields, toList } from "./json.ts";
 import { selectMember, toFilters } from "./selections.ts";
 
+/** A filter that another widget has set by its focus; `source` is the title of that widget. */
+interface LinkedFilter extends Filter {
+  readonly source: string;
+}
+
 /** What holds for every widget of an open dashboard. */
 export interface Surroundings {
   readonly company: Company;
@@ -24,7 +29,7 @@ export interface Surroundings {
   /** Takes the place of the widgets' own dates. */
   readonly dates?: DateChoice | undefined;
   /** The members in focus in those widgets that this one follows. */
-  readonly linked?: readonly Filter[];
+  readonly linked?: readonly LinkedFilter[];
 }
 
 /** What a widget is to show, after all that its user has done to it. */
@@ -33,8 +38,6 @@ export interface WidgetView extends Surroundings {
   readonly parameter: Fields;
   readonly measures: readonly [Measure, ...Measure[]];
   readonly drill: Drill;
-  /** The filters that only this widget has. */
-  readonly ownFilters: readonly Filter[];
   /** What it is grouped by. */
   readonly by: Dimension | undefined;
   readonly crossBy: Dimension | undefined;
@@ -52,7 +55,8 @@ export function lookAt(
   const dates = widget.ignoresDates ? undefined : surroundings.dates;
   const filters = widget.ignoresFilters ? [] : surroundings.filters;
   const levels = (widget.by ?? []).map((id) => company.dimensions[id]);
-  const drill = replay(company, levels, toList(parameter.downLevels));
+  const own = toFilters(company, widget.members);
+  const drill = replay(company, levels, toList(parameter.downLevels), own);
   const wanted = dates ?? widget.dates ?? "yearToDate";
   const range =
     readRange(parameter.thisDateRange) ??
@@ -60,17 +64,15 @@ export function lookAt(
   const [first, ...others] = widget.measures;
   const findMeasure = (id: MeasureId) => convert(MEASURES[id], widget.conversions ?? []);
   const [by] = drill.levels;
-  const ownFilters = [...toFilters(company, widget.members), ...drill.filters];
   return {
     ...surroundings,
     widget,
     parameter,
     measures: [findMeasure(first), ...others.map(findMeasure)],
     drill,
-    ownFilters,
     by,
     crossBy: findCrossBy(widget, drill, company),
-    filters: [...filters, ...linked, ...ownFilters, ...drill.steps],
+    filters: [...filters, ...linked, ...drill.filters, ...drill.steps],
     range,
     rangeBefore: readRange(parameter.lastDateRange) ?? yearBefore(range),
   };

@@ -1,0 +1,31 @@
+import { monthOf } from "./calendar.ts";
+import type { Company } from "./company.ts";
+
+/** What prices rise by in a year. */
+export const INFLATION = 1.025;
+
+const AMOUNTS = ["sales", "plan", "cost", "returns", "stock"] as const;
+
+export function listYears({ days }: Company): number[] {
+  const first = yearOf(days.first);
+  return Array.from({ length: yearOf(days.last) - first + 1 }, (_, index) => first + index);
+}
+
+/** The same company, had its goods always cost what they cost in one year. */
+export function atPricesOf(company: Company, year: number): Company {
+  const { days, history } = company;
+  const factors = Float64Array.from(
+    { length: days.last - days.first + 1 },
+    (_, day) => INFLATION ** (year - yearOf(days.first + day)),
+  );
+  const restated = AMOUNTS.map((count) => {
+    const amounts = history.counts[count];
+    return [count, amounts.map((amount, cell) => amount * (factors[cell % factors.length] ?? 1))];
+  });
+  const counts = { ...history.counts, ...Object.fromEntries(restated) };
+  return { ...company, history: { ...history, counts } };
+}
+
+function yearOf(day: number): number {
+  return Math.floor(monthOf(day) / 12);
+}

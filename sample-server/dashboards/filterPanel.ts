@@ -1,0 +1,162 @@
+import { DATE_CHOICES } from "../company/calendar.ts";
+import type { Company } from "../company/company.ts";
+import { countMembers, type Dimension, type Member } from "../company/dimensions.ts";
+import { listYears } from "../company/prices.ts";
+import { encodeHostCode } from "../widgets/hostCodes.ts";
+import { describeDimension, findMembers, toKeyText } from "../widgets/selections.ts";
+import type { DashboardContent } from "./definition.ts";
+import type { Selections } from "./filters.ts";
+
+const OWN_DATES = "As in each widget";
+const OWN_PRICES = "None";
+
+interface Item {
+  readonly id: number;
+  readonly dimension: Dimension;
+  readonly members: readonly Member[];
+  readonly isExcluded: boolean;
+  readonly isRemovable: boolean;
+  readonly heading: string | undefined;
+}
+
+/** The filters panel, in the form that the client knows from its server. */
+export function describeDashboardFilters(
+  company: Company,
+  content: DashboardContent,
+  selections: Selections,
+  features: Readonly<Record<string, boolean>>,
+) {
+  return features.privateCollections
+    ? describePanel(company, content, selections)
+    : { filters: describeOldFilters(company, content, selections) };
+}
+
+function listItems(
+  company: Company,
+  { filters: all = [], removableFilters, filterHeadings }: DashboardContent,
+  { chosen: { filters }, offered }: Selections,
+): Item[] {
+  return offered.map((id) => {
+    const dimension = company.dimensions[id];
+    const chosen = filters.find((filter) => filter.dimension === dimension);
+    return {
+      id: all.indexOf(id) + 1,
+      dimension,
+      members: chosen ? findMembers(chosen) : [],
+      isExcluded: chosen?.isExcluded ?? false,
+      isRemovable: removableFilters?.includes(id) ?? false,
+      heading: filterHeadings?.[id],
+    };
+  });
+}
+
+function describePanel(company: Company, content: DashboardContent, selections: Selections) {
+  const { filters = [], hasUntidyFilters = false } = content;
+  const { chosen, prices } = selections;
+  const choice = { group: "workspace", members: [] };
+  const equivs = listYears(company).map((year) => ({
+    name: String(year),
+    ...(!hasUntidyFilters && { value: String(year) }),
+    description: describePrices(year),
+  }));
+  const withoutPrices = hasUntidyFilters ? "Keine(s)" : OWN_PRICES;
+  return {
+    filterList: [
+      ...listItems(company, content, selections).flatMap((item) => [
+        ...(item.heading ? [{ type: "customGroup", group: "workspace", name: item.heading }] : []),
+        describeItem(company, item, hasUntidyFilters),
+      ]),
+      { ...choice, id: filters.length + 1, type: "dateWidget", name: "Dates" },
+      { ...choice, id: filters.length + 2, type: "equivWidget", name: "Prices" },
+    ],
+    dateFilter: {
+      value: chosen.dates ? DATE_CHOICES[chosen.dates] : OWN_DATES,
+      dateFilter: { dates: [OWN_DATES, ...Object.values(DATE_CHOICES)] },
+    },
+    equivFilter: {
+      value: prices ? describePrices(prices) : withoutPrices,
+      equivFilter: { equivs },
+    },
+  };
+}
+
+function describePrices(year: number): string {
+  return `At prices of ${year}`;
+}
+
+function describeItem(
+  company: Company,
+  { id, dimension, members, isExcluded, isRemovable }: Item,
+  isUntidy: boolean,
+) {
+  const { name } = dimension;
+  return {
+    id,
+    type: "filterWidget",
+    group: "workspace",
+    filterType: "selectMany",
+    ...describeDimension(company, dimension),
+    identifier: toKeyText(dimension),
+    name: isUntidy ? `${company.dimensions[dimension.key].name} <em>${name}</em>` : name,
+    title: name,
+    displayText: `${name}: ${members.map((member) => member.name).join(", ")}`,
+    members: members.map(({ name, hostCode }) => ({
+      name,
+      value: isUntidy ? encodeHostCode(hostCode) : hostCode,
+      selected: true,
+    })),
+    isExclude: isExcluded,
+    permissions: { canView: true, edit: true, remove: isRemovable },
+  };
+}
+
+export function describeOldFilters(
+  company: Company,
+  content: DashboardContent,
+  selections: Selections,
+) {
+  const { filters = [] } = content;
+  const { chosen, prices } = selections;
+  const date = chosen.dates ? DATE_CHOICES[chosen.dates] : OWN_DATES;
+  const labels = [OWN_DATES, ...Object.values(DATE_CHOICES)];
+  return [
+    ...listItems(company, content, selections).map((item) => describeOldItem(company, item)),
+    {
+      id: filters.length + 1,
+      type: "dateFilter",
+      title: "Dates",
+      filterType: "selectOne",
+      options: labels.map((label) => ({ name: label, value: label, selected: label === date })),
+    },
+    {
+      id: filters.length + 2,
+      type: "equivFilter",
+      title: "Prices",
+      filterType: "selectOne",
+      options: listYears(company).map((year) => ({
+        name: describePrices(year),
+        value: String(year),
+        selected: year === prices,
+      })),
+    },
+  ];
+}
+
+function describeOldItem(company: Company, { id, dimension, members, isExcluded }: Item) {
+  const selectedOptions = members.map(({ name, hostCode }) => ({ name, value: hostCode }));
+  return {
+    id,
+    type: "dimensionFilter",
+    title: dimension.name,
+    filterType: "selectMany",
+    dimFilterType: isExcluded ? "exclude" : "include",
+    options: selectedOptions,
+    selectedOptions,
+    selectedMembers: members,
+    properties: {
+      keyDim: { keyId: dimension.keyId, dimensionId: dimension.dimId ?? -1 },
+      availableMembers: countMembers(company.dimensions, dimension),
+      isAllMembers: members.length === 0,
+    },
+  };
+}

@@ -1,0 +1,154 @@
+import { chooseRange, type DateRange } from "../company/calendar.ts";
+import type { Company } from "../company/company.ts";
+import type { Dimension, Member } from "../company/dimensions.ts";
+import { MEASURES } from "../company/measures.ts";
+import { ask, type Filter, isEmpty } from "../company/query.ts";
+import { isDataWidget } from "../widgets/answer.ts";
+import { type Fields, parse, toFields } from "../widgets/json.ts";
+import { ALL_MEMBERS, findMembers, readDimension, toKeyText } from "../widgets/selections.ts";
+import { lookAt } from "../widgets/view.ts";
+import { describeOldFilters } from "./filterPanel.ts";
+import type { DashboardRequest, OpenedDashboard } from "./open.ts";
+import { type Scene, setScene, surround } from "./scene.ts";
+
+const PAGE_SIZE = 1000;
+
+/** A page of the members that a filter of a dashboard or of one widget can let pass. */
+export function pageMembers(
+  company: Company,
+  dashboard: OpenedDashboard,
+  request: DashboardRequest,
+): object {
+  const content = dashboard.makeContent();
+  const scene = setScene(company, content, request);
+  const wanted = toFields(parse(request.fields.filterRetrievalParams));
+  const dimension = readDimension(company, wanted.filterItem);
+  const pagingInfo = { pageSize: PAGE_SIZE, totalPages: 0 };
+  if (!dimension) return { availableMembers: { records: [], pagingInfo } };
+
+  const place = findPlace(scene, wanted);
+  const isComplete = wanted.filteredRequested === false;
+  const all = isComplete ? dimension.members : listWithFigures(company, dimension, place);
+  const found = wanted.searchParams ? all.filter(makeTest(toFields(wanted.searchParams))) : all;
+  const start = typeof wanted.startIndex === "number" ? wanted.startIndex : 0;
+  const isUntidy = content.hasUntidyFilters === true;
+  // Where members were added meanwhile, a page begins with what the client already has.
+  const page = found.slice(isUntidy ? Math.max(0, start - 1) : start, start + PAGE_SIZE);
+  const write = isUntidy ? describeUntidily : describeMember;
+  const selected = place.filters.filter((filter) => filter.dimension === dimension);
+  return {
+    ...(wanted.returnAllSelected === true && {
+      selectedMembers: { records: selected.flatMap(findMembers).map(write) },
+    }),
+    availableMembers: {
+      records: page.map(write),
+      pagingInfo: { ...pagingInfo, totalPages: Math.ceil(found.length / PAGE_SIZE) },
+    },
+  };
+}
+
+function describeMember({ hostCode, name }: Member): object {
+  return { name, hostcode: hostCode, value: hostCode };
+}
+
+function describeUntidily({ hostCode, name }: Member, index: number): object {
+  if (index % 10 === 3) return { name: " ", hostcode: hostCode };
+  return index % 10 === 6 ? { name, value: hostCode } : { name, hostcode: hostCode, value: null };
+}
+
+/** Where a filter stands: beside which others, and for which time. */
+interface Place {
+  /** The filters of the same kind, of which it may be one. */
+  readonly filters: readonly Filter[];
+  /** All that narrows what is shown there. */
+  readonly all: readonly Filter[];
+  readonly range: DateRange;
+}
+
+function findPlace(scene: Scene, { filterItem, filterWidgetId, widgetId }: Fields): Place {
+  const { content, parameters, selections, surroundings } = scene;
+  const { group, ...item } = toFields(filterItem);
+  const id = filterWidgetId ?? item.widgetId ?? widgetId;
+  const widget = content.widgets.filter(isDataWidget).find((each) => each.id === Number(id));
+  if (!widget || group === "workspace") {
+    const range = chooseRange(selections.dates ?? "yearToDate", surroundings.company.days);
+    return { filters: selections.chosen.filters, all: selections.filters, range };
+  }
+  const view = lookAt(widget, parameters.get(widget.id) ?? {}, surround(scene, widget));
+  const { drill, linked = [], filters: all, range } = view;
+  if (group === "widgetLinking") return { filters: linked, all, range };
+  const isOfDates = group === "date";
+  const filters = drill.filters.filter(
+    ({ dateSetupId }) => isOfDates === (dateSetupId !== undefined),
+  );
+  return { filters, all, range };
+}
+
+/** Another region may be chosen whatever stores are, so only other keys leave members out. */
+function listWithFigures(company: Company, dimension: Dimension, { all, range }: Place): Member[] {
+  const { key, parts = 1 } = dimension;
+  const rows = ask(company, {
+    measures: [MEASURES.sales],
+    by: [parts > 1 ? company.dimensions[key] : dimension],
+    periods: [range],
+    filters: all.filter((filter) => filter.dimension.key !== key),
+  });
+  const hasFigures = rows.map((row) => !isEmpty(row));
+  return dimension.members.filter((_, position) => hasFigures[Math.floor(position / parts)]);
+}
+
+function makeTest(search: Fields): (member: Member) => boolean {
+  const fold = (text: string) => (search.isCaseSensitive === true ? text : text.toLowerCase());
+  const wanted = fold(String(search.searchText ?? ""));
+  return ({ hostCode, name }) => {
+    const text = fold(search.descFieldId === 0 ? hostCode : name);
+    return search.isBeginsWith === true ? text.startsWith(wanted) : text.includes(wanted);
+  };
+}
+
+/** The same for clients of older servers, which ask for ever longer pages from the first member on. */
+export function listFilterMembers(
+  company: Company,
+  dashboard: OpenedDashboard,
+  request: DashboardRequest,
+): object {
+  const { fields } = request;
+  const content = dashboard.makeContent();
+  const scene = setScene(company, content, request);
+  const filter = describeOldFilters(company, content, scene.selections).find(
+    ({ id }) => id === Number(fields.filterId),
+  );
+  const named = content.filters?.[Number(fields.filterId) - 1];
+  if (!filter || !named) return { filters: filter ? [filter] : [] };
+
+  const { filters: chosen } = scene.selections.chosen;
+  const all = listWithFigures(company, company.dimensions[named], findPlace(scene, {}));
+  const size = Number(fields.pageSize ?? PAGE_SIZE);
+  if (fields.memberSearchText !== undefined) {
+    const found = all.filter(makeTest(readOldSearch(fields)));
+    return { options: found.slice(0, size).map(describeOption) };
+  }
+  const key = toKeyText(company.dimensions[named]);
+  const isFiltered = chosen.some(({ dimension }) => toKeyText(dimension) === key);
+  const everything = { name: `All (${all.length})`, value: ALL_MEMBERS, selected: !isFiltered };
+  const options = [
+    // Some servers leave it to the client to offer all members at once.
+    ...(content.hasUntidyFilters ? [] : [everything]),
+    ...all.slice(0, size).map(describeOption),
+    ...(all.length > size ? [{ name: "more...", value: "more..." }] : []),
+  ];
+  return { filters: [{ ...filter, options }] };
+}
+
+function describeOption({ hostCode, name }: Member) {
+  return { name, value: hostCode };
+}
+
+function readOldSearch(fields: DashboardRequest["fields"]): Fields {
+  return {
+    searchText: fields.memberSearchText,
+    descFieldId: fields.isHostCodeSearch === "true" ? 0 : 1,
+    isBeginsWith: fields.isBeginsWith === "true",
+    isCaseSensitive: fields.isCaseSensitive === "true",
+  };
+}
