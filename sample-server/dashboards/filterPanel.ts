@@ -99,7 +99,7 @@ function describeItem(
     identifier: toKeyText(dimension),
     name: isUntidy ? `${company.dimensions[dimension.key].name} <em>${name}</em>` : name,
     title: name,
-    displayText: `${name}: ${members.map((member) => member.name).join(", ")}`,
+    displayText: `${name}: ${isExcluded ? "excluding " : ""}${members.map((member) => member.name).join(", ")}`,
     members: members.map(({ name, hostCode }) => ({
       name,
       value: isUntidy ? encodeHostCode(hostCode) : hostCode,

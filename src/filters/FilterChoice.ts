@@ -161,7 +161,7 @@ export class FilterChoice implements PanelPage {
   }
 }
 
-const byName = new Intl.Collator();
+const byName = new Intl.Collator(undefined, { numeric: true });
 
 /** Older servers name members in one of three places. */
 function readChosen(filter: Filter, texts: Texts): readonly Member[] {

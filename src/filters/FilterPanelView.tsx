@@ -68,6 +68,7 @@ const Row = observer(function Row({ filters, choice }: ChoiceProps) {
   const { filterType } = choice.filter;
   const texts = useTexts();
   const count = picker.selection.members.length;
+  if (choice.filter.type === "customGroup") return <ChoicesTitle>{picker.title}</ChoicesTitle>;
   const hasCount = choice.filter.isOld && filterType === "selectMany" && count > 0;
   return (
     <FilterRow

@@ -73,6 +73,7 @@ const Foot = observer(function Foot(props: { picker: MemberPicker; children: Rea
       )}
       {isExcluded !== undefined && (
         <CheckBox
+          className="member-picker-exclude"
           data-item-id="excludeCheckedMembers"
           disabled={isReadOnly}
           checked={isExcluded}

@@ -1,6 +1,8 @@
 import { type ReactNode, useRef } from "react";
 import { classNames } from "../classNames.ts";
 import { useOneStop } from "./useOneStop.ts";
+import "../fields/check-box.css";
+import "../fields/radio-group.css";
 import "./choices.css";
 
 type ChoicesProps = { label: string; className?: string; children: ReactNode };
