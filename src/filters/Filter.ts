@@ -142,12 +142,14 @@ export class Filter extends recordOf({
     if (this.type === OLD_MEMBER_FILTER) {
       return { selectedOptions: members, dimFilterType: isExcluded ? "exclude" : "include" };
     }
-    const [first] = members;
-    const options = this.options?.map((option) => {
+    const others = (this.options ?? []).map((option) => {
       const { name, value = name } = typeof option === "object" ? option : { name: option };
-      return { name, value, selected: value === first?.value };
+      return { name, value, selected: false };
     });
-    return { options };
+    const [first] = members;
+    if (!first) return { options: others };
+    const options = others.filter(({ value }) => value !== first.value);
+    return { options: [{ ...first, selected: true }, ...options] };
   }
 
   #summaryOfOptions(selected: readonly FilterMember[]): string {

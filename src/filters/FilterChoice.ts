@@ -153,8 +153,11 @@ export class FilterChoice implements PanelPage {
     const { ask, findWidgets, texts } = this.#setting;
     const { filter } = this;
     if (filter.isOld) {
-      return askFromStart(ask, filter, (name) => {
-        this.picker.allName = nameAll(name.match(/\d+/)?.[0], texts);
+      return askFromStart(ask, filter, {
+        first: filter.isOfPrices ? [withoutPrices(texts)] : [],
+        onAllNamed: (name) => {
+          this.picker.allName = nameAll(name.match(/\d+/)?.[0], texts);
+        },
       });
     }
     return filter.isOfMembers ? askByPages(ask, filter, findWidgets) : offerOptions(filter);
@@ -167,9 +170,8 @@ const byName = new Intl.Collator(undefined, { numeric: true });
 function readChosen(filter: Filter, texts: Texts): readonly Member[] {
   const { chosen, isOfMembers, isOfPrices, isOld, options = [], selectedMembers = [] } = filter;
   if (!isOfMembers) {
-    const none = { hostCode: "", name: texts.EQUIV_NONE_VALUE };
     const [first] = toMembers(chosen);
-    if (isOld && isOfPrices && !first?.hostCode) return [none];
+    if (isOld && isOfPrices && !first?.hostCode) return [withoutPrices(texts)];
     return first ? [first] : [];
   }
   if (!isOld) return toMembers(chosen);
@@ -179,6 +181,11 @@ function readChosen(filter: Filter, texts: Texts): readonly Member[] {
     ...toMembers(options).map(({ hostCode, name }) => [hostCode, name] as const),
   ]);
   return toMembers(chosen.map(({ value = "" }) => ({ value, name: names.get(value) ?? "" })));
+}
+
+/** Figures can always be compared at no prices but their own. */
+function withoutPrices(texts: Texts): Member {
+  return { hostCode: "", name: texts.EQUIV_NONE_VALUE };
 }
 
 function nameAll(count: unknown, texts: Texts): string {

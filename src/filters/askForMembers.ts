@@ -87,11 +87,17 @@ interface ListedMembers {
   readonly options?: readonly FilterOption[];
 }
 
+interface ListRows {
+  /** What the client offers before all that the server lists. */
+  readonly first: readonly Member[];
+  readonly onAllNamed: (name: string) => void;
+}
+
 /** The members of an older server's filter. Each page begins again from the first one. */
 export function askFromStart(
   ask: AskServer,
   { id }: Filter,
-  onAllNamed: (name: string) => void,
+  { first, onAllNamed }: ListRows,
 ): AskForMembers {
   return async ({ text, settings, page, listed }, signal) => {
     const search = text !== "" && {
@@ -110,11 +116,8 @@ export function askFromStart(
     const given = (search ? options : filters?.[0]?.options) ?? [];
     const all = given.find((option) => codeOf(option) === ALL_MEMBERS);
     if (typeof all === "object") onAllNamed(all.name ?? "");
-    const hasMore = !search && given.some(isMore);
-    return {
-      ok: true,
-      data: { members: toMembers(given.filter((each) => !isMore(each))), hasMore },
-    };
+    const members = [...first, ...toMembers(given.filter((each) => !isMore(each)))];
+    return { ok: true, data: { members, hasMore: !search && given.some(isMore) } };
   };
 }
 
