@@ -6,6 +6,8 @@ interface TraceEvent {
   readonly pid: number;
   readonly tid: number;
   readonly dur?: number;
+  /** The time on the processor. Whatever else runs on the machine is no part of it. */
+  readonly tdur?: number;
   readonly args: { readonly name?: string };
 }
 
@@ -32,5 +34,5 @@ export async function tasksDuring(
   return events
     .filter(({ ph, name }) => ph === "X" && name === TASK)
     .filter(({ pid, tid }) => threads.includes(`${pid} ${tid}`))
-    .map(({ dur = 0 }) => dur / 1000);
+    .map(({ dur = 0, tdur = dur }) => tdur / 1000);
 }

@@ -10,6 +10,8 @@ const ROUNDS = 5;
 const SLOWED = 4;
 /** Longer ones are felt as a jolt. */
 const LONGEST_TASK_MS = 50;
+/** In which a further page has surely been drawn. */
+const PAGE_MS = 1000;
 
 /** 50,000 members to choose from: scrolled through, and then a further page of 1,000. */
 export async function run(print: (line: string) => void): Promise<void> {
@@ -51,14 +53,17 @@ async function measure(address: string): Promise<readonly [number, number]> {
     throw new Error("The list did not move.");
   }
   await list.evaluate((element) => element.scrollTo(0, element.scrollHeight));
-  const more = page.getByRole("button", { name: "more..." });
-  await more.waitFor();
+  const more = await page.getByRole("button", { name: "more..." }).boundingBox();
+  if (!more) throw new Error("There is no row for more members.");
   await page.waitForTimeout(500);
+  // Looking for something in the page would itself be a long task.
   const next = await tasksDuring(session, async () => {
-    await more.tap();
-    await page.getByText("Customer 50001", { exact: true }).waitFor();
-    await page.waitForTimeout(500);
+    const touchPoints = [{ x: more.x + 20, y: more.y + 20 }];
+    await session.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints });
+    await session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+    await page.waitForTimeout(PAGE_MS);
   });
+  await page.getByText("Customer 50001", { exact: true }).waitFor();
   await browser.close();
   return [Math.max(...flings), Math.max(...next)];
 }

@@ -11,6 +11,7 @@ import "../../src/ui/design.css";
 
 const MEMBERS = 50_000;
 const NEXT_PAGE = 1000;
+const ANSWER_MS = 100;
 
 const texts = await loadTexts("english");
 const panel = new Panel({ name: "members" });
@@ -18,6 +19,8 @@ const picker = new MemberPicker(() => texts, {
   title: "Customer",
   selected: [],
   ask: async ({ page, listed }) => {
+    // A server's answer is a task of its own.
+    await new Promise((answer) => setTimeout(answer, ANSWER_MS));
     const length = page === 0 ? MEMBERS : NEXT_PAGE;
     const members = Array.from({ length }, (_, index) => {
       const number = listed + index + 1;

@@ -35,6 +35,8 @@ export class MemberList {
   readonly #ask: AskForMembers;
   readonly #latest = new Latest();
   #question: MemberQuestion | undefined;
+  /** The codes of those listed. */
+  #known = new Set<string>();
   members: readonly Member[] = [];
   hasMore = false;
   isLoading = false;
@@ -54,6 +56,7 @@ export class MemberList {
   /** Begins anew. The page comes back once it is taken over; without one there is nothing new. */
   load(text: string, settings: SearchSettings): Promise<MemberPage | undefined> {
     this.members = [];
+    this.#known = new Set();
     this.hasMore = false;
     return this.#load({ text, settings, page: 0, listed: 0 });
   }
@@ -78,14 +81,12 @@ export class MemberList {
     }
     const page = answer.data ?? { members: [] };
     this.#question = question;
-    this.members = withoutRepeats([...this.members, ...page.members]);
+    this.members = this.members.concat(page.members.filter(this.#isNew));
     this.hasMore = page.hasMore ?? false;
     return page;
   }
-}
 
-/** Some servers begin again from the first member with each page. */
-function withoutRepeats(members: readonly Member[]): readonly Member[] {
-  const known = new Set<string>();
-  return members.filter(({ hostCode }) => known.size < known.add(hostCode).size);
+  /** Some servers begin again from the first member with each page. */
+  readonly #isNew = ({ hostCode }: Member): boolean =>
+    this.#known.size < this.#known.add(hostCode).size;
 }

@@ -7,6 +7,7 @@ import { LoadingDots } from "../ui/LoadingDots.tsx";
 import { EmptyState } from "../ui/lists/EmptyState.tsx";
 import { useTexts } from "../ui/TextsContext.tsx";
 import { LongList } from "./LongList.tsx";
+import type { Member } from "./MemberList.ts";
 import type { MemberPicker } from "./MemberPicker.ts";
 import { PinChoice } from "./PinChoice.tsx";
 
@@ -28,9 +29,8 @@ export const AvailableMembers = observer(function AvailableMembers(props: Props)
 
 /** Before the members stands the row for all, after them the one for more. */
 const Members = observer(function Members({ picker, places }: Props) {
-  const { allName, hasPins, isSingle, list, selection, tap, textOf, title } = picker;
+  const { allName, hasPins, list, selection, title } = picker;
   const { hasMore, members, text } = list;
-  const { hostCodes } = selection;
   const start = allName === undefined || text !== "" ? 0 : 1;
   const end = start + members.length;
   // With another function, the list would work out anew where each of its rows stands.
@@ -42,24 +42,32 @@ const Members = observer(function Members({ picker, places }: Props) {
     if (index === end) return <More picker={picker} />;
     const member = members[index - start];
     if (!member) {
-      const isAll = hostCodes.size === 0;
+      const isAll = selection.members.length === 0;
       return <Choice text={allName ?? ""} checked={isAll} onChoose={selection.clear} />;
     }
     if (hasPins) return <PinChoice picker={picker} member={member} />;
-    return (
-      <Choice
-        text={textOf(member)}
-        checked={hostCodes.has(member.hostCode)}
-        isSingle={isSingle}
-        onChoose={() => tap(member)}
-      />
-    );
+    return <MemberChoice picker={picker} member={member} />;
   };
   const count = hasMore ? end + 1 : end;
   return (
     <LongList label={title} count={count} keyOf={keyOf} of={members} places={places}>
       {drawRow}
     </LongList>
+  );
+});
+
+type MemberProps = { picker: MemberPicker; member: Member };
+
+/** Drawn by itself, so that it stays as it is while the list scrolls. */
+const MemberChoice = observer(function MemberChoice({ picker, member }: MemberProps) {
+  const { isSingle, selection, tap, textOf } = picker;
+  return (
+    <Choice
+      text={textOf(member)}
+      checked={selection.hostCodes.has(member.hostCode)}
+      isSingle={isSingle}
+      onChoose={() => tap(member)}
+    />
   );
 });
 
