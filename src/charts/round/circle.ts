@@ -11,7 +11,7 @@ export interface Sector {
   readonly outer: number;
   readonly from: number;
   readonly to: number;
-  /** Both ends are half circles that reach out by half the ring's breadth. */
+  /** It ends in a half circle, whose tip lies at `to`. */
   readonly isRounded?: boolean;
 }
 
@@ -41,12 +41,21 @@ function arc(centre: Position, radius: number, from: number, to: number): string
   return ends.map((end) => size + end).join("");
 }
 
+/** How far to go so that a round end does not reach beyond its angle. */
+function angleBeforeTip({ inner, outer, from, to }: Sector): number {
+  const tip = ((outer - inner) / (outer + inner)) * (180 / Math.PI);
+  return to > from ? Math.max(to - tip, from) : Math.min(to + tip, from);
+}
+
 export function drawSector(centre: Position, sector: Sector): string {
-  const { inner, outer, from, to, isRounded } = sector;
-  const start = `M${write(pointAt(centre, outer, from))}${arc(centre, outer, from, to)}`;
-  if (inner <= 0) return `${start}L${write(centre)}z`;
+  const { inner, outer, from, isRounded } = sector;
+  const to = isRounded ? angleBeforeTip(sector) : sector.to;
+  const rim = `M${write(pointAt(centre, outer, from))}${arc(centre, outer, from, to)}`;
+  const isWhole = Math.abs(to - from) >= 360;
+  if (inner <= 0) return isWhole ? `${rim}z` : `${rim}L${write(centre)}z`;
   const half = writePixel((outer - inner) / 2);
-  const turn = isRounded ? `A${half} ${half} 0 0 ${to > from ? 1 : 0} ` : "L";
-  const back = `${turn}${write(pointAt(centre, inner, to))}${arc(centre, inner, to, from)}`;
-  return `${start}${back}${isRounded ? turn + write(pointAt(centre, outer, from)) : ""}z`;
+  const turn = isRounded ? `A${half} ${half} 0 0 ${sector.to > from ? 1 : 0} ` : "L";
+  // The two rims of a whole ring are not joined, or a border would cross it.
+  const inwards = isWhole && !isRounded ? "M" : turn;
+  return `${rim}${inwards}${write(pointAt(centre, inner, to))}${arc(centre, inner, to, from)}z`;
 }

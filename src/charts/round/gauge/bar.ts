@@ -8,20 +8,16 @@ import { type Reading, shareOf, ticksOn } from "./scale.ts";
 import { breadthOf, fillOf } from "./status.ts";
 
 const MARGIN_PX = 10;
-const BREADTH_PX = { least: 8, most: 32 };
-const GAP_PX = 6;
+const BREADTH_PX = { least: 8, most: 24 };
+const GAP_PX = 8;
 const LABEL_SIZES = { least: 11, most: 18 };
-const MARKER = { length: 0.02, breadth: 0.7, fill: "#E6E6E6", stroke: "#737373" };
+/** It stands out on both sides of the bar. */
+const MARKER = { length: 0.02, breadth: 1.4, fill: "#E6E6E6", stroke: "#737373" };
 const LEAST_MARKER_PX = 5;
 
-function drawBox({ left, top, width, height }: Box, corner = 0): string {
-  const [x, y, w, h] = [left + corner, top, width - corner * 2, height - corner * 2].map(
-    writePixel,
-  );
-  if (!corner) return `M${x} ${y}h${w}v${h}h-${w}z`;
-  const turn = (dx: number, dy: number) => `a${corner} ${corner} 0 0 1 ${dx} ${dy}`;
-  const sides = [`h${w}`, turn(corner, corner), `v${h}`, turn(-corner, corner), `h-${w}`];
-  return `M${x} ${y}${sides.join("")}${turn(-corner, -corner)}v-${h}${turn(corner, -corner)}z`;
+function drawBox({ left, top, width, height }: Box): string {
+  const [x, y, w, h] = [left, top, width, height].map(writePixel);
+  return `M${x} ${y}h${w}v${h}H${x}z`;
 }
 
 /** Where the bar lies, and the value in words. */
@@ -90,13 +86,14 @@ function partOf({ box, isLying }: Bar, from: number, to: number, breadth = 1): B
 
 function drawMarker(bar: Bar, share: number): Shape {
   const length = bar.isLying ? bar.box.width : bar.box.height;
-  const half = Math.max(MARKER.length, LEAST_MARKER_PX / length) / 2;
+  const half = Math.max(MARKER.length, LEAST_MARKER_PX / Math.max(length, LEAST_MARKER_PX)) / 2;
   return {
     kind: "path",
-    d: drawBox(partOf(bar, share - half, share + half, MARKER.breadth), 1),
+    d: drawBox(partOf(bar, share - half, share + half, MARKER.breadth)),
     fill: MARKER.fill,
     stroke: MARKER.stroke,
     strokeWidth: 1,
+    lineJoin: "round",
   };
 }
 
@@ -108,7 +105,7 @@ function drawScale(input: ChartInput, bar: Bar, { scale }: Reading): Shape {
     const at = partOf(bar, shareOf(value, scale), shareOf(value, scale));
     const [width, height] = [input.measure(text, font), font.size];
     const [left, top] = isLying
-      ? [at.left - width / 2, at.top + at.height + GAP_PX / 2]
+      ? [at.left - width / 2, at.top + at.height + GAP_PX * 0.75]
       : [at.left - GAP_PX - width, at.top - height / 2];
     const isEnd = index === 0 || index === ticks.length - 1;
     return { text, rank: isEnd ? 1 : 0, box: keepInside({ left, top, width, height }, input) };
@@ -128,11 +125,11 @@ function drawScale(input: ChartInput, bar: Bar, { scale }: Reading): Shape {
 
 function drawValue(input: ChartInput, bar: Bar, text: string, share: number): Shape {
   const { valueFont: font, isLying } = bar;
-  const at = partOf(bar, share, share);
+  const at = partOf(bar, share, share, MARKER.breadth);
   const [width, height] = [input.measure(text, font), font.size];
   const [left, top] = isLying
-    ? [at.left - width / 2, at.top - height - GAP_PX / 2]
-    : [right(at) + GAP_PX, at.top - height / 2];
+    ? [at.left - width / 2, at.top - height - GAP_PX / 4]
+    : [right(at) + GAP_PX / 2, at.top - height / 2];
   const place = keepInside({ left, top, width, height }, input);
   const y = centredBaseline(place.top + height / 2, font);
   const texts = [{ text, x: place.left + width / 2, y }];
@@ -145,7 +142,9 @@ export function drawBar(input: ChartInput, area: Box, reading: Reading, isLying:
   const { scale, value, bands, text } = reading;
   const share = shareOf(value ?? scale.min, scale);
   return [
-    { kind: "path", d: drawBox(bar.box), fill: look.gridLine },
+    ...(bands.length > 0
+      ? []
+      : [{ kind: "path", d: drawBox(bar.box), fill: look.axisLine } as const]),
     ...bands.map(({ from, to, color = look.axisLine }): Shape => {
       const part = partOf(bar, shareOf(from, scale), shareOf(to, scale), breadthOf(color));
       return { kind: "path", d: drawBox(part), fill: fillOf(color) };

@@ -20,7 +20,7 @@ const PIVOT_PX = 5;
 const NEEDLE = { length: 0.93, base: 5, tip: 0.5, color: "#444444" };
 /** How far below the centre the value's line lies. */
 const LABEL_BELOW = { half: 23, whole: 60 };
-const LABEL_SIZES = { least: 11, most: 18 };
+const LABEL_SIZES = { least: 11, most: 17 };
 /** Below this radius, the scale's ends are all that can be read. */
 const SMALL_PX = 60;
 

@@ -8,8 +8,8 @@ interface Status {
 
 /** The shades in which a scale shows what is bad, in between and good. */
 const statuses = new Map<unknown, Status>([
-  ["red", { fill: "#d0392f", breadth: 0.5 }],
-  ["yellow", { fill: "#d08c00", breadth: 0.75 }],
+  ["red", { fill: "#d0392f", breadth: 0.6 }],
+  ["yellow", { fill: "#d08c00", breadth: 0.8 }],
   ["green", { fill: "#2f9149", breadth: 1 }],
 ]);
 
