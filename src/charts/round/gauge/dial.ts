@@ -21,10 +21,13 @@ const NEEDLE = { length: 0.93, base: 5, tip: 0.5, color: "#444444" };
 /** How far below the centre the value's line lies. */
 const LABEL_BELOW = { half: 23, whole: 60 };
 const LABEL_SIZES = { least: 11, most: 17 };
+/** Smaller dials have a slimmer needle. */
+const SLIM_BELOW_PX = 80;
 /** Below this radius, the scale's ends are all that can be read. */
 const SMALL_PX = 60;
 
 interface Label extends Ranked {
+  readonly angle?: number;
   readonly text: Lettering;
 }
 
@@ -37,6 +40,7 @@ function makeLabel(text: string, x: number, y: number, font: Font, input: ChartI
 }
 
 function drawNeedle(centre: Circle, angle: number): Shape[] {
+  const slimness = Math.min(centre.radius / SLIM_BELOW_PX, 1);
   const at = (radius: number, turn: number) => {
     const { x, y } = pointAt(centre, radius, angle + turn);
     return `${writePixel(x)} ${writePixel(y)}`;
@@ -47,8 +51,9 @@ function drawNeedle(centre: Circle, angle: number): Shape[] {
     const { x, y } = pointAt(end, tip, angle + turn);
     return `${writePixel(x)} ${writePixel(y)}`;
   };
-  const d = `M${at(base, -90)}L${beside(-90)}L${beside(90)}L${at(base, 90)}z`;
-  const pivot = drawSector(centre, { inner: 0, outer: PIVOT_PX, from: 0, to: 360 });
+  const [left, right] = [-90, 90].map((turn) => at(base * slimness, turn));
+  const d = `M${left}L${beside(-90)}L${beside(90)}L${right}z`;
+  const pivot = drawSector(centre, { inner: 0, outer: PIVOT_PX * slimness, from: 0, to: 360 });
   return [{ kind: "path", d: d + pivot, fill: color }];
 }
 
@@ -69,14 +74,6 @@ export function drawDial(input: ChartInput, area: Box, reading: Reading, isHalf:
 
   const length = (radius * (to - from) * Math.PI) / 180;
   const ticks = ticksOn(reading.scale, radius < SMALL_PX ? 0 : length, input.locale ?? "en");
-  const marks = ticks.map(({ value }) => {
-    const ends = [radius - band, radius - band - TICK_PX].map((distance) => {
-      const { x, y } = pointAt(centre, distance, angleAt(value));
-      return `${writePixel(x)} ${writePixel(y)}`;
-    });
-    return `M${ends.join("L")}`;
-  });
-
   const font = fontFor(input, look.textSize);
   const names = ticks.map(({ value, text }, index): Label => {
     const angle = angleAt(value);
@@ -86,17 +83,24 @@ export function drawDial(input: ChartInput, area: Box, reading: Reading, isHalf:
       (Math.abs(Math.cos(radians)) * font.size) / 2;
     const { x, y } = pointAt(centre, radius - band - TICK_PX - 3 - reach, angle);
     const isEnd = index === 0 || index === ticks.length - 1;
-    return { ...makeLabel(text, x, y, font, input), rank: isEnd ? 1 : 0 };
+    return { ...makeLabel(text, x, y, font, input), angle, rank: isEnd ? 1 : 0 };
   });
 
-  const room = isHalf ? area.width : radius * 1.1;
+  const room = isHalf ? area.width : radius;
   const valueFont = fittingFont(input, reading.text, room, LABEL_SIZES);
-  const below = isHalf ? LABEL_BELOW.half : Math.min(LABEL_BELOW.whole, radius * 0.6);
+  const below = isHalf ? LABEL_BELOW.half : Math.min(LABEL_BELOW.whole, radius * 0.42);
   const middle = centre.y + below - valueFont.size * 0.36;
   const value = makeLabel(reading.text, centre.x, middle, valueFont, input);
   const shown = hideOverlappingLabels([{ ...value, rank: 2 }, ...names]).filter(
     (label) => label.text !== value.text,
   );
+  const marks = shown.map(({ angle = 0 }) => {
+    const ends = [radius - band, radius - band - TICK_PX].map((distance) => {
+      const { x, y } = pointAt(centre, distance, angle);
+      return `${writePixel(x)} ${writePixel(y)}`;
+    });
+    return `M${ends.join("L")}`;
+  });
 
   return [
     {

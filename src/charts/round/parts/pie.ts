@@ -17,6 +17,9 @@ const LABEL_DISTANCE_PX = 16;
 /** Words leave the pie at least this share of the chart. */
 const LEAST_SHARE = 0.52;
 
+/** Of the largest possible pie, what is large enough for the sake of labels in one line. */
+const ENOUGH_SHARE = 0.75;
+
 interface Slice {
   readonly part: Part;
   readonly from: number;
@@ -34,10 +37,12 @@ function placePie(input: ChartInput, parts: readonly Part[]): Circle {
   const largest = Math.min(width, height) / 2 - PULLED_PX - EDGE_PX;
   const centre = { x: width / 2, y: height / 2 };
   if (widest === 0) return { ...centre, radius: Math.max(largest, 0) };
-  const names = parts.map(({ name }) => measure(name, font));
-  // Where one line would leave too little, the value stands below the name.
-  const wanted = width / 2 - LABEL_DISTANCE_PX - EDGE_PX - Math.max(...names, 40);
   const highest = largest - lineHeight(font) / 2;
+  const besides = (words: number) => width / 2 - LABEL_DISTANCE_PX - EDGE_PX - Math.max(words, 40);
+  // Where names and values in one line would leave too little, the values stand below.
+  const names = parts.map(({ name }) => measure(name, font));
+  const inOneLine = besides(widest + 1);
+  const wanted = inOneLine > highest * ENOUGH_SHARE ? inOneLine : besides(Math.max(...names));
   const least = (Math.min(width, height) / 2) * LEAST_SHARE;
   return { ...centre, radius: Math.max(Math.min(highest, Math.max(wanted, least)), 0) };
 }
