@@ -18,7 +18,9 @@ export function preparePie(
   properties: WidgetProperties,
   colors: readonly string[],
 ): WidgetChart {
-  const isFocusShown = Reflect.get(chart, "widgetInfo")?.disableFocusHighlighting !== true;
+  const isFocusShown = ![Reflect.get(chart, "widgetInfo"), properties].some(
+    (settings) => settings?.disableFocusHighlighting === true,
+  );
   const prepare = (point: WidgetPoint, index: number): WidgetPoint => {
     const color = colors[index % colors.length];
     const record = isPointRecord(point) ? point : { y: typeof point === "number" ? point : null };

@@ -28,7 +28,7 @@ export function describeGauge(
     readonly hostCode?: string;
     readonly name?: string;
   };
-  const [measure = "", , ...lines] = (point.description ?? "").split(/<br ?\/?>/);
+  const [measure = "", , ...lines] = String(point.description ?? "").split(/<br ?\/?>/);
   return {
     name: selected.name ?? "",
     hostCode: point.hostCode ?? selected.hostCode,

@@ -48,7 +48,7 @@ export function readNumericGauge(chart: WidgetChart, isNew: boolean): NumericGau
   if (!given) return undefined;
   const point = given as Fields;
   const series = (chart.series?.[0] ?? {}) as Fields;
-  const text = given.dataLabelString ?? given.description ?? String(given.y ?? "");
+  const text = String(given.dataLabelString ?? given.y ?? "");
   const value = { id: "value", text, marks: marksOf(series.highlightClass, point.color) };
   if (isNew) return { value, changes: readChanges(point) };
   const versus = point.changeValue;

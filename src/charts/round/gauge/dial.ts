@@ -14,8 +14,16 @@ const WHOLE = { from: -150, to: 150 };
 const SPACING = { top: 10, side: 3, bottom: 25 };
 /** The disc reaches a little over the scale. */
 const DISC = 1.03;
+const DISC_FILL = {
+  linearGradient: { x1: 0, y1: 0, x2: 0, y2: 1 },
+  stops: [
+    [0, "#ffffff"],
+    [1, "#efebfa"],
+  ],
+} as const;
 const BAND_PX = 12;
 const TICK_PX = 6;
+const NAME_DISTANCE_PX = 3;
 const PIVOT_PX = 5;
 const NEEDLE = { length: 0.93, base: 5, tip: 0.5, color: "#444444" };
 /** How far below the centre the value's line lies. */
@@ -57,77 +65,92 @@ function drawNeedle(centre: Circle, angle: number): Shape[] {
   return [{ kind: "path", d: d + pivot, fill: color }];
 }
 
-/** A scale around a needle. */
-export function drawDial(input: ChartInput, area: Box, reading: Reading, isHalf: boolean): Shape[] {
+/** Where everything on a dial belongs. */
+interface Dial {
+  readonly input: ChartInput;
+  readonly reading: Reading;
+  readonly isHalf: boolean;
+  readonly centre: Circle;
+  /** Breadth of the coloured band. */
+  readonly band: number;
+  angleAt(value: number): number;
+}
+
+function layDial(input: ChartInput, area: Box, reading: Reading, isHalf: boolean): Dial {
   const { from, to } = isHalf ? HALF : WHOLE;
   const centre = isHalf ? placeHalf(area, SPACING, DISC) : placeWhole(area, SPACING.top);
-  const { radius } = centre;
   const angleAt = (value: number) => from + shareOf(value, reading.scale) * (to - from);
-  const disc = isHalf ? { from: -90, to: 90 } : { from: 0, to: 360 };
-  const band = Math.min(BAND_PX, radius / 6);
+  const band = Math.min(BAND_PX, centre.radius / 6);
+  return { input, reading, isHalf, centre, band, angleAt };
+}
 
-  const bands = reading.bands.map(({ from: start, to: end, color = look.axisLine }): Shape => {
-    const inner = radius - band * breadthOf(color);
-    const sector = { inner, outer: radius, from: angleAt(start), to: angleAt(end) };
+function drawDisc({ centre, isHalf }: Dial): Shape {
+  const disc = isHalf ? { from: -90, to: 90 } : { from: 0, to: 360 };
+  const d = drawSector(centre, { inner: 0, outer: centre.radius * DISC, ...disc });
+  return { kind: "path", d, fill: DISC_FILL, stroke: look.axisLine, strokeWidth: 1 };
+}
+
+function drawBands({ centre, band, angleAt, reading }: Dial): Shape[] {
+  return reading.bands.map(({ from, to, color = look.axisLine }) => {
+    const inner = centre.radius - band * breadthOf(color);
+    const sector = { inner, outer: centre.radius, from: angleAt(from), to: angleAt(to) };
     return { kind: "path", d: drawSector(centre, sector), fill: fillOf(color) };
   });
+}
 
-  const length = (radius * (to - from) * Math.PI) / 180;
+function placeNames({ input, reading, centre, band, angleAt }: Dial, font: Font): Label[] {
+  const { radius } = centre;
+  const length =
+    (radius * (angleAt(reading.scale.max) - angleAt(reading.scale.min)) * Math.PI) / 180;
   const ticks = ticksOn(reading.scale, radius < SMALL_PX ? 0 : length, input.locale ?? "en");
-  const font = fontFor(input, look.textSize);
-  const names = ticks.map(({ value, text }, index): Label => {
+  return ticks.map(({ value, text }, index) => {
     const angle = angleAt(value);
-    const radians = (angle * Math.PI) / 180;
-    const reach =
-      (Math.abs(Math.sin(radians)) * input.measure(text, font)) / 2 +
-      (Math.abs(Math.cos(radians)) * font.size) / 2;
-    const { x, y } = pointAt(centre, radius - band - TICK_PX - 3 - reach, angle);
+    const turn = (angle * Math.PI) / 180;
+    // Half of what the text measures towards the centre.
+    const across = Math.abs(Math.sin(turn)) * input.measure(text, font);
+    const reach = (across + Math.abs(Math.cos(turn)) * font.size) / 2;
+    const { x, y } = pointAt(centre, radius - band - TICK_PX - NAME_DISTANCE_PX - reach, angle);
     const isEnd = index === 0 || index === ticks.length - 1;
     return { ...makeLabel(text, x, y, font, input), angle, rank: isEnd ? 1 : 0 };
   });
+}
 
-  const room = isHalf ? area.width : radius;
-  const valueFont = fittingFont(input, reading.text, room, LABEL_SIZES);
+function placeValue({ input, reading, centre, isHalf }: Dial, width: number) {
+  const { radius, x, y } = centre;
+  const font = fittingFont(input, reading.text, isHalf ? width : radius, LABEL_SIZES);
   const below = isHalf ? LABEL_BELOW.half : Math.min(LABEL_BELOW.whole, radius * 0.42);
-  const middle = centre.y + below - valueFont.size * 0.36;
-  const value = makeLabel(reading.text, centre.x, middle, valueFont, input);
-  const shown = hideOverlappingLabels([{ ...value, rank: 2 }, ...names]).filter(
-    (label) => label.text !== value.text,
-  );
-  const marks = shown.map(({ angle = 0 }) => {
-    const ends = [radius - band, radius - band - TICK_PX].map((distance) => {
-      const { x, y } = pointAt(centre, distance, angle);
+  return { font, label: makeLabel(reading.text, x, y + below - font.size * 0.36, font, input) };
+}
+
+function drawMarks({ centre, band }: Dial, names: readonly Label[]): Shape {
+  const outer = centre.radius - band;
+  const marks = names.map(({ angle = 0 }) => {
+    const ends = [outer, outer - TICK_PX].map((radius) => {
+      const { x, y } = pointAt(centre, radius, angle);
       return `${writePixel(x)} ${writePixel(y)}`;
     });
     return `M${ends.join("L")}`;
   });
+  return { kind: "path", d: marks.join(""), stroke: look.softInk, strokeWidth: 1 };
+}
 
+/** A scale around a needle. */
+export function drawDial(input: ChartInput, area: Box, reading: Reading, isHalf: boolean): Shape[] {
+  const dial = layDial(input, area, reading, isHalf);
+  const font = fontFor(input, look.textSize);
+  const value = placeValue(dial, area.width);
+  const [, ...names] = hideOverlappingLabels([
+    { ...value.label, rank: 2 },
+    ...placeNames(dial, font),
+  ]);
+  const letters = { kind: "texts", color: look.ink, anchor: "middle" } as const;
   return [
-    {
-      kind: "path",
-      d: drawSector(centre, { inner: 0, outer: radius * DISC, ...disc }),
-      fill: {
-        linearGradient: { x1: 0, y1: 0, x2: 0, y2: 1 },
-        stops: [
-          [0, "#ffffff"],
-          [1, "#efebfa"],
-        ],
-      },
-      stroke: look.axisLine,
-      strokeWidth: 1,
-    },
-    ...bands,
-    { kind: "path", d: marks.join(""), stroke: look.softInk, strokeWidth: 1 },
-    ...(reading.value === undefined ? [] : drawNeedle(centre, angleAt(reading.value))),
+    drawDisc(dial),
+    ...drawBands(dial),
+    drawMarks(dial, names),
+    ...(reading.value === undefined ? [] : drawNeedle(dial.centre, dial.angleAt(reading.value))),
     // Over the needle, which never hides a figure.
-    {
-      kind: "texts",
-      font,
-      color: look.ink,
-      anchor: "middle",
-      halo: look.halo,
-      texts: shown.map(({ text }) => text),
-    },
-    { kind: "texts", font: valueFont, color: look.ink, anchor: "middle", texts: [value.text] },
+    { ...letters, font, halo: look.halo, texts: names.map(({ text }) => text) },
+    { ...letters, font: value.font, halo: look.halo, texts: [value.label.text] },
   ];
 }

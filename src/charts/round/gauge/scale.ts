@@ -48,7 +48,7 @@ export function readGauge({ options }: ChartInput): Reading {
   return {
     scale: scaleFor(axis, value),
     value,
-    text: isLabelled(series) ? (point.dataLabelString ?? String(value ?? "")) : "",
+    text: isLabelled(series) ? String(point.dataLabelString ?? value ?? "") : "",
     color: color && fillOf(color),
     bands: axis.plotBands ?? [],
     boundaries: (axis.plotLines ?? []).map((line) => line.value),

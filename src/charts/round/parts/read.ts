@@ -42,8 +42,8 @@ export function readParts({ options, hidden }: ChartInput): Part[] {
       to: sum / total,
       color: point.color ?? palette[index % palette.length] ?? defaultColors[0],
       isPulledOut: point.sliced === true,
-      name: labels?.nameLabelsEnabled ? (point.name ?? "") : "",
-      value: labels?.enabled ? (point.dataLabelString ?? point.description ?? String(size)) : "",
+      name: labels?.nameLabelsEnabled ? String(point.name ?? "") : "",
+      value: labels?.enabled ? String(point.dataLabelString ?? point.description ?? size) : "",
     };
   });
 }
