@@ -19,13 +19,16 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
   const { app, startAnew } = client;
   const [AppView, setAppView] = useState<ComponentType<{ app: App }>>();
 
-  // Loaded while the user types; a failure matters only to who is signed in.
+  // Loaded while the user types, not before there is a page to type in; a failure matters only to who
+  // is signed in.
+  const isSignInNext = viewport.active === "starting" && !user.userCredentialsStored;
   useEffect(() => {
+    if (isSignInNext) return;
     loadAppView().then(
       (module) => setAppView(() => module.default),
       () => app && startAnew(),
     );
-  }, [app, startAnew]);
+  }, [app, isSignInNext, startAnew]);
 
   useEffect(() => {
     document.documentElement.classList.add(user.theme);

@@ -206,13 +206,16 @@ async function sendFile(file: File, { subject, text }: Letter): Promise<boolean>
 function managedSettings(texts: TextStorage): ManagedSettings {
   const appliedKey = "appliedManagedSettings";
   let found = "";
+  // Asked for at once, as the first page waits for it. Who reads the answer hears of a failure.
+  const asked = fetch("managed-settings.json", {
+    cache: "no-store",
+    signal: AbortSignal.timeout(MANAGED_SETTINGS_TIMEOUT_MS),
+  });
+  asked.catch(() => undefined);
   return {
     async read() {
       try {
-        const response = await fetch("managed-settings.json", {
-          cache: "no-store",
-          signal: AbortSignal.timeout(MANAGED_SETTINGS_TIMEOUT_MS),
-        });
+        const response = await asked;
         found = response.ok ? await response.text() : "";
         if (found === "" || fingerprint(found) === texts.getItem(appliedKey)) {
           return undefined;
