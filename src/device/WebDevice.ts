@@ -206,16 +206,21 @@ async function sendFile(file: File, { subject, text }: Letter): Promise<boolean>
 function managedSettings(texts: TextStorage): ManagedSettings {
   const appliedKey = "appliedManagedSettings";
   let found = "";
-  // Asked for at once, as the first page waits for it. Who reads the answer hears of a failure.
-  const asked = fetch("managed-settings.json", {
-    cache: "no-store",
-    signal: AbortSignal.timeout(MANAGED_SETTINGS_TIMEOUT_MS),
-  });
+  const ask = () =>
+    fetch("managed-settings.json", {
+      cache: "no-store",
+      signal: AbortSignal.timeout(MANAGED_SETTINGS_TIMEOUT_MS),
+    });
+  // The first page waits for these, so they are asked for at once.
+  let asked: Promise<Response> | undefined = ask();
+  // Whoever reads them deals with a failure.
   asked.catch(() => undefined);
   return {
     async read() {
       try {
-        const response = await asked;
+        const answer = asked ?? ask();
+        asked = undefined;
+        const response = await answer;
         found = response.ok ? await response.text() : "";
         if (found === "" || fingerprint(found) === texts.getItem(appliedKey)) {
           return undefined;
