@@ -24,7 +24,6 @@ export class Client {
   /** Settles when the app that was entered last is on show. */
   entered = Promise.resolve();
   readonly #logging: Logging;
-  readonly #loading: Promise<typeof import("./App.ts")>;
   /** The one that `app` was made for; none for who came in without a sign-in. */
   #visit: Visit | undefined;
 
@@ -33,7 +32,6 @@ export class Client {
     this.#logging = new Logging(entrance);
     this.login = new Login(entrance);
     this.links = new Links(entrance, () => this.app);
-    this.#loading = import("./App.ts");
     makeAutoObservable(this, {
       entrance: false,
       login: false,
@@ -89,7 +87,7 @@ export class Client {
 
   readonly #enter = (): void => {
     const { visit } = this.entrance.session;
-    this.entered = this.#loading.then(({ App }) => {
+    this.entered = import("./App.ts").then(({ App }) => {
       if (visit?.ended.aborted) return;
       if (visit !== this.#visit) this.#closeApp();
       this.app ??= this.#makeApp(new App(this.entrance), visit);

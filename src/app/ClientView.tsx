@@ -12,7 +12,10 @@ import "../ui/design.css";
 import "./client.css";
 
 /** On its own, so that a style sheet that can't be loaded counts as a failure too. */
-const loadAppView = () => import("./AppView.tsx");
+async function loadAppView() {
+  const [module] = await Promise.all([import("./AppView.tsx"), import("./App.ts")]);
+  return module;
+}
 
 export const ClientView = observer(function ClientView({ client }: { client: Client }) {
   const { language, mask, messages, server, texts, user, viewport } = client.entrance;
