@@ -24,6 +24,7 @@ export class Client {
   /** Settles when the app that was entered last is on show. */
   entered = Promise.resolve();
   readonly #logging: Logging;
+  #loading: Promise<typeof import("./App.ts")> | undefined;
   /** The one that `app` was made for; none for who came in without a sign-in. */
   #visit: Visit | undefined;
 
@@ -87,7 +88,8 @@ export class Client {
 
   readonly #enter = (): void => {
     const { visit } = this.entrance.session;
-    this.entered = import("./App.ts").then(({ App }) => {
+    this.#loading ??= import("./App.ts");
+    this.entered = this.#loading.then(({ App }) => {
       if (visit?.ended.aborted) return;
       if (visit !== this.#visit) this.#closeApp();
       this.app ??= this.#makeApp(new App(this.entrance), visit);
