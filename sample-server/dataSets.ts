@@ -76,6 +76,7 @@ const FEATURES = [
   "supportsBatchDashboardPropertiesUpdate",
   "supportsPrivateDashboards",
   "widgetLinking",
+  "widgetMemberSearch",
 ];
 
 export function makeDataSets(): DataSet[] {
@@ -101,7 +102,7 @@ export function makeDataSets(): DataSet[] {
     }),
     makeDataSet("older", "Brindle & Rowe, older server", {
       apiVersion: 6.19,
-      features: {},
+      features: { widgetMemberSearch: true },
       currencies: [],
     }),
   ];

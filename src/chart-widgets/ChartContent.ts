@@ -6,6 +6,7 @@ import type { PlotBand } from "../charts/options.ts";
 import { getFocusIndex, type Paging } from "../charts/plot/axes/memberWindow.ts";
 import type { Range } from "../charts/range.ts";
 import type { SwitchedOff, Target } from "../charts/scene.ts";
+import { pinnedMembersOf } from "../widgets/pinnedMembers.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
@@ -73,7 +74,7 @@ export class ChartContent {
     if (width <= 0 || height <= 0 || !this.widget.chart) return undefined;
     const paging = this.widget.getWidgetInfo()?.paging;
     return {
-      options: this.#withRanges(this.#withSlices(this.options)),
+      options: this.#withPins(this.#withRanges(this.#withSlices(this.options))),
       width,
       height,
       hidden: this.hidden,
@@ -195,6 +196,17 @@ export class ChartContent {
       ...options,
       xAxis: [{ ...first, plotBands: [...(first.plotBands ?? []), ...bands] }, ...others],
     };
+  }
+
+  #withPins(chart: WidgetChart): WidgetChart {
+    const { context } = this.widget;
+    const hostCodes = pinnedMembersOf(this.widget, this.#host.parameters);
+    const [first, ...others] = chart.xAxis ?? [];
+    if (hostCodes.length === 0 || !first?.categories) return chart;
+    const pinnedMembers = [...first.categories.keys()].filter((index) =>
+      hostCodes.includes(describeMember({ chart, context, index })?.hostCode ?? ""),
+    );
+    return { ...chart, xAxis: [{ ...first, pinnedMembers }, ...others] };
   }
 
   #paletteColors(paletteId: unknown): readonly string[] {

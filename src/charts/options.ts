@@ -97,6 +97,8 @@ export interface MemberAxisOptions extends AxisOptions {
     readonly encodedHostCode?: string;
     readonly name?: string;
   };
+  /** Places of the members that stand out beside the selected one. */
+  readonly pinnedMembers?: readonly number[];
   readonly selectedPath?: readonly PathStep[];
   readonly categoryEncodedHostCodes?: readonly (string | null)[];
   readonly categoryMemberPaths?: readonly (readonly PathStep[])[];
