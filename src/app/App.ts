@@ -61,6 +61,8 @@ export class App {
     this.pages.events.on("left", this.#onLeft, this.closed);
     this.catalogue.own.events.on("loaded", this.home.onOwnLoaded, this.closed);
     this.session.events.on("renewed", this.#goOn, this.closed);
+    this.viewport.events.on("offline", this.#leavePage, this.closed);
+    this.viewport.events.on("login", this.#makeWay, this.closed);
   }
 
   /** Ends the listeners, timers and requests of this app once the user has left it. */
@@ -117,6 +119,12 @@ export class App {
     if (this.catalogue.own.isOutdated) void this.catalogue.own.load();
     if (this.routes.isAwaited) this.routes.run();
     else this.dashboards.current?.resume();
+  };
+
+  /** A dialog that stays open behind the sign-in keeps the browser from letting anything else react. */
+  readonly #makeWay = (): void => {
+    this.#leavePage();
+    this.home.settings.expiration = undefined;
   };
 
   /** Nothing stays open over a page that the user left by the browser's or device's own ways. */
