@@ -73,8 +73,14 @@ export class Session {
   async signIn(credentials: Credentials, options: SignInOptions = {}): Promise<SignIn> {
     const { userName, password } = credentials;
     const signal = this.#signingIn.next();
+    const began = Date.now();
     const signIn = await this.#authenticate(userName, password, signal);
     if (!signIn.ok) return signIn;
+    const name = this.#nameOf(signIn.response, userName);
+    if (options.isAutomatic && this.#hasLeftSince(began, name)) {
+      this.leave();
+      return { ok: false };
+    }
     const kept = options.isAutomatic ? undefined : this.#keep(credentials);
     this.#begin(signIn.response, "classic", userName);
     await kept;
@@ -98,7 +104,7 @@ export class Session {
     });
     if (!signIn.ok) return signIn;
     const forgotten = options.isAutomatic ? undefined : this.#keep(undefined);
-    this.#begin(signIn.response, "federated");
+    this.#begin(signIn.response, "federated", userName || federatedId);
     await forgotten;
     return signIn;
   }
@@ -159,8 +165,17 @@ export class Session {
 
   /** Who logs out in one tab is not to be found signed in in another. */
   #followLogout(): void {
+    if (this.visit && this.#hasLeftSince(0, this.visit.name)) this.leave();
+  }
+
+  #hasLeftSince(time: number, name: string): boolean {
     const notice = parseJson(this.#parts.device.texts.getItem(LOGOUT_KEY) ?? "");
-    if (this.visit && isObject(notice) && notice.name === this.visit.name) this.leave();
+    return isObject(notice) && notice.name === name && Number(notice.time) >= time;
+  }
+
+  /** Names a visit. Old servers do not tell who has signed in. */
+  #nameOf({ userInfo }: LoginResponse, givenName: string): string {
+    return `${userInfo?.username ?? givenName} ${this.#parts.server.key}`;
   }
 
   /** Gives what the service vouches for, why it could not be asked, or nothing. */
@@ -221,19 +236,16 @@ export class Session {
     return this.#parts.credentials.keep(server.key, credentials);
   }
 
-  #begin(
-    response: LoginResponse,
-    lastLoginType: "classic" | "federated",
-    typedName?: string,
-  ): void {
+  #begin(response: LoginResponse, lastLoginType: "classic" | "federated", givenName: string): void {
     const { connection, features, server, store } = this.#parts;
-    const person = response.userInfo?.username ?? typedName ?? "";
-    const name = `${person} ${server.key}`;
+    const name = this.#nameOf(response, givenName);
     const isRenewal = this.isLoggedIn && this.visit?.name === name;
     if (this.visit && this.visit.name !== name) this.#end();
     this.visit ??= new Visit(name);
     connection.instanceId = response.instanceId;
-    store.user.userName = typedName ?? person;
+    // By the name that was typed, the stored password is found again.
+    const isTyped = lastLoginType === "classic";
+    store.user.userName = isTyped ? givenName : (response.userInfo?.username ?? givenName);
     server.remember({ lastLoginType });
     const { alwaysShowGridTotalsAndAverages } = response.serverConfig ?? {};
     const flags = { alwaysShowGridTotalsAndAverages, ...response.features };
