@@ -54,8 +54,8 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
             login.address = text;
           }}
           onKeyDown={connectOnEnter}
-          // The mask gives the focus back to where it is by then, not to where it comes from.
-          onBlur={() => setTimeout(login.serverUrlEntered)}
+          // No mask: what the user taps to leave the field has to get the tap.
+          onBlur={() => void login.serverUrlEntered()}
           autoCapitalize="none"
           autoCorrect="off"
           spellCheck={false}
@@ -69,7 +69,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
             className="server-selectfield"
             data-item-id="server"
             label={texts.IDS_ST_USERDATA_SERVER}
-            placeholder={texts.IDS_ST_USERDATA_SERVER}
+            placeholder={server.status === "asking" ? texts.LOADING : texts.IDS_ST_USERDATA_SERVER}
             options={server.dataSets.map((text, index) => ({ text, value: String(index) }))}
             value={isReady ? String(server.index ?? "") : ""}
             disabled={!isReady}
