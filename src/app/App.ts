@@ -62,7 +62,7 @@ export class App {
     this.catalogue.own.events.on("loaded", this.home.onOwnLoaded, this.closed);
     this.session.events.on("renewed", this.#goOn, this.closed);
     this.viewport.events.on("offline", this.#leavePage, this.closed);
-    this.viewport.events.on("login", this.#makeWay, this.closed);
+    this.viewport.events.on("login", this.#leavePage, this.closed);
   }
 
   /** Ends the listeners, timers and requests of this app once the user has left it. */
@@ -121,13 +121,10 @@ export class App {
     else this.dashboards.current?.resume();
   };
 
-  /** A dialog that stays open behind the sign-in keeps the browser from letting anything else react. */
-  readonly #makeWay = (): void => {
-    this.#leavePage();
-    this.home.settings.expiration = undefined;
-  };
-
-  /** Nothing stays open over a page that the user left by the browser's or device's own ways. */
+  /**
+   * Nothing stays open over a page that was left without a tap on it. Behind the sign-in, a dialog
+   * would even keep the browser from letting anything else react.
+   */
   readonly #leavePage = (): void => {
     this.layers.closeAll();
     this.home.help.closeTopic();

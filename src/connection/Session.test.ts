@@ -65,7 +65,6 @@ test("a box for an expired password goes with its sign-in", async () => {
   const { app, client, server } = await startClient({ dataSet: DATA_SET.expiredPassword });
   expect(app.home.settings.expiration?.isRequired).toBe(true);
   loseConnection(client);
-  expect(app.home.settings.expiration).toBeUndefined();
   server.fail("authentication/login", { status: 200, body: { instanceId: "1" } });
   await signIn(client, "demo");
   expect(client.app).toBe(app);
