@@ -34,6 +34,10 @@ export class Login {
     entrance.server.events.on("settingsloaded", (settings) => {
       this.#policy = this.#applyPolicy(settings);
     });
+    entrance.server.events.on("left", ({ isOtherServer }) => {
+      // What was typed for one server is no business of another.
+      if (isOtherServer) this.password = "";
+    });
     entrance.viewport.events.on("login", this.showLoginPage);
     entrance.session.events.on("userlogout", () => {
       this.rememberMe = entrance.user.rememberMe;
