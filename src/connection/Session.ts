@@ -73,11 +73,13 @@ export class Session {
   async signIn(credentials: Credentials, options: SignInOptions = {}): Promise<SignIn> {
     const { userName, password } = credentials;
     const signal = this.#signingIn.next();
-    const began = Date.now();
+    const lastNotice = this.#logoutNotice;
     const signIn = await this.#authenticate(userName, password, signal);
     if (!signIn.ok) return signIn;
     const name = this.#nameOf(signIn.response, userName);
-    if (options.isAutomatic && this.#hasLeftSince(began, name)) {
+    // Meanwhile he or she may have logged out in another tab.
+    const isNews = this.#logoutNotice !== lastNotice;
+    if (options.isAutomatic && isNews && this.#hasLoggedOut(name)) {
       this.leave();
       return { ok: false };
     }
@@ -165,12 +167,17 @@ export class Session {
 
   /** Who logs out in one tab is not to be found signed in in another. */
   #followLogout(): void {
-    if (this.visit && this.#hasLeftSince(0, this.visit.name)) this.leave();
+    if (this.visit && this.#hasLoggedOut(this.visit.name)) this.leave();
   }
 
-  #hasLeftSince(time: number, name: string): boolean {
-    const notice = parseJson(this.#parts.device.texts.getItem(LOGOUT_KEY) ?? "");
-    return isObject(notice) && notice.name === name && Number(notice.time) >= time;
+  get #logoutNotice(): string {
+    return this.#parts.device.texts.getItem(LOGOUT_KEY) ?? "";
+  }
+
+  /** Whether the last logout on this device was this person's. */
+  #hasLoggedOut(name: string): boolean {
+    const notice = parseJson(this.#logoutNotice);
+    return isObject(notice) && notice.name === name;
   }
 
   /** Names a visit. Old servers do not tell who has signed in. */
