@@ -18,13 +18,15 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
   const { device, language, server } = entrance;
   const texts = useTexts();
   const isReady = server.status === "ready";
+  // Who leaves the field by a tap on the button asks the new server by that, and goes on with it.
+  const canApply = isReady || server.status === "asking";
   const submit = (event: FormEvent) => {
     event.preventDefault();
     void login.locationOkButtonTapped();
   };
   // A form whose button is disabled leaves the Enter key without effect.
   const connectOnEnter = ({ key }: KeyboardEvent) => {
-    if (key === "Enter" && !isReady) void login.onServerRefreshTapped();
+    if (key === "Enter" && !canApply) void login.onServerRefreshTapped();
   };
   return (
     <main className="login-page">
@@ -89,7 +91,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
             kind="primary"
             className="login-btn-apply"
             data-item-id="locationOkButton"
-            disabled={!isReady}
+            disabled={!canApply}
           >
             {texts.IDS_BTN_APPLY_A}
           </Button>
