@@ -6,9 +6,7 @@ import { mainMenu } from "./mainMenu.ts";
 const idsOf = (app: App) => mainMenu(app).map(({ id }) => id);
 
 test("the menu offers what the user can do", async () => {
-  const { app, client, server } = await startClient();
-  // Otherwise its answer would bring the session back below.
-  await client.entrance.guard.check();
+  const { app, server } = await startClient();
   expect(idsOf(app)).toEqual([
     "homeTab",
     "dashboardsTab",
