@@ -1,6 +1,7 @@
 import * as echarts from "echarts";
 import uPlot from "uplot";
 import { Chart } from "../../src/charts/Chart.ts";
+import { toGauge, toTheirGauge } from "./gauges.mjs";
 
 /** Each gives back how to show other data, and how to leave. */
 
@@ -12,6 +13,7 @@ function ours(container, { width, height }, first) {
 }
 
 export function toOptions({ kind, names, times, series }) {
+  if (kind === "gauges") return toGauge(series);
   const type = { columns: "column", lines: "line", areas: "area" }[kind];
   return {
     xAxis: [kind === "columns" ? { categories: names } : { type: "datetime", timeUnit: "daily" }],
@@ -37,6 +39,7 @@ function theirs(container, size, first) {
 }
 
 function toTheirOptions({ kind, names, times, series }) {
+  if (kind === "gauges") return toTheirGauge(series);
   const isTime = kind !== "columns";
   return {
     animation: false,
@@ -130,6 +133,8 @@ function worded(container, size, first) {
   };
 }
 
+const hasAxes = (charts) => charts.every((chart) => chart.data(0).kind !== "gauges");
+
 export const contestants = {
   ours: { make: ours, draws: () => true },
   ECharts: { make: theirs, draws: () => true },
@@ -137,6 +142,6 @@ export const contestants = {
     make: micro,
     draws: (charts) => charts.every((chart) => chart.data(0).kind === "lines"),
   },
-  "bare paths": { make: bare, draws: () => true },
-  "with words": { make: worded, draws: () => true },
+  "bare paths": { make: bare, draws: hasAxes },
+  "with words": { make: worded, draws: hasAxes },
 };

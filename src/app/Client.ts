@@ -6,12 +6,10 @@ import { Logging } from "../logging/Logging.ts";
 import { Login } from "../login/Login.ts";
 import type { App } from "./App.ts";
 import { Links } from "./links/Links.ts";
+import { LINK } from "./links/parseLink.ts";
 
 // Views are drawn once a tick, whoever changed what they show.
 configure({ enforceActions: "never" });
-
-/** Stands in the address before a link that another page wants opened here. */
-const LINK = "#open/";
 
 /** The whole client: the sign-in at once, and what lies behind it as soon as it is loaded. */
 export class Client {
@@ -24,7 +22,7 @@ export class Client {
   /** Settles when the app that was entered last is on show. */
   entered = Promise.resolve();
   readonly #logging: Logging;
-  readonly #loading: Promise<typeof import("./App.ts")>;
+  #loading: Promise<typeof import("./App.ts")> | undefined;
   /** The one that `app` was made for; none for who came in without a sign-in. */
   #visit: Visit | undefined;
 
@@ -33,7 +31,6 @@ export class Client {
     this.#logging = new Logging(entrance);
     this.login = new Login(entrance);
     this.links = new Links(entrance, () => this.app);
-    this.#loading = import("./App.ts");
     makeAutoObservable(this, {
       entrance: false,
       login: false,
@@ -79,7 +76,8 @@ export class Client {
     const { page } = this.entrance.device;
     if (!page.hash.startsWith(LINK)) return undefined;
     const link = page.hash.slice(LINK.length);
-    page.replace({ page: 0 }, "");
+    // An app puts the address of its page back in that place.
+    if (!this.app) page.replace({ page: 0 }, "");
     try {
       return decodeURIComponent(link);
     } catch {
@@ -89,6 +87,7 @@ export class Client {
 
   readonly #enter = (): void => {
     const { visit } = this.entrance.session;
+    this.#loading ??= import("./App.ts");
     this.entered = this.#loading.then(({ App }) => {
       if (visit?.ended.aborted) return;
       if (visit !== this.#visit) this.#closeApp();

@@ -15,9 +15,9 @@ export interface WidgetChart extends ChartOptions {
   readonly series?: readonly WidgetSeries[];
   readonly xAxis?: readonly WidgetMemberAxis[];
   readonly yAxis?: readonly WidgetValueAxis[];
-  readonly plotOptions?: ChartOptions["plotOptions"] & {
-    /** "point": the legend names each point, not each series. */
-    readonly series?: SeriesDefaults & { readonly legendType?: string };
+  readonly plotOptions?: {
+    /** Of all series, "point": the legend names each point, not each series. */
+    readonly [type: string]: SeriesDefaults & { readonly legendType?: string };
   };
   readonly legend?: {
     readonly reversed?: boolean;
@@ -62,6 +62,8 @@ export interface WidgetPointRecord extends PointRecord {
   readonly dateStringDataIndex?: string;
   /** The value itself, where `y` was cut to fit the axis. */
   readonly originalY?: number;
+  /** The same, where the server cut `y` to fit a gauge's scale. */
+  readonly uncappedY?: number | null;
 }
 
 export interface MemberStep {

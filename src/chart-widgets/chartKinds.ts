@@ -138,6 +138,21 @@ const waterfall: ChartKind = {
   hasPointTaps: false,
 };
 
+/** The parts of a whole. */
+const mix: ChartKind = {
+  extends: base,
+  options: { plotOptions: { series: { legendType: "point" } } },
+  series: { type: "pie" },
+};
+
+/** One value on a scale. */
+const gauge: ChartKind = {
+  extends: base,
+  series: { type: "gauge" },
+  yAxis: { plotOriginLine: false },
+  hasLegend: false,
+};
+
 export const chartKinds = {
   comparative,
   exception,
@@ -147,6 +162,8 @@ export const chartKinds = {
   trend,
   comparativeTimeSeries,
   waterfall,
+  mix,
+  gauge,
 } as const;
 
 /** The kind of chart by widget type in lower case. */
@@ -160,6 +177,8 @@ const kindsByType = new Map<string, ChartKind>([
   ["trend", trend],
   ["comparativetimeseries", comparativeTimeSeries],
   ["waterfall", waterfall],
+  ["mix", mix],
+  ["gauge", gauge],
 ]);
 
 export const chartWidgetTypes: readonly string[] = [...kindsByType.keys()];

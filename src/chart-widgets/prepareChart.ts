@@ -3,7 +3,9 @@ import type { WidgetProperties } from "../widgets/Widget.ts";
 import { type ChartKind, chartKinds, mergeConfigs } from "./chartKinds.ts";
 import { changeColorOpacity } from "./colors.ts";
 import { prepareComparative } from "./comparative.ts";
+import { type ColoredRanges, prepareGauge } from "./gauge/prepareGauge.ts";
 import { handlePlotBandsAndLines } from "./markings.ts";
+import { preparePie } from "./pie.ts";
 import type { WidgetChart, WidgetSeries, WidgetValueAxis } from "./WidgetChart.ts";
 
 const FILL_OPACITY = 0.3;
@@ -29,6 +31,8 @@ export interface ChartSettings {
   readonly colors: readonly string[];
   /** Colours that count as nobody's choice. */
   readonly seriesColors?: readonly string[] | undefined;
+  /** The good, bad and middling parts of a gauge's scale. */
+  readonly coloredRanges?: ColoredRanges | undefined;
 }
 
 function withSeries(
@@ -87,7 +91,7 @@ function prepareWaterfall(chart: WidgetChart): WidgetChart {
 
 function prepareKind(
   chart: WidgetChart,
-  { kind, colors, seriesColors = defaultColors }: ChartSettings,
+  { kind, properties, colors, seriesColors = defaultColors, coloredRanges }: ChartSettings,
 ): WidgetChart {
   const colored = (given: WidgetChart) =>
     withSeries(given, (series) => setSeriesColor(series, seriesColors));
@@ -103,6 +107,10 @@ function prepareKind(
       return prepareMMTrend(chart, colors);
     case chartKinds.waterfall:
       return prepareWaterfall(chart);
+    case chartKinds.mix:
+      return preparePie(chart, properties, colors);
+    case chartKinds.gauge:
+      return prepareGauge(chart, properties, coloredRanges);
     default:
       return chart;
   }

@@ -10,6 +10,8 @@ export interface ChartOptions {
   readonly series?: readonly SeriesOptions[];
   readonly xAxis?: readonly MemberAxisOptions[];
   readonly yAxis?: readonly ValueAxisOptions[];
+  /** Width by height of a gauge, by its form. */
+  readonly aspectRatioMap?: { readonly [form: string]: number };
 }
 
 interface FrameOptions {
@@ -31,6 +33,8 @@ interface FrameOptions {
   readonly zoomType?: string;
   /** A drag moves the member window. */
   readonly panning?: boolean;
+  /** "semi-circle": a gauge is half a circle, not a whole one. */
+  readonly secondaryShape?: string;
 }
 
 export interface TextStyle {
@@ -182,6 +186,8 @@ export interface DataLabelFilter {
 
 export interface DataLabelOptions {
   readonly enabled?: boolean;
+  /** Slices are labelled with their names. */
+  readonly nameLabelsEnabled?: boolean;
   /** A template such as "{point.description}". */
   readonly format?: string;
   readonly filter?: DataLabelFilter;
@@ -206,6 +212,23 @@ export interface DataLabelOptions {
   readonly style?: TextStyle;
 }
 
+/** What only the parts of a whole have: pies, doughnuts and funnels. */
+interface PartsDefaults {
+  /** Degrees from the top at which the first slice begins. */
+  readonly startAngle?: number;
+  /** Diameter of a doughnut's hole: "30%" of the pie. */
+  readonly innerSize?: string;
+  /** A funnel's narrow end, in shares of the whole such as "25%". */
+  readonly neckWidth?: string;
+  readonly neckHeight?: string;
+}
+
+/** What only gauges have. */
+interface GaugeDefaults {
+  /** Inner radius of a ring: "85%" of the outer one. */
+  readonly innerRadius?: string;
+}
+
 interface MarkerOptions {
   readonly enabled?: boolean;
   readonly symbol?: string;
@@ -216,7 +239,7 @@ interface MarkerOptions {
 }
 
 /** What a series may take from the chart's defaults for its type. */
-export interface SeriesDefaults {
+export interface SeriesDefaults extends PartsDefaults, GaugeDefaults {
   readonly stacking?: string | null;
   readonly lineWidth?: number;
   readonly lineColor?: string;
@@ -255,8 +278,12 @@ export interface PointRecord {
   readonly name?: string;
   readonly color?: string | GradientColor;
   readonly description?: string;
+  /** The text at a slice, or the value that a gauge shows in words. */
+  readonly dataLabelString?: string;
   readonly forceMinLabel?: boolean;
   readonly isSum?: boolean;
+  /** A slice that is pulled out of its pie. */
+  readonly sliced?: boolean;
   readonly marker?: MarkerOptions;
   readonly dataLabels?: DataLabelOptions | readonly DataLabelOptions[];
 }
