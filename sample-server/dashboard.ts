@@ -8,6 +8,7 @@ import {
   updateDashboard,
 } from "./dashboards/open.ts";
 import { spawnDashboard } from "./dashboards/spawn.ts";
+import { readGlobalFilter } from "./home.ts";
 import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
 import { parse } from "./widgets/json.ts";
 
@@ -72,7 +73,10 @@ function update(call: SignedInCall): unknown {
     const previousFields = state.opened.get(sid)?.fields;
     const answer = updateDashboard(company, shown, { ...request, previousFields });
     // What was refused has changed nothing.
-    if (!answer.errorMessage) state.opened.set(sid, { dashboard: shown, fields });
+    if (answer.errorMessage) return answer;
+    state.opened.set(sid, { dashboard: shown, fields });
+    const globalFilter = readGlobalFilter(fields);
+    if (globalFilter) call.session.user.globalFilter = globalFilter;
     return answer;
   });
 }

@@ -7,6 +7,8 @@ export interface User {
   /** Set while the user is asked for a new password after each sign-in. */
   passwordResetMessage?: string | undefined;
   requiresPasswordReset: boolean;
+  /** What the user has locked for all dashboards, in the form of the answer about it. */
+  globalFilter?: Readonly<Record<string, unknown>>;
   /** Ids of dashboards. Absent for the sample user, whose favourites stand in the catalogue. */
   readonly favorites?: Set<string>;
 }

@@ -13,7 +13,7 @@ export interface DashboardContent {
   readonly filters?: readonly DimensionId[];
   /** Those of them that users may take off the dashboard. */
   readonly removableFilters?: readonly DimensionId[];
-  /** Headings, by the filters that they stand above. */
+  /** Filters with the same heading stand below it together. */
   readonly filterHeadings?: Readonly<Partial<Record<DimensionId, string>>>;
   /** Its filters and their members come as from a server that has grown old. */
   readonly hasUntidyFilters?: boolean;

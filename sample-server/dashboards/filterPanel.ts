@@ -62,8 +62,10 @@ function describePanel(company: Company, content: DashboardContent, selections: 
   const withoutPrices = hasUntidyFilters ? "Keine(s)" : OWN_PRICES;
   return {
     filterList: [
-      ...listItems(company, content, selections).flatMap((item) => [
-        ...(item.heading ? [{ type: "customGroup", group: "workspace", name: item.heading }] : []),
+      ...listItems(company, content, selections).flatMap((item, index, items) => [
+        ...(item.heading && item.heading !== items[index - 1]?.heading
+          ? [{ type: "customGroup", group: "workspace", name: item.heading }]
+          : []),
         describeItem(company, item, hasUntidyFilters),
       ]),
       { ...choice, id: filters.length + 1, type: "dateWidget", name: "Dates" },

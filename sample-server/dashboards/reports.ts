@@ -12,7 +12,7 @@ export function makeSalesOverview(): DashboardContent {
     slots: [[1, 7], [2, 8], [3, 9, 10], [4], [5, 11], [6]],
     filters: ["region", "store", "department", "segment", "card"],
     removableFilters: ["segment"],
-    filterHeadings: { segment: "Customers" },
+    filterHeadings: { segment: "Customers", card: "Customers" },
     widgets: [
       {
         id: 1,

@@ -49,7 +49,7 @@ function describeFilter(view: WidgetView, filter: Filter) {
 }
 
 function describeItem({ company, widget }: WidgetView, dimension: Dimension, group: string) {
-  const identifier = toKeyText(dimension);
+  const dateSetupId = group === "date" ? DATE_SETUP_ID : undefined;
   return {
     type: "filterWidget",
     group,
@@ -57,39 +57,41 @@ function describeItem({ company, widget }: WidgetView, dimension: Dimension, gro
     name: dimension.name,
     title: dimension.name,
     widgetId: widget.id,
-    ...(group === "date"
-      ? { identifier: `${identifier} ${DATE_SETUP_ID}`, dateSetupId: DATE_SETUP_ID }
-      : { identifier }),
+    identifier: toIdentifier(dimension, dateSetupId),
+    ...(dateSetupId && { dateSetupId }),
   };
 }
 
+function toIdentifier(dimension: Dimension, dateSetupId?: string): string {
+  const key = toKeyText(dimension);
+  return dateSetupId ? `${key} ${dateSetupId}` : key;
+}
+
+/** What the widget could be filtered by, as far as its user has not removed that. */
 function listUnused(view: WidgetView) {
   const { company, widget, drill } = view;
-  const own = Object.keys(widget.members ?? {});
-  const offered = Object.entries<Dimension>(company.dimensions)
-    .filter(
-      ([id]) => own.includes(id) || (widget.filters ?? USUAL_FILTERS).some((one) => one === id),
-    )
-    .map(([, dimension]) => dimension);
+  const ids = new Set<string>([
+    ...(widget.filters ?? USUAL_FILTERS),
+    ...Object.keys(widget.members ?? {}),
+  ]);
+  const dimensions = Object.entries<Dimension>(company.dimensions).filter(([id]) => ids.has(id));
   // Only these have options for the dates of their columns.
   const groups = widget.type === "multicomparative" ? ["widget", "date"] : ["widget"];
-  return groups.flatMap((group) => {
-    const isUsed = (dimension: Dimension) =>
-      drill.filters.some(
-        (filter) =>
-          filter.dimension === dimension &&
-          (filter.dateSetupId !== undefined) === (group === "date"),
-      );
-    return offered
-      .filter((dimension) => !isUsed(dimension))
-      .map((dimension) => ({
-        ...describeItem(view, dimension, group),
-        members: [],
-        isExclude: false,
-        showInBreadcrumb: 0,
-        permissions: { canView: true, edit: true },
-      }));
-  });
+  const used = drill.filters.map(({ dimension, dateSetupId }) =>
+    toIdentifier(dimension, dateSetupId),
+  );
+  const { keptFilters = [] } = drill;
+  return groups
+    .flatMap((group) => dimensions.map(([, dimension]) => describeItem(view, dimension, group)))
+    .filter(({ identifier }) => !used.includes(identifier))
+    .filter(({ identifier }) => keptFilters.length === 0 || keptFilters.includes(identifier))
+    .map((item) => ({
+      ...item,
+      members: [],
+      isExclude: false,
+      showInBreadcrumb: 0,
+      permissions: { canView: true, edit: true, remove: true },
+    }));
 }
 
 function describeMembers({ features }: WidgetView, filter: Filter): string {

@@ -19,6 +19,8 @@ export interface Drill {
   readonly levels: readonly Dimension[];
   /** Filters that hold for this widget alone. */
   readonly filters: readonly WidgetFilter[];
+  /** The keys of all filters that a user has left to this widget, once any was edited. */
+  readonly keptFilters?: readonly string[];
   /** The members that widgets linked to this one are about. */
   readonly focus: readonly Filter[];
 }
@@ -64,7 +66,8 @@ function move(company: Company, all: readonly Dimension[], drill: Drill, entry: 
   if (entry.isClearAll) return { ...drill, steps: [] };
   // All filters of the widget come together, whichever of them were edited.
   if (entry.widgetFilters) {
-    return { ...drill, filters: readSelections(company, entry.widgetFilters) };
+    const keptFilters = Object.keys(toFields(toFields(entry.widgetFilters).dimension));
+    return { ...drill, filters: readSelections(company, entry.widgetFilters), keptFilters };
   }
   if (entry.action) return changeFilter(company, all, drill, entry);
   const named = readDimension(company, entry.keyDimension ?? entry);
