@@ -15,9 +15,11 @@ export interface AskingWidgets {
   readonly explored: number | undefined;
 }
 
+const readRecords = readList(readObject({ name: readWord, hostcode: readWord, value: readWord }));
 const readPage = readObject({
+  selectedMembers: readObject({ records: readRecords }),
   availableMembers: readObject({
-    records: readList(readObject({ name: readWord, hostcode: readWord, value: readWord })),
+    records: readRecords,
     pagingInfo: readObject({ pageSize: readNumber, totalPages: readNumber }),
   }),
 });
@@ -35,15 +37,20 @@ export function askByPages(
     const fields = { action: "getKeyDimMembers", filterRetrievalParams: JSON.stringify(params) };
     const answer = await ask(fields, signal);
     if (!answer.ok) return answer;
-    const { records = [], pagingInfo } = readPage(answer.data)?.availableMembers ?? {};
+    const { availableMembers, selectedMembers } = readPage(answer.data) ?? {};
+    const { records, pagingInfo } = availableMembers ?? {};
     pageSize = pagingInfo?.pageSize ?? pageSize;
-    const members = records.flatMap(({ name, hostcode, value }) =>
-      toMembers([{ name: name ?? "", value: hostcode ?? value ?? "" }]),
-    );
     // A search finds all at once.
     const hasMore = question.text === "" && question.page + 1 < (pagingInfo?.totalPages ?? 0);
-    return { ok: true, data: { members, hasMore } };
+    const selected = fromRecords(selectedMembers?.records);
+    return { ok: true, data: { members: fromRecords(records), selected, hasMore } };
   };
+}
+
+function fromRecords(records: ReturnType<typeof readRecords> = []): readonly Member[] {
+  return toMembers(
+    records.map(({ name = "", hostcode, value }) => ({ name, value: hostcode ?? value ?? "" })),
+  );
 }
 
 function describeFilter(filter: Filter, widgets: AskingWidgets, question: MemberQuestion): object {
@@ -81,11 +88,13 @@ const NEXT_PAGE = 100;
 /** The rows for all members and for more count as members, too. */
 const OTHER_ROWS = 2;
 
-interface ListedMembers {
-  readonly filters?: readonly { readonly options?: readonly FilterOption[] }[];
+const readNamed = readObject({ name: readWord, value: readWord });
+const readOptions = readList<FilterOption>((given) => readWord(given) ?? readNamed(given));
+const readListed = readObject({
+  filters: readList(readObject({ options: readOptions })),
   /** Where a search was answered. */
-  readonly options?: readonly FilterOption[];
-}
+  options: readOptions,
+});
 
 interface ListRows {
   /** What the client offers before all that the server lists. */
@@ -112,7 +121,7 @@ export function askFromStart(
       signal,
     );
     if (!answer.ok) return answer;
-    const { filters, options } = (answer.data ?? {}) as ListedMembers;
+    const { filters, options } = readListed(answer.data) ?? {};
     const given = (search ? options : filters?.[0]?.options) ?? [];
     const all = given.find((option) => codeOf(option) === ALL_MEMBERS);
     if (typeof all === "object") onAllNamed(all.name ?? "");
@@ -131,14 +140,14 @@ export function toMembers(given: readonly (FilterMember | FilterOption)[]): read
   return given
     .map((each) => {
       const hostCode = codeOf(each);
-      const name = typeof each === "object" ? (each.name ?? "") : each;
+      const name = String((typeof each === "object" ? each.name : each) ?? "");
       return { hostCode, name: name.trim() === "" ? hostCode : name };
     })
     .filter(({ hostCode }) => hostCode !== ALL_MEMBERS);
 }
 
 function codeOf(option: FilterMember | FilterOption): string {
-  return typeof option === "object" ? (option.value ?? option.name ?? "") : option;
+  return String((typeof option === "object" ? (option.value ?? option.name) : option) ?? "");
 }
 
 function isMore(option: FilterOption): boolean {

@@ -151,6 +151,6 @@ export class MemberPicker {
       this.selection.begin(page.selected);
       this.#isSelectionKnown = true;
     }
-    this.selection.takeNames(page.members);
+    this.selection.takeNames([...page.members, ...(page.selected ?? [])]);
   }
 }

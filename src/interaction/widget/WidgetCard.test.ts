@@ -175,7 +175,29 @@ test("servers with date setups have no form for two ranges", async () => {
   const { app, dashboard } = await openOverview();
   app.features.setFeatureMap({ ...app.features.flags, newDateSetup: true }, "8.2.0");
   const card = openCard(dashboard);
-  expect(card.lines.flatMap((line) => card.editorOf(line) ?? [])).toEqual([]);
+  const changeable = card.lines.filter((line) => card.editorOf(line)).map(({ name }) => name);
+  expect(changeable).toEqual(["filters"]);
+});
+
+test.each([
+  ["a builder", { isBuilder: true }, {}, true],
+  ["an advanced viewer", { isAdvancedViewer: true }, {}, true],
+  ["one with limits", { isAdvancedViewer: true }, { enableAdvancedViewerLimits: true }, false],
+  ["any other user", {}, {}, false],
+])("whether %s changes a widget's filters", async (_, rights, preferences, isAllowed) => {
+  const { open } = await startDashboards();
+  const tooltipData = { title: "Sales", filters: [] };
+  const filters = [{ type: "filterWidget", group: "widget", keyId: 1, name: "Store" }];
+  const widgets = [chart(1, { properties: { showFiltersIcon: true }, tooltipData, filters })];
+  const current = await open(sample({ widgets, preferences, ...rights }));
+  const card = openCard(current);
+  const line = card.lines.find(({ name }) => name === "filters");
+  const edit = line && card.editorOf(line);
+  edit?.();
+  await settle();
+  expect(current.interaction.filterPanel?.choices.map(({ title }) => title)).toEqual(
+    isAllowed ? ["Store"] : undefined,
+  );
 });
 
 test("an alert is told on its own widget, and its criteria are asked for once", async () => {
