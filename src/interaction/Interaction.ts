@@ -56,6 +56,11 @@ export class Interaction {
     return this.card instanceof MemberSearch && this.card.panel.isOpen ? this.card : undefined;
   }
 
+  /** Help that opened by itself comes first; the card waits until it is read. */
+  get isWaiting(): boolean {
+    return this.#app.home.help.topic !== undefined;
+  }
+
   /** The open panel of filters, of the dashboard or of one widget. */
   get filterPanel(): FilterPanel | undefined {
     return this.card instanceof FilterPanel && this.card.panel.isOpen ? this.card : undefined;
