@@ -153,13 +153,14 @@ test("new dates go to the server as days, and the figures follow", async () => {
   card.editorOf(dates)?.();
   const form = dateFormOf(card.panel.page);
   expect(form.dates).toMatchObject({ date1: "2026-01-01", date2: "2026-12-20" });
-  form.change("date1", "2026-03-02");
-  form.change("date2", "2026-04-12");
+  // The wrong way round.
+  form.change("date1", "2026-04-12");
+  form.change("date2", "2026-03-02");
   const figures = JSON.stringify(card.widget.chart?.series);
 
   server.fail("dashboard/update", { status: 500 });
   await card.panel.apply();
-  expect([card.panel.isOpen, form.dates.date1]).toEqual([true, "2026-03-02"]);
+  expect([card.panel.isOpen, form.dates.date1]).toEqual([true, "2026-04-12"]);
   await card.panel.apply();
   expect(card.panel.isOpen).toBe(false);
   expect(stepsOf(updates()[1])).toEqual({
