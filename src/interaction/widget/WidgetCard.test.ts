@@ -88,6 +88,20 @@ test("a chosen chart type is sent once, and repeated by later requests", async (
   expect(openCard(dashboard).chartTypes?.selection?.value).toBe("bar");
 });
 
+test("a chart type outlasts a server that begins anew", async () => {
+  const { dashboard, server } = await openOverview();
+  const card = openCard(dashboard);
+  choose(card, "bar");
+  const properties = { mode: "chart", showChartType: "bar" };
+  const body = { sid: "anew", widgets: [{ id: REGIONS, type: card.widget.type, properties }] };
+  server.fail("dashboard/update", { status: 200, body });
+  await card.panel.apply();
+  await settle();
+  expect(dashboard.parameters.getWidgetParameter(REGIONS, "downLevels")).toMatchObject([
+    { widgetProperties: '{"showChartType":"bar"}' },
+  ]);
+});
+
 test("a refused chart type leaves nothing behind", async () => {
   const { app, dashboard, server, updates } = await openOverview();
   const card = openCard(dashboard);
