@@ -28,9 +28,15 @@ export class Updates {
   /** The present filters, and the question by which they came: older ones know nothing of them. */
   #filters: { readonly list: readonly Filter[]; readonly since: number } = { list: [], since: 0 };
 
+  #waiting = 0;
+
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
     this.#dashboard = dashboard;
+  }
+
+  get isWaiting(): boolean {
+    return this.#waiting > 0;
   }
 
   async ask(
@@ -41,12 +47,14 @@ export class Updates {
     const order = ++this.#asked;
     const { closed, complete, filters } = this.#dashboard;
     if (filters !== this.#filters.list) this.#filters = { list: filters, since: order };
+    this.#waiting += 1;
     const answer = readRefusal(
       await this.#app.connection.requestData<DashboardResponse>(
         complete({ resource: "dashboard", action: "update", ...fields }),
         { ...options, signal: closed },
       ),
     );
+    this.#waiting -= 1;
     if (!answer.ok) return answer;
     if (answer.data) this.#take(answer.data, order, merge);
     return { ok: true, isNews: (widgetId) => this.#isNews(widgetId, order) };

@@ -135,6 +135,20 @@ test("a chart turns into a grid and back, and only what is missing is asked for"
   expect(updates()).toHaveLength(3);
 });
 
+test("no answer to an earlier question turns a grid back into a chart", async () => {
+  const { dashboard, server, updates } = await openOverview();
+  const { widget } = openCard(dashboard);
+  await openCard(dashboard).onItemTapped("grid");
+  await openCard(dashboard).onItemTapped("chart");
+  server.delay("dashboard/update", 100);
+  const refresh = dashboard.update(widget);
+  await expect.poll(() => updates().length).toBe(2);
+  server.delay("dashboard/update", 0);
+  await openCard(dashboard).onItemTapped("grid");
+  await refresh;
+  expect(widget.properties?.mode).toBe("grid");
+});
+
 test("a grid that the server refuses leaves the chart as it is", async () => {
   const { dashboard, server, updates } = await openOverview();
   const card = openCard(dashboard);
