@@ -106,6 +106,15 @@ describe("charts over time", () => {
     expect(sum(before?.data) / readSales(lastYear)).toBeCloseTo(1, 6);
   });
 
+  it("compare whole weeks with whole weeks", () => {
+    const view = look({ type: "trend", dates: "last13Weeks", unit: "week", isCompared: true });
+    const [before, now] = drawTrend(view).series;
+    expect(before?.data.map(({ x }) => x)).toEqual(now?.data.map(({ x }) => x));
+    const { first } = yearBefore(view.range);
+    const firstWeek = { ...view, range: { first, last: first + 6 } };
+    expect(sum(before?.data.slice(0, 1)) / readSales(firstWeek)).toBeCloseTo(1, 6);
+  });
+
   it("name quarters and years, as the client has no format for them", () => {
     const { xAxis, series } = drawTrend(look({ dates: "allYears", unit: "quarter" }));
     expect(xAxis[0]).toMatchObject({ timeUnit: "period" });

@@ -158,11 +158,12 @@ export class ChartContent {
   async #offerRemoval({ id }: PlotBand): Promise<void> {
     const range = this.#host.dateRanges.of(this.widget.id).find((one) => one.id === id);
     if (!range || !this.canSelect) return;
-    const { messages, texts, parameters, events } = this.#host;
+    const { messages, texts, events } = this.#host;
     const title = `${range.xMinDate}-${range.xMaxDate}`;
     if (!(await messages.confirm(title, texts.REMOVE_SELECTED_PLOT_BAND))) return;
     this.#host.dateRanges.remove(range.id);
     if (this.#host.dateRanges.of(this.widget.id).length === 0) {
+      const { parameters } = this.#host;
       parameters.updateWidgetParameter(this.widget.id, "selectedMembersForDateRange", null);
     }
     events.fireEvent("dateselection", this.widget);
