@@ -185,6 +185,13 @@ export function makeCharts(): DashboardContent {
       by: ["store", "department"],
     },
     {
+      type: "scattergram",
+      title: "Customers by Sales and Margin",
+      measures: ["sales", "marginRate"],
+      by: ["customer"],
+      properties: { chartSeriesType: "block" },
+    },
+    {
       type: "crosstab",
       title: "Tree Map, Coloured by Growth",
       measures: ["sales"],

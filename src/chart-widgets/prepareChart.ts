@@ -1,9 +1,12 @@
 import { defaultColors, solid } from "../charts/colors.ts";
-import type { WidgetProperties } from "../widgets/Widget.ts";
+import type { JsonObject, WidgetProperties } from "../widgets/Widget.ts";
 import { type ChartKind, chartKinds, mergeConfigs } from "./chartKinds.ts";
+import { setupColorAxis } from "./colorAxis.ts";
 import { changeColorOpacity } from "./colors.ts";
 import { prepareComparative } from "./comparative.ts";
+import { prepareCrossTab } from "./cross-tab/prepareCrossTab.ts";
 import { handlePlotBandsAndLines } from "./markings.ts";
+import { prepareScattergram } from "./scattergram/prepareScattergram.ts";
 import type { WidgetChart, WidgetSeries, WidgetValueAxis } from "./WidgetChart.ts";
 
 const FILL_OPACITY = 0.3;
@@ -21,7 +24,7 @@ export interface ChartSettings {
   readonly kind: ChartKind;
   readonly properties: WidgetProperties;
   readonly isInverted: boolean;
-  /** Whether a drag across the plot marks dates. */
+  /** Whether a drag across the plot marks dates, or points in a box. */
   readonly canSelect: boolean;
   readonly width: number;
   readonly height: number;
@@ -29,6 +32,7 @@ export interface ChartSettings {
   readonly colors: readonly string[];
   /** Colours that count as nobody's choice. */
   readonly seriesColors?: readonly string[] | undefined;
+  readonly colorAxisSettings?: JsonObject | undefined;
 }
 
 function withSeries(
@@ -85,10 +89,8 @@ function prepareWaterfall(chart: WidgetChart): WidgetChart {
   });
 }
 
-function prepareKind(
-  chart: WidgetChart,
-  { kind, colors, seriesColors = defaultColors }: ChartSettings,
-): WidgetChart {
+function prepareKind(chart: WidgetChart, settings: ChartSettings): WidgetChart {
+  const { kind, colors, seriesColors = defaultColors } = settings;
   const colored = (given: WidgetChart) =>
     withSeries(given, (series) => setSeriesColor(series, seriesColors));
   switch (kind) {
@@ -103,6 +105,10 @@ function prepareKind(
       return prepareMMTrend(chart, colors);
     case chartKinds.waterfall:
       return prepareWaterfall(chart);
+    case chartKinds.crossTab:
+      return prepareCrossTab(chart, settings.properties.chartSeriesType);
+    case chartKinds.scattergram:
+      return prepareScattergram(chart, settings.properties);
     default:
       return chart;
   }
@@ -163,7 +169,8 @@ function orderOf(
 export function prepareChart(given: WidgetChart, settings: ChartSettings): WidgetChart {
   const { kind, width, height, isInverted, canSelect, colors } = settings;
   const merged = mergeConfigs(kind, given);
-  const prepared = prepareKind(merged, settings);
+  const colored = setupColorAxis(merged, settings.properties, settings.colorAxisSettings);
+  const prepared = prepareKind(colored, settings);
   const marked = handlePlotBandsAndLines(prepared, { width, height, isInverted });
   const scaled = scaleFreely(marked, settings);
   const isLying = scaled.chart?.inverted === true;

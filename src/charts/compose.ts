@@ -1,11 +1,15 @@
 import { composePlot } from "./plot/compose.ts";
 import { plotTypes } from "./plot/series.ts";
 import type { Compose } from "./scene.ts";
+import { composeTiles } from "./tiles/compose.ts";
 
 const DEFAULT_TYPE = "line";
 
 /** Who composes a chart, by the type of its first series. */
-const composers = new Map<string, Compose>(plotTypes.map((type) => [type, composePlot]));
+const composers = new Map<string, Compose>([
+  ...plotTypes.map((type) => [type, composePlot] as const),
+  ["treemap", composeTiles],
+]);
 
 export const compose: Compose = (input, before) => {
   const type = input.options.series?.[0]?.type ?? DEFAULT_TYPE;

@@ -5,8 +5,9 @@ import type { Surroundings } from "../../../sample-server/widgets/view.ts";
 import { overlay } from "../../charts/merge.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
+import { tileSamples } from "./tileSamples.ts";
 
-interface Definition extends Omit<DataWidget, "id"> {
+export interface Definition extends Omit<DataWidget, "id"> {
   /** What users and server add to a chart. */
   readonly extra?: WidgetChart;
 }
@@ -201,6 +202,7 @@ const definitions: readonly Definition[] = [
     by: ["region", "segment"],
     extra: { chart: { inverted: true } },
   },
+  ...tileSamples,
 ];
 
 function makeWidget({ extra, ...definition }: Definition, id: number, surroundings: Surroundings) {
