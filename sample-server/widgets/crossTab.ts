@@ -37,14 +37,17 @@ export function drawCells(view: WidgetView, by: Dimension, crossBy: Dimension) {
   const describeArea = (row: Row) => {
     const value = valueIn(row, measure);
     const changed = change(value, valueIn(row, measure, 1), measure.unit === "percent");
+    const changeText = formatChange(changed, "%");
+    const text = formatBriefly(value, measure.unit);
     return {
       // A cell below zero has the size of what is missing.
       value: Math.round(Math.abs(value)),
       ...(value < 0 && { className: "negativeDataPoint" }),
-      description: formatBriefly(value, measure.unit),
+      // Clients show nothing else of a tapped cell, and its colour stands for the change.
+      description: widget.isCompared && changeText ? `${text} (${changeText})` : text,
       ...(widget.isCompared && {
         colorValue: Number.isFinite(changed) ? Math.round(changed * 10) / 10 : null,
-        changeValue: ` ${formatChange(changed, "%")}`,
+        changeValue: ` ${changeText}`,
       }),
     };
   };

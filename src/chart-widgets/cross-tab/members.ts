@@ -38,7 +38,8 @@ export function listMembers(chart: WidgetChart, hidden: SwitchedOff): readonly L
   for (const entry of entries) {
     const { series, point = 0, color } = entry;
     const key = memberKey(chart, { series, point });
-    if (!members.has(key)) members.set(key, { ...entry, color: colors?.[point] ?? color });
+    const first = members.get(key) ?? { ...entry, color: colors?.[point] ?? color };
+    members.set(key, { ...first, isHidden: first.isHidden && entry.isHidden });
   }
   return [...members.values()];
 }
@@ -66,15 +67,16 @@ export function toggleMember(chart: WidgetChart, hidden: SwitchedOff, tapped: Pl
   const key = memberKey(chart, tapped);
   const off = new Map<number, Set<number>>();
   for (const [series, points] of hidden) if (points !== "all") off.set(series, new Set(points));
-  const isOff = off.get(tapped.series)?.has(tapped.point) === true;
+  const places = placesOf(chart);
+  const own = places.filter((place) => memberKey(chart, place) === key);
+  const isOff = own.every(({ series, point }) => off.get(series)?.has(point));
   const toggle = ({ series, point }: Place) => {
     const points = off.get(series) ?? new Set<number>();
     if (isOff) points.delete(point);
     else points.add(point);
     off.set(series, points);
   };
-  const places = placesOf(chart);
-  places.filter((place) => memberKey(chart, place) === key).forEach(toggle);
+  own.forEach(toggle);
   if (!isTreeMap(chart)) return off;
 
   const { id, parent } = pointAt(chart, tapped);
@@ -84,7 +86,7 @@ export function toggleMember(chart: WidgetChart, hidden: SwitchedOff, tapped: Pl
     return off;
   }
   // An outer cell that comes back would have nothing to show if all in it stayed away.
-  const inner = places.filter((place) => pointAt(chart, place).parent === id);
+  const inner = id ? places.filter((place) => pointAt(chart, place).parent === id) : [];
   if (isOff && inner.every(({ point }) => cells.has(point))) inner.forEach(toggle);
   return off;
 }

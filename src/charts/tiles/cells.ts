@@ -5,6 +5,9 @@ import type { ChartInput } from "../scene.ts";
 import type { Box } from "../shapes.ts";
 import { type Arrange, squarified, stripes } from "./arrange.ts";
 
+/** What a stripe needs so that its name can be read. */
+const NAME_WIDTH_PX = 64;
+const NAME_HEIGHT_PX = 24;
 /** A cell that the colour axis has no value for. */
 const NO_VALUE = "#dfe4e7";
 
@@ -102,6 +105,12 @@ function place(branches: readonly Branch[], box: Box, depth: number, placing: Pl
   });
 }
 
+/** Stripes stand side by side, as long as their names have room there; else they lie in rows. */
+function firstDirection(count: number, { width, height }: Box): number {
+  const areRowsBetter = width / count < NAME_WIDTH_PX && height / count >= NAME_HEIGHT_PX;
+  return areRowsBetter ? 1 : 0;
+}
+
 /** All cells in a frame, each before those that lie in it. */
 export function placeCells(
   { options, hidden }: ChartInput,
@@ -113,9 +122,8 @@ export function placeCells(
   if (off === "all" || frame.width <= 0 || frame.height <= 0) return [];
   const branches = grow(data, (index) => off?.has(index) ?? false);
   const isStriped = layoutAlgorithm === "stripes";
-  // The first stripes run across the longer side, where their names have most room.
-  const depth = isStriped && frame.height > frame.width ? 1 : 0;
   const palette = options.colors?.length ? options.colors : defaultColors;
   const colors = scale ? scaledColors(data, scale) : cellColors(data, palette);
+  const depth = isStriped ? firstDirection(branches.length, frame) : 0;
   return place(branches, frame, depth, { arrange: isStriped ? stripes : squarified, colors });
 }

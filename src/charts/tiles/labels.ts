@@ -2,7 +2,7 @@ import { getContrast } from "../colors.ts";
 import { look } from "../look.ts";
 import type { ChartOptions } from "../options.ts";
 import type { ChartInput } from "../scene.ts";
-import { type Box, bottom, type Lettering, overlap, type Shape } from "../shapes.ts";
+import { type Box, bottom, type Lettering, overlap, right, type Shape } from "../shapes.ts";
 import { fillTemplate } from "../template.ts";
 import { type Font, fontOf, lineHeight, type MeasureText, strong, wrap } from "../text.ts";
 import type { Cell } from "./cells.ts";
@@ -12,6 +12,7 @@ const USUAL_FORMAT = "{point.name}\n{point.changeValue}";
 const PADDING = 4;
 const OUTER_PADDING = 5;
 const OUTER_INSET = 3;
+const LEAST_BELOW_PX = 20;
 /** A name of which less is left says nothing. */
 const LEAST_LETTERS = 4;
 const OUTER_BACKING = "rgba(255, 255, 255, .7)";
@@ -51,7 +52,25 @@ function breakName(name: string, width: number, most: number, { font, measure }:
   return kept.join("").length > LEAST_LETTERS ? kept : [];
 }
 
-/** Names of outer cells, each over those that lie in it, as long as no other one is in the way. */
+function placeOuterLabel(cell: Cell, writing: Writing): OuterLabel | undefined {
+  const { font, measure } = writing;
+  const { left, top, width, height } = cell.box;
+  const line = lineHeight(font);
+  if (height < line + 2 * OUTER_INSET) return undefined;
+  const free = width - 2 * (OUTER_PADDING + OUTER_INSET);
+  // A second line may not take what the cells below it need.
+  const lines = breakName(cell.point.name ?? "", free, height >= 4 * line ? 2 : 1, writing);
+  if (lines.length === 0) return undefined;
+  const box = {
+    left: left + OUTER_INSET,
+    top: top + OUTER_INSET,
+    width: Math.max(...lines.map((text) => measure(text, font))) + 2 * OUTER_PADDING,
+    height: lines.length * line + 2,
+  };
+  return { cell, lines, box };
+}
+
+/** The names of outer cells, each over those that lie in it. */
 export function placeOuterLabels(
   cells: readonly Cell[],
   input: Pick<ChartInput, "options" | "measure">,
@@ -59,35 +78,25 @@ export function placeOuterLabels(
   if (labelsOf(input.options).enabled === false) return [];
   const usual = writingOf(input);
   const writing = { ...usual, font: strong(usual.font) };
-  const { font, measure } = writing;
-  const placed: OuterLabel[] = [];
-  for (const cell of cells) {
-    if (!cell.isOuter) continue;
-    const { left, top, width, height: room } = cell.box;
-    const most = Math.min(Math.floor((room - OUTER_PADDING) / lineHeight(font) / 2), 2);
-    const free = width - 2 * (OUTER_PADDING + OUTER_INSET);
-    const lines = most < 1 ? [] : breakName(cell.point.name ?? "", free, most, writing);
-    if (lines.length === 0) continue;
-    const wide = Math.max(...lines.map((line) => measure(line, font))) + 2 * OUTER_PADDING;
-    const height = lines.length * lineHeight(font) + 2;
-    const box = { left: left + OUTER_INSET, top: top + OUTER_INSET, width: wide, height };
-    if (!placed.some((other) => overlap(other.box, box))) placed.push({ cell, lines, box });
-  }
-  return placed;
+  return cells
+    .filter(({ isOuter }) => isOuter)
+    .flatMap((cell) => placeOuterLabel(cell, writing) ?? []);
 }
 
-/** What the name of an outer cell leaves of a cell below it. */
-function freeRoom(cell: Cell, labels: readonly OuterLabel[]): Box {
-  const { left, top, width, height } = cell.box;
-  const covering = labels.find(({ box }) => overlap(box, cell.box));
-  const from = covering ? bottom(covering.box) : top;
-  const end = top + height;
-  return {
-    left: left + PADDING,
-    top: from + PADDING / 2,
-    width: width - 2 * PADDING,
-    height: end - from - PADDING,
-  };
+/** What the name of an outer cell leaves of a cell below it: the part under that or beside it. */
+function freeRoom({ box }: Cell, labels: readonly OuterLabel[]): Box {
+  const padded = (room: Box) => ({
+    left: room.left + PADDING,
+    top: room.top + PADDING / 2,
+    width: room.width - 2 * PADDING,
+    height: room.height - PADDING,
+  });
+  const covering = labels.find((label) => overlap(label.box, box))?.box;
+  if (!covering) return padded(box);
+  const below = { ...box, top: bottom(covering), height: bottom(box) - bottom(covering) };
+  const beside = { ...box, left: right(covering), width: right(box) - right(covering) };
+  // A line under the name reads better than one beside it, even if it is short.
+  return padded(below.height >= LEAST_BELOW_PX || beside.width < below.width / 3 ? below : beside);
 }
 
 /** The lines that a cell has room for: its name in several, if need be, then whatever else it says. */
