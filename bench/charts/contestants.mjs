@@ -1,6 +1,7 @@
 import * as echarts from "echarts";
 import uPlot from "uplot";
 import { Chart } from "../../src/charts/Chart.ts";
+import { toTheirTileOptions, toTileOptions } from "./tileOptions.mjs";
 
 /** Each gives back how to show other data, and how to leave. */
 
@@ -11,7 +12,11 @@ function ours(container, { width, height }, first) {
   return { show, leave: () => chart.destroy() };
 }
 
-export function toOptions({ kind, names, times, series }) {
+export function toOptions(data) {
+  return toTileOptions[data.kind]?.(data) ?? toPlotOptions(data);
+}
+
+function toPlotOptions({ kind, names, times, series }) {
   const type = { columns: "column", lines: "line", areas: "area" }[kind];
   return {
     xAxis: [kind === "columns" ? { categories: names } : { type: "datetime", timeUnit: "daily" }],
@@ -36,7 +41,11 @@ function theirs(container, size, first) {
   return { show, leave: () => chart.dispose() };
 }
 
-function toTheirOptions({ kind, names, times, series }) {
+function toTheirOptions(data) {
+  return toTheirTileOptions[data.kind]?.(data) ?? toTheirPlotOptions(data);
+}
+
+function toTheirPlotOptions({ kind, names, times, series }) {
   const isTime = kind !== "columns";
   return {
     animation: false,
@@ -130,6 +139,10 @@ function worded(container, size, first) {
   };
 }
 
+function isPlot(charts) {
+  return charts.every((chart) => "series" in chart.data(0));
+}
+
 export const contestants = {
   ours: { make: ours, draws: () => true },
   ECharts: { make: theirs, draws: () => true },
@@ -137,6 +150,6 @@ export const contestants = {
     make: micro,
     draws: (charts) => charts.every((chart) => chart.data(0).kind === "lines"),
   },
-  "bare paths": { make: bare, draws: () => true },
-  "with words": { make: worded, draws: () => true },
+  "bare paths": { make: bare, draws: isPlot },
+  "with words": { make: worded, draws: isPlot },
 };
