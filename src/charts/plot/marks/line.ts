@@ -53,24 +53,23 @@ function outermost(
   return low < high ? [low, high] : [high, low];
 }
 
-/**
- * The points that a line needs to look the same: of many on one pixel, the outermost and those
- * where the line enters and leaves it.
- */
+/** The points that a line needs to look the same: its ends, and of many on one pixel the outermost. */
 function visiblePoints(
   along: readonly number[],
   across: readonly number[],
   first: number,
   last: number,
 ): number[] {
-  const kept: number[] = [];
+  const kept = [first];
+  const keep = (index: number) => {
+    if (index !== kept.at(-1)) kept.push(index);
+  };
   for (let enter = first; enter <= last; ) {
     const leave = endOfPixel(along, enter, last);
-    for (const index of [enter, ...outermost(across, enter, leave), leave]) {
-      if (index !== kept.at(-1)) kept.push(index);
-    }
+    outermost(across, enter, leave).forEach(keep);
     enter = leave + 1;
   }
+  keep(last);
   return kept;
 }
 
@@ -82,7 +81,7 @@ export function runPath(
   isBackwards = false,
 ): string {
   const pixels = Math.abs((along[last] ?? 0) - (along[first] ?? 0));
-  const points = last - first > pixels * 2 ? visiblePoints(along, across, first, last) : undefined;
+  const points = last - first > pixels ? visiblePoints(along, across, first, last) : undefined;
   const count = points ? points.length : last - first + 1;
   let path = "";
   for (let step = 0; step < count; step++) {
