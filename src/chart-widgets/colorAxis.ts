@@ -58,10 +58,11 @@ export function setupColorAxis(
   settings?: JsonObject,
 ): WidgetChart {
   // Engines of this format take a single axis also as a list.
-  const [axis] = [chart.colorAxis ?? []].flat();
-  if (!axis) return chart;
+  const { colorAxis, ...plain } = chart;
+  const [axis] = [colorAxis ?? []].flat();
+  if (!axis?.stops?.length) return plain;
   const legend = { ...chart.legend, enabled: !hideLegend };
-  const given: readonly unknown[] = axis.stops ?? [];
+  const given: readonly unknown[] = axis.stops;
   const colors = given.filter(isColor);
   if (colors.length === 0) return { ...chart, legend, colorAxis: axis };
   const thresholds = readThresholds(settings);

@@ -15,7 +15,7 @@ function readField(line: string): DataField {
  * the name of their dimension, which all have no colon, then names and values. Any may be missing.
  */
 export function readDescription(description: string | undefined, texts: Texts): DataField[] {
-  const lines = description ? description.split(/<br\s*\/?>/i) : [];
+  const lines = description ? String(description).split(/<br\s*\/?>/i) : [];
   const [first] = lines;
   const hostCode = first !== undefined && !hasValue(first) ? lines.shift() : undefined;
   const [key, below] = lines;

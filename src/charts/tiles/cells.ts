@@ -52,9 +52,10 @@ function grow(data: Data, isHidden: (index: number) => boolean): Branch[] {
   const growOne = (index: number): Branch => {
     const given = data[index];
     const point = isPointRecord(given) ? given : { value: Number(given) };
+    const value = typeof point.value === "number" ? point.value : 0;
     const within = point.id === undefined ? undefined : groups.get(point.id);
     const inner = within ? growAll(within) : [];
-    const size = within ? inner.reduce((sum, one) => sum + one.size, 0) : (point.value ?? 0);
+    const size = within ? inner.reduce((sum, one) => sum + one.size, 0) : value;
     return { index, point, inner, size };
   };
   const growAll = (indexes: readonly number[]): Branch[] =>

@@ -118,6 +118,12 @@ test("colours are explained below the cells, and letters can be read on each", (
   expect(wordsIn({ colorAxis, legend: { enabled: false } }, data)).not.toContain("-10");
 });
 
+test("what is no number has no size, and a name may be one", () => {
+  const data = [{ name: 2026, value: 3 }, { name: "Text", value: "9" }, { value: Number.NaN }];
+  const words = wordsIn({}, data as unknown as PointRecord[]);
+  expect(words).toEqual(["2026"]);
+});
+
 test.each([
   ["nothing", []],
   ["values that are none", [{ value: null }, { value: -1 }, { value: 0 }]],

@@ -59,7 +59,7 @@ function placeOuterLabel(cell: Cell, writing: Writing): OuterLabel | undefined {
   if (height < line + 2 * OUTER_INSET) return undefined;
   const free = width - 2 * (OUTER_PADDING + OUTER_INSET);
   // A second line may not take what the cells below it need.
-  const lines = breakName(cell.point.name ?? "", free, height >= 4 * line ? 2 : 1, writing);
+  const lines = breakName(String(cell.point.name ?? ""), free, height >= 4 * line ? 2 : 1, writing);
   if (lines.length === 0) return undefined;
   const box = {
     left: left + OUTER_INSET,

@@ -17,8 +17,14 @@ function placesBeside({ width, height }: PointLabel, point: Box): readonly Box[]
   ].map((corner) => ({ ...corner, width, height }));
 }
 
-function isWithin({ width, height }: Layout, box: Box): boolean {
-  return box.left >= 0 && box.top >= 0 && right(box) <= width && bottom(box) <= height;
+/** Names may reach over the free edges of the plot, not over what its axes say. */
+function isWithin({ plot, width }: Layout, box: Box): boolean {
+  return (
+    box.left >= plot.left &&
+    box.top >= plot.top &&
+    right(box) <= width &&
+    bottom(box) <= bottom(plot)
+  );
 }
 
 /** Boxes sorted by where they start, of which a few lie near a place. */
