@@ -35,5 +35,14 @@ export default defineConfig({
   optimizeDeps: { entries: ["index.html"] },
   server: { port },
   preview: { port },
-  build: { target: "es2022", sourcemap: true },
+  build: {
+    target: "es2022",
+    sourcemap: true,
+    rolldownOptions: {
+      output: {
+        // All that the first page needs comes as one file.
+        codeSplitting: { groups: [{ name: "start", test: /\/src\/main\.tsx$/ }] },
+      },
+    },
+  },
 });

@@ -117,11 +117,12 @@ export async function run(print: (line: string) => void): Promise<void> {
         const figures = [first, again].map((times) => median(times).toFixed(2).padStart(8));
         print(`  ${who.padEnd(12)}${figures.join("")}`);
       }
-      if (isBehind(all)) slow.push(scenario);
-      if (!all.has("bare paths")) continue;
       // Paths alone have neither axes nor words, and words take a browser longer than lines.
-      print(`  ours takes ${compare(all, "bare paths")} times as long as bare paths (aim: 2)`);
-      print(`  and ${compare(all, "with words")} times as long as paths with as many words`);
+      if (all.has("bare paths")) {
+        print(`  ours takes ${compare(all, "bare paths")} times as long as bare paths (aim: 2)`);
+        print(`  and ${compare(all, "with words")} times as long as paths with as many words`);
+      }
+      if (isBehind(all)) slow.push(scenario);
     }
   } finally {
     await browser.close();

@@ -7,6 +7,8 @@ const all = readdirSync(import.meta.dirname)
   .filter((file) => file.endsWith(".bench.ts"))
   .map((file) => file.replace(".bench.ts", ""))
   .filter((name) => name !== "soak");
+// What is built here is what users get; the development server would choose otherwise.
+process.env.NODE_ENV = "production";
 const asked = process.argv.slice(2);
 const cacheDir = `node_modules/.vite/bench-${process.pid}`;
 process.on("exit", () => rmSync(cacheDir, { recursive: true, force: true }));

@@ -77,6 +77,7 @@ const FEATURES = [
   "supportsBatchDashboardPropertiesUpdate",
   "supportsPrivateDashboards",
   "widgetLinking",
+  "widgetMemberSearch",
 ];
 
 export function makeDataSets(): DataSet[] {
@@ -102,7 +103,7 @@ export function makeDataSets(): DataSet[] {
     }),
     makeDataSet("older", "Brindle & Rowe, older server", {
       apiVersion: 6.19,
-      features: {},
+      features: { widgetMemberSearch: true },
       currencies: [],
     }),
   ];

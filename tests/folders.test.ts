@@ -18,6 +18,7 @@ const FOLDERS = [
   "widgets",
   "chart-widgets",
   "grid-widgets",
+  "member-picker",
   "filters",
   "knowledge",
   "location",

@@ -1,6 +1,7 @@
 import * as echarts from "echarts";
 import uPlot from "uplot";
 import { Chart } from "../../src/charts/Chart.ts";
+import { toGauge, toTheirGauge } from "./gauges.mjs";
 import { toTheirTileOptions, toTileOptions } from "./tileOptions.mjs";
 
 /** Each gives back how to show other data, and how to leave. */
@@ -13,6 +14,7 @@ function ours(container, { width, height }, first) {
 }
 
 export function toOptions(data) {
+  if (data.kind === "gauges") return toGauge(data.series);
   return toTileOptions[data.kind]?.(data) ?? toPlotOptions(data);
 }
 
@@ -42,6 +44,7 @@ function theirs(container, size, first) {
 }
 
 function toTheirOptions(data) {
+  if (data.kind === "gauges") return toTheirGauge(data.series);
   return toTheirTileOptions[data.kind]?.(data) ?? toTheirPlotOptions(data);
 }
 
@@ -139,9 +142,8 @@ function worded(container, size, first) {
   };
 }
 
-function isPlot(charts) {
-  return charts.every((chart) => "series" in chart.data(0));
-}
+const hasAxes = (charts) =>
+  charts.every((chart) => ["columns", "lines", "areas"].includes(chart.data(0).kind));
 
 export const contestants = {
   ours: { make: ours, draws: () => true },
@@ -150,6 +152,6 @@ export const contestants = {
     make: micro,
     draws: (charts) => charts.every((chart) => chart.data(0).kind === "lines"),
   },
-  "bare paths": { make: bare, draws: isPlot },
-  "with words": { make: worded, draws: isPlot },
+  "bare paths": { make: bare, draws: hasAxes },
+  "with words": { make: worded, draws: hasAxes },
 };

@@ -80,4 +80,8 @@ export const scenarios = {
     const [kind, series, count] = dashboard[index % 3];
     return { ...tile, data: (round) => makeData(kind, series, count, round * 12 + index + 1) };
   }),
+  "a page of 12 gauges": Array.from({ length: 12 }, (_, index) => ({
+    ...tile,
+    data: (round) => makeData("gauges", 1, 1, round * 12 + index + 1),
+  })),
 };

@@ -9,6 +9,7 @@ import { makeCustomerCard, makeReport, makeSalesOverview } from "./reports.ts";
 import { makeReturns } from "./returns.ts";
 import { makeBroken, makeCharts, makeGrids, makeLayoutSample, makeTroubled } from "./samples.ts";
 import { makeStoreDay } from "./storeDay.ts";
+import { makeTargets } from "./targets.ts";
 import { makeUntidy } from "./untidy.ts";
 
 export interface SampleDashboard {
@@ -67,6 +68,7 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       { name: "Sales Overview", makeContent: makeSalesOverview, isFavorite: true, hoursAgo: 1 },
       { name: "Returns Desk", makeContent: makeReturns, hoursAgo: 30 },
       { name: "Store Manager's Day", makeContent: makeStoreDay, isFavorite: true, hoursAgo: 20 },
+      { name: "Targets at a Glance", makeContent: makeTargets, hoursAgo: 50 },
       { name: "Where We Grow", makeContent: makeGrowth, hoursAgo: 26 },
     ],
     "/Published/Sales+Reports/": planQuarters(company),

@@ -14,6 +14,7 @@ import type { WidgetView } from "./view.ts";
 interface Drawing {
   readonly series: readonly { readonly data: readonly unknown[] }[];
   readonly paging?: Paging;
+  readonly focusHostCode?: string | undefined;
 }
 
 type ChartType = Exclude<DataWidget["type"], "geoWidget">;
@@ -40,13 +41,14 @@ function drawOverTime(view: WidgetView, by: Dimension): Drawing {
 
 export function makeChart(view: WidgetView, type: ChartType) {
   const by = view.by ?? view.company.dimensions.region;
-  const { paging, ...options } = DRAWINGS[type](view, by);
+  const { paging, focusHostCode, ...options } = DRAWINGS[type](view, by);
   return {
     ...options,
     widgetInfo: {
       id: view.widget.id,
       isChartInverted: isInverted(view),
       ...(paging && { paging }),
+      ...(focusHostCode !== undefined && { focusHostCode }),
     },
   };
 }

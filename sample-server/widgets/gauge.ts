@@ -13,7 +13,8 @@ export function drawGauge(view: WidgetView) {
   const now = valueIn(row, measure);
   const before = valueIn(row, measure, 1);
   const changed = change(now, before, measure.unit === "percent");
-  const color = rateChange(changed, measure) ?? "yellow";
+  const changeColor = rateChange(changed, measure);
+  const color = widget.scale ? rateValue(now, widget.scale) : changeColor;
   const changeText = formatChange(changed, measure.unit === "percent" ? " points" : "%");
   const [min, , , max] = widget.scale ?? [0, 0, 0, now * 1.5];
   const text = formatBriefly(now, measure.unit);
@@ -40,20 +41,26 @@ export function drawGauge(view: WidgetView) {
               `Last year: ${formatValue(before, measure.unit)}`,
               `Change: ${changeText}`,
             ].join("<br />"),
-            color,
+            ...(color && { color }),
             // The older and the newer number display each read fields of their own.
             thisValue: changeText,
             lastValue: textBefore,
             changeValue: "vs. last year",
             firstValue: changeText,
             firstHighlightClass: "tabstyle-arrow",
-            firstHighlightColor: color,
+            ...(changeColor && { firstHighlightColor: changeColor }),
             secondValue: textBefore,
           },
         ],
       },
     ],
   };
+}
+
+/** In which part of the scale a value lies. */
+function rateValue(value: number, [, yellow, green]: readonly number[]): string {
+  if (value >= (green ?? 0)) return "green";
+  return value >= (yellow ?? 0) ? "yellow" : "red";
 }
 
 /** A straight scale is a chart of a single column. */

@@ -1,7 +1,15 @@
 import type { Dimension } from "../company/dimensions.ts";
 import { formatBriefly } from "../company/measures.ts";
 import { addRows, valueIn } from "../company/query.ts";
-import { GREEN, joinSmallest, listLargest, RED, roundValue, writePoint } from "./chartParts.ts";
+import {
+  GREEN,
+  joinSmallest,
+  listLargest,
+  RED,
+  roundValue,
+  writePath,
+  writePoint,
+} from "./chartParts.ts";
 import type { WidgetView } from "./view.ts";
 
 const MOST_SLICES = 10;
@@ -13,7 +21,11 @@ export function drawMix(view: WidgetView, by: Dimension) {
   const properties = widget.properties ?? {};
   const members = joinSmallest(listLargest(view, by, [range]), MOST_SLICES);
   const total = valueIn(addRows(members.map(({ row }) => row)), measure);
+  const focusHostCode = view.drill.focus.at(-1)?.hostCodes[0];
+  const selectedIndex = members.findIndex(({ member }) => member.hostCode === focusHostCode);
   return {
+    paging: { selectedIndex, pageSize: MOST_SLICES },
+    ...(selectedIndex >= 0 && { focusHostCode }),
     series: [
       {
         seriesId: `this_${measure.id}`,
@@ -26,9 +38,12 @@ export function drawMix(view: WidgetView, by: Dimension) {
           enabled: properties.enableChartDataLabels === true,
           nameLabelsEnabled: properties.enableChartNameLabels === true,
         },
-        data: members.map(({ member, row }) => ({
+        data: members.map(({ member, row }, index) => ({
           ...writePoint(row, measure, 0, member),
           name: member.name,
+          ...(member.hostCode !== "" && { memberPath: writePath(member) }),
+          // Only the member in focus has an x, by which clients know it.
+          ...(index === selectedIndex && { x: index }),
           dataLabelString: `${((100 * valueIn(row, measure)) / total).toFixed(1)}%`,
         })),
       },

@@ -24,7 +24,7 @@ export class Client {
   /** Settles when the app that was entered last is on show. */
   entered = Promise.resolve();
   readonly #logging: Logging;
-  readonly #loading: Promise<typeof import("./App.ts")>;
+  #loading: Promise<typeof import("./App.ts")> | undefined;
   /** The one that `app` was made for; none for who came in without a sign-in. */
   #visit: Visit | undefined;
 
@@ -33,7 +33,6 @@ export class Client {
     this.#logging = new Logging(entrance);
     this.login = new Login(entrance);
     this.links = new Links(entrance, () => this.app);
-    this.#loading = import("./App.ts");
     makeAutoObservable(this, {
       entrance: false,
       login: false,
@@ -89,6 +88,7 @@ export class Client {
 
   readonly #enter = (): void => {
     const { visit } = this.entrance.session;
+    this.#loading ??= import("./App.ts");
     this.entered = this.#loading.then(({ App }) => {
       if (visit?.ended.aborted) return;
       if (visit !== this.#visit) this.#closeApp();

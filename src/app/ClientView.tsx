@@ -12,20 +12,26 @@ import "../ui/design.css";
 import "./client.css";
 
 /** On its own, so that a style sheet that can't be loaded counts as a failure too. */
-const loadAppView = () => import("./AppView.tsx");
+async function loadAppView() {
+  const [module] = await Promise.all([import("./AppView.tsx"), import("./App.ts")]);
+  return module;
+}
 
 export const ClientView = observer(function ClientView({ client }: { client: Client }) {
   const { language, mask, messages, server, texts, user, viewport } = client.entrance;
   const { app, startAnew } = client;
   const [AppView, setAppView] = useState<ComponentType<{ app: App }>>();
 
-  // Loaded while the user types; a failure matters only to who is signed in.
+  // Loaded while the user types, not before there is a page to type in; a failure matters only to who
+  // is signed in.
+  const isSignInNext = viewport.active === "starting" && !user.userCredentialsStored;
   useEffect(() => {
+    if (isSignInNext) return;
     loadAppView().then(
       (module) => setAppView(() => module.default),
       () => app && startAnew(),
     );
-  }, [app, startAnew]);
+  }, [app, isSignInNext, startAnew]);
 
   useEffect(() => {
     document.documentElement.classList.add(user.theme);

@@ -6,14 +6,19 @@ import type { PlotBand } from "../charts/options.ts";
 import { getFocusIndex, type Paging } from "../charts/plot/axes/memberWindow.ts";
 import type { Range } from "../charts/range.ts";
 import type { Selection, SwitchedOff, Target } from "../charts/scene.ts";
+import { pinnedMembersOf } from "../widgets/pinnedMembers.ts";
+import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
 import { type ChartKind, chartKindOf, chartKinds, settingOf } from "./chartKinds.ts";
 import { describeCell, describeName } from "./cross-tab/describeCell.ts";
 import { listMembers, toggleMember } from "./cross-tab/members.ts";
 import { selectDates } from "./dateSelection.ts";
+import { describeGauge } from "./gauge/describeGauge.ts";
+import { type ColoredRanges, pointOf } from "./gauge/prepareGauge.ts";
 import { type LegendEntry, legendOf } from "./legend.ts";
-import { type ChartMember, describeMember, describePoint } from "./memberInfo.ts";
+import { describeMember, describePoint } from "./memberInfo.ts";
+import { focusOf, pulledSlice, pullOut } from "./pie.ts";
 import { prepareChart } from "./prepareChart.ts";
 import { readWidgetChart, type WidgetChart } from "./WidgetChart.ts";
 
@@ -36,13 +41,15 @@ export class ChartContent {
     chart: undefined,
     hidden: noneHidden,
   };
+  /** The slice that taps have pulled out, if any, for as long as the widget has the same data. */
+  pulledOut: { readonly chart: object | undefined; readonly slice?: number } | undefined;
 
   constructor(widget: Widget, host: WidgetHost) {
     this.widget = widget;
     this.#host = host;
     makeAutoObservable(
       this,
-      { widget: false, size: observableRef, switchedOff: observableRef },
+      { widget: false, size: observableRef, switchedOff: observableRef, pulledOut: observableRef },
       { autoBind: true },
     );
   }
@@ -63,6 +70,7 @@ export class ChartContent {
       colors: this.#paletteColors(properties.selectedChartPalette),
       seriesColors: this.#host.seriesColors,
       colorAxisSettings: this.widget.colorAxisSettings,
+      coloredRanges: this.widget.coloredRanges as ColoredRanges | undefined,
     });
   }
 
@@ -76,7 +84,7 @@ export class ChartContent {
     if (width <= 0 || height <= 0 || !this.widget.chart) return undefined;
     const paging = this.widget.getWidgetInfo()?.paging;
     return {
-      options: this.#withRanges(this.options),
+      options: this.#withPins(this.#withRanges(this.#withSlices(this.options))),
       width,
       height,
       hidden: this.hidden,
@@ -91,7 +99,15 @@ export class ChartContent {
     if (options.colorAxis) return [];
     return this.kind === chartKinds.crossTab
       ? listMembers(options, hidden)
-      : legendOf(options, hidden);
+      : legendOf(options, hidden, focusOf(this.widget));
+  }
+
+  /** What the chart says to those who do not see it. */
+  get label(): string {
+    const { title } = this.widget;
+    if (this.kind !== chartKinds.gauge) return title;
+    const value = pointOf(readWidgetChart(this.widget.chart ?? {}))?.dataLabelString;
+    return value ? `${title}: ${value}` : title;
   }
 
   get hasLegendTaps(): boolean {
@@ -135,10 +151,12 @@ export class ChartContent {
     }
     const member = settingOf(this.kind, "hasPointTaps") ? this.#describe(target) : undefined;
     if (member) this.#host.events.fireEvent("membertap", this.widget, member, anchor);
+    if (this.kind === chartKinds.mix) this.#pullOut(target.index);
   }
 
-  #describe(target: Exclude<Target, { kind: "band" }>): ChartMember | undefined {
+  #describe(target: Exclude<Target, { kind: "band" }>): TappedMember | undefined {
     const chart = this.options;
+    if (this.kind === chartKinds.gauge) return describeGauge(chart, this.widget, this.#host.texts);
     const { context } = this.widget;
     const isCrossTab = this.kind === chartKinds.crossTab;
     if (target.kind === "member") {
@@ -186,6 +204,18 @@ export class ChartContent {
     events.fireEvent("dateselection", this.widget);
   }
 
+  /** One slice is out at a time: a further tap pushes it back. */
+  #pullOut(slice: number): void {
+    const { chart } = this.widget;
+    const isOut = pulledSlice(this.#withSlices(this.options)) === slice;
+    this.pulledOut = { chart, ...(!isOut && { slice }) };
+  }
+
+  #withSlices(options: WidgetChart): WidgetChart {
+    const isCurrent = this.pulledOut && this.pulledOut.chart === this.widget.chart;
+    return isCurrent ? pullOut(options, this.pulledOut?.slice) : options;
+  }
+
   #withRanges(options: WidgetChart): WidgetChart {
     const ranges = this.#host.dateRanges.of(this.widget.id);
     const [first, ...others] = options.xAxis ?? [];
@@ -202,6 +232,17 @@ export class ChartContent {
       ...options,
       xAxis: [{ ...first, plotBands: [...(first.plotBands ?? []), ...bands] }, ...others],
     };
+  }
+
+  #withPins(chart: WidgetChart): WidgetChart {
+    const { context } = this.widget;
+    const hostCodes = pinnedMembersOf(this.widget, this.#host.parameters);
+    const [first, ...others] = chart.xAxis ?? [];
+    if (hostCodes.length === 0 || !first?.categories) return chart;
+    const pinnedMembers = [...first.categories.keys()].filter((index) =>
+      hostCodes.includes(describeMember({ chart, context, index })?.hostCode ?? ""),
+    );
+    return { ...chart, xAxis: [{ ...first, pinnedMembers }, ...others] };
   }
 
   #paletteColors(paletteId: unknown): readonly string[] {

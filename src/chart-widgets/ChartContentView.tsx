@@ -80,7 +80,7 @@ export const ChartContentView = observer(function ChartContentView({
         className="orvane-chart"
         data-item-id="chart"
         role="img"
-        aria-label={widget.title}
+        aria-label={content.label}
         // It keeps its room, by which the next drawing is measured.
         style={{ visibility: error === undefined ? "inherit" : "hidden" }}
       />

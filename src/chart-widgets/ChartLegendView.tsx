@@ -30,7 +30,10 @@ export const ChartLegendView = observer(function ChartLegendView({
             className="legendItem"
             aria-pressed={!entry.isHidden}
             disabled={!hasLegendTaps}
-            style={{ color: (entry.isHidden ? itemHiddenStyle : itemStyle)?.color }}
+            style={{
+              color: (entry.isHidden ? itemHiddenStyle : itemStyle)?.color,
+              fontWeight: entry.isFocused ? "bold" : undefined,
+            }}
             onClick={() => content.toggleSeriesVisibility(entry.series, entry.point)}
           >
             <span

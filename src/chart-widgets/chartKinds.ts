@@ -151,6 +151,21 @@ const scattergram: ChartKind = {
   selectAction: "areaSelect",
 };
 
+/** The parts of a whole. */
+const mix: ChartKind = {
+  extends: base,
+  options: { plotOptions: { series: { legendType: "point" } } },
+  series: { type: "pie" },
+};
+
+/** One value on a scale. */
+const gauge: ChartKind = {
+  extends: base,
+  series: { type: "gauge" },
+  yAxis: { plotOriginLine: false },
+  hasLegend: false,
+};
+
 export const chartKinds = {
   comparative,
   exception,
@@ -162,6 +177,8 @@ export const chartKinds = {
   waterfall,
   crossTab,
   scattergram,
+  mix,
+  gauge,
 } as const;
 
 /** The kind of chart by widget type in lower case. */
@@ -177,6 +194,8 @@ const kindsByType = new Map<string, ChartKind>([
   ["waterfall", waterfall],
   ["crosstab", crossTab],
   ["scattergram", scattergram],
+  ["mix", mix],
+  ["gauge", gauge],
 ]);
 
 export const chartWidgetTypes: readonly string[] = [...kindsByType.keys()];

@@ -1,8 +1,10 @@
 import type { WidgetViews } from "../widgets/widgetViews.ts";
 import { ChartContentView } from "./ChartContentView.tsx";
 import { chartWidgetTypes } from "./chartKinds.ts";
+import { GaugeWidget } from "./gauge/GaugeWidget.tsx";
 
 /** The widgets that show members or dates in a chart, by their type. */
-export const chartViews: WidgetViews = Object.fromEntries(
-  chartWidgetTypes.map((type) => [type, ChartContentView]),
-);
+export const chartViews: WidgetViews = {
+  ...Object.fromEntries(chartWidgetTypes.map((type) => [type, ChartContentView])),
+  gauge: GaugeWidget,
+};

@@ -1,7 +1,7 @@
 import { type Color, defaultColors, solid } from "../charts/colors.ts";
 import { isPointRecord } from "../charts/options.ts";
 import type { SwitchedOff } from "../charts/scene.ts";
-import type { WidgetChart, WidgetSeries } from "./WidgetChart.ts";
+import type { WidgetChart, WidgetPointRecord, WidgetSeries } from "./WidgetChart.ts";
 
 export interface LegendEntry {
   /** Place of its series in the chart. */
@@ -13,6 +13,8 @@ export interface LegendEntry {
   /** Both colours of a series whose values are marked by them. */
   readonly highlight: { readonly red: string; readonly green: string } | undefined;
   readonly isHidden: boolean;
+  /** It names the member that the user looks for. */
+  readonly isFocused?: boolean;
 }
 
 function highlightOf({
@@ -27,7 +29,11 @@ function highlightOf({
 }
 
 /** One entry for each series or, where the chart asks for it, for each of its points. */
-export function legendOf(chart: WidgetChart, hidden: SwitchedOff): readonly LegendEntry[] {
+export function legendOf(
+  chart: WidgetChart,
+  hidden: SwitchedOff,
+  focusHostCode?: unknown,
+): readonly LegendEntry[] {
   const { series = [], colors = defaultColors, legend, plotOptions, xAxis } = chart;
   const names = xAxis?.[0]?.categories ?? [];
   const entriesOf = (one: WidgetSeries, index: number): LegendEntry[] => {
@@ -37,13 +43,14 @@ export function legendOf(chart: WidgetChart, hidden: SwitchedOff): readonly Lege
     if (plotOptions?.series?.legendType !== "point")
       return [{ ...entry, name: one.name ?? "", color: solid(color), isHidden: off === "all" }];
     return (one.data ?? []).map((given, point) => {
-      const own = isPointRecord(given) ? given : {};
+      const own: WidgetPointRecord = isPointRecord(given) ? given : {};
       return {
         ...entry,
         point,
         name: own.name ?? names[own.x ?? point] ?? "",
         color: solid(own.color ?? color),
         isHidden: off === "all" || off?.has(point) === true,
+        isFocused: own.hostCode !== undefined && own.hostCode === focusHostCode,
       };
     });
   };

@@ -80,7 +80,7 @@ function pathOf(
 }
 
 /** The level that the member belongs to, and the way down to it. */
-function drillInto({ context }: TappedMember, path: readonly MemberStep[]) {
+export function drillInto({ context }: Pick<TappedMember, "context">, path: readonly MemberStep[]) {
   const keyId = numberIn(context?.selectedFirstBy, "keyId");
   const dimId = numberIn(context?.selectedFirstBy, "dimId");
   const drillActions = path.map(({ hostCode, description }) => ({

@@ -5,7 +5,9 @@ import { setupColorAxis } from "./colorAxis.ts";
 import { changeColorOpacity } from "./colors.ts";
 import { prepareComparative } from "./comparative.ts";
 import { prepareCrossTab } from "./cross-tab/prepareCrossTab.ts";
+import { type ColoredRanges, prepareGauge } from "./gauge/prepareGauge.ts";
 import { handlePlotBandsAndLines } from "./markings.ts";
+import { preparePie } from "./pie.ts";
 import { prepareScattergram } from "./scattergram/prepareScattergram.ts";
 import type { WidgetChart, WidgetSeries, WidgetValueAxis } from "./WidgetChart.ts";
 
@@ -33,6 +35,8 @@ export interface ChartSettings {
   /** Colours that count as nobody's choice. */
   readonly seriesColors?: readonly string[] | undefined;
   readonly colorAxisSettings?: JsonObject | undefined;
+  /** The good, bad and middling parts of a gauge's scale. */
+  readonly coloredRanges?: ColoredRanges | undefined;
 }
 
 function withSeries(
@@ -109,6 +113,10 @@ function prepareKind(chart: WidgetChart, settings: ChartSettings): WidgetChart {
       return prepareCrossTab(chart, settings.properties.chartSeriesType);
     case chartKinds.scattergram:
       return prepareScattergram(chart, settings.properties);
+    case chartKinds.mix:
+      return preparePie(chart, settings.properties, colors);
+    case chartKinds.gauge:
+      return prepareGauge(chart, settings.properties, settings.coloredRanges);
     default:
       return chart;
   }

@@ -1,5 +1,6 @@
 import { composePlot } from "./plot/compose.ts";
 import { plotTypes } from "./plot/series.ts";
+import { composeRound, roundTypes } from "./round/compose.ts";
 import type { Compose } from "./scene.ts";
 import { composeTiles } from "./tiles/compose.ts";
 
@@ -9,6 +10,7 @@ const DEFAULT_TYPE = "line";
 const composers = new Map<string, Compose>([
   ...plotTypes.map((type) => [type, composePlot] as const),
   ["treemap", composeTiles],
+  ...roundTypes.map((type) => [type, composeRound] as const),
 ]);
 
 export const compose: Compose = (input, before) => {

@@ -5,6 +5,8 @@ export const look = {
   titleSize: 13,
   ink: "#3c4a54",
   softInk: "#5a6771",
+  /** What a chart lies on; it parts neighbouring colours. */
+  surface: "#ffffff",
   axisLine: "#c3cbd0",
   /** Around texts that lie on something else. */
   halo: "rgba(255,255,255,.85)",

@@ -12,6 +12,8 @@ export interface ChartOptions {
   readonly yAxis?: readonly ValueAxisOptions[];
   readonly colorAxis?: ColorAxisOptions;
   readonly legend?: LegendOptions;
+  /** Width by height of a gauge, by its form. */
+  readonly aspectRatioMap?: { readonly [form: string]: number };
 }
 
 /** Gives points a colour by a value of theirs, and explains it below the chart. */
@@ -50,6 +52,8 @@ interface FrameOptions {
   readonly zoomType?: string;
   /** A drag moves the member window. */
   readonly panning?: boolean;
+  /** "semi-circle": a gauge is half a circle, not a whole one. */
+  readonly secondaryShape?: string;
 }
 
 export interface TextStyle {
@@ -112,6 +116,8 @@ export interface MemberAxisOptions extends AxisOptions {
     readonly encodedHostCode?: string;
     readonly name?: string;
   };
+  /** Places of the members that stand out beside the selected one. */
+  readonly pinnedMembers?: readonly number[];
   readonly selectedPath?: readonly PathStep[];
   readonly categoryEncodedHostCodes?: readonly (string | null)[];
   readonly categoryMemberPaths?: readonly (readonly PathStep[])[];
@@ -199,6 +205,8 @@ export interface DataLabelFilter {
 
 export interface DataLabelOptions {
   readonly enabled?: boolean;
+  /** Slices are labelled with their names. */
+  readonly nameLabelsEnabled?: boolean;
   /** A template such as "{point.description}". */
   readonly format?: string;
   readonly filter?: DataLabelFilter;
@@ -223,6 +231,23 @@ export interface DataLabelOptions {
   readonly style?: TextStyle;
 }
 
+/** What only the parts of a whole have: pies, doughnuts and funnels. */
+interface PartsDefaults {
+  /** Degrees from the top at which the first slice begins. */
+  readonly startAngle?: number;
+  /** Diameter of a doughnut's hole: "30%" of the pie. */
+  readonly innerSize?: string;
+  /** A funnel's narrow end, in shares of the whole such as "25%". */
+  readonly neckWidth?: string;
+  readonly neckHeight?: string;
+}
+
+/** What only gauges have. */
+interface GaugeDefaults {
+  /** Inner radius of a ring: "85%" of the outer one. */
+  readonly innerRadius?: string;
+}
+
 interface MarkerOptions {
   readonly enabled?: boolean;
   readonly symbol?: string;
@@ -233,7 +258,7 @@ interface MarkerOptions {
 }
 
 /** What a series may take from the chart's defaults for its type. */
-export interface SeriesDefaults {
+export interface SeriesDefaults extends PartsDefaults, GaugeDefaults {
   readonly stacking?: string | null;
   readonly lineWidth?: number;
   readonly lineColor?: string;
@@ -273,6 +298,8 @@ export interface PointRecord {
   readonly name?: string;
   readonly color?: string | GradientColor;
   readonly description?: string;
+  /** The text at a slice, or the value that a gauge shows in words. */
+  readonly dataLabelString?: string;
   readonly forceMinLabel?: boolean;
   readonly isSum?: boolean;
   /** What the chart's colour axis colours the point by. */
@@ -288,6 +315,8 @@ export interface PointRecord {
   /** The cell that it lies in, by its id. */
   readonly parent?: string;
   readonly className?: string;
+  /** A slice that is pulled out of its pie. */
+  readonly sliced?: boolean;
   readonly marker?: MarkerOptions;
   readonly dataLabels?: DataLabelOptions | readonly DataLabelOptions[];
 }

@@ -141,9 +141,10 @@ async function firstUser(device: Device): Promise<User> {
       return undefined;
     }
   };
+  const [serverURL, serverIndex] = await Promise.all([stored("serverURL"), stored("serverIndex")]);
   return new User({
-    serverURL: await stored("serverURL"),
-    serverIndex: (await stored("serverIndex")) ?? 0,
+    serverURL,
+    serverIndex: serverIndex ?? 0,
     rememberMe: true,
     unexploredAreas: Object.fromEntries(AREAS.map((area) => [area, true])),
     ...(device.isPhone && { layoutMode: LAYOUT_MODE.SINGLE }),

@@ -191,15 +191,18 @@ export class Dashboard implements FrameHost {
   }
 
   async update(widget: Widget, update: WidgetUpdate = {}): Promise<boolean> {
-    const { fields, filters = this.filters, merge, skipFilters } = update;
+    const { fields, filters = this.filters, merge, once, skipFilters } = update;
     const change = this.parameters.begin(widget.id, update);
     const filtersBefore = this.filters;
     this.filters = filters;
-    const answer = await this.ask(
+    const passing = this.parameters.begin(widget.id, { parameters: once ?? {} });
+    const asked = this.ask(
       { widgetId: widget.id, ...(skipFilters && noSelection(this.features)), ...fields },
       {},
       merge,
     );
+    passing.takeBack();
+    const answer = await asked;
     if (answer.ok) change.settle();
     else change.takeBack();
     if (!answer.ok && this.filters === filters) this.filters = filtersBefore;

@@ -47,12 +47,13 @@ export class Filter extends recordOf({
 
   /** The same filter, which lets all members pass. */
   cleared(): Filter {
-    const { selectedOptions, members } = this;
-    return new Filter({
-      ...this.toSaved(),
-      ...(selectedOptions && { selectedOptions: [] }),
-      ...(members && { members: [] }),
-    });
+    return this.selecting([]);
+  }
+
+  /** The same filter with other members. */
+  selecting(members: readonly FilterMember[]): Filter {
+    const chosen = this.selectedOptions ? { selectedOptions: members } : { members };
+    return new Filter({ ...this.toSaved(), ...chosen });
   }
 
   #summaryOfOptions(selected: readonly FilterMember[]): string {

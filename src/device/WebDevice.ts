@@ -206,13 +206,21 @@ async function sendFile(file: File, { subject, text }: Letter): Promise<boolean>
 function managedSettings(texts: TextStorage): ManagedSettings {
   const appliedKey = "appliedManagedSettings";
   let found = "";
+  const ask = () =>
+    fetch("managed-settings.json", {
+      cache: "no-store",
+      signal: AbortSignal.timeout(MANAGED_SETTINGS_TIMEOUT_MS),
+    });
+  // The first page waits for these, so they are asked for at once.
+  let asked: Promise<Response> | undefined = ask();
+  // Whoever reads them deals with a failure.
+  asked.catch(() => undefined);
   return {
     async read() {
       try {
-        const response = await fetch("managed-settings.json", {
-          cache: "no-store",
-          signal: AbortSignal.timeout(MANAGED_SETTINGS_TIMEOUT_MS),
-        });
+        const answer = asked ?? ask();
+        asked = undefined;
+        const response = await answer;
         found = response.ok ? await response.text() : "";
         if (found === "" || fingerprint(found) === texts.getItem(appliedKey)) {
           return undefined;

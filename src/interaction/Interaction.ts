@@ -4,8 +4,11 @@ import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { Panel } from "../ui/panel/Panel.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
-import type { Anchor } from "../widgets/WidgetHost.ts";
+import type { Anchor, FilterToSearch } from "../widgets/WidgetHost.ts";
+import { firstByOf } from "./drill/standing.ts";
 import { MemberCard } from "./member/MemberCard.ts";
+import { MemberSearch } from "./search/MemberSearch.ts";
+import { searchFilter, searchWidget } from "./search/purposes.ts";
 import { WidgetAlert } from "./widget/WidgetAlert.ts";
 import { WidgetCard } from "./widget/WidgetCard.ts";
 
@@ -32,6 +35,7 @@ export class Interaction {
     makeAutoObservable(this, { alert: false, card: observableRef }, { autoBind: true });
     events.on("widgettap", this.openWidgetCard, closed);
     events.on("membertap", this.openMemberCard, closed);
+    events.on("membersearch", this.openMemberSearch, closed);
     closed.addEventListener("abort", () => this.card?.panel.leave());
   }
 
@@ -45,12 +49,26 @@ export class Interaction {
     return this.card instanceof MemberCard && this.card.panel.isOpen ? this.card : undefined;
   }
 
+  /** The open search for members, if it has a card of its own. */
+  get memberSearch(): MemberSearch | undefined {
+    return this.card instanceof MemberSearch && this.card.panel.isOpen ? this.card : undefined;
+  }
+
   openWidgetCard(widget: Widget, anchor: Anchor): void {
     this.show(new WidgetCard(this.#app, this.#dashboard, widget, anchor));
   }
 
   openMemberCard(widget: Widget, member: TappedMember, anchor: Anchor): void {
     this.show(new MemberCard(this.#dashboard, widget, member, anchor));
+  }
+
+  /** Looks for members of one of the widget's filters, or of what the widget is grouped by. */
+  openMemberSearch(widget: Widget, anchor: Anchor, filter?: FilterToSearch): void {
+    const by = firstByOf(widget) ?? {};
+    const purpose = filter
+      ? searchFilter(filter.item, this.#dashboard, filter.isReadOnly)
+      : searchWidget(widget, this.#dashboard, by);
+    this.show(new MemberSearch(this.#app, this.#dashboard, widget, purpose, { anchor }));
   }
 
   /** Takes the place of the card that may be open. */

@@ -1,13 +1,15 @@
 import { observer } from "mobx-react-lite";
 import type { Interaction } from "./Interaction.ts";
 import { MemberCardView } from "./member/MemberCardView.tsx";
+import { MemberSearchCard } from "./search/MemberSearchPage.tsx";
 import { WidgetCardView } from "./widget/WidgetCardView.tsx";
 
 /** Whatever is open over the widgets of a dashboard. */
 export const InteractionView = observer(function InteractionView(props: {
   interaction: Interaction;
 }) {
-  const { memberCard, widgetCard } = props.interaction;
+  const { memberCard, memberSearch, widgetCard } = props.interaction;
   if (memberCard) return <MemberCardView card={memberCard} />;
+  if (memberSearch) return <MemberSearchCard search={memberSearch} />;
   return widgetCard && <WidgetCardView card={widgetCard} />;
 });

@@ -19,7 +19,7 @@ export async function applyManagedSettings(entrance: Entrance): Promise<boolean>
     const owner = server.keyOf(user.serverURL, user.serverIndex);
     await credentials.keep(owner, { userName: username, password });
   }
-  await store.save();
+  void store.save();
   try {
     await device.managedSettings.applied();
     if (!isText(language) || language.toLowerCase() === device.texts.getItem("appLanguage")) {

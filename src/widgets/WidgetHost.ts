@@ -11,7 +11,7 @@ import type { DateRanges } from "./DateRanges.ts";
 import type { MergeOptions } from "./mergeAnswer.ts";
 import type { TappedMember } from "./TappedMember.ts";
 import type { JsonObject, Widget } from "./Widget.ts";
-import type { ParameterChange, WidgetParameters } from "./WidgetParameters.ts";
+import type { ParameterChange, Values, WidgetParameters } from "./WidgetParameters.ts";
 
 /** Where a panel about something is to open. */
 export type Anchor = Element | { readonly x: number; readonly y: number };
@@ -24,11 +24,20 @@ export interface SelectedArea {
   readonly yMax: number;
 }
 
+export interface FilterToSearch {
+  /** One of the widget's `filters`. */
+  readonly item: JsonObject;
+  /** Its members are only looked at. */
+  readonly isReadOnly: boolean;
+}
+
 export type WidgetEvents = {
   /** The header of a widget was tapped. */
   widgettap: [widget: Widget, anchor: Anchor];
   /** A member was tapped: a point or a label of a chart, a row of a grid. */
   membertap: [widget: Widget, member: TappedMember, anchor: Anchor];
+  /** Members of the widget are looked for, or those of one of its filters. */
+  membersearch: [widget: Widget, anchor: Anchor, filter?: FilterToSearch];
   /** The header of a grid's column was tapped that has a menu. */
   headertap: [widget: Widget, column: JsonObject, anchor: Anchor];
   /** Dates were marked on a chart, or a mark was taken away. */
@@ -47,6 +56,8 @@ export interface WidgetUpdate extends ParameterChange {
   /** What the request says beside the widget's id and all parameters. */
   readonly fields?: RequestFields;
   readonly merge?: MergeOptions;
+  /** Parameters that this request carries and no later one. */
+  readonly once?: Values;
   /** What the filters of the dashboard become by it. */
   readonly filters?: readonly Filter[];
   /** The answer is to be about all members, whatever the dashboard's filters select. */

@@ -23,6 +23,10 @@ export interface WidgetParameter {
     | readonly { readonly hostCode: string }[]
     | null
     | undefined;
+  /** The members that stay in view, by the key dimension that they belong to. */
+  readonly searchedMembersByKeyDimension?:
+    | { readonly [keyDimension: string]: readonly string[] }
+    | undefined;
   /** The member to which the next answer is to lead. */
   readonly goToHostcode?: string | undefined;
   readonly goToKeyDimension?: unknown;
@@ -49,7 +53,7 @@ interface Sort {
 /** One step of a widget's drill path. The server replays them in order. */
 export type DownLevel = JsonObject;
 
-type Values = Partial<Omit<WidgetParameter, "id">>;
+export type Values = Partial<Omit<WidgetParameter, "id">>;
 
 /** What a request wants of a widget's parameters; undefined takes one away. */
 export interface ParameterChange {

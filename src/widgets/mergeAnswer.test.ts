@@ -79,14 +79,3 @@ test("a button whose filters the server took back starts anew", () => {
     { applyButtonFilters: false },
   ]);
 });
-
-test("who was led to a member is not led there under another grouping", () => {
-  const parameters = new WidgetParameters();
-  const context = { selectedFirstBy: { keyId: 1, dimId: 1 } };
-  const widget = createWidget({ id: 7, type: "trend", context }, parameters);
-  parameters.updateWidgetParameter(7, "goToHostcode", "R-1");
-  mergeAnswer(widget, { context }, parameters);
-  expect(parameters.getWidgetParameter(7, "goToHostcode")).toBe("R-1");
-  mergeAnswer(widget, { context: { selectedFirstBy: { keyId: 2, dimId: 1 } } }, parameters);
-  expect(parameters.getWidgetParameter(7, "goToHostcode")).toBeUndefined();
-});

@@ -64,7 +64,6 @@ export function mergeAnswer(
     taken.properties = mergeProperties(widget, taken, taken.properties, options);
   }
   if (isObject(taken.context)) {
-    if (isGroupedAnew(widget.context, taken.context)) forgetGoal(widget.id, parameters);
     taken.context = mergeContext(widget.context, taken.context);
   }
   for (const name of EXPANSIONS) {
@@ -114,18 +113,6 @@ function mergeProperties(
     ...(!knowsMode && current?.mode && { mode: current.mode }),
     ...(isPinned !== undefined && { widgetContent: { ...given.widgetContent, isPinned } }),
   };
-}
-
-function isGroupedAnew(current: WidgetContext | undefined, given: JsonObject): boolean {
-  const [before, now] = [current?.selectedFirstBy, given.selectedFirstBy];
-  if (!isObject(before) || !isObject(now)) return false;
-  return now.keyId !== before.keyId || now.dimId !== before.dimId;
-}
-
-/** The member to which the user was led is none of the new grouping's. */
-function forgetGoal(widgetId: number, parameters: WidgetParameters): void {
-  const goal = { goToHostcode: undefined, goToKeyDimension: undefined };
-  parameters.begin(widgetId, { parameters: goal }).settle();
 }
 
 function mergeContext(current: WidgetContext | undefined, given: JsonObject): JsonObject {

@@ -3,6 +3,7 @@ import { createRoot } from "react-dom/client";
 import { loadTexts } from "../../text/texts.ts";
 import { sampleHost } from "../../widgets/sampleHost.ts";
 import { ChartContentView } from "../ChartContentView.tsx";
+import { chartViews } from "../chartViews.tsx";
 import { makeSamples } from "./samples.ts";
 import "../../ui/design.css";
 import "./gallery.css";
@@ -12,12 +13,15 @@ const root = document.getElementById("root");
 if (root) {
   createRoot(root).render(
     <StrictMode>
-      {makeSamples().map((widget) => (
-        <section key={widget.id}>
-          <h2>{widget.title}</h2>
-          <ChartContentView widget={widget} host={host} />
-        </section>
-      ))}
+      {makeSamples().map((widget) => {
+        const View = chartViews[widget.kind] ?? ChartContentView;
+        return (
+          <section key={widget.id}>
+            <h2>{widget.title}</h2>
+            <View widget={widget} host={host} />
+          </section>
+        );
+      })}
     </StrictMode>,
   );
 }

@@ -5,6 +5,7 @@ import type { Surroundings } from "../../../sample-server/widgets/view.ts";
 import { overlay } from "../../charts/merge.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
+import { roundSamples } from "./roundSamples.ts";
 import { tileSamples } from "./tileSamples.ts";
 
 export interface Definition extends Omit<DataWidget, "id"> {
@@ -202,6 +203,7 @@ const definitions: readonly Definition[] = [
     by: ["region", "segment"],
     extra: { chart: { inverted: true } },
   },
+  ...roundSamples,
   ...tileSamples,
 ];
 

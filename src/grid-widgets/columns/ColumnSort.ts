@@ -40,8 +40,7 @@ export class ColumnSort {
       item2: (this.#widget.grid && seriesId) ?? dataIndex,
       item3: type,
     };
-    const parameters = { sort, goToHostcode: undefined };
-    await this.#requests.ask({ parameters, fields: { includeFilters: false } });
+    await this.#requests.ask({ parameters: { sort }, fields: { includeFilters: false } });
     this.requested = undefined;
   }
 }

@@ -147,7 +147,7 @@ test("a cleared path ends with what the widget is grouped by", async () => {
   const { choose, commandsOf, lastRequest, runCommand, tapRow } = opened;
   tapRow("Benelux");
   await choose("drilldown");
-  expect(commandsOf("Benelux")).toEqual(["remove", "clearPath"]);
+  expect(commandsOf("Benelux")).toEqual(["edit", "remove", "clearPath"]);
   await runCommand("Benelux", "clearPath");
   expect(lastRequest().own).toMatchObject({
     clearSavedDownlevels: true,

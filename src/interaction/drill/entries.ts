@@ -98,6 +98,19 @@ export function changeFilterItem(action: FilterAction, filterItem: JsonObject): 
   return { action, filterItem };
 }
 
+/** Lets these members pass one of the widget's filters. */
+export function selectMembers(filterItem: JsonObject): DownLevel {
+  return { action: "applyselections", filterItem };
+}
+
+/** Leads a widget of a single member to those that were searched for. */
+export function focusMembers(
+  { keyId, dimId }: KeyDimension,
+  hostCodes: readonly string[],
+): DownLevel {
+  return { keyId, dimensionId: dimId, isViewBy: true, hostCodes, isMemberSearch: true };
+}
+
 interface DrillBy {
   /** What remains of the steps so far. */
   readonly downLevels: readonly DownLevel[];

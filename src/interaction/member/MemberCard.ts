@@ -9,6 +9,7 @@ import type { Anchor, WidgetHost } from "../../widgets/WidgetHost.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import { isDrillDownAllowed, isDrillUpAllowed } from "../drill/allowedDrills.ts";
 import { drillInto, focusOn, upLevel } from "../drill/entries.ts";
+import { ALL_MEMBERS } from "../drill/standing.ts";
 import { headingOf } from "./memberHeading.ts";
 
 /** What can be done with a member. */
@@ -77,7 +78,7 @@ export class MemberCard implements PanelPage {
     const isTold = dataFields.some((each) => "fieldName" in each && each.fieldName === INTERNAL_ID);
     const [firstBy] = getDrillableBys(this.widget);
     const isOfCollection = typeof firstBy?.collectionId === "string" && hostCode !== "";
-    return isTold || isOfCollection ? undefined : hostCode;
+    return isTold || isOfCollection || hostCode === ALL_MEMBERS ? undefined : hostCode;
   }
 
   get actions(): readonly MemberAction[] {

@@ -57,6 +57,12 @@ test.each<[string, object, Partial<TappedMember>, string]>([
     "Date Range: May",
   ],
   [
+    "itself where a gauge tells its value",
+    { type: "gauge", tooltipData: { dateRanges } },
+    { name: "North" },
+    "Member Name: North",
+  ],
+  [
     "the header of its row",
     { tooltipData: { groupBy: region }, ...header("m1", { headerType: "measure" }) },
     { row: { rowId: "m1" } },

@@ -25,6 +25,9 @@ function describeByGrouping(widget: Widget, member: TappedMember, texts: Texts):
     const by = level > 0 ? (getDrillableBys(widget)[level] ?? groupBy) : groupBy;
     return { label: labelOf(levelOfCell(member) ?? by, texts), name: member.name };
   }
+  // Of the charts without members, only a gauge tells of one: whom its value belongs to.
+  if (widget.kind === "gauge" && member.name)
+    return { label: texts.MEMBER_NAME, name: member.name };
   const [range]: unknown[] = Array.isArray(dateRanges) ? dateRanges : [];
   if (!isObject(range)) return { label: "", name: member.name };
   const [field] = member.dataFields;

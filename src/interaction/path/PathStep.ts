@@ -1,5 +1,5 @@
 import type { Widget } from "../../widgets/Widget.ts";
-import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
+import type { FilterToSearch, WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
 
 /** What the menu of a step offers. */
 export interface PathCommand {
@@ -7,6 +7,8 @@ export interface PathCommand {
   readonly text: string;
   /** What the server is asked for. Undefined where there is nothing to do it with. */
   readonly update?: () => WidgetUpdate | undefined;
+  /** Leads to the members, of one of the widget's filters if it is given. */
+  readonly search?: { readonly filter?: FilterToSearch };
   /** Asks first, which of these. */
   readonly choices?: readonly PathCommand[];
 }

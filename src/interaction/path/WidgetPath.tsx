@@ -24,9 +24,10 @@ export const WidgetPath = observer(function WidgetPath({ widget, host }: WidgetC
   if (steps.length === 0) return null;
   const isFixed = host.isOffline || host.dateRanges.all.length > 0;
   const close = () => setMenu(undefined);
-  const run = ({ choices, update }: PathCommand) => {
+  const run = ({ choices, search, update }: PathCommand) => {
     if (choices && menu) return setMenu({ ...menu, commands: choices });
     close();
+    if (search && menu) host.events.fireEvent("membersearch", widget, menu.target, search.filter);
     const wanted = update?.();
     if (wanted) void host.update(widget, wanted);
   };

@@ -46,7 +46,10 @@ function commandsOf(widget: Widget, host: WidgetHost, item: JsonObject): readonl
     downLevel: changeFilterItem(action, item),
     fields: ofAllWidgets,
   });
+  const search = (isReadOnly: boolean) => ({ filter: { item, isReadOnly } });
   const known = new Map<string, Omit<PathCommand, "id">>([
+    ["canView", { text: texts.IDS_MENU_VIEW, search: search(true) }],
+    ["edit", { text: texts.IDS_MENU_EDIT, search: search(false) }],
     [
       "clearFilters",
       { text: texts.CLEAR_FILTERS, update: () => clearWidget(widget, host, "filters") },

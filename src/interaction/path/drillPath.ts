@@ -63,11 +63,19 @@ function commandsOfBy(
   by: KeyDimension,
 ): readonly PathCommand[] {
   const options = isObject(item.menuOptions) ? item.menuOptions : {};
-  if (!options.clearMember) return [];
   const isMarked = isSingleMember(widget) || widget.properties?.disableFocusHighlighting !== true;
+  const isGrid = widget.properties?.mode === "grid";
+  const canChange = isGrid ? options.changeFilterGrid : options.changeFilterChart;
+  if (!options.clearMember && !canChange) return [];
+  const changeFilter: PathCommand = {
+    id: "changeFilter",
+    text: host.texts.ADVANCED_VIEWER_MENU_CHANGE_FILTER,
+    search: {},
+  };
   return [
     ...(options.drillIntoSelected && isMarked ? [drillIntoFocus(widget, host, item, by)] : []),
-    removeFilter("clearByMember", host.texts, by),
+    ...(canChange ? [changeFilter] : []),
+    ...(options.clearMember ? [removeFilter("clearByMember", host.texts, by)] : []),
   ];
 }
 

@@ -6,7 +6,10 @@ import { ListPicker } from "../../ui/choices/ListPicker.ts";
 import { Panel, type PanelPage } from "../../ui/panel/Panel.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Anchor } from "../../widgets/WidgetHost.ts";
+import { firstByOf } from "../drill/standing.ts";
 import type { InteractionCard } from "../Interaction.ts";
+import { isSearchAllowed, MemberSearch } from "../search/MemberSearch.ts";
+import { searchWidget } from "../search/purposes.ts";
 import { DateForm } from "./DateForm.ts";
 import { describeWidget, type Line } from "./describeWidget.ts";
 import type { MenuItemId } from "./menuItems.ts";
@@ -63,6 +66,19 @@ export class WidgetCard implements InteractionCard, PanelPage {
 
   get isChanged(): boolean {
     return this.chartTypes?.selection?.value !== this.#appliedType;
+  }
+
+  get canSearch(): boolean {
+    return isSearchAllowed(this.widget, this.#dashboard);
+  }
+
+  openSearch(): void {
+    const by = firstByOf(this.widget);
+    if (!by) return;
+    const purpose = searchWidget(this.widget, this.#dashboard, by);
+    const search = new MemberSearch(this.#app, this.#dashboard, this.widget, purpose, this);
+    search.picker.header.onEnableSearch();
+    this.panel.show(search);
   }
 
   /** Opens the editor of a line; undefined where there is none, or where the user may not change it. */

@@ -3,12 +3,15 @@ import { useLayoutEffect, useRef } from "react";
 import { ListPicker } from "../../ui/choices/ListPicker.ts";
 import { ListPickerField, ListPickerPage } from "../../ui/choices/ListPickerView.tsx";
 import { SimpleHeader } from "../../ui/headers/SimpleHeader.tsx";
+import { IconButton } from "../../ui/Icon.tsx";
 import { Action, Actions } from "../../ui/panel/Actions.tsx";
 import { Fact, Facts } from "../../ui/panel/Facts.tsx";
 import type { PanelPage } from "../../ui/panel/Panel.ts";
 import { ChangesBar, PanelContent } from "../../ui/panel/PanelParts.tsx";
 import { PanelView } from "../../ui/panel/PanelView.tsx";
 import { useTexts } from "../../ui/TextsContext.tsx";
+import { MemberSearch } from "../search/MemberSearch.ts";
+import { MemberSearchPage } from "../search/MemberSearchPage.tsx";
 import { AlertNote } from "./AlertNote.tsx";
 import { DateForm } from "./DateForm.ts";
 import { DateFormPage } from "./DateFormPage.tsx";
@@ -26,6 +29,7 @@ export const WidgetCardView = observer(function WidgetCardView({ card }: { card:
 function Page({ page, card }: { page: PanelPage; card: WidgetCard }) {
   if (page instanceof ListPicker) return <ListPickerPage picker={page} />;
   if (page instanceof DateForm) return <DateFormPage form={page} />;
+  if (page instanceof MemberSearch) return <MemberSearchPage search={page} />;
   return <WidgetInfo card={card} />;
 }
 
@@ -41,7 +45,16 @@ const WidgetInfo = observer(function WidgetInfo({ card }: { card: WidgetCard }) 
   }, [isChanged]);
   return (
     <>
-      <SimpleHeader title={title} />
+      <SimpleHeader title={title}>
+        {card.canSearch && (
+          <IconButton
+            src="searchg.svg"
+            data-item-id="searchBtn"
+            label={texts.SEARCH}
+            onPress={card.openSearch}
+          />
+        )}
+      </SimpleHeader>
       {menu.items.length > 0 && (
         <Actions className="widget-menu-list">
           {menu.items.map(({ id, icon, text, isDisabled }) => (

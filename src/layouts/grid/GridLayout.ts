@@ -11,6 +11,8 @@ import { isTabWidget, readTabs, type Tab } from "./tabs.ts";
 const PHONE_WIDTH = 600;
 /** A chart or a grid with its header. */
 const LEAST_HEIGHT = 240;
+/** One value and its scale. */
+const LEAST_GAUGE_HEIGHT = 144;
 const LEAST_TABS_HEIGHT = 360;
 
 /** A free grid for each width of the screen. Tab widgets on it hold further widgets. */
@@ -152,6 +154,7 @@ export class GridLayout implements Layout {
 
 function leastHeightOf(widget: Widget): number {
   if (isTabWidget(widget)) return LEAST_TABS_HEIGHT;
+  if (widget.kind === "gauge" && widget.properties?.mode !== "grid") return LEAST_GAUGE_HEIGHT;
   // Texts, pictures and buttons are as high as their author wants them.
   return typeOf(widget).isSelfContained ? 0 : LEAST_HEIGHT;
 }

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type RefObject, useLayoutEffect } from "react";
+import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef } from "react";
 
 const TARGETS = "input:enabled, button:enabled";
 const STEPS: Readonly<Record<string, number>> = {
@@ -15,9 +15,13 @@ const STEPS: Readonly<Record<string, number>> = {
 export function useOneStop(list: RefObject<HTMLElement | null>, rowSelector: string) {
   const targetsOf = (row: Element) => [...row.querySelectorAll<HTMLElement>(TARGETS)];
 
+  const last = useRef<HTMLElement>(undefined);
+
   const makeStop = (stop: HTMLElement | undefined) => {
+    last.current = stop;
     for (const target of list.current?.querySelectorAll<HTMLElement>(TARGETS) ?? []) {
-      target.tabIndex = target === stop ? 0 : -1;
+      const tabIndex = target === stop ? 0 : -1;
+      if (target.tabIndex !== tabIndex) target.tabIndex = tabIndex;
     }
   };
 
@@ -26,7 +30,9 @@ export function useOneStop(list: RefObject<HTMLElement | null>, rowSelector: str
     const targets = [...(list.current?.querySelectorAll<HTMLElement>(TARGETS) ?? [])];
     const isChosen = (target: HTMLElement) => target instanceof HTMLInputElement && target.checked;
     const stops = targets.filter((target) => target.tabIndex === 0);
-    if (stops.length !== 1) makeStop(targets.find(isChosen) ?? targets[0]);
+    if (stops.length === 1) return;
+    const isLast = (target: HTMLElement) => target === last.current;
+    makeStop(targets.find(isLast) ?? targets.find(isChosen) ?? targets[0]);
   });
 
   const move = (event: KeyboardEvent): HTMLElement | undefined => {

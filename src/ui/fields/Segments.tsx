@@ -8,6 +8,7 @@ type Segment<Value extends string> = {
   readonly text: string;
   /** Shown in place of the text, which then only names the segment. */
   readonly icon?: string;
+  readonly isDisabled?: boolean;
 };
 
 type Props<Value extends string> = {
@@ -34,6 +35,7 @@ export function Segments<Value extends string>(props: Props<Value>) {
             name={name}
             aria-label={segment.text}
             checked={segment.value === value}
+            disabled={segment.isDisabled}
             onChange={() => onChange(segment.value)}
           />
           {segment.icon ? <Icon src={segment.icon} /> : segment.text}

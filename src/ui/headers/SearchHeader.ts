@@ -28,6 +28,8 @@ export class SearchHeader {
   phase: "idle" | "searching" | "results" = "idle";
   /** What stands in the search field. */
   searchText = "";
+  /** Says in the empty field what is searched. */
+  placeholder = "";
   searchSettings: SearchSettings = { viewBy: "0", searchType: "contains", caseSensitive: false };
 
   constructor(texts: () => Texts, title = "") {

@@ -85,13 +85,15 @@ export const SearchHeaderView = observer(function SearchHeaderView(props: Props)
 });
 
 const SearchField = observer(function SearchField({ header }: { header: SearchHeader }) {
+  const texts = useTexts();
   return (
     <input
       type="text"
       enterKeyHint="search"
       className="header-title header-text-input"
       data-item-id="title"
-      aria-label={useTexts().SEARCH}
+      aria-label={header.placeholder || texts.SEARCH}
+      placeholder={header.placeholder}
       // biome-ignore lint/a11y/noAutofocus: it takes the place of the button that was just tapped.
       autoFocus
       value={header.searchText}
@@ -100,7 +102,11 @@ const SearchField = observer(function SearchField({ header }: { header: SearchHe
       }}
       onKeyDown={(event) => {
         if (event.nativeEvent.isComposing) return;
-        if (event.key === "Enter") header.onEnableSearch();
+        if (event.key === "Enter") {
+          // The title takes the focus, and would be pressed by the same key.
+          event.preventDefault();
+          header.onEnableSearch();
+        }
         if (event.key !== "Escape" || !header.allowClearSearch) return;
         // Only the search ends, not the panel that it stands in.
         event.preventDefault();

@@ -52,9 +52,10 @@ function isSelectedPath(path: readonly PathStep[], selected: readonly PathStep[]
   );
 }
 
-/** Whether a member is the selected one: by its host code, else by its name, or by its whole path. */
+/** Whether a member is pinned or the selected one: by its host code, else by its name, or by its whole path. */
 export function isSelected(options: MemberAxisOptions, index: number, name: string): boolean {
   const { selectedMember, selectedPath, categoryEncodedHostCodes, categoryMemberPaths } = options;
+  if (options.pinnedMembers?.includes(index)) return true;
   const path = categoryMemberPaths?.[index];
   if (selectedPath?.length && path && isSelectedPath(path, selectedPath)) return true;
   if (!selectedMember || selectedMember.index === -1) return false;

@@ -1,0 +1,35 @@
+/** A dial from 0 to 200 in three colours, as each library takes it. */
+const bands = [
+  { from: 0, to: 60, color: "red" },
+  { from: 60, to: 120, color: "yellow" },
+  { from: 120, to: 200, color: "green" },
+];
+
+export function toGauge([[value]]) {
+  return {
+    chart: { secondaryShape: "semi-circle" },
+    yAxis: [{ min: 0, max: 200, plotBands: bands }],
+    series: [{ type: "gauge", data: [{ y: value, dataLabelString: `${value} %` }] }],
+  };
+}
+
+export function toTheirGauge([[value]]) {
+  return {
+    animation: false,
+    series: [
+      {
+        type: "gauge",
+        startAngle: 170,
+        endAngle: 10,
+        min: 0,
+        max: 200,
+        splitNumber: 5,
+        axisLine: {
+          lineStyle: { width: 12, color: bands.map(({ to, color }) => [to / 200, color]) },
+        },
+        detail: { formatter: "{value} %", fontSize: 17 },
+        data: [{ value }],
+      },
+    ],
+  };
+}

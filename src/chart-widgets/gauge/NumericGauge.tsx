@@ -1,0 +1,46 @@
+import { observer } from "mobx-react-lite";
+import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
+import { ChartContent } from "../ChartContent.ts";
+import { type NumericBlock, readNumericGauge } from "./readNumericGauge.ts";
+import "./numeric-gauge.css";
+
+function Sign() {
+  return <span className="fa" aria-hidden="true" />;
+}
+
+function Change({ text, marks, versus }: NumericBlock) {
+  return (
+    <span className={`change ${marks}`}>
+      <Sign />
+      <span className={`chgvalue highlightColor ${marks}`}>{text}</span>
+      {versus && <span className="vsLast"> {versus}</span>}
+    </span>
+  );
+}
+
+/** One value as a number, with those that it is compared with. */
+export const NumericGauge = observer(function NumericGauge({ widget, host }: WidgetContentProps) {
+  const content = host.contentOf(widget, ChartContent);
+  const isNew = host.features.hasFeature("numericGaugeUpdate");
+  const gauge = readNumericGauge(content.options, isNew);
+  if (!gauge) return null;
+  const { value, changes, before } = gauge;
+  return (
+    <button
+      type="button"
+      className="numericGauge"
+      onClick={({ currentTarget }) =>
+        content.tap({ kind: "point", series: 0, index: 0, x: 0, y: 0 }, currentTarget)
+      }
+    >
+      <span className={`value ${value.marks}`}>
+        <Sign />
+        <span className={`first highlightColor ${value.marks}`}>{value.text}</span>
+      </span>
+      {changes.map((change) => (
+        <Change key={change.id} {...change} />
+      ))}
+      {before && <span className={`second highlightColor ${before.marks}`}>{before.text}</span>}
+    </button>
+  );
+});

@@ -1,0 +1,63 @@
+import type { WidgetChart } from "../WidgetChart.ts";
+import { pointOf } from "./prepareGauge.ts";
+
+/** A figure and the style classes by which the server marks it. */
+export interface NumericBlock {
+  readonly id: string;
+  readonly text: string;
+  readonly marks: string;
+  /** What the figure is compared with. */
+  readonly versus?: string;
+}
+
+interface NumericGauge {
+  readonly value: NumericBlock;
+  readonly changes: readonly NumericBlock[];
+  readonly before?: NumericBlock | undefined;
+}
+
+type Fields = { readonly [name: string]: unknown };
+
+/** This mark colours whole cells of grids and has no meaning here. */
+const CELL_MARK = "tabstyle-cell";
+
+function marksOf(...names: readonly unknown[]): string {
+  return names.filter((name) => typeof name === "string" && name !== CELL_MARK).join(" ");
+}
+
+/** None for a value that is missing, so that no empty place is left. */
+function blockOf(id: string, value: unknown, marks: string): NumericBlock[] {
+  return value === undefined || value === null || value === ""
+    ? []
+    : [{ id, text: String(value), marks }];
+}
+
+function readChanges(point: Fields): readonly NumericBlock[] {
+  return ["first", "second", "third"].flatMap((name) =>
+    blockOf(
+      name,
+      point[`${name}Value`],
+      marksOf(point[`${name}HighlightClass`], point[`${name}HighlightColor`]),
+    ),
+  );
+}
+
+/** Newer servers compare with up to three figures, older ones with one and the change from it. */
+export function readNumericGauge(chart: WidgetChart, isNew: boolean): NumericGauge | undefined {
+  const given = pointOf(chart);
+  if (!given) return undefined;
+  const point = given as Fields;
+  const series = (chart.series?.[0] ?? {}) as Fields;
+  const text = String(given.dataLabelString ?? given.y ?? "");
+  const value = { id: "value", text, marks: marksOf(series.highlightClass, point.color) };
+  if (isNew) return { value, changes: readChanges(point) };
+  const versus = point.changeValue;
+  const changeMarks = marksOf(point.secondHighlightClass, series.color);
+  const changes = blockOf("change", point.thisValue, changeMarks);
+  const beforeMarks = marksOf(point.lastHighlightColor, point.lastHighlightClass);
+  return {
+    value,
+    changes: changes.map((one) => (typeof versus === "string" ? { ...one, versus } : one)),
+    before: blockOf("before", point.lastValue, beforeMarks)[0],
+  };
+}

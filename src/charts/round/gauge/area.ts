@@ -1,0 +1,80 @@
+import type { Position } from "../../gestures.ts";
+import type { ChartOptions } from "../../options.ts";
+import type { Box } from "../../shapes.ts";
+import type { Circle } from "../circle.ts";
+
+export type GaugeForm = "vertical" | "horizontal" | "semicircle" | "circle";
+
+interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** Width by height of each form. */
+const ratios: { readonly [form: string]: number } = {
+  vertical: 0.5,
+  horizontal: 4,
+  semicircle: 2,
+  circle: 1,
+};
+
+/** What the value in words adds to a form, where there is more width or more height than needed. */
+const labelRoom: { readonly [form: string]: readonly [wide: number, high: number] } = {
+  semicircle: [-23, 10],
+  vertical: [42, -10],
+};
+
+export function formOf({ chart = {}, series }: ChartOptions): GaugeForm {
+  if (series?.[0]?.type === "lineargauge") return chart.inverted ? "horizontal" : "vertical";
+  return chart.secondaryShape === "semi-circle" ? "semicircle" : "circle";
+}
+
+/** The largest room of a gauge's proportions. A form without any takes all there is. */
+export function fitGauge(
+  { width, height }: Size,
+  form: string,
+  hasLabelRoom: boolean,
+  given = ratios,
+): Size {
+  const ratio = given[form];
+  if (!ratio) return { width, height };
+  const [wide, high] = (hasLabelRoom && labelRoom[form]) || [0, 0];
+  return width >= ratio * height
+    ? { width: Math.min(ratio * (height + wide), width), height }
+    : { width, height: Math.min(width / ratio + high, height) };
+}
+
+/** Centre and size of half a dial in the room that the chart's spacing leaves. */
+export function placeSemicircle({ width, height }: Size, spacingBottom: number): Circle {
+  return {
+    x: width / 2,
+    y: width / 4 + (height - spacingBottom) / 2,
+    radius: (0.9 * width) / 2,
+  };
+}
+
+interface Spacing {
+  readonly top: number;
+  readonly side: number;
+  readonly bottom: number;
+}
+
+/** Half a dial in an area, no larger than what can be seen of it. */
+export function placeHalf(area: Box, { top, side, bottom }: Spacing, overhang = 1): Circle {
+  const box = { width: area.width - side * 2, height: area.height - top - bottom };
+  const { x, y, radius } = placeSemicircle(box, bottom);
+  const centre: Position = {
+    x: area.left + side + x,
+    y: Math.min(area.top + top + y, area.top + area.height - bottom),
+  };
+  const highest = (centre.y - area.top - 1) / overhang;
+  return { ...centre, radius: Math.max(Math.min(radius, highest), 0) };
+}
+
+export function placeWhole(area: Box, margin: number): Circle {
+  return {
+    x: area.left + area.width / 2,
+    y: area.top + area.height / 2,
+    radius: Math.max(Math.min(area.width, area.height) / 2 - margin, 0),
+  };
+}

@@ -1,0 +1,156 @@
+import { look } from "../../look.ts";
+import { hideOverlappingLabels } from "../../overlap.ts";
+import type { ChartInput } from "../../scene.ts";
+import { type Box, centredBaseline, right, type Shape, writePixel } from "../../shapes.ts";
+import type { Font } from "../../text.ts";
+import { fittingFont, fontFor, keepInside } from "../frame.ts";
+import { type Reading, shareOf, ticksOn } from "./scale.ts";
+import { breadthOf, fillOf } from "./status.ts";
+
+const MARGIN_PX = 10;
+const BREADTH_PX = { least: 8, most: 24 };
+const GAP_PX = 8;
+const LABEL_SIZES = { least: 11, most: 18 };
+/** It stands out on both sides of the bar. */
+const MARKER = { length: 0.02, breadth: 1.4, fill: "#E6E6E6", stroke: "#737373" };
+const LEAST_MARKER_PX = 5;
+
+function drawBox({ left, top, width, height }: Box): string {
+  const [x, y, w, h] = [left, top, width, height].map(writePixel);
+  return `M${x} ${y}h${w}v${h}H${x}z`;
+}
+
+/** Where the bar lies, and the value in words. */
+interface Bar {
+  readonly isLying: boolean;
+  readonly box: Box;
+  readonly font: Font;
+  readonly valueFont: Font;
+}
+
+function within(size: number, { least, most }: typeof BREADTH_PX): number {
+  return Math.min(Math.max(size, least), most);
+}
+
+/** Above the bar stands its value, below it the scale. */
+function layLying(area: Box, fonts: Pick<Bar, "font" | "valueFont">): Bar {
+  const [above, below] = [fonts.valueFont.size + GAP_PX, fonts.font.size + GAP_PX];
+  const height = within(area.height - above - below - GAP_PX, BREADTH_PX);
+  const top = area.top + above + (area.height - above - below - height) / 2;
+  const width = Math.max(area.width - MARGIN_PX * 2, 0);
+  return { ...fonts, isLying: true, box: { left: area.left + MARGIN_PX, top, width, height } };
+}
+
+/** To its left stands the scale, to its right the value. */
+function layUpright(
+  area: Box,
+  fonts: Pick<Bar, "font" | "valueFont">,
+  scaleWidth: number,
+  valueWidth: number,
+): Bar {
+  const width = within(area.width / 4, BREADTH_PX);
+  const all = scaleWidth + valueWidth + GAP_PX * 2 + width;
+  const left = area.left + (area.width - all) / 2 + scaleWidth + GAP_PX;
+  const height = Math.max(area.height - MARGIN_PX * 2, 0);
+  return { ...fonts, isLying: false, box: { left, top: area.top + MARGIN_PX, width, height } };
+}
+
+function layBar(input: ChartInput, area: Box, reading: Reading, isLying: boolean): Bar {
+  const font = fontFor(input, look.textSize);
+  const room = isLying ? area.width : area.width * 0.45;
+  const fonts = { font, valueFont: fittingFont(input, reading.text, room, LABEL_SIZES) };
+  if (isLying) return layLying(area, fonts);
+  const texts = ticksOn(reading.scale, area.height, input.locale ?? "en").map(({ text }) => text);
+  const scaleWidth = Math.max(...texts.map((text) => input.measure(text, font)), 0);
+  return layUpright(area, fonts, scaleWidth, input.measure(reading.text, fonts.valueFont));
+}
+
+/** The part of the bar between two shares of its length, with a share of its breadth. */
+function partOf({ box, isLying }: Bar, from: number, to: number, breadth = 1): Box {
+  const { left, top, width, height } = box;
+  const inset = (1 - breadth) / 2;
+  return isLying
+    ? {
+        left: left + from * width,
+        width: (to - from) * width,
+        top: top + inset * height,
+        height: breadth * height,
+      }
+    : {
+        left: left + inset * width,
+        width: breadth * width,
+        top: top + (1 - to) * height,
+        height: (to - from) * height,
+      };
+}
+
+function drawMarker(bar: Bar, share: number): Shape {
+  const length = bar.isLying ? bar.box.width : bar.box.height;
+  const half = Math.max(MARKER.length, LEAST_MARKER_PX / Math.max(length, LEAST_MARKER_PX)) / 2;
+  return {
+    kind: "path",
+    d: drawBox(partOf(bar, share - half, share + half, MARKER.breadth)),
+    fill: MARKER.fill,
+    stroke: MARKER.stroke,
+    strokeWidth: 1,
+    lineJoin: "round",
+  };
+}
+
+function drawScale(input: ChartInput, bar: Bar, { scale }: Reading): Shape {
+  const { isLying, box, font } = bar;
+  const length = isLying ? box.width : box.height;
+  const ticks = ticksOn(scale, length, input.locale ?? "en");
+  const labels = ticks.map(({ value, text }, index) => {
+    const at = partOf(bar, shareOf(value, scale), shareOf(value, scale));
+    const [width, height] = [input.measure(text, font), font.size];
+    const [left, top] = isLying
+      ? [at.left - width / 2, at.top + at.height + GAP_PX * 0.75]
+      : [at.left - GAP_PX - width, at.top - height / 2];
+    const isEnd = index === 0 || index === ticks.length - 1;
+    return { text, rank: isEnd ? 1 : 0, box: keepInside({ left, top, width, height }, input) };
+  });
+  return {
+    kind: "texts",
+    font,
+    color: look.softInk,
+    anchor: "middle",
+    texts: hideOverlappingLabels(labels).map(({ text, box: place }) => ({
+      text,
+      x: place.left + place.width / 2,
+      y: centredBaseline(place.top + place.height / 2, font),
+    })),
+  };
+}
+
+function drawValue(input: ChartInput, bar: Bar, text: string, share: number): Shape {
+  const { valueFont: font, isLying } = bar;
+  const at = partOf(bar, share, share, MARKER.breadth);
+  const [width, height] = [input.measure(text, font), font.size];
+  const [left, top] = isLying
+    ? [at.left - width / 2, at.top - height - GAP_PX / 4]
+    : [right(at) + GAP_PX / 2, at.top - height / 2];
+  const place = keepInside({ left, top, width, height }, input);
+  const y = centredBaseline(place.top + height / 2, font);
+  const texts = [{ text, x: place.left + width / 2, y }];
+  return { kind: "texts", font, color: look.ink, anchor: "middle", texts };
+}
+
+/** A straight scale, lying or upright, with a marker at the value. */
+export function drawBar(input: ChartInput, area: Box, reading: Reading, isLying: boolean): Shape[] {
+  const bar = layBar(input, area, reading, isLying);
+  const { scale, value, bands, text } = reading;
+  const share = shareOf(value ?? scale.min, scale);
+  return [
+    ...(bands.length > 0
+      ? []
+      : [{ kind: "path", d: drawBox(bar.box), fill: look.axisLine } as const]),
+    ...bands.map(({ from, to, color = look.axisLine }): Shape => {
+      const part = partOf(bar, shareOf(from, scale), shareOf(to, scale), breadthOf(color));
+      return { kind: "path", d: drawBox(part), fill: fillOf(color) };
+    }),
+    drawScale(input, bar, reading),
+    ...(value === undefined ? [] : [drawMarker(bar, share)]),
+    drawValue(input, bar, text, share),
+  ];
+}

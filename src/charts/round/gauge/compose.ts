@@ -1,0 +1,32 @@
+import type { ChartInput, Scene } from "../../scene.ts";
+import type { Shape } from "../../shapes.ts";
+import { fitGauge, formOf } from "./area.ts";
+import { drawBar } from "./bar.ts";
+import { drawDial } from "./dial.ts";
+import { drawRing } from "./ring.ts";
+import { readGauge } from "./scale.ts";
+
+/** A needle, a ring and a bar. */
+export const gaugeTypes: readonly string[] = ["gauge", "solidgauge", "lineargauge"];
+
+function drawGauge(input: ChartInput): Shape[] {
+  const { options, width, height } = input;
+  const form = formOf(options);
+  const reading = readGauge(input);
+  const isSolid = options.series?.[0]?.type === "solidgauge";
+  const hasLabelRoom = !isSolid && reading.text !== "";
+  const size = fitGauge(input, form, hasLabelRoom, options.aspectRatioMap);
+  const area = { ...size, left: (width - size.width) / 2, top: (height - size.height) / 2 };
+  if (form === "horizontal" || form === "vertical")
+    return drawBar(input, area, reading, form === "horizontal");
+  return (isSolid ? drawRing : drawDial)(input, area, reading, form === "semicircle");
+}
+
+/** One value. A tap anywhere means it. */
+export function composeGauge(input: ChartInput): Scene {
+  const hasPoint = input.options.series?.[0]?.data?.length;
+  return {
+    shapes: hasPoint ? drawGauge(input) : [],
+    find: (at) => (hasPoint ? { kind: "point", series: 0, index: 0, ...at } : undefined),
+  };
+}

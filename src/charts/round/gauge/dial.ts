@@ -1,0 +1,156 @@
+import { look } from "../../look.ts";
+import { hideOverlappingLabels, type Ranked } from "../../overlap.ts";
+import type { ChartInput } from "../../scene.ts";
+import { type Box, centredBaseline, type Lettering, type Shape, writePixel } from "../../shapes.ts";
+import type { Font } from "../../text.ts";
+import { type Circle, drawSector, pointAt } from "../circle.ts";
+import { fittingFont, fontFor, keepInside } from "../frame.ts";
+import { placeHalf, placeWhole } from "./area.ts";
+import { type Reading, shareOf, ticksOn } from "./scale.ts";
+import { breadthOf, fillOf } from "./status.ts";
+
+const HALF = { from: -80, to: 80 };
+const WHOLE = { from: -150, to: 150 };
+const SPACING = { top: 10, side: 3, bottom: 25 };
+/** The disc reaches a little over the scale. */
+const DISC = 1.03;
+const DISC_FILL = {
+  linearGradient: { x1: 0, y1: 0, x2: 0, y2: 1 },
+  stops: [
+    [0, "#ffffff"],
+    [1, "#efebfa"],
+  ],
+} as const;
+const BAND_PX = 12;
+const TICK_PX = 6;
+const NAME_DISTANCE_PX = 3;
+const PIVOT_PX = 5;
+const NEEDLE = { length: 0.93, base: 5, tip: 0.5, color: "#444444" };
+/** How far below the centre the value's line lies. */
+const LABEL_BELOW = { half: 23, whole: 60 };
+const LABEL_SIZES = { least: 11, most: 17 };
+/** Smaller dials have a slimmer needle. */
+const SLIM_BELOW_PX = 80;
+/** Below this radius, the scale's ends are all that can be read. */
+const SMALL_PX = 60;
+
+interface Label extends Ranked {
+  readonly angle?: number;
+  readonly text: Lettering;
+}
+
+/** A text around its centre. */
+function makeLabel(text: string, x: number, y: number, font: Font, input: ChartInput): Label {
+  const [width, height] = [input.measure(text, font), font.size];
+  const box = keepInside({ left: x - width / 2, top: y - height / 2, width, height }, input);
+  const baseline = centredBaseline(box.top + height / 2, font);
+  return { box, text: { text, x: box.left + width / 2, y: baseline } };
+}
+
+function drawNeedle(centre: Circle, angle: number): Shape[] {
+  const slimness = Math.min(centre.radius / SLIM_BELOW_PX, 1);
+  const at = (radius: number, turn: number) => {
+    const { x, y } = pointAt(centre, radius, angle + turn);
+    return `${writePixel(x)} ${writePixel(y)}`;
+  };
+  const { length, base, tip, color } = NEEDLE;
+  const end = pointAt(centre, centre.radius * length, angle);
+  const beside = (turn: number) => {
+    const { x, y } = pointAt(end, tip, angle + turn);
+    return `${writePixel(x)} ${writePixel(y)}`;
+  };
+  const [left, right] = [-90, 90].map((turn) => at(base * slimness, turn));
+  const d = `M${left}L${beside(-90)}L${beside(90)}L${right}z`;
+  const pivot = drawSector(centre, { inner: 0, outer: PIVOT_PX * slimness, from: 0, to: 360 });
+  return [{ kind: "path", d: d + pivot, fill: color }];
+}
+
+/** Where everything on a dial belongs. */
+interface Dial {
+  readonly input: ChartInput;
+  readonly reading: Reading;
+  readonly isHalf: boolean;
+  readonly centre: Circle;
+  /** Breadth of the coloured band. */
+  readonly band: number;
+  angleAt(value: number): number;
+}
+
+function layDial(input: ChartInput, area: Box, reading: Reading, isHalf: boolean): Dial {
+  const { from, to } = isHalf ? HALF : WHOLE;
+  const centre = isHalf ? placeHalf(area, SPACING, DISC) : placeWhole(area, SPACING.top);
+  const angleAt = (value: number) => from + shareOf(value, reading.scale) * (to - from);
+  const band = Math.min(BAND_PX, centre.radius / 6);
+  return { input, reading, isHalf, centre, band, angleAt };
+}
+
+function drawDisc({ centre, isHalf }: Dial): Shape {
+  const disc = isHalf ? { from: -90, to: 90 } : { from: 0, to: 360 };
+  const d = drawSector(centre, { inner: 0, outer: centre.radius * DISC, ...disc });
+  return { kind: "path", d, fill: DISC_FILL, stroke: look.axisLine, strokeWidth: 1 };
+}
+
+function drawBands({ centre, band, angleAt, reading }: Dial): Shape[] {
+  return reading.bands.map(({ from, to, color = look.axisLine }) => {
+    const inner = centre.radius - band * breadthOf(color);
+    const sector = { inner, outer: centre.radius, from: angleAt(from), to: angleAt(to) };
+    return { kind: "path", d: drawSector(centre, sector), fill: fillOf(color) };
+  });
+}
+
+function placeNames({ input, reading, centre, band, angleAt }: Dial, font: Font): Label[] {
+  const { radius } = centre;
+  const length =
+    (radius * (angleAt(reading.scale.max) - angleAt(reading.scale.min)) * Math.PI) / 180;
+  const ticks = ticksOn(reading.scale, radius < SMALL_PX ? 0 : length, input.locale ?? "en");
+  return ticks.map(({ value, text }, index) => {
+    const angle = angleAt(value);
+    const turn = (angle * Math.PI) / 180;
+    // Half of what the text measures towards the centre.
+    const across = Math.abs(Math.sin(turn)) * input.measure(text, font);
+    const reach = (across + Math.abs(Math.cos(turn)) * font.size) / 2;
+    const { x, y } = pointAt(centre, radius - band - TICK_PX - NAME_DISTANCE_PX - reach, angle);
+    const isEnd = index === 0 || index === ticks.length - 1;
+    return { ...makeLabel(text, x, y, font, input), angle, rank: isEnd ? 1 : 0 };
+  });
+}
+
+function placeValue({ input, reading, centre, isHalf }: Dial, width: number) {
+  const { radius, x, y } = centre;
+  const font = fittingFont(input, reading.text, isHalf ? width : radius, LABEL_SIZES);
+  const below = isHalf ? LABEL_BELOW.half : Math.min(LABEL_BELOW.whole, radius * 0.42);
+  return { font, label: makeLabel(reading.text, x, y + below - font.size * 0.36, font, input) };
+}
+
+function drawMarks({ centre, band }: Dial, names: readonly Label[]): Shape {
+  const outer = centre.radius - band;
+  const marks = names.map(({ angle = 0 }) => {
+    const ends = [outer, outer - TICK_PX].map((radius) => {
+      const { x, y } = pointAt(centre, radius, angle);
+      return `${writePixel(x)} ${writePixel(y)}`;
+    });
+    return `M${ends.join("L")}`;
+  });
+  return { kind: "path", d: marks.join(""), stroke: look.softInk, strokeWidth: 1 };
+}
+
+/** A scale around a needle. */
+export function drawDial(input: ChartInput, area: Box, reading: Reading, isHalf: boolean): Shape[] {
+  const dial = layDial(input, area, reading, isHalf);
+  const font = fontFor(input, look.textSize);
+  const value = placeValue(dial, area.width);
+  const [, ...names] = hideOverlappingLabels([
+    { ...value.label, rank: 2 },
+    ...placeNames(dial, font),
+  ]);
+  const letters = { kind: "texts", color: look.ink, anchor: "middle" } as const;
+  return [
+    drawDisc(dial),
+    ...drawBands(dial),
+    drawMarks(dial, names),
+    ...(reading.value === undefined ? [] : drawNeedle(dial.centre, dial.angleAt(reading.value))),
+    // Over the needle, which never hides a figure.
+    { ...letters, font, halo: look.halo, texts: names.map(({ text }) => text) },
+    { ...letters, font: value.font, halo: look.halo, texts: [value.label.text] },
+  ];
+}

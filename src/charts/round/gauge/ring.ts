@@ -1,0 +1,63 @@
+import { look } from "../../look.ts";
+import type { ChartInput } from "../../scene.ts";
+import { type Box, centredBaseline, type Shape } from "../../shapes.ts";
+import { drawSector } from "../circle.ts";
+import { fittingFont } from "../frame.ts";
+import { placeHalf, placeWhole } from "./area.ts";
+import { type Reading, shareOf } from "./scale.ts";
+
+const HALF = { from: -90, to: 90 };
+/** Scales that fill a whole ring clockwise run downwards. */
+const WHOLE = { from: 360, to: 0 };
+const NO_SPACING = { top: 0, side: 0, bottom: 0 };
+const MARGIN_PX = 5;
+const INNER_SHARE = 0.85;
+const TRACK = "#e6e6e6";
+const LABEL_SIZES = { least: 11, most: 34 };
+/** Degrees of the gaps where the scale passes from one range to the next. */
+const NOTCH = 1.2;
+
+/** A ring that is filled from where the scale begins, or from zero, up to the value. */
+export function drawRing(input: ChartInput, area: Box, reading: Reading, isHalf: boolean): Shape[] {
+  const { from, to } = isHalf ? HALF : WHOLE;
+  const centre = isHalf ? placeHalf(area, NO_SPACING) : placeWhole(area, MARGIN_PX);
+  const [series] = input.options.series ?? [];
+  const innerShare = Number.parseFloat(series?.innerRadius ?? "") / 100 || INNER_SHARE;
+  const [inner, outer] = [centre.radius * innerShare, centre.radius];
+  const { scale, value, boundaries, text, color = look.ink } = reading;
+  const angleAt = (at: number) => from + shareOf(at, scale) * (to - from);
+  const start = angleAt(series?.threshold === null ? scale.min : (series?.threshold ?? 0));
+  const end = value === undefined ? start : angleAt(value);
+
+  const notches = boundaries.map((boundary) => {
+    const angle = angleAt(boundary);
+    return drawSector(centre, {
+      inner: inner - 1,
+      outer: outer + 1,
+      from: angle - NOTCH / 2,
+      to: angle + NOTCH / 2,
+    });
+  });
+  const font = fittingFont(input, text, inner * 1.5, LABEL_SIZES);
+  const y = isHalf ? centre.y - 7 : centredBaseline(centre.y, font);
+  return [
+    { kind: "path", d: drawSector(centre, { inner, outer, from, to }), fill: TRACK },
+    ...(start === end
+      ? []
+      : [
+          {
+            kind: "path",
+            d: drawSector(centre, { inner, outer, from: start, to: end, isRounded: true }),
+            fill: color,
+          } as const,
+        ]),
+    { kind: "path", d: notches.join(""), fill: "#ffffff" },
+    {
+      kind: "texts",
+      font,
+      color: look.ink,
+      anchor: "middle",
+      texts: [{ text, x: centre.x, y }],
+    },
+  ];
+}

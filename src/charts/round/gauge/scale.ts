@@ -1,0 +1,90 @@
+import type { Color } from "../../colors.ts";
+import {
+  isPointRecord,
+  type PlotBand,
+  type PointOptions,
+  type PointRecord,
+  type SeriesOptions,
+  type ValueAxisOptions,
+} from "../../options.ts";
+import { getLinearTickPositions, roundStep } from "../../plot/axes/linearTicks.ts";
+import { formatValues } from "../../plot/axes/valueLabels.ts";
+import type { Range } from "../../range.ts";
+import type { ChartInput } from "../../scene.ts";
+import { fillOf } from "./status.ts";
+
+const TICK_DISTANCE_PX = 60;
+
+/** One value and the scale that it stands on. */
+export interface Reading {
+  /** The scale may run downwards. */
+  readonly scale: Range;
+  readonly value: number | undefined;
+  /** The value in words; empty where it is not to be shown. */
+  readonly text: string;
+  readonly color: Color | undefined;
+  readonly bands: readonly PlotBand[];
+  readonly boundaries: readonly number[];
+}
+
+function recordOf(point: PointOptions | undefined): PointRecord {
+  return isPointRecord(point) ? point : { y: typeof point === "number" ? point : null };
+}
+
+function scaleFor({ min, max }: ValueAxisOptions, value = 0): Range {
+  return { min: min ?? Math.min(value, 0), max: max ?? (Math.max(value, 0) || 1) };
+}
+
+function isLabelled({ dataLabels }: SeriesOptions): boolean {
+  return !dataLabels || !("enabled" in dataLabels) || dataLabels.enabled !== false;
+}
+
+export function readGauge({ options }: ChartInput): Reading {
+  const [series = {}] = options.series ?? [];
+  const [axis = {}] = options.yAxis ?? [];
+  const point = recordOf(series.data?.[0]);
+  const value = typeof point.y === "number" && Number.isFinite(point.y) ? point.y : undefined;
+  const color = point.color ?? series.color;
+  return {
+    scale: scaleFor(axis, value),
+    value,
+    text: isLabelled(series) ? String(point.dataLabelString ?? value ?? "") : "",
+    color: color && fillOf(color),
+    bands: axis.plotBands ?? [],
+    boundaries: (axis.plotLines ?? []).map((line) => line.value),
+  };
+}
+
+/** Where a value stands between the start of the scale, 0, and its end, 1. */
+export function shareOf(value: number, { min, max }: Range): number {
+  const share = (value - min) / (max - min);
+  return Number.isFinite(share) ? Math.min(Math.max(share, 0), 1) : 0;
+}
+
+/** Ends round ticks with the end of the scale, which takes the place of one that is too near. */
+export function endTicks(positions: readonly number[], interval: number, max: number): number[] {
+  const kept = positions.filter((position) => position <= max);
+  const last = kept.at(-1);
+  if (last === undefined) return [max];
+  if (last === max) return kept;
+  return [...(last + interval / 3 > max ? kept.slice(0, -1) : kept), max];
+}
+
+interface Tick {
+  readonly value: number;
+  readonly text: string;
+}
+
+/** Round values along a scale of so many pixels, and both of its ends. */
+export function ticksOn(scale: Range, length: number, locale: string): Tick[] {
+  const range = { min: Math.min(scale.min, scale.max), max: Math.max(scale.min, scale.max) };
+  if (range.min === range.max) return [];
+  const interval = roundStep((range.max - range.min) / Math.max(length / TICK_DISTANCE_PX, 1));
+  const { positions } = getLinearTickPositions(interval, range, {});
+  const ended = endTicks(positions, interval, range.max);
+  const downwards = ended.toReversed().map((value) => 0 - value);
+  const ticks = endTicks(downwards, interval, 0 - range.min).map((value) => 0 - value);
+  const values = ticks.toReversed();
+  const texts = formatValues(values, locale);
+  return values.map((value, index) => ({ value, text: texts[index] ?? "" }));
+}

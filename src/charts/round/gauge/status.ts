@@ -1,0 +1,22 @@
+import type { Color } from "../../colors.ts";
+
+interface Status {
+  readonly fill: string;
+  /** Breadth of its band. It tells the three apart for eyes that see no colours. */
+  readonly breadth: number;
+}
+
+/** The shades in which a scale shows what is bad, in between and good. */
+const statuses = new Map<unknown, Status>([
+  ["red", { fill: "#d0392f", breadth: 0.6 }],
+  ["yellow", { fill: "#d08c00", breadth: 0.8 }],
+  ["green", { fill: "#2f9149", breadth: 1 }],
+]);
+
+export function fillOf(color: Color): Color {
+  return statuses.get(color)?.fill ?? color;
+}
+
+export function breadthOf(color: Color | undefined): number {
+  return statuses.get(color)?.breadth ?? 1;
+}

@@ -1,0 +1,99 @@
+import type { Position } from "../../gestures.ts";
+import { look } from "../../look.ts";
+import type { ChartInput } from "../../scene.ts";
+import { type Shape, writePixel } from "../../shapes.ts";
+import { lineHeight } from "../../text.ts";
+import type { PartsDrawing } from "./compose.ts";
+import { drawLabels, labelFont, type PlacedPartLabel, setLabel } from "./label.ts";
+import { type Part, readShare } from "./read.ts";
+
+const NECK = { width: 0.35, height: 0.25 };
+const MARGIN_PX = 10;
+const LABEL_DISTANCE_PX = 12;
+/** Words leave the funnel at least this share of the chart's width. */
+const LEAST_SHARE = 0.45;
+/** A funnel far wider than high does not look like one. */
+const WIDEST = 1.6;
+
+/** Left and right end at a height, which is a share of the whole. */
+interface Outline {
+  readonly middle: number;
+  readonly top: number;
+  readonly height: number;
+  halfAt(share: number): number;
+  readonly neckFrom: number;
+}
+
+function shapeFunnel({ options, height }: ChartInput, width: number, left: number): Outline {
+  const [series] = options.series ?? [];
+  const neckFrom = 1 - readShare(series?.neckHeight, NECK.height);
+  const neck = readShare(series?.neckWidth, NECK.width);
+  const narrowed = (share: number) => (neckFrom > 0 ? Math.min(share / neckFrom, 1) : 1);
+  return {
+    middle: left + width / 2,
+    top: MARGIN_PX,
+    height: Math.max(height - MARGIN_PX * 2, 0),
+    halfAt: (share) => (width / 2) * (1 - narrowed(share) * (1 - neck)),
+    neckFrom,
+  };
+}
+
+function drawSegment({ middle, top, height, halfAt, neckFrom }: Outline, { from, to }: Part) {
+  const corners = [from, ...(from < neckFrom && neckFrom < to ? [neckFrom] : []), to];
+  const at = (side: number) => (share: number) =>
+    `${writePixel(middle + side * halfAt(share))} ${writePixel(top + share * height)}`;
+  return `M${[...corners.map(at(1)), ...corners.toReversed().map(at(-1))].join("L")}z`;
+}
+
+/** Parts on top of each other, from the mouth of a funnel down to its neck. */
+export function drawFunnel(input: ChartInput, parts: readonly Part[]): PartsDrawing {
+  const font = labelFont(input);
+  const all = parts.map((part) => setLabel(part, Number.POSITIVE_INFINITY, input, font).width);
+  const widest = Math.max(...all, 0);
+  const free = input.width - MARGIN_PX * 2;
+  const labelRoom = widest > 0 ? Math.min(widest + LABEL_DISTANCE_PX, free * (1 - LEAST_SHARE)) : 0;
+  const width = Math.max(Math.min(free - labelRoom, input.height * WIDEST), 0);
+  const outline = shapeFunnel(input, width, (input.width - width - labelRoom) / 2);
+  const { middle, top, height, halfAt } = outline;
+
+  // Each stands at the middle of its part; of parts too flat for their words, the larger keep theirs.
+  const labels: PlacedPartLabel[] = [];
+  const near = middle + width / 2 + LABEL_DISTANCE_PX;
+  for (const part of parts.toSorted((one, other) => other.to - other.from - (one.to - one.from))) {
+    const { lines, ...size } = setLabel(part, input.width - near, input, font);
+    if (size.width === 0) continue;
+    const centre = top + ((part.from + part.to) / 2) * height;
+    const box = { ...size, left: near, top: centre - size.height / 2 };
+    const isFree = labels.every(
+      ({ box: other }) => box.top >= other.top + other.height || other.top >= box.top + box.height,
+    );
+    if (isFree) labels.push({ part, lines, box });
+  }
+  const connectors = labels.map(({ part, box }) => {
+    const share = (part.from + part.to) / 2;
+    const [from, y] = [middle + halfAt(share) + 2, top + share * height].map(writePixel);
+    return `M${from} ${y}H${writePixel(box.left - 3)}`;
+  });
+  const shapes: Shape[] = [
+    ...parts.map(
+      (part): Shape => ({
+        kind: "path",
+        d: drawSegment(outline, part),
+        fill: part.color,
+        stroke: look.surface,
+        strokeWidth: 1.5,
+      }),
+    ),
+    { kind: "path", d: connectors.join(""), stroke: look.axisLine, strokeWidth: 1 },
+    drawLabels(labels, font, "start"),
+  ];
+
+  const isAt = (part: Part, { x, y }: Position) => {
+    const share = (y - top) / height;
+    const isLabel = x >= near && labels.some((label) => label.part === part);
+    if (isLabel && Math.abs(share - (part.from + part.to) / 2) * height <= lineHeight(font) / 2)
+      return true;
+    return share >= part.from && share <= part.to && Math.abs(x - middle) <= halfAt(share);
+  };
+  return { shapes, find: (at) => parts.find((part) => isAt(part, at)) };
+}

@@ -1,0 +1,58 @@
+import { look } from "../../look.ts";
+import type { ChartInput } from "../../scene.ts";
+import { type Box, centredBaseline, type Lettering, type Shape } from "../../shapes.ts";
+import { type Font, lineHeight, shorten } from "../../text.ts";
+import { fontFor } from "../frame.ts";
+import type { Part } from "./read.ts";
+
+/** A part's name and value, in one line or in two. */
+export interface PartLabel {
+  readonly lines: readonly string[];
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface PlacedPartLabel {
+  readonly part: Part;
+  readonly lines: readonly string[];
+  readonly box: Box;
+}
+
+export function labelFont(input: ChartInput): Font {
+  return fontFor(input, look.textSize);
+}
+
+/** Sets a label in a width: in one line if it fits, else the value below a name as long as it can be. */
+export function setLabel(
+  { name, value }: Part,
+  width: number,
+  { measure }: ChartInput,
+  font: Font,
+): PartLabel {
+  const texts = [name, value].filter((text) => text !== "");
+  const whole = texts.join(" - ");
+  const lines =
+    measure(whole, font) <= width
+      ? [whole]
+      : texts.map((text) => shorten(text, width, font, measure));
+  return {
+    lines,
+    width: Math.max(...lines.map((line) => measure(line, font)), 0),
+    height: lines.length * lineHeight(font),
+  };
+}
+
+export function drawLabels(
+  labels: readonly PlacedPartLabel[],
+  font: Font,
+  anchor: "start" | "end",
+): Shape {
+  const texts = labels.flatMap(({ lines, box }) =>
+    lines.map((text, index): Lettering => {
+      const middle = box.top + (index + 0.5) * lineHeight(font);
+      const x = anchor === "start" ? box.left : box.left + box.width;
+      return { text, x, y: centredBaseline(middle, font) };
+    }),
+  );
+  return { kind: "texts", font, color: look.ink, anchor, texts };
+}

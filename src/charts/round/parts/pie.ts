@@ -1,0 +1,157 @@
+import type { Position } from "../../gestures.ts";
+import { look } from "../../look.ts";
+import type { ChartInput } from "../../scene.ts";
+import { contains, type Shape, writePixel } from "../../shapes.ts";
+import { lineHeight } from "../../text.ts";
+import { angleOf, type Circle, distance, drawSector, pointAt } from "../circle.ts";
+import type { PartsDrawing } from "./compose.ts";
+import { drawLabels, labelFont, type PlacedPartLabel, setLabel } from "./label.ts";
+import { type Part, readShare } from "./read.ts";
+
+const START_ANGLE = -20;
+/** How far a slice comes out when it is pulled. The room is kept for it, so that nothing else moves. */
+const PULLED_PX = 10;
+const EDGE_PX = 3;
+/** From the rim to the words. */
+const LABEL_DISTANCE_PX = 16;
+/** Words leave the pie at least this share of the chart. */
+const LEAST_SHARE = 0.52;
+
+/** Of the largest possible pie, what is large enough for the sake of labels in one line. */
+const ENOUGH_SHARE = 0.75;
+
+interface Slice {
+  readonly part: Part;
+  readonly from: number;
+  readonly to: number;
+  readonly middle: number;
+  /** Moved where the slice is pulled out. */
+  readonly centre: Position;
+}
+
+function placePie(input: ChartInput, parts: readonly Part[]): Circle {
+  const { width, height, measure } = input;
+  const font = labelFont(input);
+  const needed = parts.map((part) => setLabel(part, Number.POSITIVE_INFINITY, input, font));
+  const widest = Math.max(...needed.map((label) => label.width), 0);
+  const largest = Math.min(width, height) / 2 - PULLED_PX - EDGE_PX;
+  const centre = { x: width / 2, y: height / 2 };
+  if (widest === 0) return { ...centre, radius: Math.max(largest, 0) };
+  const highest = largest - lineHeight(font) / 2;
+  const besides = (words: number) => width / 2 - LABEL_DISTANCE_PX - EDGE_PX - Math.max(words, 40);
+  // Where names and values in one line would leave too little, the values stand below.
+  const names = parts.map(({ name }) => measure(name, font));
+  const inOneLine = besides(widest + 1);
+  const wanted = inOneLine > highest * ENOUGH_SHARE ? inOneLine : besides(Math.max(...names));
+  const least = (Math.min(width, height) / 2) * LEAST_SHARE;
+  return { ...centre, radius: Math.max(Math.min(highest, Math.max(wanted, least)), 0) };
+}
+
+/** Moves labels of one side apart, from the top down and back up from the bottom. */
+function spread(labels: readonly PlacedPartLabel[], height: number): PlacedPartLabel[] {
+  const tops: number[] = [];
+  let free = 0;
+  for (const { box } of labels) {
+    tops.push(Math.max(box.top, free));
+    free = (tops.at(-1) ?? 0) + box.height;
+  }
+  let end = height;
+  for (let index = labels.length - 1; index >= 0; index--) {
+    const size = labels[index]?.box.height ?? 0;
+    tops[index] = Math.min(tops[index] ?? 0, end - size);
+    end = tops[index] ?? 0;
+  }
+  return labels.map((label, index) => ({ ...label, box: { ...label.box, top: tops[index] ?? 0 } }));
+}
+
+/** As many labels as have room on their side; the smallest parts go first. */
+function chooseFitting(labels: readonly PlacedPartLabel[], height: number): PlacedPartLabel[] {
+  const size = ({ part }: PlacedPartLabel) => part.to - part.from;
+  let free = height;
+  const kept = new Set<PlacedPartLabel>();
+  for (const label of labels.toSorted((one, other) => size(other) - size(one))) {
+    free -= label.box.height;
+    if (free < 0) break;
+    kept.add(label);
+  }
+  return labels.filter((label) => kept.has(label));
+}
+
+function placeLabels(
+  input: ChartInput,
+  slices: readonly Slice[],
+  { radius }: Circle,
+  isRight: boolean,
+): PlacedPartLabel[] {
+  const { width, height } = input;
+  const font = labelFont(input);
+  const near = width / 2 + (isRight ? 1 : -1) * (radius + LABEL_DISTANCE_PX);
+  const room = isRight ? width - near - EDGE_PX : near - EDGE_PX;
+  const labels = slices
+    .filter(({ part, middle }) => part.name + part.value !== "" && middle < 180 === isRight)
+    .map(({ part, middle, centre }) => {
+      const label = setLabel(part, room, input, font);
+      const { y } = pointAt(centre, radius + LABEL_DISTANCE_PX / 2, middle);
+      const left = isRight ? near : near - label.width;
+      const { lines } = label;
+      return { part, lines, box: { ...label, left, top: y - label.height / 2 } };
+    })
+    .toSorted((one, other) => one.box.top - other.box.top);
+  return spread(chooseFitting(labels, height), height);
+}
+
+function drawConnector({ middle, centre }: Slice, radius: number, { box }: PlacedPartLabel) {
+  const isRight = middle < 180;
+  const from = pointAt(centre, radius + 1, middle);
+  const bend = pointAt(centre, radius + LABEL_DISTANCE_PX / 2, middle);
+  const [x, y] = [isRight ? box.left - 3 : box.left + box.width + 3, box.top + box.height / 2];
+  const places = [from, { x: bend.x, y: (bend.y + y) / 2 }, { x, y }];
+  return `M${places.map((place) => `${writePixel(place.x)} ${writePixel(place.y)}`).join("L")}`;
+}
+
+/** Slices around a centre, or around the hole of a doughnut. */
+export function drawPie(input: ChartInput, parts: readonly Part[]): PartsDrawing {
+  const [series] = input.options.series ?? [];
+  const circle = placePie(input, parts);
+  const { radius } = circle;
+  const hole = radius * readShare(series?.innerSize, 0);
+  const start = series?.startAngle ?? START_ANGLE;
+  const slices = parts.map((part): Slice => {
+    const [from, to] = [start + part.from * 360, start + part.to * 360];
+    const middle = ((from + to) / 2 + 360) % 360;
+    const centre = part.isPulledOut ? pointAt(circle, PULLED_PX, middle) : circle;
+    return { part, from, to, middle, centre };
+  });
+  const sides = [false, true].map((isRight) => placeLabels(input, slices, circle, isRight));
+  const labels = sides.flat();
+  const connectors = labels.flatMap((label) => {
+    const slice = slices.find(({ part }) => part === label.part);
+    return slice ? [drawConnector(slice, radius, label)] : [];
+  });
+  const font = labelFont(input);
+  const shapes: Shape[] = [
+    ...slices.map(
+      ({ part, from, to, centre }): Shape => ({
+        kind: "path",
+        d: drawSector(centre, { inner: hole, outer: radius, from, to }),
+        fill: part.color,
+        ...(parts.length > 1 && { stroke: look.surface, strokeWidth: 1.5, lineJoin: "round" }),
+      }),
+    ),
+    { kind: "path", d: connectors.join(""), stroke: look.axisLine, strokeWidth: 1 },
+    drawLabels(sides[0] ?? [], font, "end"),
+    drawLabels(sides[1] ?? [], font, "start"),
+  ];
+
+  const isIn = ({ from, to, centre }: Slice, at: Position) => {
+    const far = distance(centre, at);
+    const turned = (angleOf(centre, at) - from + 720) % 360;
+    return far <= radius && far >= hole && turned <= to - from;
+  };
+  return {
+    shapes,
+    find: (at) =>
+      labels.find(({ box }) => contains(box, at.x, at.y))?.part ??
+      slices.find((slice) => isIn(slice, at))?.part,
+  };
+}

@@ -1,0 +1,55 @@
+import { type Color, defaultColors } from "../../colors.ts";
+import { isPointRecord, type SeriesOptions } from "../../options.ts";
+import type { ChartInput } from "../../scene.ts";
+
+/** One part of a whole. */
+export interface Part {
+  /** Place of the point in its series. */
+  readonly index: number;
+  /** Where it begins and ends, in shares of the whole. */
+  readonly from: number;
+  readonly to: number;
+  readonly color: Color;
+  readonly isPulledOut: boolean;
+  /** What its label says; both are empty where it has none. */
+  readonly name: string;
+  readonly value: string;
+}
+
+function labelsOf({ dataLabels }: SeriesOptions) {
+  return dataLabels && "length" in dataLabels ? dataLabels[0] : dataLabels;
+}
+
+/** The parts that can be seen. What is zero or less is no part of anything. */
+export function readParts({ options, hidden }: ChartInput): Part[] {
+  const [series = {}] = options.series ?? [];
+  const palette = options.colors?.length ? options.colors : defaultColors;
+  const off = hidden?.get(0);
+  const labels = labelsOf(series);
+  const shown = (series.data ?? []).flatMap((given, index) => {
+    const point = isPointRecord(given) ? given : { y: typeof given === "number" ? given : null };
+    const size = typeof point.y === "number" && Number.isFinite(point.y) ? point.y : 0;
+    return size <= 0 || off === "all" || off?.has(index) ? [] : [{ point, index, size }];
+  });
+  const total = shown.reduce((sum, { size }) => sum + size, 0);
+  let sum = 0;
+  return shown.map(({ point, index, size }) => {
+    const from = sum / total;
+    sum += size;
+    return {
+      index,
+      from,
+      to: sum / total,
+      color: point.color ?? palette[index % palette.length] ?? defaultColors[0],
+      isPulledOut: point.sliced === true,
+      name: labels?.nameLabelsEnabled ? String(point.name ?? "") : "",
+      value: labels?.enabled ? String(point.dataLabelString ?? point.description ?? size) : "",
+    };
+  });
+}
+
+/** Reads "30%" as 0.3. */
+export function readShare(given: string | undefined, usual: number): number {
+  const percent = Number.parseFloat(given ?? "");
+  return Number.isFinite(percent) ? Math.min(Math.max(percent / 100, 0), 1) : usual;
+}

@@ -1,0 +1,179 @@
+import { describe, expect, test } from "vitest";
+import { compose } from "../compose.ts";
+import type { ChartOptions, PointOptions, SeriesOptions } from "../options.ts";
+import type { ChartInput, Scene } from "../scene.ts";
+import { type Box, overlap } from "../shapes.ts";
+import { fitGauge, placeSemicircle } from "./gauge/area.ts";
+import { endTicks } from "./gauge/scale.ts";
+
+const measure: ChartInput["measure"] = (text, font) => text.length * font.size * 0.55;
+
+function draw(options: ChartOptions, input: Partial<ChartInput> = {}): Scene {
+  return compose({ options, width: 300, height: 200, measure, ...input });
+}
+
+/** Where each text lies. */
+function boxesOf({ shapes }: Scene): (Box & { text: string })[] {
+  return shapes.flatMap((shape) => {
+    if (shape.kind !== "texts") return [];
+    const { font, anchor } = shape;
+    return shape.texts.map(({ text, x, y }) => {
+      const width = measure(text, font);
+      const left = x - { start: 0, middle: width / 2, end: width }[anchor];
+      return { text, left, top: y - font.size * 0.75, width, height: font.size * 0.75 };
+    });
+  });
+}
+
+function expectReadable(scene: Scene, { width, height }: { width: number; height: number }): void {
+  const boxes = boxesOf(scene).filter(({ text }) => text !== "");
+  for (const [index, box] of boxes.entries()) {
+    const isInside =
+      box.left >= -0.1 &&
+      box.top >= -0.1 &&
+      box.left + box.width <= width + 0.1 &&
+      box.top + box.height <= height + 0.1;
+    expect(isInside, `${box.text} lies inside`).toBe(true);
+    for (const other of boxes.slice(index + 1))
+      expect(overlap(box, other), `${box.text} and ${other.text}`).toBe(false);
+  }
+}
+
+describe("a gauge", () => {
+  test("that is half a dial has its centre near the foot of its room", () => {
+    const { x, y, radius } = placeSemicircle({ width: 394, height: 185 }, 25);
+    expect([x, y]).toEqual([197, 178.5]);
+    expect(radius * 2).toBeCloseTo(354.6, 9);
+  });
+
+  test.each([
+    ["semicircle", false, 400, 200],
+    ["semicircle", true, 400, 210],
+    ["circle", true, 300, 300],
+    ["vertical", false, 150, 300],
+    ["vertical", true, 171, 300],
+    ["horizontal", true, 400, 100],
+    ["unknown", true, 400, 300],
+  ])("in the form %s, labelled %s, takes %d by %d of 400 by 300", (form, isLabelled, ...size) => {
+    const { width, height } = fitGauge({ width: 400, height: 300 }, form, isLabelled);
+    expect([width, height]).toEqual(size);
+  });
+
+  test("takes the proportions that the server gives", () => {
+    const size = fitGauge({ width: 300, height: 300 }, "semicircle", false, { semicircle: 3 });
+    expect(size).toEqual({ width: 300, height: 100 });
+  });
+
+  test.each([
+    [90, [0, 20, 40, 60, 80, 90]],
+    [85, [0, 20, 40, 60, 85]],
+    [100, [0, 20, 40, 60, 80, 100]],
+  ])("has its last tick at its end, %d", (max, expected) => {
+    expect(endTicks([0, 20, 40, 60, 80, 100], 20, max)).toEqual(expected);
+  });
+
+  const point = { y: 72, dataLabelString: "72,000,000 pieces" };
+  const axis = {
+    min: 0,
+    max: 1e7,
+    plotBands: [{ from: 0, to: 5e6, color: "red" }],
+  };
+  test.each([
+    ["gauge", "semi-circle", false],
+    ["gauge", "circle", false],
+    ["solidgauge", "semi-circle", false],
+    ["solidgauge", "circle", false],
+    ["lineargauge", "", true],
+    ["lineargauge", "", false],
+  ])(
+    "of the type %s %s, inverted %s, can be read in any room",
+    (type, secondaryShape, inverted) => {
+      for (const [width, height] of [
+        [360, 300],
+        [160, 120],
+        [110, 300],
+        [700, 90],
+      ] as const) {
+        const chart = { secondaryShape, inverted };
+        const scene = draw(
+          { chart, yAxis: [axis], series: [{ type, data: [point] }] },
+          { width, height },
+        );
+        expectReadable(scene, { width, height });
+        expect(JSON.stringify(scene.shapes)).not.toContain("NaN");
+        expect(scene.find({ x: 1, y: 1 })).toMatchObject({ kind: "point", series: 0, index: 0 });
+      }
+    },
+  );
+});
+
+describe("the parts of a whole", () => {
+  const pie = (data: readonly PointOptions[], more: SeriesOptions = {}): ChartOptions => ({
+    series: [{ type: "pie", startAngle: 0, data, ...more }],
+  });
+  const hit = (scene: Scene, x: number, y: number) => {
+    const target = scene.find({ x, y });
+    return target?.kind === "point" ? target.index : undefined;
+  };
+
+  test("are found where they lie, those without size nowhere", () => {
+    const scene = draw(pie([1, 0, null, -4, 1, 2]));
+    expect([hit(scene, 170, 80), hit(scene, 170, 120), hit(scene, 130, 100)]).toEqual([0, 4, 5]);
+    expect(hit(scene, 5, 5)).toBeUndefined();
+  });
+
+  test("fill the pie without those that are switched off", () => {
+    const scene = draw(pie([1, 1, 2]), { hidden: new Map([[0, new Set([2])]]) });
+    expect([hit(scene, 170, 100), hit(scene, 130, 100)]).toEqual([0, 1]);
+  });
+
+  test("leave a hole in a doughnut, as wide as it says", () => {
+    const scene = draw(pie([1], { innerSize: "50%" }));
+    const inRow = Array.from({ length: 150 }, (_, x) => hit(scene, 150 + x, 100));
+    const [start, end] = [inRow.indexOf(0), inRow.lastIndexOf(0)];
+    expect(start / end).toBeCloseTo(0.5, 1);
+  });
+
+  test("stand upon each other in a funnel, which narrows down to its neck", () => {
+    const options = pie([1, 1], { type: "funnel", neckWidth: "20%" });
+    const scene = draw(options);
+    expect([hit(scene, 150, 50), hit(scene, 150, 150)]).toEqual([0, 1]);
+    expect([hit(scene, 60, 15), hit(scene, 60, 185)]).toEqual([0, undefined]);
+  });
+
+  const names = [
+    "Garden Furniture",
+    "Knives & Boards",
+    "台所用品と食器のすべて",
+    "Tea",
+    "X".repeat(60),
+  ];
+  test.each(["pie", "funnel"])("of a %s have labels that can be read in any room", (type) => {
+    const data = Array.from({ length: 14 }, (_, index) => ({
+      name: names[index % names.length] ?? "",
+      y: 1.6 ** index,
+      dataLabelString: `${index}.5%`,
+    }));
+    const dataLabels = { enabled: true, nameLabelsEnabled: true };
+    for (const [width, height] of [
+      [340, 220],
+      [180, 140],
+      [900, 500],
+    ] as const) {
+      const scene = draw(pie(data, { type, dataLabels }), { width, height });
+      expect(boxesOf(scene).length).toBeGreaterThan(2);
+      expectReadable(scene, { width, height });
+    }
+  });
+});
+
+test("a title takes the place of a chart, in as many lines as it needs", () => {
+  const text = "None of the selected measures are graphable with the current settings";
+  const scene = draw({ title: { text }, series: [{ type: "gauge", data: [1] }] });
+  expect(
+    boxesOf(scene)
+      .map((box) => box.text)
+      .join(" "),
+  ).toBe(text);
+  expectReadable(scene, { width: 300, height: 200 });
+});

@@ -1,0 +1,118 @@
+import { observer } from "mobx-react-lite";
+import { useCallback } from "react";
+import { Button } from "../ui/Button.tsx";
+import { Choice, Chosen } from "../ui/choices/Choices.tsx";
+import { IconButton } from "../ui/Icon.tsx";
+import { LoadingDots } from "../ui/LoadingDots.tsx";
+import { EmptyState } from "../ui/lists/EmptyState.tsx";
+import { useTexts } from "../ui/TextsContext.tsx";
+import { LongList } from "./LongList.tsx";
+import type { MemberPicker } from "./MemberPicker.ts";
+import { PinChoice } from "./PinChoice.tsx";
+
+type Props = {
+  picker: MemberPicker;
+  /** How far each list was scrolled. */
+  places: WeakMap<object, number>;
+};
+
+/** All members, or those found. */
+export const AvailableMembers = observer(function AvailableMembers(props: Props) {
+  const { list } = props.picker;
+  const texts = useTexts();
+  if (list.members.length > 0) return <Members {...props} />;
+  if (list.failure !== undefined) return <Failure picker={props.picker} />;
+  if (list.isLoading) return null;
+  return <EmptyState icon="searchg.svg" text={texts.MEMBER_SEARCH_NO_RESULTS} />;
+});
+
+/** Before the members stands the row for all, after them the one for more. */
+const Members = observer(function Members({ picker, places }: Props) {
+  const { allName, hasPins, isSingle, list, selection, tap, textOf, title } = picker;
+  const { hasMore, members, text } = list;
+  const { hostCodes } = selection;
+  const start = allName === undefined || text !== "" ? 0 : 1;
+  const end = start + members.length;
+  // With another function, the list would work out anew where each of its rows stands.
+  const keyOf = useCallback(
+    (index: number) => members[index - start]?.hostCode ?? (index < start ? "all" : "more"),
+    [members, start],
+  );
+  const drawRow = (index: number) => {
+    if (index === end) return <More picker={picker} />;
+    const member = members[index - start];
+    if (!member) {
+      const isAll = hostCodes.size === 0;
+      return <Choice text={allName ?? ""} checked={isAll} onChoose={selection.clear} />;
+    }
+    if (hasPins) return <PinChoice picker={picker} member={member} />;
+    return (
+      <Choice
+        text={textOf(member)}
+        checked={hostCodes.has(member.hostCode)}
+        isSingle={isSingle}
+        onChoose={() => tap(member)}
+      />
+    );
+  };
+  const count = hasMore ? end + 1 : end;
+  return (
+    <LongList label={title} count={count} keyOf={keyOf} of={members} places={places}>
+      {drawRow}
+    </LongList>
+  );
+});
+
+export const SelectedMembers = observer(function SelectedMembers({ picker, places }: Props) {
+  const { allName, isReadOnly, isSingle, list, selection, textOf, title, toggle } = picker;
+  const { members } = selection;
+  const texts = useTexts();
+  if (members.length === 0) {
+    if (isReadOnly && list.failure !== undefined) return <Failure picker={picker} />;
+    return allName === undefined ? null : <Chosen text={allName} />;
+  }
+  return (
+    <LongList
+      label={title}
+      count={members.length}
+      keyOf={(index) => members[index]?.hostCode ?? ""}
+      of={members}
+      places={places}
+    >
+      {(index) => {
+        const member = members[index];
+        if (!member) return null;
+        const text = textOf(member);
+        const label = `${texts.IDS_BTN_REMOVE_R} ${text}`;
+        const remove = <IconButton src="x.svg" label={label} onPress={() => toggle(member)} />;
+        return <Chosen text={text} end={!isReadOnly && !isSingle && remove} />;
+      }}
+    </LongList>
+  );
+});
+
+const More = observer(function More({ picker }: { picker: MemberPicker }) {
+  const { failure, isLoading } = picker.list;
+  const texts = useTexts();
+  return (
+    <div className="choice">
+      <button type="button" className="choice-target" onClick={() => void picker.loadMore()}>
+        {isLoading ? <LoadingDots /> : <span className="choice-text">{texts.MORE_MEMBERS}</span>}
+        {failure !== undefined && (
+          <span className="member-picker-failure" role="alert">
+            {failure || texts.IDS_UNEXPECTED_ERROR}
+          </span>
+        )}
+      </button>
+    </div>
+  );
+});
+
+const Failure = observer(function Failure({ picker }: { picker: MemberPicker }) {
+  const texts = useTexts();
+  return (
+    <EmptyState icon="info.svg" text={picker.list.failure || texts.IDS_UNEXPECTED_ERROR}>
+      <Button onPress={() => void picker.retry()}>{texts.IDS_BTN_REFRESH_R}</Button>
+    </EmptyState>
+  );
+});

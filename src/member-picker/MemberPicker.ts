@@ -1,0 +1,156 @@
+import { makeAutoObservable } from "mobx";
+import { format, type Texts } from "../text/texts.ts";
+import { SearchHeader } from "../ui/headers/SearchHeader.ts";
+import { type AskForMembers, type Member, MemberList, type MemberPage } from "./MemberList.ts";
+import { MemberSelection, type SelectionRules } from "./MemberSelection.ts";
+
+export interface PickerOptions extends SelectionRules {
+  /** What the members are of, such as "Store". */
+  readonly title: string;
+  readonly ask: AskForMembers;
+  /** The members chosen already. Without them, the first answer tells. */
+  readonly selected?: readonly Member[] | undefined;
+  /** Names the list of chosen members; "{0}" stands for their number. */
+  readonly selectedFormat?: string | undefined;
+  /** Names a first row for all members. It is ticked as long as no member is. */
+  readonly allName?: string | undefined;
+  /** Whether the chosen members are left out. Without it, that is not asked. */
+  readonly isExcluded?: boolean | undefined;
+  /** The chosen members can be looked at only. */
+  readonly isReadOnly?: boolean | undefined;
+  /** Offers to clear the list of chosen members. */
+  readonly canClear?: boolean | undefined;
+  /**
+   * Where a tap leads to a member as long as none is pinned. Rows then have a pin in place of a box,
+   * and the first pin makes further taps pin, too.
+   */
+  readonly onGoTo?: ((member: Member) => void) | undefined;
+}
+
+type Tab = "available" | "selected";
+
+/** Two lists, of the members there are and of those that are chosen, and a search. */
+export class MemberPicker {
+  readonly #texts: () => Texts;
+  readonly #options: PickerOptions;
+  #isSelectionKnown: boolean;
+  readonly header: SearchHeader;
+  readonly list: MemberList;
+  readonly selection: MemberSelection;
+  tab: Tab;
+  allName: string | undefined;
+  isExcluded: boolean | undefined;
+
+  constructor(texts: () => Texts, options: PickerOptions) {
+    this.#texts = texts;
+    this.#options = options;
+    this.#isSelectionKnown = options.selected !== undefined;
+    this.header = new SearchHeader(texts, options.title);
+    this.header.placeholder = `${texts().SEARCH} ${options.title}`;
+    this.header.allowSearch = !options.isReadOnly;
+    this.list = new MemberList(options.ask);
+    this.selection = new MemberSelection(options.selected, options);
+    this.tab = options.isReadOnly ? "selected" : "available";
+    this.allName = options.allName;
+    this.isExcluded = options.isExcluded;
+    makeAutoObservable(this, { header: false, list: false, selection: false }, { autoBind: true });
+    this.header.events.on("searchentered", (_, text) => this.#search(text));
+    this.header.events.on("searchcleared", () => this.#clearSearch());
+  }
+
+  get title(): string {
+    return this.#options.title;
+  }
+
+  get isReadOnly(): boolean {
+    return this.#options.isReadOnly === true;
+  }
+
+  get isSingle(): boolean {
+    return this.#options.isSingle === true;
+  }
+
+  get hasPins(): boolean {
+    return this.#options.onGoTo !== undefined;
+  }
+
+  /** Such as "Selected (3)". */
+  get selectedText(): string {
+    const { length } = this.selection.members;
+    const count =
+      length === 0 && this.allName !== undefined ? this.#texts().ALL_MEMBERS_NAME : length;
+    return format(this.#options.selectedFormat ?? this.#texts().SELECTED_WITH_NUM, count);
+  }
+
+  get canClear(): boolean {
+    const { canClear = false } = this.#options;
+    const hasSome = this.selection.members.length > 0;
+    return canClear && !this.isReadOnly && this.tab === "selected" && hasSome;
+  }
+
+  /** Names members by their codes while the user searches for codes. */
+  textOf({ hostCode, name }: Member): string {
+    return this.header.searchSettings.viewBy === "1" ? hostCode : name;
+  }
+
+  show(tab: Tab): void {
+    if (!this.isReadOnly) this.tab = tab;
+  }
+
+  /** Lists all members. */
+  load(): Promise<void> {
+    return this.#load("");
+  }
+
+  async loadMore(): Promise<void> {
+    this.#take(await this.list.loadMore());
+  }
+
+  /** Asks again what has failed. */
+  retry(): Promise<void> {
+    return this.#load(this.list.text);
+  }
+
+  tap(member: Member): void {
+    const { onGoTo } = this.#options;
+    if (onGoTo && this.selection.members.length === 0) onGoTo(member);
+    else this.toggle(member);
+  }
+
+  toggle(member: Member): void {
+    if (!this.isReadOnly) this.selection.toggle(member);
+  }
+
+  exclude(isExcluded: boolean): void {
+    this.isExcluded = isExcluded;
+  }
+
+  /** False keeps the search open: there is nothing to search for. */
+  #search(text: string): boolean {
+    if (text === "") {
+      if (this.list.failure !== undefined) void this.load();
+      return false;
+    }
+    this.tab = "available";
+    void this.#load(text);
+    return true;
+  }
+
+  #clearSearch(): void {
+    this.header.title = this.title;
+    if (this.list.text !== "") void this.load();
+  }
+
+  async #load(text: string): Promise<void> {
+    this.#take(await this.list.load(text, this.header.searchSettings));
+  }
+
+  #take(page: MemberPage | undefined): void {
+    if (!page) return;
+    if (!this.#isSelectionKnown && page.selected) {
+      this.selection.begin(page.selected);
+      this.#isSelectionKnown = true;
+    }
+    this.selection.takeNames(page.members);
+  }
+}

@@ -1,0 +1,89 @@
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { loadTexts } from "../text/texts.ts";
+import { Panel } from "../ui/panel/Panel.ts";
+import { PanelView } from "../ui/panel/PanelView.tsx";
+import { TextsProvider } from "../ui/TextsContext.tsx";
+import { MemberPicker, type PickerOptions } from "./MemberPicker.ts";
+import { MemberPickerView } from "./MemberPickerView.tsx";
+import "../ui/design.css";
+
+const texts = await loadTexts("english");
+const COUNT = 50_000;
+const members = Array.from({ length: COUNT }, (_, index) => ({
+  hostCode: `C-${index}`,
+  name: index === 1 ? "A long name that stands on several lines ".repeat(3) : `Customer ${index}`,
+}));
+
+async function show(options: Partial<PickerOptions> = {}) {
+  const picker = new MemberPicker(() => texts, {
+    title: "Customer",
+    ask: async () => ({ ok: true, data: { members } }),
+    ...options,
+  });
+  await picker.load();
+  const panel = new Panel({ name: "members" });
+  await render(
+    <TextsProvider texts={texts}>
+      <PanelView panel={panel} label="Customer" edge="right">
+        {() => (
+          <MemberPickerView picker={picker}>
+            <button type="button">Done</button>
+          </MemberPickerView>
+        )}
+      </PanelView>
+    </TextsProvider>,
+  );
+  return picker;
+}
+
+const chosenIn = ({ selection }: MemberPicker) => selection.members.map(({ hostCode }) => hostCode);
+
+test("the keyboard reaches all of 50,000 members, though few of them are drawn", async () => {
+  const picker = await show();
+  const row = (name: string) => page.getByRole("checkbox", { name, exact: true });
+  await expect.element(row("Customer 0")).toBeInViewport();
+  row("Customer 0").element().focus();
+  await userEvent.keyboard("{ArrowDown}{ArrowDown} {End} {ArrowUp}");
+  await expect.element(row(`Customer ${COUNT - 2}`)).toHaveFocus();
+  await expect.element(row(`Customer ${COUNT - 2}`)).toBeInViewport();
+  expect(document.querySelectorAll(".choice").length).toBeLessThan(60);
+  expect(chosenIn(picker)).toEqual(["C-2", `C-${COUNT - 1}`]);
+  await userEvent.keyboard("{Tab}");
+  await expect.element(page.getByRole("button", { name: "Done" })).toHaveFocus();
+  await userEvent.keyboard("{Shift>}{Tab}{/Shift}{Home}");
+  await expect.element(row("Customer 0")).toHaveFocus();
+});
+
+test("rows lie below each other, and the list keeps its place while the other one shows", async () => {
+  await show({ selected: members.slice(0, 1) });
+  const box = (index: number) =>
+    document.querySelector(`[data-index="${index}"]`)?.getBoundingClientRect();
+  await expect.poll(() => box(1)?.height).toBeGreaterThan(60);
+  await expect.poll(() => box(2)?.top).toBe(box(1)?.bottom);
+  const scroller = () => document.querySelector(".panel-content") as HTMLElement;
+  scroller().scrollTop = 90_000;
+  const middle = page.getByText("Customer 1800", { exact: true });
+  await expect.element(middle).toBeInViewport();
+  await page.getByText("Selected (1)", { exact: true }).first().click();
+  await expect.element(page.getByRole("button", { name: "Remove Customer 0" })).toBeInViewport();
+  await page.getByText("Available").click();
+  await expect.element(middle).toBeInViewport();
+});
+
+test("a member is pinned by the space bar or its pin, and else gone to", async () => {
+  const onGoTo = vi.fn();
+  const picker = await show({ selected: [], onGoTo });
+  const row = page.getByRole("button", { name: "Customer 0", exact: true });
+  row.element().focus();
+  await userEvent.keyboard(" ");
+  expect(chosenIn(picker)).toEqual(["C-0"]);
+  await page.getByRole("button", { name: "Pin Customer 0", exact: true }).click();
+  expect([chosenIn(picker), onGoTo.mock.calls]).toEqual([[], []]);
+  await row.click({ delay: 600 });
+  expect([chosenIn(picker), onGoTo.mock.calls]).toEqual([["C-0"], []]);
+  picker.selection.clear();
+  await row.click();
+  expect(onGoTo).toHaveBeenCalledWith(members[0]);
+});

@@ -1,0 +1,86 @@
+import { observer } from "mobx-react-lite";
+import { type ReactNode, useState } from "react";
+import { Button } from "../ui/Button.tsx";
+import { CheckBox } from "../ui/fields/CheckBox.tsx";
+import { Segments } from "../ui/fields/Segments.tsx";
+import { SearchHeaderView } from "../ui/headers/SearchHeaderView.tsx";
+import { PanelContent, PanelFoot, PanelTabs } from "../ui/panel/PanelParts.tsx";
+import { usePanelPage } from "../ui/panel/PanelView.tsx";
+import { useTexts } from "../ui/TextsContext.tsx";
+import { AvailableMembers, SelectedMembers } from "./MemberLists.tsx";
+import type { MemberPicker } from "./MemberPicker.ts";
+import "./member-picker.css";
+
+type Props = {
+  picker: MemberPicker;
+  /** Leaves the page; without it, the back icon leads to the page before. */
+  onBack?: (() => void) | undefined;
+  /** What else can be done with the whole list. */
+  foot?: ReactNode;
+  /** The bar at the end of the page. */
+  children?: ReactNode;
+};
+
+/** A page of a panel on which members are chosen. */
+export const MemberPickerView = observer(function MemberPickerView(props: Props) {
+  const { picker, foot, children } = props;
+  const { header, isReadOnly, list, selection, tab, title } = picker;
+  const texts = useTexts();
+  const page = usePanelPage();
+  // Each list is scrolled by itself, and keeps its place as long as it stays the same.
+  const [places] = useState(() => new WeakMap<object, number>());
+  const hasNone = (tab === "available" ? list : selection).members.length === 0;
+  return (
+    <>
+      <SearchHeaderView header={header} onBack={props.onBack ?? page.onBack} />
+      <PanelTabs count={picker.selectedText}>
+        <Segments
+          isWide
+          label={title}
+          segments={[
+            { value: "available", text: texts.AVAILABLE, isDisabled: isReadOnly },
+            { value: "selected", text: picker.selectedText },
+          ]}
+          value={tab}
+          onChange={picker.show}
+        />
+      </PanelTabs>
+      <PanelContent key={tab} className="member-picker-list" isLoading={list.isLoading && hasNone}>
+        {tab === "available" ? (
+          <AvailableMembers picker={picker} places={places} />
+        ) : (
+          <SelectedMembers picker={picker} places={places} />
+        )}
+      </PanelContent>
+      <Foot picker={picker}>{foot}</Foot>
+      {children}
+    </>
+  );
+});
+
+const Foot = observer(function Foot(props: { picker: MemberPicker; children: ReactNode }) {
+  const { picker, children } = props;
+  const { canClear, isExcluded, isReadOnly, selection } = picker;
+  const texts = useTexts();
+  if (!children && !canClear && isExcluded === undefined) return null;
+  return (
+    <PanelFoot>
+      {children}
+      {canClear && (
+        <Button kind="text" data-item-id="clearSelectedBtn" onPress={selection.clear}>
+          {texts.IDS_BTN_CLEAR_SELECTED}
+        </Button>
+      )}
+      {isExcluded !== undefined && (
+        <CheckBox
+          data-item-id="excludeCheckedMembers"
+          disabled={isReadOnly}
+          checked={isExcluded}
+          onChange={picker.exclude}
+        >
+          {texts.EXCLUDE}
+        </CheckBox>
+      )}
+    </PanelFoot>
+  );
+});
