@@ -54,3 +54,31 @@ test("the log can be had when the connection is gone", { timeout: TIMEOUT_MS }, 
   expect((await download).suggestedFilename()).toMatch(/^orvane-mob-logs.*\.zip$/);
   await page.getByText("The log file was downloaded").waitFor();
 });
+
+test("a window of the identity service signs in the tab that opened it, and no other", {
+  timeout: TIMEOUT_MS,
+}, async () => {
+  const waiting = await built.newPage();
+  await waiting.getByRole("button", { name: "Settings" }).click();
+  await waiting
+    .getByRole("combobox")
+    .last()
+    .selectOption({ label: "Brindle & Rowe, single sign-on" });
+  await waiting.getByRole("button", { name: "Apply" }).click();
+  const openWindow = async (page: Page) => {
+    const opened = page.context().waitForEvent("page");
+    await page.getByRole("button", { name: "SSO Login" }).click();
+    return opened;
+  };
+  await openWindow(waiting);
+
+  const page = await waiting.context().newPage();
+  await page.goto(built.address);
+  const service = await openWindow(page);
+  await service.getByLabel("User name").fill("demo");
+  await service.getByLabel("Password").fill("demo");
+  await service.getByRole("button", { name: "Sign in" }).click();
+  await closeHelp(page);
+  await isShown(page, "Home");
+  expect(await waiting.getByRole("alertdialog").count()).toBe(0);
+});

@@ -61,6 +61,8 @@ export class App {
     this.pages.events.on("left", this.#onLeft, this.closed);
     this.catalogue.own.events.on("loaded", this.home.onOwnLoaded, this.closed);
     this.session.events.on("renewed", this.#goOn, this.closed);
+    this.viewport.events.on("offline", this.#leavePage, this.closed);
+    this.viewport.events.on("login", this.#leavePage, this.closed);
   }
 
   /** Ends the listeners, timers and requests of this app once the user has left it. */
@@ -119,7 +121,10 @@ export class App {
     else this.dashboards.current?.resume();
   };
 
-  /** Nothing stays open over a page that the user left by the browser's or device's own ways. */
+  /**
+   * Nothing stays open over a page that was left without a tap on it. Behind the sign-in, a dialog
+   * would even keep the browser from letting anything else react.
+   */
   readonly #leavePage = (): void => {
     this.layers.closeAll();
     this.home.help.closeTopic();

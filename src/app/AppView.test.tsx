@@ -58,3 +58,12 @@ test("after the message, they go on from the page that stands in for a failed on
   await userEvent.keyboard("{Tab}{Tab}{Tab}{Enter}");
   await expect.poll(focused).toBe("Dashboards");
 });
+
+test("nothing stays open behind the sign-in, where it would keep that from reacting", async () => {
+  const { app } = await show();
+  app.home.settings.welcome({ instanceId: "1", passwordResetMsg: "Expired" });
+  app.pages.isMenuOpen = true;
+  await expect.poll(() => document.querySelectorAll("dialog:modal")).toHaveLength(2);
+  app.viewport.show("login");
+  await expect.poll(() => document.querySelector("dialog:modal")).toBeNull();
+});

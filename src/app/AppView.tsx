@@ -17,7 +17,8 @@ import { widgetViews } from "./widgetViews.tsx";
 
 /** Everything behind the sign-in. */
 const AppView = observer(function AppView({ app }: { app: App }) {
-  const { home, pages, texts } = app;
+  const { home, pages, texts, viewport } = app;
+  const { expiration } = home.settings;
   return (
     <FloatingLayersProvider value={app.layers}>
       <Cards
@@ -66,7 +67,9 @@ const AppView = observer(function AppView({ app }: { app: App }) {
         </Card>
       </Cards>
       <MainMenu app={app} />
-      {home.settings.expiration && <PasswordExpirationView expiration={home.settings.expiration} />}
+      {expiration && viewport.active === "home" && (
+        <PasswordExpirationView expiration={expiration} />
+      )}
     </FloatingLayersProvider>
   );
 });

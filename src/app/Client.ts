@@ -6,12 +6,10 @@ import { Logging } from "../logging/Logging.ts";
 import { Login } from "../login/Login.ts";
 import type { App } from "./App.ts";
 import { Links } from "./links/Links.ts";
+import { LINK } from "./links/parseLink.ts";
 
 // Views are drawn once a tick, whoever changed what they show.
 configure({ enforceActions: "never" });
-
-/** Stands in the address before a link that another page wants opened here. */
-const LINK = "#open/";
 
 /** The whole client: the sign-in at once, and what lies behind it as soon as it is loaded. */
 export class Client {
@@ -78,7 +76,8 @@ export class Client {
     const { page } = this.entrance.device;
     if (!page.hash.startsWith(LINK)) return undefined;
     const link = page.hash.slice(LINK.length);
-    page.replace({ page: 0 }, "");
+    // An app puts the address of its page back in that place.
+    if (!this.app) page.replace({ page: 0 }, "");
     try {
       return decodeURIComponent(link);
     } catch {

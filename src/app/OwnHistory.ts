@@ -1,6 +1,7 @@
 import { Events } from "../core/Events.ts";
 import { isObject } from "../core/json.ts";
 import type { Page } from "../device/Device.ts";
+import { LINK } from "./links/parseLink.ts";
 
 /**
  * The page's history as one person has made it. It outlives a logout and a reload, so an entry names
@@ -10,10 +11,13 @@ export class OwnHistory implements Page {
   readonly moved = new Events<{ moved: [] }>();
   readonly #page: Page;
   readonly #owner: string | undefined;
+  /** The entry of the page on show. */
+  #shown: { readonly state: unknown; readonly hash: string };
 
   constructor(page: Page, owner: string | undefined, signal: AbortSignal) {
     this.#page = page;
     this.#owner = owner;
+    this.#shown = { state: page.state, hash: page.hash };
     this.#passOver();
     page.moved.on("moved", this.#onMoved, signal);
   }
@@ -32,10 +36,12 @@ export class OwnHistory implements Page {
 
   push(state: unknown, hash: string): void {
     this.#page.push(this.#sign(state), hash);
+    this.#shown = { state: this.state, hash: this.hash };
   }
 
   replace(state: unknown, hash: string): void {
     this.#page.replace(this.#sign(state), hash);
+    this.#shown = { state: this.state, hash: this.hash };
   }
 
   back(): void {
@@ -51,6 +57,12 @@ export class OwnHistory implements Page {
   }
 
   readonly #onMoved = (): void => {
+    // A link is no page. Until it is followed, if at all, the address names what is on show.
+    if (this.hash.startsWith(LINK)) {
+      this.#page.replace(this.#shown.state, this.#shown.hash);
+      return;
+    }
+    this.#shown = { state: this.state, hash: this.hash };
     this.#passOver();
     this.moved.fireEvent("moved");
   };

@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
 import type { Answer, Failure } from "../connection/Connection.ts";
+import { readWord } from "../core/readers.ts";
 import { format } from "../text/texts.ts";
 import { type Entry, readEntries } from "./entries.ts";
 import { OwnDashboards } from "./OwnDashboards.ts";
@@ -32,8 +33,8 @@ interface Listing {
 }
 
 interface FolderAnswer {
-  readonly path?: string;
-  readonly folderName?: string;
+  readonly path?: unknown;
+  readonly folderName?: unknown;
   readonly folders?: unknown;
   readonly dashboards?: unknown;
 }
@@ -169,10 +170,10 @@ export class Catalogue {
       { inAddress: "GET", signal: pages.expect() },
     );
     if (!answer.ok) return this.#fail(answer);
-    const { path: listed, folderName = "", folders, dashboards } = answer.data ?? {};
-    this.path = listed ?? "";
+    const { path: listed, folderName, folders, dashboards } = answer.data ?? {};
+    this.path = readWord(listed) ?? "";
     const entries = [...readEntries(folders, this.#app), ...readEntries(dashboards, this.#app)];
-    this.#show({ entries, name: folderName });
+    this.#show({ entries, name: readWord(folderName) ?? "" });
   }
 
   #show(found: Omit<Listing, "number" | "scrollTop">): void {

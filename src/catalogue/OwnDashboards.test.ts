@@ -48,6 +48,18 @@ test("a refreshed list shows what there is, and that it is asked for", async () 
   expect(app.home.topDashboards.entries).toHaveLength(2);
 });
 
+test("a list that was on its way does not take a mark back", async () => {
+  const { app, server } = await startWith(own);
+  const { own: mine } = app.catalogue;
+  await mine.load();
+  const id = mine.favorites[0]?.id ?? "";
+  server.delay("dashboard/list", 50);
+  const listing = mine.load();
+  await mine.toggleFavorite(id);
+  await listing;
+  expect(mine.isFavorite(id)).toBe(false);
+});
+
 test("a mark changes when the server has agreed, and not before", async () => {
   const { app, server } = await startWith(own);
   const { own: mine } = app.catalogue;

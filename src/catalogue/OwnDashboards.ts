@@ -8,6 +8,7 @@ import { type Entry, readEntries } from "./entries.ts";
 export class OwnDashboards {
   readonly #app: App;
   readonly #asking = new Latest();
+  #isAsking = false;
   readonly events = new Events<{ loaded: [] }>();
   entries: readonly Entry[] = [];
   status: "loading" | "ready" | "failed" = "loading";
@@ -31,6 +32,7 @@ export class OwnDashboards {
   /** Asks the server. At the first sign-in a lost session is no matter for the user. */
   async load({ isFirst = false }: { isFirst?: boolean } = {}): Promise<void> {
     if (this.status === "failed") this.status = "loading";
+    this.#isAsking = true;
     const answer = await this.#app.connection.requestData<{ dashboards?: unknown }>(
       { resource: "dashboard", action: "list", type: "user" },
       {
@@ -42,6 +44,7 @@ export class OwnDashboards {
       },
     );
     if (!answer.ok && answer.reason === "replaced") return;
+    this.#isAsking = false;
     this.entries = answer.ok ? readEntries(answer.data?.dashboards, this.#app) : [];
     this.status = answer.ok ? "ready" : "failed";
     this.isOutdated = !answer.ok;
@@ -66,9 +69,11 @@ export class OwnDashboards {
   }
 
   async #mark(id: string, isFavorite: boolean): Promise<void> {
-    if (!this.entries.some((entry) => entry.id === id)) return this.load();
+    const isKnown = this.entries.some((entry) => entry.id === id);
     this.entries = this.entries.map((entry) =>
       entry.id === id ? { ...entry, isFavorite } : entry,
     );
+    // A list that is on its way does not tell of the new mark yet.
+    if (!isKnown || this.#isAsking) await this.load();
   }
 }

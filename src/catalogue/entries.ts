@@ -1,5 +1,6 @@
 import type { App } from "../app/App.ts";
 import { addressBelow } from "../connection/addresses.ts";
+import { readWord } from "../core/readers.ts";
 
 /** A folder or dashboard as lists show it. */
 export interface Entry {
@@ -57,8 +58,9 @@ function read(sent: SentEntry, app: App): Entry {
   };
 }
 
+/** A name such as 2026 may come as a number. */
 function text(value: unknown): string {
-  return typeof value === "string" ? value : "";
+  return readWord(value) ?? "";
 }
 
 function imageAddress(given: string, baseUrl: string): string | undefined {

@@ -10,30 +10,36 @@ export type Pulse = "alive" | "unknown" | "silent";
 /** Keeps the session alive at the server and notices when it is gone. */
 export class KeepAlive {
   readonly #connection: Connection;
-  #running: Promise<Pulse> | undefined;
+  #running: { readonly instanceId: string; readonly pulse: Promise<Pulse> } | undefined;
 
   constructor(connection: Connection) {
     this.#connection = connection;
   }
 
-  /** Asks until the server answers, four times at most. Checks that meet share their answer. */
-  checkHeartbeat(): Promise<Pulse> {
-    this.#running ??= this.#ask().finally(() => {
-      this.#running = undefined;
-    });
-    return this.#running;
+  /**
+   * Asks until the server answers, four times at most. Checks of the same session that meet share
+   * their answer; what is said of the one before tells nothing of a new one.
+   */
+  async checkHeartbeat(): Promise<Pulse> {
+    const { instanceId } = this.#connection;
+    if (this.#running?.instanceId === instanceId) return this.#running.pulse;
+    const running = { instanceId, pulse: this.#ask(instanceId) };
+    this.#running = running;
+    const pulse = await running.pulse;
+    if (this.#running === running) this.#running = undefined;
+    return pulse;
   }
 
-  async #ask(): Promise<Pulse> {
+  async #ask(instanceId: string): Promise<Pulse> {
     let pulse: Pulse = "silent";
     for (let attempt = 0; attempt < ATTEMPTS && pulse === "silent"; attempt++) {
-      pulse = await this.#askOnce();
+      pulse = await this.#askOnce(instanceId);
     }
     return pulse;
   }
 
-  async #askOnce(): Promise<Pulse> {
-    const { baseUrl, instanceId, http } = this.#connection;
+  async #askOnce(instanceId: string): Promise<Pulse> {
+    const { baseUrl, http } = this.#connection;
     if (baseUrl === "") return "silent";
     const answer = await http.send({
       address: `${baseUrl}/Mobile.ashx`,

@@ -62,12 +62,12 @@ const readId: Reader<string | number> = (given) => readText(given) ?? readNumber
 /** Undefined for an answer without the key of a session: it is none, whatever its status said. */
 export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse>(
   {
-    instanceId: (given) => readText(given) || undefined,
+    instanceId: (given) => readWord(given) || undefined,
     // A number can't tell 8.2 from 8.20, so it is not to be compared.
     apiVersion: readText,
     engineVersion: readWord,
     features: readFlags,
-    userInfo: readObject({ username: readText }),
+    userInfo: readObject({ username: readWord }),
     serverConfig: readObject<ServerConfig>({
       verboseLogging: readFlag,
       alwaysShowGridTotalsAndAverages: readFlag,

@@ -31,8 +31,8 @@ type ServerStatus =
 export class Server {
   readonly events = new Events<{
     settingsloaded: [StyleSettings];
-    /** The client goes to another server or data set. */
-    left: [];
+    /** The client goes to another data set, if not even to another server. */
+    left: [{ isOtherServer: boolean }];
   }>();
   readonly theme: ServerTheme;
   status: ServerStatus = "unset";
@@ -155,10 +155,11 @@ export class Server {
   }
 
   #goTo(place: Partial<Pick<User, "serverURL" | "serverIndex" | "dataSetName">>): void {
-    const { key } = this;
+    const { address, key } = this;
     this.#store.user.merge(place);
     void this.#store.save();
-    if (this.key !== key) this.events.fireEvent("left");
+    if (this.key !== key)
+      this.events.fireEvent("left", { isOtherServer: this.address !== address });
   }
 
   #initialChoice(wanted: string | undefined): number {

@@ -61,6 +61,16 @@ test("a page that was reached by going back after a logout is not the next user'
   expect(client.app?.pages.shown).toBe("homeTab");
 });
 
+test("a box for an expired password goes with its sign-in", async () => {
+  const { app, client, server } = await startClient({ dataSet: DATA_SET.expiredPassword });
+  expect(app.home.settings.expiration?.isRequired).toBe(true);
+  loseConnection(client);
+  server.fail("authentication/login", { status: 200, body: { instanceId: "1" } });
+  await signIn(client, "demo");
+  expect(client.app).toBe(app);
+  expect(app.home.settings.expiration).toBeUndefined();
+});
+
 test("a given-up connection takes its requests and their masks along", async () => {
   const { client, server } = await startClient();
   const { connection, mask, session } = client.entrance;
@@ -104,6 +114,40 @@ test("who logs out in one tab is signed out in the other, for good", async () =>
     const later = await openClient({ device: tab, server });
     expect(later.client.entrance.viewport.active).toBe("login");
   }
+});
+
+test("a logout also holds in a tab that is just signing in by itself", async () => {
+  const { client, device, server } = await startClient();
+  const tab = device.openTab();
+  server.delay("authentication/login", 100);
+  server.forgetRequests();
+  const opening = openClient({ device: tab, server });
+  await vi.waitFor(() => expect(server.requestsFor("authentication/login")).toHaveLength(1));
+  client.entrance.session.logout({ isFromUser: true });
+  const { entrance } = (await opening).client;
+  expect(entrance.session.isLoggedIn).toBe(false);
+  expect(entrance.viewport.active).toBe("login");
+  expect(client.entrance.user.rememberMe).toBe(false);
+});
+
+test("two people are told apart where the server does not say who has signed in", async () => {
+  const { client, device, server } = await startClient();
+  await client.entrance.server.choose(DATA_SET.singleSignOn);
+  const comeAs = async (name: string) => {
+    const issuer = "https%3A%2F%2Fserver.test";
+    const query = `username=${name}&otp=1&federatedId=${name}&issuerBaseUrl=${issuer}`;
+    device.signInAt = async () => `https://server.test/signed-in.html?${query}`;
+    server.fail("authentication/login", { status: 200, body: { instanceId: name } });
+    await client.login.sSOLoginButtonTapped();
+    await client.entered;
+    return client.app;
+  };
+  server.delay("keepAlive", 10_000);
+  const first = await comeAs("ann");
+  loseConnection(client);
+  const second = await comeAs("bob");
+  expect(second?.user.userName).toBe("bob");
+  expect(first?.closed.aborted).toBe(true);
 });
 
 test("a user of another tab who is somebody else stays signed in", async () => {

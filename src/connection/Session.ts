@@ -73,8 +73,16 @@ export class Session {
   async signIn(credentials: Credentials, options: SignInOptions = {}): Promise<SignIn> {
     const { userName, password } = credentials;
     const signal = this.#signingIn.next();
+    const lastNotice = this.#logoutNotice;
     const signIn = await this.#authenticate(userName, password, signal);
     if (!signIn.ok) return signIn;
+    const name = this.#nameOf(signIn.response, userName);
+    // Meanwhile he or she may have logged out in another tab.
+    const isNews = this.#logoutNotice !== lastNotice;
+    if (options.isAutomatic && isNews && this.#hasLoggedOut(name)) {
+      this.leave();
+      return { ok: false };
+    }
     const kept = options.isAutomatic ? undefined : this.#keep(credentials);
     this.#begin(signIn.response, "classic", userName);
     await kept;
@@ -98,7 +106,7 @@ export class Session {
     });
     if (!signIn.ok) return signIn;
     const forgotten = options.isAutomatic ? undefined : this.#keep(undefined);
-    this.#begin(signIn.response, "federated");
+    this.#begin(signIn.response, "federated", userName || federatedId);
     await forgotten;
     return signIn;
   }
@@ -159,8 +167,22 @@ export class Session {
 
   /** Who logs out in one tab is not to be found signed in in another. */
   #followLogout(): void {
-    const notice = parseJson(this.#parts.device.texts.getItem(LOGOUT_KEY) ?? "");
-    if (this.visit && isObject(notice) && notice.name === this.visit.name) this.leave();
+    if (this.visit && this.#hasLoggedOut(this.visit.name)) this.leave();
+  }
+
+  get #logoutNotice(): string {
+    return this.#parts.device.texts.getItem(LOGOUT_KEY) ?? "";
+  }
+
+  /** Whether the last logout on this device was this person's. */
+  #hasLoggedOut(name: string): boolean {
+    const notice = parseJson(this.#logoutNotice);
+    return isObject(notice) && notice.name === name;
+  }
+
+  /** Names a visit. Old servers do not tell who has signed in. */
+  #nameOf({ userInfo }: LoginResponse, givenName: string): string {
+    return `${userInfo?.username ?? givenName} ${this.#parts.server.key}`;
   }
 
   /** Gives what the service vouches for, why it could not be asked, or nothing. */
@@ -221,19 +243,16 @@ export class Session {
     return this.#parts.credentials.keep(server.key, credentials);
   }
 
-  #begin(
-    response: LoginResponse,
-    lastLoginType: "classic" | "federated",
-    typedName?: string,
-  ): void {
+  #begin(response: LoginResponse, lastLoginType: "classic" | "federated", givenName: string): void {
     const { connection, features, server, store } = this.#parts;
-    const person = response.userInfo?.username ?? typedName ?? "";
-    const name = `${person} ${server.key}`;
+    const name = this.#nameOf(response, givenName);
     const isRenewal = this.isLoggedIn && this.visit?.name === name;
     if (this.visit && this.visit.name !== name) this.#end();
     this.visit ??= new Visit(name);
     connection.instanceId = response.instanceId;
-    store.user.userName = typedName ?? person;
+    // By the name that was typed, the stored password is found again.
+    const isTyped = lastLoginType === "classic";
+    store.user.userName = isTyped ? givenName : (response.userInfo?.username ?? givenName);
     server.remember({ lastLoginType });
     const { alwaysShowGridTotalsAndAverages } = response.serverConfig ?? {};
     const flags = { alwaysShowGridTotalsAndAverages, ...response.features };

@@ -60,6 +60,18 @@ test("five requests that meet an expired session cause one sign-in and one notic
   expect(await ask()).toMatchObject({ ok: true });
 });
 
+test("what is said late of a lost session does not end the new one", async () => {
+  const { ask, count, entrance, server } = await start();
+  server.expireSessions();
+  server.delay("keepAlive", 8000);
+  await vi.advanceTimersByTimeAsync(30_000);
+  server.delay("keepAlive", 0);
+  await ask();
+  await vi.advanceTimersByTimeAsync(9000);
+  expect(count("authentication/login")).toBe(1);
+  expect(entrance.session.isLoggedIn).toBe(true);
+});
+
 test("a dark server is asked four times, then the user; with its return all goes on", async () => {
   const { count, entrance, server } = await start();
   server.goDark();

@@ -117,10 +117,12 @@ export class SessionGuard {
     if (this.#renewal !== undefined) return this.#renewal;
     const { connection, session, viewport } = this.#parts;
     const { instanceId } = connection;
+    const wasLoggedIn = session.isLoggedIn;
     const pulse = await this.#keepAlive.checkHeartbeat();
     if (instanceId !== connection.instanceId || this.#isSuspended) return;
-    // The user has turned to the sign-in page meanwhile, and decides there how to go on.
-    if (viewport.active === "login") return;
+    // The connection was given up meanwhile, or the user has turned to the sign-in page: what the
+    // server said before brings nobody back.
+    if ((wasLoggedIn && !session.isLoggedIn) || viewport.active === "login") return;
     if (pulse === "unknown") return this.#renew();
     if (pulse === "silent") return void this.#askHowToGoOn();
     this.#renewals = 0;

@@ -67,7 +67,7 @@ test("data that went out of date on its way is fetched again", async () => {
   const { open, prepare, server, updates } = await startDashboards();
   const sales = await open();
   prepare("update", { sid: "s1", widgets: [chart(2, { title: "Before the filter" })] });
-  server.delay("dashboard/update", 100);
+  server.delay("dashboard/update", 1000);
   slotsOf(sales).turn(slotOf(sales), 1);
   await settle();
   server.delay("dashboard/update", 0);
@@ -97,7 +97,7 @@ test("a late answer of a dashboard that was left changes nothing in the next one
   server.delay("dashboard/update", 100);
   slotsOf(sales).turn(slotOf(sales), 1);
   const stock = await open(otherDashboard());
-  await new Promise((resolve) => setTimeout(resolve, 30));
+  await new Promise((resolve) => setTimeout(resolve, 300));
   expect(widgetOf(stock, 2).title).toBe("Widget 2");
   expect(stock.sid).toBe("s2");
 });
@@ -195,7 +195,7 @@ test("an older question's answer does not undo what a newer one brought", async 
   server.delay("dashboard/update", 0);
   prepare("update", { sid: "s1", widgets: [chart(2, { title: "After the drill" })] });
   await sales.update(widget);
-  await new Promise((resolve) => setTimeout(resolve, 30));
+  await new Promise((resolve) => setTimeout(resolve, 300));
   expect(widget.title).toBe("After the drill");
 });
 

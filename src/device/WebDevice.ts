@@ -3,6 +3,7 @@ import { Events } from "../core/Events.ts";
 import { isObject, parseJson } from "../core/json.ts";
 import { isSafeLink } from "../core/links.ts";
 import type { TextStorage } from "../core/Shelf.ts";
+import { uuid } from "../core/uuid.ts";
 import type { AsyncStore, Device, Letter, ManagedSettings, Page, SignInWindow } from "./Device.ts";
 import { describeBrowser } from "./describeBrowser.ts";
 import { sealedSecrets } from "./sealedSecrets.ts";
@@ -12,7 +13,7 @@ const TABLET_WIDTH_PX = 600;
 const WINDOW_CHECK_MS = 200;
 /** So many checks in a row must find the window closed: its last word may still be on the way. */
 const WINDOW_CHECKS = 5;
-/** Where `signed-in.html` says at which address the user came back. */
+/** Where `signed-in.html` says at which address the user came back, or finds a channel of its own. */
 const SIGN_IN_CHANNEL = "orvane-signed-in";
 /** The first page waits for these, so neither may take long. */
 const DATABASE_TIMEOUT_MS = 3000;
@@ -76,7 +77,8 @@ function textChanges(): Device["textChanges"] {
 function openDatabase(): UseStore {
   const store = createStore("orvane", "values");
   const opened = Promise.race([
-    store("readonly", () => undefined),
+    // A browser that allows no database may also throw at once.
+    Promise.resolve().then(() => store("readonly", () => undefined)),
     new Promise((_, reject) => {
       setTimeout(() => reject(new Error("The database does not open")), DATABASE_TIMEOUT_MS);
     }),
@@ -251,19 +253,38 @@ function openSignInWindow(): SignInWindow {
   const opened = window.open("about:blank", "_blank", "popup,width=480,height=720");
   // The service's page has no business with the client's.
   if (opened) opened.opener = null;
+  const channel = opened ? nameChannel(opened) : SIGN_IN_CHANNEL;
   return {
     close: () => opened?.close(),
     visit: async (address, signal) => {
       if (!opened) throw new Error("The browser has opened no window");
       opened.location.href = address;
-      return returnFrom(opened, signal);
+      return returnFrom(opened, channel, signal);
     },
   };
 }
 
-function returnFrom(opened: Window, signal: AbortSignal): Promise<string | undefined> {
+/**
+ * Other tabs may wait for windows of their own, and a one-time password is good for one of them. What
+ * a window keeps for its session is still there when it comes back from the service.
+ */
+function nameChannel(opened: Window): string {
+  const name = `${SIGN_IN_CHANNEL} ${uuid()}`;
+  try {
+    opened.sessionStorage.setItem(SIGN_IN_CHANNEL, name);
+    return name;
+  } catch {
+    return SIGN_IN_CHANNEL;
+  }
+}
+
+function returnFrom(
+  opened: Window,
+  channelName: string,
+  signal: AbortSignal,
+): Promise<string | undefined> {
   return new Promise((resolve) => {
-    const channel = new BroadcastChannel(SIGN_IN_CHANNEL);
+    const channel = new BroadcastChannel(channelName);
     let checksClosed = 0;
     const end = (address?: string) => {
       clearInterval(timer);

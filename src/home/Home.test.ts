@@ -81,6 +81,7 @@ test("the company's news load with the links that one can open without harm", as
     { title: "Guide", name: "files/guide.pdf", isFile: true },
     { title: "Trap", name: "javascript:alert(1)", isFile: false },
     { title: "Nowhere", name: "", isFile: false },
+    null,
     { title: "Rules", name: "www.example.com/doc", isFile: false },
     { title: "Rules again", name: "www.example.com/doc", isFile: false },
     { title: "Stock", name: "stock.test:8080/", isFile: false },

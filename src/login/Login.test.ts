@@ -191,6 +191,17 @@ test("stored credentials go to no other server", async () => {
   expect(server.requestsFor("authentication/login")).toHaveLength(0);
 });
 
+test("a typed password goes to no other server", async () => {
+  const { client } = await startClient();
+  client.entrance.session.logout({ isFromUser: true });
+  client.login.password = "typed";
+  await client.entrance.server.choose(DATA_SET.themed);
+  expect(client.login.password).toBe("typed");
+  client.login.address = "https://elsewhere.test/server";
+  await client.login.serverUrlEntered();
+  expect(client.login.password).toBe("");
+});
+
 test("after a lost connection, another server learns nothing of the session", async () => {
   const { client, server } = await startClient();
   client.entrance.session.logout({ isFromUser: false });

@@ -34,6 +34,10 @@ export class Login {
     entrance.server.events.on("settingsloaded", (settings) => {
       this.#policy = this.#applyPolicy(settings);
     });
+    entrance.server.events.on("left", ({ isOtherServer }) => {
+      // What was typed for one server is no business of another.
+      if (isOtherServer) this.password = "";
+    });
     entrance.viewport.events.on("login", this.showLoginPage);
     entrance.session.events.on("userlogout", () => {
       this.rememberMe = entrance.user.rememberMe;
@@ -54,7 +58,8 @@ export class Login {
     if (isAutomatic && (await this.#signInAutomatically())) return;
     viewport.show("login");
     await connected;
-    if (server.hasFailed) this.showSettingsDialog();
+    // Who went there meanwhile may be typing another address.
+    if (server.hasFailed && this.page === "mainLoginPage") this.showSettingsDialog();
   }
 
   /** The data set lets people in by name and password. */
@@ -91,12 +96,12 @@ export class Login {
   async serverUrlEntered(): Promise<void> {
     const { server } = this.#entrance;
     this.address = this.address.replace(/\s/g, "") || server.address;
-    if (this.address !== server.address) await this.#wait(server.connect(this.address));
+    await (this.address === server.address ? server.connected : server.connect(this.address));
   }
 
   /** Goes on to the sign-in, unless the typed address turns out to lead nowhere. */
   async locationOkButtonTapped(): Promise<void> {
-    await this.serverUrlEntered();
+    await this.#wait(this.serverUrlEntered());
     if (this.#entrance.server.status === "ready") this.showLoginPage();
   }
 

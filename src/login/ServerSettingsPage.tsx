@@ -18,13 +18,15 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
   const { device, language, server } = entrance;
   const texts = useTexts();
   const isReady = server.status === "ready";
+  // Who leaves the field by a tap on the button asks the new server by that, and goes on with it.
+  const canApply = isReady || server.status === "asking";
   const submit = (event: FormEvent) => {
     event.preventDefault();
     void login.locationOkButtonTapped();
   };
   // A form whose button is disabled leaves the Enter key without effect.
   const connectOnEnter = ({ key }: KeyboardEvent) => {
-    if (key === "Enter" && !isReady) void login.onServerRefreshTapped();
+    if (key === "Enter" && !canApply) void login.onServerRefreshTapped();
   };
   return (
     <main className="login-page">
@@ -54,8 +56,8 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
             login.address = text;
           }}
           onKeyDown={connectOnEnter}
-          // The mask gives the focus back to where it is by then, not to where it comes from.
-          onBlur={() => setTimeout(login.serverUrlEntered)}
+          // No mask: what the user taps to leave the field has to get the tap.
+          onBlur={() => void login.serverUrlEntered()}
           autoCapitalize="none"
           autoCorrect="off"
           spellCheck={false}
@@ -69,7 +71,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
             className="server-selectfield"
             data-item-id="server"
             label={texts.IDS_ST_USERDATA_SERVER}
-            placeholder={texts.IDS_ST_USERDATA_SERVER}
+            placeholder={server.status === "asking" ? texts.LOADING : texts.IDS_ST_USERDATA_SERVER}
             options={server.dataSets.map((text, index) => ({ text, value: String(index) }))}
             value={isReady ? String(server.index ?? "") : ""}
             disabled={!isReady}
@@ -89,7 +91,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
             kind="primary"
             className="login-btn-apply"
             data-item-id="locationOkButton"
-            disabled={!isReady}
+            disabled={!canApply}
           >
             {texts.IDS_BTN_APPLY_A}
           </Button>

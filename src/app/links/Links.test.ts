@@ -98,6 +98,28 @@ test("a link in the address of the client is opened like any other", async () =>
   expect(client.app?.routes.canGoBack).toBe(true);
 });
 
+test("a link that is not followed leaves the page as it was", async () => {
+  const { app, client, device } = await startClient({ hash: "#settings" });
+  app.home.settings.password.oldPassword = "typed";
+  device.page.push(null, `#open/${encodeURIComponent(`orvane://?id=${ID}&ds=Nonsense`)}`);
+  device.page.moved.fireEvent("moved");
+  await expect.poll(() => client.entrance.messages.box?.message).toBe("Dashboard not found");
+  expect(device.page.hash).toBe("#settings");
+  expect(app.home.settings.password.oldPassword).toBe("typed");
+});
+
+test("a link that comes while the client behind the sign-in loads is opened with it", async () => {
+  const { client, device } = await startClient();
+  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.events.once("login", () => {
+    void client.links.openUrl(`orvane://?id=${ID}`);
+  });
+  client.login.password = "demo";
+  await client.login.loginButtonTapped();
+  await client.entered;
+  expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
+});
+
 test("an Android app names the dashboard that it wants", async () => {
   const { client, device } = await startClient();
   const { openIntent } = client.links;

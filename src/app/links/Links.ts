@@ -51,10 +51,12 @@ export class Links {
       return;
     }
     const { device, session, viewport } = this.#entrance;
-    if (session.isLoggedIn) return this.#getApp()?.routes.go(route);
+    const app = this.#getApp();
+    if (session.isLoggedIn && app) return app.routes.go(route);
+    // It is opened after the sign-in, or as soon as the rest of the client has loaded.
     device.page.replace({ page: 0 }, `#${route}`);
     // Whoever works offline has to sign in first.
-    if (viewport.active === "home") viewport.show("login");
+    if (!session.isLoggedIn && viewport.active === "home") viewport.show("login");
   };
 
   /** Opens the dashboard that an Android app asks for; false when it asks for none. */

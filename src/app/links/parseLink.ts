@@ -1,5 +1,8 @@
 import type { DashboardToOpen } from "../../dashboard/references.ts";
 
+/** Stands in the client's address before a link that another page wants opened here. */
+export const LINK = "#open/";
+
 /** What a link to a dashboard says. */
 export interface ParsedLink {
   /** The server's address; empty when the link names none. */

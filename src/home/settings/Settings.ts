@@ -37,12 +37,11 @@ export class Settings {
   /** After a sign-in, asks for a new password if the server wants one. */
   welcome({ passwordResetMsg, requiresPasswordReset }: LoginResponse): void {
     this.chosenCurrencyId = undefined;
-    if (passwordResetMsg === undefined || passwordResetMsg === null) return;
-    this.expiration = new PasswordExpiration(
-      this.#app,
-      passwordResetMsg,
-      requiresPasswordReset ?? false,
-    );
+    // An empty message asks for a new password too.
+    this.expiration =
+      passwordResetMsg === undefined
+        ? undefined
+        : new PasswordExpiration(this.#app, passwordResetMsg, requiresPasswordReset ?? false);
   }
 
   setSingleMode(isSingleMode: boolean): void {

@@ -2,6 +2,7 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../../app/App.ts";
 import { addressBelow } from "../../connection/addresses.ts";
 import { isSafeLink } from "../../core/links.ts";
+import { readFlag, readList, readObject, readText, readWord } from "../../core/readers.ts";
 
 interface Resource {
   /** Its place in the server's list: nothing else tells two of them apart for sure. */
@@ -19,6 +20,22 @@ interface SentResource {
   readonly name?: string;
   readonly isFile?: boolean;
 }
+
+const readSent = readObject<{
+  readonly description: string;
+  readonly resources: readonly SentResource[];
+}>({
+  description: readText,
+  resources: readList(
+    readObject<SentResource>({
+      title: readWord,
+      description: readText,
+      fileType: readText,
+      name: readWord,
+      isFile: readFlag,
+    }),
+  ),
+});
 
 /** What the company tells all users on their first page. */
 export class GeneralInformation {
@@ -39,17 +56,14 @@ export class GeneralInformation {
 
   async load(): Promise<void> {
     if (!this.isAllowed) return;
-    const answer = await this.#app.dashboards.ask<{
-      description?: string;
-      resources?: readonly SentResource[];
-    }>(
+    const answer = await this.#app.dashboards.ask(
       { resource: "kman", infoType: "general" },
       { mask: false, disallowReconnect: true, isQuiet: true },
     );
     if (!answer.ok && answer.reason === "replaced") return;
-    const { description, resources } = (answer.ok && answer.data) || {};
-    this.description = description ?? "";
-    this.resources = (resources ?? [])
+    const { description = "", resources = [] } = (answer.ok && readSent(answer.data)) || {};
+    this.description = description;
+    this.resources = resources
       .map((sent, index) => this.#read(sent, index))
       .filter(({ address }) => isSafeLink(address));
   }
