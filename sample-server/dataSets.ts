@@ -57,6 +57,7 @@ const CURRENCIES = [
 ];
 
 const FEATURES = [
+  "allowScattergramRubberband",
   "deleteDashboards",
   "exploreMode",
   "filterBreadcrumbMemberNameFix",
