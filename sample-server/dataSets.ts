@@ -59,6 +59,7 @@ const CURRENCIES = [
 ];
 
 const FEATURES = [
+  "allowScattergramRubberband",
   "deleteDashboards",
   "excludeFilters",
   "exploreMode",

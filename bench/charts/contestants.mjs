@@ -2,6 +2,7 @@ import * as echarts from "echarts";
 import uPlot from "uplot";
 import { Chart } from "../../src/charts/Chart.ts";
 import { toGauge, toTheirGauge } from "./gauges.mjs";
+import { toTheirTileOptions, toTileOptions } from "./tileOptions.mjs";
 
 /** Each gives back how to show other data, and how to leave. */
 
@@ -12,8 +13,12 @@ function ours(container, { width, height }, first) {
   return { show, leave: () => chart.destroy() };
 }
 
-export function toOptions({ kind, names, times, series }) {
-  if (kind === "gauges") return toGauge(series);
+export function toOptions(data) {
+  if (data.kind === "gauges") return toGauge(data.series);
+  return toTileOptions[data.kind]?.(data) ?? toPlotOptions(data);
+}
+
+function toPlotOptions({ kind, names, times, series }) {
   const type = { columns: "column", lines: "line", areas: "area" }[kind];
   return {
     xAxis: [kind === "columns" ? { categories: names } : { type: "datetime", timeUnit: "daily" }],
@@ -38,8 +43,12 @@ function theirs(container, size, first) {
   return { show, leave: () => chart.dispose() };
 }
 
-function toTheirOptions({ kind, names, times, series }) {
-  if (kind === "gauges") return toTheirGauge(series);
+function toTheirOptions(data) {
+  if (data.kind === "gauges") return toTheirGauge(data.series);
+  return toTheirTileOptions[data.kind]?.(data) ?? toTheirPlotOptions(data);
+}
+
+function toTheirPlotOptions({ kind, names, times, series }) {
   const isTime = kind !== "columns";
   return {
     animation: false,
@@ -133,7 +142,8 @@ function worded(container, size, first) {
   };
 }
 
-const hasAxes = (charts) => charts.every((chart) => chart.data(0).kind !== "gauges");
+const hasAxes = (charts) =>
+  charts.every((chart) => ["columns", "lines", "areas"].includes(chart.data(0).kind));
 
 export const contestants = {
   ours: { make: ours, draws: () => true },

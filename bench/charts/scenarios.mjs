@@ -28,6 +28,36 @@ function makeData(kind, series, count, seed) {
   };
 }
 
+/** A tree map of 20 cells with 25 in each, each with a value to colour it by. */
+function makeCells(seed) {
+  const next = random(seed);
+  const cells = Array.from({ length: 20 }, (_, outer) =>
+    Array.from({ length: 25 }, (_, inner) => ({
+      name: `Member ${outer * 25 + inner + 1}`,
+      value: Math.round(10 + next() ** 3 * 500),
+      colorValue: Math.round(next() * 100),
+    })),
+  );
+  return { kind: "cells", cells };
+}
+
+function makePoints(count, seed) {
+  const next = random(seed);
+  const spread = () => Math.round((next() + next() + next()) * 3000) / 10;
+  return { kind: "points", points: Array.from({ length: count }, () => [spread(), spread()]) };
+}
+
+/** Counts in `size` rows of `size` blocks. */
+function makeBlocks(size, seed) {
+  const next = random(seed);
+  const blocks = Array.from({ length: size * size }, (_, place) => [
+    place % size,
+    Math.floor(place / size),
+    Math.round(next() * 100),
+  ]);
+  return { kind: "blocks", size, blocks };
+}
+
 const tile = { width: 350, height: 220 };
 const dashboard = [
   ["columns", 3, 12],
@@ -43,6 +73,9 @@ export const scenarios = {
   "3 series by 1,500 days": [
     { width: 900, height: 400, data: (round) => makeData("lines", 3, 1500, round + 1) },
   ],
+  "a tree map of 500 cells": [{ width: 900, height: 400, data: (round) => makeCells(round + 1) }],
+  "5,000 points": [{ width: 900, height: 400, data: (round) => makePoints(5000, round + 1) }],
+  "50 by 50 blocks": [{ width: 900, height: 400, data: (round) => makeBlocks(50, round + 1) }],
   "a dashboard of 12 charts": Array.from({ length: 12 }, (_, index) => {
     const [kind, series, count] = dashboard[index % 3];
     return { ...tile, data: (round) => makeData(kind, series, count, round * 12 + index + 1) };

@@ -2,6 +2,7 @@ import { formatPeriod, splitRange, toTime } from "../company/calendar.ts";
 import type { Company } from "../company/company.ts";
 import type { Dimension, Member } from "../company/dimensions.ts";
 import type { DashboardContent } from "./definition.ts";
+import { makeGrowth } from "./growth.ts";
 import { FIXED_LAYOUTS } from "./layouts.ts";
 import { makeLinked } from "./linked.ts";
 import { makeCustomerCard, makeReport, makeSalesOverview } from "./reports.ts";
@@ -68,6 +69,7 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       { name: "Returns Desk", makeContent: makeReturns, hoursAgo: 30 },
       { name: "Store Manager's Day", makeContent: makeStoreDay, isFavorite: true, hoursAgo: 20 },
       { name: "Targets at a Glance", makeContent: makeTargets, hoursAgo: 50 },
+      { name: "Where We Grow", makeContent: makeGrowth, hoursAgo: 26 },
     ],
     "/Published/Sales+Reports/": planQuarters(company),
     "/Published/Sales+Reports/Regions/": planMembers(region, ({ hostCode }) =>

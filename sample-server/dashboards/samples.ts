@@ -185,6 +185,13 @@ export function makeCharts(): DashboardContent {
       by: ["store", "department"],
     },
     {
+      type: "scattergram",
+      title: "Customers by Sales and Margin",
+      measures: ["sales", "marginRate"],
+      by: ["customer"],
+      properties: { chartSeriesType: "block" },
+    },
+    {
       type: "crosstab",
       title: "Tree Map, Coloured by Growth",
       measures: ["sales"],
@@ -212,8 +219,9 @@ export function makeCharts(): DashboardContent {
     ...GAUGES,
     { type: "geoWidget", title: "Map", measures: ["sales"], by: ["store"] },
   ]);
+  const inEach = Math.ceil(widgets.length / 6);
   const slots = [0, 1, 2, 3, 4, 5].map((slot) =>
-    widgets.filter((_, index) => Math.floor(index / 5) === slot).map(({ id }) => id),
+    widgets.slice(slot * inEach, (slot + 1) * inEach).map(({ id }) => id),
   );
   return { layout: "l3x2b", slots, filters: ["region", "store", "department"], widgets };
 }

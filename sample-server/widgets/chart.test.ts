@@ -3,7 +3,7 @@ import { yearBefore } from "../company/calendar.ts";
 import { makeCompany } from "../company/company.ts";
 import { MEASURES } from "../company/measures.ts";
 import { ask, type Filter, valueIn } from "../company/query.ts";
-import { drawCrossTab } from "./crossTab.ts";
+import { drawCells } from "./crossTab.ts";
 import type { DataWidget } from "./definition.ts";
 import { drawExceptions, drawExceptionsOverTime } from "./exceptionCharts.ts";
 import { describeRanges, drawGauge } from "./gauge.ts";
@@ -106,6 +106,15 @@ describe("charts over time", () => {
     expect(sum(before?.data) / readSales(lastYear)).toBeCloseTo(1, 6);
   });
 
+  it("compare whole weeks with whole weeks", () => {
+    const view = look({ type: "trend", dates: "last13Weeks", unit: "week", isCompared: true });
+    const [before, now] = drawTrend(view).series;
+    expect(before?.data.map(({ x }) => x)).toEqual(now?.data.map(({ x }) => x));
+    const { first } = yearBefore(view.range);
+    const firstWeek = { ...view, range: { first, last: first + 6 } };
+    expect(sum(before?.data.slice(0, 1)) / readSales(firstWeek)).toBeCloseTo(1, 6);
+  });
+
   it("name quarters and years, as the client has no format for them", () => {
     const { xAxis, series } = drawTrend(look({ dates: "allYears", unit: "quarter" }));
     expect(xAxis[0]).toMatchObject({ timeUnit: "period" });
@@ -180,14 +189,14 @@ it("shows one value on a gauge, no further than its scale goes", () => {
 
 it("puts the cells of a cross tab into those of the first dimension", () => {
   const view = look({ by: ["region"], crossBy: "store", isCompared: true });
-  const drawing = drawCrossTab(view, region);
-  const data = "colorAxis" in drawing ? (drawing.series[0]?.data ?? []) : [];
+  const { series, xAxis } = drawCells(view, region, store);
+  const data = series[0]?.data ?? [];
   const inner = data.filter((cell) => "parent" in cell && cell.parent === "R-2");
   const outer = data.find(({ id }) => id === "R-2");
   expect(inner.map(({ name }) => name)).toContain("Antwerp");
   const total = inner.reduce((size, { value }) => size + value, 0);
   expect(total / (outer?.value ?? 0)).toBeCloseTo(1, 6);
-  expect(data.map(({ name }) => name)).toEqual(drawing.xAxis[0]?.categories);
+  expect(data.map(({ name }) => name)).toEqual(xAxis[0]?.names);
 });
 
 it("describes the points of a scattergram line by line", () => {

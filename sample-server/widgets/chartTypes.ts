@@ -36,6 +36,10 @@ const CHART_TYPES: Readonly<Partial<Record<DataWidget["type"], readonly ChartTyp
     chartType("doughnut", "Doughnut", { chartSeriesType: "doughnut" }),
     chartType("funnel", "Funnel", { chartSeriesType: "funnel" }),
   ],
+  scattergram: [
+    chartType("scatter", "Points", { chartSeriesType: "scatter" }),
+    chartType("block", "Blocks", { chartSeriesType: "block" }),
+  ],
   crosstab: [
     chartType("treemap", "Tree Map", { chartSeriesType: "treemap" }),
     chartType("stripes", "Stripes", { chartSeriesType: "stripes" }),

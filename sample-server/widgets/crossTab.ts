@@ -7,11 +7,29 @@ import type { WidgetView } from "./view.ts";
 
 const CHANGE_COLORS = ["#EF2F41", "#F7F7F7", "#66CC66"];
 const MOST_CHANGE = 25;
+/** For the inner members where each stands in several outer cells. */
+const COLORS = [
+  "#5179D6",
+  "#66CC66",
+  "#FFC700",
+  "#61BDF2",
+  "#FF7900",
+  "#7588DD",
+  "#2F5E8C",
+  "#07BACE",
+  "#BA1871",
+  "#2FA675",
+];
+const OUTER_COLOR = "#8A96A0";
 
 /** Two dimensions at once: as stacked columns, or as areas within areas. */
 export function drawCrossTab(view: WidgetView, by: Dimension) {
-  const { widget, crossBy, company, measures, filters, range, rangeBefore } = view;
-  if (widget.properties?.chartSeriesType === "column" || !crossBy) return drawMembers(view, by);
+  const isColumn = view.widget.properties?.chartSeriesType === "column";
+  return isColumn || !view.crossBy ? drawMembers(view, by) : drawCells(view, by, view.crossBy);
+}
+
+export function drawCells(view: WidgetView, by: Dimension, crossBy: Dimension) {
+  const { widget, company, measures, filters, range, rangeBefore } = view;
   const [measure] = measures;
   const size = crossBy.members.length;
   const periods = [range, rangeBefore];
@@ -19,30 +37,47 @@ export function drawCrossTab(view: WidgetView, by: Dimension) {
   const describeArea = (row: Row) => {
     const value = valueIn(row, measure);
     const changed = change(value, valueIn(row, measure, 1), measure.unit === "percent");
+    const changeText = formatChange(changed, "%");
+    const text = formatBriefly(value, measure.unit);
     return {
-      value: Math.round(value),
-      description: formatBriefly(value, measure.unit),
+      // A cell below zero has the size of what is missing.
+      value: Math.round(Math.abs(value)),
+      ...(value < 0 && { className: "negativeDataPoint" }),
+      // Clients show nothing else of a tapped cell, and its colour stands for the change.
+      description: widget.isCompared && changeText ? `${text} (${changeText})` : text,
       ...(widget.isCompared && {
         colorValue: Number.isFinite(changed) ? Math.round(changed * 10) / 10 : null,
-        changeValue: ` ${formatChange(changed, "%")}`,
+        changeValue: ` ${changeText}`,
       }),
     };
   };
+  const isColored = !widget.isCompared && size <= COLORS.length;
+  const colorOf = (index: number) => (isColored ? { color: COLORS[index] } : {});
   const cells = by.members.flatMap((member, position) => {
     const own = rows.slice(position * size, (position + 1) * size);
     const inner = crossBy.members.flatMap((crossMember, index) => {
       const row = own[index];
       if (!row || isEmpty(row)) return [];
       const id = `${member.hostCode}/${crossMember.hostCode}`;
-      return [{ ...crossMember, id, parent: member.hostCode, ...describeArea(row) }];
+      return [
+        { ...crossMember, id, parent: member.hostCode, ...colorOf(index), ...describeArea(row) },
+      ];
     });
     return inner.length > 0
-      ? [{ ...member, id: member.hostCode, ...describeArea(addRows(own)) }, ...inner]
+      ? [
+          {
+            ...member,
+            id: member.hostCode,
+            ...(isColored && { color: OUTER_COLOR }),
+            ...describeArea(addRows(own)),
+          },
+          ...inner,
+        ]
       : [];
   });
   return {
     // Cells name their member by its position in this list.
-    xAxis: [{ categories: cells.map(({ name }) => name) }],
+    xAxis: [{ names: cells.map(({ name }) => name) }],
     yAxis: [{}],
     series: [
       {
@@ -53,7 +88,13 @@ export function drawCrossTab(view: WidgetView, by: Dimension) {
       },
     ],
     ...(widget.isCompared && {
-      colorAxis: { min: -MOST_CHANGE, max: MOST_CHANGE, stops: CHANGE_COLORS },
+      colorAxis: {
+        min: -MOST_CHANGE,
+        max: MOST_CHANGE,
+        stops: CHANGE_COLORS,
+        title: { text: "Against last year" },
+        labels: { format: "{value}%" },
+      },
     }),
   };
 }

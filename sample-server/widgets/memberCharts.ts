@@ -1,10 +1,11 @@
 import type { Dimension } from "../company/dimensions.ts";
-import { ask, isEmpty } from "../company/query.ts";
+import { ask, isEmpty, valueIn } from "../company/query.ts";
 import {
   describeMemberAxis,
   GREY,
   makeValueAxes,
   pageMembers,
+  roundValue,
   writePath,
   writePoint,
 } from "./chartParts.ts";
@@ -27,11 +28,34 @@ export function drawMembers(view: WidgetView, by: Dimension) {
     yAxis: axes,
     series: crossBy ? stackMembers(view, by, crossBy, members) : drawMeasures(view, members),
     paging,
+    ...(readSeriesType(view) === "coloredColumn" && colorByMeasure(view, members)),
   };
 }
 
 export function isInverted({ widget }: WidgetView): boolean {
   return widget.properties?.graphOrientation === "horizontal";
+}
+
+/** Columns of the first measure in colours that stand for the second. */
+function colorByMeasure(view: WidgetView, members: readonly MemberRow[]) {
+  const [measure, second = measure] = view.measures;
+  const [columns] = drawMeasures({ ...view, measures: [measure] }, members);
+  return {
+    chart: { inverted: isInverted(view), type: "coloredColumn" },
+    yAxis: makeValueAxes({ ...view, measures: [measure] }).axes,
+    series: columns
+      ? [
+          {
+            ...columns,
+            data: members.map(({ member, row }) => ({
+              ...writePoint(row, measure, 0, member),
+              colorValue: roundValue(valueIn(row, second), second),
+            })),
+          },
+        ]
+      : [],
+    colorAxis: { stops: ["#D3E4F5", "#61BDF2", "#1D3F66"], title: { text: second.name } },
+  };
 }
 
 function drawMeasures(view: WidgetView, members: readonly MemberRow[]) {

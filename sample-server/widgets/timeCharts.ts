@@ -18,7 +18,7 @@ export function drawTrend(view: WidgetView) {
   const { widget, measures, range, rangeBefore } = view;
   const unit = readUnit(view);
   const parts = splitRange(range, unit);
-  const before = widget.isCompared ? splitRange(rangeBefore, unit).slice(0, parts.length) : [];
+  const before = widget.isCompared ? splitAlike(rangeBefore, unit, parts) : [];
   const { row } = askForAll(view, [...parts, ...before]);
   const { axes, axisOf } = makeValueAxes(view);
   const series = measures.flatMap((measure, index) => {
@@ -47,6 +47,20 @@ export function drawTrend(view: WidgetView) {
     return [lastYear, now];
   });
   return { xAxis: [describeTimeAxis(parts, unit)], yAxis: axes, series };
+}
+
+/** Weeks begin on other dates each year, so those of an earlier one are counted from its first day. */
+function splitAlike(
+  range: DateRange,
+  unit: TimeUnit,
+  parts: readonly DateRange[],
+): readonly DateRange[] {
+  if (unit !== "week") return splitRange(range, unit).slice(0, parts.length);
+  const shift = range.first - (parts[0]?.first ?? 0);
+  return parts.flatMap(({ first, last }) => {
+    const moved = { first: first + shift, last: Math.min(last + shift, range.last) };
+    return moved.first > moved.last ? [] : [moved];
+  });
 }
 
 /** One measure over time for each of the largest members: side by side, or as parts of the whole. */

@@ -17,6 +17,18 @@ async function loadAppView() {
   return module;
 }
 
+/** Does what would hold up the page that is just being drawn. Gives back how to call it off. */
+function afterPaint(work: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const frame = requestAnimationFrame(() => {
+    timer = setTimeout(work);
+  });
+  return () => {
+    cancelAnimationFrame(frame);
+    clearTimeout(timer);
+  };
+}
+
 export const ClientView = observer(function ClientView({ client }: { client: Client }) {
   const { language, mask, messages, server, texts, user, viewport } = client.entrance;
   const { app, startAnew } = client;
@@ -27,10 +39,13 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
   const isSignInNext = viewport.active === "starting" && !user.userCredentialsStored;
   useEffect(() => {
     if (isSignInNext) return;
-    loadAppView().then(
-      (module) => setAppView(() => module.default),
-      () => app && startAnew(),
-    );
+    const load = () =>
+      void loadAppView().then(
+        (module) => setAppView(() => module.default),
+        () => app && startAnew(),
+      );
+    if (app) return load();
+    return afterPaint(load);
   }, [app, isSignInNext, startAnew]);
 
   useEffect(() => {

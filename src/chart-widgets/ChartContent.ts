@@ -5,12 +5,14 @@ import { look } from "../charts/look.ts";
 import type { PlotBand } from "../charts/options.ts";
 import { getFocusIndex, type Paging } from "../charts/plot/axes/memberWindow.ts";
 import type { Range } from "../charts/range.ts";
-import type { SwitchedOff, Target } from "../charts/scene.ts";
+import type { Selection, SwitchedOff, Target } from "../charts/scene.ts";
 import { pinnedMembersOf } from "../widgets/pinnedMembers.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
 import { type ChartKind, chartKindOf, chartKinds, settingOf } from "./chartKinds.ts";
+import { describeCell, describeName } from "./cross-tab/describeCell.ts";
+import { listMembers, toggleMember } from "./cross-tab/members.ts";
 import { selectDates } from "./dateSelection.ts";
 import { describeGauge } from "./gauge/describeGauge.ts";
 import { type ColoredRanges, pointOf } from "./gauge/prepareGauge.ts";
@@ -21,6 +23,13 @@ import { prepareChart } from "./prepareChart.ts";
 import { readWidgetChart, type WidgetChart } from "./WidgetChart.ts";
 
 const noneHidden: SwitchedOff = new Map();
+
+/** What a server must allow for a drag to mean something. */
+const selectFeatures = {
+  chartSelect: "rangeSelectionAllowed",
+  areaSelect: "allowScattergramRubberband",
+  none: undefined,
+} as const;
 
 /** The chart of one widget: what to draw, and what taps and drags on it mean. */
 export class ChartContent {
@@ -60,6 +69,7 @@ export class ChartContent {
       ...this.size,
       colors: this.#paletteColors(properties.selectedChartPalette),
       seriesColors: this.#host.seriesColors,
+      colorAxisSettings: this.widget.colorAxisSettings,
       coloredRanges: this.widget.coloredRanges as ColoredRanges | undefined,
     });
   }
@@ -84,7 +94,12 @@ export class ChartContent {
 
   get legend(): readonly LegendEntry[] {
     if (!settingOf(this.kind, "hasLegend") || this.widget.properties?.hideLegend) return [];
-    return legendOf(this.options, this.hidden, focusOf(this.widget));
+    const { options, hidden } = this;
+    // The chart explains its colours itself.
+    if (options.colorAxis) return [];
+    return this.kind === chartKinds.crossTab
+      ? listMembers(options, hidden)
+      : legendOf(options, hidden, focusOf(this.widget));
   }
 
   /** What the chart says to those who do not see it. */
@@ -99,10 +114,10 @@ export class ChartContent {
     return settingOf(this.kind, "hasLegendTaps") === true;
   }
 
-  /** Whether a drag across the plot marks dates. */
+  /** Whether a drag across the plot marks dates, or points in a box. */
   get canSelect(): boolean {
-    const isAllowed = this.#host.features.hasFeature("rangeSelectionAllowed");
-    return isAllowed && settingOf(this.kind, "selectAction") === "chartSelect";
+    const feature = selectFeatures[settingOf(this.kind, "selectAction") ?? "none"];
+    return feature !== undefined && this.#host.features.hasFeature(feature);
   }
 
   resize(width: number, height: number): void {
@@ -111,6 +126,11 @@ export class ChartContent {
 
   /** Switches a series off or on again, or a single point of it. */
   toggleSeriesVisibility(series: number, point?: number): void {
+    if (this.kind === chartKinds.crossTab && point !== undefined) {
+      const hidden = toggleMember(this.options, this.hidden, { series, point });
+      this.switchedOff = { chart: this.widget.chart, hidden };
+      return;
+    }
     const hidden = new Map(this.hidden);
     if (point === undefined) {
       if (!hidden.delete(series)) hidden.set(series, "all");
@@ -138,15 +158,31 @@ export class ChartContent {
     const chart = this.options;
     if (this.kind === chartKinds.gauge) return describeGauge(chart, this.widget, this.#host.texts);
     const { context } = this.widget;
-    if (target.kind === "member") return describeMember({ chart, context, index: target.index });
+    const isCrossTab = this.kind === chartKinds.crossTab;
+    if (target.kind === "member") {
+      const describe = isCrossTab ? describeName : describeMember;
+      return describe({ chart, context, index: target.index });
+    }
     const { series, index } = target;
     const { texts } = this.#host;
-    return describePoint({ chart, kind: this.kind, context, texts, series, index });
+    const describe = isCrossTab ? describeCell : describePoint;
+    return describe({ chart, kind: this.kind, context, texts, series, index });
+  }
+
+  /** Takes up what a drag has marked, where it means something. */
+  select({ min, max, across }: Selection): void {
+    if (!this.canSelect) return;
+    if (!across) {
+      this.#selectDates({ min, max });
+      return;
+    }
+    const area = { xMin: min, xMax: max, yMin: across.min, yMax: across.max };
+    this.#host.events.fireEvent("areaselection", this.widget, area);
   }
 
   /** Marks the dates that a drag covered, to compare them with others. */
-  select(range: Range): void {
-    const selection = this.canSelect ? selectDates(this.options, range) : undefined;
+  #selectDates(range: Range): void {
+    const selection = selectDates(this.options, range);
     if (!selection) return;
     const { id } = this.widget;
     this.#host.dateRanges.add(id, selection);
@@ -158,11 +194,12 @@ export class ChartContent {
   async #offerRemoval({ id }: PlotBand): Promise<void> {
     const range = this.#host.dateRanges.of(this.widget.id).find((one) => one.id === id);
     if (!range || !this.canSelect) return;
-    const { messages, texts, parameters, events } = this.#host;
+    const { messages, texts, events } = this.#host;
     const title = `${range.xMinDate}-${range.xMaxDate}`;
     if (!(await messages.confirm(title, texts.REMOVE_SELECTED_PLOT_BAND))) return;
     this.#host.dateRanges.remove(range.id);
     if (this.#host.dateRanges.of(this.widget.id).length === 0) {
+      const { parameters } = this.#host;
       parameters.updateWidgetParameter(this.widget.id, "selectedMembersForDateRange", null);
     }
     events.fireEvent("dateselection", this.widget);

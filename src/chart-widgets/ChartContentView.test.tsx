@@ -5,6 +5,7 @@ import { loadTexts } from "../text/texts.ts";
 import { MessageBox } from "../ui/MessageBox.tsx";
 import { sampleHost } from "../widgets/sampleHost.ts";
 import { Widget } from "../widgets/Widget.ts";
+import type { SelectedArea } from "../widgets/WidgetHost.ts";
 import { ChartContentView } from "./ChartContentView.tsx";
 import "../ui/design.css";
 
@@ -12,8 +13,8 @@ const texts = await loadTexts("english");
 // A font that arrives during a test would move everything a little.
 await document.fonts.load('11px "Open Sans Variable"');
 
-async function show(widget: object) {
-  const host = sampleHost(texts);
+async function show(widget: object, features = {}) {
+  const host = sampleHost(texts, features);
   const record = new Widget({ id: 7, title: "Sales", ...widget });
   const screen = await render(
     <div style={{ width: 360, height: 300 }}>
@@ -187,4 +188,20 @@ test("data that cannot be drawn show a text, and the next data a chart", async (
   record.chart = twoAxes.chart;
   await expect.element(screen.getByRole("button", { name: "Sales" })).toBeVisible();
   await expect.element(screen.getByRole("img")).toBeVisible();
+});
+
+test("a box drawn around points is reported once, and leaves the chart as it was", async () => {
+  const data = Array.from({ length: 11 }, (_, x) => [x * 10, x]);
+  const chart = { chart: { type: "scatter" }, xAxis: [{}], yAxis: [{}], series: [{ data }] };
+  const points = await show({ type: "scattergram", chart }, { allowScattergramRubberband: true });
+  const areas: SelectedArea[] = [];
+  points.host.events.on("areaselection", (_, area) => areas.push(area));
+  const before = points.drawn();
+  await touch(points.chart(), [100, 60], [150, 150], [200, 200]);
+  await vi.waitFor(() => expect(areas).toHaveLength(1));
+  const [{ xMin, xMax, yMin, yMax } = { xMin: 0, xMax: 0, yMin: 0, yMax: 0 }] = areas;
+  expect([xMin, xMax].map((x) => Math.round(x / 10))).toEqual([3, 6]);
+  expect(yMin).toBeGreaterThan(0);
+  expect(yMax).toBeGreaterThan(yMin + 4);
+  expect(points.drawn()).toEqual(before);
 });

@@ -19,7 +19,7 @@ export interface WidgetChart extends ChartOptions {
     /** Of all series, "point": the legend names each point, not each series. */
     readonly [type: string]: SeriesDefaults & { readonly legendType?: string };
   };
-  readonly legend?: {
+  readonly legend?: ChartOptions["legend"] & {
     readonly reversed?: boolean;
     readonly itemStyle?: TextStyle;
     readonly itemHiddenStyle?: TextStyle;
@@ -36,6 +36,8 @@ export interface WidgetSeries extends SeriesOptions {
   /** Column of the widget's grid that holds the same values. */
   readonly column?: string;
   readonly useHighlightColors?: boolean;
+  /** The legend names the members of the first group, which are points of all series. */
+  readonly isFirstByLegend?: boolean;
   readonly coloredRanges?: ColoredRanges;
   readonly markerType?: string;
   readonly markerRadius?: number;
@@ -50,6 +52,8 @@ export type WidgetPoint = NonNullable<SeriesOptions["data"]>[number] | WidgetPoi
 
 export interface WidgetPointRecord extends PointRecord {
   readonly hostCode?: string;
+  /** How a cell differs from the time before. */
+  readonly changeValue?: string;
   /** False: the point stands for no member. */
   readonly isHostCodePersistent?: boolean;
   readonly memberPath?: readonly MemberStep[];
@@ -72,6 +76,9 @@ export interface MemberStep {
 }
 
 export interface WidgetMemberAxis extends MemberAxisOptions {
+  /** The members that the points of a cross tab name by their place. */
+  readonly names?: readonly string[];
+  readonly categoryOffSets?: readonly number[];
   readonly plotBands?: readonly PlotBand[];
   readonly plotLines?: readonly PlotLine[];
 }

@@ -3,7 +3,7 @@ import type { ChartOptions, MemberAxisOptions, SeriesOptions } from "../charts/o
 import type { WidgetChart, WidgetValueAxis } from "./WidgetChart.ts";
 
 /** What a drag across the plot does. */
-type SelectAction = "chartSelect" | "none";
+type SelectAction = "chartSelect" | "areaSelect" | "none";
 
 /**
  * What the charts of one kind of widget have in common. A kind takes from the one that it extends
@@ -138,6 +138,19 @@ const waterfall: ChartKind = {
   hasPointTaps: false,
 };
 
+const crossTab: ChartKind = {
+  extends: memberSeries,
+  options: { chart: { panning: true }, plotOptions: { series: { legendType: "point" } } },
+};
+
+const scattergram: ChartKind = {
+  extends: base,
+  options: { chart: { zoomType: "xy" } },
+  yAxis: { scaleAtZero: false, startOnTick: true, endOnTick: true, lineWidth: 1 },
+  hasLegend: false,
+  selectAction: "areaSelect",
+};
+
 /** The parts of a whole. */
 const mix: ChartKind = {
   extends: base,
@@ -162,6 +175,8 @@ export const chartKinds = {
   trend,
   comparativeTimeSeries,
   waterfall,
+  crossTab,
+  scattergram,
   mix,
   gauge,
 } as const;
@@ -177,6 +192,8 @@ const kindsByType = new Map<string, ChartKind>([
   ["trend", trend],
   ["comparativetimeseries", comparativeTimeSeries],
   ["waterfall", waterfall],
+  ["crosstab", crossTab],
+  ["scattergram", scattergram],
   ["mix", mix],
   ["gauge", gauge],
 ]);

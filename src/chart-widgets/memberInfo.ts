@@ -3,6 +3,7 @@ import type { Texts } from "../text/texts.ts";
 import type { MemberReference } from "../widgets/TappedMember.ts";
 import type { WidgetContext } from "../widgets/Widget.ts";
 import { type ChartKind, chartKinds } from "./chartKinds.ts";
+import { readDescription } from "./scattergram/readDescription.ts";
 import type {
   MemberStep,
   WidgetChart,
@@ -12,7 +13,7 @@ import type {
 } from "./WidgetChart.ts";
 
 /** One line of the panel that tells about a tapped point. */
-interface DataField {
+export interface DataField {
   readonly fieldName: string;
   readonly fieldValue: string;
   readonly columnId?: string;
@@ -30,10 +31,19 @@ interface DrillAction {
   readonly memberDescription: string | undefined;
 }
 
+/** A step down to a member of a cross tab, which has two levels of them. */
+export interface CellStep {
+  readonly keyDim: unknown;
+  readonly encodedHostCode: string | undefined;
+  readonly memberDescription: string;
+  readonly isCrossBy?: true;
+  readonly index?: number;
+}
+
 /** Everything that a chart knows of a tapped member. */
 export interface ChartMember extends MemberReference {
   readonly dataFields: readonly DataField[];
-  readonly drillActions: readonly DrillAction[];
+  readonly drillActions: readonly (DrillAction | CellStep)[];
 }
 
 export interface TappedMember {
@@ -49,7 +59,7 @@ export interface TappedPoint extends TappedMember {
   readonly series: number;
 }
 
-function recordOf(point: WidgetPoint | undefined): WidgetPointRecord {
+export function recordOf(point: WidgetPoint | undefined): WidgetPointRecord {
   if (isPointRecord(point)) return point;
   if (typeof point !== "object" || point === null) return { y: point ?? null };
   const [x, y = null] = point;
@@ -82,14 +92,14 @@ export function drillInto({ context }: Pick<TappedMember, "context">, path: read
   return { ...(keyId !== null && { keyId }), ...(dimId !== null && { dimId }), drillActions };
 }
 
-function numberIn(value: unknown, name: string): number | null {
+export function numberIn(value: unknown, name: string): number | null {
   if (typeof value !== "object" || value === null) return null;
   const given: unknown = Reflect.get(value, name);
   return typeof given === "number" ? given : null;
 }
 
-function describeValue(point: WidgetPointRecord): string {
-  return point.description ?? String(point.originalY ?? point.y ?? "");
+export function describeValue(point: WidgetPointRecord): string {
+  return point.description ?? String(point.originalY ?? point.y ?? point.value ?? "");
 }
 
 function fieldOf(series: WidgetSeries, point: WidgetPointRecord, isSelectable: boolean): DataField {
@@ -161,6 +171,8 @@ function getTooltipConfig(
       dataFields: [{ fieldName: point.dateString ?? "", fieldValue: describeValue(point) }],
     };
   }
+  if (kind === chartKinds.scattergram)
+    return { name: point.name ?? "", dataFields: readDescription(point.description, texts) };
   const fields = fieldsOf(tapped);
   if (kind === chartKinds.exceptionOverTime) {
     const dataFields = chart.tooltipDataMap ? dateFieldsOf(chart, point) : fields;

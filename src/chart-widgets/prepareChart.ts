@@ -1,11 +1,14 @@
 import { defaultColors, solid } from "../charts/colors.ts";
-import type { WidgetProperties } from "../widgets/Widget.ts";
+import type { JsonObject, WidgetProperties } from "../widgets/Widget.ts";
 import { type ChartKind, chartKinds, mergeConfigs } from "./chartKinds.ts";
+import { setupColorAxis } from "./colorAxis.ts";
 import { changeColorOpacity } from "./colors.ts";
 import { prepareComparative } from "./comparative.ts";
+import { prepareCrossTab } from "./cross-tab/prepareCrossTab.ts";
 import { type ColoredRanges, prepareGauge } from "./gauge/prepareGauge.ts";
 import { handlePlotBandsAndLines } from "./markings.ts";
 import { preparePie } from "./pie.ts";
+import { prepareScattergram } from "./scattergram/prepareScattergram.ts";
 import type { WidgetChart, WidgetSeries, WidgetValueAxis } from "./WidgetChart.ts";
 
 const FILL_OPACITY = 0.3;
@@ -23,7 +26,7 @@ export interface ChartSettings {
   readonly kind: ChartKind;
   readonly properties: WidgetProperties;
   readonly isInverted: boolean;
-  /** Whether a drag across the plot marks dates. */
+  /** Whether a drag across the plot marks dates, or points in a box. */
   readonly canSelect: boolean;
   readonly width: number;
   readonly height: number;
@@ -31,6 +34,7 @@ export interface ChartSettings {
   readonly colors: readonly string[];
   /** Colours that count as nobody's choice. */
   readonly seriesColors?: readonly string[] | undefined;
+  readonly colorAxisSettings?: JsonObject | undefined;
   /** The good, bad and middling parts of a gauge's scale. */
   readonly coloredRanges?: ColoredRanges | undefined;
 }
@@ -89,10 +93,8 @@ function prepareWaterfall(chart: WidgetChart): WidgetChart {
   });
 }
 
-function prepareKind(
-  chart: WidgetChart,
-  { kind, properties, colors, seriesColors = defaultColors, coloredRanges }: ChartSettings,
-): WidgetChart {
+function prepareKind(chart: WidgetChart, settings: ChartSettings): WidgetChart {
+  const { kind, colors, seriesColors = defaultColors } = settings;
   const colored = (given: WidgetChart) =>
     withSeries(given, (series) => setSeriesColor(series, seriesColors));
   switch (kind) {
@@ -107,10 +109,14 @@ function prepareKind(
       return prepareMMTrend(chart, colors);
     case chartKinds.waterfall:
       return prepareWaterfall(chart);
+    case chartKinds.crossTab:
+      return prepareCrossTab(chart, settings.properties.chartSeriesType);
+    case chartKinds.scattergram:
+      return prepareScattergram(chart, settings.properties);
     case chartKinds.mix:
-      return preparePie(chart, properties, colors);
+      return preparePie(chart, settings.properties, colors);
     case chartKinds.gauge:
-      return prepareGauge(chart, properties, coloredRanges);
+      return prepareGauge(chart, settings.properties, settings.coloredRanges);
     default:
       return chart;
   }
@@ -171,7 +177,8 @@ function orderOf(
 export function prepareChart(given: WidgetChart, settings: ChartSettings): WidgetChart {
   const { kind, width, height, isInverted, canSelect, colors } = settings;
   const merged = mergeConfigs(kind, given);
-  const prepared = prepareKind(merged, settings);
+  const colored = setupColorAxis(merged, settings.properties, settings.colorAxisSettings);
+  const prepared = prepareKind(colored, settings);
   const marked = handlePlotBandsAndLines(prepared, { width, height, isInverted });
   const scaled = scaleFreely(marked, settings);
   const isLying = scaled.chart?.inverted === true;

@@ -26,7 +26,7 @@ const BLACK = "#000000";
 const WHITE = "#FFFFFF";
 const LEAST_CONTRAST = 4;
 
-interface Rgb {
+export interface Rgb {
   readonly red: number;
   readonly green: number;
   readonly blue: number;
@@ -38,7 +38,7 @@ const named = new Map([
 ]);
 
 /** Reads "black", "white", #rgb, #rrggbb (both also without #), rgb() and rgba(). */
-function readColor(given: string): Rgb | undefined {
+export function readColor(given: string): Rgb | undefined {
   const color = named.get(given) ?? given;
   const hex = /^#?([\da-f]{3}|[\da-f]{6})$/i.exec(color)?.[1];
   if (hex) {

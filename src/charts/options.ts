@@ -10,11 +10,30 @@ export interface ChartOptions {
   readonly series?: readonly SeriesOptions[];
   readonly xAxis?: readonly MemberAxisOptions[];
   readonly yAxis?: readonly ValueAxisOptions[];
+  readonly colorAxis?: ColorAxisOptions;
+  readonly legend?: LegendOptions;
   /** Width by height of a gauge, by its form. */
   readonly aspectRatioMap?: { readonly [form: string]: number };
 }
 
+/** Gives points a colour by a value of theirs, and explains it below the chart. */
+export interface ColorAxisOptions {
+  /** Places from 0 to 1 with their colours. */
+  readonly stops?: GradientStops;
+  readonly min?: number | null;
+  readonly max?: number | null;
+  readonly tickPositions?: readonly number[];
+  readonly title?: TitleOptions;
+  readonly labels?: { readonly format?: string };
+}
+
+interface LegendOptions {
+  /** False: the colour axis is not explained. */
+  readonly enabled?: boolean;
+}
+
 interface FrameOptions {
+  readonly type?: string;
   readonly inverted?: boolean;
   readonly backgroundColor?: string;
   readonly plotBackgroundColor?: string;
@@ -29,7 +48,7 @@ interface FrameOptions {
   readonly marginRight?: number;
   readonly marginBottom?: number;
   readonly marginLeft?: number;
-  /** "x": a drag along the x axis selects a range. */
+  /** "x": a drag along the x axis selects a range, "xy": a drag across the plot selects a box. */
   readonly zoomType?: string;
   /** A drag moves the member window. */
   readonly panning?: boolean;
@@ -252,6 +271,7 @@ export interface SeriesDefaults extends PartsDefaults, GaugeDefaults {
   readonly pointPadding?: number;
   readonly grouping?: boolean;
   readonly zIndex?: number;
+  readonly layoutAlgorithm?: string;
   readonly threshold?: number | null;
   readonly marker?: MarkerOptions;
   readonly dataLabels?: DataLabelOptions | readonly DataLabelOptions[];
@@ -282,6 +302,19 @@ export interface PointRecord {
   readonly dataLabelString?: string;
   readonly forceMinLabel?: boolean;
   readonly isSum?: boolean;
+  /** What the chart's colour axis colours the point by. */
+  readonly colorValue?: number | null;
+  /** The ends of a block along both axes. */
+  readonly xmin?: number;
+  readonly xmax?: number;
+  readonly ymin?: number;
+  readonly ymax?: number;
+  /** The size of a tree map's cell. */
+  readonly value?: number | null;
+  readonly id?: string;
+  /** The cell that it lies in, by its id. */
+  readonly parent?: string;
+  readonly className?: string;
   /** A slice that is pulled out of its pie. */
   readonly sliced?: boolean;
   readonly marker?: MarkerOptions;
@@ -305,7 +338,7 @@ interface RadialGradient {
   readonly stops: GradientStops;
 }
 
-type GradientStops = readonly (readonly [number, string])[];
+export type GradientStops = readonly (readonly [number, string])[];
 
 export function isPointRecord(point: PointOptions | undefined): point is PointRecord {
   return typeof point === "object" && point !== null && !Array.isArray(point);

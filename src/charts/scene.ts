@@ -52,8 +52,12 @@ export interface SceneDrag {
 
 interface DragResult {
   readonly scene: Scene;
-  /** The stretch of the main axis that was marked. */
-  readonly selected?: Range;
+  readonly selected?: Selection;
+}
+
+/** The stretch of the main axis that was marked and, with a box, that of the value axis. */
+export interface Selection extends Range {
+  readonly across?: Range;
 }
 
 /** Works out a chart; of the one before, it keeps what the user scrolled to. Changes no options. */

@@ -23,6 +23,8 @@ const widgetOf = ({ widgets }: Dashboard, id: number) => {
 };
 const visibleIds = ({ layout }: Dashboard) => layout.visibleWidgets.map(({ id }) => id);
 
+const LATE_MS = 200;
+
 test("a widget is fetched when it is seen for the first time, and only then", async () => {
   const { open, prepare, updates } = await startDashboards();
   const sales = await open();
@@ -94,10 +96,10 @@ test("a late answer of a dashboard that was left changes nothing in the next one
   const { open, prepare, server } = await startDashboards();
   const sales = await open();
   prepare("update", { sid: "late", widgets: [chart(2, { title: "Late" })] });
-  server.delay("dashboard/update", 100);
+  server.delay("dashboard/update", LATE_MS);
   slotsOf(sales).turn(slotOf(sales), 1);
   const stock = await open(otherDashboard());
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  await new Promise((resolve) => setTimeout(resolve, LATE_MS));
   expect(widgetOf(stock, 2).title).toBe("Widget 2");
   expect(stock.sid).toBe("s2");
 });
@@ -158,12 +160,15 @@ test("a widget that failed stays so until it is seen again or asked for", async 
   expect(widgetOf(sales, 4).isLoaded).toBe(true);
 });
 
-test("an answer with a complaint shows it once and keeps the steps", async () => {
+test.each([
+  { errorMessage: "Too many members" },
+  { sid: "s1", errorMessage: "Too many members", widgets: [] },
+])("an answer with a complaint alone shows it once and keeps the steps: %j", async (answer) => {
   const { app, open, prepare } = await startDashboards();
   const sales = await open();
   const widget = widgetOf(sales, 4);
   sales.parameters.applyDownlevel(4, { hostCode: "R-1" });
-  prepare("update", { errorMessage: "Too many members" });
+  prepare("update", answer);
   expect(await sales.update(widget, { downLevel: { hostCode: "R-2" } })).toBe(false);
   expect(app.messages.box?.message).toBe("Too many members");
   expect(sales.parameters.getWidgetParameter(4, "downLevels")).toHaveLength(1);
@@ -186,17 +191,28 @@ test("a widget of another kind is replaced alone, in its place", async () => {
 
 test("an older question's answer does not undo what a newer one brought", async () => {
   const { open, prepare, server } = await startDashboards();
-  const sales = await open();
+  const ofRegion = (name: string) => [
+    { type: "filterWidget", displayText: `Region: ${name}`, members: [{ name }] },
+  ];
+  const sales = await open(dashboard({ filterList: ofRegion("North") }));
   const widget = widgetOf(sales, 2);
-  prepare("update", { sid: "s1", widgets: [chart(2, { title: "Before the drill" })] });
-  server.delay("dashboard/update", 100);
+  const late = { sid: "s1", filterList: ofRegion("North"), widgets: [chart(2), chart(3)] };
+  prepare("update", late);
+  server.delay("dashboard/update", LATE_MS);
   slotsOf(sales).turn(slotOf(sales), 1);
   await settle();
   server.delay("dashboard/update", 0);
-  prepare("update", { sid: "s1", widgets: [chart(2, { title: "After the drill" })] });
+  const widgets = [chart(2, { title: "After the drill" })];
+  prepare("update", { sid: "s2", filterList: ofRegion("South"), widgets });
   await sales.update(widget);
-  await new Promise((resolve) => setTimeout(resolve, 300));
-  expect(widget.title).toBe("After the drill");
+  sales.parameters.applyDownlevel(2, { hostCode: "R-1" });
+  await expect.poll(() => widgetOf(sales, 3).isLoaded).toBe(true);
+  expect([widget.title, sales.filterSummary, sales.sid]).toEqual([
+    "After the drill",
+    "Region: South",
+    "s2",
+  ]);
+  expect(sales.parameters.getWidgetParameter(2, "downLevels")).toHaveLength(1);
 });
 
 test("another handle of the dashboard means that the server has forgotten the steps", async () => {

@@ -217,6 +217,11 @@ export class Dashboard implements FrameHost {
     return this.#updates.ask(...question);
   }
 
+  /** An answer may still come that knows nothing of what the user does now. */
+  isWaiting(): boolean {
+    return this.#updates.isWaiting;
+  }
+
   /** Takes over the filters of an answer, if it speaks of any. */
   readFilters(response: DashboardResponse): void {
     const hasCollections = this.features.hasFeature("privateCollections");

@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../sample-server/dataSets.ts";
+import { startClient } from "../../tests/startClient.ts";
+import { GridContainer } from "../grid-widgets/GridContainer.ts";
 import {
   chart,
   dashboard,
@@ -32,6 +34,31 @@ test("a tap opens a dashboard and makes it an entry of the history", async () =>
   expect(app.catalogue.pathMenu.at(-1)?.name).toBe("Published");
   device.page.back();
   expect(app.dashboards.current).toBeUndefined();
+});
+
+test("going back finds the rows of a grid open, unless they were closed again", async () => {
+  const { app, device } = await startClient();
+  const openGrid = async () => {
+    await settle();
+    const { current } = app.dashboards;
+    const widget = current?.widgets.find(({ id }) => id === 1);
+    if (!current || !widget) throw new Error("The dashboard did not open.");
+    return current.contentOf(widget, GridContainer);
+  };
+  const leaveAndReturn = async () => {
+    app.routes.go("dashboards");
+    await settle();
+    device.page.back();
+    return openGrid();
+  };
+  const countOpen = ({ rows }: GridContainer) =>
+    rows.main.filter(({ isExpanded }) => isExpanded).length;
+  await app.dashboards.showDashboard("&dashboard=Grids", { alreadyOpened: true });
+  await (await openGrid()).requestExpansion([[{ hostCode: "S-08" }]]);
+  const returned = await leaveAndReturn();
+  expect(countOpen(returned)).toBe(1);
+  returned.collapseGrid([[{ hostCode: "S-08" }]]);
+  expect(countOpen(await leaveAndReturn())).toBe(0);
 });
 
 test("going back finds a dashboard as it was left", async () => {

@@ -5,6 +5,7 @@ import type { JsonObject } from "../core/json.ts";
 import { createWidget, type MergeOptions, mergeAnswer } from "../widgets/mergeAnswer.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import type { DashboardResponse } from "./DashboardResponse.ts";
+import type { Filter } from "./Filter.ts";
 
 interface Updated {
   readonly ok: true;
@@ -22,10 +23,20 @@ export class Updates {
   /** Counts questions, so that no answer replaces what a later question has brought. */
   #asked = 0;
   readonly #answered = new Map<number, number>();
+  /** The newest question that was answered. */
+  #heard = 0;
+  /** The present filters, and the question by which they came: older ones know nothing of them. */
+  #filters: { readonly list: readonly Filter[]; readonly since: number } = { list: [], since: 0 };
+
+  #waiting = 0;
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
     this.#dashboard = dashboard;
+  }
+
+  get isWaiting(): boolean {
+    return this.#waiting > 0;
   }
 
   async ask(
@@ -34,13 +45,16 @@ export class Updates {
     merge: MergeOptions = {},
   ): Promise<Updated | Failure> {
     const order = ++this.#asked;
-    const { closed, complete } = this.#dashboard;
+    const { closed, complete, filters } = this.#dashboard;
+    if (filters !== this.#filters.list) this.#filters = { list: filters, since: order };
+    this.#waiting += 1;
     const answer = readRefusal(
       await this.#app.connection.requestData<DashboardResponse>(
         complete({ resource: "dashboard", action: "update", ...fields }),
         { ...options, signal: closed },
       ),
     );
+    this.#waiting -= 1;
     if (!answer.ok) return answer;
     if (answer.data) this.#take(answer.data, order, merge);
     return { ok: true, isNews: (widgetId) => this.#isNews(widgetId, order) };
@@ -50,13 +64,27 @@ export class Updates {
     const dashboard = this.#dashboard;
     if (response.errorMessage) void dashboard.messages.alert("", response.errorMessage);
     runInAction(() => {
-      const sid = response.sid ?? undefined;
-      if (sid !== dashboard.sid) dashboard.forgetSteps();
-      dashboard.sid = sid;
-      dashboard.readFilters(response);
+      if (order >= this.#heard) this.#takeHandle(response);
+      this.#heard = Math.max(this.#heard, order);
+      if (order >= this.#filters.since) {
+        const before = dashboard.filters;
+        dashboard.readFilters(response);
+        const { filters } = dashboard;
+        if (filters !== before) this.#filters = { list: filters, since: order };
+      }
       for (const widget of response.widgets ?? []) this.#takeWidget(widget, order, merge);
     });
     dashboard.rememberAll();
+  }
+
+  /** Another handle means that the server has begun anew, without the user's steps. */
+  #takeHandle({ sid: given, widgets }: DashboardResponse): void {
+    const dashboard = this.#dashboard;
+    const sid = given ?? undefined;
+    const saysNothing = sid === undefined && !widgets?.length;
+    if (saysNothing || sid === dashboard.sid) return;
+    dashboard.forgetSteps();
+    dashboard.sid = sid;
   }
 
   #takeWidget(answer: JsonObject, order: number, merge: MergeOptions): void {
@@ -82,7 +110,7 @@ export class Updates {
 
 /** An answer that says nothing but what is wrong is a failure. */
 function readRefusal(answer: Answer<DashboardResponse>): Answer<DashboardResponse> {
-  if (!answer.ok || !answer.data?.errorMessage || answer.data.widgets) return answer;
+  if (!answer.ok || !answer.data?.errorMessage || answer.data.widgets?.length) return answer;
   const { errorMessage: message } = answer.data;
   return { ok: false, reason: "server", status: 200, message, data: answer.data };
 }

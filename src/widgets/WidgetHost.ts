@@ -16,6 +16,14 @@ import type { ParameterChange, Values, WidgetParameters } from "./WidgetParamete
 /** Where a panel about something is to open. */
 export type Anchor = Element | { readonly x: number; readonly y: number };
 
+/** The values at the edges of a box. */
+export interface SelectedArea {
+  readonly xMin: number;
+  readonly xMax: number;
+  readonly yMin: number;
+  readonly yMax: number;
+}
+
 export interface FilterToSearch {
   /** One of the widget's `filters`. */
   readonly item: JsonObject;
@@ -34,6 +42,8 @@ export type WidgetEvents = {
   headertap: [widget: Widget, column: JsonObject, anchor: Anchor];
   /** Dates were marked on a chart, or a mark was taken away. */
   dateselection: [widget: Widget];
+  /** A box was drawn around points that two measures place. */
+  areaselection: [widget: Widget, area: SelectedArea];
   /**
    * A row was chosen or is so no longer: one of several that something is to be done with, or the
    * one that the server leads to. The grid's `selection.isMultiple` tells them apart.

@@ -6,6 +6,7 @@ import { overlay } from "../../charts/merge.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 import { roundSamples } from "./roundSamples.ts";
+import { tileSamples } from "./tileSamples.ts";
 
 export interface Definition extends Omit<DataWidget, "id"> {
   /** What users and server add to a chart. */
@@ -203,6 +204,7 @@ const definitions: readonly Definition[] = [
     extra: { chart: { inverted: true } },
   },
   ...roundSamples,
+  ...tileSamples,
 ];
 
 function makeWidget({ extra, ...definition }: Definition, id: number, surroundings: Surroundings) {

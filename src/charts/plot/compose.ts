@@ -1,3 +1,4 @@
+import { colorScaleOf, drawScale, scaleRoom } from "../colorScale.ts";
 import type { Position } from "../gestures.ts";
 import { look } from "../look.ts";
 import type { ChartInput, Compose, Scene, SceneDrag, Target } from "../scene.ts";
@@ -7,6 +8,13 @@ import { startDrag } from "./drags.ts";
 import { drawPlot, type Plot } from "./draw.ts";
 import { findTarget } from "./find.ts";
 import { placeGrip } from "./marks/scrollbar.ts";
+
+/** The plot, over whatever room the colours need that explain it. */
+function drawOver(input: ChartInput, view: MemberView | undefined): Plot {
+  const scale = colorScaleOf(input.options);
+  const height = input.height - scaleRoom(input.options, scale);
+  return drawPlot({ ...input, height, view, scale });
+}
 
 /** A chart along two axes. */
 export class PlotScene implements Scene {
@@ -18,7 +26,7 @@ export class PlotScene implements Scene {
   constructor(
     input: ChartInput,
     view: MemberView | undefined,
-    plot = drawPlot({ ...input, view }),
+    plot = drawOver(input, view),
     marked?: Box,
   ) {
     this.input = input;
@@ -28,10 +36,12 @@ export class PlotScene implements Scene {
   }
 
   get shapes(): readonly Shape[] {
-    if (!this.#marked) return this.plot.shapes;
+    const { shapes, scale } = this.plot;
+    const all = scale ? [...shapes, ...drawScale(this.input, scale)] : shapes;
+    if (!this.#marked) return all;
     const { left, top, width, height } = this.#marked;
     const d = `M${left} ${top}h${width}v${height}h${-width}z`;
-    return [...this.plot.shapes, { kind: "path", d, fill: look.selection }];
+    return [...all, { kind: "path", d, fill: look.selection }];
   }
 
   get grip(): Box | undefined {

@@ -1,9 +1,10 @@
 import type { Position } from "../gestures.ts";
 import type { Range } from "../range.ts";
 import type { SceneDrag } from "../scene.ts";
+import { type Box, bottom, right } from "../shapes.ts";
 import type { PlotScene } from "./compose.ts";
 import { isOnScrollbar } from "./marks/scrollbar.ts";
-import { mainScaling } from "./place.ts";
+import { mainScaling, type Scaling, valueScaling } from "./place.ts";
 
 /** The bar leads the window; the plot itself follows the finger, against the list's direction. */
 function dragWindow(scene: PlotScene, from: Position, isPlot: boolean): SceneDrag {
@@ -23,6 +24,11 @@ function dragWindow(scene: PlotScene, from: Position, isPlot: boolean): SceneDra
     end: (at) => ({ scene: show(Math.round(firstAt(at))) }),
     cancel: () => show(window.min),
   };
+}
+
+/** From the lower to the higher of two values. */
+function between(one: number, other: number): Range {
+  return { min: Math.min(one, other), max: Math.max(one, other) };
 }
 
 /** Marks a stretch of the main axis. */
@@ -49,8 +55,44 @@ function dragSelection(scene: PlotScene, from: Position): SceneDrag {
       const { min, max } = stretchTo(at);
       if (min >= max) return { scene: plain() };
       const [one, other] = [(min - origin) / factor, (max - origin) / factor];
-      const selected = { min: Math.min(one, other), max: Math.max(one, other) };
-      return { scene: plain(), selected };
+      return { scene: plain(), selected: between(one, other) };
+    },
+    cancel: plain,
+  };
+}
+
+/** Marks a box of the plot. */
+function dragBox(scene: PlotScene, from: Position): SceneDrag {
+  const { layout } = scene.plot;
+  const { plot, isInverted, values } = layout;
+  const boxTo = (to: Position): Box => {
+    const inside = ({ x, y }: Position) => ({
+      x: Math.min(Math.max(x, plot.left), right(plot)),
+      y: Math.min(Math.max(y, plot.top), bottom(plot)),
+    });
+    const [one, other] = [inside(from), inside(to)];
+    return {
+      left: Math.min(one.x, other.x),
+      top: Math.min(one.y, other.y),
+      width: Math.abs(one.x - other.x),
+      height: Math.abs(one.y - other.y),
+    };
+  };
+  const plain = () => scene.mark(undefined);
+  return {
+    move: (to) => scene.mark(boxTo(to)),
+    end: (at) => {
+      const box = boxTo(at);
+      const [axis] = values;
+      if (!axis || box.width === 0 || box.height === 0) return { scene: plain() };
+      const read = (start: number, length: number, { start: origin, factor }: Scaling) =>
+        between((start - origin) / factor, (start + length - origin) / factor);
+      const [main, value] = [mainScaling(layout), valueScaling(layout, axis)];
+      const [alongX, alongY] = isInverted ? [value, main] : [main, value];
+      const x = read(box.left, box.width, alongX);
+      const y = read(box.top, box.height, alongY);
+      const [along, across] = isInverted ? [y, x] : [x, y];
+      return { scene: plain(), selected: { ...along, across } };
     },
     cancel: plain,
   };
@@ -60,6 +102,7 @@ export function startDrag(scene: PlotScene, from: Position, to: Position): Scene
   const { layout } = scene.plot;
   const { main, options, isInverted } = layout;
   if (isOnScrollbar(layout, from.x, from.y)) return dragWindow(scene, from, false);
+  if (options.chart?.zoomType === "xy") return dragBox(scene, from);
   if (options.chart?.zoomType === "x") {
     const [across, down] = [Math.abs(to.x - from.x), Math.abs(to.y - from.y)];
     const isAlong = isInverted ? down > across : across > down;

@@ -1,15 +1,18 @@
+import type { ColorScale } from "../colorScale.ts";
 import { look } from "../look.ts";
 import type { AxisOptions } from "../options.ts";
 import type { Box, Shape } from "../shapes.ts";
 import { fontOf } from "../text.ts";
 import { type Layout, layOut, type PlotInput } from "./layout.ts";
 import { drawArea } from "./marks/area.ts";
+import { blockBoxes } from "./marks/blocks.ts";
 import { columnBoxes, columnSlots, drawColumns } from "./marks/column.ts";
 import { drawLabels, type PlacedLabel, placeLabels } from "./marks/dataLabel.ts";
 import { drawLine } from "./marks/line.ts";
 import { drawMainAxis } from "./marks/mainAxis.ts";
 import { drawMarkers, markerReach } from "./marks/marker.ts";
 import { drawMarkingLabels, drawMarkings } from "./marks/plotMarkings.ts";
+import { drawPoints, pointRadius } from "./marks/points.ts";
 import { drawScrollbar } from "./marks/scrollbar.ts";
 import { drawGrid, drawValueAxes } from "./marks/valueAxis.ts";
 import { drawConnectors, drawCuts } from "./marks/waterfall.ts";
@@ -28,6 +31,8 @@ const marks: { readonly [type in SeriesType]: (placed: PlacedSeries, boxes: Boxe
     ...drawColumns(placed, boxes),
     ...drawCuts(placed, boxes),
   ],
+  points: drawPoints,
+  blocks: drawColumns,
 };
 
 /** Areas lie behind columns, and those behind lines. */
@@ -35,7 +40,9 @@ const levels: { readonly [type in SeriesType]: number } = {
   area: 0,
   column: 1,
   waterfall: 1,
+  blocks: 1,
   line: 2,
+  points: 2,
 };
 
 /** Strokes along the plot's edge are not cut. */
@@ -50,6 +57,8 @@ export interface Plot {
   /** Rectangles of the columns, by series. */
   readonly boxes: ReadonlyMap<PlacedSeries, Boxes>;
   readonly labels: readonly PlacedLabel[];
+  /** What the colours of its points stand for. */
+  readonly scale: ColorScale | undefined;
 }
 
 function inDrawingOrder(placed: readonly PlacedSeries[]): PlacedSeries[] {
@@ -69,7 +78,7 @@ function anchorAt(
   if (boxes) return boxes[index];
   const [one = 0, other = 0] = [along[index], across[index]];
   const [left, top] = isInverted ? [other, one] : [one, other];
-  const reach = markerReach(placed.series);
+  const reach = placed.series.type === "points" ? pointRadius(placed) : markerReach(placed.series);
   return { left: left - reach, top: top - reach, width: reach * 2, height: reach * 2 };
 }
 
@@ -132,6 +141,7 @@ export function drawPlot(input: PlotInput): Plot {
   const slots = columnSlots(series);
   const boxes = new Map(
     series.flatMap((placed) => {
+      if (placed.series.sides) return [[placed, blockBoxes(placed, layout)] as const];
       const slot = slots.get(placed.series);
       return slot ? [[placed, columnBoxes(placed, slot)] as const] : [];
     }),
@@ -157,5 +167,5 @@ export function drawPlot(input: PlotInput): Plot {
     ...drawScrollbar(layout),
     ...drawTitle(layout),
   ];
-  return { layout, shapes, series, boxes, labels };
+  return { layout, shapes, series, boxes, labels, scale: input.scale };
 }

@@ -1,3 +1,4 @@
+import type { ColorScale } from "../colorScale.ts";
 import { look } from "../look.ts";
 import type { AxisOptions, ChartOptions, MemberAxisOptions, ValueAxisOptions } from "../options.ts";
 import type { Range } from "../range.ts";
@@ -8,6 +9,7 @@ import { categoriesOf } from "./axes/categories.ts";
 import { layOutDates, layOutNumbers } from "./axes/continuousAxis.ts";
 import { dropOf, LABEL_DISTANCE, turnedSize } from "./axes/labelsBelow.ts";
 import type { MainAxis, MainAxisInput, MemberView } from "./axes/mainAxis.ts";
+import { layOutMeasure } from "./axes/measureAxis.ts";
 import { layOutMembers } from "./axes/memberAxis.ts";
 import { valueAxesOf } from "./axes/reach.ts";
 import { formatValues } from "./axes/valueLabels.ts";
@@ -30,6 +32,7 @@ const MOST_PASSES = 4;
 
 export interface PlotInput extends ChartInput {
   readonly view?: MemberView | undefined;
+  readonly scale?: ColorScale | undefined;
 }
 
 export interface PlacedValueAxis extends Range {
@@ -122,6 +125,8 @@ function placeValueAxes(draft: Draft, shown: Range | undefined, length: number):
 function layOutMainAxis(input: MainAxisInput): MainAxis {
   const categories = categoriesOf(input.options);
   if (categories?.names.length) return layOutMembers(input, categories);
+  if (input.series.some(({ type }) => type === "points" || type === "blocks"))
+    return layOutMeasure(input);
   return input.options.type === "datetime" ? layOutDates(input) : layOutNumbers(input);
 }
 
@@ -181,13 +186,13 @@ function isShown({ visible }: AxisOptions): boolean {
 
 /** Finds the place of the axes, and with them of the plot. */
 export function layOut(input: PlotInput): Layout {
-  const { options, width, height, measure, locale = "en", hidden, view } = input;
+  const { options, width, height, measure, locale = "en", hidden, view, scale } = input;
   const isInverted = options.chart?.inverted === true;
   const family = options.chart?.style?.fontFamily ?? look.family;
   const font = fontOf(family, look.textSize);
   const valueOptions = options.yAxis?.length ? options.yAxis : [{}];
   const mainOptions = options.xAxis?.[0] ?? {};
-  const series = stackSeries(readSeries(options, hidden), options);
+  const series = stackSeries(readSeries(options, hidden, scale), options);
   const settings = { family, size: look.textSize, measure };
   const labels = series.flatMap((one) => readLabels(one, valueOptions[one.yAxis], settings));
   const draft = {

@@ -1,3 +1,4 @@
+import type { ColorScale } from "../colorScale.ts";
 import { type Color, defaultColors } from "../colors.ts";
 import { deepMergeIf } from "../merge.ts";
 import {
@@ -9,7 +10,7 @@ import {
 import type { SwitchedOff } from "../scene.ts";
 
 /** What the engine can draw along two axes. */
-export type SeriesType = "line" | "area" | "column" | "waterfall";
+export type SeriesType = "line" | "area" | "column" | "waterfall" | "points" | "blocks";
 
 export interface Series {
   /** Place in the options. */
@@ -26,7 +27,16 @@ export interface Series {
   /** NaN where a point has no value. */
   readonly ys: readonly number[];
   /** Where a stacked point starts and ends. */
-  readonly stack?: { readonly from: readonly number[]; readonly to: readonly number[] };
+  readonly stack?: Stretches;
+  /** Where a block starts and ends along the main axis. */
+  readonly sides?: Stretches;
+  /** What the chart's colour axis says of each point. */
+  readonly colors?: readonly (string | undefined)[];
+}
+
+interface Stretches {
+  readonly from: readonly number[];
+  readonly to: readonly number[];
 }
 
 const types = new Map<string, SeriesType>([
@@ -34,7 +44,10 @@ const types = new Map<string, SeriesType>([
   ["area", "area"],
   ["column", "column"],
   ["bar", "column"],
+  ["coloredColumn", "column"],
   ["waterfall", "waterfall"],
+  ["scatter", "points"],
+  ["orvaneBlock", "blocks"],
 ]);
 
 /** The types of series that can stand in a plot, as options name them. */
@@ -84,6 +97,29 @@ function steps({ ys, data }: Pick<Series, "ys" | "data">): NonNullable<Series["s
   return { from, to };
 }
 
+/** Each block reaches from one value to another along both axes. */
+function readBlocks(data: readonly PointOptions[]) {
+  const read = (name: "xmin" | "xmax" | "ymin" | "ymax") =>
+    data.map((point) => toValue(isPointRecord(point) ? point[name] : undefined));
+  const sides = { from: read("xmin"), to: read("xmax") };
+  const stack = { from: read("ymin"), to: read("ymax") };
+  const middles = ({ from, to }: Stretches) =>
+    from.map((start, index) => (start + (to[index] ?? Number.NaN)) / 2);
+  return { xs: middles(sides), ys: middles(stack), sides, stack };
+}
+
+/** Columns are coloured by value only where the whole chart is meant to be. */
+function isColored(type: string | undefined, { chart }: ChartOptions): boolean {
+  if (type === "coloredColumn") return chart?.type === type;
+  return type === "scatter" || type === "orvaneBlock";
+}
+
+/** A point's own colour, else the one that its value stands for, else that of its series. */
+export function pointColor({ data, colors, color }: Series, index: number): Color {
+  const point = data[index];
+  return (isPointRecord(point) && point.color) || colors?.[index] || color;
+}
+
 /** Points that are switched off keep their place, without a value. */
 function withoutHidden(
   { data, xs, ys }: Pick<Series, "data" | "xs" | "ys">,
@@ -97,17 +133,23 @@ function withoutHidden(
   };
 }
 
-export function readSeries(options: ChartOptions, hidden?: SwitchedOff): Series[] {
+export function readSeries(
+  options: ChartOptions,
+  hidden?: SwitchedOff,
+  scale?: ColorScale,
+): Series[] {
   const palette = options.colors?.length ? options.colors : defaultColors;
   const axisCount = Math.max(options.yAxis?.length ?? 0, 1);
   return (options.series ?? []).map((given, index) => {
     const { data = [], ...own } = given;
     const { plotOptions = {} } = options;
     const type = typeOf(own.type);
-    const points = withoutHidden({ data, ...readPoints(data) }, hidden?.get(index));
+    const read = type === "blocks" ? readBlocks(data) : readPoints(data);
+    const points = { ...read, ...withoutHidden({ data, ...read }, hidden?.get(index)) };
     const merged = deepMergeIf(own, plotOptions[type] ?? {}, plotOptions.series ?? {});
     const series = {
       ...points,
+      ...(scale && isColored(own.type, options) && { colors: data.map(scale.colorOf) }),
       index,
       type,
       name: own.name ?? "",
@@ -121,7 +163,13 @@ export function readSeries(options: ChartOptions, hidden?: SwitchedOff): Series[
 }
 
 function isStacked({ options, type }: Series): boolean {
-  return type !== "waterfall" && (options.stacking === "normal" || options.stacking === "percent");
+  if (type === "waterfall" || type === "points" || type === "blocks") return false;
+  return options.stacking === "normal" || options.stacking === "percent";
+}
+
+/** Whether the points of a series reach from zero to their values. */
+export function standsOnZero({ type }: Series): boolean {
+  return type === "column" || type === "area" || type === "waterfall";
 }
 
 /** Series of one kind on one axis stand on each other. */

@@ -37,6 +37,18 @@ test.each<[string, object, Partial<TappedMember>, string]>([
     },
     "Store: Bremen",
   ],
+  [
+    "the level of its cell",
+    { tooltipData: { groupBy: region } },
+    {
+      name: "Garden",
+      drillActions: [
+        { keyDim: region, memberDescription: "Garden" },
+        { keyDim: { keyName: "Product" }, memberDescription: "Garden", isCrossBy: true },
+      ],
+    },
+    "Product: Garden",
+  ],
   ["the months of its widget", { tooltipData: { dateRanges } }, {}, "Date Range: 03/2023-02/2024"],
   [
     "its own date",

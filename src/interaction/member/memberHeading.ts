@@ -23,7 +23,7 @@ function describeByGrouping(widget: Widget, member: TappedMember, texts: Texts):
   if (isObject(groupBy) && !isSingleMember(widget)) {
     const level = (member.path?.length ?? 1) - 1;
     const by = level > 0 ? (getDrillableBys(widget)[level] ?? groupBy) : groupBy;
-    return { label: labelOf(by, texts), name: member.name };
+    return { label: labelOf(levelOfCell(member) ?? by, texts), name: member.name };
   }
   // Of the charts without members, only a gauge tells of one: whom its value belongs to.
   if (widget.kind === "gauge" && member.name)
@@ -33,6 +33,14 @@ function describeByGrouping(widget: Widget, member: TappedMember, texts: Texts):
   const [field] = member.dataFields;
   const dates = (field && "dateString" in field && field.dateString) || formatMonths(range);
   return { label: texts.IDS_ST_ADM_DATE_RANGE, name: member.name || dates };
+}
+
+/** Members of a cross tab stand on two levels, and the step to each names its own. */
+function levelOfCell({ drillActions = [], name }: TappedMember): JsonObject | undefined {
+  const step = drillActions
+    .filter(isObject)
+    .find(({ isCrossBy, memberDescription }) => isCrossBy && memberDescription === name);
+  return isObject(step?.keyDim) ? step.keyDim : undefined;
 }
 
 function labelOf(by: JsonObject, texts: Texts): string {

@@ -54,9 +54,8 @@ export class DateForm implements PanelPage {
   apply(): Promise<boolean> {
     const { date1, date2, date3, date4 } = this.dates;
     const parameters = {
-      thisDateRange: { item1: toServerDate(date1), item2: toServerDate(date2) },
-      ...(date3 &&
-        date4 && { lastDateRange: { item1: toServerDate(date3), item2: toServerDate(date4) } }),
+      thisDateRange: toServerRange(date1, date2),
+      ...(date3 && date4 && { lastDateRange: toServerRange(date3, date4) }),
     };
     return this.#dashboard.update(this.#widget, { parameters });
   }
@@ -67,6 +66,12 @@ function parseDate(text = ""): string {
   const [year, month, day] = text.split(/\D+/);
   if (!year || !month || !day) return "";
   return [year.padStart(4, "0"), month.padStart(2, "0"), day.padStart(2, "0")].join("-");
+}
+
+/** Two days mean the time between them, whichever was named first. */
+function toServerRange(begin: string, end: string) {
+  const [first, last] = end && end < begin ? [end, begin] : [begin, end];
+  return { item1: toServerDate(first), item2: toServerDate(last) };
 }
 
 /** The way the server writes a day itself. With a time zone it could become the day before. */

@@ -88,6 +88,20 @@ test("a chosen chart type is sent once, and repeated by later requests", async (
   expect(openCard(dashboard).chartTypes?.selection?.value).toBe("bar");
 });
 
+test("a chart type outlasts a server that begins anew", async () => {
+  const { dashboard, server } = await openOverview();
+  const card = openCard(dashboard);
+  choose(card, "bar");
+  const properties = { mode: "chart", showChartType: "bar" };
+  const body = { sid: "anew", widgets: [{ id: REGIONS, type: card.widget.type, properties }] };
+  server.fail("dashboard/update", { status: 200, body });
+  await card.panel.apply();
+  await settle();
+  expect(dashboard.parameters.getWidgetParameter(REGIONS, "downLevels")).toMatchObject([
+    { widgetProperties: '{"showChartType":"bar"}' },
+  ]);
+});
+
 test("a refused chart type leaves nothing behind", async () => {
   const { app, dashboard, server, updates } = await openOverview();
   const card = openCard(dashboard);
@@ -119,6 +133,20 @@ test("a chart turns into a grid and back, and only what is missing is asked for"
   await dashboard.update(widget);
   await turn("chart");
   expect(updates()).toHaveLength(3);
+});
+
+test("no answer to an earlier question turns a grid back into a chart", async () => {
+  const { dashboard, server, updates } = await openOverview();
+  const { widget } = openCard(dashboard);
+  await openCard(dashboard).onItemTapped("grid");
+  await openCard(dashboard).onItemTapped("chart");
+  server.delay("dashboard/update", 100);
+  const refresh = dashboard.update(widget);
+  await expect.poll(() => updates().length).toBe(2);
+  server.delay("dashboard/update", 0);
+  await openCard(dashboard).onItemTapped("grid");
+  await refresh;
+  expect(widget.properties?.mode).toBe("grid");
 });
 
 test("a grid that the server refuses leaves the chart as it is", async () => {
@@ -153,13 +181,14 @@ test("new dates go to the server as days, and the figures follow", async () => {
   card.editorOf(dates)?.();
   const form = dateFormOf(card.panel.page);
   expect(form.dates).toMatchObject({ date1: "2026-01-01", date2: "2026-12-20" });
-  form.change("date1", "2026-03-02");
-  form.change("date2", "2026-04-12");
+  // The wrong way round.
+  form.change("date1", "2026-04-12");
+  form.change("date2", "2026-03-02");
   const figures = JSON.stringify(card.widget.chart?.series);
 
   server.fail("dashboard/update", { status: 500 });
   await card.panel.apply();
-  expect([card.panel.isOpen, form.dates.date1]).toEqual([true, "2026-03-02"]);
+  expect([card.panel.isOpen, form.dates.date1]).toEqual([true, "2026-04-12"]);
   await card.panel.apply();
   expect(card.panel.isOpen).toBe(false);
   expect(stepsOf(updates()[1])).toEqual({

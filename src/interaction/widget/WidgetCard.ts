@@ -143,7 +143,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
 
   /** Later requests repeat the type that the server has made of the chosen one. */
   async #applyChartType(): Promise<boolean> {
-    const { parameters, remember, update } = this.#dashboard;
+    const { remember, update } = this.#dashboard;
     const { id, properties: before } = this.widget;
     const chosen = this.chartTypes?.selection?.value;
     const previous = this.#appliedType;
@@ -157,7 +157,9 @@ export class WidgetCard implements InteractionCard, PanelPage {
     const properties = this.#dashboard.widgets.find((widget) => widget.id === id)?.properties;
     if (!properties || properties === before) return true;
     const { showChartType } = properties;
-    parameters.applyDownlevel(id, { widgetProperties: JSON.stringify({ showChartType }) });
+    const step = { widgetProperties: JSON.stringify({ showChartType }) };
+    // With its answer the server may have begun anew, and the parameters with it.
+    this.#dashboard.parameters.applyDownlevel(id, step);
     remember();
     return true;
   }

@@ -69,10 +69,13 @@ export class WidgetMenu {
     return features.hasFeature("exploreMode") && isExplorer && items.length > 0;
   }
 
-  /** What the server has sent already is shown at once; else the present form stays until it comes. */
+  /**
+   * What the server has sent already is shown at once, unless an answer on its way would turn it
+   * back; else the present form stays until the other one comes.
+   */
   async #onModeItemTap(mode: "grid" | "chart"): Promise<void> {
-    const { parameters, remember, update } = this.#dashboard;
-    if (isFresh(this.#widget, mode)) {
+    const { isWaiting, parameters, remember, update } = this.#dashboard;
+    if (isFresh(this.#widget, mode) && !isWaiting()) {
       parameters.updateWidgetParameter(this.#widget.id, "mode", mode);
       showIn(this.#widget, mode);
       remember();

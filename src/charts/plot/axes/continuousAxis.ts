@@ -48,7 +48,7 @@ function reachOf(input: MainAxisInput): { readonly range: Range; readonly pointR
 }
 
 /** Labels at these values, pulled inside the chart; those go that the outer ones leave no room for. */
-function labelsAt(
+export function labelsAt(
   input: MainAxisInput,
   range: Range,
   ticks: readonly (readonly [number, string])[],

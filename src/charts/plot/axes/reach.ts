@@ -2,7 +2,7 @@ import type { ValueAxisOptions } from "../../options.ts";
 import { type Range, rangeOf, union } from "../../range.ts";
 import { type Font, lineHeight, type MeasureText } from "../../text.ts";
 import type { PointLabel } from "../labels.ts";
-import type { Series } from "../series.ts";
+import { type Series, standsOnZero } from "../series.ts";
 import type { SeriesReach, ValueAxis } from "./valueAxis.ts";
 
 const DEFAULT_LINE_WIDTH = 2;
@@ -86,7 +86,7 @@ function reachOf(series: Series, all: readonly PointLabel[], isInverted: boolean
 
 /** Columns and areas stand on zero unless the axis says otherwise. */
 function startsAtZero(options: ValueAxisOptions, series: readonly Series[]): boolean {
-  return options.scaleAtZero ?? series.some((one) => one.type !== "line" && !leavesOutZero(one));
+  return options.scaleAtZero ?? series.some((one) => standsOnZero(one) && !leavesOutZero(one));
 }
 
 function extremesOf(options: ValueAxisOptions, data: Range, atZero: boolean): Range {

@@ -1,8 +1,7 @@
 import { type Color, solid } from "../../colors.ts";
-import { isPointRecord } from "../../options.ts";
 import { type Box, type Shape, writePixel } from "../../shapes.ts";
 import type { PlacedSeries } from "../place.ts";
-import type { Series } from "../series.ts";
+import { pointColor, type Series } from "../series.ts";
 
 const GROUP_PADDING = 0.14;
 const POINT_PADDING = 0.04;
@@ -77,21 +76,13 @@ function pathOf({ left, top, width, height }: Box): string {
   return `M${x} ${y}h${writePixel(width)}v${writePixel(height)}H${x}z`;
 }
 
-function colorsOf({ data, color }: Series): (index: number) => Color {
-  return (index) => {
-    const point = data[index];
-    return (isPointRecord(point) && point.color) || color;
-  };
-}
-
 /** All columns of one colour are one path. */
 export function drawColumns(placed: PlacedSeries, boxes: readonly (Box | undefined)[]): Shape[] {
   const { series, bases } = placed;
-  const colorOf = colorsOf(series);
   const paths = new Map<string, { color: Color; d: string }>();
   boxes.forEach((box, index) => {
     if (!box || box.width === 0 || box.height === 0) return;
-    const color = colorOf(index);
+    const color = pointColor(series, index);
     // A gradient runs over the shape that it fills, so each column is one of its own.
     const key = typeof color === "string" ? color : String(index);
     const path = paths.get(key) ?? { color, d: "" };

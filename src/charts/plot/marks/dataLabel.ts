@@ -1,14 +1,13 @@
 import { getContrast, getHarmonizingColor, readable, solid } from "../../colors.ts";
 import { look } from "../../look.ts";
-import { isPointRecord } from "../../options.ts";
 import { hideOverlappingLabels } from "../../overlap.ts";
 import { type Box, type Lettering, right, type Shape, type TextLook } from "../../shapes.ts";
 import { centredLetter, turnedSize } from "../axes/labelsBelow.ts";
 import type { PointLabel } from "../labels.ts";
 import type { Layout } from "../layout.ts";
-import type { Series } from "../series.ts";
-
+import { pointColor, type Series, standsOnZero } from "../series.ts";
 import type { ColumnSlot } from "./column.ts";
+import { placePointLabels } from "./pointLabels.ts";
 
 const DISTANCE = 3;
 
@@ -36,7 +35,7 @@ function centreOf({ left, top, width, height }: Box): readonly [number, number] 
 function outside(label: PointLabel, anchor: Anchor, isInverted: boolean): Box {
   const [x, y] = centreOf(anchor);
   const value = label.series.ys[label.index] ?? 0;
-  const isBelow = value < 0 && !label.isOnFloor && label.series.type !== "line";
+  const isBelow = value < 0 && !label.isOnFloor && standsOnZero(label.series);
   if (isInverted) {
     const middle = label.width / 2 + DISTANCE;
     const at = isBelow ? anchor.left - middle : anchor.left + anchor.width + middle;
@@ -121,16 +120,11 @@ function placeLabel(layout: Layout, given: PointLabel, anchor: Anchor): PlacedLa
   return { label, box, isInside, rotation: options.rotation ?? 0, rank: rankOf(label) };
 }
 
-function pointColor({ series, index }: PointLabel): string {
-  const point = series.data[index];
-  return solid((isPointRecord(point) && point.color) || series.color);
-}
-
 function colorOf({ label, isInside, rotation }: PlacedLabel): string {
   const { options, series } = label;
   const given = options.color ?? options.style?.color ?? solid(series.color);
   if (isInside) {
-    const behind = pointColor(label);
+    const behind = solid(pointColor(series, label.index));
     return rotation || given === "contrast" ? getContrast(behind) : readable(given, behind);
   }
   // A light text for the inside of its shape cannot be read beside it.
@@ -203,6 +197,20 @@ function byLook(labels: readonly PlacedLabel[]): Iterable<LabelGroup> {
   return groups.values();
 }
 
+/** If only the short figures of blocks fitted, the largest ones would seem to be missing. */
+function withoutPartlyLabelled({ labels }: Layout, placed: readonly PlacedLabel[]) {
+  const countOf = (all: readonly { readonly series: Series }[], series: Series) =>
+    all.filter((label) => label.series === series).length;
+  const partly = new Set(
+    labels.flatMap(({ series }) => (series.type === "blocks" ? [series] : [])),
+  );
+  for (const series of partly) {
+    const shown = placed.map(({ label }) => label);
+    if (countOf(shown, series) === countOf(labels, series)) partly.delete(series);
+  }
+  return placed.filter(({ label }) => !partly.has(label.series));
+}
+
 /** The labels that can be read, each at its point. */
 export function placeLabels(
   layout: Layout,
@@ -211,14 +219,18 @@ export function placeLabels(
 ): PlacedLabel[] {
   const crowded = crowdedSeries(layout, slots);
   const placed = layout.labels.flatMap((label) => {
-    const anchor = anchorOf(label);
+    const anchor = label.series.type === "points" ? undefined : anchorOf(label);
     if (!anchor) return [];
     const place = crowded.has(label.series) ? placeUpright : placeLabel;
     return place(layout, label, anchor) ?? [];
   });
   const free = placed.filter(({ label }) => label.options.allowOverlap);
   const others = placed.filter(({ label }) => !label.options.allowOverlap);
-  return [...free, ...hideOverlappingLabels(others)];
+  return [
+    ...free,
+    ...hideOverlappingLabels(withoutPartlyLabelled(layout, others)),
+    ...placePointLabels(layout, anchorOf),
+  ];
 }
 
 function letter({ label, box, rotation }: PlacedLabel): Lettering {

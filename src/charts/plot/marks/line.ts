@@ -1,6 +1,9 @@
 import { type Shape, writePixel } from "../../shapes.ts";
 import type { PlacedSeries } from "../place.ts";
 
+/** Of a line with a turn on nearly every pixel. */
+const DENSE_WIDTH = 1.25;
+
 /** Dashes by name, in multiples of the line's width. */
 const dashes: { readonly [style: string]: readonly number[] } = {
   Dash: [4, 3],
@@ -53,9 +56,14 @@ function outermost(
   return low < high ? [low, high] : [high, low];
 }
 
+/** Whether the line goes only up or only down over three points. */
+function isSteady(one = 0, middle = 0, other = 0): boolean {
+  return (middle - one) * (other - middle) >= 0;
+}
+
 /**
- * The points that a line needs to look the same: of many on one pixel, the outermost and those
- * where the line enters and leaves it.
+ * The points that a line needs to look the same: its ends, of many on one pixel the outermost, and
+ * of those on the way up or down the ones that its own width doesn't hide.
  */
 function visiblePoints(
   along: readonly number[],
@@ -63,14 +71,23 @@ function visiblePoints(
   first: number,
   last: number,
 ): number[] {
-  const kept: number[] = [];
+  const kept = [first];
+  const keep = (index: number) => {
+    const [before, last] = [kept.at(-2), kept.at(-1) ?? first];
+    if (index === last) return;
+    const isHidden =
+      before !== undefined &&
+      Math.abs((along[index] ?? 0) - (along[before] ?? 0)) <= DENSE_WIDTH &&
+      isSteady(across[before], across[last], across[index]);
+    if (isHidden) kept.pop();
+    kept.push(index);
+  };
   for (let enter = first; enter <= last; ) {
     const leave = endOfPixel(along, enter, last);
-    for (const index of [enter, ...outermost(across, enter, leave), leave]) {
-      if (index !== kept.at(-1)) kept.push(index);
-    }
+    outermost(across, enter, leave).forEach(keep);
     enter = leave + 1;
   }
+  keep(last);
   return kept;
 }
 
@@ -82,7 +99,7 @@ export function runPath(
   isBackwards = false,
 ): string {
   const pixels = Math.abs((along[last] ?? 0) - (along[first] ?? 0));
-  const points = last - first > pixels * 2 ? visiblePoints(along, across, first, last) : undefined;
+  const points = last - first > pixels ? visiblePoints(along, across, first, last) : undefined;
   const count = points ? points.length : last - first + 1;
   let path = "";
   for (let step = 0; step < count; step++) {
@@ -98,7 +115,7 @@ export function runPath(
 /** Thick lines with a turn on every other pixel would run together. */
 function usualWidth({ along }: PlacedSeries): number {
   const length = Math.abs((along.at(-1) ?? 0) - (along[0] ?? 0));
-  return along.length > length / 3 ? 1.25 : 2;
+  return along.length > length / 3 ? DENSE_WIDTH : 2;
 }
 
 export function drawLine(placed: PlacedSeries): Shape[] {

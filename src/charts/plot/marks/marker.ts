@@ -27,7 +27,7 @@ const symbols = new Map<string, (x: number, y: number, size: number) => string>(
   ["rectangle", (x, y, size) => `M${x} ${y + size / 4}h${size}v${(size * 10) / 16}h${-size}z`],
 ]);
 
-function symbolPath(symbol: string, x: number, y: number, size: number): string {
+export function symbolPath(symbol: string, x: number, y: number, size: number): string {
   return (symbols.get(symbol) ?? symbols.get("circle"))?.(x, y, size) ?? "";
 }
 

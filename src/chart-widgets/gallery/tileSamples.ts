@@ -1,0 +1,81 @@
+import type { Definition } from "./samples.ts";
+
+/** Cross tabs and scattergrams in all their forms. */
+export const tileSamples: readonly Definition[] = [
+  {
+    type: "crosstab",
+    title: "Tree map with a colour axis",
+    measures: ["sales"],
+    by: ["department"],
+    crossBy: "category",
+    isCompared: true,
+    properties: { chartSeriesType: "treemap" },
+  },
+  {
+    type: "crosstab",
+    title: "Tree map",
+    measures: ["sales"],
+    by: ["region"],
+    crossBy: "department",
+    properties: { chartSeriesType: "treemap" },
+  },
+  {
+    type: "crosstab",
+    title: "Stripes",
+    measures: ["sales"],
+    by: ["region"],
+    crossBy: "segment",
+    properties: { chartSeriesType: "stripes" },
+  },
+  {
+    type: "crosstab",
+    title: "Tree map with values below zero",
+    measures: ["planGap"],
+    by: ["region"],
+    crossBy: "store",
+    properties: { chartSeriesType: "treemap" },
+  },
+  {
+    type: "crosstab",
+    title: "Cross tab in columns",
+    measures: ["sales"],
+    by: ["region"],
+    crossBy: "segment",
+    properties: { chartSeriesType: "column" },
+  },
+  {
+    type: "scattergram",
+    title: "Points with a colour axis",
+    measures: ["sales", "marginRate", "planRate"],
+    by: ["store"],
+    properties: { enableChartNameLabels: true },
+  },
+  {
+    type: "scattergram",
+    title: "Points around zero",
+    measures: ["planGap", "returnRate"],
+    by: ["store"],
+  },
+  {
+    type: "scattergram",
+    title: "5,000 points",
+    measures: ["sales", "marginRate"],
+    by: ["customer"],
+    members: { segment: ["M-2", "M-3", "M-4", "M-5"] },
+  },
+  {
+    type: "scattergram",
+    title: "Blocks",
+    measures: ["sales", "marginRate"],
+    by: ["customer"],
+    members: { segment: ["M-2", "M-3", "M-4", "M-5"] },
+    properties: { chartSeriesType: "block" },
+  },
+  {
+    type: "comparative",
+    title: "Columns with a colour axis",
+    measures: ["sales", "marginRate"],
+    by: ["department"],
+    properties: { chartSeriesType: "coloredColumn" },
+  },
+];

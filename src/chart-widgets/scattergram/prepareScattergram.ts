@@ -1,0 +1,27 @@
+import type { WidgetProperties } from "../../widgets/Widget.ts";
+import type { WidgetChart } from "../WidgetChart.ts";
+
+const POINT_COLOR = "rgb(255,127,0)";
+const ORIGIN_LINE = { value: 0, color: "#A0A0A0", width: 1, originLine: true };
+
+/** What lies below the plot, by which axes are hidden. */
+function bottomMargin({ hideXAxis, hideYAxis }: WidgetProperties): number {
+  if (!hideXAxis) return 45;
+  return hideYAxis ? 5 : 25;
+}
+
+/** Members as points or blocks on two measures. */
+export function prepareScattergram(
+  { plotOptions: _, ...chart }: WidgetChart,
+  properties: WidgetProperties,
+): WidgetChart {
+  const type = chart.chart?.type;
+  const [xAxis = {}, ...others] = chart.xAxis ?? [];
+  const color = type === "scatter" ? { color: POINT_COLOR } : {};
+  return {
+    ...chart,
+    chart: { marginBottom: bottomMargin(properties), ...chart.chart },
+    xAxis: [{ ...xAxis, plotLines: [...(xAxis.plotLines ?? []), ORIGIN_LINE] }, ...others],
+    series: (chart.series ?? []).map((series) => ({ ...(type && { type }), ...color, ...series })),
+  };
+}

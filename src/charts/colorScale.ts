@@ -1,0 +1,135 @@
+import { type Rgb, readColor } from "./colors.ts";
+import { look } from "./look.ts";
+import type { ChartOptions, ColorAxisOptions, GradientStops, PointOptions } from "./options.ts";
+import { isPointRecord } from "./options.ts";
+import { hideOverlappingLabels } from "./overlap.ts";
+import { roundStep } from "./plot/axes/linearTicks.ts";
+import { formatValues } from "./plot/axes/valueLabels.ts";
+import { type Range, rangeOf } from "./range.ts";
+import type { ChartInput } from "./scene.ts";
+import type { Lettering, Shape } from "./shapes.ts";
+import { fontOf, shorten } from "./text.ts";
+
+/** More shades could not be told apart, and each one is a shape of its own. */
+const SHADES = 64;
+
+const BAR = { height: 8, widest: 240, share: 0.6 } as const;
+/** Between the chart, the bar, its labels and the edge. */
+const GAP = 4;
+/** The title stands beside the bar if that leaves it room for some words. */
+const LEAST_TITLE = 60;
+
+/** Which colour stands for which value. */
+export interface ColorScale extends Range {
+  readonly stops: GradientStops;
+  readonly ticks: readonly number[];
+  colorOf(point: PointOptions | undefined): string | undefined;
+}
+
+function mix(one: Rgb, other: Rgb, share: number): string {
+  const channel = (name: keyof Rgb) => Math.round(one[name] + (other[name] - one[name]) * share);
+  const value = (channel("red") << 16) | (channel("green") << 8) | channel("blue");
+  return `#${value.toString(16).padStart(6, "0")}`;
+}
+
+/** The colour at a place between 0 and 1. */
+function colorAt(stops: GradientStops, place: number): string {
+  const next = stops.findIndex(([at]) => at >= place);
+  const [to, last = ""] = stops.at(next) ?? [1];
+  const [from, first = last] = stops[next - 1] ?? [to];
+  const [one, other] = [readColor(first), readColor(last)];
+  if (!one || !other) return last;
+  return mix(one, other, to > from ? (place - from) / (to - from) : 1);
+}
+
+function valuesIn({ series = [] }: ChartOptions): Range | undefined {
+  const values = series.flatMap(({ data = [] }) =>
+    data.map((point) => (isPointRecord(point) ? (point.colorValue ?? Number.NaN) : Number.NaN)),
+  );
+  return rangeOf(values);
+}
+
+/** Ends that nobody chose are round, so that they can be read. */
+function endsOf({ min, max }: ColorAxisOptions, data: Range): Range {
+  const step = roundStep((data.max - data.min) / 4);
+  const ends = {
+    min: min ?? Math.floor(data.min / step) * step,
+    max: max ?? Math.ceil(data.max / step) * step,
+  };
+  return ends.min < ends.max ? ends : { min: ends.min, max: ends.min + 1 };
+}
+
+/** None without a colour axis, or with nothing to colour by. */
+export function colorScaleOf(options: ChartOptions): ColorScale | undefined {
+  const { colorAxis } = options;
+  const stops = colorAxis?.stops ?? [];
+  const data = colorAxis && valuesIn(options);
+  if (!data || stops.length === 0) return undefined;
+  const { min, max } = endsOf(colorAxis, data);
+  const shades = Array.from({ length: SHADES + 1 }, (_, shade) => colorAt(stops, shade / SHADES));
+  return {
+    min,
+    max,
+    stops,
+    ticks: colorAxis.tickPositions ?? [min, (min + max) / 2, max],
+    colorOf: (point) => {
+      const value = isPointRecord(point) ? point.colorValue : undefined;
+      if (typeof value !== "number" || Number.isNaN(value)) return undefined;
+      const share = Math.min(Math.max((value - min) / (max - min), 0), 1);
+      return shades[Math.round(share * SHADES)];
+    },
+  };
+}
+
+function isExplained({ legend }: ChartOptions): boolean {
+  return legend?.enabled !== false;
+}
+
+/** Pixels below the chart that its colour scale takes. */
+export function scaleRoom(options: ChartOptions, scale: ColorScale | undefined): number {
+  return scale && isExplained(options) ? BAR.height + look.textSize + GAP * 3 : 0;
+}
+
+/** A bar with all colours below the chart, the values that they stand for, and what these are. */
+export function drawScale(input: ChartInput, scale: ColorScale | undefined): Shape[] {
+  const { options, width, height, measure, locale = "en" } = input;
+  if (!scale || !isExplained(options)) return [];
+  const font = fontOf(options.chart?.style?.fontFamily ?? look.family, look.textSize);
+  const { title, labels } = options.colorAxis ?? {};
+  const length = Math.min(BAR.widest, width * BAR.share);
+  const room = width - length - GAP * 4;
+  const name = title?.text && room >= LEAST_TITLE ? shorten(title.text, room, font, measure) : "";
+  const before = name ? measure(name, font) + GAP * 2 : 0;
+  const left = Math.round((width - before - length) / 2 + before);
+  const top = height - scaleRoom(options, scale) + GAP;
+  const texts = formatValues(scale.ticks, locale, labels?.format);
+  const ticks = scale.ticks.map((value, index) => {
+    const text = texts[index] ?? "";
+    const half = measure(text, font) / 2;
+    const wanted = left + ((value - scale.min) / (scale.max - scale.min)) * length;
+    const x = Math.min(Math.max(wanted, left + half), left + length - half);
+    const isEnd = index === 0 || index === scale.ticks.length - 1;
+    const box = { left: x - half - GAP, top: 0, width: (half + GAP) * 2, height: 1 };
+    return { text, x, y: top + BAR.height + GAP / 2 + font.size, box, rank: isEnd ? 1 : 0 };
+  });
+  const shown = hideOverlappingLabels(ticks).map(({ text, x, y }): Lettering => ({ text, x, y }));
+  const lettering = { font, color: look.softInk } as const;
+  return [
+    {
+      kind: "path",
+      d: `M${left} ${top}h${length}v${BAR.height}h${-length}z`,
+      fill: { linearGradient: { x1: 0, y1: 0, x2: 1, y2: 0 }, stops: scale.stops },
+    },
+    { kind: "texts", ...lettering, anchor: "middle", texts: shown },
+    ...(name
+      ? [
+          {
+            kind: "texts",
+            ...lettering,
+            anchor: "end",
+            texts: [{ text: name, x: left - GAP * 2, y: top + BAR.height }],
+          } as const,
+        ]
+      : []),
+  ];
+}

@@ -1,0 +1,35 @@
+import { type Range, rangeOf, union } from "../../range.ts";
+import { labelsAt } from "./continuousAxis.ts";
+import { linearTicks, roundStep } from "./linearTicks.ts";
+import type { MainAxis, MainAxisInput } from "./mainAxis.ts";
+import { formatValues } from "./valueLabels.ts";
+
+const INTERVAL_PX = 80;
+
+function dataOf({ series }: MainAxisInput): Range {
+  const ranges = series
+    .filter(({ visible }) => visible)
+    .map(({ xs, sides }) => (sides ? union(rangeOf(sides.from), rangeOf(sides.to)) : rangeOf(xs)));
+  const data = union(...ranges) ?? { min: 0, max: 1 };
+  return data.min < data.max ? data : { min: data.min - 0.5, max: data.max + 0.5 };
+}
+
+/** The axis of a measure: it starts and ends on a tick, unless somebody fixed its ends. */
+export function layOutMeasure(input: MainAxisInput): MainAxis {
+  const { options, length, locale } = input;
+  const data = dataOf(input);
+  const wanted = { min: options.min ?? data.min, max: options.max ?? data.max };
+  const interval =
+    options.tickInterval ??
+    roundStep((wanted.max - wanted.min) / Math.max(length / INTERVAL_PX, 1));
+  const { positions } = linearTicks(interval, wanted, length, {});
+  const range = {
+    min: options.min ?? positions[0] ?? wanted.min,
+    max: options.max ?? positions.at(-1) ?? wanted.max,
+  };
+  const inside = positions.filter((at) => at >= range.min && at <= range.max);
+  const texts = formatValues(inside, locale, options.labels?.format);
+  const ticks = inside.map((at, index) => [at, texts[index] ?? ""] as const);
+  const labels = labelsAt(input, range, ticks);
+  return { isOfMembers: false, range, pointRange: 0, ...labels, levels: [] };
+}

@@ -1,0 +1,29 @@
+import type { Box } from "../../shapes.ts";
+import type { Layout } from "../layout.ts";
+import { mainScaling, type PlacedSeries, scale } from "../place.ts";
+
+/** From this size on, a block leaves a gap to the next one. */
+const LEAST_FOR_GAP = 4;
+
+/** From one place to another on whole pixels, so that no light falls between neighbours. */
+function stretch(one: number, other: number): readonly [start: number, length: number] {
+  const [start, end] = [Math.round(Math.min(one, other)), Math.round(Math.max(one, other))];
+  const length = end - start;
+  return [start, length >= LEAST_FOR_GAP ? length - 1 : Math.max(length, 1)];
+}
+
+/** The rectangle of each block; none where one of its ends is missing. */
+export function blockBoxes(placed: PlacedSeries, layout: Layout): (Box | undefined)[] {
+  const { series, across, bases, isInverted } = placed;
+  const { from = [], to = [] } = series.sides ?? {};
+  const along = mainScaling(layout);
+  return Array.from(across, (end, index) => {
+    const sides = [scale(along, from[index] ?? Number.NaN), scale(along, to[index] ?? Number.NaN)];
+    const ends = [bases?.[index] ?? Number.NaN, end];
+    const [x = [], y = []] = isInverted ? [ends, sides] : [sides, ends];
+    if ([...x, ...y].some(Number.isNaN)) return undefined;
+    const [left, width] = stretch(x[0] ?? 0, x[1] ?? 0);
+    const [top, height] = stretch(y[0] ?? 0, y[1] ?? 0);
+    return { left, top, width, height };
+  });
+}

@@ -1,0 +1,139 @@
+import { describe, expect, test } from "vitest";
+import { compose } from "../compose.ts";
+import type { ChartOptions, PointRecord } from "../options.ts";
+import type { SwitchedOff } from "../scene.ts";
+import { type Box, contains, overlap, right } from "../shapes.ts";
+import { placeCells } from "./cells.ts";
+
+const frame: Box = { left: 10, top: 20, width: 400, height: 300 };
+const measure = (text: string) => text.length * 6;
+
+const cells: readonly PointRecord[] = [
+  { id: "A", name: "Garden", value: 60 },
+  { id: "A1", parent: "A", name: "Plants", value: 40 },
+  { id: "A2", parent: "A", name: "Tools", value: 20 },
+  { id: "B", name: "Bath", value: 30 },
+  { id: "B1", parent: "B", name: "Towels", value: 25 },
+  { id: "B2", parent: "B", name: "Care", value: 5 },
+  { id: "C", name: "Food", value: 10 },
+];
+
+function place(layoutAlgorithm: string, hidden?: SwitchedOff) {
+  const series = [{ type: "treemap", layoutAlgorithm, data: cells }];
+  return placeCells(
+    { options: { series }, width: 420, height: 330, measure, hidden },
+    frame,
+    undefined,
+  );
+}
+
+function area({ width, height }: Box): number {
+  return width * height;
+}
+
+describe.each(["squarified", "stripes"])("a tree map that is %s", (layout) => {
+  test("gives each cell an area in the ratio of its value, within the cell that holds it", () => {
+    const placed = place(layout);
+    expect(placed).toHaveLength(cells.length);
+    for (const { point, box } of placed) {
+      const share = area(box) / area(frame);
+      expect(Math.abs(share / ((point.value ?? 0) / 100) - 1)).toBeLessThan(0.02);
+      const outer = placed.find(({ point: { id } }) => id === point.parent)?.box ?? frame;
+      expect(contains(outer, box.left + 0.01, box.top + 0.01)).toBe(true);
+      expect(contains(outer, right(box) - 0.01, box.top + box.height - 0.01)).toBe(true);
+    }
+    const inner = placed.filter(({ isOuter }) => !isOuter).map(({ box }) => box);
+    const shrunk = inner.map((box) => ({
+      ...box,
+      width: box.width - 0.01,
+      height: box.height - 0.01,
+    }));
+    expect(shrunk.some((one) => shrunk.some((other) => one !== other && overlap(one, other)))).toBe(
+      false,
+    );
+  });
+
+  test("leaves no hole where cells are switched off", () => {
+    const placed = place(layout, new Map([[0, new Set([1, 2, 6])]]));
+    expect(placed.map(({ point }) => point.name)).toEqual(["Bath", "Towels", "Care"]);
+    expect(area(placed[0]?.box ?? frame)).toBeCloseTo(area(frame));
+  });
+});
+
+test("both arrangements place the same cells differently", () => {
+  const boxes = (layout: string) => place(layout).map(({ box }) => box);
+  expect(boxes("stripes")).not.toEqual(boxes("squarified"));
+});
+
+function draw(options: ChartOptions, data: readonly PointRecord[] = cells) {
+  const series = [{ type: "treemap", data }];
+  return compose({ options: { ...options, series }, width: 400, height: 300, measure });
+}
+
+function wordsIn(options: ChartOptions, data?: readonly PointRecord[]): string[] {
+  return draw(options, data).shapes.flatMap((shape) =>
+    shape.kind === "texts" ? shape.texts.map(({ text }) => text) : [],
+  );
+}
+
+test("a tap means the inner cell, and on the name over it the outer one", () => {
+  const scene = draw({});
+  const texts = scene.shapes.flatMap((shape) => (shape.kind === "texts" ? shape.texts : []));
+  const tapOn = (name: string) => {
+    const { x = 0, y = 0 } = texts.find(({ text }) => text === name) ?? {};
+    return scene.find({ x: x + 1, y: y - 3 });
+  };
+  expect(["Garden", "Plants", "Towels", "Food"].map((name) => tapOn(name))).toMatchObject(
+    [0, 1, 4, 6].map((index) => ({ kind: "point", series: 0, index })),
+  );
+});
+
+test("cells below zero have a red edge, also red ones", () => {
+  const data = [{ value: 3, color: "red", className: "x negativeDataPoint" }, { value: 2 }];
+  const strokes = draw({}, data).shapes.map((shape) => (shape.kind === "path" ? shape.stroke : ""));
+  expect(strokes.filter((stroke) => stroke === "red")).toHaveLength(1);
+});
+
+test("colours are explained below the cells, and letters can be read on each", () => {
+  const colorAxis = {
+    min: -10,
+    max: 10,
+    stops: [
+      [0, "#000000"],
+      [1, "#ffffff"],
+    ] as const,
+  };
+  const data = [
+    { name: "Dark", value: 3, colorValue: -10 },
+    { name: "Light", value: 2, colorValue: 99 },
+    { name: "Unknown", value: 2, colorValue: null },
+  ];
+  const { shapes } = draw({ colorAxis }, data);
+  const colorOf = (name: string) =>
+    shapes.flatMap((shape) =>
+      shape.kind === "texts" && shape.texts.some(({ text }) => text === name) ? shape.color : [],
+    );
+  expect([colorOf("Dark"), colorOf("Light")]).toEqual([["#FFFFFF"], ["#000000"]]);
+  expect(wordsIn({ colorAxis }, data)).toEqual(expect.arrayContaining(["-10", "0", "10"]));
+  expect(wordsIn({ colorAxis, legend: { enabled: false } }, data)).not.toContain("-10");
+});
+
+test("what is no number has no size, and a name may be one", () => {
+  const data = [{ name: 2026, value: 3 }, { name: "Text", value: "9" }, { value: Number.NaN }];
+  const words = wordsIn({}, data as unknown as PointRecord[]);
+  expect(words).toEqual(["2026"]);
+});
+
+test.each([
+  ["nothing", []],
+  ["values that are none", [{ value: null }, { value: -1 }, { value: 0 }]],
+  [
+    "cells that hold each other",
+    [
+      { id: "a", parent: "b" },
+      { id: "b", parent: "a" },
+    ],
+  ],
+])("%s makes an empty tree map", (_, data) => {
+  expect(draw({}, data).find({ x: 200, y: 150 })).toBeUndefined();
+});

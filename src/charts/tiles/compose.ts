@@ -1,0 +1,92 @@
+import { type ColorScale, colorScaleOf, drawScale, scaleRoom } from "../colorScale.ts";
+import type { Position } from "../gestures.ts";
+import { spacingOf } from "../plot/margins.ts";
+import type { ChartInput, Compose, Scene, Target } from "../scene.ts";
+import { type Box, contains, type Shape, writePixel } from "../shapes.ts";
+import { type Cell, placeCells } from "./cells.ts";
+import { drawCellLabels, type OuterLabel, placeOuterLabels } from "./labels.ts";
+
+const GROUT = "#ffffff";
+const OUTER_GROUT_PX = 3;
+/** The class name with which a server marks cells whose value is below zero. */
+const NEGATIVE = "negativeDataPoint";
+const NEGATIVE_EDGE_PX = 2;
+
+function frameOf({ options, width, height }: ChartInput, scale: ColorScale | undefined): Box {
+  const { top, right, bottom, left } = spacingOf(options);
+  return {
+    left,
+    top,
+    width: width - left - right,
+    height: height - top - bottom - scaleRoom(options, scale),
+  };
+}
+
+function rectangle({ left, top, width, height }: Box, inset = 0): string {
+  const [x, y] = [writePixel(left + inset), writePixel(top + inset)];
+  const [across, down] = [width - 2 * inset, height - 2 * inset];
+  return across > 0 && down > 0 ? `M${x} ${y}h${writePixel(across)}v${writePixel(down)}H${x}z` : "";
+}
+
+/** All cells of one colour are one path. */
+function drawCells(cells: readonly Cell[]): Shape[] {
+  const paths = new Map<string, string>();
+  for (const { color, box, isOuter } of cells) {
+    if (!isOuter) paths.set(color, (paths.get(color) ?? "") + rectangle(box));
+  }
+  const outer = cells.filter(({ isOuter }) => isOuter).map(({ box }) => rectangle(box));
+  return [
+    ...Array.from(
+      paths,
+      ([fill, d]): Shape => ({ kind: "path", d, fill, stroke: GROUT, strokeWidth: 1 }),
+    ),
+    { kind: "path", d: outer.join(""), stroke: GROUT, strokeWidth: OUTER_GROUT_PX },
+  ];
+}
+
+/** A red edge, with a white one that sets it off from red cells. */
+function drawNegativeEdges(cells: readonly Cell[]): Shape[] {
+  const negative = cells.filter(({ point }) => point.className?.includes(NEGATIVE));
+  if (negative.length === 0) return [];
+  const edge = (inset: number) => negative.map(({ box }) => rectangle(box, inset)).join("");
+  return [
+    { kind: "path", d: edge(NEGATIVE_EDGE_PX + 1), stroke: GROUT, strokeWidth: NEGATIVE_EDGE_PX },
+    { kind: "path", d: edge(NEGATIVE_EDGE_PX), stroke: "red", strokeWidth: NEGATIVE_EDGE_PX },
+  ];
+}
+
+/** Rectangles in the ratio of their values, which may hold others. */
+class TilesScene implements Scene {
+  readonly shapes: readonly Shape[];
+  readonly #cells: readonly Cell[];
+  readonly #outerLabels: readonly OuterLabel[];
+
+  constructor(input: ChartInput) {
+    const scale = colorScaleOf(input.options);
+    this.#cells = placeCells(input, frameOf(input, scale), scale);
+    this.#outerLabels = placeOuterLabels(this.#cells, input);
+    this.shapes = [
+      ...drawCells(this.#cells),
+      ...drawNegativeEdges(this.#cells),
+      ...drawCellLabels(this.#cells, this.#outerLabels, input),
+      ...drawScale(input, scale),
+    ];
+  }
+
+  /** The innermost cell, or the one whose name lies over it. */
+  find({ x, y }: Position): Target | undefined {
+    const named = this.#outerLabels.find(({ box }) => contains(box, x, y));
+    const cell = named?.cell ?? this.#cells.findLast(({ box }) => contains(box, x, y));
+    if (!cell) return undefined;
+    const { left, top, width, height } = named?.box ?? cell.box;
+    return {
+      kind: "point",
+      series: 0,
+      index: cell.index,
+      x: left + width / 2,
+      y: top + height / 2,
+    };
+  }
+}
+
+export const composeTiles: Compose = (input) => new TilesScene(input);

@@ -1,0 +1,165 @@
+import { getContrast } from "../colors.ts";
+import { look } from "../look.ts";
+import type { ChartOptions } from "../options.ts";
+import type { ChartInput } from "../scene.ts";
+import { type Box, bottom, type Lettering, overlap, right, type Shape } from "../shapes.ts";
+import { fillTemplate } from "../template.ts";
+import { type Font, fontOf, lineHeight, type MeasureText, strong, wrap } from "../text.ts";
+import type { Cell } from "./cells.ts";
+
+const USUAL_FORMAT = "{point.name}\n{point.changeValue}";
+/** Pixels that the letters keep from the edges of their cell. */
+const PADDING = 4;
+const OUTER_PADDING = 5;
+const OUTER_INSET = 3;
+const LEAST_BELOW_PX = 20;
+/** A name of which less is left says nothing. */
+const LEAST_LETTERS = 4;
+const OUTER_BACKING = "rgba(255, 255, 255, .7)";
+
+/** The name of a cell that others lie in, at its top left corner and over them. */
+export interface OuterLabel {
+  readonly cell: Cell;
+  readonly lines: readonly string[];
+  readonly box: Box;
+}
+
+interface Writing {
+  readonly font: Font;
+  readonly measure: MeasureText;
+  /** Each line stands for itself: the first one gives way to the others. */
+  readonly format: string;
+}
+
+function writingOf({ options, measure }: Pick<ChartInput, "options" | "measure">): Writing {
+  const given = labelsOf(options);
+  const font = fontOf(options.chart?.style?.fontFamily ?? look.family, look.textSize, given.style);
+  return { font, measure, format: given.format ?? USUAL_FORMAT };
+}
+
+function labelsOf({ series, plotOptions }: ChartOptions) {
+  const [given] = [series?.[0]?.dataLabels ?? plotOptions?.series?.dataLabels].flat();
+  return given ?? {};
+}
+
+/** A name in so many lines of this width, or none if too little of it would be left. */
+function breakName(name: string, width: number, most: number, { font, measure }: Writing) {
+  const lines = wrap(name, width, most, font, measure);
+  // After a word that is cut, the others would read as a name of their own.
+  const cut = lines.findIndex((line) => line.endsWith("…"));
+  if (cut < 0) return lines;
+  const kept = lines.slice(0, cut + 1);
+  return kept.join("").length > LEAST_LETTERS ? kept : [];
+}
+
+function placeOuterLabel(cell: Cell, writing: Writing): OuterLabel | undefined {
+  const { font, measure } = writing;
+  const { left, top, width, height } = cell.box;
+  const line = lineHeight(font);
+  if (height < line + 2 * OUTER_INSET) return undefined;
+  const free = width - 2 * (OUTER_PADDING + OUTER_INSET);
+  // A second line may not take what the cells below it need.
+  const lines = breakName(String(cell.point.name ?? ""), free, height >= 4 * line ? 2 : 1, writing);
+  if (lines.length === 0) return undefined;
+  const box = {
+    left: left + OUTER_INSET,
+    top: top + OUTER_INSET,
+    width: Math.max(...lines.map((text) => measure(text, font))) + 2 * OUTER_PADDING,
+    height: lines.length * line + 2,
+  };
+  return { cell, lines, box };
+}
+
+/** The names of outer cells, each over those that lie in it. */
+export function placeOuterLabels(
+  cells: readonly Cell[],
+  input: Pick<ChartInput, "options" | "measure">,
+): OuterLabel[] {
+  if (labelsOf(input.options).enabled === false) return [];
+  const usual = writingOf(input);
+  const writing = { ...usual, font: strong(usual.font) };
+  return cells
+    .filter(({ isOuter }) => isOuter)
+    .flatMap((cell) => placeOuterLabel(cell, writing) ?? []);
+}
+
+/** What the name of an outer cell leaves of a cell below it: the part under that or beside it. */
+function freeRoom({ box }: Cell, labels: readonly OuterLabel[]): Box {
+  const padded = (room: Box) => ({
+    left: room.left + PADDING,
+    top: room.top + PADDING / 2,
+    width: room.width - 2 * PADDING,
+    height: room.height - PADDING,
+  });
+  const covering = labels.find((label) => overlap(label.box, box))?.box;
+  if (!covering) return padded(box);
+  const below = { ...box, top: bottom(covering), height: bottom(box) - bottom(covering) };
+  const beside = { ...box, left: right(covering), width: right(box) - right(covering) };
+  // A line under the name reads better than one beside it, even if it is short.
+  return padded(below.height >= LEAST_BELOW_PX || beside.width < below.width / 3 ? below : beside);
+}
+
+/** The lines that a cell has room for: its name in several, if need be, then whatever else it says. */
+function linesFor(cell: Cell, room: Box, writing: Writing): readonly string[] {
+  const { font, measure, format } = writing;
+  const most = Math.floor(room.height / lineHeight(font));
+  if (most < 1 || room.width < font.size * 2) return [];
+  const [name = "", ...others] = format
+    .split("\n")
+    .map((line) => fillTemplate(line, { point: cell.point }).trim())
+    .filter(Boolean);
+  const fitting = others.filter((line) => measure(line, font) <= room.width).slice(0, most - 1);
+  const lines = breakName(name, room.width, Math.min(most - fitting.length, 3), writing);
+  return lines.length > 0 ? [...lines, ...fitting] : [];
+}
+
+function letterCell(cell: Cell, room: Box, writing: Writing): Lettering[] {
+  const lines = linesFor(cell, room, writing);
+  const height = lineHeight(writing.font);
+  const first = room.top + (room.height - lines.length * height) / 2 + writing.font.size;
+  const x = Math.round((room.left + room.width / 2) * 10) / 10;
+  return lines.map((text, line) => ({ text, x, y: Math.round(first + line * height) }));
+}
+
+/** The words in the cells, black or white as each colour needs it, and those over them. */
+export function drawCellLabels(
+  cells: readonly Cell[],
+  outer: readonly OuterLabel[],
+  input: Pick<ChartInput, "options" | "measure">,
+): Shape[] {
+  if (labelsOf(input.options).enabled === false) return [];
+  const writing = writingOf(input);
+  const byColor = new Map<string, Lettering[]>();
+  for (const cell of cells) {
+    if (cell.isOuter) continue;
+    const letters = letterCell(cell, freeRoom(cell, outer), writing);
+    const color = getContrast(cell.color);
+    byColor.set(color, [...(byColor.get(color) ?? []), ...letters]);
+  }
+  const { font } = writing;
+  return [
+    ...Array.from(
+      byColor,
+      ([color, texts]): Shape => ({ kind: "texts", font, color, anchor: "middle", texts }),
+    ),
+    ...drawOuterLabels(outer, strong(font)),
+  ];
+}
+
+function drawOuterLabels(labels: readonly OuterLabel[], font: Font): Shape[] {
+  if (labels.length === 0) return [];
+  const backing = labels.map(
+    ({ box: { left, top, width, height } }) => `M${left} ${top}h${width}v${height}h${-width}z`,
+  );
+  const texts = labels.flatMap(({ lines, box: { left, top } }) =>
+    lines.map((text, line) => ({
+      text,
+      x: left + OUTER_PADDING,
+      y: top + font.size + 2 + line * lineHeight(font),
+    })),
+  );
+  return [
+    { kind: "path", d: backing.join(""), fill: OUTER_BACKING },
+    { kind: "texts", font, color: "#000000", anchor: "start", texts },
+  ];
+}
