@@ -2,10 +2,10 @@ import { runInAction } from "mobx";
 import type { App } from "../app/App.ts";
 import type { Answer, Failure, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import type { JsonObject } from "../core/json.ts";
+import type { Filter } from "../filters/Filter.ts";
 import { createWidget, type MergeOptions, mergeAnswer } from "../widgets/mergeAnswer.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import type { DashboardResponse } from "./DashboardResponse.ts";
-import type { Filter } from "./Filter.ts";
 
 interface Updated {
   readonly ok: true;

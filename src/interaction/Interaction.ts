@@ -56,8 +56,8 @@ export class Interaction {
     return this.card instanceof MemberSearch && this.card.panel.isOpen ? this.card : undefined;
   }
 
-  /** Help that opened by itself comes first; the card waits until it is read. */
-  get isWaiting(): boolean {
+  /** Help that opened with the filters comes first; their panel waits until it is read. */
+  get isHelpOpen(): boolean {
     return this.#app.home.help.topic !== undefined;
   }
 

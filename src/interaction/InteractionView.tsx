@@ -9,9 +9,8 @@ import { WidgetCardView } from "./widget/WidgetCardView.tsx";
 export const InteractionView = observer(function InteractionView(props: {
   interaction: Interaction;
 }) {
-  const { filterPanel, isWaiting, memberCard, memberSearch, widgetCard } = props.interaction;
-  if (isWaiting) return null;
-  if (filterPanel) return <FilterPanelView filters={filterPanel} />;
+  const { filterPanel, isHelpOpen, memberCard, memberSearch, widgetCard } = props.interaction;
+  if (filterPanel) return !isHelpOpen && <FilterPanelView filters={filterPanel} />;
   if (memberCard) return <MemberCardView card={memberCard} />;
   if (memberSearch) return <MemberSearchCard search={memberSearch} />;
   return widgetCard && <WidgetCardView card={widgetCard} />;
