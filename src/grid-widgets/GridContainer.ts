@@ -183,8 +183,8 @@ export class GridContainer {
     return typeof pageSize === "number" ? pageSize : undefined;
   }
 
-  /** Shows the rows below these members. */
-  requestExpansion(paths: readonly MemberPath[]): Promise<void> {
+  /** Shows the rows below these members. False if the server did not answer. */
+  requestExpansion(paths: readonly MemberPath[]): Promise<boolean> {
     return this.#expansion.requestExpansion(paths);
   }
 
@@ -204,7 +204,8 @@ export class GridContainer {
   /** A long press begins to choose several rows, for something to be done with all of them. */
   onRowItemTapHold(row: GridRow): boolean {
     const isAllowed = row.leaf === undefined ? this.#allowsDrillDown : !row.leaf;
-    const hasActions = this.#host.features.hasFeature("drillIntoSelected");
+    const { features, isOffline } = this.#host;
+    const hasActions = features.hasFeature("drillIntoSelected") && !isOffline;
     if (!hasActions || !isAllowed || !this.#respondsToTaps) return false;
     return this.selectRecord(row, this.selection.isMultiple && this.selection.has(row), "MULTI");
   }

@@ -14,6 +14,7 @@ interface KeyPress {
   readonly ctrlKey: boolean;
   readonly metaKey: boolean;
   readonly altKey: boolean;
+  readonly shiftKey: boolean;
   preventDefault(): void;
 }
 
@@ -48,10 +49,17 @@ export class GridCursor {
     const place = this.#follow(event);
     if (place) this.#go(place);
     else if (event.key === "Enter") click(this.#marked);
+    else if (event.key === " " && event.shiftKey) this.#choose();
     else if (event.key === " ") click(this.#marked?.querySelector(".expand-collapse-icon"));
     else return;
     event.preventDefault();
   };
+
+  /** What a long press does to a row. */
+  #choose(): void {
+    const found = this.#marked && this.#panes.find(this.#marked);
+    if (found) this.#grid.onRowItemTapHold(found.row);
+  }
 
   #follow({ key, ctrlKey }: KeyPress): Place | undefined {
     const { row, column } = this.#place;

@@ -229,6 +229,17 @@ test("a long press chooses a row, and the tap that ends it changes nothing", asy
   await expect.poll(selected).toBe(0);
 });
 
+test("Shift and Space choose a row as a long press does", async () => {
+  await show(new SampleGrid(texts, SAMPLES.expandable));
+  const chosen = () => document.querySelectorAll("[aria-selected]").length;
+  await userEvent.keyboard("{Tab}{Shift>} {/Shift}");
+  await expect.poll(chosen).toBe(2);
+  await userEvent.keyboard("{ArrowDown}{Shift>} {/Shift}");
+  await expect.poll(chosen).toBe(4);
+  await userEvent.keyboard("{Shift>} {/Shift}");
+  await expect.poll(chosen).toBe(2);
+});
+
 test("a pinned band without room for all its rows scrolls, and its names with it", async () => {
   const records = Array.from({ length: 30 }, (_, row) => ({ member: `p${row}`, c0: `p${row} c0` }));
   const grid = await showNumbers(100, 3, { pinnedData: { records } });

@@ -47,6 +47,7 @@ export const GridView = observer(function GridView({ grid }: Props) {
       style={measures}
       role={supportsRowExpansion ? "treegrid" : "grid"}
       aria-label={grid.title}
+      aria-multiselectable={grid.selection.isMultiple}
       aria-rowcount={1 + rows.main.length + (rowHeaders ? 0 : rows.pinned.length)}
       aria-colcount={tables.main.columnsBefore + main.columns.length}
       tabIndex={0}

@@ -37,8 +37,11 @@ export class RowExpansion {
     return { ...data, columns: placeColumns(columns, expansionColumns, this.#columnOrder, path) };
   }
 
-  /** Shows the rows below these members, which the server sends without the rest of the grid. */
-  async requestExpansion(paths: readonly MemberPath[]): Promise<void> {
+  /**
+   * Shows the rows below these members, which the server sends without the rest of the grid. False
+   * if it did not answer.
+   */
+  async requestExpansion(paths: readonly MemberPath[]): Promise<boolean> {
     const { expandedGrid: before } = this.#widget;
     const isAnswered = await this.#requests.ask({
       fields: {
@@ -48,11 +51,12 @@ export class RowExpansion {
       },
       merge: { keepExpansions: true },
     });
-    if (!isAnswered) return;
+    if (!isAnswered) return false;
     const { expandedGrid } = this.#widget;
     if (expandedGrid && expandedGrid !== before) this.expandGrid(expandedGrid);
     // The arrow of a row that did not open is to ask again.
     this.#expanded.add(paths.filter((path) => isExpanded(this.gridData, path)));
+    return true;
   }
 
   /** Puts rows that the server sent for expanded members into the grid. */

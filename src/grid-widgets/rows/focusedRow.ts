@@ -37,7 +37,7 @@ export function describeFocus(
 }
 
 /** The name of the row's own member, the last one of its path. */
-function getMembername(row: GridRow): string {
+export function getMembername(row: GridRow): string {
   const level = decodePath(row.path)?.length ?? 1;
   return String(row[level > 1 ? `member_${level}` : "member"] ?? "");
 }
