@@ -9,6 +9,7 @@ import type { Filter } from "../filters/Filter.ts";
 import { readFilters } from "../filters/readFilters.ts";
 import { noSelection, selectionFields } from "../filters/selections.ts";
 import { Interaction } from "../interaction/Interaction.ts";
+import type { Disabled } from "../interaction/toolbar/toolbarStates.ts";
 import type { Layout } from "../layouts/Layout.ts";
 import type { Texts } from "../text/texts.ts";
 import type { Messages } from "../ui/Messages.ts";
@@ -131,6 +132,10 @@ export class Dashboard implements FrameHost {
 
   get isOffline(): boolean {
     return this.#app.viewport.isOfflineMode;
+  }
+
+  get disabled(): Disabled {
+    return this.interaction.disabled;
   }
 
   get closed(): AbortSignal {

@@ -6,6 +6,7 @@ import { PathTitle } from "../catalogue/PathTitle.tsx";
 import { SearchBox } from "../catalogue/SearchBox.tsx";
 import { DashboardPage } from "../dashboard/DashboardPage.tsx";
 import { FavoriteButton } from "../dashboard/FavoriteButton.tsx";
+import { ChoiceToolbar } from "../interaction/toolbar/ChoiceToolbar.tsx";
 import { Page } from "../shell/Page.tsx";
 import { Card, Cards } from "../ui/Cards.tsx";
 import { IconButton } from "../ui/Icon.tsx";
@@ -18,6 +19,7 @@ export const DashboardsPage = observer(function DashboardsPage({ app, widgetView
   const { catalogue, dashboards, pages } = app;
   const isList = pages.shown !== "dashboardView";
   const dashboard = isList ? undefined : dashboards.current;
+  const choice = dashboard?.interaction.choice;
   const title = dashboard?.title ?? catalogue.title;
   return (
     <Page
@@ -26,6 +28,7 @@ export const DashboardsPage = observer(function DashboardsPage({ app, widgetView
       itemId="dashboardToolbar"
       backId="dashboardBackBtn"
       title={title}
+      bar={choice && <ChoiceToolbar choice={choice} />}
       heading={<PathTitle catalogue={catalogue} title={title} detail={dashboard?.filterSummary} />}
       actions={
         dashboard && (

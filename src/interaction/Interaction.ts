@@ -6,10 +6,13 @@ import type { Panel } from "../ui/panel/Panel.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Anchor, FilterToSearch } from "../widgets/WidgetHost.ts";
+import { MarkedDates } from "./dates/MarkedDates.ts";
 import { firstByOf } from "./drill/standing.ts";
 import { MemberCard } from "./member/MemberCard.ts";
 import { MemberSearch } from "./search/MemberSearch.ts";
 import { searchFilter, searchWidget } from "./search/purposes.ts";
+import type { Choice } from "./toolbar/Choice.ts";
+import { type Disabled, toolbarStates } from "./toolbar/toolbarStates.ts";
 import { WidgetAlert } from "./widget/WidgetAlert.ts";
 import { WidgetCard } from "./widget/WidgetCard.ts";
 
@@ -28,17 +31,32 @@ export class Interaction {
   readonly alert: WidgetAlert | undefined;
   /** The one that was opened last. It may be closed already. */
   card: InteractionCard | undefined = undefined;
+  readonly dates: MarkedDates;
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
     this.#dashboard = dashboard;
     const { closed, events, widgetAlert } = dashboard;
     this.alert = widgetAlert && new WidgetAlert(app, widgetAlert, closed);
-    makeAutoObservable(this, { alert: false, card: observableRef }, { autoBind: true });
+    this.dates = new MarkedDates(dashboard);
+    makeAutoObservable(
+      this,
+      { alert: false, card: observableRef, dates: false },
+      { autoBind: true },
+    );
     events.on("widgettap", this.openWidgetCard, closed);
     events.on("membertap", this.openMemberCard, closed);
     events.on("membersearch", this.openMemberSearch, closed);
     closed.addEventListener("abort", () => this.card?.panel.leave());
+  }
+
+  /** What is chosen in the dashboard, and so has a toolbar in place of the dashboard's own. */
+  get choice(): Choice | undefined {
+    return [this.dates].find(({ count }) => count > 0);
+  }
+
+  get disabled(): Disabled {
+    return toolbarStates[this.choice?.state ?? "none"];
   }
 
   /** The open card of a widget itself. */

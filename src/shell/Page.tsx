@@ -21,6 +21,8 @@ type Props = {
   title: string;
   /** Something that holds the title and can do more than it. */
   heading?: ReactNode;
+  /** Takes the place of the whole toolbar. */
+  bar?: ReactNode;
   /** Buttons that always stand beside the title. */
   actions?: ReactNode;
   /** Choices for what the page shows. On a phone they lie where the thumb is. */
@@ -30,7 +32,18 @@ type Props = {
 
 /** A page of the main screen under its toolbar. */
 export const Page = observer(function Page(props: Props) {
-  const { app, tab, itemId, backId, title, heading, actions, tools, children } = props;
+  const {
+    app,
+    tab,
+    itemId,
+    backId,
+    title,
+    heading,
+    bar: otherBar,
+    actions,
+    tools,
+    children,
+  } = props;
   const isNarrow = useNarrowScreen();
   const isShown = app.pages.tab === tab && app.viewport.active === "home";
   const isFree = isShown && app.messages.box === undefined && !app.mask.isBlocking;
@@ -38,21 +51,23 @@ export const Page = observer(function Page(props: Props) {
   useWindowTitle(title, isShown);
   return (
     <>
-      <header ref={bar} className="standard-header page-bar" data-item-id={itemId}>
-        <MenuButton app={app} />
-        {backId && (
-          <IconButton
-            data-item-id={backId}
-            className="back-button"
-            src="backg.svg"
-            label={app.texts.BACK}
-            onPress={app.pages.goBack}
-          />
-        )}
-        {heading ?? <h1 className="header-title">{title}</h1>}
-        {actions}
-        {!isNarrow && tools}
-      </header>
+      {otherBar || (
+        <header ref={bar} className="standard-header page-bar" data-item-id={itemId}>
+          <MenuButton app={app} />
+          {backId && (
+            <IconButton
+              data-item-id={backId}
+              className="back-button"
+              src="backg.svg"
+              label={app.texts.BACK}
+              onPress={app.pages.goBack}
+            />
+          )}
+          {heading ?? <h1 className="header-title">{title}</h1>}
+          {actions}
+          {!isNarrow && tools}
+        </header>
+      )}
       {children}
       {isNarrow && tools && <footer className="page-tools">{tools}</footer>}
     </>

@@ -5,6 +5,7 @@ import type { User } from "../connection/User.ts";
 import type { Events } from "../core/Events.ts";
 import type { DashboardPreferences } from "../dashboard/DashboardResponse.ts";
 import type { Filter } from "../filters/Filter.ts";
+import type { Disabled } from "../interaction/toolbar/toolbarStates.ts";
 import type { Texts } from "../text/texts.ts";
 import type { Messages } from "../ui/Messages.ts";
 import type { DateRanges } from "./DateRanges.ts";
@@ -88,6 +89,8 @@ export interface WidgetHost {
   readonly preferences: DashboardPreferences;
   /** Nothing can be asked of the server. */
   readonly isOffline: boolean;
+  /** What can't be done with any widget while things are chosen in the dashboard. */
+  readonly disabled: Disabled;
   readonly events: Events<WidgetEvents>;
   /** Ends when the dashboard is left. */
   readonly closed: AbortSignal;

@@ -30,6 +30,7 @@ export function sampleHost(
     filters: [],
     preferences: {},
     isOffline: false,
+    disabled: {},
     events: new Events<WidgetEvents>(),
     closed: new AbortController().signal,
     contentOf: (widget, kind) => contents.of(widget, kind),

@@ -88,9 +88,8 @@ export class MemberCard implements PanelPage {
 
   get #drills(): readonly MemberAction[] {
     const { member, widget } = this;
-    const { isOffline, texts } = this.#host;
-    // Marked dates are about the figures on show.
-    const isDisabled = this.#host.dateRanges.all.length > 0;
+    const { disabled, isOffline, texts } = this.#host;
+    const isDisabled = disabled.drilling ?? false;
     const up: MemberAction = {
       id: "drillup",
       icon: "uparrowg.svg",

@@ -150,10 +150,10 @@ export class MemberSearch implements InteractionCard, PanelPage {
 }
 
 /** Whether the members of what the widget is grouped by can be searched now. */
-export function isSearchAllowed(widget: Widget, { dateRanges, features, isOffline }: Dashboard) {
+export function isSearchAllowed(widget: Widget, { disabled, features, isOffline }: Dashboard) {
   const by = firstByOf(widget);
   const hasFeature = features.hasFeature("widgetMemberSearch");
-  if (!by || !hasFeature || isOffline || dateRanges.all.length > 0) return false;
+  if (!by || !hasFeature || isOffline || disabled.search) return false;
   if (typeof by.collectionId === "string") return false;
   return !(features.hasFeature("newBreadcrumb") && isSingleMember(widget));
 }

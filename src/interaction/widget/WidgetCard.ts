@@ -119,8 +119,8 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   get #canChangeDates(): boolean {
-    const { dateRanges, features } = this.#dashboard;
-    const isFree = !this.#app.viewport.isOfflineMode && dateRanges.all.length === 0;
+    const { disabled, features } = this.#dashboard;
+    const isFree = !this.#app.viewport.isOfflineMode && !disabled.dateChange;
     const isAllowed = this.widget.properties?.showDateIcon === true;
     return isFree && isAllowed && !features.hasFeature("newDateSetup");
   }

@@ -3,7 +3,6 @@ import type { App } from "../../app/App.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
 import { queryWidgetTypeConfigForMenuItemByPath } from "../../connection/WidgetTypeConfigs.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
-import { GridContainer } from "../../grid-widgets/GridContainer.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { listMenuItems, type MenuItemId, type MenuSituation } from "./menuItems.ts";
 
@@ -43,17 +42,15 @@ export class WidgetMenu {
   }
 
   get #situation(): MenuSituation {
-    const { contentOf, dateRanges, description, layout } = this.#dashboard;
+    const { description, disabled, layout } = this.#dashboard;
     const widget = this.#widget;
-    const isGrid = widget.properties?.mode === "grid";
     return {
       isOffline: this.#app.viewport.isOfflineMode,
       currentMode: description.currentMode,
       canExplore: this.#canExplore,
       canMaximize: layout.canMaximize,
       isMaximized: layout.filling.includes(widget),
-      hasDateRanges: dateRanges.all.length > 0,
-      hasSelectedRows: isGrid && contentOf(widget, GridContainer).selection.isMultiple,
+      disabled,
     };
   }
 

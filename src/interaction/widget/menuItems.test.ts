@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { Widget } from "../../widgets/Widget.ts";
+import { toolbarStates } from "../toolbar/toolbarStates.ts";
 import { listMenuItems, type MenuSituation } from "./menuItems.ts";
 
 const AMONG_OTHERS: MenuSituation = {
@@ -8,8 +9,7 @@ const AMONG_OTHERS: MenuSituation = {
   canExplore: false,
   canMaximize: true,
   isMaximized: false,
-  hasDateRanges: false,
-  hasSelectedRows: false,
+  disabled: {},
 };
 const ALONE: MenuSituation = { ...AMONG_OTHERS, canMaximize: false };
 
@@ -71,7 +71,7 @@ test.each<[string, object, string]>([
 test.each<[string, Partial<MenuSituation>, string]>([
   ["among others", {}, "grid maximize"],
   ["alone on the page", { isMaximized: true }, "grid restore"],
-  ["while dates are marked", { hasDateRanges: true }, "(grid) maximize"],
+  ["while dates are marked", { disabled: toolbarStates.dates }, "(grid) maximize"],
   ["for an explorer", { canExplore: true }, "grid maximize explore"],
   ["for an explorer offline", { canExplore: true, isOffline: true }, "grid maximize"],
   ["when explored already", { canExplore: true, currentMode: "explore" }, "grid maximize"],
@@ -80,5 +80,5 @@ test.each<[string, Partial<MenuSituation>, string]>([
 });
 
 test("a grid with chosen rows has to stay one", () => {
-  expect(list({ properties: grid }, { ...ALONE, hasSelectedRows: true })).toBe("(chart)");
+  expect(list({ properties: grid }, { ...ALONE, disabled: toolbarStates.rows })).toBe("(chart)");
 });

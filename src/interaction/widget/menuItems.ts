@@ -2,6 +2,7 @@ import { isKeyListOn } from "../../grid-widgets/rows/focusedRow.ts";
 import type { Texts } from "../../text/texts.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { typeOf } from "../../widgets/widgetTypes.ts";
+import type { Disabled } from "../toolbar/toolbarStates.ts";
 
 /** All that could be done with a widget, in the order of the buttons. */
 const ITEMS = [
@@ -27,10 +28,8 @@ export interface MenuSituation {
   /** The layout has several places, of which one can fill the page. */
   readonly canMaximize: boolean;
   readonly isMaximized: boolean;
-  /** Dates are marked on charts, to be compared. */
-  readonly hasDateRanges: boolean;
-  /** Rows of the widget's grid are chosen, for something to be done with all of them. */
-  readonly hasSelectedRows: boolean;
+  /** What has to wait until nothing is chosen in the dashboard. */
+  readonly disabled: Disabled;
 }
 
 /** What can be done with a widget now. */
@@ -48,9 +47,9 @@ export function listMenuItems(widget: Widget, situation: MenuSituation): readonl
     maximize: canMaximize && !isMaximized,
     explore: situation.canExplore && !isOffline && currentMode !== "explore",
   };
-  const isDisabled: Partial<Record<MenuItemId, boolean>> = {
-    grid: situation.hasDateRanges,
-    chart: situation.hasSelectedRows,
+  const isDisabled: Partial<Record<MenuItemId, boolean | undefined>> = {
+    grid: situation.disabled.gridView,
+    chart: situation.disabled.chartView,
   };
   return ITEMS.filter(({ id }) => isShown[id]).map((item) => ({
     ...item,

@@ -6,9 +6,11 @@ import "./standard-header.css";
 import "./selection-bar.css";
 
 type Props = {
-  title: string;
+  /** What the chosen things belong to. */
+  title?: string | undefined;
   /** What is chosen, as "(3)". */
   count: string;
+  backId?: string;
   onBack: () => void;
   className?: string;
   /** What can be done with it. */
@@ -16,11 +18,11 @@ type Props = {
 };
 
 /** Takes the place of a toolbar while rows are chosen. */
-export function SelectionBar({ title, count, onBack, className, children }: Props) {
+export function SelectionBar({ title, count, backId, onBack, className, children }: Props) {
   return (
     <header className={classNames("standard-header", "selection-bar", className)}>
-      <IconButton src="backg.svg" label={useTexts().BACK} onPress={onBack} />
-      <h1 className="header-title">{title}</h1>
+      <IconButton data-item-id={backId} src="backg.svg" label={useTexts().BACK} onPress={onBack} />
+      {title && <h1 className="header-title">{title}</h1>}
       <span className="selection-bar-count" role="status">
         {count}
       </span>

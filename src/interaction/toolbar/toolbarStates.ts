@@ -1,0 +1,17 @@
+/** What the user can't do with widgets for the time being. */
+export interface Disabled {
+  readonly drilling?: true;
+  readonly search?: true;
+  readonly dateChange?: true;
+  readonly gridView?: true;
+  readonly chartView?: true;
+}
+
+/** What takes the place of the dashboard's toolbar, and what is disabled meanwhile. */
+export const toolbarStates = {
+  none: {},
+  dates: { drilling: true, search: true, dateChange: true, gridView: true },
+  rows: { drilling: true, search: true, dateChange: true, chartView: true },
+} as const satisfies { readonly [state: string]: Disabled };
+
+export type ToolbarState = keyof typeof toolbarStates;
