@@ -61,6 +61,7 @@ const CURRENCIES = [
 const FEATURES = [
   "allowScattergramRubberband",
   "deleteDashboards",
+  "drillIntoSelected",
   "excludeFilters",
   "exploreMode",
   "filterBreadcrumbMemberNameFix",

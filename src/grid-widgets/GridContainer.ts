@@ -204,8 +204,9 @@ export class GridContainer {
   /** A long press begins to choose several rows, for something to be done with all of them. */
   onRowItemTapHold(row: GridRow): boolean {
     const isAllowed = row.leaf === undefined ? this.#allowsDrillDown : !row.leaf;
-    const { features, isOffline } = this.#host;
-    const hasActions = features.hasFeature("drillIntoSelected") && !isOffline;
+    const { disabled, features, isOffline } = this.#host;
+    const isFree = !isOffline && (this.selection.isMultiple || !disabled.drilling);
+    const hasActions = isFree && features.hasFeature("drillIntoSelected");
     if (!hasActions || !isAllowed || !this.#respondsToTaps) return false;
     return this.selectRecord(row, this.selection.isMultiple && this.selection.has(row), "MULTI");
   }

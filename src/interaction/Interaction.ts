@@ -9,6 +9,7 @@ import type { Anchor, FilterToSearch } from "../widgets/WidgetHost.ts";
 import { MarkedDates } from "./dates/MarkedDates.ts";
 import { firstByOf } from "./drill/standing.ts";
 import { MemberCard } from "./member/MemberCard.ts";
+import { ChosenRows } from "./rows/ChosenRows.ts";
 import { MemberSearch } from "./search/MemberSearch.ts";
 import { searchFilter, searchWidget } from "./search/purposes.ts";
 import type { Choice } from "./toolbar/Choice.ts";
@@ -32,6 +33,8 @@ export class Interaction {
   /** The one that was opened last. It may be closed already. */
   card: InteractionCard | undefined = undefined;
   readonly dates: MarkedDates;
+  /** Of the grid in which rows were chosen last. */
+  rows: ChosenRows | undefined = undefined;
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
@@ -41,18 +44,19 @@ export class Interaction {
     this.dates = new MarkedDates(dashboard);
     makeAutoObservable(
       this,
-      { alert: false, card: observableRef, dates: false },
+      { alert: false, card: observableRef, dates: false, rows: observableRef },
       { autoBind: true },
     );
     events.on("widgettap", this.openWidgetCard, closed);
     events.on("membertap", this.openMemberCard, closed);
     events.on("membersearch", this.openMemberSearch, closed);
+    events.on("gridrowselected", this.chooseRows, closed);
     closed.addEventListener("abort", () => this.card?.panel.leave());
   }
 
   /** What is chosen in the dashboard, and so has a toolbar in place of the dashboard's own. */
   get choice(): Choice | undefined {
-    return [this.dates].find(({ count }) => count > 0);
+    return [this.dates, this.rows].find((choice) => choice && choice.count > 0);
   }
 
   get disabled(): Disabled {
@@ -106,6 +110,13 @@ export class Interaction {
     this.show(new MemberSearch(this.#app, this.#dashboard, widget, purpose, { anchor }));
   }
 
+  /** Follows the grid in which rows are chosen, from the first one on. */
+  chooseRows(widget: Widget): void {
+    const rows = new ChosenRows(this.#dashboard, widget);
+    // A grid also reports the row that the server leads to.
+    if (rows.count > 0 && this.rows?.widget !== widget) this.rows = rows;
+  }
+
   /** Takes the place of the card that may be open. */
   show(card: InteractionCard): void {
     this.card?.panel.leave();
@@ -114,6 +125,7 @@ export class Interaction {
 
   /** The widget is no longer part of the dashboard, and its card says nothing true any more. */
   forget(widget: Widget): void {
+    if (this.rows?.widget === widget) this.rows = undefined;
     if (this.card?.widget === widget) this.card.panel.leave();
   }
 }

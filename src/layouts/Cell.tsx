@@ -34,6 +34,8 @@ export const Cell = observer(function Cell(props: Props) {
     props;
   const isFilling = widget !== undefined && layout.filling.includes(widget);
   const isCovered = !isFilling && layout.filling.length > 0;
+  const chosenIn = host.interaction.choice?.widget;
+  const isAside = chosenIn !== undefined && chosenIn !== widget;
   const hasTray = isFilling && layout.widgets.length > 1;
   return (
     <section
@@ -42,10 +44,11 @@ export const Cell = observer(function Cell(props: Props) {
         className,
         isFilling && "cell-filling",
         isCovered && "cell-covered",
+        isAside && "cell-aside",
       )}
       data-item-id={itemId}
       style={style}
-      inert={isCovered}
+      inert={isCovered || isAside}
     >
       {widget && (
         <div className="cell-parts">
@@ -55,7 +58,7 @@ export const Cell = observer(function Cell(props: Props) {
           )}
           <div className="cell-content">{children}</div>
           {(bar || hasTray) && (
-            <footer className="cell-bar">
+            <footer className="cell-bar" inert={chosenIn !== undefined}>
               {bar}
               {hasTray && <WidgetTray layout={layout} label={host.texts.WIDGETS} />}
             </footer>

@@ -47,7 +47,7 @@ export const Page = observer(function Page(props: Props) {
   const isNarrow = useNarrowScreen();
   const isShown = app.pages.tab === tab && app.viewport.active === "home";
   const isFree = isShown && app.messages.box === undefined && !app.mask.isBlocking;
-  const bar = useFocusedPage(isFree);
+  const bar = useFocusedPage(isFree && !otherBar);
   useWindowTitle(title, isShown);
   return (
     <>

@@ -1,3 +1,4 @@
+import type { Widget } from "../../widgets/Widget.ts";
 import type { ToolbarState } from "./toolbarStates.ts";
 
 interface ChoiceAction {
@@ -14,6 +15,8 @@ export interface Choice {
   readonly state: Exclude<ToolbarState, "none">;
   /** The toolbar shows as long as there are any. */
   readonly count: number;
+  /** The only widget that can be used meanwhile, if they are all in one. */
+  readonly widget?: Widget;
   /** What they belong to, if that needs to be said. */
   readonly title?: string;
   /** The count as the toolbar tells it. */

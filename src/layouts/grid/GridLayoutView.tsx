@@ -50,7 +50,12 @@ export const GridLayoutView = observer(function GridLayoutView({ layout, host, v
         width={Math.min(layout.width, maxWidthOf(layout.breakpoint))}
         drawCell={(widget, number) =>
           isTabWidget(widget) ? (
-            <TabsView tabWidget={widget} layout={layout} drawCell={drawCell} />
+            <TabsView
+              tabWidget={widget}
+              layout={layout}
+              isFixed={host.interaction.choice?.widget !== undefined}
+              drawCell={drawCell}
+            />
           ) : (
             drawCell(widget, number)
           )

@@ -18,11 +18,18 @@ import "./tabs.css";
 type Props = {
   tabWidget: Widget;
   layout: GridLayout;
+  /** The tab on show has to stay. */
+  isFixed: boolean;
   drawCell: (widget: Widget, number: number) => ReactNode;
 };
 
 /** Widgets in tabs. All tabs stay in the page, so that nothing in them is drawn twice. */
-export const TabsView = observer(function TabsView({ tabWidget, layout, drawCell }: Props) {
+export const TabsView = observer(function TabsView({
+  tabWidget,
+  layout,
+  isFixed,
+  drawCell,
+}: Props) {
   const id = useId();
   const tabs = layout.tabs.get(tabWidget) ?? [];
   const active = layout.activeTabOf(tabWidget);
@@ -39,7 +46,7 @@ export const TabsView = observer(function TabsView({ tabWidget, layout, drawCell
         label={tabWidget.title}
         tabs={tabs}
         active={active}
-        isCovered={layout.filling.length > 0}
+        isFixed={isFixed || layout.filling.length > 0}
         onSelect={(position) => layout.selectTab(tabWidget, position)}
       />
       {tabs.map((tab, position) => (
@@ -60,7 +67,7 @@ export const TabsView = observer(function TabsView({ tabWidget, layout, drawCell
   );
 });
 
-type ContentProps = Omit<Props, "tabWidget"> & { tab: Tab };
+type ContentProps = Omit<Props, "tabWidget" | "isFixed"> & { tab: Tab };
 
 const TabContent = observer(function TabContent({ tab, layout, drawCell }: ContentProps) {
   const [width, setWidth] = useState(0);
@@ -85,12 +92,12 @@ type BarProps = {
   label: string;
   tabs: readonly Tab[];
   active: number;
-  isCovered: boolean;
+  isFixed: boolean;
   onSelect: (position: number) => void;
 };
 
 const TabBar = observer(function TabBar(props: BarProps) {
-  const { id, label, tabs, active, isCovered, onSelect } = props;
+  const { id, label, tabs, active, isFixed, onSelect } = props;
   const bar = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tab is to be seen whole.
   useLayoutEffect(() => {
@@ -110,7 +117,7 @@ const TabBar = observer(function TabBar(props: BarProps) {
       className="tab-bar"
       role="tablist"
       aria-label={label}
-      inert={isCovered}
+      inert={isFixed}
       onKeyDown={press}
     >
       {tabs.map(({ title }, position) => (
