@@ -41,6 +41,8 @@ to go back up to any folder above.</li>
 <ul>
 <li>Tap the head of a column to sort by it.</li>
 <li>Tap the plus of a row to see what it is made of.</li>
+<li>Hold a row to choose it, and tap others to add them. The buttons at the top then go into all of
+them, open them or close them.</li>
 </ul>
 <h2>More than one widget in a place</h2>
 <p>Dots below a widget mean that there are others behind it. Swipe along the dots to see them.</p>

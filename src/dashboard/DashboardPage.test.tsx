@@ -4,6 +4,7 @@ import { cdp, page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { widgetViews } from "../app/widgetViews.tsx";
 import type { JsonObject } from "../core/json.ts";
+import { GridContainer } from "../grid-widgets/GridContainer.ts";
 import { TextsProvider } from "../ui/TextsContext.tsx";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetContentProps } from "../widgets/widgetViews.ts";
@@ -175,6 +176,24 @@ test("what fills the page takes the taps where other widgets have their places",
   expect(current.layout.filling.map(({ id }) => id)).toEqual([1]);
   await page.getByRole("button", { name: "Restore" }).click();
   expect(current.layout.filling).toEqual([]);
+});
+
+test("while rows of one widget are chosen, all others and the tabs around it wait", async () => {
+  const { current } = await show({}, freeGrid());
+  const widget = current.widgets.find(({ id }) => id === 3);
+  if (!widget) throw new Error("The dashboard has no such widget.");
+  const waits = () => {
+    const elements = [page.getByTestId("content-1"), page.getByTestId("content-3")];
+    const tabs = page.getByRole("tablist", { includeHidden: true });
+    return [...elements, tabs].map((each) => each.element().closest("[inert]") !== null);
+  };
+  await expect.element(page.getByTestId("content-3")).toBeVisible();
+  const grid = current.contentOf(widget, GridContainer);
+  widget.swapGrid = { records: [{ member: "Garden", hostcode: "D-1" }] };
+  for (const row of grid.rows.main) grid.selectRecord(row, false, "MULTI");
+  await expect.poll(waits).toEqual([true, false, true]);
+  current.interaction.choice?.clear();
+  await expect.poll(waits).toEqual([false, false, false]);
 });
 
 test("on a phone the widgets of a free grid lie below each other, and the page scrolls", async () => {

@@ -1,3 +1,4 @@
+import { autorun } from "mobx";
 import { beforeAll, describe, expect, it } from "vitest";
 import { makeCompany } from "../../sample-server/company/company.ts";
 import type { DataWidget } from "../../sample-server/widgets/definition.ts";
@@ -376,6 +377,24 @@ describe("choosing rows", () => {
       ["Kitchen", false],
       ["Garden", false],
     ]);
+  });
+
+  it("goes on without a break when more rows come", async () => {
+    const { grid } = openGrid({}, flags);
+    grid.onRowItemTapHold(rowOf(grid, "Garden"));
+    const modes = new Set<boolean>();
+    const stop = autorun(() => modes.add(grid.selection.isMultiple));
+    await grid.requestMore();
+    stop();
+    expect([...modes, grid.getAllSelections()]).toEqual([true, [rowOf(grid, "Garden")]]);
+  });
+
+  it("is not offered while something else is chosen in the dashboard, or offline", () => {
+    for (const state of [{ disabled: { drilling: true } }, { isOffline: true }]) {
+      const { server, grid } = openGrid({}, flags);
+      Object.assign(server.host, state);
+      expect(grid.onRowItemTapHold(rowOf(grid, "Garden"))).toBe(false);
+    }
   });
 
   it("knows whether all rows stand below one member", async () => {

@@ -168,11 +168,9 @@ export class GridContainer {
     if (this.#requests.isWaiting) return;
     const pageSize = (this.getGridPageSize() ?? this.rows.main.length) + MORE_ROWS;
     const fullWidgetRefresh = !this.#host.features.hasFeature("lazyLoading") || undefined;
-    const { current } = this.selection;
     this.#host.parameters.updateWidgetParameter(this.#widget.id, "gridPageSize", pageSize);
     const fields = { includeFilters: false, fullWidgetRefresh };
-    const isAnswered = await this.#requests.ask({ fields });
-    if (isAnswered) this.selection.carryOver(current);
+    await this.selection.keepFor(() => this.#requests.ask({ fields }));
   }
 
   getGridPageSize(): number | undefined {

@@ -22,18 +22,19 @@ export class RowSelection {
   readonly #choice: Tied<Choice>;
   /** The row that a card is open about. As long as it is, the row looks chosen. */
   opened: object | undefined = undefined;
+  /** What is to be chosen in the answer that is awaited. */
+  kept: Choice | undefined = undefined;
 
   constructor(source: Source) {
     this.#source = source;
     this.#choice = new Tied(() => source.given);
-    makeAutoObservable(this, { opened: observableRef }, { autoBind: true });
+    makeAutoObservable(this, { opened: observableRef, kept: observableRef }, { autoBind: true });
   }
 
   get current(): Choice {
     const { focusRow } = this.#source;
-    return (
-      this.#choice.value ?? { mode: "SIMPLE", keys: new Set(focusRow ? [keyOf(focusRow)] : []) }
-    );
+    const ofAnswer: Choice = { mode: "SIMPLE", keys: new Set(focusRow ? [keyOf(focusRow)] : []) };
+    return this.#choice.value ?? this.kept ?? ofAnswer;
   }
 
   get isMultiple(): boolean {
@@ -70,9 +71,12 @@ export class RowSelection {
     this.#choice.value = { mode: "SIMPLE", keys: new Set() };
   }
 
-  /** Chooses the same members again in an answer that replaces the one before. */
-  carryOver(choice: Choice): void {
-    this.#choice.value = choice;
+  /** Has the same members chosen in the answer, from the moment it comes. */
+  async keepFor(ask: () => Promise<boolean>): Promise<void> {
+    const { current } = this;
+    this.kept = current;
+    if (await ask()) this.#choice.value = current;
+    this.kept = undefined;
   }
 }
 
