@@ -62,6 +62,7 @@ const FEATURES = [
   "allowScattergramRubberband",
   "deleteDashboards",
   "excludeFilters",
+  "exceptionSpawning",
   "exploreMode",
   "filterBreadcrumbMemberNameFix",
   "filterMemberSearch",

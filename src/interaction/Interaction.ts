@@ -11,6 +11,7 @@ import { firstByOf } from "./drill/standing.ts";
 import { MemberCard } from "./member/MemberCard.ts";
 import { MemberSearch } from "./search/MemberSearch.ts";
 import { searchFilter, searchWidget } from "./search/purposes.ts";
+import { Spawning } from "./spawn/Spawning.ts";
 import type { Choice } from "./toolbar/Choice.ts";
 import { type Disabled, toolbarStates } from "./toolbar/toolbarStates.ts";
 import { WidgetAlert } from "./widget/WidgetAlert.ts";
@@ -32,6 +33,7 @@ export class Interaction {
   /** The one that was opened last. It may be closed already. */
   card: InteractionCard | undefined = undefined;
   readonly dates: MarkedDates;
+  readonly spawning: Spawning;
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
@@ -39,9 +41,10 @@ export class Interaction {
     const { closed, events, widgetAlert } = dashboard;
     this.alert = widgetAlert && new WidgetAlert(app, widgetAlert, closed);
     this.dates = new MarkedDates(dashboard);
+    this.spawning = new Spawning(app, dashboard);
     makeAutoObservable(
       this,
-      { alert: false, card: observableRef, dates: false },
+      { alert: false, card: observableRef, dates: false, spawning: false },
       { autoBind: true },
     );
     events.on("widgettap", this.openWidgetCard, closed);
@@ -57,6 +60,12 @@ export class Interaction {
 
   get disabled(): Disabled {
     return toolbarStates[this.choice?.state ?? "none"];
+  }
+
+  /** What is shown in place of the widgets, under the names of the pages. */
+  get page(): "dashboardView" | "selectedDateRanges" | "spawnedWidgetView" {
+    if (this.spawning.spawned) return "spawnedWidgetView";
+    return this.dates.page ? "selectedDateRanges" : "dashboardView";
   }
 
   /** The open card of a widget itself. */
@@ -94,7 +103,7 @@ export class Interaction {
   }
 
   openMemberCard(widget: Widget, member: TappedMember, anchor: Anchor): void {
-    this.show(new MemberCard(this.#dashboard, widget, member, anchor));
+    this.show(new MemberCard(this.#dashboard, widget, member, anchor, this.spawning));
   }
 
   /** Looks for members of one of the widget's filters, or of what the widget is grouped by. */
