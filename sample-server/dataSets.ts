@@ -63,6 +63,7 @@ const FEATURES = [
   "deleteDashboards",
   "drillIntoSelected",
   "excludeFilters",
+  "exceptionSpawning",
   "exploreMode",
   "filterBreadcrumbMemberNameFix",
   "filterMemberSearch",

@@ -36,7 +36,12 @@ to go back up to any folder above.</li>
 <ul>
 <li>Tap an entry of the legend to hide its figures, and tap again to have them back.</li>
 <li>Where there are more members than fit, scroll along the bar below them.</li>
+<li>Draw a box around points to see a list of them.</li>
+<li>Where a chart counts who reaches a target, tap a bar, then a number, to see who that is.</li>
 </ul>
+<h2>Compare dates</h2>
+<p>Draw a finger across the dates of a chart to mark them, on one chart or on several. <b>Compare</b>
+shows the figures of all marked dates side by side. Tap a mark to remove it.</p>
 <h2>Read a table</h2>
 <ul>
 <li>Tap the head of a column to sort by it.</li>

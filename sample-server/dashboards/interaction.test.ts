@@ -88,7 +88,7 @@ describe("the dates of a widget", () => {
   };
 
   it("are those that a user has set, and its figures follow", () => {
-    const [before, now] = ask().chart.series;
+    const [now, before] = ask().chart.series;
     expect(addUp(now) / salesOf(range)).toBeCloseTo(1, 5);
     const lastYear = { first: "2025-03-02", last: "2025-04-12" };
     expect(addUp(before) / salesOf(lastYear)).toBeCloseTo(1, 5);
@@ -196,7 +196,7 @@ describe("linked widgets", () => {
     expect(trend.filters[0]).toMatchObject({ displayText: "Benelux", group: "widgetLinking" });
     const benelux = { dimension: company.dimensions.region, hostCodes: ["R-2"] };
     const year = { first: "2026-01-01", last: "2026-12-20" };
-    expect(addUp(trend.chart.series[1]) / salesOf(year, [benelux])).toBeCloseTo(1, 5);
+    expect(addUp(trend.chart.series[0]) / salesOf(year, [benelux])).toBeCloseTo(1, 5);
     expect(others).toEqual([
       { id: 3, type: "mix", isLoaded: false },
       { id: 5, type: "crosstab", isLoaded: false },

@@ -12,6 +12,7 @@ import {
 import type { WidgetDefinition } from "../widgets/definition.ts";
 import { parse, toFields, toList } from "../widgets/json.ts";
 import { searchMembers } from "../widgets/memberSearch.ts";
+import { spawnGrid } from "../widgets/spawnedGrid.ts";
 import { lookAt } from "../widgets/view.ts";
 import type { SampleDashboard } from "./catalogue.ts";
 import type { DashboardContent } from "./definition.ts";
@@ -107,6 +108,11 @@ export function updateDashboard(
   if (first && fields.memberSearchText !== undefined) {
     const parameter = scene.parameters.get(first.id) ?? {};
     return { sid, ...searchMembers(lookAt(first, parameter, surround(scene, first)), fields) };
+  }
+
+  if (first && fields.spawnParams !== undefined) {
+    const view = lookAt(first, scene.parameters.get(first.id) ?? {}, surround(scene, first));
+    return { ...spawnGrid(view, toFields(parse(fields.spawnParams)), fields.pageSize) };
   }
 
   const isExpansion = fields.isExpansion === "true";

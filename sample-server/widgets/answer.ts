@@ -12,6 +12,7 @@ import { describeRanges } from "./gauge.ts";
 import { expandRows, makeGrid, orderColumns } from "./grid.ts";
 import type { Fields } from "./json.ts";
 import { readPageSize } from "./listing.ts";
+import { compareDates } from "./rangeGrid.ts";
 import { toFilters } from "./selections.ts";
 import { makeSwappedGrid } from "./swappedGrid.ts";
 import { lookAt, type Surroundings, type WidgetView } from "./view.ts";
@@ -61,6 +62,7 @@ export function loadWidget(
     coloredRanges: describeRanges(view),
     ...description,
     ...(isGrid ? loadGrid(view, description.context) : loadChart(view)),
+    rangeGrid: compareDates(view),
     ...widget.answer,
   };
 }

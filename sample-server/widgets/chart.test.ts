@@ -98,7 +98,7 @@ describe("charts over time", () => {
     const view = look({ type: "trend", dates: "last12Months", isCompared: true });
     const { xAxis, series } = drawTrend(view);
     expect(xAxis[0]).toMatchObject({ type: "datetime", timeUnit: "monthly" });
-    const [before, now] = series;
+    const [now, before] = series;
     expect(before?.data.map(({ x }) => x)).toEqual(now?.data.map(({ x }) => x));
     expect(before?.data[0]?.dateString).toBe("Jan 2025");
     expect(sum(now?.data) / readSales(view)).toBeCloseTo(1, 6);
@@ -108,7 +108,7 @@ describe("charts over time", () => {
 
   it("compare whole weeks with whole weeks", () => {
     const view = look({ type: "trend", dates: "last13Weeks", unit: "week", isCompared: true });
-    const [before, now] = drawTrend(view).series;
+    const [now, before] = drawTrend(view).series;
     expect(before?.data.map(({ x }) => x)).toEqual(now?.data.map(({ x }) => x));
     const { first } = yearBefore(view.range);
     const firstWeek = { ...view, range: { first, last: first + 6 } };

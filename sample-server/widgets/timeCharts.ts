@@ -44,7 +44,8 @@ export function drawTrend(view: WidgetView) {
       color: GREY,
       data: drawPoints(row, measure, parts.length, before, unit, parts),
     };
-    return [lastYear, now];
+    // Dates that a user marks are those of the first series.
+    return [now, lastYear];
   });
   return { xAxis: [describeTimeAxis(parts, unit)], yAxis: axes, series };
 }

@@ -6,7 +6,9 @@ import { PathTitle } from "../catalogue/PathTitle.tsx";
 import { SearchBox } from "../catalogue/SearchBox.tsx";
 import { DashboardPage } from "../dashboard/DashboardPage.tsx";
 import { FavoriteButton } from "../dashboard/FavoriteButton.tsx";
-import { ChoiceToolbar } from "../interaction/toolbar/ChoiceToolbar.tsx";
+import { ComparedDates } from "../interaction/dates/ComparedDates.tsx";
+import { interactionBar } from "../interaction/interactionBar.tsx";
+import { SpawnedPage } from "../interaction/spawn/SpawnedPage.tsx";
 import { Page } from "../shell/Page.tsx";
 import { Card, Cards } from "../ui/Cards.tsx";
 import { IconButton } from "../ui/Icon.tsx";
@@ -19,7 +21,6 @@ export const DashboardsPage = observer(function DashboardsPage({ app, widgetView
   const { catalogue, dashboards, pages } = app;
   const isList = pages.shown !== "dashboardView";
   const dashboard = isList ? undefined : dashboards.current;
-  const choice = dashboard?.interaction.choice;
   const title = dashboard?.title ?? catalogue.title;
   return (
     <Page
@@ -28,11 +29,19 @@ export const DashboardsPage = observer(function DashboardsPage({ app, widgetView
       itemId="dashboardToolbar"
       backId="dashboardBackBtn"
       title={title}
-      bar={choice && <ChoiceToolbar choice={choice} />}
+      bar={dashboard && interactionBar(dashboard.interaction)}
       heading={<PathTitle catalogue={catalogue} title={title} detail={dashboard?.filterSummary} />}
       actions={
         dashboard && (
           <>
+            {dashboard.interaction.dates.compared.length > 0 && (
+              <IconButton
+                data-item-id="compareDateRangesButton"
+                src="comparedates.svg"
+                label={app.texts.COMPARE_DATE_RANGES}
+                onPress={dashboard.interaction.dates.openPage}
+              />
+            )}
             <IconButton
               data-item-id="filterButton"
               src="filterg.svg"
@@ -45,12 +54,18 @@ export const DashboardsPage = observer(function DashboardsPage({ app, widgetView
       }
       tools={isList && <ListTools app={app} />}
     >
-      <Cards shown={isList ? "dashboardList" : "dashboardView"}>
+      <Cards shown={dashboard?.interaction.page ?? (isList ? "dashboardList" : "dashboardView")}>
         <Card name="dashboardList" className="page">
           <DashboardList app={app} />
         </Card>
         <Card name="dashboardView">
           <DashboardPage dashboards={dashboards} views={widgetViews} />
+        </Card>
+        <Card name="selectedDateRanges">
+          {dashboard && <ComparedDates dates={dashboard.interaction.dates} />}
+        </Card>
+        <Card name="spawnedWidgetView">
+          {dashboard && <SpawnedPage spawning={dashboard.interaction.spawning} />}
         </Card>
       </Cards>
     </Page>

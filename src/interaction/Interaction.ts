@@ -12,6 +12,7 @@ import { MemberCard } from "./member/MemberCard.ts";
 import { ChosenRows } from "./rows/ChosenRows.ts";
 import { MemberSearch } from "./search/MemberSearch.ts";
 import { searchFilter, searchWidget } from "./search/purposes.ts";
+import { Spawning } from "./spawn/Spawning.ts";
 import type { Choice } from "./toolbar/Choice.ts";
 import { type Disabled, toolbarStates } from "./toolbar/toolbarStates.ts";
 import { WidgetAlert } from "./widget/WidgetAlert.ts";
@@ -35,6 +36,7 @@ export class Interaction {
   readonly dates: MarkedDates;
   /** Of the grid in which rows were chosen last. */
   rows: ChosenRows | undefined = undefined;
+  readonly spawning: Spawning;
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
@@ -42,9 +44,10 @@ export class Interaction {
     const { closed, events, widgetAlert } = dashboard;
     this.alert = widgetAlert && new WidgetAlert(app, widgetAlert, closed);
     this.dates = new MarkedDates(dashboard);
+    this.spawning = new Spawning(app, dashboard);
     makeAutoObservable(
       this,
-      { alert: false, card: observableRef, dates: false, rows: observableRef },
+      { alert: false, card: observableRef, dates: false, rows: observableRef, spawning: false },
       { autoBind: true },
     );
     events.on("widgettap", this.openWidgetCard, closed);
@@ -61,6 +64,12 @@ export class Interaction {
 
   get disabled(): Disabled {
     return toolbarStates[this.choice?.state ?? "none"];
+  }
+
+  /** What is shown in place of the widgets, under the names of the pages. */
+  get page(): "dashboardView" | "selectedDateRanges" | "spawnedWidgetView" {
+    if (this.spawning.spawned) return "spawnedWidgetView";
+    return this.dates.page ? "selectedDateRanges" : "dashboardView";
   }
 
   /** The open card of a widget itself. */
@@ -98,7 +107,7 @@ export class Interaction {
   }
 
   openMemberCard(widget: Widget, member: TappedMember, anchor: Anchor): void {
-    this.show(new MemberCard(this.#dashboard, widget, member, anchor));
+    this.show(new MemberCard(this.#dashboard, widget, member, anchor, this.spawning));
   }
 
   /** Looks for members of one of the widget's filters, or of what the widget is grouped by. */

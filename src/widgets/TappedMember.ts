@@ -9,19 +9,17 @@ export interface MemberReference {
   readonly dimId?: number;
 }
 
-/** One line of what a panel says of a member: the caption of the lines after it, or a value. */
-type MemberField =
-  | { readonly groupName: string }
-  | {
-      readonly fieldName: string;
-      readonly fieldValue: string;
-      readonly columnId?: string | undefined;
-      readonly rowId?: string | undefined;
-      readonly dateString?: string;
-      readonly renderBarcode?: boolean;
-      /** The value stands for members that a further widget can show. */
-      readonly isSelectable?: boolean;
-    };
+/** One value of what a panel says of a member. */
+export interface MemberField {
+  readonly fieldName: string;
+  readonly fieldValue: string;
+  readonly columnId?: string | undefined;
+  readonly rowId?: string | undefined;
+  readonly dateString?: string;
+  readonly renderBarcode?: boolean;
+  /** The value stands for members that a further widget can show. */
+  readonly isSelectable?: boolean;
+}
 
 /** One level on the way to a member, as drills tell it to the server. */
 export interface PathStep {
@@ -42,7 +40,8 @@ interface TappedRow {
 
 /** All that is known of a member where it was tapped. */
 export interface TappedMember extends MemberReference {
-  readonly dataFields: readonly MemberField[];
+  /** Values, and captions of those that follow them. */
+  readonly dataFields: readonly (MemberField | { readonly groupName: string })[];
   /** Of a chart: the steps down to the member. */
   readonly drillActions?: readonly object[];
   readonly row?: TappedRow;

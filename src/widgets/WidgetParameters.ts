@@ -23,6 +23,11 @@ export interface WidgetParameter {
     | readonly { readonly hostCode: string }[]
     | null
     | undefined;
+  /** The dates that are marked on its chart, for the server to compare. */
+  readonly selectedDateRanges?:
+    | readonly { readonly id: string; readonly startDate: string; readonly endDate: string }[]
+    | null
+    | undefined;
   /** The members that stay in view, by the key dimension that they belong to. */
   readonly searchedMembersByKeyDimension?:
     | { readonly [keyDimension: string]: readonly string[] }

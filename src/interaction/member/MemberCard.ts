@@ -3,13 +3,14 @@ import { GridContainer } from "../../grid-widgets/GridContainer.ts";
 import { getDrillableBys } from "../../grid-widgets/rows/drillLevels.ts";
 import { decodePath } from "../../grid-widgets/rows/paths.ts";
 import { Panel, type PanelPage } from "../../ui/panel/Panel.ts";
-import type { TappedMember } from "../../widgets/TappedMember.ts";
+import type { MemberField, TappedMember } from "../../widgets/TappedMember.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../../widgets/WidgetHost.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import { isDrillDownAllowed, isDrillUpAllowed } from "../drill/allowedDrills.ts";
 import { drillInto, focusOn, upLevel } from "../drill/entries.ts";
 import { ALL_MEMBERS } from "../drill/standing.ts";
+import type { Spawning } from "../spawn/Spawning.ts";
 import { headingOf } from "./memberHeading.ts";
 
 /** What can be done with a member. */
@@ -25,6 +26,8 @@ interface MemberFigure {
   readonly label: string;
   readonly value: string;
   readonly isMain?: boolean;
+  /** Shows the members that the figure stands for. */
+  readonly open?: () => void;
 }
 
 /** Figures that belong together, under a caption if they have one. */
@@ -41,9 +44,17 @@ export class MemberCard implements PanelPage {
   readonly anchor: Anchor;
   readonly panel = new Panel(this);
   readonly #host: WidgetHost;
+  readonly #spawning: Spawning;
 
-  constructor(host: WidgetHost, widget: Widget, member: TappedMember, anchor: Anchor) {
+  constructor(
+    host: WidgetHost,
+    widget: Widget,
+    member: TappedMember,
+    anchor: Anchor,
+    spawning: Spawning,
+  ) {
     this.#host = host;
+    this.#spawning = spawning;
     this.widget = widget;
     this.member = member;
     this.anchor = anchor;
@@ -66,9 +77,21 @@ export class MemberCard implements PanelPage {
     const groups = [{ title: "", figures: first }];
     for (const entry of this.member.dataFields) {
       if ("groupName" in entry) groups.push({ title: entry.groupName, figures: [] });
-      else groups.at(-1)?.figures.push({ label: entry.fieldName, value: entry.fieldValue });
+      else groups.at(-1)?.figures.push(this.#describeFigure(entry));
     }
     return groups.filter(({ figures }) => figures.length > 0);
+  }
+
+  #describeFigure(field: MemberField): MemberFigure {
+    const { disabled, isOffline } = this.#host;
+    const canOpen = field.isSelectable && !disabled.drilling && !isOffline;
+    const figure = { label: field.fieldName, value: field.fieldValue };
+    return canOpen ? { ...figure, open: () => void this.#openMembers(field) } : figure;
+  }
+
+  /** The card stays until there is something else to see. */
+  async #openMembers(field: MemberField): Promise<void> {
+    if (await this.#spawning.openFigure(this.widget, this.member, field)) this.panel.close();
   }
 
   /** The member's code, where it says something to people: members of a collection have none. */

@@ -45,13 +45,14 @@ const MemberFigures = observer(function MemberFigures({ card }: { card: MemberCa
   return card.figures.map(({ title, figures }, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: groups can share their title, and never move.
     <Figures key={index} title={title}>
-      {figures.map(({ label, value, isMain = false }, place) => (
+      {figures.map(({ label, value, isMain = false, open }, place) => (
         <Figure
           // biome-ignore lint/suspicious/noArrayIndexKey: so can figures.
           key={place}
           label={label && `${label}:`}
           value={value}
           isMain={isMain}
+          onPress={open}
         />
       ))}
     </Figures>

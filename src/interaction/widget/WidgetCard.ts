@@ -11,6 +11,7 @@ import type { InteractionCard } from "../Interaction.ts";
 import { isSearchAllowed, MemberSearch } from "../search/MemberSearch.ts";
 import { searchWidget } from "../search/purposes.ts";
 import { DateForm } from "./DateForm.ts";
+import { describeDateSetups } from "./dateSetups.ts";
 import { describeWidget, type Line } from "./describeWidget.ts";
 import type { MenuItemId } from "./menuItems.ts";
 import { readTooltipData } from "./tooltipData.ts";
@@ -61,7 +62,12 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   get lines(): readonly Line[] {
-    return describeWidget(this.widget, this.#app.texts);
+    return describeWidget(this.widget, this.#app.texts, this.#hasDateSetups);
+  }
+
+  /** Of servers that know of several for each widget. */
+  get dateSetups(): readonly string[] {
+    return describeDateSetups(this.widget, this.#app.texts, this.#app.features);
   }
 
   get isChanged(): boolean {
@@ -111,6 +117,10 @@ export class WidgetCard implements InteractionCard, PanelPage {
     if (this.isChanged) await this.#applyChartType();
   }
 
+  get #hasDateSetups(): boolean {
+    return this.#app.features.hasFeature("newDateSetup");
+  }
+
   get #canChangeFilters(): boolean {
     const { description, isOffline, preferences } = this.#dashboard;
     const isAdvanced = description.isAdvancedViewer && !preferences.enableAdvancedViewerLimits;
@@ -119,10 +129,10 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   get #canChangeDates(): boolean {
-    const { disabled, features } = this.#dashboard;
+    const { disabled } = this.#dashboard;
     const isFree = !this.#app.viewport.isOfflineMode && !disabled.dateChange;
     const isAllowed = this.widget.properties?.showDateIcon === true;
-    return isFree && isAllowed && !features.hasFeature("newDateSetup");
+    return isFree && isAllowed && !this.#hasDateSetups;
   }
 
   #makeChartTypePicker(): ListPicker | undefined {

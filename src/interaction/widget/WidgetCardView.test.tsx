@@ -62,3 +62,17 @@ test("texts of the server are shown as they are written, and run nothing", async
   expect(document.querySelector(".widget-overlay img")).toBeNull();
   expect(current.interaction.widgetCard?.panel.isOpen).toBe(true);
 });
+
+test("each date setup of a widget has a line of its own, and none of them leads on", async () => {
+  const dateSetupLabels = [{ label: "This year" }, { label: "Last four weeks" }];
+  const tooltipData = { dateRanges: [{ startString: "May" }] };
+  const { features } = await show({ context: { dateSetupLabels }, tooltipData });
+  features.setFeatureMap({ ...features.flags, newDateSetup: true }, "8.2.0");
+  await tapTitle();
+  await expect.element(page.getByRole("dialog")).toBeVisible();
+  const setups = document.querySelectorAll("[data-item-id=dateSetups] > .fact");
+  const lines = [...setups].map(({ textContent }) => textContent);
+  expect(lines).toEqual(["Date RangeThis year", "Date RangeLast four weeks"]);
+  expect(document.querySelector("[data-item-id=startDate]")).toBeNull();
+  expect(document.querySelector("[data-item-id=dateSetups] button")).toBeNull();
+});

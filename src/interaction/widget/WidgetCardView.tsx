@@ -72,15 +72,19 @@ const WidgetInfo = observer(function WidgetInfo({ card }: { card: WidgetCard }) 
       <PanelContent>
         {alert && <AlertNote alert={alert} />}
         <Facts>
-          {lines.map((line) => (
-            <Fact
-              key={line.name}
-              itemId={line.name}
-              label={line.label}
-              value={line.value}
-              onPress={editorOf(line)}
-            />
-          ))}
+          {lines.map((line) =>
+            line.name === "dateSetups" ? (
+              <DateSetups key={line.name} label={line.label} setups={card.dateSetups} />
+            ) : (
+              <Fact
+                key={line.name}
+                itemId={line.name}
+                label={line.label}
+                value={line.value}
+                onPress={editorOf(line)}
+              />
+            ),
+          )}
           {chartTypes && (
             <div ref={chartType}>
               <ListPickerField picker={chartTypes} />
@@ -92,3 +96,15 @@ const WidgetInfo = observer(function WidgetInfo({ card }: { card: WidgetCard }) 
     </>
   );
 });
+
+/** One line for each, as each has dates of its own. */
+function DateSetups({ label, setups }: { label: string; setups: readonly string[] }) {
+  return (
+    <div data-item-id="dateSetups">
+      {setups.map((setup, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: setups never move, and can read the same.
+        <Fact key={index} label={label} value={setup} />
+      ))}
+    </div>
+  );
+}

@@ -1,5 +1,6 @@
 import { format, type Texts } from "../../text/texts.ts";
 import type { Widget } from "../../widgets/Widget.ts";
+import { listDateSetups } from "./dateSetups.ts";
 import { measuresLabel } from "./measuresLabel.ts";
 import {
   type DateRangeInfo,
@@ -12,6 +13,7 @@ type LineName =
   | "groupBy"
   | "viewerMeasures"
   | "sortInfo"
+  | "dateSetups"
   | "startDate"
   | "endDate"
   | "startDate2"
@@ -27,15 +29,20 @@ export interface Line {
 }
 
 /** How a widget is set up, as far as there is anything to say. */
-export function describeWidget(widget: Widget, texts: Texts): readonly Line[] {
+export function describeWidget(
+  widget: Widget,
+  texts: Texts,
+  hasDateSetups = false,
+): readonly Line[] {
   const data = readTooltipData(widget.tooltipData);
-  const [first = "", second = "", third = "", fourth = ""] = (data?.dateRanges ?? []).map(
-    writeRange,
-  );
+  const ranges = hasDateSetups ? [] : (data?.dateRanges ?? []);
+  const [first = "", second = "", third = "", fourth = ""] = ranges.map(writeRange);
+  const setups = hasDateSetups ? listDateSetups(widget).join("\n") : "";
   return hideUnusedFields<Line>([
     { name: "groupBy", label: texts.IDS_BTN_BY, value: writeGroupBys(data) },
     { name: "viewerMeasures", label: texts.MEASURES, value: measuresLabel(widget, texts) ?? "" },
     { name: "sortInfo", label: texts.IDS_BTN_SORT, value: data?.sortInfo ?? "" },
+    { name: "dateSetups", label: texts.IDS_ST_DATE_RANGE, value: setups },
     { name: "startDate", label: texts.IDS_ST_DATE_RANGE, value: first },
     { name: "endDate", label: texts.IDS_DL_VERSUS, value: second },
     { name: "startDate2", label: texts.IDS_ST_DATE_RANGE, value: third },

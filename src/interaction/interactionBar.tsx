@@ -1,0 +1,12 @@
+import type { ReactNode } from "react";
+import { ComparedDatesBar } from "./dates/ComparedDates.tsx";
+import type { Interaction } from "./Interaction.ts";
+import { SpawnedBar } from "./spawn/SpawnedPage.tsx";
+import { ChoiceToolbar } from "./toolbar/ChoiceToolbar.tsx";
+
+/** What takes the place of the dashboard's toolbar, if anything does. */
+export function interactionBar({ choice, dates, page, spawning }: Interaction): ReactNode {
+  if (page === "spawnedWidgetView") return <SpawnedBar spawning={spawning} />;
+  if (page === "selectedDateRanges") return <ComparedDatesBar dates={dates} />;
+  return choice && <ChoiceToolbar choice={choice} />;
+}

@@ -1,0 +1,44 @@
+import { observer } from "mobx-react-lite";
+import { GridWidget } from "../../grid-widgets/GridWidget.tsx";
+import { IconButton } from "../../ui/Icon.tsx";
+import { useTexts } from "../../ui/TextsContext.tsx";
+import type { Spawning } from "./Spawning.ts";
+import "../../ui/headers/standard-header.css";
+import "./spawned-page.css";
+
+type Props = { spawning: Spawning };
+
+/** A grid that was opened from a widget of the dashboard. */
+export const SpawnedPage = observer(function SpawnedPage({ spawning: { spawned } }: Props) {
+  return (
+    spawned && (
+      <div className="spawn-grid" data-item-id="gridContainer">
+        <GridWidget widget={spawned.widget} host={spawned.host} />
+      </div>
+    )
+  );
+});
+
+export const SpawnedBar = observer(function SpawnedBar({ spawning }: Props) {
+  const { close, spawned } = spawning;
+  const { BACK } = useTexts();
+  return (
+    <header className="standard-header page-bar" data-item-id="interactionToolbar">
+      <IconButton
+        className="back-button"
+        data-item-id="interactionBackBtn"
+        src="backg.svg"
+        label={BACK}
+        onPress={close}
+      />
+      <h1 className="header-title" data-item-id="spawnWidgetTitle">
+        {spawned?.widget.title}
+        {spawned?.subtitle && (
+          <small className="spawned-subtitle" data-item-id="spawnWidgetSubHeader">
+            {spawned.subtitle}
+          </small>
+        )}
+      </h1>
+    </header>
+  );
+});
