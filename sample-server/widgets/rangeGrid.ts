@@ -75,8 +75,9 @@ function listLines(view: WidgetView, periods: readonly DateRange[]): Line[] {
     (member) => toFields(member).hostCode,
   );
   if (by && chosen.length > 0) {
-    return listMembers(view, by, periods)
-      .filter(({ member }) => chosen.includes(member.hostCode))
+    const rows = listMembers(view, by, periods);
+    return chosen
+      .flatMap((hostCode) => rows.find(({ member }) => member.hostCode === hostCode) ?? [])
       .map(({ member, row }) => ({
         id: member.hostCode,
         name: member.name,

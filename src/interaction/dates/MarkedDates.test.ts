@@ -105,6 +105,7 @@ test("without its last mark a dashboard is as before", async () => {
 test("who comes back to the dashboard can still see what was compared", async () => {
   const { app, dates, mark } = await openCharts();
   mark(TREND, 0, 1);
+  mark(SHARES, 0, 1);
   await dates.compare();
   app.routes.go("home");
   await settle();
@@ -113,6 +114,9 @@ test("who comes back to the dashboard can still see what was compared", async ()
   const { interaction } = app.dashboards.current ?? {};
   expect([interaction?.page, interaction?.choice]).toEqual(["dashboardView", undefined]);
   expect(interaction?.dates.compared.map(({ id }) => id)).toEqual([TREND]);
+  interaction?.dates.openPage();
+  await settle();
+  expect(interaction?.dates.compared.map(({ id }) => id).toSorted()).toEqual([TREND, SHARES]);
 });
 
 const header = (children: unknown) => ({

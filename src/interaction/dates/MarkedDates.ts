@@ -66,7 +66,13 @@ export class MarkedDates implements Choice {
   }
 
   openPage(): void {
+    const { load, parameters, widgets } = this.#dashboard;
     this.page = lookOnly(this.#dashboard);
+    // After a return through the history, those that nobody has looked at have no figures yet.
+    const compared = widgets.filter(({ id }) =>
+      parameters.getWidgetParameter(id, "selectedDateRanges"),
+    );
+    for (const widget of compared) if (!widget.isLoaded) void load(widget);
   }
 
   /** Back to the dashboard, where the dates are still marked. */

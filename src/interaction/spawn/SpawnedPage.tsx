@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import { GridWidget } from "../../grid-widgets/GridWidget.tsx";
 import { IconButton } from "../../ui/Icon.tsx";
 import { useTexts } from "../../ui/TextsContext.tsx";
+import { useCloseRequest } from "../../ui/useCloseRequest.ts";
 import type { Spawning } from "./Spawning.ts";
 import "../../ui/headers/standard-header.css";
 import "./spawned-page.css";
@@ -22,6 +23,7 @@ export const SpawnedPage = observer(function SpawnedPage({ spawning: { spawned }
 export const SpawnedBar = observer(function SpawnedBar({ spawning }: Props) {
   const { close, spawned } = spawning;
   const { BACK } = useTexts();
+  useCloseRequest(close);
   return (
     <header className="standard-header page-bar" data-item-id="interactionToolbar">
       <IconButton

@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { classNames } from "../classNames.ts";
 import { IconButton } from "../Icon.tsx";
 import { useTexts } from "../TextsContext.tsx";
+import { useCloseRequest } from "../useCloseRequest.ts";
 import "./standard-header.css";
 import "./selection-bar.css";
 
@@ -19,6 +20,7 @@ type Props = {
 
 /** Takes the place of a toolbar while rows are chosen. */
 export function SelectionBar({ title, count, backId, onBack, className, children }: Props) {
+  useCloseRequest(onBack);
   return (
     <header className={classNames("standard-header", "selection-bar", className)}>
       <IconButton data-item-id={backId} src="backg.svg" label={useTexts().BACK} onPress={onBack} />
