@@ -61,10 +61,11 @@ export const DashboardsPage = observer(function DashboardsPage({ app, widgetView
         <Card name="dashboardView">
           <DashboardPage dashboards={dashboards} views={widgetViews} />
         </Card>
-        <Card name="selectedDateRanges">
+        {/* They cover a widget that fills the page of the dashboard. */}
+        <Card name="selectedDateRanges" className="page">
           {dashboard && <ComparedDates dates={dashboard.interaction.dates} />}
         </Card>
-        <Card name="spawnedWidgetView">
+        <Card name="spawnedWidgetView" className="page">
           {dashboard && <SpawnedPage spawning={dashboard.interaction.spawning} />}
         </Card>
       </Cards>

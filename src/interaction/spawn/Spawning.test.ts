@@ -50,6 +50,19 @@ test("a figure of an exception chart leads to the members that it counts", async
   expect(interaction.page).toBe("dashboardView");
 });
 
+test("a figure of one month leads to those that it counts in that month", async () => {
+  const opened = await openWidget("Charts", "Stores that Reach Their Plan");
+  const { dashboard, interaction, widget, gridOf, asked } = opened;
+  dashboard.contentOf(widget, ChartContent).tap({ kind: "point", series: 0, index: 2, ...AT }, AT);
+  const figures = interaction.memberCard?.figures.flatMap((group) => group.figures) ?? [];
+  const failed = figures.find(({ label }) => label === "Failed");
+  failed?.open?.();
+  await settle();
+  expect(asked()).toMatchObject([{ column: "failed", row: "Mar 2026" }]);
+  const stores = gridOf().rows.main.filter(({ hostcode }) => hostcode);
+  expect(failed?.value).toMatch(new RegExp(`^${stores.length} of `));
+});
+
 test("a box on a scattergram leads to its members, and more of them to the same box", async () => {
   const opened = await openWidget("Charts", "Customers by Sales and Margin");
   const { dashboard, interaction, widget, gridOf, asked } = opened;
