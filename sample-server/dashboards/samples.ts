@@ -61,7 +61,7 @@ export function makeGrids(): DashboardContent {
     },
   ]);
   return {
-    layout: "l3x2",
+    layout: "l3x2b",
     slots: widgets.map(({ id }) => [id]),
     filters: ["region", "department"],
     widgets: widgets.map((widget) => ({ ...widget, mode: "grid" })),

@@ -86,7 +86,10 @@ function listUnused(view: WidgetView) {
     .filter(({ identifier }) => keptFilters.length === 0 || keptFilters.includes(identifier))
     .map((item) => ({
       ...item,
+      // Clients have a word of their own for all members.
+      displayText: "",
       members: [],
+      memberCount: 0,
       isExclude: false,
       showInBreadcrumb: 0,
       permissions: { canView: true, edit: true, remove: true },

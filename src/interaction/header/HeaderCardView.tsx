@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { useEffect } from "react";
 import { Button } from "../../ui/Button.tsx";
 import { FilterRow } from "../../ui/choices/FilterRow.tsx";
 import { Pills } from "../../ui/choices/Pills.tsx";
@@ -9,6 +10,7 @@ import { ListRow } from "../../ui/lists/ListRow.tsx";
 import { ChangesBar, PanelBar, PanelContent } from "../../ui/panel/PanelParts.tsx";
 import { PanelView } from "../../ui/panel/PanelView.tsx";
 import { useTexts } from "../../ui/TextsContext.tsx";
+import type { Anchor } from "../../widgets/WidgetHost.ts";
 import type { HeaderCard } from "./HeaderCard.ts";
 import { isDifference } from "./switches.ts";
 import "./header-card.css";
@@ -18,6 +20,7 @@ type Props = { card: HeaderCard };
 /** Opens below the header that was tapped. */
 export const HeaderCardView = observer(function HeaderCardView({ card }: Props) {
   const { anchor, dateFilters, panel, sort, sortItem, title } = card;
+  useEffect(() => markOpen(anchor), [anchor]);
   return (
     <PanelView
       panel={panel}
@@ -47,6 +50,15 @@ export const HeaderCardView = observer(function HeaderCardView({ card }: Props) 
     </PanelView>
   );
 });
+
+/** Shows which header the card is about, until the returned function is called. */
+function markOpen(anchor: Anchor): (() => void) | undefined {
+  if (!(anchor instanceof Element)) return undefined;
+  anchor.ariaExpanded = "true";
+  return () => {
+    anchor.ariaExpanded = null;
+  };
+}
 
 const DateFilters = observer(function DateFilters({ card }: Props) {
   const { canChangeFilters, dateFilters, openFilters } = card;
