@@ -10,6 +10,8 @@ import {
 import { spawnDashboard } from "./dashboards/spawn.ts";
 import { readGlobalFilter } from "./home.ts";
 import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
+import { isDataWidget } from "./widgets/answer.ts";
+import { applyGridSetup } from "./widgets/gridSetup.ts";
 import { parse } from "./widgets/json.ts";
 
 /**
@@ -71,14 +73,28 @@ function update(call: SignedInCall): unknown {
   if (!sid) return open(call);
   return askAbout(call, (company, shown, request) => {
     const previousFields = state.opened.get(sid)?.fields;
-    const answer = updateDashboard(company, shown, { ...request, previousFields });
+    const changed = changeColumns(shown, fields);
+    const answer = updateDashboard(company, changed, { ...request, previousFields });
     // What was refused has changed nothing.
     if (answer.errorMessage) return answer;
-    state.opened.set(sid, { dashboard: shown, fields });
+    state.opened.set(sid, { dashboard: changed, fields });
     const globalFilter = readGlobalFilter(fields);
     if (globalFilter) call.session.user.globalFilter = globalFilter;
     return answer;
   });
+}
+
+/** The columns that a user chooses for a grid are the one thing that clients do not repeat. */
+function changeColumns(shown: OpenedDashboard, fields: SignedInCall["fields"]): OpenedDashboard {
+  const { subAction, gridSetup, widgetId } = fields;
+  if (subAction !== "applyGridSetup") return shown;
+  const content = shown.makeContent();
+  const widgets = content.widgets.map((widget) =>
+    isDataWidget(widget) && widget.id === Number(widgetId)
+      ? applyGridSetup(widget, gridSetup)
+      : widget,
+  );
+  return { ...shown, makeContent: () => ({ ...content, widgets }) };
 }
 
 /** Finds the dashboard that is open at the client. */

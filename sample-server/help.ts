@@ -45,6 +45,8 @@ shows the figures of all marked dates side by side. Tap a mark to remove it.</p>
 <h2>Read a table</h2>
 <ul>
 <li>Tap the head of a column to sort by it.</li>
+<li>Where a table compares two periods, that opens a menu: sort, or choose what to compare. Tap the
+dates above the columns to choose the measures.</li>
 <li>Tap the plus of a row to see what it is made of.</li>
 <li>Hold a row to choose it, and tap others to add them. The buttons at the top then go into all of
 them, open them or close them.</li>

@@ -68,6 +68,7 @@ export function makeSalesOverview(): DashboardContent {
         by: ["product", "region", "store"],
         mode: "grid",
         isCompared: true,
+        grid: { hasMenus: true },
         dashboardLinks: [{ title: "Kitchen", path: "/Published/Departments/Kitchen" }],
       },
       {

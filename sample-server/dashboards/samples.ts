@@ -18,7 +18,7 @@ export function makeGrids(): DashboardContent {
       measures: ["sales", "margin", "marginRate", "returnRate"],
       by: ["store", "department", "category"],
       isCompared: true,
-      grid: { hasAllSummaries: true },
+      grid: { hasAllSummaries: true, hasMenus: true },
     },
     {
       type: "comparative",
@@ -26,7 +26,7 @@ export function makeGrids(): DashboardContent {
       measures: ["sales", "units", "marginRate"],
       by: STORES,
       isCompared: true,
-      grid: { isSwapped: true },
+      grid: { isSwapped: true, hasMenus: true },
     },
     {
       type: "comparative",
@@ -51,9 +51,17 @@ export function makeGrids(): DashboardContent {
       by: ["customer", "department"],
       grid: { pageSize: 5000 },
     },
+    {
+      type: "multicomparative",
+      title: "Regions (Filters by Date)",
+      measures: ["sales", "margin"],
+      by: STORES,
+      isCompared: true,
+      grid: { hasMenus: true },
+    },
   ]);
   return {
-    layout: "l3x2",
+    layout: "l3x2b",
     slots: widgets.map(({ id }) => [id]),
     filters: ["region", "department"],
     widgets: widgets.map((widget) => ({ ...widget, mode: "grid" })),

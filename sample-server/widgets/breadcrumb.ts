@@ -1,5 +1,6 @@
 import type { Dimension, DimensionId } from "../company/dimensions.ts";
 import type { Filter } from "../company/query.ts";
+import { DATE_SETUP_ID } from "./gridSetup.ts";
 import { describeDimension, findMembers, toKeyText } from "./selections.ts";
 import type { WidgetView } from "./view.ts";
 
@@ -7,9 +8,6 @@ const MOST_NAMES = 3;
 
 /** What a widget can be filtered by, unless its author has said otherwise. */
 const USUAL_FILTERS: readonly DimensionId[] = ["store", "department", "segment"];
-
-/** Of a widget with several dates, each would have an id. These have one. */
-const DATE_SETUP_ID = "1";
 
 /**
  * All that narrows a widget, then what it is grouped by, and at the end the filters that would let
@@ -40,6 +38,7 @@ function describeFilter(view: WidgetView, filter: Filter) {
     displayText: filter.isExcluded ? `Excluded - ${text}` : text,
     tooltip: `${filter.dimension.name}: ${members.map(({ name }) => name).join(", ")}`,
     members: members.map(({ hostCode, name }) => ({ value: hostCode, name })),
+    memberCount: members.length,
     memberHostCodes: filter.hostCodes,
     isExclude: filter.isExcluded ?? false,
     isDownlevelItem: group === "breadcrumb",
@@ -87,7 +86,10 @@ function listUnused(view: WidgetView) {
     .filter(({ identifier }) => keptFilters.length === 0 || keptFilters.includes(identifier))
     .map((item) => ({
       ...item,
+      // Clients have a word of their own for all members.
+      displayText: "",
       members: [],
+      memberCount: 0,
       isExclude: false,
       showInBreadcrumb: 0,
       permissions: { canView: true, edit: true, remove: true },

@@ -1,6 +1,7 @@
 import { type DateRange, formatPeriod, formatRange, splitRange } from "../company/calendar.ts";
-import { formatValue, type Measure } from "../company/measures.ts";
+import { formatValue, MEASURES, type Measure } from "../company/measures.ts";
 import { type Row, valueIn } from "../company/query.ts";
+import { addMenus, isShown } from "./gridSetup.ts";
 import type { WidgetView } from "./view.ts";
 
 /** One column of figures. In a swapped grid it becomes a row. */
@@ -13,12 +14,16 @@ export interface Column {
   readonly format: (value: number) => string;
   /** Whether a value is good or bad news; missing where neither is. */
   readonly rate?: (value: number) => "green" | "red" | undefined;
+  readonly menu?: readonly object[];
+  /** Which dates it is about, where these have filters of their own. */
+  readonly dates?: object;
 }
 
 export interface ColumnGroup {
   readonly id: string;
   /** Missing for columns that stand alone. */
   readonly text?: string;
+  readonly menu?: readonly object[];
   readonly columns: readonly Column[];
 }
 
@@ -35,22 +40,39 @@ export function makeColumns(view: WidgetView): Columns {
     const columns = measures.map((measure) => readPeriod(measure, 0, "this"));
     return { periods: [range], groups: columns.map((column) => standAlone(column)) };
   }
+  const groups: ColumnGroup[] = [
+    {
+      id: "this",
+      text: formatRange(range),
+      columns: measures.flatMap((measure) => [
+        readPeriod(measure, 0, "this"),
+        ...readParts(view, measure),
+      ]),
+    },
+    {
+      id: "last",
+      text: formatRange(rangeBefore),
+      columns: measures.map((measure) => readPeriod(measure, 1, "last")),
+    },
+    { id: "diff", text: "Difference", columns: measures.map(readDifference) },
+    { id: "change", text: "Change", columns: measures.map(readChange) },
+  ];
+  const shown = groups
+    .map((group) => ({
+      ...group,
+      columns: group.columns.filter(({ dataIndex }) => isShown(widget, dataIndex)),
+    }))
+    .filter(({ columns }) => columns.length > 0);
   return {
     periods: [range, rangeBefore],
-    groups: [
-      {
-        id: "this",
-        text: formatRange(range),
-        columns: measures.map((measure) => readPeriod(measure, 0, "this")),
-      },
-      {
-        id: "last",
-        text: formatRange(rangeBefore),
-        columns: measures.map((measure) => readPeriod(measure, 1, "last")),
-      },
-      { id: "change", text: "Change", columns: measures.map(readChange) },
-    ],
+    groups: widget.grid?.hasMenus ? addMenus(view, shown) : shown,
   };
+}
+
+/** What a measure is worked out from, if the user wants to see that. */
+function readParts({ widget }: WidgetView, { id, counts }: Measure): Column[] {
+  if (!widget.grid?.expanded?.includes(`this_${id}`)) return [];
+  return counts.map((count) => readPeriod(MEASURES[count], 0, `part_${id}`));
 }
 
 function splitByPeriods({ measures, range }: WidgetView, unit: Parameters<typeof splitRange>[1]) {
@@ -79,6 +101,16 @@ function readPeriod(measure: Measure, period: number, id: string): Column {
     text: measure.name,
     measure,
     read: (row) => valueIn(row, measure, period),
+    format: (value) => formatValue(value, measure.unit),
+  };
+}
+
+function readDifference(measure: Measure): Column {
+  return {
+    dataIndex: `diff_${measure.id}`,
+    text: measure.name,
+    measure,
+    read: (row) => valueIn(row, measure) - valueIn(row, measure, 1),
     format: (value) => formatValue(value, measure.unit),
   };
 }

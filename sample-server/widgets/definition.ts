@@ -66,6 +66,12 @@ export interface DataWidget extends Widget {
     readonly pageSize?: number;
     /** Adds rows that compare the page with all members. */
     readonly hasAllSummaries?: boolean;
+    /** The headers offer what else can be shown. For grids that compare two periods. */
+    readonly hasMenus?: boolean;
+    /** By data index, columns that a user has switched on or off. */
+    readonly columns?: Readonly<Record<string, boolean>>;
+    /** Measures that are followed by what they are worked out from. */
+    readonly expanded?: readonly string[];
   };
   /** The text with which the server refuses to compute this widget. */
   readonly failure?: string;

@@ -46,9 +46,9 @@ export function toTrees(groups: readonly ColumnGroup[]): HeaderTree[] {
 
 export function describeGroups(groups: readonly ColumnGroup[]): Record<string, object> {
   const headers: Record<string, object> = {};
-  for (const { id, text, columns } of groups) {
-    if (text !== undefined) headers[id] = { text, headerType: "dateTime" };
-    for (const { dataIndex, text: caption, measure } of columns) {
+  for (const { id, text, columns, menu: mobileMenuItems } of groups) {
+    if (text !== undefined) headers[id] = { text, headerType: "dateTime", mobileMenuItems };
+    for (const { dataIndex, text: caption, measure, menu, dates } of columns) {
       headers[dataIndex] = {
         dataIndex,
         text: caption,
@@ -56,6 +56,8 @@ export function describeGroups(groups: readonly ColumnGroup[]): Record<string, o
         headerType: "measureField",
         align: "right",
         sortable: true,
+        mobileMenuItems: menu,
+        ...dates,
       };
     }
   }

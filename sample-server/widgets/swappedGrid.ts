@@ -52,7 +52,7 @@ function groupByMeasure(groups: readonly ColumnGroup[]): ColumnGroup[] {
   );
   return [...new Set(columns.map(({ measure }) => measure))].flatMap((measure) => {
     const own = columns.filter((column) => column.measure === measure);
-    return own.length === 1 || groups.every(({ text }) => text === undefined)
+    return groups.every(({ text }) => text === undefined)
       ? own.map(standAlone)
       : [{ id: `measure_${measure.id}`, text: measure.name, columns: own }];
   });

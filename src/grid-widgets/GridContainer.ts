@@ -152,12 +152,19 @@ export class GridContainer {
   onHeaderTap(id: string, anchor: Anchor): void {
     const found = findHeader(id, this.layout, this.gridData);
     if (!found) return;
-    const { header, hasMenu, canSort } = found;
-    if (hasMenu) {
-      this.#host.events.fireEvent("headertap", this.#widget, header, anchor);
-    } else if (canSort) {
-      void this.onColumnSort(header, this.#sort.nextDirection([id, header.dataIndex]));
+    const { header, hasMenu } = found;
+    const direction = this.nextDirection(id);
+    if (hasMenu && !this.#host.isOffline) {
+      this.#host.events.fireEvent("headertap", this.#widget, { ...header, id }, anchor);
+    } else if (direction) {
+      void this.onColumnSort(header, direction);
     }
+  }
+
+  /** The order that this header leads to now; none if its values can't be sorted. */
+  nextDirection(id: string): SortInfo["direction"] | undefined {
+    const { canSort, header } = findHeader(id, this.layout, this.gridData) ?? {};
+    return canSort ? this.#sort.nextDirection([id, header?.dataIndex]) : undefined;
   }
 
   /**

@@ -25,17 +25,27 @@ export function findStart(
   { scrollLeft, scrollTop }: Position,
 ): Position {
   const column = layout.main.columns.find(({ dataIndex }) => dataIndex === focusColumn);
-  const keepsColumns = before && startsWith(listColumns(layout), listColumns(before));
   const keepsRows = before && !column && startsWith(listMembers(layout), listMembers(before));
   const row = focusRow && layout.rows.main.indexOf(focusRow);
   return {
-    scrollLeft: column?.left ?? (keepsColumns ? scrollLeft : 0),
+    scrollLeft: column?.left ?? (before ? followColumn(layout, before, scrollLeft) : 0),
     scrollTop: row !== undefined ? row * ROW_HEIGHT : keepsRows ? scrollTop : 0,
   };
 }
 
-function listColumns({ main }: GridLayout): readonly string[] {
-  return main.columns.map(({ dataIndex }) => dataIndex);
+/** Others may have come or gone beside the column at the edge. In another order all begins anew. */
+function followColumn({ main }: GridLayout, before: GridLayout, scrollLeft: number): number {
+  const places = new Map(
+    main.columns.map((column, index) => [column.dataIndex, { column, index }]),
+  );
+  const kept = before.main.columns.flatMap((old) => {
+    const found = places.get(old.dataIndex);
+    return found ? [{ old, ...found }] : [];
+  });
+  const isInOrder = kept.every(({ index }, place) => index > (kept[place - 1]?.index ?? -1));
+  const atEdge = kept.find(({ old }) => old.left + old.width > scrollLeft);
+  if (scrollLeft === 0 || !isInOrder || !atEdge) return 0;
+  return Math.max(0, scrollLeft + atEdge.column.left - atEdge.old.left);
 }
 
 /** Rows that sum up the others or ask for more of them give way to those. */

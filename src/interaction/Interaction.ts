@@ -4,10 +4,11 @@ import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { type FilterContext, FilterPanel } from "../filters/FilterPanel.ts";
 import type { Panel } from "../ui/panel/Panel.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
-import type { Widget } from "../widgets/Widget.ts";
+import type { JsonObject, Widget } from "../widgets/Widget.ts";
 import type { Anchor, FilterToSearch } from "../widgets/WidgetHost.ts";
 import { MarkedDates } from "./dates/MarkedDates.ts";
 import { firstByOf } from "./drill/standing.ts";
+import { HeaderCard } from "./header/HeaderCard.ts";
 import { MemberCard } from "./member/MemberCard.ts";
 import { ChosenRows } from "./rows/ChosenRows.ts";
 import { MemberSearch } from "./search/MemberSearch.ts";
@@ -52,6 +53,7 @@ export class Interaction {
     );
     events.on("widgettap", this.openWidgetCard, closed);
     events.on("membertap", this.openMemberCard, closed);
+    events.on("headertap", this.openHeaderCard, closed);
     events.on("membersearch", this.openMemberSearch, closed);
     events.on("gridrowselected", this.chooseRows, closed);
     closed.addEventListener("abort", () => this.card?.panel.leave());
@@ -82,6 +84,11 @@ export class Interaction {
     return this.card instanceof MemberCard && this.card.panel.isOpen ? this.card : undefined;
   }
 
+  /** The open card of a grid's header. */
+  get headerCard(): HeaderCard | undefined {
+    return this.card instanceof HeaderCard && this.card.panel.isOpen ? this.card : undefined;
+  }
+
   /** The open search for members, if it has a card of its own. */
   get memberSearch(): MemberSearch | undefined {
     return this.card instanceof MemberSearch && this.card.panel.isOpen ? this.card : undefined;
@@ -108,6 +115,10 @@ export class Interaction {
 
   openMemberCard(widget: Widget, member: TappedMember, anchor: Anchor): void {
     this.show(new MemberCard(this.#dashboard, widget, member, anchor, this.spawning));
+  }
+
+  openHeaderCard(widget: Widget, header: JsonObject, anchor: Anchor): void {
+    this.show(new HeaderCard(this.#dashboard, widget, header, anchor));
   }
 
   /** Looks for members of one of the widget's filters, or of what the widget is grouped by. */

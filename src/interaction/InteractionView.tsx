@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { FilterPanelView } from "../filters/FilterPanelView.tsx";
+import { HeaderCardView } from "./header/HeaderCardView.tsx";
 import type { Interaction } from "./Interaction.ts";
 import { MemberCardView } from "./member/MemberCardView.tsx";
 import { MemberSearchCard } from "./search/MemberSearchPage.tsx";
@@ -9,8 +10,10 @@ import { WidgetCardView } from "./widget/WidgetCardView.tsx";
 export const InteractionView = observer(function InteractionView(props: {
   interaction: Interaction;
 }) {
-  const { filterPanel, isHelpOpen, memberCard, memberSearch, widgetCard } = props.interaction;
+  const { filterPanel, headerCard, isHelpOpen, memberCard, memberSearch, widgetCard } =
+    props.interaction;
   if (filterPanel) return !isHelpOpen && <FilterPanelView filters={filterPanel} />;
+  if (headerCard) return <HeaderCardView card={headerCard} />;
   if (memberCard) return <MemberCardView card={memberCard} />;
   if (memberSearch) return <MemberSearchCard search={memberSearch} />;
   return widgetCard && <WidgetCardView card={widgetCard} />;

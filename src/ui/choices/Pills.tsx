@@ -6,6 +6,8 @@ type Props = {
   /** Without any, the filter lets all through. */
   names: readonly string[];
   isExcluded?: boolean;
+  /** How many there are, where the server names only the first of them. */
+  count?: number;
 };
 
 /** No more names than this are shown. */
@@ -14,7 +16,7 @@ const MOST = 25;
 const MANY = 20;
 
 /** Whom a filter lets through. */
-export function Pills({ names, isExcluded }: Props) {
+export function Pills({ names, isExcluded, count = names.length }: Props) {
   const texts = useTexts();
   const isAll = names.length === 0;
   const shown = isAll ? [texts.ALL_MEMBERS_NAME] : names.slice(0, MOST);
@@ -27,7 +29,7 @@ export function Pills({ names, isExcluded }: Props) {
           {name}
         </span>
       ))}
-      {names.length > MANY && <span className="pill">{texts.MORE_MEMBERS}</span>}
+      {count > MANY && <span className="pill">{texts.MORE_MEMBERS}</span>}
     </span>
   );
 }

@@ -1,0 +1,29 @@
+import { expect, test } from "vitest";
+import type { GridLayout } from "./layout.ts";
+import { findStart } from "./startPosition.ts";
+
+const WIDTH = 100;
+
+/** Columns of equal width, named by one letter each. */
+function layoutOf(names: string): GridLayout {
+  const columns = [...names].map((dataIndex, index) => ({
+    dataIndex,
+    left: index * WIDTH,
+    width: WIDTH,
+  }));
+  return { main: { columns }, rows: { main: [] } } as unknown as GridLayout;
+}
+
+test.each([
+  ["the same columns", "abcd", 120],
+  ["another one before those in view", "axbcd", 220],
+  ["another one behind them", "abxcd", 120],
+  ["one less before them", "bcd", 20],
+  ["the column at the edge gone", "acd", 20],
+  ["another order", "dcba", 0],
+  ["none of the columns", "xyz", 0],
+])("a grid scrolled sideways stays at its column: %s", (_, names, scrollLeft) => {
+  const answer = { layout: layoutOf(names), focusRow: undefined, focusColumn: undefined };
+  const position = { scrollLeft: 120, scrollTop: 0 };
+  expect(findStart(answer, layoutOf("abcd"), position).scrollLeft).toBe(scrollLeft);
+});

@@ -1,0 +1,16 @@
+import { expect, test } from "vitest";
+import { readDateFilters } from "./dateFilters.ts";
+
+const ofDates = { group: "date", dateSetupId: "1", name: "Store" };
+const empty = { ...ofDates, type: "tempCollection", memberCount: 0, displayText: "All" };
+const full = { ...ofDates, memberCount: 30, members: [{ name: "Cork" }, { name: 7 }] };
+
+test.each([
+  ["names the members that the server names", [full], [{ pills: ["Cork", "7"], count: 30 }]],
+  ["says in the server's words that there are none", [full, empty], [{}, { pills: ["All"] }]],
+  ["is nothing while there is nothing but empty ones", [empty, empty], []],
+  ["leaves out those of other dates", [{ ...full, dateSetupId: "2" }], []],
+  ["leaves out those of the widget", [{ ...full, group: "widget" }], []],
+])("the list of filters %s", (_, filters, expected) => {
+  expect(readDateFilters(filters, "1")).toMatchObject(expected);
+});
