@@ -63,6 +63,15 @@ describe("charts over members", () => {
     expect(far.series[0]?.data[place]?.hostCode).toBe(hidden);
   });
 
+  it("tell where the member that the user goes to is, whatever their kind", () => {
+    const view = look({ by: ["region", "store"] }, { goToHostcode: "R-2" });
+    const pie = drawMix(view, region);
+    expect(pie.series[0]?.data[pie.paging.selectedIndex]).toMatchObject({ hostCode: "R-2" });
+    const { xAxis, paging } = drawExceptions(view, region);
+    expect(xAxis[0]?.categories[paging.selectedIndex]).toBe("Benelux");
+    expect(drawGroups(view, region).paging.selectedIndex).toBeGreaterThan(0);
+  });
+
   it("give measures of different units an axis each, and keep fixed limits", () => {
     const measures = ["sales", "marginRate", "cost"] as const;
     const view = look({ measures, by: ["region"], limits: { max: 5 } });

@@ -37,6 +37,17 @@ export function pageMembers(
   };
 }
 
+/** Where a chart that shows all members has the one that the user looks for, or the first below it. */
+export function findWanted(
+  { parameter }: WidgetView,
+  paths: readonly (readonly Member[])[],
+): Paging {
+  const selectedIndex = paths.findIndex((path) =>
+    path.some(({ hostCode }) => hostCode === parameter.goToHostcode),
+  );
+  return { selectedIndex, pageSize: Math.max(paths.length, 1) };
+}
+
 /** As the user has sorted the widget's grid, else the largest first. */
 function listInOrder(view: WidgetView, dimension: Dimension, periods: readonly DateRange[]) {
   // The columns of single periods stand for no bar.

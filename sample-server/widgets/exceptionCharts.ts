@@ -2,7 +2,7 @@ import { type DateRange, formatPeriod, splitRange, toTime } from "../company/cal
 import type { Dimension, Member } from "../company/dimensions.ts";
 
 import { ask, type Row, valueIn } from "../company/query.ts";
-import { describeMemberAxis, GREEN, RED } from "./chartParts.ts";
+import { describeMemberAxis, findWanted, GREEN, RED } from "./chartParts.ts";
 import { describeTimeAxis, readUnit } from "./timeCharts.ts";
 import type { WidgetView } from "./view.ts";
 
@@ -28,6 +28,10 @@ export function drawExceptions(view: WidgetView, by: Dimension) {
     ],
     yAxis: [{ min: 0, max: 100 }],
     series: [draw(true), draw(false)],
+    paging: findWanted(
+      view,
+      members.map(({ member }) => [member]),
+    ),
   };
 }
 

@@ -2,6 +2,7 @@ import type { Dimension } from "../company/dimensions.ts";
 import { ask, isEmpty, valueIn } from "../company/query.ts";
 import {
   describeMemberAxis,
+  findWanted,
   GREY,
   makeValueAxes,
   pageMembers,
@@ -144,5 +145,9 @@ export function drawGroups(view: WidgetView, by: Dimension) {
     ],
     yAxis: makeValueAxes(view).axes,
     series: drawMeasures(view, members),
+    paging: findWanted(
+      view,
+      members.map(({ parent, member }) => [parent, member]),
+    ),
   };
 }

@@ -21,11 +21,12 @@ export function drawMix(view: WidgetView, by: Dimension) {
   const properties = widget.properties ?? {};
   const members = joinSmallest(listLargest(view, by, [range]), MOST_SLICES);
   const total = valueIn(addRows(members.map(({ row }) => row)), measure);
-  const focusHostCode = view.drill.focus.at(-1)?.hostCodes[0];
-  const selectedIndex = members.findIndex(({ member }) => member.hostCode === focusHostCode);
+  const wanted = view.parameter.goToHostcode ?? view.drill.focus.at(-1)?.hostCodes[0];
+  const selectedIndex = members.findIndex(({ member }) => member.hostCode === wanted);
+  const focusHostCode = members[selectedIndex]?.member.hostCode;
   return {
     paging: { selectedIndex, pageSize: MOST_SLICES },
-    ...(selectedIndex >= 0 && { focusHostCode }),
+    focusHostCode,
     series: [
       {
         seriesId: `this_${measure.id}`,

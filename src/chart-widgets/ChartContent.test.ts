@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { compose } from "../charts/compose.ts";
 import { loadTexts } from "../text/texts.ts";
 import { sampleHost } from "../widgets/sampleHost.ts";
 import type { MemberReference } from "../widgets/TappedMember.ts";
@@ -259,4 +260,21 @@ test("colours come from the palette that the widget names, else from the first",
     return new ChartContent(widget, host).options.colors;
   };
   expect([colorsOf("b"), colorsOf("B")]).toEqual([["#b"], ["#a"]]);
+});
+
+test("a server may send null for lists, and years for names", () => {
+  const { content } = open({
+    type: "comparative",
+    chart: {
+      widgetInfo: { paging: null },
+      xAxis: [{ categories: [2025, 2026], dateTimeLabelFormats: null }],
+      yAxis: null,
+      series: [{ name: "Sales", data: [1, 2] }, { name: "Plan", type: null, data: null }, null],
+    },
+  });
+  const { options } = content.drawing ?? {};
+  expect(options?.xAxis?.[0]?.categories).toEqual(["2025", "2026"]);
+  const measure = (text: string) => text.length * 5;
+  expect(() => compose({ options: options ?? {}, width: 80, height: 300, measure })).not.toThrow();
+  expect(content.legend.map(({ name }) => name)).toEqual(["Sales", "Plan"]);
 });

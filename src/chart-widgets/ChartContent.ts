@@ -88,7 +88,7 @@ export class ChartContent {
       width,
       height,
       hidden: this.hidden,
-      focus: getFocusIndex(paging as Paging | undefined),
+      focus: getFocusIndex(paging as Paging | null | undefined),
     };
   }
 

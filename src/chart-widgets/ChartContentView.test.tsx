@@ -99,6 +99,26 @@ test("a tap on a column reports its member", async () => {
   );
 });
 
+test("for large letters a chart is drawn larger, and a tap still means what lies there", async () => {
+  document.documentElement.style.fontSize = "200%";
+  onTestFinished(() => void document.documentElement.removeAttribute("style"));
+  const bars = await show(twoAxes);
+  const tapped = vi.fn();
+  bars.host.events.on("membertap", tapped);
+  const name = [...bars.chart().querySelectorAll("tspan")].find(
+    (one) => one.textContent === "South",
+  );
+  const [place, chart] = [name, bars.chart()].map((one) => one?.getBoundingClientRect());
+  if (!place || !chart) throw new Error("There is no such name.");
+  expect(place.height).toBeGreaterThan(18);
+  const x = place.left + place.width / 2 - chart.left;
+  await touch(bars.chart(), [x, place.top - chart.top - 12]);
+  await vi.waitFor(() => expect(tapped).toHaveBeenCalledOnce());
+  const [, member, anchor] = tapped.mock.lastCall ?? [];
+  expect(member).toMatchObject({ name: "South" });
+  expect(Math.abs(anchor.x - chart.left - x)).toBeLessThan(30);
+});
+
 const trend = {
   type: "trend",
   chart: {
@@ -180,7 +200,7 @@ test("where the page scrolls below a finger, the scrollbar of bars still moves t
 test("data that cannot be drawn show a text, and the next data a chart", async () => {
   const { record, screen } = await show({
     type: "comparative",
-    chart: { series: [{ data: "none" }] },
+    chart: { series: [{ type: "unknown", data: [1] }] },
   });
   await expect.element(screen.getByText("The chart could not be displayed.")).toBeVisible();
   // Charts are then drawn again, and an error would reach nobody.

@@ -11,6 +11,17 @@ import "./chart-content.css";
 /** A panel about a point opens beside it, not on it. */
 const PANEL_OFFSET = { x: 15, y: 30 };
 
+/** Letters grow with the user's size of text as long as the chart keeps this much room. */
+const LEAST_ROOM = { width: 240, height: 140 };
+const USUAL_REM_PX = 16;
+
+/** How much larger than usual a chart is drawn, for people who need large letters. */
+function enlargementFor({ clientWidth, clientHeight }: Element): number {
+  const remPx = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
+  const most = Math.min(clientWidth / LEAST_ROOM.width, clientHeight / LEAST_ROOM.height);
+  return Math.max(Math.min(remPx / USUAL_REM_PX, most), 1);
+}
+
 /** Error 19 says that an axis has more ticks than anyone can draw. */
 function describeFailure(error: unknown, texts: Texts): string {
   return /error #19\b/i.test(String(error))
@@ -41,9 +52,10 @@ export const ChartContentView = observer(function ChartContentView({
   useLayoutEffect(() => {
     const element = area.current;
     if (!element) return;
+    let scale = 1;
     const place = (target: Target) => {
       const { left, top } = element.getBoundingClientRect();
-      const [x, y] = "x" in target ? [target.x, target.y] : [0, 0];
+      const [x, y] = "x" in target ? [target.x * scale, target.y * scale] : [0, 0];
       return { x: left + x + PANEL_OFFSET.x, y: top + y + PANEL_OFFSET.y };
     };
     const made = new Chart(element, {
@@ -53,7 +65,13 @@ export const ChartContentView = observer(function ChartContentView({
     // The area around it names the chart.
     made.element.ariaHidden = "true";
     chart.current = made;
-    const measure = () => content.resize(element.clientWidth, element.clientHeight);
+    made.element.style.transformOrigin = "0 0";
+    const measure = () => {
+      const { clientWidth, clientHeight } = element;
+      scale = enlargementFor(element);
+      made.element.style.scale = scale === 1 ? "" : String(scale);
+      content.resize(clientWidth / scale, clientHeight / scale);
+    };
     measure();
     const observer = new ResizeObserver(measure);
     observer.observe(element);

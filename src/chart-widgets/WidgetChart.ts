@@ -95,18 +95,32 @@ interface TooltipEntry {
   readonly canSpawn?: boolean;
 }
 
-function isRecord(value: unknown): value is object {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
+/** Of one that stands alone, a list. */
+function recordsIn<T extends object>(given: readonly T[]): readonly T[] {
+  const list: readonly T[] = Array.isArray(given) ? given : [given];
+  return list.filter((one) => typeof one === "object" && one !== null && !Array.isArray(one));
+}
+
+function readSeries({ data, type, ...series }: WidgetSeries): WidgetSeries {
+  return { ...series, ...(type && { type }), ...(Array.isArray(data) && { data }) };
+}
+
+function readAxis({ categories, ...axis }: WidgetMemberAxis): WidgetMemberAxis {
+  // Years are names, too.
+  return { ...axis, ...(Array.isArray(categories) && { categories: categories.map(nameOf) }) };
+}
+
+function nameOf(given: unknown): string {
+  return typeof given === "string" || typeof given === "number" ? String(given) : "";
 }
 
 /** Takes a server's JSON as a chart; lists that are none, or hold something else, are left out. */
 export function readWidgetChart(json: object): WidgetChart {
-  const lists = ["series", "xAxis", "yAxis"].flatMap((name) => {
-    const value: unknown = Reflect.get(json, name);
-    if (value === undefined || value === null) return [];
-    const list = Array.isArray(value) ? value : [value];
-    return [[name, list.filter(isRecord)] as const];
-  });
-  const { series: _, xAxis: __, yAxis: ___, ...rest } = json as WidgetChart;
-  return { ...rest, ...Object.fromEntries(lists) };
+  const { series, xAxis, yAxis, ...rest } = json as WidgetChart;
+  return {
+    ...rest,
+    ...(series && { series: recordsIn(series).map(readSeries) }),
+    ...(xAxis && { xAxis: recordsIn(xAxis).map(readAxis) }),
+    ...(yAxis && { yAxis: recordsIn(yAxis) }),
+  };
 }

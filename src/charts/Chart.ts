@@ -117,8 +117,10 @@ export class Chart {
   }
 
   #locate({ pointerId: id, timeStamp: time, clientX, clientY }: PointerEvent): PointerInput {
-    const { left, top } = this.element.getBoundingClientRect();
-    return { id, time, x: clientX - left, y: clientY - top };
+    const { left, top, width } = this.element.getBoundingClientRect();
+    // The page may show the chart enlarged.
+    const scale = width / this.element.offsetWidth || 1;
+    return { id, time, x: (clientX - left) / scale, y: (clientY - top) / scale };
   }
 
   /** With the click, a tap's last event, or that would hit whatever opens under the finger. */

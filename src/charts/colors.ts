@@ -32,14 +32,31 @@ export interface Rgb {
   readonly blue: number;
 }
 
+/** The basic names of the web. */
 const named = new Map([
   ["black", BLACK],
   ["white", WHITE],
+  ["silver", "#C0C0C0"],
+  ["gray", "#808080"],
+  ["grey", "#808080"],
+  ["maroon", "#800000"],
+  ["red", "#FF0000"],
+  ["orange", "#FFA500"],
+  ["yellow", "#FFFF00"],
+  ["olive", "#808000"],
+  ["lime", "#00FF00"],
+  ["green", "#008000"],
+  ["aqua", "#00FFFF"],
+  ["teal", "#008080"],
+  ["blue", "#0000FF"],
+  ["navy", "#000080"],
+  ["fuchsia", "#FF00FF"],
+  ["purple", "#800080"],
 ]);
 
-/** Reads "black", "white", #rgb, #rrggbb (both also without #), rgb() and rgba(). */
+/** Reads the names above, #rgb, #rrggbb (both also without #), rgb() and rgba(). */
 export function readColor(given: string): Rgb | undefined {
-  const color = named.get(given) ?? given;
+  const color = named.get(given.toLowerCase()) ?? given;
   const hex = /^#?([\da-f]{3}|[\da-f]{6})$/i.exec(color)?.[1];
   if (hex) {
     const full = hex.length === 3 ? hex.replace(/./g, "$&$&") : hex;

@@ -185,6 +185,20 @@ describe("members", () => {
     expect(namesOf(all)).not.toContain(all[0]);
   });
 
+  test("without a scrollbar have names that leave each other room, also next to a long one", () => {
+    const categories = ["A very long first name", ...members(39, 3)];
+    const series = [{ type: "column", data: categories.map(() => 1) }];
+    const { layout } = draw({ xAxis: [{ categories }], series }, { width: 280 });
+    const places = layout.main.labels.map(({ position, width }) => [
+      position - width / 2,
+      position + width / 2,
+    ]);
+    expect(places.length).toBeGreaterThan(1);
+    places.slice(1).forEach(([left], index) => {
+      expect(left).toBeGreaterThanOrEqual(places[index]?.[1] ?? 0);
+    });
+  });
+
   test("in groups share the names of their groups", () => {
     const groups = ["North", "South"].map((name) => ({ name, categories: ["Old", "New"] }));
     const scene = draw({
@@ -265,6 +279,15 @@ test("a waterfall's steps start where the one before ended, and its sum at zero"
   const data = [{ y: 5 }, { y: 3 }, { y: -6 }, { isSum: true }];
   const { layout } = draw({ series: [{ type: "waterfall", data }] });
   expect(layout.series[0]?.stack).toEqual({ from: [0, 5, 8, 0], to: [5, 8, 2, 2] });
+});
+
+test("small steps between huge totals are drawn at once", () => {
+  const total = 12_765_432_170;
+  const data = [total, 300, -200, { y: total + 100, isSum: true }];
+  const start = performance.now();
+  const { layout } = draw({ series: [{ type: "waterfall", data }] });
+  expect(performance.now() - start).toBeLessThan(2000);
+  expect(layout.values[0]?.texts).toEqual(expect.arrayContaining(["12.765432B", "12.7654325B"]));
 });
 
 describe("data labels", () => {

@@ -84,7 +84,7 @@ function textOf(
   const point = series.data[index];
   const y = series.ys[index] ?? Number.NaN;
   const fields = isPointRecord(point) ? point : {};
-  if (options.format !== undefined) {
+  if (typeof options.format === "string") {
     return fillTemplate(options.format, { point: { y, ...fields }, series: { name: series.name } });
   }
   if (y === 0 && !isForced && !fields.forceMinLabel) return "";

@@ -43,6 +43,7 @@ function arc(centre: Position, radius: number, from: number, to: number): string
 
 /** How far to go so that a round end does not reach beyond its angle. */
 function angleBeforeTip({ inner, outer, from, to }: Sector): number {
+  if (outer <= 0) return to;
   const tip = ((outer - inner) / (outer + inner)) * (180 / Math.PI);
   return to > from ? Math.max(to - tip, from) : Math.min(to + tip, from);
 }

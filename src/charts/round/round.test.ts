@@ -4,7 +4,7 @@ import type { ChartOptions, PointOptions, SeriesOptions } from "../options.ts";
 import type { ChartInput, Scene } from "../scene.ts";
 import { type Box, overlap } from "../shapes.ts";
 import { fitGauge, placeSemicircle } from "./gauge/area.ts";
-import { endTicks } from "./gauge/scale.ts";
+import { endTicks, ticksOn } from "./gauge/scale.ts";
 
 const measure: ChartInput["measure"] = (text, font) => text.length * font.size * 0.55;
 
@@ -70,6 +70,11 @@ describe("a gauge", () => {
     [100, [0, 20, 40, 60, 80, 100]],
   ])("has its last tick at its end, %d", (max, expected) => {
     expect(endTicks([0, 20, 40, 60, 80, 100], 20, max)).toEqual(expected);
+  });
+
+  test("names its ends no more exactly than its ticks need", () => {
+    const texts = ticksOn({ min: 0, max: 100 / 3 }, 360, "en").map(({ text }) => text);
+    expect([texts[0], texts.at(-1)]).toEqual(["0.000", "33.333"]);
   });
 
   const point = { y: 72, dataLabelString: "72,000,000 pieces" };

@@ -118,6 +118,23 @@ test("colours are explained below the cells, and letters can be read on each", (
   expect(wordsIn({ colorAxis, legend: { enabled: false } }, data)).not.toContain("-10");
 });
 
+test("a colour axis mixes colours that are given by name", () => {
+  const colorAxis = {
+    min: 0,
+    max: 100,
+    stops: [
+      [0, "navy"],
+      [1, "white"],
+    ] as const,
+  };
+  const { shapes } = draw(
+    { colorAxis },
+    [0, 50].map((colorValue) => ({ value: 1, colorValue })),
+  );
+  const fills = shapes.flatMap((shape) => (shape.kind === "path" ? (shape.fill ?? []) : []));
+  expect(fills.slice(0, 2)).toEqual(["#000080", expect.stringMatching(/^#8[0-2]8[0-2]c/)]);
+});
+
 test("what is no number has no size, and a name may be one", () => {
   const data = [{ name: 2026, value: 3 }, { name: "Text", value: "9" }, { value: Number.NaN }];
   const words = wordsIn({}, data as unknown as PointRecord[]);

@@ -10,8 +10,12 @@ function dataOf({ series }: MainAxisInput): Range {
   const ranges = series
     .filter(({ visible }) => visible)
     .map(({ xs, sides }) => (sides ? union(rangeOf(sides.from), rangeOf(sides.to)) : rangeOf(xs)));
-  const data = union(...ranges) ?? { min: 0, max: 1 };
-  return data.min < data.max ? data : { min: data.min - 0.5, max: data.max + 0.5 };
+  return stretched(union(...ranges) ?? { min: 0, max: 1 });
+}
+
+/** A single value stands in the middle. */
+function stretched({ min, max }: Range): Range {
+  return min === max ? { min: min - 0.5, max: max + 0.5 } : { min, max };
 }
 
 /** The axis of a measure: it starts and ends on a tick, unless somebody fixed its ends. */
@@ -23,10 +27,10 @@ export function layOutMeasure(input: MainAxisInput): MainAxis {
     options.tickInterval ??
     roundStep((wanted.max - wanted.min) / Math.max(length / INTERVAL_PX, 1));
   const { positions } = linearTicks(interval, wanted, length, {});
-  const range = {
+  const range = stretched({
     min: options.min ?? positions[0] ?? wanted.min,
     max: options.max ?? positions.at(-1) ?? wanted.max,
-  };
+  });
   const inside = positions.filter((at) => at >= range.min && at <= range.max);
   const texts = formatValues(inside, locale, options.labels?.format);
   const ticks = inside.map((at, index) => [at, texts[index] ?? ""] as const);

@@ -1,3 +1,4 @@
+import { hideOverlappingLabels } from "../../overlap.ts";
 import { lineHeight, strong, wrap } from "../../text.ts";
 import { type Categories, isSelected } from "./categories.ts";
 import { dropOf, turnedSize } from "./labelsBelow.ts";
@@ -152,14 +153,21 @@ function thinOut(
   input: MainAxisInput,
   room: LabelRoom,
 ): readonly MainLabel[] {
-  const [first, second] = labels;
-  if (!first || !second) return labels;
-  const slot = second.position - first.position;
+  // Not from label to label: the outer ones may have moved aside.
+  const slot = input.length / labels.length;
   const widest = Math.max(...labels.map(({ width }) => width));
   const isNarrow = input.isVertical || room.rotation !== 0;
   const needed = isNarrow ? lineHeight(input.font) - 2 : widest + LABEL_GAP;
   const every = Math.ceil(needed / slot);
-  return every > 1 ? labels.filter((label) => label.value % every === 0 || label.isStrong) : labels;
+  if (every <= 1) return labels;
+  const kept = labels.filter((label) => label.value % every === 0 || label.isStrong);
+  if (isNarrow) return kept;
+  const placed = kept.map((label) => {
+    const { position, width, isStrong } = label;
+    const box = { left: position - width / 2, top: 0, width, height: 1 };
+    return { ...label, box, rank: isStrong ? 1 : 0 };
+  });
+  return hideOverlappingLabels(placed);
 }
 
 function depthOf(labels: readonly MainLabel[], input: MainAxisInput, window: MemberWindow): number {

@@ -79,7 +79,8 @@ export interface Paging {
 }
 
 /** The place on its page of the member that the user looks for. */
-export function getFocusIndex({ selectedIndex = 0, pageSize = 0 }: Paging = {}): number {
+export function getFocusIndex(paging?: Paging | null): number {
+  const { selectedIndex = 0, pageSize = 0 } = paging ?? {};
   const index = pageSize > 0 ? selectedIndex % pageSize : selectedIndex;
   return Math.max(index, 0);
 }

@@ -126,7 +126,9 @@ function wholeEvenStep(step: number): number {
 function evenPositions(axis: ValueAxis, range: Range, step: number, precision: number): number[] {
   const isCapped = isFixedAtEnd(axis);
   const end = isCapped ? range.max : correctFloat(range.max, precision);
-  const most = Math.ceil((end - range.min) / step) + 1;
+  // Rounding can move the end of large numbers that hardly differ far away from them.
+  const readable = Math.max(axis.length, MOST_POSITIONS);
+  const most = Math.min(Math.ceil((end - range.min) / step) + 1, readable);
   const positions: number[] = [];
   for (let at = range.min; at <= end && positions.length < most; at += step) {
     const rounded = correctFloat(at, precision);

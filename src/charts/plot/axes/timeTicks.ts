@@ -57,8 +57,8 @@ export function labelDates(
   return all;
 }
 
-function dateFormatOf({ timeUnit = "", dateTimeLabelFormats = {} }: MemberAxisOptions): string {
-  return dateTimeLabelFormats[formatNames[timeUnit] ?? "day"] ?? "%e %b %Y";
+function dateFormatOf({ timeUnit = "", dateTimeLabelFormats }: MemberAxisOptions): string {
+  return dateTimeLabelFormats?.[formatNames[timeUnit] ?? "day"] ?? "%e %b %Y";
 }
 
 function periodOf(time: number, periods: readonly Period[]): Period | undefined {

@@ -31,12 +31,12 @@ function writeInFull(values: readonly number[], locale: string): string[] {
   return values.map(formatOf(locale, false, Math.min(decimals, MOST_DECIMALS)).format);
 }
 
-/** Leaves out what is far smaller than the distance between ticks. */
-function withoutTrifles(values: readonly number[]): readonly number[] {
+/** Keeps so many digits below the first one of the distance between ticks. */
+function withoutTrifles(values: readonly number[], digits: number): readonly number[] {
   const gaps = values.slice(1).map((value, index) => Math.abs(value - (values[index] ?? 0)));
   const least = Math.min(...gaps.filter((gap) => gap > 0));
   if (!Number.isFinite(least)) return values;
-  const power = Math.floor(Math.log10(least)) - 2;
+  const power = Math.floor(Math.log10(least)) - digits;
   // To divide by a whole power is exact where to multiply by a fraction is not.
   const round = (value: number) =>
     power < 0
@@ -51,7 +51,7 @@ function longest(texts: readonly string[]): number {
 
 /** Thousands and millions are written short, unless neighbouring ticks need all their digits. */
 function writeLong(values: readonly number[], locale: string): string[] {
-  const rounded = withoutTrifles(values);
+  const rounded = withoutTrifles(values, 2);
   const short = rounded.map(formatOf(locale, true, 0).format);
   const full = writeInFull(rounded, locale);
   return longest(full) <= longest(short) ? full : short;
@@ -64,6 +64,7 @@ export function formatValues(
   template?: string,
 ): string[] {
   const isLong = values.some((value) => Math.abs(value) >= LONG_NUMBER);
-  const texts = isLong ? writeLong(values, locale) : writeInFull(values, locale);
+  // Somebody may have worked out the ends of the axis: a third has no end of decimals.
+  const texts = isLong ? writeLong(values, locale) : writeInFull(withoutTrifles(values, 3), locale);
   return template ? texts.map((value) => fillTemplate(template, { value })) : texts;
 }

@@ -1,7 +1,7 @@
 import { look } from "../../look.ts";
 import type { PlotBand, PlotLabelOptions, PlotLine } from "../../options.ts";
 import { type Box, bottom, crisp, right, type Shape } from "../../shapes.ts";
-import { fontOf } from "../../text.ts";
+import { fontOf, shorten } from "../../text.ts";
 import type { Layout } from "../layout.ts";
 import { mainScaling, type Scaling, scale, valueScaling } from "../place.ts";
 import { dashOf } from "./line.ts";
@@ -9,6 +9,8 @@ import { dashOf } from "./line.ts";
 /** Bands and lines from this height on are drawn over the series. */
 const ABOVE_SERIES = 3;
 const LINE_LABEL_PX = 18;
+/** Between the words and the edge of the chart. */
+const LABEL_MARGIN_PX = 2;
 
 interface MarkedAxis {
   readonly lines: readonly PlotLine[];
@@ -63,7 +65,7 @@ function bandBox(
 
 /** The label of a marking, at the edges of its box that the options name. */
 function drawLabel(
-  { font }: Layout,
+  { font, measure, width: chartWidth }: Layout,
   label: PlotLabelOptions | undefined,
   box: Box | undefined,
   halo?: string,
@@ -78,9 +80,15 @@ function drawLabel(
     middle: box.top + box.height / 2 + ownFont.size * 0.36,
     bottom: bottom(box) - 4,
   };
+  const room = chartWidth - 2 * LABEL_MARGIN_PX;
+  const words = rotation ? label.text : shorten(label.text, room, ownFont, measure);
+  const size = rotation ? 0 : measure(words, ownFont);
+  // From where the words are anchored to their left end.
+  const before = { left: 0, center: size / 2, right: size }[align];
+  const [first, last] = [LABEL_MARGIN_PX + before, chartWidth - LABEL_MARGIN_PX - size + before];
   const text = {
-    text: label.text,
-    x: lefts[align] + x,
+    text: words,
+    x: Math.max(Math.min(lefts[align] + x, last), first),
     y: tops[verticalAlign] + y,
     rotation,
   } as const;

@@ -58,7 +58,10 @@ function layUpright(
 function layBar(input: ChartInput, area: Box, reading: Reading, isLying: boolean): Bar {
   const font = fontFor(input, look.textSize);
   const room = isLying ? area.width : area.width * 0.45;
-  const fonts = { font, valueFont: fittingFont(input, reading.text, room, LABEL_SIZES) };
+  // A low chart has little room above the bar.
+  const most = isLying ? Math.min(area.height / 3, LABEL_SIZES.most) : LABEL_SIZES.most;
+  const valueFont = fittingFont(input, reading.text, room, { ...LABEL_SIZES, most });
+  const fonts = { font, valueFont };
   if (isLying) return layLying(area, fonts);
   const texts = ticksOn(reading.scale, area.height, input.locale ?? "en").map(({ text }) => text);
   const scaleWidth = Math.max(...texts.map((text) => input.measure(text, font)), 0);
