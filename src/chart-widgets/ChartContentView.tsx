@@ -84,7 +84,8 @@ export const ChartContentView = observer(function ChartContentView({
   useLayoutEffect(() => {
     if (!drawing) return;
     try {
-      chart.current?.draw(drawing);
+      // Months and numbers are written as in the texts around them.
+      chart.current?.draw({ ...drawing, locale: document.documentElement.lang || undefined });
       setDrawError(undefined);
     } catch (thrown) {
       setDrawError(thrown);
