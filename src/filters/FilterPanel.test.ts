@@ -133,14 +133,22 @@ test("members that are left out, and a filter that goes from the dashboard", asy
 test.each<[string, FilterContext, string[], object]>([
   ["a widget", {}, ["Own", "Followed"], { "5 1": members("x") }],
   ["a date setup", { dateSetupId: "d2" }, ["Second"], { "7 1": members("x") }],
-])("the filters of %s go into a step of the widget", async (_, context, titles, dimension) => {
+])("the filters of %s go into a step with all others of the widget", async (...given) => {
+  const [, context, titles, changed] = given;
   const inWidget = { ...own, members: [] };
   const widget = chart(1, {
     filters: [
       { ...inWidget, keyId: 5, group: "widget", name: "Own" },
       { ...inWidget, keyId: 6, group: "widgetLinking", name: "Followed" },
       { ...inWidget, keyId: 7, group: "date", dateSetupId: "d2", name: "Second" },
-      { ...inWidget, keyId: 8, group: "date", dateSetupId: "d1", name: "First" },
+      {
+        ...inWidget,
+        keyId: 8,
+        group: "date",
+        dateSetupId: "d1",
+        name: "First",
+        members: members("y"),
+      },
     ],
   });
   const { prepare, openPanel, sent, updates, current } = await start({ widgets: [widget] });
@@ -151,9 +159,10 @@ test.each<[string, FilterContext, string[], object]>([
   prepare("update", answered);
   await panel.apply();
   const [entry] = JSON.parse(decodeURIComponent(updates()[0]?.widgets ?? ""));
-  expect(entry.downLevels).toMatchObject([
-    { widgetFilters: { dimension }, dateSetupId: context.dateSetupId ?? null },
-  ]);
+  // The server forgets those that the step does not name.
+  const dimension = { "5 1": [], "7 1": [], "8 1": members("y"), ...changed };
+  expect(entry.downLevels[0].widgetFilters.dimension).toEqual(dimension);
+  expect(entry.downLevels[0].dateSetupId).toBe(context.dateSetupId ?? null);
   expect(sent()[0].dimension["1 1"]).toEqual(members("North"));
   expect(updates()[0]).not.toHaveProperty("globalFilterSetDimensions");
 });

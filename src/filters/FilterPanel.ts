@@ -79,23 +79,30 @@ export class FilterPanel implements PanelPage {
 
   apply(): Promise<boolean> {
     const { widget, dateSetupId = null } = this.context;
-    const filters = this.#edit(this.#filters);
     const fields = { widgetId: undefined, subAction: "applyFilters" };
-    if (!widget) return this.#dashboard.update(undefined, { filters, fields });
-    const own = filters.filter(({ group }) => group !== "widgetLinking");
-    const widgetFilters = writeSelections(own, this.#dashboard.features);
+    if (!widget) {
+      const filters = this.#edit(this.#filters);
+      return this.#dashboard.update(undefined, { filters, fields });
+    }
+    // The step takes the place of all filters of the widget, those of its dates among them.
+    const own = this.#filtersOfWidget(widget).filter(({ group }) => APPLIED_GROUPS.includes(group));
+    const widgetFilters = writeSelections(this.#edit(own), this.#dashboard.features);
     return this.#dashboard.update(widget, { downLevel: { widgetFilters, dateSetupId }, fields });
   }
 
   /** Those in force, which an answer may have changed since the panel opened. */
   get #filters(): readonly Filter[] {
-    const { filters, widgets } = this.#dashboard;
     const { widget, dateSetupId } = this.context;
-    if (!widget) return filters.filter(isOfDashboard);
-    const { filters: items = [] } = widgets.find(({ id }) => id === widget.id) ?? widget;
-    const own = items.map((item) => new Filter(item));
+    if (!widget) return this.#dashboard.filters.filter(isOfDashboard);
+    const own = this.#filtersOfWidget(widget);
     if (dateSetupId === undefined) return own.filter(({ group }) => WIDGET_GROUPS.includes(group));
     return own.filter((each) => each.group === "date" && each.dateSetupId === dateSetupId);
+  }
+
+  #filtersOfWidget(widget: Widget): readonly Filter[] {
+    const { widgets } = this.#dashboard;
+    const { filters = [] } = widgets.find(({ id }) => id === widget.id) ?? widget;
+    return filters.map((item) => new Filter(item));
   }
 
   get #askingWidgets(): AskingWidgets {
@@ -126,6 +133,9 @@ export class FilterPanel implements PanelPage {
   };
 }
 
+/** Those that the server keeps with a widget. */
+const APPLIED_GROUPS = ["widget", "date"];
+/** Those that the panel of a widget lists. */
 const WIDGET_GROUPS = ["widget", "widgetLinking"];
 
 /** The heading of a group of filters. */
