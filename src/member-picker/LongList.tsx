@@ -1,6 +1,7 @@
-import { defaultRangeExtractor, type Range, useVirtualizer } from "@tanstack/react-virtual";
-import { type ReactNode, useCallback, useLayoutEffect, useRef, useState } from "react";
+import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { useOneStop } from "../ui/choices/useOneStop.ts";
+import { RowHeights } from "./RowHeights.ts";
 import "./long-list.css";
 
 const ROW_PX = 50;
@@ -10,8 +11,6 @@ const OVERSCAN = 6;
 type Props = {
   label: string;
   count: number;
-  /** The same function as long as the rows are the same. */
-  keyOf: (index: number) => string;
   /** What the rows are made of. As long as it is the same, the list keeps its place. */
   of: object;
   /** How far each list was scrolled when it went. */
@@ -21,39 +20,29 @@ type Props = {
 };
 
 /** Rows of which only those around the visible part exist in the page. It stands in a `PanelContent`. */
-export function LongList({ label, count, keyOf, of, places, children }: Props) {
+export function LongList({ label, count, of, places, children }: Props) {
   const list = useRef<HTMLUListElement>(null);
+  const scrolled = useRef(0);
   useLayoutEffect(() => {
     const scroller = scrollerOf(list.current);
-    return () => void places.set(of, scroller?.scrollTop ?? 0);
+    const place = places.get(of);
+    if (scroller && place !== undefined) scroller.scrollTop = place;
+    // To ask the element itself would have the page laid out once more.
+    return () => void places.set(of, scrolled.current);
   }, [of, places]);
   const [focused, setFocused] = useState(0);
   const { onFocus, onKeyDown } = useOneStop(list, ".choice");
+  const { heights, inView, measured } = useRows(list, scrolled);
+  const drawn = listRows(inView.first - OVERSCAN, inView.last + OVERSCAN);
   // The keyboard goes from the focused row to those beside it and to both ends.
-  const rangeExtractor = useCallback(
-    (range: Range) => {
-      const reached = [0, focused - 1, focused, focused + 1, count - 1];
-      const rows = new Set([...defaultRangeExtractor(range), ...reached]);
-      return [...rows].filter((row) => row >= 0 && row < count).sort((one, other) => one - other);
-    },
-    [focused, count],
-  );
-  const virtualizer = useVirtualizer({
-    count,
-    estimateSize: () => ROW_PX,
-    getItemKey: keyOf,
-    getScrollElement: () => scrollerOf(list.current),
-    initialOffset: () => places.get(of) ?? 0,
-    overscan: OVERSCAN,
-    rangeExtractor,
-    useFlushSync: false,
-  });
+  const reached = [0, focused - 1, focused, focused + 1, count - 1];
+  const rows = [...new Set([...drawn, ...reached])].filter((row) => row >= 0 && row < count);
   return (
     <ul
       ref={list}
       className="long-list"
       aria-label={label}
-      style={{ blockSize: virtualizer.getTotalSize() }}
+      style={{ blockSize: heights.topOf(count) }}
       onFocus={(event) => {
         const row = event.target.closest<HTMLElement>("[data-index]");
         setFocused(Number(row?.dataset.index ?? 0));
@@ -61,21 +50,82 @@ export function LongList({ label, count, keyOf, of, places, children }: Props) {
       }}
       onKeyDown={onKeyDown}
     >
-      {virtualizer.getVirtualItems().map(({ index, key, start }) => (
-        <li
-          key={key}
-          ref={virtualizer.measureElement}
-          className="long-list-row"
-          data-index={index}
-          aria-posinset={index + 1}
-          aria-setsize={count}
-          style={{ insetBlockStart: start }}
-        >
-          {children(index)}
-        </li>
-      ))}
+      {rows
+        .sort((one, other) => one - other)
+        .map((row) => (
+          <li
+            key={row}
+            ref={measured}
+            className="long-list-row"
+            data-index={row}
+            aria-posinset={row + 1}
+            aria-setsize={count}
+            style={{ insetBlockStart: heights.topOf(row) }}
+          >
+            {children(row)}
+          </li>
+        ))}
     </ul>
   );
+}
+
+/**
+ * Which rows are in view, and where all of them stand. `measured` is the `ref` of each; `scrolled`
+ * is told how far the list is scrolled.
+ */
+function useRows(list: RefObject<Element | null>, scrolled: RefObject<number>) {
+  const [heights] = useState(() => new RowHeights(ROW_PX));
+  const [inView, setInView] = useState({ first: 0, last: 0 });
+
+  useLayoutEffect(() => {
+    const scroller = scrollerOf(list.current);
+    if (!scroller) return;
+    const look = () => {
+      const { clientHeight, scrollTop } = scroller;
+      scrolled.current = scrollTop;
+      const first = heights.rowAt(scrollTop);
+      const last = heights.rowAt(scrollTop + clientHeight);
+      setInView((now) => (now.first === first && now.last === last ? now : { first, last }));
+    };
+    look();
+    const resizing = new ResizeObserver(look);
+    resizing.observe(scroller);
+    scroller.addEventListener("scroll", look, { passive: true });
+    return () => {
+      resizing.disconnect();
+      scroller.removeEventListener("scroll", look);
+    };
+  }, [list, scrolled, heights]);
+
+  const [measured] = useState(() => {
+    const observer = new ResizeObserver((entries) => {
+      const scroller = scrollerOf(list.current);
+      if (!scroller) return;
+      const { scrollTop } = scroller;
+      const grown = entries.map(({ target }) => {
+        const { dataset, offsetHeight } = target as HTMLElement;
+        const row = Number(dataset.index);
+        const isAbove = heights.topOf(row) < scrollTop;
+        return { isAbove, by: heights.measure(row, offsetHeight) };
+      });
+      if (grown.every(({ by }) => by === 0)) return;
+      // Otherwise the rows would lie upon each other until the next frame.
+      flushSync(() => setInView((now) => ({ ...now })));
+      const shift = grown.reduce((sum, { by, isAbove }) => (isAbove ? sum + by : sum), 0);
+      // What is in view stays where it is.
+      if (shift !== 0) scroller.scrollTop = scrollTop + shift;
+    });
+    return (row: HTMLElement | null) => {
+      if (!row) return undefined;
+      observer.observe(row);
+      return () => observer.unobserve(row);
+    };
+  });
+  return { heights, inView, measured };
+}
+
+function listRows(first: number, last: number): number[] {
+  return Array.from({ length: last - first + 1 }, (_, index) => first + index);
 }
 
 function scrollerOf(list: Element | null): Element | null {

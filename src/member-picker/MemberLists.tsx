@@ -1,5 +1,4 @@
 import { observer } from "mobx-react-lite";
-import { useCallback } from "react";
 import { Button } from "../ui/Button.tsx";
 import { Choice, Chosen } from "../ui/choices/Choices.tsx";
 import { IconButton } from "../ui/Icon.tsx";
@@ -29,31 +28,29 @@ export const AvailableMembers = observer(function AvailableMembers(props: Props)
 
 /** Before the members stands the row for all, after them the one for more. */
 const Members = observer(function Members({ picker, places }: Props) {
-  const { allName, hasPins, list, selection, title } = picker;
+  const { allName, hasPins, list, title } = picker;
   const { hasMore, members, text } = list;
   const start = allName === undefined || text !== "" ? 0 : 1;
   const end = start + members.length;
-  // With another function, the list would work out anew where each of its rows stands.
-  const keyOf = useCallback(
-    (index: number) => members[index - start]?.hostCode ?? (index < start ? "all" : "more"),
-    [members, start],
-  );
   const drawRow = (index: number) => {
     if (index === end) return <More picker={picker} />;
     const member = members[index - start];
-    if (!member) {
-      const isAll = selection.members.length === 0;
-      return <Choice text={allName ?? ""} checked={isAll} onChoose={selection.clear} />;
-    }
+    if (!member) return <AllChoice picker={picker} />;
     if (hasPins) return <PinChoice picker={picker} member={member} />;
     return <MemberChoice picker={picker} member={member} />;
   };
   const count = hasMore ? end + 1 : end;
   return (
-    <LongList label={title} count={count} keyOf={keyOf} of={members} places={places}>
+    <LongList label={title} count={count} of={members} places={places}>
       {drawRow}
     </LongList>
   );
+});
+
+const AllChoice = observer(function AllChoice({ picker }: { picker: MemberPicker }) {
+  const { allName = "", selection } = picker;
+  const isAll = selection.members.length === 0;
+  return <Choice text={allName} checked={isAll} onChoose={selection.clear} />;
 });
 
 type MemberProps = { picker: MemberPicker; member: Member };
@@ -80,13 +77,7 @@ export const SelectedMembers = observer(function SelectedMembers({ picker, place
     return allName === undefined ? null : <Chosen text={allName} />;
   }
   return (
-    <LongList
-      label={title}
-      count={members.length}
-      keyOf={(index) => members[index]?.hostCode ?? ""}
-      of={members}
-      places={places}
-    >
+    <LongList label={title} count={members.length} of={members} places={places}>
       {(index) => {
         const member = members[index];
         if (!member) return null;

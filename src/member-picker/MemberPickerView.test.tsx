@@ -72,6 +72,16 @@ test("rows lie below each other, and the list keeps its place while the other on
   await expect.element(middle).toBeInViewport();
 });
 
+test("the row for all is ticked exactly while no member is", async () => {
+  const picker = await show({ selected: members.slice(2, 3), allName: "All" });
+  const all = page.getByRole("checkbox", { name: "All", exact: true });
+  await expect.element(all).not.toBeChecked();
+  picker.selection.clear();
+  await expect.element(all).toBeChecked();
+  picker.toggle({ hostCode: "C-2", name: "Customer 2" });
+  await expect.element(all).not.toBeChecked();
+});
+
 test("a member is pinned by the space bar or its pin, and else gone to", async () => {
   const onGoTo = vi.fn();
   const picker = await show({ selected: [], onGoTo });
