@@ -1,4 +1,11 @@
-import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from "react";
+import {
+  type ReactNode,
+  type RefObject,
+  startTransition,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { flushSync } from "react-dom";
 import { useOneStop } from "../ui/choices/useOneStop.ts";
 import { RowHeights } from "./RowHeights.ts";
@@ -44,8 +51,11 @@ export function LongList({ label, count, of, places, children }: Props) {
       aria-label={label}
       style={{ blockSize: heights.topOf(count) }}
       onFocus={(event) => {
-        const row = event.target.closest<HTMLElement>("[data-index]");
-        setFocused(Number(row?.dataset.index ?? 0));
+        const row = Number(event.target.closest<HTMLElement>("[data-index]")?.dataset.index ?? 0);
+        const hasNeighbours = drawn.includes(row - 1) && drawn.includes(row + 1);
+        // A tap has enough to do at once.
+        if (hasNeighbours) startTransition(() => setFocused(row));
+        else setFocused(row);
         onFocus(event);
       }}
       onKeyDown={onKeyDown}
