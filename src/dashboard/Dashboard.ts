@@ -230,7 +230,8 @@ export class Dashboard implements FrameHost {
   /** Takes over the filters of an answer, if it speaks of any. */
   readFilters(response: DashboardResponse): void {
     const hasCollections = this.features.hasFeature("privateCollections");
-    this.filters = readFilters(response, hasCollections, this.texts) ?? this.filters;
+    const { filters, texts } = this;
+    this.filters = readFilters(response, hasCollections, texts, filters) ?? filters;
   }
 
   contentOf: WidgetHost["contentOf"] = (widget, kind) => this.#contents.of(widget, kind);

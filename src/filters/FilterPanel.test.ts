@@ -100,6 +100,17 @@ test("a refused choice stays in the panel, and other requests follow the filters
   expect(sent()[1].dimension["1 1"]).toEqual(members("North"));
 });
 
+test("a code that could be base64 is still the same after the server has repeated it", async () => {
+  const { prepare, openPanel, sent, current } = await start();
+  const { panel, find } = openPanel();
+  find("Store").picker.tap({ hostCode: "S045", name: "Ghent" });
+  const chosen = [{ name: "Ghent", value: "S045" }];
+  prepare("update", { ...answered, filterList: [region, { ...store, members: chosen }] }, answered);
+  await panel.apply();
+  await current.update(undefined);
+  expect(sent().map(({ dimension }) => dimension["2 1"])).toEqual([chosen, chosen]);
+});
+
 test("an answer that arrives meanwhile neither loses the choice nor is undone by it", async () => {
   const { prepare, openPanel, sent, current } = await start();
   const { panel, find } = openPanel();

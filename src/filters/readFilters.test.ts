@@ -39,6 +39,8 @@ test.each([
   ["R-17", "R-17"],
   // Has the form of base64, but stands for no text.
   ["AAAA", "AAAA"],
+  // Would stand for a text of Hebrew letters.
+  ["1500", "1500"],
 ])("the host code %s is read as %s", (value, code) => {
   const [filter] = read({ filterList: [{ type: "filterWidget", members: [{ value }] }] });
   expect(filter?.members?.[0]?.value).toBe(code);

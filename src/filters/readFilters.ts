@@ -6,34 +6,41 @@ import { Filter, type FilterMember, type FilterOption } from "./Filter.ts";
 /** Servers without collections describe filters in an older form, some of them as widgets. */
 const OLD_FILTER_WIDGETS = ["equivFilter", "dimensionFilter", "dateFilter"];
 
-/** The filters that an answer brings; undefined when it says nothing of them. */
+/**
+ * The filters that an answer brings; undefined when it says nothing of them. `before` are those in
+ * force until now.
+ */
 export function readFilters(
   response: DashboardResponse,
   hasCollections: boolean,
   texts: Texts,
+  before: readonly Filter[] = [],
 ): readonly Filter[] | undefined {
   const list = hasCollections ? response.filterList : response.filters;
   if (!list) return undefined;
   const widgets = response.widgets?.filter(({ type }) => OLD_FILTER_WIDGETS.includes(String(type)));
   const filters = [...list, ...(widgets ?? [])].map((item) => new Filter(item));
+  const known = new Set(before.flatMap(({ chosen }) => chosen.map(({ value }) => value)));
+  const decode = (member: FilterMember) =>
+    member.value === undefined || known.has(member.value)
+      ? member
+      : { ...member, value: decodeBase64(member.value) };
   for (const filter of filters) {
-    if (filter.type === "filterWidget") filter.members = filter.members?.map(decodeMember);
+    if (filter.type === "filterWidget") filter.members = filter.members?.map(decode);
     if (filter.type === "equivWidget") offerPriceBases(filter, response, texts);
     if (filter.type === "dateWidget") offerDates(filter, response);
   }
   return filters;
 }
 
-function decodeMember(member: FilterMember): FilterMember {
-  return member.value === undefined ? member : { ...member, value: decodeBase64(member.value) };
-}
-
 /**
  * Host codes may arrive as base64 or as they are, and nothing tells which. What decodes to no
- * sound text was none; a plain code of four letters can still be taken for base64.
+ * sound text was none, and numbers never are; but a plain code of four letters that the client has
+ * not sent itself can still be taken for base64.
  */
 function decodeBase64(value: string): string {
-  if (value === "" || !/^(?:[\w+/]{4})*(?:[\w+/]{2}==|[\w+/]{3}=)?$/.test(value)) return value;
+  if (/^\d*$/.test(value) || !/^(?:[\w+/]{4})*(?:[\w+/]{2}==|[\w+/]{3}=)?$/.test(value))
+    return value;
   try {
     const bytes = Uint8Array.from(atob(value), (letter) => letter.charCodeAt(0));
     const decoded = new TextDecoder("utf-8", { fatal: true }).decode(bytes);
