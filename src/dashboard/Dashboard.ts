@@ -7,7 +7,7 @@ import { LAYOUT_MODE, type User } from "../connection/User.ts";
 import { Events } from "../core/Events.ts";
 import type { Filter } from "../filters/Filter.ts";
 import { readFilters } from "../filters/readFilters.ts";
-import { noSelection, selectionFields } from "../filters/selections.ts";
+import { codesIn, noSelection, selectionFields } from "../filters/selections.ts";
 import { Interaction } from "../interaction/Interaction.ts";
 import type { Disabled } from "../interaction/toolbar/toolbarStates.ts";
 import type { Layout } from "../layouts/Layout.ts";
@@ -37,6 +37,8 @@ export interface Opening {
   /** The fields by which all requests name the dashboard. */
   readonly names: RequestFields;
   readonly parameters: readonly WidgetParameter[];
+  /** What was selected in the filters, as requests carry it. */
+  readonly selections?: RequestFields | undefined;
   /** How the user left the widgets; if that is not known, the server tells. */
   readonly states?: readonly WidgetState[] | undefined;
   /** The notification that led here. */
@@ -79,7 +81,7 @@ export class Dashboard implements FrameHost {
     this.parameters = this.#makeParameters(opening.parameters);
     this.widgets = widgets.map((widget) => createWidget(widget, this.parameters));
     this.filters = [];
-    this.readFilters(response);
+    this.readFilters(response, codesIn(opening.selections ?? {}));
     this.layout = this.#arrange(opening.states ?? response.mobileWidgets ?? []);
     makeAutoObservable(
       this,
@@ -228,10 +230,9 @@ export class Dashboard implements FrameHost {
   }
 
   /** Takes over the filters of an answer, if it speaks of any. */
-  readFilters(response: DashboardResponse): void {
+  readFilters(response: DashboardResponse, sent = codesIn(this.#steps)): void {
     const hasCollections = this.features.hasFeature("privateCollections");
-    const { filters, texts } = this;
-    this.filters = readFilters(response, hasCollections, texts, filters) ?? filters;
+    this.filters = readFilters(response, hasCollections, this.texts, sent) ?? this.filters;
   }
 
   contentOf: WidgetHost["contentOf"] = (widget, kind) => this.#contents.of(widget, kind);

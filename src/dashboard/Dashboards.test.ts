@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../sample-server/dataSets.ts";
 import { startClient } from "../../tests/startClient.ts";
+import { Filter } from "../filters/Filter.ts";
+import { selectionFields } from "../filters/selections.ts";
 import { GridContainer } from "../grid-widgets/GridContainer.ts";
 import {
   chart,
@@ -211,3 +213,21 @@ test.each([false, true])(
     expect(updates()).toEqual([]);
   },
 );
+
+test("after a reload the codes of chosen members are still those that were sent", async () => {
+  const { app, open, prepare, updates } = await startDashboards();
+  // "S045" could be base64 for something else.
+  const members = [{ name: "Ghent", value: "S045" }];
+  const filterList = [{ type: "filterWidget", keyId: 1, dimId: 2, members }];
+  const dbParams = { widgets: "[]", ...selectionFields([new Filter(filterList[0])], app.features) };
+  await open(otherDashboard());
+  app.routes.replaceState({ dbParams });
+  prepare("update", dashboard({ filterList }));
+  await app.dashboards.showDashboard(ID);
+  const { current } = app.dashboards;
+  expect(current?.filters[0]?.chosen).toEqual(members);
+  prepare("update", { sid: "s1", filterList, widgets: [chart(4)] });
+  await current?.ask({});
+  expect(current?.filters[0]?.chosen).toEqual(members);
+  expect(decodeURIComponent(updates().at(-1)?.workspaceFilters ?? "")).toContain("S045");
+});

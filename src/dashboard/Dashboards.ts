@@ -151,6 +151,7 @@ export class Dashboards {
       parameters: before.dbParams
         ? decodeParameters(before.dbParams.widgets)
         : (spawn?.parameters ?? []),
+      selections: before.dbParams,
       states: before.widgetState,
       widgetAlert: wanted.widgetAlert,
     });

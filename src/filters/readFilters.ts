@@ -7,20 +7,20 @@ import { Filter, type FilterMember, type FilterOption } from "./Filter.ts";
 const OLD_FILTER_WIDGETS = ["equivFilter", "dimensionFilter", "dateFilter"];
 
 /**
- * The filters that an answer brings; undefined when it says nothing of them. `before` are those in
- * force until now.
+ * The filters that an answer brings; undefined when it says nothing of them. `sent` are the codes of
+ * members that the client has chosen itself.
  */
 export function readFilters(
   response: DashboardResponse,
   hasCollections: boolean,
   texts: Texts,
-  before: readonly Filter[] = [],
+  sent: readonly unknown[] = [],
 ): readonly Filter[] | undefined {
   const list = hasCollections ? response.filterList : response.filters;
   if (!list) return undefined;
   const widgets = response.widgets?.filter(({ type }) => OLD_FILTER_WIDGETS.includes(String(type)));
   const filters = [...list, ...(widgets ?? [])].map((item) => new Filter(item));
-  const known = new Set(before.flatMap(({ chosen }) => chosen.map(({ value }) => value)));
+  const known = new Set(sent);
   const decode = (member: FilterMember) =>
     member.value === undefined || known.has(member.value)
       ? member

@@ -1,5 +1,6 @@
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
+import { decodeJson, isObject } from "../core/json.ts";
 import type { Filter, FilterMember } from "./Filter.ts";
 
 /**
@@ -14,6 +15,15 @@ export function selectionFields(filters: readonly Filter[], features: Features):
 /** For a request that is about all members, whatever is selected. */
 export function noSelection(features: Features): RequestFields {
   return { [nameOfField(features)]: "{}" };
+}
+
+/** The codes of members in what `selectionFields` has written, perhaps before a reload. */
+export function codesIn(fields: RequestFields): readonly unknown[] {
+  const written = fields.workspaceFilters ?? fields.filterSelections ?? "";
+  const selections = decodeJson(String(written));
+  const dimension = isObject(selections) && isObject(selections.dimension) && selections.dimension;
+  const chosen = Object.values(dimension || {}).flat();
+  return chosen.map((member) => (isObject(member) ? member.value : member));
 }
 
 /** It holds for all widgets. */
