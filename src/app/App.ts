@@ -50,7 +50,9 @@ export class App {
     this.features = entrance.features;
     this.session = entrance.session;
     this.viewport = entrance.viewport;
-    const history = new OwnHistory(this.device.page, this.session.visit?.name, this.closed);
+    const findInner = () => this.dashboards.current?.interaction.wayBack;
+    const owner = this.session.visit?.name;
+    const history = new OwnHistory(this.device.page, owner, findInner, this.closed);
     this.routes = new Routes(history, routeTable(this), this.closed);
     this.pages = new Pages(this);
     this.dashboards = new Dashboards(this);

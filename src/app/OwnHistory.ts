@@ -1,6 +1,7 @@
 import { Events } from "../core/Events.ts";
 import { isObject } from "../core/json.ts";
 import type { Page } from "../device/Device.ts";
+import { positionOf } from "../shell/Routes.ts";
 import { LINK } from "./links/parseLink.ts";
 
 /**
@@ -11,11 +12,19 @@ export class OwnHistory implements Page {
   readonly moved = new Events<{ moved: [] }>();
   readonly #page: Page;
   readonly #owner: string | undefined;
+  readonly #findInner: () => (() => void) | undefined;
   /** The entry of the page on show. */
   #shown: { readonly state: unknown; readonly hash: string };
 
-  constructor(page: Page, owner: string | undefined, signal: AbortSignal) {
+  /** `findInner` gives the way back from what is open within the page on show, if anything is. */
+  constructor(
+    page: Page,
+    owner: string | undefined,
+    findInner: () => (() => void) | undefined,
+    signal: AbortSignal,
+  ) {
     this.#page = page;
+    this.#findInner = findInner;
     this.#owner = owner;
     this.#shown = { state: page.state, hash: page.hash };
     this.#passOver();
@@ -60,6 +69,13 @@ export class OwnHistory implements Page {
     // A link is no page. Until it is followed, if at all, the address names what is on show.
     if (this.hash.startsWith(LINK)) {
       this.#page.replace(this.#shown.state, this.#shown.hash);
+      return;
+    }
+    const goBackInside = this.#findInner();
+    if (goBackInside && positionOf(this.state) === (positionOf(this.#shown.state) ?? 0) - 1) {
+      // The page itself stays, and its entry comes first: what closes may have to be remembered there.
+      this.#page.push(this.#shown.state, this.#shown.hash);
+      goBackInside();
       return;
     }
     this.#shown = { state: this.state, hash: this.hash };

@@ -74,6 +74,12 @@ export class Interaction {
     return this.dates.page ? "selectedDateRanges" : "dashboardView";
   }
 
+  /** What back does before it leaves the dashboard: the same as the button of the toolbar on show. */
+  get wayBack(): (() => void) | undefined {
+    if (this.page === "spawnedWidgetView") return this.spawning.close;
+    return this.page === "selectedDateRanges" ? this.dates.closePage : this.choice?.clear;
+  }
+
   /** The open card of a widget itself. */
   get widgetCard(): WidgetCard | undefined {
     return this.card instanceof WidgetCard && this.card.panel.isOpen ? this.card : undefined;

@@ -7,6 +7,12 @@ export interface HistoryState {
   readonly page: number;
 }
 
+/** The position of the entry that has this state; one that the client did not make has none. */
+export function positionOf(state: unknown): number | undefined {
+  const { page } = (state ?? {}) as Partial<HistoryState>;
+  return typeof page === "number" ? page : undefined;
+}
+
 /** Runs a route with what stands behind its name and a slash, as it stands in the address. */
 export type RouteHandler = (argument: string) => void;
 
@@ -111,7 +117,6 @@ export class Routes {
   }
 
   get #position(): number | undefined {
-    const state = this.#page.state as Partial<HistoryState> | null | undefined;
-    return typeof state?.page === "number" ? state.page : undefined;
+    return positionOf(this.#page.state);
   }
 }

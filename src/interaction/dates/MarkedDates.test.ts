@@ -102,6 +102,44 @@ test("without its last mark a dashboard is as before", async () => {
   expect(dashboard.parameters.getWidgetParameter(TREND, "selectedDateRanges")).toBeNull();
 });
 
+test("the browser's back leads out of the comparison, then of the marks, then of the dashboard", async () => {
+  const { app, dates, dashboard, mark } = await openCharts();
+  const { interaction } = dashboard;
+  const address = app.routes.route;
+  mark(TREND, 0, 1);
+  await dates.compare();
+  const goBack = async () => {
+    app.device.page.back();
+    await settle();
+    return [app.routes.route === address, interaction.page, interaction.choice?.count];
+  };
+  expect(await goBack()).toEqual([true, "dashboardView", 1]);
+  expect(await goBack()).toEqual([true, "dashboardView", undefined]);
+  expect(app.dashboards.current).toBe(dashboard);
+  await goBack();
+  expect(app.dashboards.current).toBeUndefined();
+});
+
+test("who goes back before the comparison comes gets none", async () => {
+  const { dashboard, dates, mark } = await openCharts();
+  mark(TREND, 0, 1);
+  const asked = dates.compare();
+  dashboard.interaction.choice?.clear();
+  await asked;
+  expect([dashboard.interaction.page, dates.compared]).toEqual(["dashboardView", []]);
+  expect(dashboard.parameters.getWidgetParameter(TREND, "selectedDateRanges")).toBeNull();
+});
+
+test("an address that is typed leaves an open comparison for good", async () => {
+  const { app, dates, mark } = await openCharts();
+  mark(TREND, 0, 1);
+  await dates.compare();
+  app.device.page.push(null, "#settings");
+  app.device.page.moved.fireEvent("moved");
+  await settle();
+  expect([app.pages.shown, app.dashboards.current]).toEqual(["settingsTab", undefined]);
+});
+
 test("who comes back to the dashboard can still see what was compared", async () => {
   const { app, dates, mark } = await openCharts();
   mark(TREND, 0, 1);

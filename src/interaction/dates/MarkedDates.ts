@@ -60,7 +60,9 @@ export class MarkedDates implements Choice {
     const isDone = await update(undefined, { fields: { widgetIds, fullWidgetRefresh: false } });
     runInAction(() => {
       for (const change of changes) isDone ? change.settle() : change.takeBack();
-      if (isDone) this.openPage();
+      // The user may have gone back meanwhile, and wants no comparison any more.
+      if (this.count === 0) this.clear();
+      else if (isDone) this.openPage();
     });
     this.#dashboard.remember();
   }
