@@ -1,5 +1,6 @@
 import type { GridContainer } from "./GridContainer.ts";
 import type { GridPanes } from "./GridPanes.ts";
+import type { GridRow } from "./gridData.ts";
 
 const LONG_PRESS_MS = 350;
 /** A finger that moves further wants to scroll. */
@@ -8,6 +9,8 @@ const TOLERANCE = 10;
 interface Press {
   readonly x: number;
   readonly y: number;
+  readonly row: GridRow;
+  readonly since: number;
   readonly timer: ReturnType<typeof setTimeout>;
 }
 
@@ -24,15 +27,20 @@ export class GridGestures {
     this.#panes = panes;
   }
 
-  readonly start = ({ target, clientX, clientY, isPrimary }: PointerEventLike): void => {
+  readonly start = (event: PointerEventLike): void => {
+    const { target, clientX, clientY, isPrimary, timeStamp } = event;
     this.cancel();
     this.#isHandled = false;
     const found = isPrimary && target instanceof Element && this.#panes.find(target);
     if (!found) return;
-    const timer = setTimeout(() => {
-      this.#isHandled = this.#grid.onRowItemTapHold(found.row);
-    }, LONG_PRESS_MS);
-    this.#press = { x: clientX, y: clientY, timer };
+    const timer = setTimeout(this.#hold, LONG_PRESS_MS);
+    this.#press = { x: clientX, y: clientY, row: found.row, since: timeStamp, timer };
+  };
+
+  /** While the page is busy, the end of a long press can come before its timer. */
+  readonly end = ({ timeStamp }: PointerEventLike): void => {
+    if (this.#press && timeStamp - this.#press.since >= LONG_PRESS_MS) this.#hold();
+    this.cancel();
   };
 
   readonly move = ({ clientX, clientY }: PointerEventLike): void => {
@@ -43,6 +51,12 @@ export class GridGestures {
   readonly cancel = (): void => {
     clearTimeout(this.#press?.timer);
     this.#press = undefined;
+  };
+
+  readonly #hold = (): void => {
+    const { row } = this.#press ?? {};
+    this.cancel();
+    if (row) this.#isHandled = this.#grid.onRowItemTapHold(row);
   };
 
   readonly tap = ({ target }: { readonly target: EventTarget }): void => {
@@ -59,6 +73,7 @@ interface PointerEventLike {
   readonly clientX: number;
   readonly clientY: number;
   readonly isPrimary: boolean;
+  readonly timeStamp: number;
 }
 
 function arrowAt(target: Element): "plus" | "minus" | undefined {

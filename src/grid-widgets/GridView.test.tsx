@@ -229,6 +229,17 @@ test("a long press chooses a row, and the tap that ends it changes nothing", asy
   await expect.poll(selected).toBe(0);
 });
 
+test("a long press counts as one on a page that was too busy to notice", async () => {
+  await show(new SampleGrid(texts, SAMPLES.expandable));
+  const name = page.getByText("Garden", { exact: true }).element();
+  name.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true, isPrimary: true }));
+  const end = performance.now() + 400;
+  while (performance.now() < end);
+  name.dispatchEvent(new PointerEvent("pointerup", { bubbles: true, isPrimary: true }));
+  name.dispatchEvent(new MouseEvent("click", { bubbles: true }));
+  await expect.poll(() => document.querySelectorAll(".has-selections").length).toBe(1);
+});
+
 test("Shift and Space choose a row as a long press does", async () => {
   await show(new SampleGrid(texts, SAMPLES.expandable));
   const chosen = () => document.querySelectorAll("[aria-selected]").length;

@@ -57,7 +57,7 @@ export const GridView = observer(function GridView({ grid }: Props) {
       onClick={gestures.tap}
       onPointerDown={gestures.start}
       onPointerMove={gestures.move}
-      onPointerUp={gestures.cancel}
+      onPointerUp={gestures.end}
       onPointerCancel={gestures.cancel}
     >
       <div ref={panes.widthOffset} className="grid-width-offset" />
