@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import { ChartContentView } from "../../chart-widgets/ChartContentView.tsx";
 import { SelectionBar } from "../../ui/headers/SelectionBar.tsx";
 import { EmptyState } from "../../ui/lists/EmptyState.tsx";
+import { Markup } from "../../ui/Markup.tsx";
 import { useTexts } from "../../ui/TextsContext.tsx";
 import type { JsonObject } from "../../widgets/Widget.ts";
 import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
@@ -56,7 +57,13 @@ const ComparedWidget = observer(function ComparedWidget({ widget, host }: Widget
           </div>
         )}
         <div className="range-grid" data-item-id="rangeGrid">
-          {message ? <p>{message}</p> : <RangeGrid title={title} rangeGrid={rangeGrid} />}
+          {message ? (
+            <div>
+              <Markup text={message} />
+            </div>
+          ) : (
+            <RangeGrid title={title} rangeGrid={rangeGrid} />
+          )}
         </div>
       </div>
     </section>
