@@ -103,7 +103,7 @@ test("without its last mark a dashboard is as before", async () => {
 });
 
 test("the browser's back leads out of the comparison, then of the marks, then of the dashboard", async () => {
-  const { app, dates, dashboard, mark } = await openCharts();
+  const { app, dates, dashboard, mark, widgetOf } = await openCharts();
   const { interaction } = dashboard;
   const address = app.routes.route;
   mark(TREND, 0, 1);
@@ -114,6 +114,9 @@ test("the browser's back leads out of the comparison, then of the marks, then of
     return [app.routes.route === address, interaction.page, interaction.choice?.count];
   };
   expect(await goBack()).toEqual([true, "dashboardView", 1]);
+  interaction.openWidgetCard(widgetOf(TREND), AT);
+  expect(await goBack()).toEqual([true, "dashboardView", 1]);
+  expect(interaction.widgetCard).toBeUndefined();
   expect(await goBack()).toEqual([true, "dashboardView", undefined]);
   expect(app.dashboards.current).toBe(dashboard);
   await goBack();
