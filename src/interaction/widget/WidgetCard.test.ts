@@ -262,8 +262,11 @@ test("a widget is explored as it was, and back leads to the dashboard as it was"
   const [spawned] = server.requestsFor("dashboard/spawn");
   expect(spawned?.fields).toMatchObject({ widgetId: "1", workspaceFilters: expect.any(String) });
   expect(stepsOf(spawned?.fields)).toMatchObject({ sort, mode: "grid" });
-  expect(openCard(explored).menu.items.map(({ id }) => id)).not.toContain("explore");
+  const exploredCard = openCard(explored);
+  expect(exploredCard.menu.items.map(({ id }) => id)).not.toContain("explore");
 
+  device.page.back();
+  expect([app.dashboards.current, exploredCard.panel.isOpen]).toEqual([explored, false]);
   device.page.back();
   await settle();
   const { current } = app.dashboards;
