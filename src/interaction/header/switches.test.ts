@@ -53,6 +53,13 @@ test.each<[string, readonly MenuItem[], string[], object[], string[]]>([
     ["last", "percentchange"],
   ],
   [
+    "a master on, then its only difference off",
+    [master, diff],
+    ["last", "diff"],
+    [removes("d")],
+    [],
+  ],
+  [
     "differences off one by one, then the master",
     GROUP.map(on),
     ["diff", "last"],

@@ -146,11 +146,10 @@ function turnDifference(
     note(draft, master, true, describeMaster(master, isDiff, !isDiff));
   }
   setOn(draft, item, isOn);
-  setOn(
-    draft,
-    master,
-    group.some((each) => isDifference(each) && draft.on.has(each)),
-  );
+  const isCompared = group.some((each) => isDifference(each) && draft.on.has(each));
+  setOn(draft, master, isCompared);
+  // It may still ask for a difference that has no switch here.
+  if (!isCompared) draft.changes.delete(master);
   note(draft, item, isOn);
 }
 
