@@ -114,6 +114,30 @@ describe("sorting", () => {
     expect(tapped).toEqual(["sales"]);
     expect(server.requests).toEqual([]);
   });
+
+  it.each([[[null, {}]], ["sort"], [[]]])("sorts a column whose menu is %j", async (menu) => {
+    const { server, grid } = openGrid();
+    const columns = [{ dataIndex: "sales", text: "Sales", mobileMenuItems: menu }];
+    server.widget.swapGrid = { ...server.widget.swapGrid, columns };
+    grid.onHeaderTap("sales", ANCHOR);
+    await settle();
+    expect(server.requests).toHaveLength(1);
+  });
+
+  it("offers the order of a row's values if only its menu says that there is one", () => {
+    const { server, grid } = openGrid({ grid: { isSwapped: true } });
+    const headerTrees = [
+      { id: "plain", sortable: false, mobileMenuItems: [{ name: "last" }] },
+      { id: "sorted", sortable: false, mobileMenuItems: [{ name: "sort" }] },
+    ];
+    const columns = [{ dataIndex: "sales", headerType: "measureField" }];
+    const rows = { renderHeaders: true, headerTrees };
+    server.widget.swapGrid = { ...server.widget.swapGrid, columns, rows };
+    expect([grid.nextDirection("plain"), grid.nextDirection("sorted")]).toEqual([
+      undefined,
+      "DESC",
+    ]);
+  });
 });
 
 describe("expanding rows", () => {

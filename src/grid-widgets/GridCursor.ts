@@ -34,15 +34,23 @@ export class GridCursor {
     panes.onDrawn = this.#mark;
   }
 
-  readonly onFocus = (): void => {
-    this.#hasFocus = true;
-    this.#mark();
-  };
-
-  readonly onBlur = (): void => {
-    this.#hasFocus = false;
-    this.#mark();
-  };
+  /**
+   * Follows the focus until the returned function is called. The view library would not tell of the
+   * focus that comes back from a closing card.
+   */
+  attach(): () => void {
+    const scroller = this.#panes.scroller.current;
+    const follow = ({ type }: FocusEvent) => {
+      this.#hasFocus = type === "focusin";
+      this.#mark();
+    };
+    scroller?.addEventListener("focusin", follow);
+    scroller?.addEventListener("focusout", follow);
+    return () => {
+      scroller?.removeEventListener("focusin", follow);
+      scroller?.removeEventListener("focusout", follow);
+    };
+  }
 
   readonly onKeyDown = (event: KeyPress): void => {
     if (event.altKey || event.metaKey) return;

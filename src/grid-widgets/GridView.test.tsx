@@ -2,6 +2,7 @@ import { beforeAll, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { cleanup, render } from "vitest-browser-react";
 import { loadTexts, type Texts } from "../text/texts.ts";
+import { Modal } from "../ui/floating/Modal.tsx";
 import type { JsonObject } from "../widgets/Widget.ts";
 import { GridWidget } from "./GridWidget.tsx";
 import { SampleGrid } from "./gallery/sampleGrid.ts";
@@ -282,4 +283,18 @@ test("keys lead to every cell, and open what a tap would", async () => {
     expect(current()).toBe(text);
     await expect.element(page.getByText(text, { exact: true })).toBeInViewport();
   }
+});
+
+test("keys go on from the same cell after a card has closed", async () => {
+  const grid = await showNumbers(10, 3);
+  const current = () => grid.querySelector("[data-current]")?.textContent;
+  await userEvent.keyboard("{Tab}{ArrowDown}");
+  const card = await render(
+    <Modal aria-label="Card">
+      <button type="button">Close</button>
+    </Modal>,
+  );
+  await expect.poll(current).toBeUndefined();
+  await card.unmount();
+  await expect.poll(current).toBe("p1");
 });

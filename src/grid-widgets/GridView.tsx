@@ -25,6 +25,7 @@ export const GridView = observer(function GridView({ grid }: Props) {
   const { headerHeight, leadWidth, stuckWidth, rowHeaders, main, rows } = layout;
   const tables = panes.makeTables();
   useLayoutEffect(() => panes.attach(), [panes]);
+  useLayoutEffect(() => cursor.attach(), [cursor]);
   useLayoutEffect(() => panes.show(tables));
 
   const measures: CSSProperties & Record<`--${string}`, string> = {
@@ -51,8 +52,6 @@ export const GridView = observer(function GridView({ grid }: Props) {
       aria-rowcount={1 + rows.main.length + (rowHeaders ? 0 : rows.pinned.length)}
       aria-colcount={tables.main.columnsBefore + main.columns.length}
       tabIndex={0}
-      onFocus={cursor.onFocus}
-      onBlur={cursor.onBlur}
       onKeyDown={cursor.onKeyDown}
       onClick={gestures.tap}
       onPointerDown={gestures.start}

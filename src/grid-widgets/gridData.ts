@@ -16,7 +16,7 @@ export interface HeaderDescriptor {
   readonly seriesId?: string;
   readonly groupDataIndex?: string;
   readonly span?: number;
-  readonly mobileMenuItems?: readonly JsonObject[];
+  readonly mobileMenuItems?: unknown;
   readonly isShowBarcode?: boolean;
   readonly canSpawn?: boolean;
   readonly [name: string]: unknown;

@@ -1,3 +1,4 @@
+import { readList, readObject, readText } from "../../core/readers.ts";
 import type { GridData, HeaderDescriptor } from "../gridData.ts";
 import type { GridLayout } from "../layout.ts";
 
@@ -23,10 +24,10 @@ export function findHeader(
   }
   const row = rowHeaders?.headers.find((each) => each.id === id)?.header;
   if (row) {
-    const hasMenu = Boolean(row.mobileMenuItems?.length);
     const areMeasures = columns.some(({ header }) => header.headerType === "measureField");
-    const canSort = Boolean(row.sortable) && byName !== undefined;
-    return { header: row, canSort, hasMenu: hasMenu && (Boolean(row.sortable) || areMeasures) };
+    const menu = row.sortable || areMeasures ? readMenu(row) : [];
+    const canSort = byName !== undefined && (Boolean(row.sortable) || menu.includes("sort"));
+    return { header: row, canSort, hasMenu: offersAnything(menu, canSort) };
   }
   const bands = [locked, pinnedColumns, main];
   const all = bands.flatMap((band) => (band ? [...band.groups, ...band.columns] : []));
@@ -34,5 +35,17 @@ export function findHeader(
   if (!header) return undefined;
   // In a swapped grid the columns are members, which have no order of their own.
   const canSort = !rowHeaders && Boolean(header.dataIndex) && header.sortable !== false;
-  return { header, canSort, hasMenu: Boolean(header.mobileMenuItems?.length) };
+  return { header, canSort, hasMenu: offersAnything(readMenu(header), canSort) };
+}
+
+const readEntries = readList(readObject<{ readonly name: string }>({ name: readText }, "name"));
+
+/** The names of what the header's menu lists. */
+function readMenu({ mobileMenuItems }: HeaderDescriptor): readonly string[] {
+  return readEntries(mobileMenuItems)?.map(({ name }) => name) ?? [];
+}
+
+/** A menu without anything to do would only keep a tap from sorting. */
+function offersAnything(menu: readonly string[], canSort: boolean): boolean {
+  return menu.some((name) => name !== "sort" || canSort);
 }

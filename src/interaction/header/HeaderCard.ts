@@ -107,10 +107,14 @@ export class HeaderCard implements PanelPage {
     });
   }
 
-  /** The card does not wait for the server: its column may be gone with the answer. */
+  /**
+   * The card does not wait for the server: its column may be gone with the answer. It closes before
+   * the mask is there, which would otherwise give the focus back to the card and not to the grid.
+   */
   apply(): boolean {
     const gridSetup = writeGridSetup(this.switches);
     const fields = { subAction: "applyGridSetup", gridSetup };
+    this.panel.close();
     void this.#dashboard.update(this.widget, { fields });
     return true;
   }

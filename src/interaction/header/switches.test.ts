@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import {
   hasChanges,
   type MenuItem,
+  readMenuItem,
   type Switches,
   startSwitches,
   turnSwitch,
@@ -53,6 +54,13 @@ test.each<[string, readonly MenuItem[], string[], object[], string[]]>([
     ["last", "percentchange"],
   ],
   [
+    "a master on, then its only difference off",
+    [master, diff],
+    ["last", "diff"],
+    [removes("d")],
+    [],
+  ],
+  [
     "differences off one by one, then the master",
     GROUP.map(on),
     ["diff", "last"],
@@ -100,6 +108,13 @@ test("an expansion is sent beside the measures, and taken back by a second turn"
     '{"addedOrRemovedMeasures":[],"measureExpansion":{"dataIndex":"m","expanded":true}}',
   );
   expect(hasChanges(turn(items, ["expand", "expand"]))).toBe(false);
+});
+
+test("a column that is named by a number can be switched", () => {
+  const item = readMenuItem({ name: "last", dataIndex: 2025, state: true });
+  expect(JSON.parse(writeGridSetup(turn(item ? [item] : [], ["last"])))).toMatchObject({
+    addedOrRemovedMeasures: [removes("2025")],
+  });
 });
 
 test("two items with the same text are changed each by itself", () => {

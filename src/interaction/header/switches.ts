@@ -20,11 +20,11 @@ export const readMenuItem = readObject<MenuItem>(
     name: readText,
     displayName: readWord,
     state: readFlag,
-    dataIndex: readText,
-    dataIndex2: readText,
+    dataIndex: readWord,
+    dataIndex2: readWord,
     groupingId: readWord,
-    removedColumnDataIndex: readText,
-    compositeDataFieldDataSubType: readText,
+    removedColumnDataIndex: readWord,
+    compositeDataFieldDataSubType: readWord,
   },
   "name",
 );
@@ -146,11 +146,10 @@ function turnDifference(
     note(draft, master, true, describeMaster(master, isDiff, !isDiff));
   }
   setOn(draft, item, isOn);
-  setOn(
-    draft,
-    master,
-    group.some((each) => isDifference(each) && draft.on.has(each)),
-  );
+  const isCompared = group.some((each) => isDifference(each) && draft.on.has(each));
+  setOn(draft, master, isCompared);
+  // It may still ask for a difference that has no switch here.
+  if (!isCompared) draft.changes.delete(master);
   note(draft, item, isOn);
 }
 

@@ -51,6 +51,12 @@ test("in a low window a layer covers its target rather than being a slit", () =>
   });
 });
 
+test.each([-900, 1500])("a layer stays on the screen with its target at %i", (y) => {
+  const target = { ...inMiddle, y };
+  const { room, top } = open({ width: 360, height: 900 }, target, "tl-bl");
+  expect([top, top + room]).toEqual([8, 792]);
+});
+
 test("a layer wider than the screen keeps its beginning in view", () => {
   expect(open({ width: 500, height: 100 }, inMiddle, "tl-bl").left).toBe(8);
 });

@@ -39,7 +39,8 @@ export function chooseSide(layer: Size, target: Box, screen: Size, alignment: Al
  */
 export function place(layer: Size, target: Box, screen: Size, side: Side) {
   const beside = roomOnAxis(rows(target), screen.height, side.row);
-  const room = Math.max(beside, Math.min(ENOUGH_PX, screen.height - 2 * RIM_PX));
+  // The target itself may lie off the screen, after the device was turned.
+  const room = Math.min(Math.max(beside, ENOUGH_PX), screen.height - 2 * RIM_PX);
   const height = Math.min(layer.height, room);
   return {
     left: startOnAxis(layer.width, columns(target), screen.width, side.column),
