@@ -74,9 +74,12 @@ export class Interaction {
     return this.dates.page ? "selectedDateRanges" : "dashboardView";
   }
 
-  /** What back does before it leaves the dashboard: it closes the card, then what the toolbar is for. */
+  /**
+   * What back does before it leaves the dashboard: it closes the card, as a tap beside it does, then
+   * what the toolbar is for.
+   */
   get wayBack(): (() => void) | undefined {
-    if (this.card?.panel.isOpen) return this.card.panel.leave;
+    if (this.card?.panel.isOpen) return this.card.panel.dismiss;
     if (this.page === "spawnedWidgetView") return this.spawning.close;
     return this.page === "selectedDateRanges" ? this.dates.closePage : this.choice?.clear;
   }
