@@ -3,7 +3,7 @@ import { Catalogue } from "../catalogue/Catalogue.ts";
 import type { Connection } from "../connection/Connection.ts";
 import type { Entrance } from "../connection/Entrance.ts";
 import type { Features } from "../connection/Features.ts";
-import type { Session } from "../connection/Session.ts";
+import type { Session } from "../connection/session/Session.ts";
 import type { User } from "../connection/User.ts";
 import type { Viewport } from "../connection/Viewport.ts";
 import { Dashboards } from "../dashboard/Dashboards.ts";

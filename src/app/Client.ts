@@ -1,6 +1,6 @@
 import { configure, makeAutoObservable, observableRef } from "mobx";
 import { Entrance } from "../connection/Entrance.ts";
-import type { Visit } from "../connection/Visit.ts";
+import type { Visit } from "../connection/session/Visit.ts";
 import type { Device } from "../device/Device.ts";
 import { Logging } from "../logging/Logging.ts";
 import { Login } from "../login/Login.ts";

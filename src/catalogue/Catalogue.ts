@@ -3,8 +3,8 @@ import type { App } from "../app/App.ts";
 import type { Answer, Failure } from "../connection/Connection.ts";
 import { readWord } from "../core/readers.ts";
 import { format } from "../text/texts.ts";
-import { type Entry, readEntries } from "./entries.ts";
-import { OwnDashboards } from "./OwnDashboards.ts";
+import { type Entry, readEntries } from "./entries/entries.ts";
+import { OwnDashboards } from "./own/OwnDashboards.ts";
 import {
   decode,
   encodePath,

@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import type { App } from "../app/App.ts";
 import { EmptyState } from "../ui/lists/EmptyState.tsx";
-import { EntryList } from "./EntryList.tsx";
+import { EntryList } from "./entries/EntryList.tsx";
 
 /** The folder on show, or what a search has found. */
 export const DashboardList = observer(function DashboardList({ app }: { app: App }) {

@@ -1,7 +1,7 @@
 import type { WidgetViews } from "../widgets/widgetViews.ts";
 import { ChartContentView } from "./ChartContentView.tsx";
-import { chartWidgetTypes } from "./chartKinds.ts";
 import { GaugeWidget } from "./gauge/GaugeWidget.tsx";
+import { chartWidgetTypes } from "./preparation/chartKinds.ts";
 
 /** The widgets that show members or dates in a chart, by their type. */
 export const chartViews: WidgetViews = {

@@ -2,7 +2,7 @@ import { isPointRecord } from "../charts/options.ts";
 import type { Texts } from "../text/texts.ts";
 import type { MemberReference } from "../widgets/TappedMember.ts";
 import type { WidgetContext } from "../widgets/Widget.ts";
-import { type ChartKind, chartKinds } from "./chartKinds.ts";
+import { type ChartKind, chartKinds } from "./preparation/chartKinds.ts";
 import { readDescription } from "./scattergram/readDescription.ts";
 import type {
   MemberStep,

@@ -1,5 +1,5 @@
 import { makeAutoObservable, observable } from "mobx";
-import type { LoadState } from "../widgets/FrameHost.ts";
+import type { LoadState } from "../widgets/frame/FrameHost.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Dashboard } from "./Dashboard.ts";
 

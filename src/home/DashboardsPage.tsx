@@ -1,11 +1,11 @@
 import { observer } from "mobx-react-lite";
 import type { App } from "../app/App.ts";
 import { DashboardList } from "../catalogue/DashboardList.tsx";
-import { LookSwitch } from "../catalogue/LookSwitch.tsx";
+import { LookSwitch } from "../catalogue/entries/LookSwitch.tsx";
 import { PathTitle } from "../catalogue/PathTitle.tsx";
 import { SearchBox } from "../catalogue/SearchBox.tsx";
-import { DashboardPage } from "../dashboard/DashboardPage.tsx";
-import { FavoriteButton } from "../dashboard/FavoriteButton.tsx";
+import { DashboardPage } from "../dashboard/page/DashboardPage.tsx";
+import { FavoriteButton } from "../dashboard/page/FavoriteButton.tsx";
 import { ComparedDates } from "../interaction/dates/ComparedDates.tsx";
 import { interactionBar } from "../interaction/interactionBar.tsx";
 import { SpawnedPage } from "../interaction/spawn/SpawnedPage.tsx";

@@ -1,8 +1,8 @@
 import { observer } from "mobx-react-lite";
 import type { App } from "../app/App.ts";
-import { LookSwitch } from "../catalogue/LookSwitch.tsx";
-import { TopDashboardsSwitch } from "../catalogue/TopDashboardsSwitch.tsx";
-import { TopDashboardsView } from "../catalogue/TopDashboardsView.tsx";
+import { LookSwitch } from "../catalogue/entries/LookSwitch.tsx";
+import { TopDashboardsSwitch } from "../catalogue/own/TopDashboardsSwitch.tsx";
+import { TopDashboardsView } from "../catalogue/own/TopDashboardsView.tsx";
 import { Page } from "../shell/Page.tsx";
 
 export const FavoritesPage = observer(function FavoritesPage({ app }: { app: App }) {

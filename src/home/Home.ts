@@ -1,7 +1,7 @@
 import { makeAutoObservable } from "mobx";
 import type { App } from "../app/App.ts";
+import { TopDashboards } from "../catalogue/own/TopDashboards.ts";
 import { SearchField } from "../catalogue/SearchField.ts";
-import { TopDashboards } from "../catalogue/TopDashboards.ts";
 import type { TabName } from "../shell/Pages.ts";
 import { Help } from "./help/Help.ts";
 import { Settings } from "./settings/Settings.ts";

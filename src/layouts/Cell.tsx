@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import type { CSSProperties, ReactNode } from "react";
 import { classNames } from "../ui/classNames.ts";
-import type { FrameHost } from "../widgets/FrameHost.ts";
+import type { FrameHost } from "../widgets/frame/FrameHost.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Layout } from "./Layout.ts";
 import { WidgetHeader } from "./WidgetHeader.tsx";

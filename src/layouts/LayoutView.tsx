@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { EmptyState } from "../ui/lists/EmptyState.tsx";
-import type { FrameHost } from "../widgets/FrameHost.ts";
+import type { FrameHost } from "../widgets/frame/FrameHost.ts";
 import type { WidgetViews } from "../widgets/widgetViews.ts";
 import { GridLayout } from "./grid/GridLayout.ts";
 import { GridLayoutView } from "./grid/GridLayoutView.tsx";

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { Icon, IconButton } from "../ui/Icon.tsx";
-import type { FrameHost } from "../widgets/FrameHost.ts";
+import type { FrameHost } from "../widgets/frame/FrameHost.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Layout } from "./Layout.ts";
 import "./widget-header.css";

@@ -1,8 +1,8 @@
 import { makeAutoObservable } from "mobx";
-import type { Credentials } from "../connection/Credentials.ts";
 import type { Entrance } from "../connection/Entrance.ts";
-import type { SignIn } from "../connection/Session.ts";
 import type { StyleSettings } from "../connection/StyleSettings.ts";
+import type { Credentials } from "../connection/session/Credentials.ts";
+import type { SignIn } from "../connection/session/Session.ts";
 import { log } from "../core/log.ts";
 import { applyManagedSettings } from "./managedSettings.ts";
 import { describeRefusal } from "./refusal.ts";

@@ -1,6 +1,6 @@
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
-import type { ColorPalette } from "../connection/LoginResponse.ts";
+import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import type { User } from "../connection/User.ts";
 import type { Events } from "../core/Events.ts";
 import type { DashboardPreferences } from "../dashboard/DashboardResponse.ts";

@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../../app/App.ts";
-import type { Currency, LoginResponse } from "../../connection/LoginResponse.ts";
+import type { Currency, LoginResponse } from "../../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type User } from "../../connection/User.ts";
 import { PasswordChange } from "./PasswordChange.ts";
 import { PasswordExpiration } from "./PasswordExpiration.ts";

@@ -1,9 +1,9 @@
 import { observer } from "mobx-react-lite";
 import type { App } from "../../app/App.ts";
-import { LookSwitch } from "../../catalogue/LookSwitch.tsx";
+import { LookSwitch } from "../../catalogue/entries/LookSwitch.tsx";
+import { TopDashboardsSwitch } from "../../catalogue/own/TopDashboardsSwitch.tsx";
+import { TopDashboardsView } from "../../catalogue/own/TopDashboardsView.tsx";
 import { SearchBox } from "../../catalogue/SearchBox.tsx";
-import { TopDashboardsSwitch } from "../../catalogue/TopDashboardsSwitch.tsx";
-import { TopDashboardsView } from "../../catalogue/TopDashboardsView.tsx";
 import { Page } from "../../shell/Page.tsx";
 import { InformationBoxes } from "./InformationBoxes.tsx";
 

@@ -3,8 +3,8 @@ import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { tap } from "../../../tests/tap.ts";
 import type { JsonObject } from "../../core/json.ts";
-import { DashboardPage } from "../../dashboard/DashboardPage.tsx";
 import { chart, dashboard, startDashboards } from "../../dashboard/dashboardFixture.ts";
+import { DashboardPage } from "../../dashboard/page/DashboardPage.tsx";
 import { TextsProvider } from "../../ui/TextsContext.tsx";
 import "../../ui/design.css";
 

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import type { CSSProperties } from "react";
-import type { FrameHost } from "../../widgets/FrameHost.ts";
+import type { FrameHost } from "../../widgets/frame/FrameHost.ts";
 import type { WidgetViews } from "../../widgets/widgetViews.ts";
 import type { SlotLayout } from "./SlotLayout.ts";
 import { SlotView } from "./SlotView.tsx";

@@ -1,8 +1,8 @@
 import { observer } from "mobx-react-lite";
 import { type CSSProperties, useRef } from "react";
 import { classNames } from "../../ui/classNames.ts";
-import type { FrameHost } from "../../widgets/FrameHost.ts";
-import { WidgetFrame } from "../../widgets/WidgetFrame.tsx";
+import type { FrameHost } from "../../widgets/frame/FrameHost.ts";
+import { WidgetFrame } from "../../widgets/frame/WidgetFrame.tsx";
 import { typeOf } from "../../widgets/widgetTypes.ts";
 import type { WidgetViews } from "../../widgets/widgetViews.ts";
 import { Cell } from "../Cell.tsx";

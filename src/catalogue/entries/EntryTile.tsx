@@ -1,0 +1,83 @@
+import { memo, useEffect, useState } from "react";
+import { classNames } from "../../ui/classNames.ts";
+import { Icon } from "../../ui/Icon.tsx";
+import type { Look } from "../Catalogue.ts";
+import type { Entry } from "./entries.ts";
+import "./entry-tile.css";
+
+type Props = {
+  entry: Entry;
+  look: Look;
+  topPx: number;
+  leftPx: number;
+  widthPx: number;
+  heightPx: number;
+  /** The list moves too fast for pictures: new ones have to wait. */
+  isFlying: boolean;
+  /** When the list comes to rest, pictures come in turns: all at once would hold it up. */
+  turn: number;
+  onOpen: (entry: Entry) => void;
+};
+
+const TURN_MS = 32;
+
+/** One folder or dashboard. Scrolling draws none of them anew. */
+export const EntryTile = memo(function EntryTile(props: Props) {
+  const { entry, look, topPx, leftPx, widthPx, heightPx, isFlying, turn, onOpen } = props;
+  return (
+    <li
+      className="entry"
+      style={{
+        transform: `translate(${leftPx}px, ${topPx}px)`,
+        inlineSize: widthPx,
+        blockSize: heightPx,
+      }}
+    >
+      <button
+        type="button"
+        className={classNames(
+          entry.isFolder ? "dashboard-folder" : "dashboard-item",
+          `entry-${look}`,
+        )}
+        onClick={() => onOpen(entry)}
+      >
+        {entry.isFolder ? (
+          <Icon src="foldergrid.svg" className="folder-icon folder-closed" />
+        ) : (
+          <Picture entry={entry} isFlying={isFlying} turn={turn} />
+        )}
+        <span className="db-title primary-font-color">{entry.name}</span>
+      </button>
+    </li>
+  );
+});
+
+type PictureProps = Pick<Props, "entry" | "isFlying" | "turn">;
+
+function Picture({ entry: { image, status }, isFlying, turn }: PictureProps) {
+  const [isMissing, setMissing] = useState(image === undefined);
+  const [isSeen, setSeen] = useState(false);
+  useEffect(() => {
+    if (isFlying || isSeen) return;
+    const timer = setTimeout(() => setSeen(true), turn * TURN_MS);
+    return () => clearTimeout(timer);
+  }, [isFlying, isSeen, turn]);
+  return (
+    <span className="entry-picture">
+      {isSeen && isMissing && <Icon src="graphviewg.svg" className="entry-no-picture" />}
+      {isSeen && !isMissing && (
+        <img
+          src={image}
+          alt=""
+          loading="lazy"
+          decoding="async"
+          draggable={false}
+          onError={() => setMissing(true)}
+        />
+      )}
+      {status && (
+        <span className={classNames("ready-status", status.className)}>{status.text}</span>
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,72 @@
+import type { Look } from "../Catalogue.ts";
+import type { Entry } from "./entries.ts";
+
+/** How much room there is for entries, and how large the user's text is. */
+export interface Room {
+  readonly widthPx: number;
+  readonly remPx: number;
+}
+
+/** Entries side by side, all of one size. */
+interface TileRow {
+  readonly entries: readonly Entry[];
+  readonly tileWidthPx: number;
+  /** Without the space after it. */
+  readonly heightPx: number;
+}
+
+export interface Tiles {
+  readonly rows: readonly TileRow[];
+  readonly gapPx: number;
+}
+
+const GAP_PX = 16;
+const LIST_GAP_PX = 4;
+const MIN_TILE_REM = 12.5;
+/** On a phone two share a row, as long as common words fit beside a folder or below a picture. */
+const MIN_PAIRED_FOLDER_REM = 9.5;
+const MIN_PAIRED_PICTURE_REM = 8;
+/** A picture's height as a share of its width. */
+const PICTURE_SHARE = 0.625;
+const TITLE_REM = 2.75;
+const FOLDER_REM = 3.5;
+const LINE_REM = 3.75;
+
+/** Arranges entries in rows: pictures in columns with the folders before them, or one in a row. */
+export function arrange(entries: readonly Entry[], look: Look, room: Room): Tiles {
+  const { widthPx, remPx } = room;
+  if (look === "list") {
+    const line = { columns: 1, tileWidthPx: widthPx, heightPx: LINE_REM * remPx };
+    return { rows: cut(entries, line), gapPx: LIST_GAP_PX };
+  }
+  const folders = entries.filter(({ isFolder }) => isFolder);
+  const dashboards = entries.filter(({ isFolder }) => !isFolder);
+  const folder = tileIn(room, MIN_PAIRED_FOLDER_REM);
+  const picture = tileIn(room, MIN_PAIRED_PICTURE_REM);
+  const pictureHeightPx = picture.tileWidthPx * PICTURE_SHARE + TITLE_REM * remPx;
+  const rows = [
+    ...cut(folders, { ...folder, heightPx: FOLDER_REM * remPx }),
+    ...cut(dashboards, { ...picture, heightPx: pictureHeightPx }),
+  ];
+  return { rows, gapPx: GAP_PX };
+}
+
+function tileIn({ widthPx, remPx }: Room, minPairedRem: number) {
+  const fitting = (rem: number) => Math.floor((widthPx + GAP_PX) / (rem * remPx + GAP_PX));
+  const columns = Math.max(1, Math.min(2, fitting(minPairedRem)), fitting(MIN_TILE_REM));
+  return { columns, tileWidthPx: Math.floor((widthPx - GAP_PX * (columns - 1)) / columns) };
+}
+
+interface Tile {
+  readonly columns: number;
+  readonly tileWidthPx: number;
+  readonly heightPx: number;
+}
+
+function cut(entries: readonly Entry[], { columns, tileWidthPx, heightPx }: Tile): TileRow[] {
+  return Array.from({ length: Math.ceil(entries.length / columns) }, (_, index) => ({
+    entries: entries.slice(index * columns, (index + 1) * columns),
+    tileWidthPx,
+    heightPx,
+  }));
+}

@@ -1,0 +1,126 @@
+import { expect, test } from "vitest";
+import { startFilled } from "../catalogue-fixture.ts";
+
+const own = [
+  { id: "old", name: "Old", lastAccessed: "2024-03-01T08:00:00Z", favorite: true },
+  { id: "never", name: "Never" },
+  { id: "new", name: "New", lastAccessed: "2024-05-01T08:00:00Z" },
+];
+
+async function startWith(dashboards: readonly object[]) {
+  const started = await startFilled();
+  started.server.fail("dashboard/list", { status: 200, body: { dashboards } });
+  await started.app.home.refresh();
+  return started;
+}
+
+test("recent dashboards come newest first, favourites as the server has them", async () => {
+  const { app } = await startWith(own);
+  expect(app.catalogue.own.recent.map(({ id }) => id)).toEqual(["new", "old", "never"]);
+  expect(app.home.topDashboards.entries.map(({ id }) => id)).toEqual(["old"]);
+});
+
+test("without a favourite both places begin with the recent ones", async () => {
+  const { app } = await startWith(own.slice(1));
+  expect(app.home.topDashboards.list).toBe("recent");
+  expect(app.home.favorites.list).toBe("recent");
+  const { app: empty } = await startWith([]);
+  expect(empty.home.topDashboards.list).toBe("favorites");
+});
+
+test("the first dashboard that a newcomer opens shows at once when he or she comes home", async () => {
+  const { app, server } = await startWith([]);
+  server.fail("dashboard/list", { status: 200, body: { dashboards: own.slice(2) } });
+  app.catalogue.own.isOutdated = true;
+  app.routes.go("home");
+  await expect.poll(() => app.home.topDashboards.entries).toHaveLength(1);
+});
+
+test("a refreshed list shows what there is, and that it is asked for", async () => {
+  const { app, server } = await startWith(own);
+  const { own: mine } = app.catalogue;
+  server.fail("dashboard/list", { status: 500 });
+  await mine.load();
+  server.fail("dashboard/list", { status: 200, body: { dashboards: own.slice(1) } });
+  const refreshed = mine.load();
+  expect(mine.status).toBe("loading");
+  await refreshed;
+  expect(app.home.topDashboards.entries).toHaveLength(2);
+});
+
+test("a list that was on its way does not take a mark back", async () => {
+  const { app, server } = await startWith(own);
+  const { own: mine } = app.catalogue;
+  await mine.load();
+  const id = mine.favorites[0]?.id ?? "";
+  server.delay("dashboard/list", 50);
+  const listing = mine.load();
+  await mine.toggleFavorite(id);
+  await listing;
+  expect(mine.isFavorite(id)).toBe(false);
+});
+
+test("a mark changes when the server has agreed, and not before", async () => {
+  const { app, server } = await startWith(own);
+  const { own: mine } = app.catalogue;
+  server.fail("dashboard/favorite", { status: 500 });
+  await mine.toggleFavorite("new");
+  expect(mine.isFavorite("new")).toBe(false);
+  expect(app.messages.box?.message).toBe("Your favorites could not be updated.");
+
+  server.fail("dashboard/favorite", { status: 200 });
+  await mine.toggleFavorite("new");
+  expect(mine.isFavorite("new")).toBe(true);
+  const [, request] = server.requestsFor("dashboard/favorite");
+  expect(request).toMatchObject({ method: "POST", fields: { id: "new", value: "true" } });
+});
+
+test("a dashboard that was not among the user's own becomes one with its mark", async () => {
+  const { app, server } = await startWith([]);
+  server.fail("dashboard/favorite", { status: 200 });
+  server.fail("dashboard/list", { status: 200, body: { dashboards: own } });
+  await app.catalogue.own.toggleFavorite("old");
+  expect(app.catalogue.own.isFavorite("old")).toBe(true);
+});
+
+test("a list that failed is asked for again at the next visit", async () => {
+  const { app, server } = await startWith(own);
+  server.fail("dashboard/list", { status: 500 });
+  await app.catalogue.own.load();
+  expect(app.catalogue.own).toMatchObject({ status: "failed", entries: [] });
+  server.fail("dashboard/list", { status: 200, body: { dashboards: own } });
+  app.routes.go("home");
+  await expect.poll(() => app.catalogue.own.entries).toHaveLength(3);
+});
+
+test("entries tell administrators how far a dashboard is prepared", async () => {
+  const { app, client } = await startFilled();
+  const { readEntries } = await import("../entries/entries.ts");
+  const sent = [
+    { id: "1", isMobileReady: true, isDirty: false, imageUrl: "a.png" },
+    { id: "2", isMobileReady: true, isDirty: true, imageUrl: "data:image/png;base64,AA" },
+    { id: "3", isMobileReady: false },
+    { id: "4", isMobileReady: true, isExploreView: true },
+    { id: "5", isFolder: true, isMobileReady: true, imageUrl: "a.png" },
+  ];
+  const session = client.entrance.session;
+  const response = { instanceId: "1", isExplorer: true };
+  session.response = response;
+  const statuses = () => readEntries(sent, app).map(({ status }) => status?.className);
+  expect(statuses()).toEqual([undefined, undefined, undefined, "", undefined]);
+  session.response = { ...response, isAdmin: true };
+  expect(statuses()).toEqual([
+    "mobileready",
+    "halfmobileready",
+    "nonmobileready",
+    "explorer-mode-dashboard",
+    undefined,
+  ]);
+  expect(readEntries(sent, app).map(({ image }) => image)).toEqual([
+    "https://server.test/server/a.png",
+    "data:image/png;base64,AA",
+    undefined,
+    undefined,
+    undefined,
+  ]);
+});

@@ -1,0 +1,36 @@
+import { makeAutoObservable } from "mobx";
+import type { App } from "../../app/App.ts";
+import type { Look } from "../Catalogue.ts";
+import type { Entry } from "../entries/entries.ts";
+
+export type TopList = "favorites" | "recent";
+
+/** A place that shows the user's favourites or what he or she opened last. */
+export class TopDashboards {
+  readonly #app: App;
+  list: TopList = "favorites";
+  look: Look = "grid";
+
+  constructor(app: App) {
+    this.#app = app;
+    makeAutoObservable(this, {}, { autoBind: true });
+  }
+
+  get entries(): readonly Entry[] {
+    return this.#app.catalogue.own[this.list];
+  }
+
+  show(list: TopList): void {
+    this.list = list;
+  }
+
+  setLook(look: Look): void {
+    this.look = look;
+  }
+
+  /** Begins with what was opened last while there is no favourite. */
+  begin(): void {
+    const { entries, favorites } = this.#app.catalogue.own;
+    if (entries.length > 0 && favorites.length === 0) this.list = "recent";
+  }
+}

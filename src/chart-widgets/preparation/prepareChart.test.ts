@@ -1,0 +1,154 @@
+import { describe, expect, test } from "vitest";
+import type { WidgetProperties } from "../../widgets/Widget.ts";
+import { readWidgetChart, type WidgetChart, type WidgetSeries } from "../WidgetChart.ts";
+import { chartKindOf } from "./chartKinds.ts";
+import { prepareChart } from "./prepareChart.ts";
+
+const colors = ["#111111", "#222222"];
+
+function prepare(type: string, chart: WidgetChart, properties: WidgetProperties = {}): WidgetChart {
+  const kind = chartKindOf(type);
+  if (!kind) throw new Error(`There is no chart for ${type}.`);
+  const isInverted = chart.chart?.inverted === true;
+  return prepareChart(chart, {
+    kind,
+    properties,
+    isInverted,
+    canSelect: true,
+    width: 400,
+    height: 200,
+    colors,
+  });
+}
+
+test("a server's values win over those of the kind, and those over what it extends", () => {
+  const { series, xAxis, yAxis, chart } = prepare("Trend", {
+    chart: { spacing: [1, 2, 3, 4] },
+    xAxis: [{ type: "datetime" }],
+    yAxis: [{ startOnTick: false }],
+    series: [{ data: [1] }, { type: "column", data: [2] }],
+  });
+  expect(series?.map(({ type }) => type)).toEqual(["area", "column"]);
+  expect(series?.[0]?.marker).toEqual({ enabled: false });
+  expect(yAxis?.[0]).toMatchObject({ startOnTick: false, endOnTick: true, gridLineWidth: 0 });
+  expect(xAxis?.[0]?.type).toBe("datetime");
+  expect(chart).toMatchObject({ spacing: [1, 2, 3, 4], zoomType: "x" });
+  expect(chartKindOf("grid")).toBeUndefined();
+});
+
+describe("columns on a fixed axis", () => {
+  const dataLabels = { enabled: true };
+  const axis = { min: -50, max: 100, autoMin: false, autoMax: false };
+  const chart = (data: readonly WidgetSeries[], inverted = false) =>
+    ({ chart: { inverted }, xAxis: [{}], yAxis: [axis], series: data }) satisfies WidgetChart;
+  const valuesOf = ({ series }: WidgetChart) =>
+    series?.[0]?.data?.map((point) =>
+      typeof point === "object" && point && "y" in point ? point.y : point,
+    );
+
+  test("end with it, so that their labels stay inside", () => {
+    const given = chart([
+      { yAxis: 0, dataLabels, data: [{ y: 130, description: "130" }, 20, { y: -80 }] },
+    ]);
+    const prepared = prepare("comparative", given);
+    expect(valuesOf(prepared)).toEqual([100, 20, -50]);
+    expect(prepared.series?.[0]?.data?.[0]).toMatchObject({ description: "130", originalY: 130 });
+    expect(prepared.chart?.marginTop).toBe(12);
+    expect(given.series?.[0]?.data?.[0]).toEqual({ y: 130, description: "130" });
+    const plain = prepare("comparative", chart([{ yAxis: 0, dataLabels, data: [130] }]));
+    expect(plain.series?.[0]?.data?.[0]).toMatchObject({ description: "130" });
+  });
+
+  test("get their own value back on a wider axis", () => {
+    const data = [{ y: 100, originalY: 130 }];
+    const wide = { ...chart([{ yAxis: 0, dataLabels, data }]), yAxis: [{ ...axis, max: 200 }] };
+    expect(valuesOf(prepare("comparative", wide))).toEqual([130]);
+  });
+
+  test.each([
+    ["lying", chart([{ yAxis: 0, dataLabels, data: [130] }], true)],
+    ["without labels", chart([{ yAxis: 0, data: [130] }])],
+    ["without an axis of their own", chart([{ dataLabels, data: [130] }])],
+  ])("%s keep their values", (_, given) => {
+    expect(valuesOf(prepare("comparative", given))).toEqual([130]);
+  });
+});
+
+test("two axes with ranges of their own share no zero; one keeps it", () => {
+  const fixed = { autoMax: false, max: 10 };
+  const atZero = (yAxis: WidgetChart["yAxis"]) =>
+    prepare("comparative", { yAxis: yAxis ?? [], series: [{}] }).yAxis?.map(
+      ({ scaleAtZero }) => scaleAtZero,
+    );
+  expect(atZero([fixed, fixed])).toEqual([false, false]);
+  expect(atZero([fixed, {}])).toEqual([true, true]);
+});
+
+test.each([
+  ["trend", { dynamicAxisScaling: true, chartSeriesType: "line" }, {}, false],
+  ["trend", { dynamicAxisScaling: true, chartSeriesType: "area" }, {}, true],
+  [
+    "trend",
+    { dynamicAxisScaling: true, chartSeriesType: "line" },
+    { canUseDynamicScaling: false },
+    true,
+  ],
+  [
+    "shareTrend",
+    { dynamicAxisScaling: true, chartSeriesType: "line", showPercent: true },
+    {},
+    true,
+  ],
+])("%s with %o and %o scales at zero: %s", (type, properties, chart, expected) => {
+  const prepared = prepare(type, { yAxis: [{}], series: [{}], ...chart }, properties);
+  expect(prepared.yAxis?.[0]?.scaleAtZero).toBe(expected);
+});
+
+test("markers are a line that does not show", () => {
+  const series = [{ type: "marker", markerType: "TriangleDown" }];
+  expect(prepare("comparative", { series }).series?.[0]).toMatchObject({
+    type: "line",
+    lineWidth: 0,
+    marker: { enabled: true, symbol: "triangledown", radius: 4 },
+  });
+});
+
+test("the bars of an exception chart are ordered by their colours, in either case", () => {
+  const series = ["#66CC66", "#ef2f41", "#A3E0A3", "#f5828d"].map((color) => ({ color }));
+  expect(prepare("dimensionException", { series }).series?.map(({ index }) => index)).toEqual([
+    1, 0, 3, 2,
+  ]);
+});
+
+test("a colour that somebody chose fills its area lightly", () => {
+  const series = [
+    { color: "#123456" },
+    { color: "#5179d6" },
+    { color: "#123456", useHighlightColors: true },
+  ];
+  const fills = prepare("trend", { series }).series?.map(({ fillColor }) => fillColor);
+  expect(fills).toEqual(["rgba(18,52,86,0.3)", undefined, undefined]);
+});
+
+test("the last of several measures lies behind the others", () => {
+  const { series } = prepare("mmtrend", { series: [{}, {}] });
+  expect(series?.[1]).toMatchObject({ zIndex: 0, fillColor: "rgba(34,34,34,0.3)" });
+});
+
+test("the last step of a waterfall is its sum, and shares end at 100", () => {
+  expect(prepare("waterfall", { series: [{ data: [1, 2] }] }).series?.[0]?.data).toEqual([
+    1,
+    { y: 2, isSum: true },
+  ]);
+  const shares = prepare("sharetrend", { yAxis: [{}], series: [{ stacking: "percent" }] });
+  expect(shares.yAxis?.[0]?.ceiling).toBe(100);
+});
+
+test("what a server sends in place of a list is taken as one, or left out", () => {
+  const chart = readWidgetChart({
+    xAxis: { type: "datetime" },
+    yAxis: null,
+    series: [null, "a", { name: "b" }],
+  });
+  expect(chart).toEqual({ xAxis: [{ type: "datetime" }], series: [{ name: "b" }] });
+});

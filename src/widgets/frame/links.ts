@@ -1,0 +1,9 @@
+import type { DashboardLink, Widget } from "../Widget.ts";
+
+/** The links to other dashboards that a widget offers. */
+export function linksOf({ dashboardLinks, properties }: Widget): readonly DashboardLink[] {
+  const { widgetContent } = properties ?? {};
+  if (widgetContent?.showNavigationLinks === false) return [];
+  const links = dashboardLinks ?? widgetContent?.dashboardLinks ?? [];
+  return links.filter(({ isInvalid }) => !isInvalid);
+}
