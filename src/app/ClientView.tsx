@@ -17,17 +17,8 @@ async function loadAppView() {
   return module;
 }
 
-/** Does what would hold up the page that is just being drawn. Gives back how to call it off. */
-function afterPaint(work: () => void): () => void {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const frame = requestAnimationFrame(() => {
-    timer = setTimeout(work);
-  });
-  return () => {
-    cancelAnimationFrame(frame);
-    clearTimeout(timer);
-  };
-}
+/** The page that is just being drawn has this long to itself. */
+const HEAD_START_MS = 300;
 
 export const ClientView = observer(function ClientView({ client }: { client: Client }) {
   const { language, mask, messages, server, texts, user, viewport } = client.entrance;
@@ -45,7 +36,8 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
         () => app && startAnew(),
       );
     if (app) return load();
-    return afterPaint(load);
+    const timer = setTimeout(load, HEAD_START_MS);
+    return () => clearTimeout(timer);
   }, [app, isSignInNext, startAnew]);
 
   useEffect(() => {
