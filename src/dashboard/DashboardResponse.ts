@@ -1,7 +1,7 @@
+import type { JsonObject } from "../core/json.ts";
 import type { BreakpointConfig } from "../layouts/grid/breakpoints.ts";
 import type { PlaceState } from "../layouts/Layout.ts";
 import type { StoredLayout } from "../layouts/slots/layoutTypes.ts";
-import type { JsonObject } from "../widgets/Widget.ts";
 
 /** A dashboard as the server describes it: whole after opening it, and in parts ever after. */
 export interface DashboardResponse {

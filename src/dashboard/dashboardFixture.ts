@@ -1,6 +1,6 @@
 import { startClient } from "../../tests/startClient.ts";
+import type { JsonObject } from "../core/json.ts";
 import { SlotLayout } from "../layouts/slots/SlotLayout.ts";
-import type { JsonObject } from "../widgets/Widget.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import type { DashboardResponse } from "./DashboardResponse.ts";
 

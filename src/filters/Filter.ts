@@ -1,5 +1,5 @@
+import type { JsonObject } from "../core/json.ts";
 import { flag, json, number, recordOf, text } from "../core/records.ts";
-import type { JsonObject } from "../widgets/Widget.ts";
 
 export interface FilterMember {
   readonly name?: string;

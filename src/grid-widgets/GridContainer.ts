@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
+import { type JsonObject, toObject } from "../core/json.ts";
 import { Tied } from "../core/Tied.ts";
-import type { JsonObject, Widget, WidgetProperties } from "../widgets/Widget.ts";
+import type { Widget, WidgetProperties } from "../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
 import type { GridColumn } from "./columns/arrangeColumns.ts";
 import { ColumnSort } from "./columns/ColumnSort.ts";
@@ -11,13 +12,7 @@ import {
 } from "./columns/columnWidths.ts";
 import { findHeader } from "./columns/findHeader.ts";
 import { GridRequests } from "./GridRequests.ts";
-import {
-  type GridData,
-  type GridRow,
-  type HeaderDescriptor,
-  type SortInfo,
-  toObject,
-} from "./gridData.ts";
+import type { GridData, GridRow, HeaderDescriptor, SortInfo } from "./gridData.ts";
 import { type GridLayout, makeLayout, type Size } from "./layout.ts";
 import { generateFirstByListRequestParameter } from "./rows/drillLevels.ts";
 import { canSpawnFrom, describeFocus, isKeyListOn } from "./rows/focusedRow.ts";

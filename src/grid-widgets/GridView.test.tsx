@@ -1,9 +1,9 @@
 import { beforeAll, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { cleanup, render } from "vitest-browser-react";
+import type { JsonObject } from "../core/json.ts";
 import { loadTexts, type Texts } from "../text/texts.ts";
 import { Modal } from "../ui/floating/Modal.tsx";
-import type { JsonObject } from "../widgets/Widget.ts";
 import { GridWidget } from "./GridWidget.tsx";
 import { SampleGrid } from "./gallery/sampleGrid.ts";
 import { SAMPLES } from "./gallery/samples.ts";

@@ -1,4 +1,4 @@
-import type { JsonObject } from "../widgets/Widget.ts";
+import { type JsonObject, toObject } from "../core/json.ts";
 
 /** What the server says of a column, a group of columns or the header of a row. */
 export interface HeaderDescriptor {
@@ -145,10 +145,6 @@ function readSortInfo(given: unknown): SortInfo | undefined {
   const { field, direction } = toObject(given);
   if (typeof field !== "string") return undefined;
   return { field, direction: direction === "ASC" ? "ASC" : "DESC" };
-}
-
-export function toObject(given: unknown): JsonObject {
-  return typeof given === "object" && given !== null ? (given as JsonObject) : {};
 }
 
 /** The items are taken as what their readers know them to be. */

@@ -1,10 +1,11 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
+import type { JsonObject } from "../core/json.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { type FilterContext, FilterPanel } from "../filters/FilterPanel.ts";
 import type { Panel } from "../ui/panel/Panel.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
-import type { JsonObject, Widget } from "../widgets/Widget.ts";
+import type { Widget } from "../widgets/Widget.ts";
 import type { Anchor, FilterToSearch } from "../widgets/WidgetHost.ts";
 import { MarkedDates } from "./dates/MarkedDates.ts";
 import { firstByOf } from "./drill/standing.ts";

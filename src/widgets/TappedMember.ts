@@ -1,4 +1,4 @@
-import type { JsonObject } from "./Widget.ts";
+import type { JsonObject } from "../core/json.ts";
 
 /** A member of a dimension, wherever it was tapped. */
 export interface MemberReference {

@@ -1,3 +1,4 @@
+import type { JsonObject } from "../core/json.ts";
 import { field, flag, json, number, recordOf, text, unsaved } from "../core/records.ts";
 
 /** Display properties of a widget. The server sends more than are read here. */
@@ -34,9 +35,6 @@ export interface DashboardLink {
   readonly url?: string;
   readonly isInvalid?: boolean;
 }
-
-/** A JSON object of the server whose readers know its form. */
-export type JsonObject = { readonly [name: string]: unknown };
 
 /** One widget of the open dashboard, as the server last described it. */
 export class Widget extends recordOf({

@@ -3,6 +3,7 @@ import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import type { User } from "../connection/User.ts";
 import type { Events } from "../core/Events.ts";
+import type { JsonObject } from "../core/json.ts";
 import type { DashboardPreferences } from "../dashboard/DashboardResponse.ts";
 import type { Filter } from "../filters/Filter.ts";
 import type { Disabled } from "../interaction/toolbar/toolbarStates.ts";
@@ -11,7 +12,7 @@ import type { Messages } from "../ui/Messages.ts";
 import type { DateRanges } from "./DateRanges.ts";
 import type { MergeOptions } from "./mergeAnswer.ts";
 import type { TappedMember } from "./TappedMember.ts";
-import type { JsonObject, Widget } from "./Widget.ts";
+import type { Widget } from "./Widget.ts";
 import type { ParameterChange, Values, WidgetParameters } from "./WidgetParameters.ts";
 
 /** Where a panel about something is to open. */

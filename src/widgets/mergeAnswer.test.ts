@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import type { JsonObject } from "../core/json.ts";
 import { createWidget, type MergeOptions, mergeAnswer } from "./mergeAnswer.ts";
-import type { JsonObject } from "./Widget.ts";
 import { WidgetParameters } from "./WidgetParameters.ts";
 
 function merge(before: JsonObject, answer: JsonObject, options?: MergeOptions) {

@@ -1,5 +1,6 @@
 import type { ColorAxisOptions } from "../../charts/options.ts";
-import type { JsonObject, WidgetProperties } from "../../widgets/Widget.ts";
+import { type JsonObject, toObject } from "../../core/json.ts";
+import type { WidgetProperties } from "../../widgets/Widget.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 
 /** A middle value closer to an end than this share of the scale gets no tick of its own. */
@@ -12,15 +13,11 @@ interface Thresholds {
   readonly center: number | undefined;
 }
 
-function fieldsOf(value: unknown): JsonObject {
-  return typeof value === "object" && value !== null ? (value as JsonObject) : {};
-}
-
 function readThresholds(settings: JsonObject | undefined): Thresholds | undefined {
-  const { colorStyleParameters: given } = fieldsOf(settings);
-  const { colorStyle } = fieldsOf(Array.isArray(given) ? given[0] : undefined);
-  const { manualAlign, userColorThresholds } = fieldsOf(colorStyle);
-  const { min, max, center } = fieldsOf(userColorThresholds);
+  const { colorStyleParameters: given } = toObject(settings);
+  const { colorStyle } = toObject(Array.isArray(given) ? given[0] : undefined);
+  const { manualAlign, userColorThresholds } = toObject(colorStyle);
+  const { min, max, center } = toObject(userColorThresholds);
   if (manualAlign !== true || typeof min !== "number" || typeof max !== "number") return undefined;
   const round = (value: number) => Math.round(value * 100) / 100;
   const ends = { min: round(min), max: round(max) };

@@ -1,5 +1,6 @@
 import { defaultColors, solid } from "../../charts/colors.ts";
-import type { JsonObject, WidgetProperties } from "../../widgets/Widget.ts";
+import type { JsonObject } from "../../core/json.ts";
+import type { WidgetProperties } from "../../widgets/Widget.ts";
 import { prepareCrossTab } from "../cross-tab/prepareCrossTab.ts";
 import { type ColoredRanges, prepareGauge } from "../gauge/prepareGauge.ts";
 import { prepareScattergram } from "../scattergram/prepareScattergram.ts";

@@ -2,10 +2,11 @@ import { type Company, makeCompany } from "../../../sample-server/company/compan
 import { expandWidget, loadWidget } from "../../../sample-server/widgets/answer.ts";
 import type { DataWidget } from "../../../sample-server/widgets/definition.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
+import type { JsonObject } from "../../core/json.ts";
 import type { Texts } from "../../text/texts.ts";
 import { createWidget, mergeAnswer } from "../../widgets/mergeAnswer.ts";
 import { sampleHost } from "../../widgets/sampleHost.ts";
-import type { JsonObject, Widget } from "../../widgets/Widget.ts";
+import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost } from "../../widgets/WidgetHost.ts";
 import type { WidgetParameter, WidgetParameters } from "../../widgets/WidgetParameters.ts";
 

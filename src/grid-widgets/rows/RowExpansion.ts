@@ -1,6 +1,7 @@
 import { makeAutoObservable } from "mobx";
+import type { JsonObject } from "../../core/json.ts";
 import { Tied } from "../../core/Tied.ts";
-import type { JsonObject, Widget } from "../../widgets/Widget.ts";
+import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost } from "../../widgets/WidgetHost.ts";
 import { type ColumnOrder, placeColumns } from "../columns/placeColumns.ts";
 import type { GridRequests } from "../GridRequests.ts";

@@ -1,6 +1,6 @@
+import { type JsonObject, toObject } from "../../core/json.ts";
 import type { PathStep } from "../../widgets/TappedMember.ts";
-import type { JsonObject, Widget } from "../../widgets/Widget.ts";
-import { toObject } from "../gridData.ts";
+import type { Widget } from "../../widgets/Widget.ts";
 import type { MemberPath } from "./paths.ts";
 
 /** What the rows of each level are members of, as requests name it. */

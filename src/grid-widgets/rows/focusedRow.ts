@@ -1,5 +1,6 @@
+import type { JsonObject } from "../../core/json.ts";
 import type { TappedMember } from "../../widgets/TappedMember.ts";
-import type { JsonObject, Widget } from "../../widgets/Widget.ts";
+import type { Widget } from "../../widgets/Widget.ts";
 import type { GridColumn } from "../columns/arrangeColumns.ts";
 import type { GridRow } from "../gridData.ts";
 import { describePath } from "./drillLevels.ts";

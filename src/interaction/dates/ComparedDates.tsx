@@ -1,10 +1,10 @@
 import { observer } from "mobx-react-lite";
 import { ChartContentView } from "../../chart-widgets/ChartContentView.tsx";
+import type { JsonObject } from "../../core/json.ts";
 import { SelectionBar } from "../../ui/headers/SelectionBar.tsx";
 import { EmptyState } from "../../ui/lists/EmptyState.tsx";
 import { Markup } from "../../ui/Markup.tsx";
 import { useTexts } from "../../ui/TextsContext.tsx";
-import type { JsonObject } from "../../widgets/Widget.ts";
 import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
 import type { MarkedDates } from "./MarkedDates.ts";
 import { messageIn, readRangeGrid } from "./readRangeGrid.ts";

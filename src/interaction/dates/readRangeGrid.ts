@@ -1,11 +1,10 @@
+import { type JsonObject, toObject } from "../../core/json.ts";
 import {
   type GridRow,
   type HeaderNode,
   listLeaves,
   readGridData,
-  toObject,
 } from "../../grid-widgets/gridData.ts";
-import type { JsonObject } from "../../widgets/Widget.ts";
 
 interface HeaderCell {
   readonly id: string;

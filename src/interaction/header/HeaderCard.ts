@@ -1,10 +1,11 @@
 import { makeAutoObservable, observableRef } from "mobx";
+import type { JsonObject } from "../../core/json.ts";
 import { readList, readText } from "../../core/readers.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { GridContainer } from "../../grid-widgets/GridContainer.ts";
 import { format } from "../../text/texts.ts";
 import { Panel, type PanelPage } from "../../ui/panel/Panel.ts";
-import type { JsonObject, Widget } from "../../widgets/Widget.ts";
+import type { Widget } from "../../widgets/Widget.ts";
 import type { Anchor } from "../../widgets/WidgetHost.ts";
 import { readTooltipData } from "../widget/tooltipData.ts";
 import { type DateFilter, readDateFilters } from "./dateFilters.ts";

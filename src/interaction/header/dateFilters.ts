@@ -1,5 +1,5 @@
+import type { JsonObject } from "../../core/json.ts";
 import { readList, readNumber, readObject, readText, readWord } from "../../core/readers.ts";
-import type { JsonObject } from "../../widgets/Widget.ts";
 
 interface GivenFilter {
   readonly name?: string;

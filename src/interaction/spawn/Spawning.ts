@@ -1,8 +1,7 @@
 import { makeAutoObservable, observableRef, runInAction } from "mobx";
 import type { App } from "../../app/App.ts";
-import type { JsonObject } from "../../core/json.ts";
+import { type JsonObject, toObject } from "../../core/json.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
-import { toObject } from "../../grid-widgets/gridData.ts";
 import { isTextOf } from "../../text/comparedTexts.ts";
 import type { MemberField, TappedMember } from "../../widgets/TappedMember.ts";
 import { Widget } from "../../widgets/Widget.ts";

@@ -1,6 +1,5 @@
-import type { JsonObject } from "../../core/json.ts";
+import { type JsonObject, toObject } from "../../core/json.ts";
 import { readList, readObject, readText } from "../../core/readers.ts";
-import { toObject } from "../../grid-widgets/gridData.ts";
 
 const readFilters = readList(readObject({ group: readText, displayText: readText }));
 

@@ -1,5 +1,6 @@
+import type { JsonObject } from "../../core/json.ts";
 import type { Interaction } from "../../interaction/Interaction.ts";
-import type { DashboardLink, JsonObject, Widget } from "../Widget.ts";
+import type { DashboardLink, Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
 
 /** How far the server's data of a widget is that came without any. */
