@@ -231,7 +231,12 @@ export class Dashboard implements FrameHost {
   }
 
   /** Takes over the filters of an answer, if it speaks of any. */
-  readFilters(response: DashboardResponse, sent = codesIn(this.#steps)): void {
+  readFilters(
+    response: DashboardResponse,
+    sent: readonly unknown[] = this.filters.flatMap(({ chosen }) =>
+      chosen.map(({ value }) => value),
+    ),
+  ): void {
     const hasCollections = this.features.hasFeature("privateCollections");
     this.filters = readFilters(response, hasCollections, this.texts, sent) ?? this.filters;
   }
