@@ -5,6 +5,7 @@ import { dashboard } from "./dashboard.ts";
 import type { DataSet } from "./dataSets.ts";
 import { type Failure, Faults } from "./faults.ts";
 import { files } from "./files.ts";
+import { filterSets } from "./filterSets.ts";
 import { help } from "./help.ts";
 import { home } from "./home.ts";
 import { identity } from "./identity.ts";
@@ -30,6 +31,7 @@ const signedInRoutes: SignedInRoutes = {
   keepAlive: () => ({}),
   ...user,
   ...home,
+  ...filterSets,
   ...kman,
   ...listing,
   ...tree,

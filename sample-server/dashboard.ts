@@ -8,8 +8,9 @@ import {
   updateDashboard,
 } from "./dashboards/open.ts";
 import { spawnDashboard } from "./dashboards/spawn.ts";
-import { readGlobalFilter } from "./home.ts";
+import { describeFilterSets } from "./filterSets.ts";
 import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
+import { addGlobalFilter, readGlobalFilter } from "./storedSelections.ts";
 import { isDataWidget } from "./widgets/answer.ts";
 import { applyGridSetup } from "./widgets/gridSetup.ts";
 import { parse } from "./widgets/json.ts";
@@ -60,10 +61,15 @@ function spawn(call: SignedInCall): unknown {
 }
 
 function show(call: SignedInCall, shown: OpenedDashboard): unknown {
-  const { state, fields } = call;
+  const { session, state } = call;
+  const { globalFilter } = session.user;
+  const isFiltered = call.fields.useGlobalFilterSet === "true" && globalFilter !== undefined;
+  const fields = isFiltered ? addGlobalFilter(call.fields, globalFilter) : call.fields;
   const sid = crypto.randomUUID();
   state.opened.set(sid, { dashboard: shown, fields });
-  return openDashboard(state.company, shown, { ...describeRequest(call, shown), sid });
+  const request = { ...describeRequest({ ...call, fields }, shown), sid };
+  const answer = openDashboard(state.company, shown, request);
+  return { ...answer, userFilterSets: describeFilterSets(session) };
 }
 
 function update(call: SignedInCall): unknown {

@@ -1,3 +1,6 @@
+import { type FilterSet, makeFilterSets } from "./filterSets.ts";
+import type { StoredSelections } from "./storedSelections.ts";
+
 export interface User {
   readonly name: string;
   password: string;
@@ -8,7 +11,8 @@ export interface User {
   passwordResetMessage?: string | undefined;
   requiresPasswordReset: boolean;
   /** What the user has locked for all dashboards, in the form of the answer about it. */
-  globalFilter?: Readonly<Record<string, unknown>>;
+  globalFilter?: StoredSelections;
+  filterSets: FilterSet[];
   /** Ids of dashboards. Absent for the sample user, whose favourites stand in the catalogue. */
   readonly favorites?: Set<string>;
 }
@@ -82,6 +86,7 @@ const FEATURES = [
   "supports-non-aspx-extension",
   "supportsBatchDashboardPropertiesUpdate",
   "supportsPrivateDashboards",
+  "updateFilterSets",
   "widgetLinking",
   "widgetMemberSearch",
 ];
@@ -142,6 +147,9 @@ function makeUser(different: Partial<User> = {}): User {
     isExplorer: true,
     currencyId: "eur",
     requiresPasswordReset: false,
+    filterSets: makeFilterSets({
+      benelux: { "1 1": [{ value: "R-2", name: "Benelux" }] },
+    }),
     ...different,
   };
 }

@@ -16,6 +16,8 @@ interface Item {
   readonly members: readonly Member[];
   readonly isExcluded: boolean;
   readonly isRemovable: boolean;
+  /** The user has brought it along from elsewhere. */
+  readonly isAdded: boolean;
   readonly heading: string | undefined;
 }
 
@@ -36,15 +38,18 @@ function listItems(
   { filters: all = [], removableFilters, filterHeadings }: DashboardContent,
   { chosen: { filters }, offered }: Selections,
 ): Item[] {
-  return offered.map((id) => {
+  return offered.map((id, index) => {
+    const isAdded = !all.includes(id);
     const dimension = company.dimensions[id];
     const chosen = filters.find((filter) => filter.dimension === dimension);
     return {
-      id: all.indexOf(id) + 1,
+      // The numbers after those of the dashboard's own belong to its dates and prices.
+      id: isAdded ? all.length + 3 + index : all.indexOf(id) + 1,
+      isAdded,
       dimension,
       members: chosen ? findMembers(chosen) : [],
       isExcluded: chosen?.isExcluded ?? false,
-      isRemovable: removableFilters?.includes(id) ?? false,
+      isRemovable: isAdded || (removableFilters?.includes(id) ?? false),
       heading: filterHeadings?.[id],
     };
   });
@@ -88,13 +93,13 @@ function describePrices(year: number): string {
 
 function describeItem(
   company: Company,
-  { id, dimension, members, isExcluded, isRemovable }: Item,
+  { id, dimension, members, isExcluded, isAdded, isRemovable }: Item,
   isUntidy: boolean,
 ) {
   const { name } = dimension;
   return {
     id,
-    type: "filterWidget",
+    type: isAdded ? "tempCollection" : "filterWidget",
     group: "workspace",
     filterType: "selectMany",
     ...describeDimension(company, dimension),

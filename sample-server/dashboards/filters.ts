@@ -38,13 +38,28 @@ export function readDashboardFilters(
     filters: readSelections(company, { ...given, dimension }),
     dates: readDates(given.date),
   };
+  const offered = isComplete
+    ? withoutRemoved(company, content, dimension)
+    : (content.filters ?? []);
   return {
     chosen,
     filters: [...chosen.filters, ...pressed.flatMap(({ members }) => toFilters(company, members))],
     dates: pressed.find(({ dates }) => dates)?.dates ?? chosen.dates,
     prices: listYears(company).find((year) => String(year) === readChoice(given.equiv)),
-    offered: isComplete ? withoutRemoved(company, content, dimension) : (content.filters ?? []),
+    offered: [...offered, ...findAdded(company, content, chosen.filters)],
   };
+}
+
+/** What a user has chosen elsewhere also filters dashboards that do not offer it by themselves. */
+function findAdded(
+  { dimensions }: Company,
+  { filters: own = [] }: DashboardContent,
+  chosen: readonly Filter[],
+): DimensionId[] {
+  const ids = Object.keys(dimensions) as DimensionId[];
+  const isChosen = (id: DimensionId) =>
+    chosen.some(({ dimension }) => dimension === dimensions[id]);
+  return ids.filter((id) => !own.includes(id) && isChosen(id));
 }
 
 /** What a user takes off the dashboard is missing from then on. */

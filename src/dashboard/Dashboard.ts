@@ -237,6 +237,7 @@ export class Dashboard implements FrameHost {
       chosen.map(({ value }) => value),
     ),
   ): void {
+    this.#app.filters.saved.refill(response.userFilterSets);
     const hasCollections = this.features.hasFeature("privateCollections");
     this.filters = readFilters(response, hasCollections, this.texts, sent) ?? this.filters;
   }

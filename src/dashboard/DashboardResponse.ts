@@ -28,6 +28,8 @@ export interface DashboardResponse {
     readonly value?: string;
     readonly dateFilter?: { readonly dates?: readonly string[] };
   };
+  /** The sets that the user has kept, in one of several forms. */
+  readonly userFilterSets?: unknown;
   readonly layout?: StoredLayout | null;
   readonly mobileWidgets?: readonly WidgetState[];
   readonly preferences?: DashboardPreferences;

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
 import type { Answer } from "../connection/Connection.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
@@ -8,7 +8,12 @@ import type { Widget } from "../widgets/Widget.ts";
 import type { AskingWidgets, AskServer } from "./askForMembers.ts";
 import { Filter } from "./Filter.ts";
 import { FilterChoice } from "./FilterChoice.ts";
-import type { SavedSets } from "./saved/SavedSets.ts";
+import { FilterLocks } from "./global/FilterLocks.ts";
+import { globalFields } from "./global/GlobalFilters.ts";
+import { loadSet } from "./saved/loadSet.ts";
+import { NewSet } from "./saved/NewSet.ts";
+import { SavedTab } from "./saved/SavedTab.ts";
+import { readChoices, toSelectionSet } from "./selectionSet.ts";
 import { isOfDashboard, selectionFields, writeSelections } from "./selections.ts";
 
 /** Whose filters a panel shows: without anything, those of the whole dashboard. */
@@ -39,7 +44,11 @@ export class FilterPanel implements PanelPage {
   readonly context: FilterContext;
   readonly panel = new Panel(this);
   readonly choices: readonly FilterChoice[];
+  readonly savedTab: SavedTab;
+  /** Missing where nothing can be locked for all dashboards. */
+  readonly locks: FilterLocks | undefined;
   tab: FilterTab = "available";
+  newSet: NewSet | undefined = undefined;
 
   constructor(app: App, dashboard: Dashboard, context: FilterContext = {}) {
     this.#app = app;
@@ -49,11 +58,18 @@ export class FilterPanel implements PanelPage {
     const findWidgets = () => this.#askingWidgets;
     const setting = { texts, features, isReadOnly: isOffline, ask: this.#ask, findWidgets };
     this.choices = this.#filters.map((filter) => new FilterChoice(filter, setting));
-    makeAutoObservable(this, { context: false, panel: false, choices: false }, { autoBind: true });
-  }
-
-  get saved(): SavedSets {
-    return this.#app.filters.saved;
+    const { global, saved } = app.filters;
+    this.savedTab = new SavedTab(saved);
+    const canLock = global.isOffered && !isOffline && !context.widget;
+    this.locks = canLock ? new FilterLocks(global, () => this.#edited) : undefined;
+    makeAutoObservable(
+      this,
+      {
+        ...{ context: false, panel: false, choices: false, savedTab: false, locks: false },
+        newSet: observableRef,
+      },
+      { autoBind: true },
+    );
   }
 
   get isReadOnly(): boolean {
@@ -67,7 +83,21 @@ export class FilterPanel implements PanelPage {
   }
 
   get isChanged(): boolean {
-    return this.choices.some(({ isChanged }) => isChanged);
+    return this.#hasChanges || this.savedTab.chosen !== undefined;
+  }
+
+  /** A set that is only marked is loaded by Apply alone. */
+  get onDismiss(): "apply" | "drop" {
+    return this.#hasChanges ? "apply" : "drop";
+  }
+
+  get canSave(): boolean {
+    const hasFilters = this.choices.length > 0 && this.context.dateSetupId === undefined;
+    return hasFilters && this.tab === "available" && !this.isReadOnly;
+  }
+
+  get canEditSets(): boolean {
+    return this.#dashboard.features.hasFeature("updateFilterSets");
   }
 
   get groups(): readonly Group[] {
@@ -82,6 +112,7 @@ export class FilterPanel implements PanelPage {
 
   showTab(tab: FilterTab): void {
     this.tab = tab;
+    this.savedTab.leave();
   }
 
   open(choice: FilterChoice): void {
@@ -95,17 +126,53 @@ export class FilterPanel implements PanelPage {
     this.panel.back();
   }
 
-  apply(): Promise<boolean> {
+  /** Keeps what is chosen in the filters, under a name that the user is asked for. */
+  saveSet(target: Element): void {
+    const { features } = this.#dashboard;
+    const filters = this.#edited;
+    const members = toSelectionSet(filters, features);
+    // Only where filters have no keys do the dates belong to the set.
+    const isKeyed = features.hasFeature("globalFilterSets");
+    const selections = isKeyed ? members : { ...members, ...readChoices(filters) };
+    this.newSet = new NewSet(this.#app, selections, target);
+  }
+
+  async apply(): Promise<boolean> {
+    const { chosen } = this.savedTab;
+    if (!chosen) return this.context.widget ? this.#applyToWidget() : this.#apply(this.#edited);
+    const set = await this.#app.filters.saved.load(chosen);
+    if (!set || this.#dashboard.closed.aborted) return false;
+    return this.#apply(loadSet(this.#edited, set, this.#dashboard.features));
+  }
+
+  async #apply(filters: readonly Filter[]): Promise<boolean> {
+    const { global } = this.#app.filters;
+    const locked = global.follow(this.#filters, filters);
+    const fields = { ...APPLYING, ...(locked && globalFields(locked)) };
+    const isDone = await this.#dashboard.update(undefined, { filters, fields });
+    if (isDone && locked) global.set = locked;
+    return isDone;
+  }
+
+  #applyToWidget(): Promise<boolean> {
     const { widget, dateSetupId = null } = this.context;
-    const fields = { widgetId: undefined, subAction: "applyFilters" };
-    if (!widget) {
-      const filters = this.#edit(this.#filters);
-      return this.#dashboard.update(undefined, { filters, fields });
-    }
+    if (!widget) return Promise.resolve(false);
     // The step takes the place of all filters of the widget, those of its dates among them.
     const own = this.#filtersOfWidget(widget).filter(({ group }) => APPLIED_GROUPS.includes(group));
     const widgetFilters = writeSelections(this.#edit(own), this.#dashboard.features);
-    return this.#dashboard.update(widget, { downLevel: { widgetFilters, dateSetupId }, fields });
+    return this.#dashboard.update(widget, {
+      downLevel: { widgetFilters, dateSetupId },
+      fields: APPLYING,
+    });
+  }
+
+  get #hasChanges(): boolean {
+    return this.choices.some(({ isChanged }) => isChanged);
+  }
+
+  /** As the user has them in the panel. */
+  get #edited(): readonly Filter[] {
+    return this.#edit(this.#filters);
   }
 
   /** Those in force, which an answer may have changed since the panel opened. */
@@ -143,7 +210,7 @@ export class FilterPanel implements PanelPage {
   /** The members of a filter can depend on what was chosen in the others, applied or not. */
   readonly #ask: AskServer = (fields, signal): Promise<Answer<unknown>> => {
     const { closed, features } = this.#dashboard;
-    const chosen = !this.context.widget && selectionFields(this.#edit(this.#filters), features);
+    const chosen = !this.context.widget && selectionFields(this.#edited, features);
     return this.#app.dashboards.ask(
       { resource: "dashboard", ...fields, ...chosen },
       { mask: false, signal: AbortSignal.any([signal, closed]) },
@@ -151,6 +218,7 @@ export class FilterPanel implements PanelPage {
   };
 }
 
+const APPLYING = { widgetId: undefined, subAction: "applyFilters" };
 /** Those that the server keeps with a widget. */
 const APPLIED_GROUPS = ["widget", "date"];
 /** Those that the panel of a widget lists. */

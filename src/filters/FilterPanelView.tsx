@@ -12,6 +12,8 @@ import { PanelView } from "../ui/panel/PanelView.tsx";
 import { useTexts } from "../ui/TextsContext.tsx";
 import { FilterChoice } from "./FilterChoice.ts";
 import type { FilterPanel, FilterTab } from "./FilterPanel.ts";
+import { FilterLock, LockRow } from "./global/FilterLockViews.tsx";
+import { NewSetCard } from "./saved/NewSetCard.tsx";
 import { SavedSetList } from "./saved/SavedSetList.tsx";
 import "./filter-panel.css";
 
@@ -38,7 +40,7 @@ export const FilterPanelView = observer(function FilterPanelView(props: { filter
 });
 
 const Start = observer(function Start({ filters }: { filters: FilterPanel }) {
-  const { context, isReadOnly, saved, tab, tabs } = filters;
+  const { canEditSets, canSave, context, isReadOnly, newSet, savedTab, tab, tabs } = filters;
   const texts = useTexts();
   return (
     <>
@@ -50,10 +52,22 @@ const Start = observer(function Start({ filters }: { filters: FilterPanel }) {
       )}
       {tabs.length > 1 && <Tabs filters={filters} />}
       <PanelContent key={tab}>
-        {tab === "saved" && <SavedSetList saved={saved} />}
+        {tab === "saved" && <SavedSetList tab={savedTab} canEdit={canEditSets} />}
         {tab === "available" && <FilterList filters={filters} />}
       </PanelContent>
-      {!isReadOnly && <ChangesBar applyId="applySelectionsBtn" />}
+      {!isReadOnly && (
+        <ChangesBar applyId="applySelectionsBtn">
+          {canSave && (
+            <Button
+              data-item-id="saveFilterSetBtn"
+              onPress={({ currentTarget }) => filters.saveSet(currentTarget)}
+            >
+              {texts.SAVE_FILTERS}
+            </Button>
+          )}
+        </ChangesBar>
+      )}
+      {newSet && <NewSetCard newSet={newSet} />}
     </>
   );
 });
@@ -79,14 +93,19 @@ const Tabs = observer(function Tabs({ filters }: { filters: FilterPanel }) {
 });
 
 const FilterList = observer(function FilterList({ filters }: { filters: FilterPanel }) {
-  return filters.groups.map(({ name, label, choices }) => (
-    <section key={name}>
-      {label && <ChoicesTitle>{label}</ChoicesTitle>}
-      {choices.map((choice) => (
-        <Row key={choice.filter.recordId} filters={filters} choice={choice} />
+  return (
+    <>
+      {filters.locks && <LockRow locks={filters.locks} />}
+      {filters.groups.map(({ name, label, choices }) => (
+        <section key={name}>
+          {label && <ChoicesTitle>{label}</ChoicesTitle>}
+          {choices.map((choice) => (
+            <Row key={choice.filter.recordId} filters={filters} choice={choice} />
+          ))}
+        </section>
       ))}
-    </section>
-  ));
+    </>
+  );
 });
 
 type ChoiceProps = { filters: FilterPanel; choice: FilterChoice };
@@ -100,6 +119,7 @@ const Row = observer(function Row({ filters, choice }: ChoiceProps) {
   const hasCount = choice.filter.isOld && filterType === "selectMany" && count > 0;
   return (
     <FilterRow
+      start={filters.locks && <FilterLock locks={filters.locks} filter={choice.filter} />}
       name={
         <>
           <Emphasised text={title} />

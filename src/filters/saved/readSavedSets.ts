@@ -22,6 +22,16 @@ export const readSavedSets: Reader<readonly SavedSet[]> = (given) => {
   return readSets(given) ?? sets ?? setNames;
 };
 
+/** What a server says of a set that it has just kept. Older ones say nothing. */
+export function readAnsweredId(answer: unknown): Pick<SavedSet, "id"> {
+  return readObject<Pick<SavedSet, "id">>({ id: readId })(answer) ?? {};
+}
+
+/** Names differ by more than capitals and the blanks around them. */
+export function isSameName(one: string, other: string): boolean {
+  return one.trim().toLowerCase() === other.trim().toLowerCase();
+}
+
 function readId(given: unknown): number | undefined {
   const id = readNumber(given) ?? Number.parseInt(readText(given) ?? "", 10);
   return Number.isNaN(id) ? undefined : id;
