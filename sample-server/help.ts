@@ -67,6 +67,12 @@ them, open them or close them.</li>
 </ol>
 <h2>Leave something out</h2>
 <p>Choose <b>Exclude</b> to see everything but the ticked entries.</p>
+<h2>Keep your filters</h2>
+<p><b>Save Filters</b> keeps what you have chosen under a name. Below <b>Saved</b> you find it again,
+on every dashboard: tick it and tap <b>Apply</b>.</p>
+<h2>Filter all dashboards</h2>
+<p>Close the padlock of a filter, and every dashboard opens with it. <b>Home</b> lists these filters
+and clears them.</p>
 <h2>Change your mind</h2>
 <p>The cross beside a filter clears it. <b>Cancel</b> leaves all filters as they were.</p>`,
   },

@@ -148,7 +148,7 @@ export class FilterPanel implements PanelPage {
   async #apply(filters: readonly Filter[]): Promise<boolean> {
     const { global } = this.#app.filters;
     const locked = global.follow(this.#filters, filters);
-    const fields = { ...APPLYING, ...(locked && globalFields(locked)) };
+    const fields = { ...APPLYING, ...(locked && globalFields(locked, filters)) };
     const isDone = await this.#dashboard.update(undefined, { filters, fields });
     if (isDone && locked) global.set = locked;
     return isDone;

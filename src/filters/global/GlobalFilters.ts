@@ -69,7 +69,7 @@ export class GlobalFilters {
   async lock(
     filters: readonly Filter[],
     isLocked: boolean,
-    choices: Pick<SelectionSet, "date" | "equiv"> = EMPTY_SET,
+    { date, equiv }: Pick<SelectionSet, "date" | "equiv"> = EMPTY_SET,
   ): Promise<void> {
     const { connection, features, mask, texts } = this.#app;
     const release = mask.show(texts.LOADING);
@@ -82,7 +82,7 @@ export class GlobalFilters {
         ? merge(known, toSelectionSet(filters, features))
         : without(known, this.#keysOf(filters));
       this.#rememberNames(filters);
-      if (await this.#save({ ...set, ...choices }, true)) {
+      if (await this.#save({ ...set, date, equiv }, true)) {
         await this.#use(Object.keys(set.members).length > 0);
       }
     } finally {
@@ -100,8 +100,7 @@ export class GlobalFilters {
     const changed = after.filter((filter) => !before.includes(filter) && this.isLocked(filter));
     const left = new Set(this.#keysOf(after));
     const gone = this.#keysOf(before).filter((key) => !left.has(key));
-    const followed = merge(without(set, gone), toSelectionSet(changed, this.#app.features));
-    return { ...followed, ...readChoices(after) };
+    return merge(without(set, gone), toSelectionSet(changed, this.#app.features));
   }
 
   /** The settings and the first page lead here. */
@@ -175,12 +174,13 @@ export class GlobalFilters {
   }
 }
 
-/** What is locked travels with the filters of a dashboard as these are applied. */
-export function globalFields(set: SelectionSet): RequestFields {
+/** What is locked travels with the filters of a dashboard as these are applied, and so do its dates. */
+export function globalFields(set: SelectionSet, filters: readonly Filter[]): RequestFields {
+  const { date, equiv } = readChoices(filters);
   return {
     globalFilterSetDimensions: writeMembers(set),
-    globalFilterSetEquiv: set.equiv || undefined,
-    globalFilterSetDate: set.date || undefined,
+    globalFilterSetEquiv: equiv || undefined,
+    globalFilterSetDate: date || undefined,
     globalFilterExcludeMap: JSON.stringify(set.excluded),
   };
 }

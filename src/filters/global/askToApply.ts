@@ -25,12 +25,13 @@ export async function askToApply(app: App, signal: AbortSignal): Promise<boolean
   const answer = await answering;
   signal.removeEventListener("abort", close);
   if (answer === undefined) return undefined;
+  const isWanted = answer === "yes";
+  // If that fails, the user is told, and this dashboard opens without them all the same. The next
+  // one has to ask again, or it would open with them.
+  if (!isWanted && !(await global.turnOff())) return false;
   entrance.store.user.showGlobalFilterPrompt = !option.isChecked;
   await entrance.store.save();
-  if (answer === "yes") return true;
-  // If that fails, the user is told, and this dashboard opens without them all the same.
-  await global.turnOff();
-  return false;
+  return isWanted;
 }
 
 /** Under the mask that the dashboard would have. */

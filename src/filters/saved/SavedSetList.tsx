@@ -79,7 +79,7 @@ const NameField = observer(function NameField({ tab }: { tab: SavedTab }) {
         type="submit"
         data-item-id="save"
         className="save-filter-icon"
-        src="saveg.svg"
+        src="check.svg"
         label={texts.IDS_BTN_SAVE_S}
       />
     </form>
