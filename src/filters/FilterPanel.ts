@@ -8,6 +8,7 @@ import type { Widget } from "../widgets/Widget.ts";
 import type { AskingWidgets, AskServer } from "./askForMembers.ts";
 import { Filter } from "./Filter.ts";
 import { FilterChoice } from "./FilterChoice.ts";
+import type { SavedSets } from "./saved/SavedSets.ts";
 import { isOfDashboard, selectionFields, writeSelections } from "./selections.ts";
 
 /** Whose filters a panel shows: without anything, those of the whole dashboard. */
@@ -18,6 +19,8 @@ export interface FilterContext {
   /** What the filters are about, where the user could not tell. */
   readonly title?: string;
 }
+
+export type FilterTab = "saved" | "available";
 
 interface Group {
   readonly name: string;
@@ -36,6 +39,7 @@ export class FilterPanel implements PanelPage {
   readonly context: FilterContext;
   readonly panel = new Panel(this);
   readonly choices: readonly FilterChoice[];
+  tab: FilterTab = "available";
 
   constructor(app: App, dashboard: Dashboard, context: FilterContext = {}) {
     this.#app = app;
@@ -48,8 +52,18 @@ export class FilterPanel implements PanelPage {
     makeAutoObservable(this, { context: false, panel: false, choices: false }, { autoBind: true });
   }
 
+  get saved(): SavedSets {
+    return this.#app.filters.saved;
+  }
+
   get isReadOnly(): boolean {
     return this.#dashboard.isOffline;
+  }
+
+  /** What the first page of the panel can show. */
+  get tabs(): readonly FilterTab[] {
+    const canLoad = !this.isReadOnly && !this.context.widget;
+    return canLoad ? ["saved", "available"] : ["available"];
   }
 
   get isChanged(): boolean {
@@ -64,6 +78,10 @@ export class FilterPanel implements PanelPage {
       label: resolveGroupLabel(name, this.#dashboard.texts),
       choices: shown.filter(({ filter }) => filter.group === name),
     }));
+  }
+
+  showTab(tab: FilterTab): void {
+    this.tab = tab;
   }
 
   open(choice: FilterChoice): void {

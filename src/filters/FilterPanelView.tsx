@@ -4,13 +4,15 @@ import { Button } from "../ui/Button.tsx";
 import { ChoicesTitle } from "../ui/choices/Choices.tsx";
 import { FilterRow } from "../ui/choices/FilterRow.tsx";
 import { Pills } from "../ui/choices/Pills.tsx";
+import { Segments } from "../ui/fields/Segments.tsx";
 import { SimpleHeader } from "../ui/headers/SimpleHeader.tsx";
 import { IconButton } from "../ui/Icon.tsx";
-import { ChangesBar, PanelBar, PanelContent } from "../ui/panel/PanelParts.tsx";
+import { ChangesBar, PanelBar, PanelContent, PanelTabs } from "../ui/panel/PanelParts.tsx";
 import { PanelView } from "../ui/panel/PanelView.tsx";
 import { useTexts } from "../ui/TextsContext.tsx";
 import { FilterChoice } from "./FilterChoice.ts";
-import type { FilterPanel } from "./FilterPanel.ts";
+import type { FilterPanel, FilterTab } from "./FilterPanel.ts";
+import { SavedSetList } from "./saved/SavedSetList.tsx";
 import "./filter-panel.css";
 
 export const FilterPanelView = observer(function FilterPanelView(props: { filters: FilterPanel }) {
@@ -28,15 +30,15 @@ export const FilterPanelView = observer(function FilterPanelView(props: { filter
         page instanceof FilterChoice ? (
           <Members filters={filters} choice={page} />
         ) : (
-          <FilterList filters={filters} />
+          <Start filters={filters} />
         )
       }
     </PanelView>
   );
 });
 
-const FilterList = observer(function FilterList({ filters }: { filters: FilterPanel }) {
-  const { context, groups, isReadOnly } = filters;
+const Start = observer(function Start({ filters }: { filters: FilterPanel }) {
+  const { context, isReadOnly, saved, tab, tabs } = filters;
   const texts = useTexts();
   return (
     <>
@@ -46,19 +48,45 @@ const FilterList = observer(function FilterList({ filters }: { filters: FilterPa
           {context.title}
         </p>
       )}
-      <PanelContent>
-        {groups.map(({ name, label, choices }) => (
-          <section key={name}>
-            {label && <ChoicesTitle>{label}</ChoicesTitle>}
-            {choices.map((choice) => (
-              <Row key={choice.filter.recordId} filters={filters} choice={choice} />
-            ))}
-          </section>
-        ))}
+      {tabs.length > 1 && <Tabs filters={filters} />}
+      <PanelContent key={tab}>
+        {tab === "saved" && <SavedSetList saved={saved} />}
+        {tab === "available" && <FilterList filters={filters} />}
       </PanelContent>
       {!isReadOnly && <ChangesBar applyId="applySelectionsBtn" />}
     </>
   );
+});
+
+const Tabs = observer(function Tabs({ filters }: { filters: FilterPanel }) {
+  const { showTab, tab, tabs } = filters;
+  const texts = useTexts();
+  const segments: Readonly<Record<FilterTab, { text: string; itemId: string }>> = {
+    saved: { text: texts.SAVED, itemId: "viewSavedBtn" },
+    available: { text: texts.AVAILABLE, itemId: "viewAvailableBtn" },
+  };
+  return (
+    <PanelTabs>
+      <Segments
+        isWide
+        label={texts.IDS_CONTEXT_FILTER}
+        segments={tabs.map((value) => ({ value, ...segments[value] }))}
+        value={tab}
+        onChange={showTab}
+      />
+    </PanelTabs>
+  );
+});
+
+const FilterList = observer(function FilterList({ filters }: { filters: FilterPanel }) {
+  return filters.groups.map(({ name, label, choices }) => (
+    <section key={name}>
+      {label && <ChoicesTitle>{label}</ChoicesTitle>}
+      {choices.map((choice) => (
+        <Row key={choice.filter.recordId} filters={filters} choice={choice} />
+      ))}
+    </section>
+  ));
 });
 
 type ChoiceProps = { filters: FilterPanel; choice: FilterChoice };
