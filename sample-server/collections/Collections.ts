@@ -60,8 +60,15 @@ export class Collections {
     );
   }
 
-  change(id: number, change: Partial<Pick<Collection, "name" | "members" | "isExclude">>): void {
-    this.entries = this.entries.map((entry) => (entry.id === id ? { ...entry, ...change } : entry));
+  change<Kind extends Entry>(entry: Kind, change: Partial<Kind>): Kind {
+    const changed = { ...entry, ...change };
+    this.entries = this.entries.map((each) => (each.id === entry.id ? changed : each));
+    return changed;
+  }
+
+  holds(folder: Entry, entry: Entry | undefined): boolean {
+    if (!entry) return false;
+    return entry.parentId === folder.id || this.holds(folder, this.find(entry.parentId));
   }
 
   /** With all that a folder holds. */

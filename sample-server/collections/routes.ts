@@ -114,8 +114,7 @@ function addCollection({ saved, dimension, shelf, params, parentId }: Place): un
     const message = `${describeClash(name)} Replace it?`;
     return { alreadyExists: true, message, engineId: existing.id };
   }
-  saved.change(existing.id, content);
-  return describeEntry(dimension, existing);
+  return describeEntry(dimension, saved.change(existing, { ...content, parentId }));
 }
 
 function renameFolder(place: Place): unknown {
@@ -137,9 +136,12 @@ function rename({ saved, shelf, params }: Place, entry: Entry | undefined, given
   if (other && other !== entry) {
     const message = `${describeClash(name)} Replace it?`;
     if (params.isReplace !== true) return { success: true, alreadyExists: true, message };
+    if (saved.holds(other, entry)) {
+      return { success: false, infoMessage: `“${name}” holds what you want to rename.` };
+    }
     saved.remove(other.id);
   }
-  saved.change(entry.id, { name });
+  saved.change(entry, { name });
   return { success: true };
 }
 

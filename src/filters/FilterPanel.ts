@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
 import type { Answer } from "../connection/Connection.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
@@ -6,8 +6,9 @@ import type { Texts } from "../text/texts.ts";
 import { Panel, type PanelPage } from "../ui/panel/Panel.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { AskingWidgets, AskServer } from "./askForMembers.ts";
+import { CollectionPages } from "./collections/CollectionPages.ts";
 import { Filter } from "./Filter.ts";
-import { FilterChoice } from "./FilterChoice.ts";
+import { FilterChoice, type Setting } from "./FilterChoice.ts";
 import type { SavedSets } from "./saved/SavedSets.ts";
 import { isOfDashboard, selectionFields, writeSelections } from "./selections.ts";
 
@@ -20,7 +21,7 @@ export interface FilterContext {
   readonly title?: string;
 }
 
-export type FilterTab = "saved" | "available";
+export type FilterTab = "collections" | "saved" | "available";
 
 interface Group {
   readonly name: string;
@@ -38,7 +39,9 @@ export class FilterPanel implements PanelPage {
   readonly name = "filtersDialog";
   readonly context: FilterContext;
   readonly panel = new Panel(this);
-  readonly choices: readonly FilterChoice[];
+  readonly #setting: Setting;
+  readonly collections: CollectionPages;
+  choices: readonly FilterChoice[];
   tab: FilterTab = "available";
 
   constructor(app: App, dashboard: Dashboard, context: FilterContext = {}) {
@@ -46,10 +49,18 @@ export class FilterPanel implements PanelPage {
     this.#dashboard = dashboard;
     this.context = context;
     const { features, isOffline, texts } = dashboard;
-    const findWidgets = () => this.#askingWidgets;
-    const setting = { texts, features, isReadOnly: isOffline, ask: this.#ask, findWidgets };
-    this.choices = this.#filters.map((filter) => new FilterChoice(filter, setting));
-    makeAutoObservable(this, { context: false, panel: false, choices: false }, { autoBind: true });
+    const findWidgets = () => this.askingWidgets;
+    this.#setting = { texts, features, isReadOnly: isOffline, ask: this.ask, findWidgets };
+    this.choices = this.#filters.map((filter) => new FilterChoice(filter, this.#setting));
+    this.collections = new CollectionPages(app, dashboard, this);
+    makeAutoObservable(
+      this,
+      {
+        ...{ context: false, panel: false, collections: false, ask: false },
+        choices: observableRef,
+      },
+      { autoBind: true },
+    );
   }
 
   get saved(): SavedSets {
@@ -63,7 +74,11 @@ export class FilterPanel implements PanelPage {
   /** What the first page of the panel can show. */
   get tabs(): readonly FilterTab[] {
     const canLoad = !this.isReadOnly && !this.context.widget;
-    return canLoad ? ["saved", "available"] : ["available"];
+    return [
+      ...(this.collections.isOffered ? ["collections" as const] : []),
+      ...(canLoad ? ["saved" as const] : []),
+      "available",
+    ];
   }
 
   get isChanged(): boolean {
@@ -82,6 +97,7 @@ export class FilterPanel implements PanelPage {
 
   showTab(tab: FilterTab): void {
     this.tab = tab;
+    if (tab === "collections") void this.collections.browser.start();
   }
 
   open(choice: FilterChoice): void {
@@ -93,6 +109,28 @@ export class FilterPanel implements PanelPage {
   removeOpen(choice: FilterChoice): void {
     choice.remove();
     this.panel.back();
+  }
+
+  /**
+   * Lists another filter, which waits to be applied. It can come from one that is listed: it takes
+   * the place of members without a name, and what was chosen in any other filter is given up.
+   */
+  add(filter: Filter, origin?: FilterChoice): FilterChoice {
+    const known = this.choices.find((choice) => choice.filter.isSameAs(filter));
+    if (known) known.isRemoved = false;
+    const added = known ?? new FilterChoice(filter, this.#setting, true);
+    const isReplaced = origin?.filter.type === "tempCollection";
+    if (isReplaced) origin.remove();
+    else origin?.drop();
+    if (known) return known;
+    const place = isReplaced ? this.choices.indexOf(origin) : this.choices.length;
+    this.choices = this.choices.toSpliced(place, 0, added);
+    return added;
+  }
+
+  /** Takes a filter out of the list that was not applied. */
+  withdraw(choice: FilterChoice): void {
+    this.choices = this.choices.filter((each) => each !== choice);
   }
 
   apply(): Promise<boolean> {
@@ -123,7 +161,7 @@ export class FilterPanel implements PanelPage {
     return filters.map((item) => new Filter(item));
   }
 
-  get #askingWidgets(): AskingWidgets {
+  get askingWidgets(): AskingWidgets {
     const { description, layout } = this.#dashboard;
     const isExplored = description.currentMode === "explore";
     return {
@@ -134,14 +172,16 @@ export class FilterPanel implements PanelPage {
 
   #edit(filters: readonly Filter[]): readonly Filter[] {
     const changed = this.choices.filter(({ isChanged }) => isChanged);
-    return filters.flatMap((filter) => {
-      const choice = changed.find((each) => each.filter.isSameAs(filter));
+    const edited = filters.flatMap((filter) => {
+      const choice = changed.find((each) => !each.isNew && each.filter.isSameAs(filter));
       return choice ? choice.applyTo(filter) : [filter];
     });
+    const added = changed.filter(({ isNew }) => isNew);
+    return [...edited, ...added.flatMap((choice) => choice.applyTo(choice.filter))];
   }
 
   /** The members of a filter can depend on what was chosen in the others, applied or not. */
-  readonly #ask: AskServer = (fields, signal): Promise<Answer<unknown>> => {
+  readonly ask: AskServer = (fields, signal): Promise<Answer<unknown>> => {
     const { closed, features } = this.#dashboard;
     const chosen = !this.context.widget && selectionFields(this.#edit(this.#filters), features);
     return this.#app.dashboards.ask(
