@@ -1,6 +1,7 @@
 import { formulas } from "./alerts/formulas.ts";
 import { findAlerts } from "./alerts/sampleAlerts.ts";
 import { authentication } from "./authentication.ts";
+import { collections } from "./collections/routes.ts";
 import { dashboard } from "./dashboard.ts";
 import type { DataSet } from "./dataSets.ts";
 import { type Failure, Faults } from "./faults.ts";
@@ -37,6 +38,7 @@ const signedInRoutes: SignedInRoutes = {
   ...tree,
   ...dashboard,
   ...formulas,
+  ...collections,
 };
 
 /**

@@ -1,4 +1,5 @@
 import { toPath } from "./Catalogue.ts";
+import { resolveCollections } from "./collections/routes.ts";
 import type { Company } from "./company/company.ts";
 import { listFilterMembers, pageMembers } from "./dashboards/memberPages.ts";
 import {
@@ -20,13 +21,13 @@ import { parse } from "./widgets/json.ts";
  * little: what the user has done to a dashboard comes with every request about it.
  */
 export const dashboard: SignedInRoutes = {
-  "dashboard/open": open,
-  "dashboard/spawn": spawn,
-  "dashboard/update": update,
-  "dashboard/getKeyDimMembers": (call) => askAbout(call, pageMembers),
+  "dashboard/open": (call) => open(resolveCollections(call)),
+  "dashboard/spawn": (call) => spawn(resolveCollections(call)),
+  "dashboard/update": (call) => update(resolveCollections(call)),
+  "dashboard/getKeyDimMembers": (call) => askAbout(resolveCollections(call), pageMembers),
   "dashboard/listFilterMembers": (call) => askAbout(call, listFilterMembers),
   "dashboard/saveMobileLayout": saveLayout,
-  "dashboard/share": share,
+  "dashboard/share": (call) => share(resolveCollections(call)),
 };
 
 function open(call: SignedInCall): unknown {

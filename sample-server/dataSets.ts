@@ -56,6 +56,9 @@ export const DATA_SET = {
 /** The one category to which all dashboards belong. */
 export const CATEGORY_ID = 1;
 
+/** What is kept here is for everybody to use, but only head office changes it. */
+export const HEAD_OFFICE_ID = 2;
+
 const CURRENCIES = [
   { id: "eur", description: "Euro" },
   { id: "gbp", description: "Pound sterling" },
@@ -76,6 +79,7 @@ const FEATURES = [
   "gridExpansion",
   "lazyLoadWidgets",
   "mobileAppDefaultDashboard",
+  "mobileShowAllCollectionsToggle",
   "newBreadcrumb",
   "notify",
   "numericGaugeUpdate",
@@ -84,6 +88,7 @@ const FEATURES = [
   "rangeSelectionAllowed",
   "rowTotalsSeparate",
   "supports-non-aspx-extension",
+  "supports-webapi-calculate-collection-identifier",
   "supportsBatchDashboardPropertiesUpdate",
   "supportsPrivateDashboards",
   "updateFilterSets",
@@ -134,7 +139,10 @@ function makeDataSet(id: string, name: string, different: Partial<DataSet> = {})
     styleSettings: {},
     users: [makeUser()],
     currencies: CURRENCIES,
-    categories: [{ id: CATEGORY_ID, name: "Brindle & Rowe", hasModifyRights: true }],
+    categories: [
+      { id: CATEGORY_ID, name: "Brindle & Rowe", hasModifyRights: true },
+      { id: HEAD_OFFICE_ID, name: "Head Office", hasModifyRights: false },
+    ],
     ...different,
   };
 }

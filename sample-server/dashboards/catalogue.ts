@@ -5,6 +5,7 @@ import type { DashboardContent } from "./definition.ts";
 import { makeGrowth } from "./growth.ts";
 import { FIXED_LAYOUTS } from "./layouts.ts";
 import { makeLinked } from "./linked.ts";
+import { makeOwnChoices } from "./ownChoices.ts";
 import { makeCustomerCard, makeReport, makeSalesOverview } from "./reports.ts";
 import { makeReturns } from "./returns.ts";
 import { makeBroken, makeCharts, makeGrids, makeLayoutSample, makeTroubled } from "./samples.ts";
@@ -88,6 +89,7 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       { name: "Broken Dashboard", makeContent: makeBroken },
       { name: "Dashboard with Troubled Widgets", makeContent: makeTroubled },
       { name: "Linked Widgets", makeContent: makeLinked },
+      { name: "Own Choices of Members", makeContent: makeOwnChoices },
       { name: "Untidy Answers", makeContent: makeUntidy },
     ],
     "/Published/Samples/Layouts/": FIXED_LAYOUTS.map((layout) => ({

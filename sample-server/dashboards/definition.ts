@@ -22,6 +22,8 @@ export interface DashboardContent {
   /** With this text the server refuses to open it. */
   readonly errorMessage?: string;
   readonly isExploring?: boolean;
+  /** Its users may filter it by collections of their own. */
+  readonly isAdvancedViewer?: boolean;
   /** What had been done to the widgets when the dashboard was saved or spawned. */
   readonly parameters?: WidgetParameters;
 }

@@ -1,3 +1,4 @@
+import { describeChosen } from "../collections/describeChosen.ts";
 import { DATE_CHOICES } from "../company/calendar.ts";
 import type { Company } from "../company/company.ts";
 import { countMembers, type Dimension, type Member } from "../company/dimensions.ts";
@@ -41,7 +42,7 @@ function listItems(
   return offered.map((id, index) => {
     const isAdded = !all.includes(id);
     const dimension = company.dimensions[id];
-    const chosen = filters.find((filter) => filter.dimension === dimension);
+    const chosen = filters.find((filter) => filter.dimension === dimension && !filter.collection);
     return {
       // The numbers after those of the dashboard's own belong to its dates and prices.
       id: isAdded ? all.length + 3 + index : all.indexOf(id) + 1,
@@ -73,6 +74,11 @@ function describePanel(company: Company, content: DashboardContent, selections: 
           : []),
         describeItem(company, item, hasUntidyFilters),
       ]),
+      ...chosen.filters.flatMap((filter) => {
+        const described = describeChosen(company, filter);
+        const permissions = { canView: true, edit: true, remove: true };
+        return described ? [{ ...described, group: "workspace", permissions }] : [];
+      }),
       { ...choice, id: filters.length + 1, type: "dateWidget", name: "Dates" },
       { ...choice, id: filters.length + 2, type: "equivWidget", name: "Prices" },
     ],

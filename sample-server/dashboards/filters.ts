@@ -5,7 +5,7 @@ import { listYears } from "../company/prices.ts";
 import type { Filter } from "../company/query.ts";
 import type { ButtonWidget } from "../widgets/definition.ts";
 import { type Fields, toFields, toList } from "../widgets/json.ts";
-import { readSelections, toFilters, toKeyText } from "../widgets/selections.ts";
+import { readSelections, toFilters, toKeyText, type WidgetFilter } from "../widgets/selections.ts";
 import type { DashboardContent } from "./definition.ts";
 
 /** What holds for the whole dashboard. */
@@ -13,7 +13,7 @@ export interface Selections {
   readonly filters: readonly Filter[];
   readonly dates: DateChoice | undefined;
   /** The part that was chosen in the filters panel; buttons come on top while they are pressed. */
-  readonly chosen: Pick<Selections, "filters" | "dates">;
+  readonly chosen: Pick<Selections, "dates"> & { readonly filters: readonly WidgetFilter[] };
   /** The year at whose prices everything is shown. */
   readonly prices: number | undefined;
   /** What the dashboard can still be filtered by. */

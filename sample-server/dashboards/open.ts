@@ -67,7 +67,7 @@ export function openDashboard(
     ...{ id, sid, path, name: segments.at(-1), type: segments[1]?.toLowerCase(), categoryId: 1 },
     currentMode: content.isExploring ? "explore" : "view",
     isExploreView: content.isExploring ?? false,
-    isAdvancedViewer: false,
+    isAdvancedViewer: content.isAdvancedViewer ?? false,
     isBuilder: true,
     isMobileReady: true,
     ...describeDashboardFilters(company, content, scene.selections, features),

@@ -137,6 +137,12 @@ export class Dashboard implements FrameHost {
     return this.#app.viewport.isOfflineMode;
   }
 
+  /** Whether the user may do more than look. */
+  get canEdit(): boolean {
+    const { isAdvancedViewer = false, isBuilder = false } = this.description;
+    return isBuilder || (isAdvancedViewer && !this.preferences.enableAdvancedViewerLimits);
+  }
+
   get disabled(): Disabled {
     return this.interaction.disabled;
   }

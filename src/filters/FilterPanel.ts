@@ -5,15 +5,14 @@ import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { Texts } from "../text/texts.ts";
 import { Panel, type PanelPage } from "../ui/panel/Panel.ts";
 import type { Widget } from "../widgets/Widget.ts";
+import { APPLYING, applyFilters } from "./applyFilters.ts";
 import type { AskingWidgets, AskServer } from "./askForMembers.ts";
+import { CollectionPages } from "./collections/CollectionPages.ts";
 import { Filter } from "./Filter.ts";
-import { FilterChoice } from "./FilterChoice.ts";
+import { FilterChoice, type Setting } from "./FilterChoice.ts";
 import { FilterLocks } from "./global/FilterLocks.ts";
-import { globalFields } from "./global/GlobalFilters.ts";
 import { loadSet } from "./saved/loadSet.ts";
-import { NewSet } from "./saved/NewSet.ts";
 import { SavedTab } from "./saved/SavedTab.ts";
-import { readChoices, toSelectionSet } from "./selectionSet.ts";
 import { isOfDashboard, selectionFields, writeSelections } from "./selections.ts";
 
 /** Whose filters a panel shows: without anything, those of the whole dashboard. */
@@ -25,7 +24,7 @@ export interface FilterContext {
   readonly title?: string;
 }
 
-export type FilterTab = "saved" | "available";
+export type FilterTab = "collections" | "saved" | "available";
 
 interface Group {
   readonly name: string;
@@ -43,30 +42,32 @@ export class FilterPanel implements PanelPage {
   readonly name = "filtersDialog";
   readonly context: FilterContext;
   readonly panel = new Panel(this);
-  readonly choices: readonly FilterChoice[];
-  readonly savedTab: SavedTab;
+  readonly #setting: Setting;
+  readonly collections: CollectionPages;
+  readonly saved: SavedTab;
   /** Missing where nothing can be locked for all dashboards. */
   readonly locks: FilterLocks | undefined;
+  choices: readonly FilterChoice[];
   tab: FilterTab = "available";
-  newSet: NewSet | undefined = undefined;
 
   constructor(app: App, dashboard: Dashboard, context: FilterContext = {}) {
     this.#app = app;
     this.#dashboard = dashboard;
     this.context = context;
     const { features, isOffline, texts } = dashboard;
-    const findWidgets = () => this.#askingWidgets;
-    const setting = { texts, features, isReadOnly: isOffline, ask: this.#ask, findWidgets };
-    this.choices = this.#filters.map((filter) => new FilterChoice(filter, setting));
-    const { global, saved } = app.filters;
-    this.savedTab = new SavedTab(saved);
+    const findWidgets = () => this.askingWidgets;
+    this.#setting = { texts, features, isReadOnly: isOffline, ask: this.ask, findWidgets };
+    this.choices = this.#filters.map((filter) => new FilterChoice(filter, this.#setting));
+    this.collections = new CollectionPages(app, dashboard, this);
+    this.saved = new SavedTab(app, () => this.#edited);
+    const { global } = app.filters;
     const canLock = global.isOffered && !isOffline && !context.widget;
     this.locks = canLock ? new FilterLocks(global, () => this.#edited) : undefined;
     makeAutoObservable(
       this,
       {
-        ...{ context: false, panel: false, choices: false, savedTab: false, locks: false },
-        newSet: observableRef,
+        ...{ context: false, panel: false, collections: false, saved: false, locks: false },
+        ...{ ask: false, choices: observableRef },
       },
       { autoBind: true },
     );
@@ -79,11 +80,15 @@ export class FilterPanel implements PanelPage {
   /** What the first page of the panel can show. */
   get tabs(): readonly FilterTab[] {
     const canLoad = !this.isReadOnly && !this.context.widget;
-    return canLoad ? ["saved", "available"] : ["available"];
+    return [
+      ...(this.collections.isOffered ? ["collections" as const] : []),
+      ...(canLoad ? ["saved" as const] : []),
+      "available",
+    ];
   }
 
   get isChanged(): boolean {
-    return this.#hasChanges || this.savedTab.chosen !== undefined;
+    return this.#hasChanges || this.saved.chosen !== undefined;
   }
 
   /** A set that is only marked is loaded by Apply alone. */
@@ -94,10 +99,6 @@ export class FilterPanel implements PanelPage {
   get canSave(): boolean {
     const hasFilters = this.choices.length > 0 && this.context.dateSetupId === undefined;
     return hasFilters && this.tab === "available" && !this.isReadOnly;
-  }
-
-  get canEditSets(): boolean {
-    return this.#dashboard.features.hasFeature("updateFilterSets");
   }
 
   get groups(): readonly Group[] {
@@ -112,7 +113,8 @@ export class FilterPanel implements PanelPage {
 
   showTab(tab: FilterTab): void {
     this.tab = tab;
-    this.savedTab.leave();
+    this.saved.leave();
+    if (tab === "collections") void this.collections.browser.start();
   }
 
   open(choice: FilterChoice): void {
@@ -126,32 +128,38 @@ export class FilterPanel implements PanelPage {
     this.panel.back();
   }
 
-  /** Keeps what is chosen in the filters, under a name that the user is asked for. */
-  saveSet(target: Element): void {
-    const { features } = this.#dashboard;
-    const filters = this.#edited;
-    const members = toSelectionSet(filters, features);
-    // Only where filters have no keys do the dates belong to the set.
-    const isKeyed = features.hasFeature("globalFilterSets");
-    const selections = isKeyed ? members : { ...members, ...readChoices(filters) };
-    this.newSet = new NewSet(this.#app, selections, target);
+  /**
+   * Lists another filter, which waits to be applied. It can come from one that is listed: it takes
+   * the place of members without a name, and what was chosen in any other filter is given up.
+   */
+  add(filter: Filter, origin?: FilterChoice): FilterChoice {
+    const known = this.choices.find((choice) => choice.filter.isSameAs(filter));
+    if (known) known.isRemoved = false;
+    const added = known ?? new FilterChoice(filter, this.#setting, true);
+    const isReplaced = origin?.filter.type === "tempCollection";
+    if (isReplaced) origin.remove();
+    else origin?.drop();
+    if (known) return known;
+    const place = isReplaced ? this.choices.indexOf(origin) : this.choices.length;
+    this.choices = this.choices.toSpliced(place, 0, added);
+    return added;
+  }
+
+  /** Takes a filter out of the list that was not applied. */
+  withdraw(choice: FilterChoice): void {
+    this.choices = this.choices.filter((each) => each !== choice);
   }
 
   async apply(): Promise<boolean> {
-    const { chosen } = this.savedTab;
+    const { chosen } = this.saved;
     if (!chosen) return this.context.widget ? this.#applyToWidget() : this.#apply(this.#edited);
     const set = await this.#app.filters.saved.load(chosen);
     if (!set || this.#dashboard.closed.aborted) return false;
     return this.#apply(loadSet(this.#edited, set, this.#dashboard.features));
   }
 
-  async #apply(filters: readonly Filter[]): Promise<boolean> {
-    const { global } = this.#app.filters;
-    const locked = global.follow(this.#filters, filters);
-    const fields = { ...APPLYING, ...(locked && globalFields(locked, filters)) };
-    const isDone = await this.#dashboard.update(undefined, { filters, fields });
-    if (isDone && locked) global.set = locked;
-    return isDone;
+  #apply(filters: readonly Filter[]): Promise<boolean> {
+    return applyFilters(this.#app.filters.global, this.#dashboard, filters);
   }
 
   #applyToWidget(): Promise<boolean> {
@@ -190,7 +198,7 @@ export class FilterPanel implements PanelPage {
     return filters.map((item) => new Filter(item));
   }
 
-  get #askingWidgets(): AskingWidgets {
+  get askingWidgets(): AskingWidgets {
     const { description, layout } = this.#dashboard;
     const isExplored = description.currentMode === "explore";
     return {
@@ -201,14 +209,16 @@ export class FilterPanel implements PanelPage {
 
   #edit(filters: readonly Filter[]): readonly Filter[] {
     const changed = this.choices.filter(({ isChanged }) => isChanged);
-    return filters.flatMap((filter) => {
-      const choice = changed.find((each) => each.filter.isSameAs(filter));
+    const edited = filters.flatMap((filter) => {
+      const choice = changed.find((each) => !each.isNew && each.filter.isSameAs(filter));
       return choice ? choice.applyTo(filter) : [filter];
     });
+    const added = changed.filter(({ isNew }) => isNew);
+    return [...edited, ...added.flatMap((choice) => choice.applyTo(choice.filter))];
   }
 
   /** The members of a filter can depend on what was chosen in the others, applied or not. */
-  readonly #ask: AskServer = (fields, signal): Promise<Answer<unknown>> => {
+  readonly ask: AskServer = (fields, signal): Promise<Answer<unknown>> => {
     const { closed, features } = this.#dashboard;
     const chosen = !this.context.widget && selectionFields(this.#edited, features);
     return this.#app.dashboards.ask(
@@ -218,7 +228,6 @@ export class FilterPanel implements PanelPage {
   };
 }
 
-const APPLYING = { widgetId: undefined, subAction: "applyFilters" };
 /** Those that the server keeps with a widget. */
 const APPLIED_GROUPS = ["widget", "date"];
 /** Those that the panel of a widget lists. */

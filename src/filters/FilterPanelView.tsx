@@ -7,9 +7,17 @@ import { Pills } from "../ui/choices/Pills.tsx";
 import { Segments } from "../ui/fields/Segments.tsx";
 import { SimpleHeader } from "../ui/headers/SimpleHeader.tsx";
 import { IconButton } from "../ui/Icon.tsx";
+import type { PanelPage } from "../ui/panel/Panel.ts";
 import { ChangesBar, PanelBar, PanelContent, PanelTabs } from "../ui/panel/PanelParts.tsx";
 import { PanelView } from "../ui/panel/PanelView.tsx";
 import { useTexts } from "../ui/TextsContext.tsx";
+import { CollectionBrowserView } from "./collections/CollectionBrowserView.tsx";
+import { CollectionMembers } from "./collections/CollectionMembers.ts";
+import { CollectionMembersPage } from "./collections/CollectionMembersPage.tsx";
+import { NewCollection } from "./collections/NewCollection.ts";
+import { NewCollectionPage } from "./collections/NewCollectionPage.tsx";
+import { SaveCollection } from "./collections/SaveCollection.ts";
+import { SaveCollectionPage } from "./collections/SaveCollectionPage.tsx";
 import { FilterChoice } from "./FilterChoice.ts";
 import type { FilterPanel, FilterTab } from "./FilterPanel.ts";
 import { FilterLock, LockRow } from "./global/FilterLockViews.tsx";
@@ -28,20 +36,29 @@ export const FilterPanelView = observer(function FilterPanelView(props: { filter
       itemId="filtersbar"
       className="filter-panel"
     >
-      {(page) =>
-        page instanceof FilterChoice ? (
-          <Members filters={filters} choice={page} />
-        ) : (
-          <Start filters={filters} />
-        )
-      }
+      {(page) => <Page filters={filters} page={page} />}
     </PanelView>
   );
 });
 
+function Page({ filters, page }: { filters: FilterPanel; page: PanelPage }) {
+  if (page instanceof FilterChoice) return <Members filters={filters} choice={page} />;
+  if (page instanceof NewCollection) return <NewCollectionPage page={page} />;
+  if (page instanceof CollectionMembers) return <CollectionMembersPage page={page} />;
+  if (page instanceof SaveCollection) return <SaveCollectionPage page={page} />;
+  return <Start filters={filters} />;
+}
+
 const Start = observer(function Start({ filters }: { filters: FilterPanel }) {
-  const { canEditSets, canSave, context, isReadOnly, newSet, savedTab, tab, tabs } = filters;
+  const { canSave, collections, context, isReadOnly, saved, tab, tabs } = filters;
   const texts = useTexts();
+  if (tab === "collections") {
+    return (
+      <CollectionBrowserView collections={collections}>
+        <Tabs filters={filters} />
+      </CollectionBrowserView>
+    );
+  }
   return (
     <>
       <SimpleHeader title={texts.IDS_CONTEXT_FILTER} />
@@ -52,7 +69,7 @@ const Start = observer(function Start({ filters }: { filters: FilterPanel }) {
       )}
       {tabs.length > 1 && <Tabs filters={filters} />}
       <PanelContent key={tab}>
-        {tab === "saved" && <SavedSetList tab={savedTab} canEdit={canEditSets} />}
+        {tab === "saved" && <SavedSetList tab={saved} />}
         {tab === "available" && <FilterList filters={filters} />}
       </PanelContent>
       {!isReadOnly && (
@@ -60,14 +77,14 @@ const Start = observer(function Start({ filters }: { filters: FilterPanel }) {
           {canSave && (
             <Button
               data-item-id="saveFilterSetBtn"
-              onPress={({ currentTarget }) => filters.saveSet(currentTarget)}
+              onPress={({ currentTarget }) => saved.keep(currentTarget)}
             >
               {texts.SAVE_FILTERS}
             </Button>
           )}
         </ChangesBar>
       )}
-      {newSet && <NewSetCard newSet={newSet} />}
+      {saved.newSet && <NewSetCard newSet={saved.newSet} />}
     </>
   );
 });
@@ -76,6 +93,7 @@ const Tabs = observer(function Tabs({ filters }: { filters: FilterPanel }) {
   const { showTab, tab, tabs } = filters;
   const texts = useTexts();
   const segments: Readonly<Record<FilterTab, { text: string; itemId: string }>> = {
+    collections: { text: texts.COLLECTIONS, itemId: "viewCollectionsBtn" },
     saved: { text: texts.SAVED, itemId: "viewSavedBtn" },
     available: { text: texts.AVAILABLE, itemId: "viewAvailableBtn" },
   };
@@ -179,6 +197,14 @@ const Members = observer(function Members({ filters, choice }: ChoiceProps) {
       }
     >
       <PanelBar>
+        {filters.collections.canSave(choice) && (
+          <Button
+            data-item-id="saveCollectionBtn"
+            onPress={() => void filters.collections.saveFilter(choice)}
+          >
+            {texts.IDS_BTN_SAVE_S}
+          </Button>
+        )}
         <Button kind="primary" data-item-id="confirmSelectionsBtn" onPress={filters.panel.back}>
           {texts.DONE}
         </Button>

@@ -7,17 +7,15 @@ import { useTexts } from "../../ui/TextsContext.tsx";
 import type { SavedTab } from "./SavedTab.ts";
 import "./saved-sets.css";
 
-type Props = { tab: SavedTab; canEdit: boolean };
-
-export const SavedSetList = observer(function SavedSetList({ tab, canEdit }: Props) {
-  const { choose, chosen, newName, saved } = tab;
+export const SavedSetList = observer(function SavedSetList({ tab }: { tab: SavedTab }) {
+  const { canEdit, choose, chosen, list, newName } = tab;
   const texts = useTexts();
-  if (saved.list.length === 0) {
+  if (list.length === 0) {
     return <EmptyState icon="filterg.svg" text={texts.NO_SAVED_FILTER_SETS} />;
   }
   return (
     <Choices label={texts.SAVED}>
-      {saved.list.map((set) =>
+      {list.map((set) =>
         set === chosen && newName !== undefined ? (
           <NameField key={set.name} tab={tab} />
         ) : (

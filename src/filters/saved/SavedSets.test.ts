@@ -28,9 +28,9 @@ async function start(options: { server?: SampleServer; dataSet?: number } = {}) 
   /** Saves what the panel has, and answers the question if there is one. */
   const saveAs = async (name: string, answer?: string) => {
     const panel = openPanel();
-    panel.saveSet({} as Element);
-    panel.newSet?.type(name);
-    const saving = panel.newSet?.save();
+    panel.saved.keep({} as Element);
+    panel.saved.newSet?.type(name);
+    const saving = panel.saved.newSet?.save();
     await settle();
     const question = messages.box?.message;
     if (answer) messages.closeBox(answer);
@@ -70,17 +70,17 @@ test("a loaded set filters at once, also by what the dashboard does not offer", 
   panel.choices.find(({ title }) => title === "Region")?.picker.tap(BENELUX);
   const garden = { hostCode: "D-02", name: "?" };
   panel.choices.find(({ title }) => title === "Department")?.picker.tap(garden);
-  panel.saveSet({} as Element);
-  panel.newSet?.type("both");
-  await panel.newSet?.save();
+  panel.saved.keep({} as Element);
+  panel.saved.newSet?.type("both");
+  await panel.saved.newSet?.save();
   panel.panel.cancel();
   expect(first.filterSummary).toBe("");
 
   const second = await open("&dashboard=Store+Manager's+Day");
-  const { panel: shown, savedTab, showTab } = openPanel();
+  const { panel: shown, saved: marked, showTab } = openPanel();
   showTab("saved");
-  const [, both] = savedTab.saved.list;
-  if (both) savedTab.choose(both);
+  const [, both] = marked.list;
+  if (both) marked.choose(both);
   await shown.apply();
   expect(shown.isOpen).toBe(false);
   expect(second.filterSummary).toMatch(/^Region: Benelux \| Department: \w+$/);
@@ -93,8 +93,8 @@ test("a loaded set filters at once, also by what the dashboard does not offer", 
 test("a set that is only marked is not loaded by a tap beside the panel", async () => {
   const { open, openPanel, requests, saved } = await start();
   await open();
-  const { panel, savedTab } = openPanel();
-  if (saved.list[0]) savedTab.choose(saved.list[0]);
+  const { panel, saved: marked } = openPanel();
+  if (saved.list[0]) marked.choose(saved.list[0]);
   await panel.dismiss();
   expect([panel.isOpen, requests("load")]).toEqual([false, []]);
 });
@@ -135,8 +135,8 @@ test("older servers give names alone, and sets of plain codes", async () => {
   const { names, open, openPanel, requests, saved } = await start({ dataSet: DATA_SET.older });
   expect(names()).toEqual(["benelux"]);
   const current = await open();
-  const { panel, savedTab } = openPanel();
-  if (saved.list[0]) savedTab.choose(saved.list[0]);
+  const { panel, saved: marked } = openPanel();
+  if (saved.list[0]) marked.choose(saved.list[0]);
   await panel.apply();
   expect(requests("load")).toMatchObject([{ filterSetName: "benelux", filterSetId: "-1" }]);
   expect(current.filterSummary).toBe("Benelux");

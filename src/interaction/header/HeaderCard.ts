@@ -76,10 +76,8 @@ export class HeaderCard implements PanelPage {
   }
 
   get canChangeFilters(): boolean {
-    const { description, isOffline, preferences } = this.#dashboard;
-    const isAdvanced = description.isAdvancedViewer && !preferences.enableAdvancedViewerLimits;
-    const isAllowed = Boolean(description.isBuilder || isAdvanced);
-    return !isOffline && isAllowed && this.#dateSetupId !== undefined;
+    const { canEdit, isOffline } = this.#dashboard;
+    return !isOffline && canEdit && this.#dateSetupId !== undefined;
   }
 
   get isChanged(): boolean {

@@ -122,10 +122,9 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   get #canChangeFilters(): boolean {
-    const { description, isOffline, preferences } = this.#dashboard;
-    const isAdvanced = description.isAdvancedViewer && !preferences.enableAdvancedViewerLimits;
+    const { canEdit, isOffline } = this.#dashboard;
     const isAllowed = this.widget.properties?.showFiltersIcon === true;
-    return !isOffline && isAllowed && Boolean(description.isBuilder || isAdvanced);
+    return !isOffline && isAllowed && canEdit;
   }
 
   get #canChangeDates(): boolean {
