@@ -21,14 +21,22 @@ import { parse } from "./widgets/json.ts";
  * little: what the user has done to a dashboard comes with every request about it.
  */
 export const dashboard: SignedInRoutes = {
-  "dashboard/open": (call) => open(resolveCollections(call)),
-  "dashboard/spawn": (call) => spawn(resolveCollections(call)),
-  "dashboard/update": (call) => update(resolveCollections(call)),
+  "dashboard/open": (call) => open(readSelected(call)),
+  "dashboard/spawn": (call) => spawn(readSelected(call)),
+  "dashboard/update": (call) => update(readSelected(call)),
   "dashboard/getKeyDimMembers": (call) => askAbout(resolveCollections(call), pageMembers),
   "dashboard/listFilterMembers": (call) => askAbout(call, listFilterMembers),
   "dashboard/saveMobileLayout": saveLayout,
   "dashboard/share": (call) => share(resolveCollections(call)),
 };
+
+/** A dashboard may open with what its user has locked for all, and that may be a collection. */
+function readSelected(call: SignedInCall): SignedInCall {
+  const { globalFilter } = call.session.user;
+  const isFiltered = call.fields.useGlobalFilterSet === "true" && globalFilter !== undefined;
+  const fields = isFiltered ? addGlobalFilter(call.fields, globalFilter) : call.fields;
+  return resolveCollections({ ...call, fields });
+}
 
 function open(call: SignedInCall): unknown {
   const { state, fields } = call;
@@ -62,14 +70,10 @@ function spawn(call: SignedInCall): unknown {
 }
 
 function show(call: SignedInCall, shown: OpenedDashboard): unknown {
-  const { session, state } = call;
-  const { globalFilter } = session.user;
-  const isFiltered = call.fields.useGlobalFilterSet === "true" && globalFilter !== undefined;
-  const fields = isFiltered ? addGlobalFilter(call.fields, globalFilter) : call.fields;
+  const { fields, session, state } = call;
   const sid = crypto.randomUUID();
   state.opened.set(sid, { dashboard: shown, fields });
-  const request = { ...describeRequest({ ...call, fields }, shown), sid };
-  const answer = openDashboard(state.company, shown, request);
+  const answer = openDashboard(state.company, shown, { ...describeRequest(call, shown), sid });
   return { ...answer, userFilterSets: describeFilterSets(session) };
 }
 

@@ -8,6 +8,6 @@ export const home: SignedInRoutes = {
 /** The filters that a user has locked for all dashboards. */
 function describeGlobalFilters({ session, state }: SignedInCall): unknown {
   const { globalFilter = readStoredSelections({}) } = session.user;
-  const keyDimIdToGlobalFilterInfoMap = nameDimensions(state.company, globalFilter);
+  const keyDimIdToGlobalFilterInfoMap = nameDimensions(state, globalFilter);
   return { globalFilter, keyDimIdToGlobalFilterInfoMap };
 }

@@ -1,6 +1,7 @@
+import { findCollection, readIndex } from "./collections/indexes.ts";
 import { DATE_CHOICES } from "./company/calendar.ts";
-import type { Company } from "./company/company.ts";
 import type { ReceivedRequest } from "./requests.ts";
+import type { ServerState } from "./ServerState.ts";
 import { type Fields, parse, toFields, toList } from "./widgets/json.ts";
 import { readDimension } from "./widgets/selections.ts";
 
@@ -67,10 +68,14 @@ export function addGlobalFilter(
 }
 
 /** What people call the dimensions that such selections name by their ids. */
-export function nameDimensions(company: Company, { dimensionSelections }: StoredSelections) {
+export function nameDimensions(
+  { collections, company }: Pick<ServerState, "collections" | "company">,
+  { dimensionSelections }: StoredSelections,
+) {
   const names = Object.keys(dimensionSelections).map((key) => {
     const [keyId, dimId] = key.split(" ").map(Number);
-    return [key, { keyDimName: readDimension(company, { keyId, dimId })?.name ?? key }];
+    const keyDimName = readDimension(company, readIndex(key) ?? { keyId, dimId })?.name ?? key;
+    return [key, { keyDimName, collectionDisplayText: findCollection(collections, key)?.name }];
   });
   return Object.fromEntries(names);
 }

@@ -54,11 +54,11 @@ export function readDashboardFilters(
 function findAdded(
   { dimensions }: Company,
   { filters: own = [] }: DashboardContent,
-  chosen: readonly Filter[],
+  chosen: readonly WidgetFilter[],
 ): DimensionId[] {
   const ids = Object.keys(dimensions) as DimensionId[];
   const isChosen = (id: DimensionId) =>
-    chosen.some(({ dimension }) => dimension === dimensions[id]);
+    chosen.some((filter) => filter.dimension === dimensions[id] && !filter.collection);
   return ids.filter((id) => !own.includes(id) && isChosen(id));
 }
 

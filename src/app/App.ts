@@ -52,7 +52,8 @@ export class App {
     this.features = entrance.features;
     this.session = entrance.session;
     this.viewport = entrance.viewport;
-    const findInner = () => this.dashboards.current?.interaction.wayBack;
+    const findInner = () =>
+      this.layers.dismissUpper ?? this.dashboards.current?.interaction.wayBack;
     const owner = this.session.visit?.name;
     const history = new OwnHistory(this.device.page, owner, findInner, this.closed);
     this.routes = new Routes(history, routeTable(this), this.closed);
@@ -61,7 +62,8 @@ export class App {
     this.dashboards = new Dashboards(this);
     this.catalogue = new Catalogue(this);
     this.home = new Home(this);
-    this.device.page.moved.on("moved", this.#leavePage, this.closed);
+    history.leaving.on("leaving", () => this.layers.closeAll(), this.closed);
+    this.device.page.moved.on("moved", this.home.help.closeTopic, this.closed);
     this.pages.events.on("shown", this.#onShown, this.closed);
     this.pages.events.on("left", this.#onLeft, this.closed);
     this.catalogue.own.events.on("loaded", this.home.onOwnLoaded, this.closed);

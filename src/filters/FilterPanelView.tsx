@@ -137,7 +137,11 @@ const Row = observer(function Row({ filters, choice }: ChoiceProps) {
   const hasCount = choice.filter.isOld && filterType === "selectMany" && count > 0;
   return (
     <FilterRow
-      start={filters.locks && <FilterLock locks={filters.locks} filter={choice.filter} />}
+      start={
+        filters.locks && (
+          <FilterLock locks={filters.locks} filter={choice.filter} name={picker.title} />
+        )
+      }
       name={
         <>
           <Emphasised text={title} />

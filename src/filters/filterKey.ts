@@ -6,18 +6,22 @@ interface FilterKey {
   readonly collection?: { readonly id: string; readonly categoryId?: string };
 }
 
-/** Newer servers name a filter by an identifier of this form; its last part is the collection. */
-const COLLECTION_INDEX = /^collection_(\d+|null)_(\d+|null)_(\d+)/;
+/**
+ * Newer servers name a collection of members by an identifier of this form. The third part is its
+ * id, if it was saved.
+ */
+const COLLECTION_INDEX = /^collection_(\d+|null)_(\d+|null)_(\d+|null)/;
 
 /** Reads "12 3", "12 3 45 7" with a collection and its category, and "collection_12_3_45". */
 export function readFilterKey(key: string): FilterKey {
-  const index = key.match(COLLECTION_INDEX)?.slice(1);
-  const [keyId, dimId, id, categoryId] = index ?? key.split(" ");
-  const isOfCollection = id !== undefined && (index !== undefined || categoryId !== undefined);
+  const [, ...index] = key.match(COLLECTION_INDEX) ?? [];
+  const isIndex = index.length > 0;
+  const [keyId, dimId, id = "null", categoryId] = isIndex ? index : key.split(" ");
+  const isSaved = id !== "null" && (isIndex || categoryId !== undefined);
   return {
     keyId: toNumber(keyId),
     dimId: toNumber(dimId),
-    ...(isOfCollection && { collection: { id, ...(categoryId && { categoryId }) } }),
+    ...(isSaved && { collection: { id, ...(categoryId && { categoryId }) } }),
   };
 }
 

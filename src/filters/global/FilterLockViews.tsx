@@ -22,15 +22,15 @@ export const LockRow = observer(function LockRow({ locks }: { locks: FilterLocks
   );
 });
 
-type FilterLockProps = { locks: FilterLocks; filter: Filter };
+type FilterLockProps = { locks: FilterLocks; filter: Filter; name: string };
 
-export const FilterLock = observer(function FilterLock({ locks, filter }: FilterLockProps) {
+export const FilterLock = observer(function FilterLock({ locks, filter, name }: FilterLockProps) {
   const texts = useTexts();
   // The names below each other begin in one line.
   if (!locks.canLock(filter)) return <span className="icon-spacer" />;
   return (
     <Padlock
-      label={`${texts.GLOBAL_FILTER}: ${filter.title || filter.name}`}
+      label={`${texts.GLOBAL_FILTER}: ${name}`}
       isLocked={locks.isLocked(filter)}
       onPress={() => locks.toggle(filter)}
     />

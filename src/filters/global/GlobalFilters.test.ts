@@ -3,6 +3,7 @@ import type { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { startClient } from "../../../tests/startClient.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import { loadTexts } from "../../text/texts.ts";
+import { Filter } from "../Filter.ts";
 import { readSelectionSet } from "../selectionSet.ts";
 import { describeSet, readFilterNames } from "./summary.ts";
 
@@ -35,7 +36,7 @@ async function start(server?: SampleServer) {
       if (!choice) throw new Error(`There is no filter ${name}.`);
       return choice;
     };
-    return { panel: panel.panel, locks: panel.locks, find };
+    return { filters: panel, panel: panel.panel, locks: panel.locks, find };
   };
   const lock = (name: string) => {
     const { find, locks } = openPanel();
@@ -188,6 +189,32 @@ test("the switch asks before it clears, and finds what another device has locked
   await global.turnOn();
   expect([global.isInUse, global.rows.map(({ dim }) => dim)]).toEqual([true, ["Store"]]);
   expect(await kept()).toEqual({ "1 -1": [] });
+});
+
+test("a collection of members is locked, and kept in a set, by its name alone", async () => {
+  const { app, global, open, openPanel } = await start();
+  await open("&dashboard=Own+Choices+of+Members");
+  const { filters } = openPanel();
+  const collection = { id: 2, categoryId: 1, keyDimension: { keyId: 1, dimId: -1 } };
+  const ports = new Filter({ type: "collection", group: "workspace", keyId: 1, collection });
+  ports.identifier = "collection_1_null_2";
+  const { filter } = filters.add(ports);
+  filters.saved.keep({} as Element);
+  filters.saved.newSet?.type("harbours");
+  await filters.saved.newSet?.save();
+  await filters.locks?.toggle(filter);
+  filters.panel.cancel();
+  await global.load();
+  expect(global.rows).toMatchObject([{ dim: "Store", collectionName: "Ports" }]);
+  expect((await open(OVERVIEW, "yes")).summary).toBe("Ports [Brindle & Rowe]");
+
+  await global.turnOff();
+  expect((await open(OVERVIEW)).summary).toBe("");
+  const again = openPanel().filters;
+  const harbours = app.filters.saved.find("harbours");
+  if (harbours) again.saved.choose(harbours);
+  await again.panel.apply();
+  expect(app.dashboards.current?.filterSummary).toBe("Ports [Brindle & Rowe]");
 });
 
 test("the summary names filters as well as the server lets it", async () => {
