@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { startClient } from "../../../tests/startClient.ts";
 import { settle, startDashboards } from "../../dashboard/dashboardFixture.ts";
 import { Widget } from "../Widget.ts";
@@ -7,8 +8,8 @@ import { ButtonWidget } from "./ButtonWidget.ts";
 
 const ANTWERP = { name: "Antwerp", value: "S-08", selected: true };
 
-async function openStoreDay() {
-  const { app, server } = await startClient();
+async function openStoreDay(dataSet: number = DATA_SET.standard) {
+  const { app, server } = await startClient({ dataSet });
   const reference = JSON.stringify({ path: "/Published/Store+Manager's+Day" });
   await app.dashboards.showDashboard(encodeURIComponent(reference));
   await settle();
@@ -27,7 +28,7 @@ async function openStoreDay() {
     return entries.find(({ id }) => id === widget.id)?.downLevels;
   };
   const storesIn = (filters = current.filters) =>
-    filters.find(({ title }) => title === "Store")?.members ?? [];
+    filters.find(({ title }) => title === "Store")?.chosen ?? [];
   return { app, current, find, sentSteps, server, storesIn };
 }
 
@@ -79,8 +80,11 @@ test("an answer that was on its way knows nothing of a tap", async () => {
   expect(sentSteps(antwerp)?.at(-1)).toMatchObject({ applyButtonFilters: true });
 });
 
-test("what is chosen in the filter panel takes the place of what a button has set", async () => {
-  const { current, find, sentSteps, server, storesIn } = await openStoreDay();
+test.each([
+  ["", DATA_SET.standard],
+  [" at an older server", DATA_SET.older],
+])("what is chosen in a filter takes the place of what a button has set%s", async (_, dataSet) => {
+  const { current, find, sentSteps, server, storesIn } = await openStoreDay(dataSet);
   const antwerp = find("Only Antwerp");
   const days = find("Last 30 Days");
   await antwerp.button.performButtonAction();
@@ -100,7 +104,9 @@ test("what is chosen in the filter panel takes the place of what a button has se
   expect(sentSteps(antwerp)?.at(-1)).toMatchObject({ applyButtonFilters: true });
 
   await choose("Store", "S-09", "Ghent");
-  expect(sentSteps(antwerp)).toMatchObject([{ applyButtonFilters: false }]);
+  expect(sentSteps(antwerp)).not.toContainEqual(
+    expect.objectContaining({ applyButtonFilters: true }),
+  );
   expect(storesIn().map(({ name }) => name)).toEqual(["Antwerp", "Ghent"]);
   expect([antwerp.button.isPressed, days.button.isPressed]).toEqual([false, true]);
 

@@ -29,8 +29,9 @@ export function settleButton(
   if (kind !== "button" || properties.actionType !== "filter") return;
   const last = told.at(-1);
   if (properties.filtersAreApplied === true) {
+    const isNew = last?.applyButtonFilters === true && last.appliedFiltersMap === undefined;
     const appliedFiltersMap = mapFilters(properties.appliedFilters);
-    if (last?.applyButtonFilters !== true || !appliedFiltersMap) return;
+    if (!isNew || !appliedFiltersMap) return;
     const named = { ...last, appliedFiltersMap };
     parameters.rewriteSteps(id, (step) => [step === last ? named : step]).settle();
     return;
