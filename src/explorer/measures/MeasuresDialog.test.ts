@@ -259,3 +259,14 @@ test("an exception widget tells of passed and failed, and of measures in advance
   await again.toggle(find(again, "Plan reached"));
   expect(JSON.parse(updates().at(-1)?.measures ?? "")).toMatchObject([{ type: "measure" }]);
 });
+
+test("measures stay as chosen when the menu of a grid adds another one", async () => {
+  const path = "/Published/Samples/Grids";
+  const { dashboard, dialog, find, names, open, widget } = await openMeasures({ path });
+  expect(names(dialog)).toEqual(["Sales", "Margin", "Margin %", "Returns %"]);
+  await dialog.toggle(find(dialog, "Margin"));
+  await dialog.panel.apply();
+  const gridSetup = JSON.stringify({ addedOrRemovedMeasures: [{ dataIndex: "this_5" }] });
+  await dashboard.update(widget, { fields: { subAction: "applyGridSetup", gridSetup } });
+  expect(names(open())).toEqual(["Sales", "-Margin", "Margin %", "Returns %", "Units"]);
+});

@@ -29,7 +29,7 @@ export const MeasuresDialogView = observer(function MeasuresDialogView({ dialog 
           ))}
         </Choices>
       </DialogListsView>
-      {shouldShowBottomBar && <DialogBar cancelId="cancelChangeMeasures" />}
+      {(shouldShowBottomBar || panel.isChanged) && <DialogBar cancelId="cancelChangeMeasures" />}
     </>
   );
 });
