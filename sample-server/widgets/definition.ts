@@ -39,6 +39,10 @@ export interface DataWidget extends Widget {
     | "gauge"
     | "geoWidget";
   readonly measures: readonly [MeasureId, ...MeasureId[]];
+  /** All that a user has in the list of measures, the hidden ones too, in order. */
+  readonly listedMeasures?: readonly MeasureId[];
+  /** How many of the user's steps these lists know already. */
+  readonly measureSteps?: number;
   /** What it is grouped by, followed by the levels that drilling down leads to. */
   readonly by?: readonly DimensionId[];
   /** A second breakdown of each member: stacked columns, the inner cells of a cross tab. */
@@ -65,6 +69,8 @@ export interface DataWidget extends Widget {
   readonly limits?: { readonly min?: number; readonly max?: number };
   /** An exception widget counts the members of a finer dimension that miss a target. */
   readonly target?: { readonly atLeast: number; readonly counted: DimensionId };
+  /** Whether those who pass or fail are left out. */
+  readonly hiddenExceptions?: readonly string[];
   /** Where the scale of a gauge begins, turns yellow, turns green and ends. */
   readonly scale?: readonly [number, number, number, number];
   readonly grid?: {

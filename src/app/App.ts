@@ -60,7 +60,9 @@ export class App {
     this.dashboards = new Dashboards(this);
     this.catalogue = new Catalogue(this);
     this.home = new Home(this);
-    this.device.page.moved.on("moved", this.#leavePage, this.closed);
+    this.device.page.moved.on("moved", () => this.home.help.closeTopic(), this.closed);
+    // Not after a step back within the page: there the card knows what stays open.
+    history.moved.on("moved", this.#leavePage, this.closed);
     this.pages.events.on("shown", this.#onShown, this.closed);
     this.pages.events.on("left", this.#onLeft, this.closed);
     this.catalogue.own.events.on("loaded", this.home.onOwnLoaded, this.closed);

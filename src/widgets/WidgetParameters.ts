@@ -14,6 +14,10 @@ export interface WidgetParameter {
   /** The dates that the widget shows, and those it compares them with. */
   readonly thisDateRange?: DateSpan | undefined;
   readonly lastDateRange?: DateSpan | undefined;
+  /** Which of its measures the widget shows, where the server only hides them. */
+  readonly viewerMeasures?:
+    | readonly { readonly id: number; readonly isVisible: boolean }[]
+    | undefined;
   readonly gridPageSize?: number | undefined;
   /** The rows that stand open. Which of the two lists counts is the server's choice. */
   readonly expandedHostCodes?: readonly unknown[] | undefined;
