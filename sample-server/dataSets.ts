@@ -80,6 +80,7 @@ const FEATURES = [
   "lazyLoadWidgets",
   "mobileAppDefaultDashboard",
   "mobileShowAllCollectionsToggle",
+  "mobileSupportsSettingMeasures",
   "newBreadcrumb",
   "notify",
   "numericGaugeUpdate",

@@ -10,8 +10,6 @@ import { LINK } from "./links/parseLink.ts";
  */
 export class OwnHistory implements Page {
   readonly moved = new Events<{ moved: [] }>();
-  /** The page on show may be left: by a move, or by a link that has arrived. */
-  readonly leaving = new Events<{ leaving: [] }>();
   readonly #page: Page;
   readonly #owner: string | undefined;
   readonly #findInner: () => (() => void) | undefined;
@@ -71,7 +69,6 @@ export class OwnHistory implements Page {
     // A link is no page. Until it is followed, if at all, the address names what is on show.
     if (this.hash.startsWith(LINK)) {
       this.#page.replace(this.#shown.state, this.#shown.hash);
-      this.leaving.fireEvent("leaving");
       return;
     }
     const goBackInside = this.#findInner();
@@ -83,7 +80,6 @@ export class OwnHistory implements Page {
     }
     this.#shown = { state: this.state, hash: this.hash };
     this.#passOver();
-    this.leaving.fireEvent("leaving");
     this.moved.fireEvent("moved");
   };
 
