@@ -67,6 +67,9 @@ them, open them or close them.</li>
 </ol>
 <h2>Leave something out</h2>
 <p>Choose <b>Exclude</b> to see everything but the ticked entries.</p>
+<h2>Keep what belongs together</h2>
+<p>On some dashboards you can save members as a <b>collection</b> and filter by its name. Touch a
+collection or a folder for a moment to rename or delete it.</p>
 <h2>Change your mind</h2>
 <p>The cross beside a filter clears it. <b>Cancel</b> leaves all filters as they were.</p>`,
   },

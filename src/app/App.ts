@@ -52,16 +52,15 @@ export class App {
     this.features = entrance.features;
     this.session = entrance.session;
     this.viewport = entrance.viewport;
-    const findInner = () => this.dashboards.current?.interaction.wayBack;
     const owner = this.session.visit?.name;
-    const history = new OwnHistory(this.device.page, owner, findInner, this.closed);
+    const history = new OwnHistory(this.device.page, owner, this.#findInner, this.closed);
     this.routes = new Routes(history, routeTable(this), this.closed);
     this.pages = new Pages(this);
     this.filters = new Filters(this);
     this.dashboards = new Dashboards(this);
     this.catalogue = new Catalogue(this);
     this.home = new Home(this);
-    this.device.page.moved.on("moved", this.#leavePage, this.closed);
+    history.moved.on("moved", this.#leavePage, this.closed);
     this.pages.events.on("shown", this.#onShown, this.closed);
     this.pages.events.on("left", this.#onLeft, this.closed);
     this.catalogue.own.events.on("loaded", this.home.onOwnLoaded, this.closed);
@@ -117,6 +116,13 @@ export class App {
     if (page === "dashboardView") this.dashboards.leave();
     if (page === "settingsTab") this.home.settings.reset();
     if (page === "homeTab") this.home.search.close();
+  };
+
+  /** What back does before it leaves the page. Help lies over all else. */
+  readonly #findInner = (): (() => void) | undefined => {
+    const { wayBack } = this.dashboards.current?.interaction ?? {};
+    const { closeTopic, topic } = this.home.help;
+    return wayBack && (topic === undefined ? wayBack : closeTopic);
   };
 
   /** A lost session was renewed: what it took along comes now. */
