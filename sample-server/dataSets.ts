@@ -76,6 +76,7 @@ const FEATURES = [
   "lazyLoadWidgets",
   "mobileAppDefaultDashboard",
   "mobileShowAllCollectionsToggle",
+  "mobileSupportsSettingMeasures",
   "newBreadcrumb",
   "notify",
   "numericGaugeUpdate",

@@ -34,7 +34,7 @@ function toId(text: string | undefined): number | undefined {
   return id >= 0 ? id : undefined;
 }
 
-export function findCollection(collections: Collections, key: string): Collection | undefined {
+function findCollection(collections: Collections, key: string): Collection | undefined {
   const found = collections.find(readIndex(key)?.id);
   return found?.type === "collection" ? found : undefined;
 }

@@ -22,8 +22,6 @@ export interface DashboardContent {
   /** With this text the server refuses to open it. */
   readonly errorMessage?: string;
   readonly isExploring?: boolean;
-  /** Its users may filter it by collections of their own. */
-  readonly isAdvancedViewer?: boolean;
   /** What had been done to the widgets when the dashboard was saved or spawned. */
   readonly parameters?: WidgetParameters;
 }

@@ -6,7 +6,6 @@ export function makeOwnChoices(): DashboardContent {
     layout: "l2x2",
     slots: [[1], [2], [3], [4]],
     filters: ["region", "store", "category"],
-    isAdvancedViewer: true,
     widgets: [
       {
         id: 1,

@@ -16,7 +16,7 @@ import type { Texts } from "../text/texts.ts";
 import { FloatingLayers } from "../ui/floating/FloatingLayers.ts";
 import type { LoadMask } from "../ui/LoadMask.ts";
 import type { Messages } from "../ui/Messages.ts";
-import { routeTo } from "./links/Links.ts";
+import { Links, routeTo } from "./links/Links.ts";
 import { OwnHistory } from "./OwnHistory.ts";
 import { routeTable } from "./routeTable.ts";
 
@@ -35,6 +35,7 @@ export class App {
   readonly routes: Routes;
   readonly pages: Pages;
   readonly filters: Filters;
+  readonly links: Links;
   readonly dashboards: Dashboards;
   readonly catalogue: Catalogue;
   readonly alerts = new Alerts();
@@ -52,14 +53,18 @@ export class App {
     this.features = entrance.features;
     this.session = entrance.session;
     this.viewport = entrance.viewport;
+    const findInner = () => this.dashboards.current?.interaction.wayBack;
     const owner = this.session.visit?.name;
-    const history = new OwnHistory(this.device.page, owner, this.#findInner, this.closed);
+    const history = new OwnHistory(this.device.page, owner, findInner, this.closed);
     this.routes = new Routes(history, routeTable(this), this.closed);
     this.pages = new Pages(this);
+    this.links = new Links(entrance, () => this);
     this.filters = new Filters(this);
     this.dashboards = new Dashboards(this);
     this.catalogue = new Catalogue(this);
     this.home = new Home(this);
+    this.device.page.moved.on("moved", () => this.home.help.closeTopic(), this.closed);
+    // Not after a step back within the page: there the card knows what stays open.
     history.moved.on("moved", this.#leavePage, this.closed);
     this.pages.events.on("shown", this.#onShown, this.closed);
     this.pages.events.on("left", this.#onLeft, this.closed);
@@ -116,13 +121,6 @@ export class App {
     if (page === "dashboardView") this.dashboards.leave();
     if (page === "settingsTab") this.home.settings.reset();
     if (page === "homeTab") this.home.search.close();
-  };
-
-  /** What back does before it leaves the page. Help lies over all else. */
-  readonly #findInner = (): (() => void) | undefined => {
-    const { wayBack } = this.dashboards.current?.interaction ?? {};
-    const { closeTopic, topic } = this.home.help;
-    return wayBack && (topic === undefined ? wayBack : closeTopic);
   };
 
   /** A lost session was renewed: what it took along comes now. */

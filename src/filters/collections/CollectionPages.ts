@@ -2,6 +2,7 @@ import { makeAutoObservable } from "mobx";
 import type { App } from "../../app/App.ts";
 import type { Answer } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { canEditFilters } from "../canEditFilters.ts";
 import type { FilterChoice } from "../FilterChoice.ts";
 import type { FilterPanel } from "../FilterPanel.ts";
 import { CollectionBrowser } from "./CollectionBrowser.ts";
@@ -38,9 +39,13 @@ export class CollectionPages {
 
   /** Whether the members of all keys can be listed, in place of those that the dashboard is about. */
   get canShowShowAllForCollections(): boolean {
-    const { canEdit, description, features } = this.#dashboard;
+    const { description, features } = this.#dashboard;
     const isViewed = description.currentMode === "view";
-    return isViewed && features.hasFeature("mobileShowAllCollectionsToggle") && canEdit;
+    return (
+      isViewed &&
+      features.hasFeature("mobileShowAllCollectionsToggle") &&
+      canEditFilters(this.#dashboard)
+    );
   }
 
   /** Whether what is chosen in a filter can be kept. */
