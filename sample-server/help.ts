@@ -75,6 +75,9 @@ on every dashboard: tick it and tap <b>Apply</b>.</p>
 <h2>Filter all dashboards</h2>
 <p>Close the padlock of a filter, and every dashboard opens with it. <b>Home</b> lists these filters
 and clears them.</p>
+<h2>Keep what belongs together</h2>
+<p>On some dashboards you can save members as a <b>collection</b> and filter by its name. Touch a
+collection or a folder for a moment to rename or delete it.</p>
 <h2>Change your mind</h2>
 <p>The cross beside a filter clears it. <b>Cancel</b> leaves all filters as they were.</p>`,
   },

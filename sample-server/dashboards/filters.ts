@@ -2,7 +2,6 @@ import { DATE_CHOICES, type DateChoice, isDateChoice } from "../company/calendar
 import type { Company } from "../company/company.ts";
 import type { Dimension, DimensionId } from "../company/dimensions.ts";
 import { listYears } from "../company/prices.ts";
-import type { Filter } from "../company/query.ts";
 import type { ButtonWidget } from "../widgets/definition.ts";
 import { type Fields, toFields } from "../widgets/json.ts";
 import { readSelections, toFilters, toKeyText, type WidgetFilter } from "../widgets/selections.ts";
@@ -39,7 +38,7 @@ export function readDashboardFilters(
     .flatMap(dimensionsOf)
     .map((id) => company.dimensions[id]);
   const chosen = readSelections(company, { ...given, dimension }).filter(
-    ({ collection, dimension }) => collection !== undefined || !replaced.includes(dimension),
+    (filter) => filter.collection || !replaced.includes(filter.dimension),
   );
   const offered = isComplete
     ? withoutRemoved(company, content, dimension)

@@ -59,8 +59,8 @@ export class App {
     const history = new OwnHistory(this.device.page, owner, findInner, this.closed);
     this.routes = new Routes(history, routeTable(this), this.closed);
     this.pages = new Pages(this);
-    this.filters = new Filters(this);
     this.links = new Links(entrance, () => this);
+    this.filters = new Filters(this);
     this.dashboards = new Dashboards(this);
     this.catalogue = new Catalogue(this);
     this.home = new Home(this);

@@ -84,6 +84,7 @@ export class CollectionBrowser {
   async showAll(showsAll: boolean): Promise<void> {
     this.showsAll = showsAll;
     await this.#pages.tree.load({ showsAll });
+    this.#endSearch();
   }
 
   openMenu(node: CollectionNode, target: Element): void {

@@ -131,6 +131,30 @@ test("members without a name filter at once, beside the filter of the same dimen
   expect((await openPanel()).pills()).toEqual(expect.arrayContaining(["Antwerp", "Porto"]));
 });
 
+test("members that filter already can be saved, and the collection takes their place", async () => {
+  const { openPanel, stores } = await start();
+  await (await (await openPanel()).choose("Ghent", "Antwerp")).filter();
+  const { filters, page, pills } = await openPanel();
+  const origin = filters.choices.find(({ filter }) => filter.type === "tempCollection");
+  if (!origin) throw new Error("The filter is not listed.");
+  const place = filters.choices.indexOf(origin);
+  filters.open(origin);
+  await settle();
+  for (const member of origin.picker.list.members) {
+    if (member.name === "Porto") origin.picker.tap(member);
+  }
+  await filters.collections.saveFilter(origin);
+  const saving = page(SaveCollection);
+  follow(saving.walk, "Private");
+  saving.setName("Mine");
+  saving.applyAfterSaving(true);
+  await saving.save();
+  expect(filters.choices[place]?.pills).toEqual(["Mine"]);
+  await filters.panel.apply();
+  expect(stores()).toEqual(["Antwerp", "Ghent", "Porto"]);
+  expect(pills()).not.toContain("Ghent");
+});
+
 test.each([
   ["has no name for them", "api/filters/data-index"],
   ["refuses the filter", "dashboard/update"],
@@ -256,14 +280,19 @@ test("the search lists collections alone, the first 500 in the order of the tree
   expect(search("")).toEqual(many.slice(0, 500).map(({ text }) => text));
 });
 
-test("a widget can have a collection of its own", async () => {
+test.each([
+  ["a widget", {}, "collection_1_null_2"],
+  ["the dates of a widget", { dateSetupId: "1" }, "collection_1_null_2_date-1"],
+])("%s can have a collection of their own", async (_, dates, identifier) => {
   const { current, openPanel, stores } = await start();
   const [widget] = current.widgets;
-  const { browser, filters, goTo, select } = await openPanel(widget && { widget });
+  const { browser, filters, goTo, select } = await openPanel(widget && { widget, ...dates });
   goTo(...SHELF);
   select("Ports");
   await browser.apply();
   await filters.panel.apply();
   expect(stores()).toEqual(["Antwerp", "Bremen", "Hamburg", "Porto", "Rotterdam"]);
   expect(current.filterSummary).toBe("");
+  const [step] = current.parameters.toList()[0]?.downLevels ?? [];
+  expect(step).toMatchObject({ widgetFilters: { dimension: { [identifier]: [] } } });
 });
