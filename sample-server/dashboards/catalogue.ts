@@ -5,6 +5,7 @@ import type { DashboardContent } from "./definition.ts";
 import { makeGrowth } from "./growth.ts";
 import { FIXED_LAYOUTS } from "./layouts.ts";
 import { makeLinked } from "./linked.ts";
+import { makePeakSeason } from "./peakSeason.ts";
 import { makeCustomerCard, makeReport, makeSalesOverview } from "./reports.ts";
 import { makeReturns } from "./returns.ts";
 import { makeBroken, makeCharts, makeGrids, makeLayoutSample, makeTroubled } from "./samples.ts";
@@ -70,6 +71,7 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       { name: "Store Manager's Day", makeContent: makeStoreDay, isFavorite: true, hoursAgo: 20 },
       { name: "Targets at a Glance", makeContent: makeTargets, hoursAgo: 50 },
       { name: "Where We Grow", makeContent: makeGrowth, hoursAgo: 26 },
+      { name: "Peak Season", makeContent: makePeakSeason, hoursAgo: 28 },
     ],
     "/Published/Sales+Reports/": planQuarters(company),
     "/Published/Sales+Reports/Regions/": planMembers(region, ({ hostCode }) =>

@@ -206,6 +206,22 @@ test("on a phone the widgets of a free grid lie below each other, and the page s
   expect(tabs.height).toBe(300);
 });
 
+test("a grid that is narrower than its page does not change the page's breakpoint", async () => {
+  const desktop = { name: "desktop", breakpoint: 1200, maxWidth: 1000, rowHeight: 90, cols: 2 };
+  const breakpointConfigs = [
+    { name: "mobile", breakpoint: 0, enabledForMobile: true },
+    { ...desktop, enabledForMobile: true },
+  ];
+  const { current } = await show({}, freeGrid({ preferences: { breakpointConfigs } }));
+  const names: unknown[] = [];
+  current.layout.events.on("breakpointchange", ({ name }) => names.push(name));
+  await page.viewport(1300, 768);
+  const grid = () => document.querySelector<HTMLElement>(".embedded-grid-layout")?.offsetWidth;
+  await expect.poll(grid).toBe(1000);
+  await settle();
+  expect(names).toEqual(["desktop"]);
+});
+
 test("a widget that can't be drawn leaves the others alone, and gets another try", async () => {
   const { current, prepare } = await show();
   const answer = async (more: JsonObject) => {

@@ -12,7 +12,7 @@ export function backgroundImageOf(name: unknown, baseUrl: string): string | unde
 }
 
 /** Colours come in parts, the opacity in percent. Below a picture there is none. */
-export function determineBackgroundColor({ backgroundType, backgroundColor }: JsonObject): string {
+function determineBackgroundColor({ backgroundType, backgroundColor }: JsonObject): string {
   if (backgroundType === "image") return "rgba(255, 255, 255, 0)";
   const { r, g, b, a } = toObject(backgroundColor);
   return `rgba(${r},${g},${b},${Number(a) / 100})`;
