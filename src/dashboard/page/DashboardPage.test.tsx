@@ -203,7 +203,7 @@ test("on a phone the widgets of a free grid lie below each other, and the page s
   await expect.poll(() => content.getBoundingClientRect().width).toBeGreaterThan(370);
   const tabs = itemOf("tabWidgetTabPanel").getBoundingClientRect();
   expect(tabs.top).toBeGreaterThanOrEqual(content.getBoundingClientRect().bottom);
-  expect(tabs.height).toBe(360);
+  expect(tabs.height).toBe(300);
 });
 
 test("a widget that can't be drawn leaves the others alone, and gets another try", async () => {
