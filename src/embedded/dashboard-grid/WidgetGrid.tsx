@@ -1,53 +1,70 @@
-import type { CSSProperties } from "react";
+import { type CSSProperties, useRef } from "react";
+import { classNames } from "../../ui/classNames.ts";
+import { useInvokeApi } from "../host/AppState.tsx";
 import type { BreakpointConfig } from "./breakpoints.ts";
-import { type GridShape, heightOf, pixelRectOf } from "./geometry.ts";
-import { layoutBottom } from "./layoutItems.ts";
+import { DashboardGridLayout } from "./DashboardGridLayout.tsx";
+import type { GridShape } from "./layout/geometry.ts";
+import type { Direction, GridRules } from "./layout/layoutItems.ts";
+import type { LayoutChange } from "./useArrangement.ts";
 import { type DynamicWidgetEntry, layoutItemOf } from "./widgetEntries.ts";
-import "./dashboard-grid.css";
 
-type Props = {
+export interface WidgetGridProps {
+  widgets: readonly DynamicWidgetEntry[];
+  /** The grid of the dashboard itself, not one in a tab. */
+  isRoot?: boolean;
+  /** The background of the grid. */
+  style?: CSSProperties;
+  /** Without them, widgets may lie over each other. */
+  rules?: Partial<GridRules>;
+}
+
+type Props = WidgetGridProps & {
   /** The breakpoint in force. */
   config: BreakpointConfig;
   /** Of the grid. Before it is known, nothing is drawn at a wrong one. */
   width: number;
-  widgets: readonly DynamicWidgetEntry[];
-  /** The background of the grid. */
-  style?: CSSProperties;
 };
 
+const RESIZE_HANDLES: readonly Direction[] = ["s", "se", "e"];
+
 /**
- * Widgets in their places on a free grid, where they may also lie over each other. Nothing here is
- * positioned while nothing is dragged, so a widget can leave its cell to fill the page.
+ * Widgets in their places on a free grid. Nothing here is positioned where nothing can be resized,
+ * so a widget can leave its cell to fill the page.
  */
-export function WidgetGrid({ config, width, widgets, style }: Props) {
-  if (width === 0) return null;
+export function WidgetGrid({ config, width, widgets, isRoot, style, rules }: Props) {
+  const invokeApi = useInvokeApi();
+  const outer = useRef<HTMLDivElement>(null);
+  const showLines = (isShown: boolean) => {
+    if (outer.current) invokeApi("setGridLines", isShown, outer.current);
+  };
+  const report = (change: LayoutChange) => {
+    invokeApi("updateWidgetLayout", change);
+    showLines(false);
+  };
   const shape = shapeOf(config, width);
-  const shown = widgets.filter(({ isHidden }) => !isHidden);
-  const bottom = layoutBottom(shown.map((entry) => layoutItemOf(entry, config.name)));
   return (
     <div
-      className="embedded-grid-layout"
-      style={{ ...style, inlineSize: width, blockSize: heightOf(bottom, shape) }}
+      ref={outer}
+      className={classNames("embedded-grid-layout-parent", isRoot && "root-grid-layout")}
     >
-      {widgets.map((entry) => {
-        const rect = pixelRectOf(layoutItemOf(entry, config.name), shape);
-        return (
-          <div
-            key={entry.key}
-            className="embedded-grid-item"
-            hidden={entry.isHidden}
-            style={{
-              marginInlineStart: rect.left,
-              marginBlockStart: rect.top,
-              inlineSize: rect.width,
-              blockSize: rect.height,
-              zIndex: entry.zIndex,
-            }}
-          >
-            {entry.renderable}
-          </div>
-        );
-      })}
+      {width > 0 && (
+        <DashboardGridLayout
+          layout={widgets.map((entry) => layoutItemOf(entry, config.name))}
+          cells={widgets.map(({ renderable, ...entry }) => ({ ...entry, content: renderable }))}
+          shape={shape}
+          rules={{
+            cols: shape.cols,
+            overlappingWidgets: true,
+            compactType: "vertical",
+            preventCollision: true,
+            ...rules,
+          }}
+          resizeHandles={RESIZE_HANDLES}
+          style={style}
+          onGestureStart={() => showLines(true)}
+          onGestureStop={report}
+        />
+      )}
     </div>
   );
 }

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import type { LayoutItem } from "./layoutItems.ts";
+import type { LayoutItem } from "./layout/layoutItems.ts";
 
 /** Where a widget stands at one breakpoint, in columns and rows. */
 interface StoredPlace {
@@ -29,12 +29,17 @@ export function layoutItemOf(entry: DynamicWidgetEntry, breakpointName?: string)
   const place = entry.layouts?.findLast((each) => each.breakpointName === breakpointName);
   return {
     i: entry.key,
-    x: place?.position?.x ?? 0,
-    y: place?.position?.y ?? 0,
-    w: place?.size?.width ?? 1,
-    h: place?.size?.height ?? 1,
+    x: wholeNumber(place?.position?.x, 0),
+    y: wholeNumber(place?.position?.y, 0),
+    w: wholeNumber(place?.size?.width, 1),
+    h: wholeNumber(place?.size?.height, 1),
     isDraggable: entry.isDraggable ?? false,
     isResizable: entry.isResizable ?? false,
     draggableHandle: entry.draggableHandle,
   };
+}
+
+/** Stored places come from many versions of many editors. */
+function wholeNumber(value: unknown, least: number): number {
+  return Math.max(least, Math.round(Number(value)) || least);
 }

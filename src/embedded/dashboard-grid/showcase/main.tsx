@@ -1,16 +1,16 @@
+import { configure } from "mobx";
+import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
-import { calculateCurrentBreakpoint } from "../breakpoints.ts";
-import { WidgetGrid } from "../WidgetGrid.tsx";
+import { HostPage } from "./HostPage.tsx";
+import { SampleHost } from "./SampleHost.ts";
 
-const configs = [{ name: "mobile", breakpoint: 0, cols: 4, rowHeight: 60, margin: { x: 8, y: 8 } }];
-const widgets = ["Sales", "Margin"].map((renderable, x) => ({
-  key: renderable,
-  renderable,
-  layouts: [{ breakpointName: "mobile", position: { x, y: 0 } }],
-}));
+configure({ enforceActions: "never" });
 
 const root = document.querySelector("#root");
-const config = calculateCurrentBreakpoint(configs, 800);
-if (root && config) {
-  createRoot(root).render(<WidgetGrid config={config} width={800} widgets={widgets} />);
+if (root) {
+  createRoot(root).render(
+    <StrictMode>
+      <HostPage host={new SampleHost()} />
+    </StrictMode>,
+  );
 }
