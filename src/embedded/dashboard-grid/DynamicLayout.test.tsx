@@ -5,6 +5,7 @@ import { touch } from "../../../tests/tap.ts";
 import { AppState } from "../host/AppState.tsx";
 import { DynamicLayout } from "./DynamicLayout.tsx";
 import type { LayoutChange } from "./useArrangement.ts";
+import { WidgetGrid } from "./WidgetGrid.tsx";
 
 const ROW = 50;
 const COLUMN = 90;
@@ -99,6 +100,26 @@ test.each([
     expect(changes.map(({ layoutItem: { w, h } }) => [w, h])).toEqual([size]);
   },
 );
+
+test("a widget that was hidden comes back to its place, with its elements", async () => {
+  const draw = (isHidden: boolean) => (
+    <WidgetGrid
+      config={{ name: "mobile", cols: 4, rowHeight: ROW }}
+      width={4 * COLUMN}
+      widgets={[
+        { key: "1", renderable: "Sales" },
+        { key: "2", renderable: <b>Margin</b>, layouts: [place("mobile", 1, 1, 3, 2)], isHidden },
+      ]}
+    />
+  );
+  const { rerender } = await render(draw(false));
+  const margin = page.getByText("Margin").element();
+  await rerender(draw(true));
+  await expect.element(margin).not.toBeVisible();
+  await rerender(draw(false));
+  expect(page.getByText("Margin").element()).toBe(margin);
+  expect(unitsOf("Margin")).toEqual([1, 1, 3, 2]);
+});
 
 test("a grid that is narrower than its breakpoint holds still", async () => {
   const { host, resize } = await showGrid();

@@ -115,7 +115,8 @@ function useWorkingLayout(
     setWorking((last) => ({ ...last, layout: next }));
   }, []);
   if (!isHeld && (working.source !== source || working.cells !== cells)) {
-    setWorking(arrange(working.source === source ? working.layout : layout));
+    // A cell that comes back has its place in what was given alone.
+    setWorking(arrange(working.source === source ? [...layout, ...working.layout] : layout));
   }
   return [working.layout, keep];
 }

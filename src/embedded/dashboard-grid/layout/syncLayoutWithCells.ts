@@ -26,7 +26,10 @@ export function fitLayoutToColumns(layout: GridItems, rules: GridRules): GridIte
   return items;
 }
 
-/** A layout with one item for each cell. A cell without a place gets one below those before it. */
+/**
+ * A layout with one item for each cell, the last one that is given. A cell without a place gets one
+ * below those before it.
+ */
 export function syncLayoutWithCells(
   layout: GridItems,
   keys: readonly string[],
