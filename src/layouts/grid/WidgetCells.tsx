@@ -17,7 +17,7 @@ type Props = {
 
 /** The grid of a dashboard or of one tab, with each widget where it stands at the present width. */
 export const WidgetCells = observer(function WidgetCells(props: Props) {
-  const { layout, widgets, width, isRoot, drawCell } = props;
+  const { layout, widgets, width, isRoot = false, drawCell } = props;
   const entries = widgets.map((widget, index) => ({
     key: widget.recordId,
     renderable: drawCell(widget, index),
