@@ -72,6 +72,7 @@ const FEATURES = [
   "gridExpansion",
   "lazyLoadWidgets",
   "mobileAppDefaultDashboard",
+  "mobileSupportsSettingMeasures",
   "newBreadcrumb",
   "notify",
   "numericGaugeUpdate",

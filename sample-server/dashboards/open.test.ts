@@ -64,7 +64,7 @@ it("has a picture of each layout with all of its slots", () => {
 });
 
 it("has the pictures that dashboards show, and no others", () => {
-  const names = ["Store Manager's Day", "Returns Desk", "Peak Season"];
+  const names = ["Store Manager's Day", "Returns Desk", "Peak Season", "Plan the Week"];
   const shown = JSON.stringify(names.map((name) => find(name).makeContent()));
   expect(new Set(shown.match(/[\w-]+\.svg/g))).toEqual(new Set(Object.keys(UPLOADED_IMAGES)));
 });

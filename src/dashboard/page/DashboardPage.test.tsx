@@ -13,6 +13,7 @@ import {
   chart,
   dashboard,
   freeGrid,
+  OTHER_ID,
   settle,
   slotsOf,
   startDashboards,
@@ -204,6 +205,17 @@ test("on a phone the widgets of a free grid lie below each other, and the page s
   const tabs = itemOf("tabWidgetTabPanel").getBoundingClientRect();
   expect(tabs.top).toBeGreaterThanOrEqual(content.getBoundingClientRect().bottom);
   expect(tabs.height).toBe(300);
+});
+
+test("another dashboard begins at its top, however far the one before was scrolled", async () => {
+  const { open } = await show({}, freeGrid());
+  await page.viewport(390, 300);
+  const scroller = document.querySelector(".dl-layout-container") as HTMLElement;
+  await expect.poll(() => scroller.scrollHeight).toBeGreaterThan(500);
+  scroller.scrollTo(0, 200);
+  await open(freeGrid({ id: OTHER_ID }));
+  await expect.poll(() => scroller.scrollTop).toBe(0);
+  expect(scroller.isConnected).toBe(true);
 });
 
 test("a grid that is narrower than its page does not change the page's breakpoint", async () => {

@@ -61,6 +61,7 @@ export const GridLayoutView = observer(function GridLayoutView({ layout, host, v
           layout={layout}
           widgets={layout.outerWidgets}
           width={Math.min(layout.width, maxWidthOf(layout.breakpoint))}
+          isRoot
           drawCell={drawOuterCell}
         />
       </div>

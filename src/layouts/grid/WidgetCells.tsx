@@ -10,12 +10,14 @@ type Props = {
   widgets: readonly Widget[];
   /** Of the grid. */
   width: number;
+  /** The grid of the dashboard itself, not one in a tab. */
+  isRoot?: boolean;
   drawCell: (widget: Widget, number: number) => ReactNode;
 };
 
 /** The grid of a dashboard or of one tab, with each widget where it stands at the present width. */
 export const WidgetCells = observer(function WidgetCells(props: Props) {
-  const { layout, widgets, width, drawCell } = props;
+  const { layout, widgets, width, isRoot = false, drawCell } = props;
   const entries = widgets.map((widget, index) => ({
     key: widget.recordId,
     renderable: drawCell(widget, index),
@@ -23,5 +25,5 @@ export const WidgetCells = observer(function WidgetCells(props: Props) {
     zIndex: Number(widget.properties?.zIndex) || 0,
     isHidden: layout.isHidden(widget),
   }));
-  return <WidgetGrid config={layout.breakpoint} width={width} widgets={entries} />;
+  return <WidgetGrid config={layout.breakpoint} width={width} widgets={entries} isRoot={isRoot} />;
 });
