@@ -111,7 +111,6 @@ until you clear them on <b>Home</b> or in the filters.</p>
 <p>The app asks before it uses your position. You can switch this off in the settings.</p>`,
   },
   {
-    isAhead: true,
     title: "Moving around a large dashboard",
     summary: "Scroll with one finger without touching the charts.",
     body: `<h2>Scroll mode</h2>

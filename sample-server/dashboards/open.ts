@@ -76,6 +76,7 @@ export function openDashboard(
     preferences: {
       layoutMode: "responsive",
       dashboardBackgroundColor: content.background ?? "",
+      dashboardBackgroundImage: content.backgroundImage ?? "None",
       breakpointConfigs: content.layout === "dl" ? BREAKPOINTS : [],
     },
     widgets: listInLayout(scene.content).map((widget) => {

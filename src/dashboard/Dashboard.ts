@@ -143,6 +143,10 @@ export class Dashboard implements FrameHost {
     return this.#app.viewport.isOfflineMode;
   }
 
+  get isPanned(): boolean {
+    return this.layout.panMode?.isOn === true;
+  }
+
   get disabled(): Disabled {
     return this.interaction.disabled;
   }
@@ -322,9 +326,14 @@ export class Dashboard implements FrameHost {
   }
 
   #arrange(states: readonly WidgetState[]): Layout {
-    const isSingleMode = this.#app.user.layoutMode === LAYOUT_MODE.SINGLE;
-    const layout = arrange(this.description, this.widgets, states, isSingleMode);
+    const { device, home, user } = this.#app;
+    const layout = arrange(this.description, this.widgets, states, {
+      isSingleMode: user.layoutMode === LAYOUT_MODE.SINGLE,
+      width: device.pageWidth,
+    });
     layout.events.on("changed", () => this.#onViewChanged());
+    layout.events.on("breakpointchange", () => this.#onViewChanged());
+    layout.events.on("overflow", () => void home.help.visit("scrollPan"));
     layout.events.on("restored", (widget) => this.#refreshOthers(widget));
     return layout;
   }

@@ -1,5 +1,5 @@
 import type { JsonObject } from "../core/json.ts";
-import type { BreakpointConfig } from "../layouts/grid/breakpoints.ts";
+import type { BreakpointConfig } from "../embedded/dashboard-grid/breakpoints.ts";
 import type { PlaceState } from "../layouts/Layout.ts";
 import type { StoredLayout } from "../layouts/slots/layoutTypes.ts";
 
@@ -46,6 +46,7 @@ interface PriceBasis {
 
 export interface DashboardPreferences {
   readonly dashboardBackgroundColor?: unknown;
+  readonly dashboardBackgroundImage?: unknown;
   readonly breakpointConfigs?: readonly BreakpointConfig[];
   readonly layoutMode?: string;
   /** Advanced viewers may do no more than others. */

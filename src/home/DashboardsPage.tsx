@@ -9,6 +9,7 @@ import { FavoriteButton } from "../dashboard/page/FavoriteButton.tsx";
 import { ComparedDates } from "../interaction/dates/ComparedDates.tsx";
 import { interactionBar } from "../interaction/interactionBar.tsx";
 import { SpawnedPage } from "../interaction/spawn/SpawnedPage.tsx";
+import { PanButton } from "../layouts/PanButton.tsx";
 import { Page } from "../shell/Page.tsx";
 import { Card, Cards } from "../ui/Cards.tsx";
 import { IconButton } from "../ui/Icon.tsx";
@@ -21,6 +22,7 @@ export const DashboardsPage = observer(function DashboardsPage({ app, widgetView
   const { catalogue, dashboards, pages } = app;
   const isList = pages.shown !== "dashboardView";
   const dashboard = isList ? undefined : dashboards.current;
+  const panButton = dashboard && <PanButton panMode={dashboard.layout.panMode} host={dashboard} />;
   const title = dashboard?.title ?? catalogue.title;
   return (
     <Page
@@ -29,11 +31,12 @@ export const DashboardsPage = observer(function DashboardsPage({ app, widgetView
       itemId="dashboardToolbar"
       backId="dashboardBackBtn"
       title={title}
-      bar={dashboard && interactionBar(dashboard.interaction)}
+      bar={dashboard && interactionBar(dashboard.interaction, panButton)}
       heading={<PathTitle catalogue={catalogue} title={title} detail={dashboard?.filterSummary} />}
       actions={
         dashboard && (
           <>
+            {panButton}
             {dashboard.interaction.dates.compared.length > 0 && (
               <IconButton
                 data-item-id="compareDateRangesButton"
