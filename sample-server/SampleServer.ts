@@ -12,6 +12,7 @@ import { home } from "./home.ts";
 import { identity } from "./identity.ts";
 import { kman } from "./kman.ts";
 import { listing } from "./listing.ts";
+import { wms } from "./maps/wms.ts";
 import { type ReceivedRequest, readRequest } from "./requests.ts";
 import { findRoute, type PublicRoutes, refuse, type SignedInRoutes } from "./routing.ts";
 import { ServerState } from "./ServerState.ts";
@@ -28,7 +29,14 @@ export interface SampleServerOptions {
 const PREFIX = /^\/server(?:\/|$)/i;
 const HANDLES = "__test/";
 
-const publicRoutes: PublicRoutes = { ...authentication, ...identity, ...files, ...help, ...viewer };
+const publicRoutes: PublicRoutes = {
+  ...authentication,
+  ...identity,
+  ...files,
+  ...help,
+  ...viewer,
+  ...wms,
+};
 const signedInRoutes: SignedInRoutes = {
   keepAlive: () => ({}),
   ...user,

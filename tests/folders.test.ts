@@ -10,6 +10,7 @@ const FOLDERS = [
   "text",
   "device",
   "ui",
+  "maps",
   "embedded",
   "connection",
   "logging",
