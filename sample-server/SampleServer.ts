@@ -12,6 +12,7 @@ import { home } from "./home.ts";
 import { identity } from "./identity.ts";
 import { kman } from "./kman.ts";
 import { listing } from "./listing.ts";
+import { locations } from "./locations/routes.ts";
 import { wms } from "./maps/wms.ts";
 import { type ReceivedRequest, readRequest } from "./requests.ts";
 import { findRoute, type PublicRoutes, refuse, type SignedInRoutes } from "./routing.ts";
@@ -48,6 +49,7 @@ const signedInRoutes: SignedInRoutes = {
   ...dashboard,
   ...formulas,
   ...collections,
+  ...locations,
 };
 
 /**

@@ -11,6 +11,7 @@ import {
 import { continueFrom, readParameters } from "./dashboards/parameters.ts";
 import { spawnDashboard } from "./dashboards/spawn.ts";
 import { describeFilterSets } from "./filterSets.ts";
+import { listLocationMembers } from "./locations/routes.ts";
 import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
 import { addGlobalFilter, readGlobalFilter } from "./storedSelections.ts";
 import { isDataWidget } from "./widgets/answer.ts";
@@ -27,7 +28,10 @@ export const dashboard: SignedInRoutes = {
   "dashboard/spawn": (call) => spawn(readSelected(call)),
   "dashboard/update": (call) => update(readSelected(call)),
   "dashboard/getKeyDimMembers": (call) => askAbout(resolveCollections(call), pageMembers),
-  "dashboard/listFilterMembers": (call) => askAbout(call, listFilterMembers),
+  "dashboard/listFilterMembers": (call) =>
+    call.fields.useDefaultDashboard === "true"
+      ? listLocationMembers(call)
+      : askAbout(call, listFilterMembers),
   "dashboard/saveMobileLayout": saveLayout,
   "dashboard/share": (call) => share(resolveCollections(call)),
 };

@@ -78,6 +78,8 @@ const FEATURES = [
   "globalFilters",
   "gridExpansion",
   "lazyLoadWidgets",
+  "locationServerSearch",
+  "locationService",
   "mobileAppDefaultDashboard",
   "mobileShowAllCollectionsToggle",
   "mobileSupportsSettingMeasures",

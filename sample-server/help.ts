@@ -95,7 +95,6 @@ entry, on whatever dashboard you meet it.</p>
 the dashboard can read it.</p>`,
   },
   {
-    isAhead: true,
     title: "Locations",
     summary: "See the figures of the places around you.",
     body: `<h2>Find places</h2>

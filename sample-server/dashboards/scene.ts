@@ -9,6 +9,7 @@ import { parse, toFields, toList } from "../widgets/json.ts";
 import { applyMeasures } from "../widgets/measureList.ts";
 import { findMembers, toKeyText } from "../widgets/selections.ts";
 import { lookAt, type Surroundings } from "../widgets/view.ts";
+import { readChosenLocations } from "./chosenLocations.ts";
 import type { DashboardContent } from "./definition.ts";
 import { readDashboardFilters } from "./filters.ts";
 import type { DashboardRequest } from "./open.ts";
@@ -44,7 +45,12 @@ export function setScene(
     content: { ...content, widgets },
     parameters,
     selections,
-    surroundings: { company, features, filters: selections.filters, dates: selections.dates },
+    surroundings: {
+      company,
+      features,
+      filters: [...selections.filters, ...readChosenLocations(company, fields.locationSelections)],
+      dates: selections.dates,
+    },
     restated: selections.prices ? atPricesOf(company, selections.prices) : company,
   };
 }
@@ -120,7 +126,7 @@ export function isOutdated(widget: DataWidget, now: Scene, before: Scene): boole
     JSON.stringify([
       scene.selections.dates,
       scene.selections.prices,
-      [...scene.selections.filters, ...readFocus(scene, widget)].map(writeFilter),
+      [...scene.surroundings.filters, ...readFocus(scene, widget)].map(writeFilter),
     ]);
   return write(now) !== write(before);
 }

@@ -162,7 +162,7 @@ export class Dashboard implements FrameHost {
 
   /** What the filters let pass, for the line under the title. */
   get filterSummary(): string {
-    const summaries = this.filters.map(({ summary }) => summary);
+    const summaries = [this.#app.locations.summary, ...this.filters.map(({ summary }) => summary)];
     return summaries.filter((summary) => summary !== "").join(" | ");
   }
 

@@ -4,7 +4,15 @@ import { isObject, parseJson } from "../core/json.ts";
 import { isSafeLink } from "../core/links.ts";
 import type { TextStorage } from "../core/Shelf.ts";
 import { uuid } from "../core/uuid.ts";
-import type { AsyncStore, Device, Letter, ManagedSettings, Page, SignInWindow } from "./Device.ts";
+import type {
+  AsyncStore,
+  Device,
+  Letter,
+  ManagedSettings,
+  Page,
+  Position,
+  SignInWindow,
+} from "./Device.ts";
 import { describeBrowser } from "./describeBrowser.ts";
 import { sealedSecrets } from "./sealedSecrets.ts";
 
@@ -46,6 +54,8 @@ export function webDevice(): Device {
     errors: browserErrors(),
     biometrics: undefined,
     rootDetector: undefined,
+    position: navigator.geolocation && { locate },
+    openPlace: makePlaceOpener(import.meta.env.VITE_MAPS_ADDRESS),
     managedSettings: managedSettings(texts),
     openSignInWindow,
     openLink: (address) => {
@@ -54,6 +64,31 @@ export function webDevice(): Device {
     saveFile,
     sendFile,
     describeSystem: async () => describeBrowser(navigator.userAgent, navigator.maxTouchPoints > 0),
+  };
+}
+
+/** A position as old as this is good enough. */
+const POSITION_AGE_MS = 60_000;
+const POSITION_TIMEOUT_MS = 30_000;
+
+function locate(): Promise<Position | undefined> {
+  return new Promise((resolve) => {
+    navigator.geolocation.getCurrentPosition(
+      ({ coords: { latitude, longitude } }) => resolve({ latitude, longitude }),
+      () => resolve(undefined),
+      { enableHighAccuracy: true, maximumAge: POSITION_AGE_MS, timeout: POSITION_TIMEOUT_MS },
+    );
+  });
+}
+
+/** Android knows by itself who shows places; elsewhere it is the web page that was set up for it. */
+function makePlaceOpener(page = ""): Device["openPlace"] {
+  const isAndroid = /android/i.test(navigator.userAgent);
+  if (!isAndroid && !isSafeLink(page)) return undefined;
+  return ({ latitude, longitude }) => {
+    const place = `q=${latitude},${longitude}`;
+    if (isAndroid) location.assign(`geo:0,0?${place}`);
+    else window.open(`${page}?${place}`, "_blank", "noopener");
   };
 }
 

@@ -47,6 +47,7 @@ export const DashboardsPage = observer(function DashboardsPage({ app, widgetView
             )}
             <IconButton
               data-item-id="filterButton"
+              className={app.locations.onDashboards.length > 0 ? "locations-applied" : ""}
               src="filterg.svg"
               label={app.texts.IDS_CONTEXT_FILTER}
               onPress={() => dashboard.interaction.openFilters()}

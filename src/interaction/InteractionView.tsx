@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { DialogCardView } from "../explorer/DialogCardView.tsx";
 import { FilterPanelView } from "../filters/FilterPanelView.tsx";
+import { PlacesInFiltersView } from "../location/filters/PlacesInFiltersView.tsx";
 import { HeaderCardView } from "./header/HeaderCardView.tsx";
 import type { Interaction } from "./Interaction.ts";
 import { MemberCardView } from "./member/MemberCardView.tsx";
@@ -13,7 +14,15 @@ export const InteractionView = observer(function InteractionView(props: {
 }) {
   const { dialogCard, filterPanel, headerCard, isHelpOpen, memberCard, memberSearch, widgetCard } =
     props.interaction;
-  if (filterPanel) return !isHelpOpen && <FilterPanelView filters={filterPanel} />;
+  if (filterPanel) {
+    if (isHelpOpen) return null;
+    const { places } = filterPanel;
+    return (
+      <FilterPanelView filters={filterPanel}>
+        {places && <PlacesInFiltersView chosen={places} />}
+      </FilterPanelView>
+    );
+  }
   if (dialogCard) return <DialogCardView card={dialogCard} />;
   if (headerCard) return <HeaderCardView card={headerCard} />;
   if (memberCard) return <MemberCardView card={memberCard} />;
