@@ -1,8 +1,6 @@
 import { observer } from "mobx-react-lite";
-import { Chosen } from "../../ui/choices/Choices.tsx";
-import { FilterRow } from "../../ui/choices/FilterRow.tsx";
+import { ChoiceFolder, ChoicesTitle, Chosen } from "../../ui/choices/Choices.tsx";
 import { IconButton } from "../../ui/Icon.tsx";
-import { LeadsOn } from "../../ui/panel/LeadsOn.tsx";
 import { useTexts } from "../../ui/TextsContext.tsx";
 import { nameOf } from "../Place.ts";
 import type { PlacesInFilters } from "./PlacesInFilters.ts";
@@ -15,18 +13,17 @@ export const PlacesInFiltersView = observer(function PlacesInFiltersView(props: 
   const { isReadOnly, open, places, remove } = props.chosen;
   const texts = useTexts();
   const title = texts.LOCATION_TAB_BUTTON_TEXT;
+  const heading = places.length > 0 ? `${title} (${places.length})` : title;
   return (
     <section className="filter-location-container" data-item-id="locationSelections">
-      <FilterRow
-        itemId="locationContainer"
-        name={places.length > 0 ? `${title} (${places.length})` : title}
-        onPress={isReadOnly ? undefined : open}
-        end={!isReadOnly && <LeadsOn />}
-      >
-        {places.length === 0 && (
-          <span className="filter-location-none">{texts.NO_LOCATIONS_SELECTED}</span>
-        )}
-      </FilterRow>
+      {isReadOnly ? (
+        <ChoicesTitle>{heading}</ChoicesTitle>
+      ) : (
+        <ChoiceFolder text={heading} onOpen={open} />
+      )}
+      {places.length === 0 && (
+        <p className="filter-locations-none">{texts.NO_LOCATIONS_SELECTED}</p>
+      )}
       <div className="filter-locations">
         {places.map((place) => (
           <Chosen

@@ -50,6 +50,7 @@ export class LocationPanel implements PanelPage {
     this.#app = app;
     this.#onApply = onApply;
     this.header = new SearchHeader(() => app.texts, app.texts.IDS_LOCATION);
+    this.header.allowSearch = false;
     this.list = new PlaceList(before);
     this.filters = new LocationFilters(app);
     const { mapLayers } = app.locations;
@@ -114,6 +115,7 @@ export class LocationPanel implements PanelPage {
   /** From a filter's members, the way back leads to the filters. */
   async showTab(tab: "locations" | "filters"): Promise<void> {
     this.tab = tab;
+    this.header.allowSearch = tab === "locations";
     if (tab === "locations" && this.filters.isOutdated) await this.#search();
   }
 
@@ -222,6 +224,7 @@ export class LocationPanel implements PanelPage {
     if (this.map) this.map.isToFit = !locations.hasFittedMap;
     locations.hasFittedMap = true;
     this.phase = "found";
+    this.header.allowSearch = this.tab === "locations";
     if (keyName === undefined || keyName === user.location?.geoKeyName) return;
     user.location = { ...user.location, geoKeyName: keyName };
     void entrance.store.save();
@@ -230,6 +233,7 @@ export class LocationPanel implements PanelPage {
   #fail(message: string): void {
     this.failure = message;
     this.phase = "failed";
+    this.header.allowSearch = false;
     this.tab = "locations";
     this.isMapShown = false;
     this.list.fill([]);

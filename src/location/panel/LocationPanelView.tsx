@@ -7,7 +7,13 @@ import { classNames } from "../../ui/classNames.ts";
 import { Segments } from "../../ui/fields/Segments.tsx";
 import { ToggleSwitch } from "../../ui/fields/ToggleSwitch.tsx";
 import { SearchHeaderView } from "../../ui/headers/SearchHeaderView.tsx";
-import { ChangesBar, PanelBar, PanelContent, PanelTabs } from "../../ui/panel/PanelParts.tsx";
+import {
+  ChangesBar,
+  PanelBar,
+  PanelContent,
+  PanelFoot,
+  PanelTabs,
+} from "../../ui/panel/PanelParts.tsx";
 import { PanelView } from "../../ui/panel/PanelView.tsx";
 import { useTexts } from "../../ui/TextsContext.tsx";
 import { MapArea } from "../map/MapArea.tsx";
@@ -66,9 +72,16 @@ const Start = observer(function Start({ places, isDual }: Props & { isDual: bool
         )}
       </div>
       {hasToggle && (
-        <Button kind="text" data-item-id="listMapToggle" onPress={toggleMap}>
-          {isMapShown ? texts.SHOW_LIST : texts.SHOW_MAP}
-        </Button>
+        <PanelFoot>
+          <Button
+            kind="text"
+            className="location-switch"
+            data-item-id="listMapToggle"
+            onPress={toggleMap}
+          >
+            {isMapShown ? texts.SHOW_LIST : texts.SHOW_MAP}
+          </Button>
+        </PanelFoot>
       )}
       {places.canApply ? (
         <ChangesBar applyId="applySelectionsBtn" />

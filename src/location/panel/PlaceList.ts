@@ -32,7 +32,9 @@ export class PlaceList {
 
   constructor(before: readonly StoredLocation[]) {
     this.#before = before;
-    this.chosen = new Map(before.map((place) => [place.hostCode, place]));
+    // How far they were from somewhere else says nothing now.
+    const places = before.map(omitDistance);
+    this.chosen = new Map(places.map((place) => [place.hostCode, place]));
     makeAutoObservable(
       this,
       {
@@ -123,6 +125,10 @@ export class PlaceList {
       compare(one.distance, other.distance, sign)
     );
   };
+}
+
+function omitDistance({ distance: _, ...place }: Place): Place {
+  return place;
 }
 
 function figureOf({ fields = [] }: Place, name: string): string | number | undefined {

@@ -32,7 +32,9 @@ export const PlaceRow = observer(function PlaceRow({ places, place }: Props) {
       <label className="location-item-body" htmlFor={id}>
         <PlaceText place={place} baseUrl={baseUrl} />
       </label>
-      <PlaceStatus place={place} figures={list.figures} />
+      <div className="location-item-end">
+        <PlaceStatus place={place} figures={list.figures} />
+      </div>
     </div>
   );
 });
