@@ -3,6 +3,7 @@ import type { App } from "../app/App.ts";
 import type { Answer, Failure } from "../connection/Connection.ts";
 import { readWord } from "../core/readers.ts";
 import { format } from "../text/texts.ts";
+import { EntryOptions } from "./changes/EntryOptions.ts";
 import { type Entry, readEntries } from "./entries/entries.ts";
 import { OwnDashboards } from "./own/OwnDashboards.ts";
 import {
@@ -43,6 +44,7 @@ interface FolderAnswer {
 export class Catalogue {
   readonly #app: App;
   readonly own: OwnDashboards;
+  readonly options: EntryOptions;
   listing: Listing = { number: 0, entries: [], name: "", scrollTop: 0 };
   /** The folder on show; empty when the user is in none. */
   path = "";
@@ -52,9 +54,10 @@ export class Catalogue {
   constructor(app: App) {
     this.#app = app;
     this.own = new OwnDashboards(app);
+    this.options = new EntryOptions(app);
     makeAutoObservable(
       this,
-      { own: false, field: false, listing: observableRef },
+      { own: false, options: false, field: false, listing: observableRef },
       { autoBind: true },
     );
   }
@@ -109,6 +112,12 @@ export class Catalogue {
     routes.replaceState({ ...stateOf(routes), scrollTop });
     if (entry.isFolder) this.goTo(entry.path);
     else void dashboards.showDashboard(entry.id, { alreadyOpened: true });
+  }
+
+  /** The server has changed folders or dashboards: all lists that may show them follow. */
+  changeEntries(change: (entries: readonly Entry[]) => readonly Entry[]): void {
+    this.listing = { ...this.listing, entries: change(this.listing.entries) };
+    this.own.entries = change(this.own.entries);
   }
 
   /** Goes to a folder. */

@@ -178,6 +178,11 @@ export class Dashboard implements FrameHost {
     this.#onViewChanged();
   }
 
+  /** The server knows the same dashboard under another name, or a copy of it as it is now. */
+  rename(names: Pick<DashboardDescription, "id" | "name" | "path">): void {
+    this.description = { ...this.description, ...names };
+  }
+
   /** The server has made the user's steps part of the dashboard itself. */
   forgetSteps(): void {
     this.parameters = this.#makeParameters([]);

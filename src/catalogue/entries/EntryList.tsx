@@ -30,6 +30,8 @@ type Props = {
   scrollTop?: number;
   /** Is told also how far the list is scrolled. */
   onOpen: (entry: Entry, scrollTop: number) => void;
+  /** A long press on an entry, which is drawn as this element. */
+  onHold: (entry: Entry, element: Element) => void;
   itemId: string;
   /** Names the list for screen readers. */
   label: string;
@@ -47,6 +49,7 @@ export function EntryList(props: Props) {
     empty,
     scrollTop = 0,
     onOpen,
+    onHold,
     itemId,
     label,
     takesFocus,
@@ -70,7 +73,7 @@ export function EntryList(props: Props) {
       {children}
       <ul ref={list} className={`entries entries-${look}`} data-item-id={itemId}>
         {room && entries.length > 0 && (
-          <Entries {...{ entries, look, scroller, room, scrollTop }} onOpen={open} />
+          <Entries {...{ entries, look, scroller, room, scrollTop, onHold }} onOpen={open} />
         )}
       </ul>
       {entries.length === 0 && empty}
@@ -106,9 +109,11 @@ type EntriesProps = {
   room: MeasuredRoom;
   scrollTop: number;
   onOpen: (entry: Entry) => void;
+  onHold: (entry: Entry, element: Element) => void;
 };
 
-function Entries({ entries, look, scroller, room, scrollTop, onOpen }: EntriesProps) {
+function Entries(props: EntriesProps) {
+  const { entries, look, scroller, room, scrollTop, onOpen, onHold } = props;
   const { rows, gapPx } = useMemo(() => arrange(entries, look, room), [entries, look, room]);
   // A new function makes the virtualizer ask for all sizes anew.
   const getItemKey = useCallback((index: number) => rows[index]?.entries[0]?.path ?? index, [rows]);
@@ -146,6 +151,7 @@ function Entries({ entries, look, scroller, room, scrollTop, onOpen }: EntriesPr
             isFlying={isFlying}
             turn={(index + column) % TURNS}
             onOpen={onOpen}
+            onHold={onHold}
           />
         ));
       })}
