@@ -2,6 +2,7 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
 import type { Answer, Failure } from "../connection/Connection.ts";
 import { readWord } from "../core/readers.ts";
+import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { format } from "../text/texts.ts";
 import { EntryOptions } from "./changes/EntryOptions.ts";
 import { type Entry, readEntries } from "./entries/entries.ts";
@@ -17,6 +18,7 @@ import {
 } from "./paths.ts";
 import { routeTitle } from "./routeTitle.ts";
 import { SearchField } from "./SearchField.ts";
+import { SaveAs } from "./saving/SaveAs.ts";
 
 /** Entries as pictures side by side, or one below the other. */
 export type Look = "grid" | "list";
@@ -45,6 +47,8 @@ export class Catalogue {
   readonly #app: App;
   readonly own: OwnDashboards;
   readonly options: EntryOptions;
+  /** It was opened last, and may be closed already. */
+  saving: SaveAs | undefined = undefined;
   listing: Listing = { number: 0, entries: [], name: "", scrollTop: 0 };
   /** The folder on show; empty when the user is in none. */
   path = "";
@@ -57,7 +61,7 @@ export class Catalogue {
     this.options = new EntryOptions(app);
     makeAutoObservable(
       this,
-      { own: false, options: false, field: false, listing: observableRef },
+      { own: false, options: false, saving: observableRef, field: false, listing: observableRef },
       { autoBind: true },
     );
   }
@@ -118,6 +122,13 @@ export class Catalogue {
   changeEntries(change: (entries: readonly Entry[]) => readonly Entry[]): void {
     this.listing = { ...this.listing, entries: change(this.listing.entries) };
     this.own.entries = change(this.own.entries);
+    this.saving?.changeEntries(change);
+  }
+
+  /** Lets the user save the open dashboard under another name. */
+  saveAs(dashboard: Dashboard): void {
+    this.saving = new SaveAs(this.#app, dashboard);
+    dashboard.interaction.show(this.saving);
   }
 
   /** Goes to a folder. */

@@ -42,9 +42,13 @@ export interface Opening {
   readonly selections?: RequestFields | undefined;
   /** How the user left the widgets; if that is not known, the server tells. */
   readonly states?: readonly WidgetState[] | undefined;
+  /** The server keeps these parameters with the dashboard. */
+  readonly isStored?: boolean | undefined;
   /** The notification that led here. */
   readonly widgetAlert?: JsonObject | undefined;
 }
+
+type Names = { readonly [name in "id" | "name" | "path"]?: string | undefined };
 
 /** One open dashboard, from the server's answer until the user leaves it. */
 export class Dashboard implements FrameHost {
@@ -55,6 +59,7 @@ export class Dashboard implements FrameHost {
   readonly #page: number;
   readonly #updates: Updates;
   readonly #loads: WidgetLoads;
+  #isStored: boolean;
   readonly #contents = new ContentStates(this);
   readonly events = new Events<WidgetEvents>();
   readonly dateRanges = new DateRanges();
@@ -62,6 +67,8 @@ export class Dashboard implements FrameHost {
   description: DashboardDescription;
   layout: Layout;
   readonly widgetAlert: JsonObject | undefined;
+  /** What the handle stands for, also after a copy was saved under another id. */
+  readonly openedId: string | undefined;
   /** The server's handle of the open dashboard. */
   sid: string | undefined;
   parameters: WidgetParameters;
@@ -71,6 +78,7 @@ export class Dashboard implements FrameHost {
   constructor(app: App, response: DashboardResponse, opening: Opening) {
     this.#app = app;
     this.#names = opening.names;
+    this.#isStored = opening.isStored ?? false;
     this.#updates = new Updates(app, this);
     this.#loads = new WidgetLoads(this);
     this.#page = pageOf(app.routes.state);
@@ -78,6 +86,7 @@ export class Dashboard implements FrameHost {
     this.description = description;
     this.widgetAlert = opening.widgetAlert;
     this.interaction = new Interaction(app, this);
+    this.openedId = response.id;
     this.sid = response.sid ?? undefined;
     this.parameters = this.#makeParameters(opening.parameters);
     this.widgets = widgets.map((widget) => createWidget(widget, this.parameters));
@@ -93,6 +102,7 @@ export class Dashboard implements FrameHost {
         description: observableRef,
         layout: observableRef,
         widgetAlert: false,
+        openedId: false,
         parameters: observableRef,
         widgets: observableRef,
         filters: observableRef,
@@ -178,9 +188,17 @@ export class Dashboard implements FrameHost {
     this.#onViewChanged();
   }
 
-  /** The server knows the same dashboard under another name, or a copy of it as it is now. */
-  rename(names: Pick<DashboardDescription, "id" | "name" | "path">): void {
-    this.description = { ...this.description, ...names };
+  /** The server has kept the dashboard as it is now, under other names or in its own place. */
+  takeSaved(names: Names): void {
+    this.rename(names);
+    this.#isStored ||= names.id === this.openedId;
+    this.rememberAll();
+  }
+
+  /** The server knows the same dashboard under another name. */
+  rename(names: Names): void {
+    const given = Object.entries(names).filter(([, name]) => name !== undefined);
+    this.description = { ...this.description, ...Object.fromEntries(given) };
   }
 
   /** The server has made the user's steps part of the dashboard itself. */
@@ -279,12 +297,13 @@ export class Dashboard implements FrameHost {
   remember(more: DashboardHistoryState = {}): void {
     const { routes } = this.#app;
     if (this.closed.aborted || pageOf(routes.state) !== this.#page) return;
-    const isExplored = this.description.currentMode === "explore";
+    const needsHandle = this.#isStored || this.description.currentMode === "explore";
     routes.replaceState({
       dbParams: this.#steps,
       widgetState: this.widgetStates,
       // The original can be opened anew, but an explored copy has no other name than its handle.
-      ...(isExplored && this.#handle),
+      ...(needsHandle && this.#handle),
+      ...(this.#isStored && { isStored: true }),
       ...more,
     });
   }

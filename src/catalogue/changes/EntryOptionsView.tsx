@@ -12,8 +12,9 @@ export const EntryOptionsView = observer(function EntryOptionsView(props: {
   const { close, menu, prompt } = props.options;
   const element = menu?.element;
   useEffect(() => {
-    element?.classList.add("orvane-selected");
-    return () => element?.classList.remove("orvane-selected");
+    if (!element || element.classList.contains("orvane-selected")) return;
+    element.classList.add("orvane-selected");
+    return () => element.classList.remove("orvane-selected");
   }, [element]);
   return (
     <>

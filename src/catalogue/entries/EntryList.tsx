@@ -26,6 +26,8 @@ type Props = {
   look: Look;
   /** Stands in the place of entries when there are none. */
   empty: ReactNode;
+  /** The entry that stands out, by its path. */
+  selectedPath?: string | undefined;
   /** Where the list begins, in pixels from its top. */
   scrollTop?: number;
   /** Is told also how far the list is scrolled. */
@@ -48,6 +50,7 @@ export function EntryList(props: Props) {
     look,
     empty,
     scrollTop = 0,
+    selectedPath,
     onOpen,
     onHold,
     itemId,
@@ -73,7 +76,10 @@ export function EntryList(props: Props) {
       {children}
       <ul ref={list} className={`entries entries-${look}`} data-item-id={itemId}>
         {room && entries.length > 0 && (
-          <Entries {...{ entries, look, scroller, room, scrollTop, onHold }} onOpen={open} />
+          <Entries
+            {...{ entries, look, scroller, room, scrollTop, selectedPath, onHold }}
+            onOpen={open}
+          />
         )}
       </ul>
       {entries.length === 0 && empty}
@@ -108,12 +114,13 @@ type EntriesProps = {
   scroller: RefObject<HTMLElement | null>;
   room: MeasuredRoom;
   scrollTop: number;
+  selectedPath: string | undefined;
   onOpen: (entry: Entry) => void;
   onHold: (entry: Entry, element: Element) => void;
 };
 
 function Entries(props: EntriesProps) {
-  const { entries, look, scroller, room, scrollTop, onOpen, onHold } = props;
+  const { entries, look, scroller, room, scrollTop, selectedPath, onOpen, onHold } = props;
   const { rows, gapPx } = useMemo(() => arrange(entries, look, room), [entries, look, room]);
   // A new function makes the virtualizer ask for all sizes anew.
   const getItemKey = useCallback((index: number) => rows[index]?.entries[0]?.path ?? index, [rows]);
@@ -144,6 +151,7 @@ function Entries(props: EntriesProps) {
             key={entry.path}
             entry={entry}
             look={look}
+            isSelected={entry.path === selectedPath}
             topPx={start - room.topPx}
             leftPx={column * (row.tileWidthPx + gapPx)}
             widthPx={row.tileWidthPx}

@@ -9,6 +9,7 @@ import "./entry-tile.css";
 type Props = {
   entry: Entry;
   look: Look;
+  isSelected: boolean;
   topPx: number;
   leftPx: number;
   widthPx: number;
@@ -25,7 +26,19 @@ const TURN_MS = 32;
 
 /** One folder or dashboard. Scrolling draws none of them anew. */
 export const EntryTile = memo(function EntryTile(props: Props) {
-  const { entry, look, topPx, leftPx, widthPx, heightPx, isFlying, turn, onOpen, onHold } = props;
+  const {
+    entry,
+    look,
+    topPx,
+    leftPx,
+    widthPx,
+    heightPx,
+    isFlying,
+    turn,
+    isSelected,
+    onOpen,
+    onHold,
+  } = props;
   const [press] = useState(() => new LongPress());
   return (
     <li
@@ -41,6 +54,7 @@ export const EntryTile = memo(function EntryTile(props: Props) {
         className={classNames(
           entry.isFolder ? "dashboard-folder" : "dashboard-item",
           `entry-${look}`,
+          isSelected && "orvane-selected",
         )}
         onClick={() => onOpen(entry)}
         onPointerDown={(event) => {

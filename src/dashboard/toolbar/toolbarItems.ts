@@ -16,7 +16,12 @@ export interface ToolbarItem {
 
 /** What can be done with the open dashboard as it is now, in the toolbar's order. */
 export function listToolbarItems(app: App, dashboard: Dashboard): readonly ToolbarItem[] {
-  const items = [filters(app, dashboard), favorite(app, dashboard), comparedDates(app, dashboard)];
+  const items = [
+    filters(app, dashboard),
+    saveAs(app, dashboard),
+    favorite(app, dashboard),
+    comparedDates(app, dashboard),
+  ];
   return items.filter((item) => item !== undefined);
 }
 
@@ -26,6 +31,20 @@ function filters({ texts }: App, { interaction }: Dashboard): ToolbarItem {
     icon: "filterg.svg",
     text: texts.IDS_CONTEXT_FILTER,
     onPress: () => interaction.openFilters(),
+  };
+}
+
+/** Only for those who may save at the server. */
+function saveAs({ catalogue, features, texts }: App, dashboard: Dashboard) {
+  const mayUse =
+    dashboard.description.isAdvancedViewer === true &&
+    features.hasFeature("supportsPrivateDashboards");
+  if (!mayUse || dashboard.isOffline) return undefined;
+  return {
+    itemId: "layoutSaveOfflineBtnId",
+    icon: "saveg.svg",
+    text: texts.SAVE_OFFLINE,
+    onPress: () => catalogue.saveAs(dashboard),
   };
 }
 
