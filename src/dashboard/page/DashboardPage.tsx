@@ -5,6 +5,8 @@ import { ContentFailure } from "../../widgets/frame/ContentFailure.tsx";
 import type { WidgetViews } from "../../widgets/widgetViews.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import type { Dashboards } from "../Dashboards.ts";
+import { Sharing } from "../sharing/Sharing.ts";
+import { SharingView } from "../sharing/SharingView.tsx";
 import { backgroundOf } from "./background.ts";
 import "./dashboard-page.css";
 
@@ -36,6 +38,7 @@ const Content = observer(function Content({ dashboard, views }: ContentProps) {
       )}
       <LayoutView layout={layout} host={dashboard} views={views} />
       <InteractionView interaction={interaction} />
+      {interaction.card instanceof Sharing && <SharingView sharing={interaction.card} />}
     </div>
   );
 });

@@ -1,6 +1,7 @@
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import { NEW_DASHBOARD_ID } from "../references.ts";
+import { Sharing } from "../sharing/Sharing.ts";
 
 /** A command of the dashboard's toolbar. On a narrow screen it stands in the toolbar's menu. */
 export interface ToolbarItem {
@@ -20,6 +21,7 @@ export function listToolbarItems(app: App, dashboard: Dashboard): readonly Toolb
     filters(app, dashboard),
     saveAs(app, dashboard),
     favorite(app, dashboard),
+    share(app, dashboard),
     comparedDates(app, dashboard),
   ];
   return items.filter((item) => item !== undefined);
@@ -61,6 +63,16 @@ function favorite({ catalogue, texts }: App, { description }: Dashboard): Toolba
     iconClassName: isFavorite ? "orvane-unfavorite-icon" : "orvane-favorites-icon",
     isOn: isFavorite,
     onPress: () => void own.toggleFavorite(id),
+  };
+}
+
+function share(app: App, dashboard: Dashboard): ToolbarItem | undefined {
+  if (dashboard.isOffline) return undefined;
+  return {
+    itemId: "shareButton",
+    icon: "shareg.svg",
+    text: app.texts.SHARE,
+    onPress: () => dashboard.interaction.show(new Sharing(app, dashboard)),
   };
 }
 
