@@ -30,7 +30,7 @@ import type {
   DashboardResponse,
   WidgetState,
 } from "./DashboardResponse.ts";
-import { type DashboardHistoryState, pageOf } from "./historyState.ts";
+import { HistoryEntry } from "./HistoryEntry.ts";
 import { clientFields, widgetFields } from "./requestFields.ts";
 import { Updates } from "./Updates.ts";
 import { WidgetLoads } from "./WidgetLoads.ts";
@@ -57,15 +57,13 @@ export class Dashboard implements FrameHost {
   readonly #app: App;
   readonly #names: RequestFields;
   readonly #closing = new AbortController();
-  /** The entry of the history that remembers this dashboard. */
-  readonly #page: number;
   readonly #updates: Updates;
   readonly #loads: WidgetLoads;
-  #isStored: boolean;
   readonly #contents = new ContentStates(this);
   readonly events = new Events<WidgetEvents>();
   readonly dateRanges = new DateRanges();
   readonly interaction: Interaction;
+  readonly entry: HistoryEntry;
   description: DashboardDescription;
   layout: Layout;
   readonly widgetAlert: JsonObject | undefined;
@@ -80,10 +78,9 @@ export class Dashboard implements FrameHost {
   constructor(app: App, response: DashboardResponse, opening: Opening) {
     this.#app = app;
     this.#names = opening.names;
-    this.#isStored = opening.isStored ?? false;
     this.#updates = new Updates(app, this);
     this.#loads = new WidgetLoads(this);
-    this.#page = pageOf(app.routes.state);
+    this.entry = new HistoryEntry(app, this, opening.isStored);
     const { widgets = [], ...description } = response;
     this.description = description;
     this.widgetAlert = opening.widgetAlert;
@@ -101,6 +98,7 @@ export class Dashboard implements FrameHost {
         events: false,
         dateRanges: false,
         interaction: false,
+        entry: false,
         description: observableRef,
         layout: observableRef,
         widgetAlert: false,
@@ -179,7 +177,7 @@ export class Dashboard implements FrameHost {
   /** Begins to work, now that it is the dashboard on show. */
   begin(): void {
     this.#loads.loadVisible();
-    this.rememberAll();
+    this.entry.rememberAll();
   }
 
   close(): void {
@@ -197,8 +195,7 @@ export class Dashboard implements FrameHost {
   /** The server has kept the dashboard as it is now, under other names or in its own place. */
   takeSaved(names: Names): void {
     this.rename(names);
-    this.#isStored ||= names.id === this.openedId;
-    this.rememberAll();
+    if (names.id === this.openedId) this.entry.markStored();
   }
 
   /** The server knows the same dashboard under another name. */
@@ -222,7 +219,7 @@ export class Dashboard implements FrameHost {
       sid: this.sid,
       widgetStates: JSON.stringify(this.widgetStates),
       ...(!namesWidgets && { widgetIds: JSON.stringify(visible) }),
-      ...this.#steps,
+      ...this.steps,
       ...fields,
     };
   }
@@ -311,31 +308,14 @@ export class Dashboard implements FrameHost {
     this.remember();
   }
 
-  /** Keeps the present look in the history. The user may be on the way to another page already. */
-  remember(more: DashboardHistoryState = {}): void {
-    const { routes } = this.#app;
-    if (this.closed.aborted || pageOf(routes.state) !== this.#page) return;
-    const needsHandle = this.#isStored || this.description.currentMode === "explore";
-    routes.replaceState({
-      dbParams: this.#steps,
-      widgetState: this.widgetStates,
-      // The original can be opened anew, but an explored copy has no other name than its handle.
-      ...(needsHandle && this.#handle),
-      ...(this.#isStored && { isStored: true }),
-      ...more,
-    });
+  /** Keeps the present look in the history. */
+  remember(): void {
+    this.entry.remember();
   }
 
-  rememberAll(): void {
-    this.remember(this.#handle);
-  }
-
-  get #steps(): RequestFields {
+  /** What the user did to the widgets and filters, as requests carry it. */
+  get steps(): RequestFields {
     return { ...widgetFields(this.parameters), ...selectionFields(this.filters, this.features) };
-  }
-
-  get #handle(): DashboardHistoryState {
-    return this.sid === undefined ? {} : { sid: this.sid };
   }
 
   #makeParameters(entries: readonly WidgetParameter[]): WidgetParameters {
