@@ -28,6 +28,7 @@ import type {
   DashboardResponse,
   WidgetState,
 } from "./DashboardResponse.ts";
+import { LayoutEditor } from "./editor/LayoutEditor.ts";
 import { type DashboardHistoryState, pageOf } from "./historyState.ts";
 import { clientFields, widgetFields } from "./requestFields.ts";
 import { Updates } from "./Updates.ts";
@@ -59,6 +60,7 @@ export class Dashboard implements FrameHost {
   readonly events = new Events<WidgetEvents>();
   readonly dateRanges = new DateRanges();
   readonly interaction: Interaction;
+  readonly editor: LayoutEditor;
   description: DashboardDescription;
   layout: Layout;
   readonly widgetAlert: JsonObject | undefined;
@@ -84,12 +86,14 @@ export class Dashboard implements FrameHost {
     this.filters = [];
     this.readFilters(response, codesIn(opening.selections ?? {}));
     this.layout = this.#arrange(opening.states ?? response.mobileWidgets ?? []);
+    this.editor = new LayoutEditor(app, this, this.#names);
     makeAutoObservable(
       this,
       {
         events: false,
         dateRanges: false,
         interaction: false,
+        editor: false,
         description: observableRef,
         layout: observableRef,
         widgetAlert: false,
@@ -156,6 +160,11 @@ export class Dashboard implements FrameHost {
     return summaries.filter((summary) => summary !== "").join(" | ");
   }
 
+  /** What back does before it leaves the dashboard. */
+  get wayBack(): (() => void) | undefined {
+    return this.interaction.wayBack ?? this.editor.wayBack;
+  }
+
   get widgetStates(): readonly WidgetState[] {
     return describeStates(this.layout, this.parameters);
   }
@@ -194,6 +203,7 @@ export class Dashboard implements FrameHost {
       widgetStates: JSON.stringify(this.widgetStates),
       ...(!namesWidgets && { widgetIds: JSON.stringify(visible) }),
       ...this.#steps,
+      ...this.editor.fields,
       ...fields,
     };
   }
