@@ -1,4 +1,4 @@
-import type { TextKey } from "./english.ts";
+import { english, type TextKey } from "./english.ts";
 import { untranslated } from "./untranslated.ts";
 
 /** Everything the interface says, in one language. */
@@ -18,7 +18,8 @@ export const languageOptions = [
 export type Language = (typeof languageOptions)[number]["value"];
 
 const loaders: Readonly<Record<Language, () => Promise<Record<TextKey, string>>>> = {
-  english: async () => (await import("./english.ts")).english,
+  // Most begin with it, and one thing less to fetch brings their first page sooner.
+  english: async () => english,
   german: async () => (await import("./german.ts")).german,
   spanish: async () => (await import("./spanish.ts")).spanish,
   portuguese: async () => (await import("./portuguese.ts")).portuguese,
