@@ -3,7 +3,7 @@ import { type CSSProperties, useRef } from "react";
 import { Carousel } from "../../layouts/slots/Carousel.tsx";
 import { IndicatorBar } from "../../layouts/slots/IndicatorBar.tsx";
 import type { Slot } from "../../layouts/slots/SlotLayout.ts";
-import { IconButton } from "../../ui/Icon.tsx";
+import { Icon, IconButton } from "../../ui/Icon.tsx";
 import { useTexts } from "../../ui/TextsContext.tsx";
 import { WidgetIcon } from "../../widgets/WidgetIcon.tsx";
 
@@ -27,10 +27,12 @@ export const SlotEditor = observer(function SlotEditor(props: Props) {
         type="button"
         className="slot-editor tap-to-select-btn"
         data-item-id={`slot${number}`}
+        aria-label={texts.TAP_TO_SELECT_WIDGET}
         style={style}
         onClick={onSelect}
       >
-        {texts.TAP_TO_SELECT_WIDGET}
+        <span className="tap-to-select-text">{texts.TAP_TO_SELECT_WIDGET}</span>
+        <Icon src="add.svg" className="tap-to-select-icon" />
       </button>
     );
   }
@@ -49,7 +51,9 @@ export const SlotEditor = observer(function SlotEditor(props: Props) {
         />
       </div>
       {slot.widgets.length > 1 && (
-        <IndicatorBar slot={slot} label={texts.WIDGETS} track={track} onTurn={slot.turn} />
+        <div className="slot-editor-dots">
+          <IndicatorBar slot={slot} label={texts.WIDGETS} track={track} onTurn={slot.turn} />
+        </div>
       )}
       <footer className="slot-editor-bar" data-item-id={`bottomBtnContainer${number}`}>
         <IconButton
