@@ -3,6 +3,7 @@ import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { startClient } from "../../../tests/startClient.ts";
 import { dashboard, freeGrid, settle, slotsOf, startDashboards } from "../dashboardFixture.ts";
 import { canSaveLayout } from "./canSaveLayout.ts";
+import { LayoutDraft } from "./LayoutDraft.ts";
 
 /** The sample of the layout "l2x1", open on a server that sends widgets one by one, or all at once. */
 async function start(isLazy = true, name = "Layout l2x1") {
@@ -150,6 +151,16 @@ test("the background stays readable, however often it is saved", async () => {
   const written = saved().map(({ header, background }) => [header, background]);
   expect(written).toEqual(["One", "Two", "Three"].map((title) => [title, "#4490CC"]));
   expect(current().description.layout?.background).toBe("#4490CC");
+});
+
+test("what others keep in a layout goes back to the server as it came", () => {
+  const others = { theme: "dark", background: "%23E2E6EE" };
+  const stored = { ...others, layoutStructure: { contains: [], gap: 4 } };
+  const one = new LayoutDraft({ ...stored, layoutType: "L1" }, []).layout;
+  expect(one).toMatchObject({ ...others, layoutType: "l1", layoutStructure: { gap: 4 } });
+  const two = new LayoutDraft({ ...stored, layoutType: "l2x1h" }, []).layout;
+  expect(two).toMatchObject(others);
+  expect(two.layoutStructure).not.toHaveProperty("gap");
 });
 
 test("a widget is offered to one slot only; another layout starts with empty slots", async () => {
