@@ -7,12 +7,14 @@ import {
   openDashboard,
   updateDashboard,
 } from "./dashboards/open.ts";
+import { continueFrom, readParameters } from "./dashboards/parameters.ts";
 import { spawnDashboard } from "./dashboards/spawn.ts";
 import { readGlobalFilter } from "./home.ts";
 import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
 import { isDataWidget } from "./widgets/answer.ts";
 import { applyGridSetup } from "./widgets/gridSetup.ts";
 import { parse } from "./widgets/json.ts";
+import { settleMeasures } from "./widgets/measureList.ts";
 
 /**
  * Open dashboards. Each opening has a name of its own, the `sid`. Otherwise the server remembers
@@ -89,9 +91,11 @@ function changeColumns(shown: OpenedDashboard, fields: SignedInCall["fields"]): 
   const { subAction, gridSetup, widgetId } = fields;
   if (subAction !== "applyGridSetup") return shown;
   const content = shown.makeContent();
+  const saved = content.parameters ?? new Map();
+  const parameters = continueFrom(saved, readParameters(fields.widgets));
   const widgets = content.widgets.map((widget) =>
     isDataWidget(widget) && widget.id === Number(widgetId)
-      ? applyGridSetup(widget, gridSetup)
+      ? applyGridSetup(settleMeasures(widget, parameters.get(widget.id) ?? {}), gridSetup)
       : widget,
   );
   return { ...shown, makeContent: () => ({ ...content, widgets }) };

@@ -74,6 +74,7 @@ const FEATURES = [
   "gridExpansion",
   "lazyLoadWidgets",
   "mobileAppDefaultDashboard",
+  "mobileSupportsSettingMeasures",
   "newBreadcrumb",
   "notify",
   "numericGaugeUpdate",

@@ -10,14 +10,14 @@ import {
   type WidgetAnswer,
 } from "../widgets/answer.ts";
 import type { WidgetDefinition } from "../widgets/definition.ts";
-import { parse, toFields, toList } from "../widgets/json.ts";
+import { answerDialog } from "../widgets/dialogs.ts";
+import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
 import { searchMembers } from "../widgets/memberSearch.ts";
 import { spawnGrid } from "../widgets/spawnedGrid.ts";
 import { lookAt } from "../widgets/view.ts";
 import type { SampleDashboard } from "./catalogue.ts";
 import type { DashboardContent } from "./definition.ts";
 import { describeDashboardFilters } from "./filterPanel.ts";
-import { isPressed } from "./filters.ts";
 import { arrangeSlots, BREAKPOINTS, readSlots } from "./layouts.ts";
 import { addLinks } from "./links.ts";
 import { isOutdated, refuseFilters, type Scene, setScene, surround } from "./scene.ts";
@@ -106,16 +106,8 @@ export function updateDashboard(
   const errorMessage = refusal ?? widgets.flatMap((widget) => readFailure(widget) ?? [])[0];
   if (errorMessage) return { sid, errorMessage };
 
-  const [first] = widgets.filter(isDataWidget);
-  if (first && fields.memberSearchText !== undefined) {
-    const parameter = scene.parameters.get(first.id) ?? {};
-    return { sid, ...searchMembers(lookAt(first, parameter, surround(scene, first)), fields) };
-  }
-
-  if (first && fields.spawnParams !== undefined) {
-    const view = lookAt(first, scene.parameters.get(first.id) ?? {}, surround(scene, first));
-    return { ...spawnGrid(view, toFields(parse(fields.spawnParams)), fields.pageSize) };
-  }
+  const question = askWidget(scene, widgets, fields);
+  if (question) return { sid, ...question };
 
   const isExpansion = fields.isExpansion === "true";
   const before = previousFields && setScene(company, content, { fields: previousFields, features });
@@ -141,6 +133,20 @@ export function updateDashboard(
   };
 }
 
+/** Answers what is asked about a widget beside its figures; nothing if they are wanted. */
+function askWidget(
+  scene: Scene,
+  widgets: readonly WidgetDefinition[],
+  fields: DashboardRequest["fields"],
+): Fields | undefined {
+  const [first] = widgets.filter(isDataWidget);
+  if (!first) return undefined;
+  const view = lookAt(first, scene.parameters.get(first.id) ?? {}, surround(scene, first));
+  if (fields.memberSearchText !== undefined) return searchMembers(view, fields);
+  if (fields.spawnParams === undefined) return answerDialog(view, fields);
+  return { ...spawnGrid(view, toFields(parse(fields.spawnParams)), fields.pageSize) };
+}
+
 function readFailure(widget: WidgetDefinition): string | undefined {
   return isDataWidget(widget) ? widget.failure : undefined;
 }
@@ -151,14 +157,14 @@ function isModeSwitch({ fullWidgetRefresh, subAction }: DashboardRequest["fields
 }
 
 function load(scene: Scene, widget: WidgetDefinition, isSwitch = false): WidgetAnswer {
-  const { content, parameters, surroundings } = scene;
+  const { content, parameters, selections, surroundings } = scene;
   const parameter = parameters.get(widget.id) ?? {};
   const place = findTab(content, widget);
   if (isDataWidget(widget)) {
     return { ...loadWidget(widget, parameter, surround(scene, widget), isSwitch), ...place };
   }
   if (widget.type === "button") {
-    return loadButton(widget, surroundings.company, isPressed(parameter));
+    return loadButton(widget, surroundings.company, selections.pressed.includes(widget));
   }
   if (widget.type !== "tabWidget") return { ...loadContent(widget), ...place };
   return loadTabs(widget, new Map(content.widgets.map(({ id, title }) => [id, title])));

@@ -6,6 +6,7 @@ import { applyChartType } from "../widgets/chartTypes.ts";
 import type { DataWidget } from "../widgets/definition.ts";
 import { replay } from "../widgets/drill.ts";
 import { parse, toFields, toList } from "../widgets/json.ts";
+import { applyMeasures } from "../widgets/measureList.ts";
 import { findMembers, toKeyText } from "../widgets/selections.ts";
 import { lookAt, type Surroundings } from "../widgets/view.ts";
 import type { DashboardContent } from "./definition.ts";
@@ -33,9 +34,12 @@ export function setScene(
   // Only in answers to an opened dashboard do clients of newer servers learn of all its filters.
   const isComplete = fields.sid !== undefined && fields.workspaceFilters !== undefined;
   const selections = readDashboardFilters(company, content, chosen, parameters, isComplete);
-  const widgets = content.widgets.map((widget) =>
-    isDataWidget(widget) ? applyChartType(widget, parameters.get(widget.id) ?? {}) : widget,
-  );
+  const widgets = content.widgets.map((widget) => {
+    const parameter = parameters.get(widget.id) ?? {};
+    return isDataWidget(widget)
+      ? applyMeasures(applyChartType(widget, parameter), parameter)
+      : widget;
+  });
   return {
     content: { ...content, widgets },
     parameters,

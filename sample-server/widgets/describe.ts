@@ -1,5 +1,6 @@
 import { formatRange } from "../company/calendar.ts";
 import { describeFilters } from "./breadcrumb.ts";
+import { describeMeasures, describeViewerMeasures } from "./measureList.ts";
 import { describeDimension, selectMember } from "./selections.ts";
 import { describeTooltip, writeTooltip } from "./tooltip.ts";
 import { drawsMembers, type WidgetView } from "./view.ts";
@@ -39,19 +40,8 @@ export function describe(view: WidgetView) {
     }),
     tooltip: writeTooltip(view),
     tooltipData: describeTooltip(view),
-    allowViewerMeasureSelection: false,
+    allowViewerMeasureSelection: true,
+    viewerSelectedMeasures: describeViewerMeasures(view),
     supportsMultiBy: widget.type === "multicomparative",
   };
-}
-
-function describeMeasures({ measures }: WidgetView) {
-  return measures.map(({ id, name }) => ({
-    type: "measure",
-    measureId: id,
-    groupId: 1,
-    fieldName: name,
-    isValidForContext: true,
-    isHidden: false,
-    canReorder: true,
-  }));
 }

@@ -27,7 +27,7 @@ export function drawExceptions(view: WidgetView, by: Dimension) {
       ),
     ],
     yAxis: [{ min: 0, max: 100 }],
-    series: [draw(true), draw(false)],
+    series: [true, false].filter((isPassed) => isDrawn(view, isPassed)).map(draw),
     paging: findWanted(
       view,
       members.map(({ member }) => [member]),
@@ -93,6 +93,10 @@ function countPassed({ measures, widget }: WidgetView, rows: readonly Row[], per
     .filter((value) => Number.isFinite(value));
   const atLeast = widget.target?.atLeast ?? 0;
   return { passed: values.filter((value) => value >= atLeast).length, all: values.length };
+}
+
+function isDrawn({ widget }: WidgetView, isPassed: boolean): boolean {
+  return !widget.hiddenExceptions?.includes(isPassed ? "passed" : "failed");
 }
 
 function describeSeries(isPassed: boolean) {

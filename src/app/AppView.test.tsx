@@ -6,10 +6,11 @@ import { LoadMaskView } from "../ui/LoadMaskView.tsx";
 import { MessageBox } from "../ui/MessageBox.tsx";
 import { TextsProvider } from "../ui/TextsContext.tsx";
 import AppView from "./AppView.tsx";
+import { routeTo } from "./links/Links.ts";
 import "../ui/design.css";
 
 async function show() {
-  const { app, server } = await startClient();
+  const { app, device, server } = await startClient();
   app.home.help.closeTopic();
   await render(
     <TextsProvider texts={app.texts}>
@@ -20,7 +21,7 @@ async function show() {
       <LoadMaskView mask={app.mask} />
     </TextsProvider>,
   );
-  return { app, server };
+  return { app, device, server };
 }
 
 /** The name of what has the focus. */
@@ -66,4 +67,26 @@ test("nothing stays open behind the sign-in, where it would keep that from react
   await expect.poll(() => document.querySelectorAll("dialog:modal")).toHaveLength(2);
   app.viewport.show("login");
   await expect.poll(() => document.querySelector("dialog:modal")).toBeNull();
+});
+
+test("the back gesture leads out of a folder, and the card around it stays open", async () => {
+  const { app, device } = await show();
+  app.routes.go(routeTo({ path: "/Published/Sales+Overview" }));
+  await expect.poll(() => app.pages.shown).toBe("dashboardView");
+  app.home.help.closeTopic();
+  const { interaction, widgets } = app.dashboards.current ?? {};
+  const [widget] = widgets ?? [];
+  if (widget) interaction?.openWidgetCard(widget, { x: 0, y: 0 });
+  await page.getByRole("button", { name: "Measures" }).click();
+  await page.getByRole("button", { name: "Edit" }).click();
+  await page.getByRole("button", { name: "Returns" }).click();
+  await page.getByRole("checkbox", { name: "Returns %" }).click();
+  await expect.element(page.getByRole("button", { name: "Apply" })).toBeEnabled();
+
+  device.page.back();
+  await expect.element(page.getByRole("button", { name: "Remove Returns %" })).toBeVisible();
+  device.page.back();
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  await expect.poll(() => widget?.chart?.series).toHaveLength(4);
+  expect(app.pages.shown).toBe("dashboardView");
 });

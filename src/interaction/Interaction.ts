@@ -2,6 +2,7 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
 import type { JsonObject } from "../core/json.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
+import { DialogCard, type WidgetDialog } from "../explorer/DialogCard.ts";
 import { type FilterContext, FilterPanel } from "../filters/FilterPanel.ts";
 import type { Panel } from "../ui/panel/Panel.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
@@ -90,6 +91,11 @@ export class Interaction {
     return this.card instanceof WidgetCard && this.card.panel.isOpen ? this.card : undefined;
   }
 
+  /** The open dialog that changes a widget, if it has a card of its own. */
+  get dialogCard(): DialogCard | undefined {
+    return this.card instanceof DialogCard && this.card.panel.isOpen ? this.card : undefined;
+  }
+
   /** The open card of a member. */
   get memberCard(): MemberCard | undefined {
     return this.card instanceof MemberCard && this.card.panel.isOpen ? this.card : undefined;
@@ -122,6 +128,10 @@ export class Interaction {
 
   openWidgetCard(widget: Widget, anchor: Anchor): void {
     this.show(new WidgetCard(this.#app, this.#dashboard, widget, anchor));
+  }
+
+  openDialog(dialog: WidgetDialog, anchor: Anchor): void {
+    this.show(new DialogCard(dialog, anchor));
   }
 
   openMemberCard(widget: Widget, member: TappedMember, anchor: Anchor): void {

@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { DialogCardView } from "../explorer/DialogCardView.tsx";
 import { FilterPanelView } from "../filters/FilterPanelView.tsx";
 import { HeaderCardView } from "./header/HeaderCardView.tsx";
 import type { Interaction } from "./Interaction.ts";
@@ -10,9 +11,10 @@ import { WidgetCardView } from "./widget/WidgetCardView.tsx";
 export const InteractionView = observer(function InteractionView(props: {
   interaction: Interaction;
 }) {
-  const { filterPanel, headerCard, isHelpOpen, memberCard, memberSearch, widgetCard } =
+  const { dialogCard, filterPanel, headerCard, isHelpOpen, memberCard, memberSearch, widgetCard } =
     props.interaction;
   if (filterPanel) return !isHelpOpen && <FilterPanelView filters={filterPanel} />;
+  if (dialogCard) return <DialogCardView card={dialogCard} />;
   if (headerCard) return <HeaderCardView card={headerCard} />;
   if (memberCard) return <MemberCardView card={memberCard} />;
   if (memberSearch) return <MemberSearchCard search={memberSearch} />;

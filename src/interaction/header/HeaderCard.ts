@@ -2,6 +2,7 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { JsonObject } from "../../core/json.ts";
 import { readList, readText } from "../../core/readers.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { canEditFilters } from "../../filters/canEditFilters.ts";
 import { GridContainer } from "../../grid-widgets/GridContainer.ts";
 import { format } from "../../text/texts.ts";
 import { Panel, type PanelPage } from "../../ui/panel/Panel.ts";
@@ -76,10 +77,7 @@ export class HeaderCard implements PanelPage {
   }
 
   get canChangeFilters(): boolean {
-    const { description, isOffline, preferences } = this.#dashboard;
-    const isAdvanced = description.isAdvancedViewer && !preferences.enableAdvancedViewerLimits;
-    const isAllowed = Boolean(description.isBuilder || isAdvanced);
-    return !isOffline && isAllowed && this.#dateSetupId !== undefined;
+    return this.#dateSetupId !== undefined && canEditFilters(this.#dashboard);
   }
 
   get isChanged(): boolean {

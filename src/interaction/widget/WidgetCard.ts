@@ -2,6 +2,8 @@ import { makeAutoObservable } from "mobx";
 import type { App } from "../../app/App.ts";
 import { getPropertyMenuOptions } from "../../connection/WidgetTypeConfigs.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { MeasuresDialog } from "../../explorer/measures/MeasuresDialog.ts";
+import { canEditFilters } from "../../filters/canEditFilters.ts";
 import { ListPicker } from "../../ui/choices/ListPicker.ts";
 import { Panel, type PanelPage } from "../../ui/panel/Panel.ts";
 import type { Widget } from "../../widgets/Widget.ts";
@@ -90,6 +92,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
   /** Opens the editor of a line; undefined where there is none, or where the user may not change it. */
   editorOf({ name }: Line): (() => void) | undefined {
     if (name === "filters") return this.#canChangeFilters ? this.openFilters : undefined;
+    if (name === "viewerMeasures") return this.#canChangeMeasures ? this.openMeasures : undefined;
     const isDate = name === "startDate" || name === "endDate";
     if (!isDate || !this.#canChangeDates) return undefined;
     return () => this.panel.show(new DateForm(this.#dashboard, this.widget));
@@ -98,6 +101,10 @@ export class WidgetCard implements InteractionCard, PanelPage {
   async openFilters(): Promise<void> {
     await this.#leave();
     this.#dashboard.interaction.openFilters({ widget: this.widget });
+  }
+
+  openMeasures(): void {
+    this.panel.show(new MeasuresDialog(this.#app, this.#dashboard, this.widget, this.panel));
   }
 
   /** The card does not wait for the server, unless more is to be applied after this. */
@@ -122,10 +129,15 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   get #canChangeFilters(): boolean {
-    const { description, isOffline, preferences } = this.#dashboard;
-    const isAdvanced = description.isAdvancedViewer && !preferences.enableAdvancedViewerLimits;
-    const isAllowed = this.widget.properties?.showFiltersIcon === true;
-    return !isOffline && isAllowed && Boolean(description.isBuilder || isAdvanced);
+    return this.widget.properties?.showFiltersIcon === true && canEditFilters(this.#dashboard);
+  }
+
+  get #canChangeMeasures(): boolean {
+    const { description, disabled, isOffline } = this.#dashboard;
+    const isExplored =
+      description.currentMode === "explore" && this.#app.features.hasFeature("exploreMode");
+    const isFree = !isOffline && !disabled.drilling;
+    return isFree && (isExplored || this.widget.allowViewerMeasureSelection === true);
   }
 
   get #canChangeDates(): boolean {

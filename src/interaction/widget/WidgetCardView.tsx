@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useLayoutEffect, useRef } from "react";
+import { drawDialogPage } from "../../explorer/dialogPages.tsx";
 import { ListPicker } from "../../ui/choices/ListPicker.ts";
 import { ListPickerField, ListPickerPage } from "../../ui/choices/ListPickerView.tsx";
 import { SimpleHeader } from "../../ui/headers/SimpleHeader.tsx";
@@ -30,7 +31,7 @@ function Page({ page, card }: { page: PanelPage; card: WidgetCard }) {
   if (page instanceof ListPicker) return <ListPickerPage picker={page} />;
   if (page instanceof DateForm) return <DateFormPage form={page} />;
   if (page instanceof MemberSearch) return <MemberSearchPage search={page} />;
-  return <WidgetInfo card={card} />;
+  return drawDialogPage(page) ?? <WidgetInfo card={card} />;
 }
 
 /** What can be done with the widget, then how it is set up. */

@@ -1,5 +1,6 @@
 import { type ReactNode, useRef } from "react";
 import { classNames } from "../classNames.ts";
+import { LeadsOn } from "../panel/LeadsOn.tsx";
 import { useOneStop } from "./useOneStop.ts";
 import "../fields/check-box.css";
 import "../fields/radio-group.css";
@@ -78,17 +79,41 @@ type ChosenProps = {
   isFaint?: boolean;
   /** The button that takes the row out. */
   end?: ReactNode;
+  /** What a tap on the rest of the row does: it turns something on or off. */
+  onPress?: () => void;
+  isPressed?: boolean;
 };
 
 /** A row of what was chosen already. */
-export function Chosen({ text, start, isFaint, end }: ChosenProps) {
+export function Chosen({ text, start, isFaint, end, onPress, isPressed }: ChosenProps) {
+  const texts = (
+    <>
+      {start}
+      <span className="choice-text">{text}</span>
+    </>
+  );
   return (
     <div className={classNames("choice", isFaint && "choice-faint")}>
-      <span className="choice-target">
-        {start}
-        <span className="choice-text">{text}</span>
-      </span>
+      {onPress ? (
+        <button type="button" className="choice-target" aria-pressed={isPressed} onClick={onPress}>
+          {texts}
+        </button>
+      ) : (
+        <span className="choice-target">{texts}</span>
+      )}
       {end}
+    </div>
+  );
+}
+
+/** A row that leads to further ones. */
+export function ChoiceFolder({ text, onOpen }: { text: string; onOpen: () => void }) {
+  return (
+    <div className="choice">
+      <button type="button" className="choice-target" onClick={onOpen}>
+        <span className="choice-text">{text}</span>
+        <LeadsOn />
+      </button>
     </div>
   );
 }

@@ -11,6 +11,11 @@ export interface PanelPage {
    * only pick or search, the panel stays open until the changes are dealt with.
    */
   readonly onDismiss?: "apply" | "drop" | "wait";
+  /**
+   * What Apply or Cancel does first, where the user is further inside the page than where it began,
+   * such as in a search. False if there is nothing to leave: then the page itself is meant.
+   */
+  stepBack?(cause: "apply" | "cancel"): boolean;
   /** Called with changes only. False keeps the panel open, with all that was chosen. */
   apply?(): boolean | Promise<boolean>;
   /** Called with changes only: they are given up. Nothing may be sent here. */
@@ -69,14 +74,14 @@ export class Panel {
 
   /** Gives up what was changed on this page and leaves it. */
   cancel(): void {
-    if (this.#isApplying) return;
+    if (this.#isApplying || this.page.stepBack?.("cancel")) return;
     if (this.page.isChanged) this.page.drop?.();
     this.back();
   }
 
   /** Applies all that waits, on earlier pages too, and closes unless something was refused. */
   async apply(): Promise<void> {
-    if (this.#isApplying) return;
+    if (this.#isApplying || this.page.stepBack?.("apply")) return;
     this.#isApplying = true;
     try {
       if (await this.#applyPages()) this.close();

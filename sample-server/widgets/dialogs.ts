@@ -1,0 +1,19 @@
+import type { Fields } from "./json.ts";
+import { listAvailableMeasures, previewMeasures } from "./measureList.ts";
+import type { WidgetView } from "./view.ts";
+
+type DialogRequest = Readonly<Record<string, string>>;
+
+/**
+ * What clients ask while a user is about to change a widget: what there is to choose from, and what
+ * a choice would lead to. The widget itself stays as it is.
+ */
+const DIALOGS: Readonly<Record<string, (view: WidgetView, fields: DialogRequest) => Fields>> = {
+  getMeasures: listAvailableMeasures,
+  setMeasures: previewMeasures,
+};
+
+export function answerDialog(view: WidgetView, fields: DialogRequest): Fields | undefined {
+  const { subAction = "" } = fields;
+  return Object.hasOwn(DIALOGS, subAction) ? DIALOGS[subAction]?.(view, fields) : undefined;
+}

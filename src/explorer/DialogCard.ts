@@ -1,0 +1,28 @@
+import type { Panel, PanelPage } from "../ui/panel/Panel.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import type { Anchor } from "../widgets/WidgetHost.ts";
+
+/** What changes one widget. It is a page of that widget's card, or has a card of its own. */
+export interface WidgetDialog extends PanelPage {
+  readonly widget: Widget;
+  readonly panel: Panel;
+}
+
+/** A dialog in a card of its own, beside what was tapped. */
+export class DialogCard {
+  readonly dialog: WidgetDialog;
+  readonly anchor: Anchor;
+
+  constructor(dialog: WidgetDialog, anchor: Anchor) {
+    this.dialog = dialog;
+    this.anchor = anchor;
+  }
+
+  get widget(): Widget {
+    return this.dialog.widget;
+  }
+
+  get panel(): Panel {
+    return this.dialog.panel;
+  }
+}
