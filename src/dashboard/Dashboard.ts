@@ -30,6 +30,7 @@ import type {
   DashboardResponse,
   WidgetState,
 } from "./DashboardResponse.ts";
+import { LayoutEditor } from "./editor/LayoutEditor.ts";
 import { type DashboardHistoryState, pageOf } from "./historyState.ts";
 import { clientFields, widgetFields } from "./requestFields.ts";
 import { Updates } from "./Updates.ts";
@@ -61,6 +62,7 @@ export class Dashboard implements FrameHost {
   readonly events = new Events<WidgetEvents>();
   readonly dateRanges = new DateRanges();
   readonly interaction: Interaction;
+  readonly editor: LayoutEditor;
   description: DashboardDescription;
   layout: Layout;
   readonly widgetAlert: JsonObject | undefined;
@@ -86,12 +88,14 @@ export class Dashboard implements FrameHost {
     this.filters = [];
     this.readFilters(response, codesIn(opening.selections ?? {}));
     this.layout = this.#arrange(opening.states ?? response.mobileWidgets ?? []);
+    this.editor = new LayoutEditor(app, this, this.#names);
     makeAutoObservable(
       this,
       {
         events: false,
         dateRanges: false,
         interaction: false,
+        editor: false,
         description: observableRef,
         layout: observableRef,
         widgetAlert: false,
@@ -166,6 +170,11 @@ export class Dashboard implements FrameHost {
     return summaries.filter((summary) => summary !== "").join(" | ");
   }
 
+  /** What back does before it leaves the dashboard. */
+  get wayBack(): (() => void) | undefined {
+    return this.interaction.wayBack ?? this.editor.wayBack;
+  }
+
   get widgetStates(): readonly WidgetState[] {
     return describeStates(this.layout, this.parameters);
   }
@@ -204,6 +213,7 @@ export class Dashboard implements FrameHost {
       widgetStates: JSON.stringify(this.widgetStates),
       ...(!namesWidgets && { widgetIds: JSON.stringify(visible) }),
       ...this.#steps,
+      ...this.editor.fields,
       ...fields,
     };
   }

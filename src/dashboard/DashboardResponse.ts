@@ -10,6 +10,9 @@ export interface DashboardResponse {
   readonly sid?: string | null;
   readonly name?: string;
   readonly path?: string;
+  /** `published`, `unpublished` or `private`. */
+  readonly type?: string;
+  readonly categoryId?: number;
   readonly errorMessage?: string | null;
   readonly infoMessage?: string | null;
   readonly currentMode?: string;
