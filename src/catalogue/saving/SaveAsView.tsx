@@ -19,7 +19,13 @@ import "./save-as.css";
 
 type Props = { app: App; saving: SaveAs };
 
-export const SaveAsView = observer(function SaveAsView({ app, saving }: Props) {
+/** Beside the open dashboard, while the user saves it. */
+export const SaveAsView = observer(function SaveAsView({ app }: { app: App }) {
+  const { saving } = app.catalogue;
+  return saving && <SavePanel app={app} saving={saving} />;
+});
+
+const SavePanel = observer(function SavePanel({ app, saving }: Props) {
   const { isOpenToUser, isLoading, panel, prompt, question } = saving;
   const texts = useTexts();
   const saveButton = useRef<HTMLButtonElement>(null);

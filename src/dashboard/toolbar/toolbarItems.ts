@@ -1,5 +1,6 @@
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../Dashboard.ts";
+import { editItem, editorItems } from "../editor/editorItems.ts";
 import { NEW_DASHBOARD_ID } from "../references.ts";
 import { Sharing } from "../sharing/Sharing.ts";
 
@@ -17,13 +18,19 @@ export interface ToolbarItem {
 
 /** What can be done with the open dashboard as it is now, in the toolbar's order. */
 export function listToolbarItems(app: App, dashboard: Dashboard): readonly ToolbarItem[] {
-  const items = [
-    filters(app, dashboard),
-    saveAs(app, dashboard),
-    favorite(app, dashboard),
-    share(app, dashboard),
-    comparedDates(app, dashboard),
-  ];
+  const { state } = dashboard.editor;
+  if (state === "layout") return editorItems(app, dashboard);
+  const items =
+    state === "preview"
+      ? [filters(app, dashboard), comparedDates(app, dashboard), ...editorItems(app, dashboard)]
+      : [
+          filters(app, dashboard),
+          saveAs(app, dashboard),
+          editItem(app, dashboard),
+          favorite(app, dashboard),
+          share(app, dashboard),
+          comparedDates(app, dashboard),
+        ];
   return items.filter((item) => item !== undefined);
 }
 
