@@ -6,8 +6,6 @@ import { type Call, type PublicRoutes, refuse } from "./routing.ts";
 /** What lies beside the mobile handler as plain files. */
 export const files: PublicRoutes = {
   "": introduce,
-  viewer: openClient,
-  "viewer.aspx": openClient,
   "managed-settings.json": offerSettings,
   // The client reads this file where a data set's style settings fail.
   "mobileconfig.json": () => ({
@@ -42,14 +40,6 @@ function introduce({ base }: Call): Response {
 password <b>demo</b>.</p>
 <nav><a href="${base}/help/">Help</a></nav>`,
   );
-}
-
-/** People who follow a link in a browser go on in the client, which lies above this server. */
-function openClient({ base, request }: Call): Response {
-  const query = Object.entries(request.rawFields).map(([name, value]) => `${name}=${value}`);
-  const link = `orvane://${base.replace(/^https?:\/\//, "")}/viewer?${query.join("&")}`;
-  const location = `${new URL(base).origin}/#open/${encodeURIComponent(link)}`;
-  return new Response(null, { status: 303, headers: { location } });
 }
 
 /** What a company's device management would hand to the app at its first start. */

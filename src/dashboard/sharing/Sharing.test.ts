@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { startClient } from "../../../tests/startClient.ts";
+import { Features } from "../../connection/Features.ts";
 import type { Shared } from "../../device/Device.ts";
 import { Sharing } from "./Sharing.ts";
 import { makeShareLinks } from "./shareLinks.ts";
@@ -28,10 +29,12 @@ function equip({ device }: Client, accepts = true) {
 }
 
 test.each([
-  ["http://shop.test/bi", "http://shop.test/bi/viewer?shareddashboard=a%26b", ""],
-  ["HTTPS://shop.test", "https://shop.test/viewer?shareddashboard=a%26b&secure", "&secure"],
-])("the links to a dashboard at %s", (baseUrl, web) => {
-  const links = makeShareLinks(baseUrl, "viewer", "a&b");
+  ["http://shop.test/bi", false, "http://shop.test/bi/viewer.aspx?shareddashboard=a%26b"],
+  ["HTTPS://shop.test", true, "https://shop.test/viewer?shareddashboard=a%26b&secure"],
+])("the links to a dashboard at %s", (baseUrl, isNew, web) => {
+  const features = new Features();
+  features.flags = { "supports-non-aspx-extension": isNew };
+  const links = makeShareLinks(baseUrl, "a&b", features);
   expect(links).toEqual({ web, mobile: web.replace(/^https?/, "orvane") });
 });
 

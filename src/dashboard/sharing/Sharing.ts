@@ -125,8 +125,7 @@ export class Sharing implements PanelPage {
       void messages.alert("", connection.describeError(answer.data ?? {}));
       return undefined;
     }
-    const page = features.hasFeature("supports-non-aspx-extension") ? "viewer" : "viewer.aspx";
-    this.#links = makeShareLinks(connection.baseUrl, page, key);
+    this.#links = makeShareLinks(connection.baseUrl, key, features);
     return this.#links;
   }
 }

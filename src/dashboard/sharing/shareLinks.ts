@@ -1,3 +1,6 @@
+import { viewerAddress } from "../../connection/addresses.ts";
+import type { Features } from "../../connection/Features.ts";
+
 export interface ShareLinks {
   /** Opens the app. */
   readonly mobile: string;
@@ -6,10 +9,9 @@ export interface ShareLinks {
 }
 
 /** The links to a dashboard that the server keeps under a key. */
-export function makeShareLinks(baseUrl: string, page: string, key: string): ShareLinks {
-  const scheme = /^https?:\/\//i.exec(baseUrl)?.[0].toLowerCase() ?? "http://";
-  const address = baseUrl.replace(/^https?:\/\//i, "");
-  const secure = scheme === "https://" ? "&secure" : "";
-  const link = `${address}/${page}?shareddashboard=${encodeURIComponent(key)}${secure}`;
-  return { mobile: `orvane://${link}`, web: `${scheme}${link}` };
+export function makeShareLinks(baseUrl: string, key: string, features: Features): ShareLinks {
+  const isSecure = /^https:/i.test(baseUrl);
+  const query = `shareddashboard=${encodeURIComponent(key)}${isSecure ? "&secure" : ""}`;
+  const address = viewerAddress(baseUrl, query, features).replace(/^https?:\/\//i, "");
+  return { mobile: `orvane://${address}`, web: `${isSecure ? "https" : "http"}://${address}` };
 }
