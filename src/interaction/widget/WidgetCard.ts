@@ -103,8 +103,8 @@ export class WidgetCard implements InteractionCard, PanelPage {
   /** The same for one of the date setups. */
   editorOfSetup({ index }: ListedSetup): (() => void) | undefined {
     if (!this.#canChangeDates) return undefined;
-    const open = () => new DateDialog(this.#app, this.#dashboard, this.widget, this.panel, index);
-    return () => this.panel.show(open());
+    const { panel, widget } = this;
+    return () => panel.show(new DateDialog(this.#app, this.#dashboard, widget, panel, index));
   }
 
   async openFilters(): Promise<void> {
