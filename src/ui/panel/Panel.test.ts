@@ -19,28 +19,29 @@ function slowEditor(name: string) {
 const unchanged = (name: string): Editor => ({ ...editor(name), isChanged: false });
 
 test.each<[string, PanelPage["onDismiss"], boolean, { open: boolean; sent: boolean }]>([
-  ["applies changes", undefined, true, { open: false, sent: true, page: "second" }],
-  ["closes without changes", undefined, false, { open: false, sent: false, page: "second" }],
-  [
-    "drops changes where the page says so",
-    "drop",
-    true,
-    { open: false, sent: false, page: "second" },
-  ],
-  [
-    "leads from a picker to the changes that wait",
-    "wait",
-    true,
-    { open: true, sent: false, page: "info" },
-  ],
-  ["closes a picker without changes", "wait", false, { open: false, sent: false, page: "second" }],
+  ["applies changes", undefined, true, { open: false, sent: true }],
+  ["closes without changes", undefined, false, { open: false, sent: false }],
+  ["drops changes where the page says so", "drop", true, { open: false, sent: false }],
+  ["keeps what waits behind a picker", "wait", true, { open: true, sent: false }],
+  ["closes a picker without changes", "wait", false, { open: false, sent: false }],
 ])("a tap beside %s", async (_, onDismiss, isChanged, expected) => {
   const first = { ...editor("info"), isChanged };
   const panel = new Panel(first);
   panel.show({ name: "second", ...(onDismiss && { onDismiss }) });
   await panel.dismiss();
-  const sent = vi.mocked(first.apply)?.mock.calls.length === 1;
-  expect({ open: panel.isOpen, sent, page: panel.page.name }).toEqual(expected);
+  expect({ open: panel.isOpen, sent: vi.mocked(first.apply)?.mock.calls.length === 1 }).toEqual(
+    expected,
+  );
+});
+
+test("a tap beside a picker leads back to the changes that wait, but gives up none of its own", async () => {
+  const panel = new Panel(editor("info"));
+  panel.show({ ...unchanged("picker"), onDismiss: "wait" });
+  await panel.dismiss();
+  expect(panel.page.name).toBe("info");
+  panel.show({ ...editor("search"), onDismiss: "wait" });
+  await panel.dismiss();
+  expect(panel.page.name).toBe("search");
 });
 
 test("Cancel drops what its own page changed, and goes one page back", async () => {
