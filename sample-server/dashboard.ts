@@ -143,6 +143,7 @@ function describeRequest({ state, session, fields }: SignedInCall, { id }: Opene
     fields,
     features: Object.fromEntries(features.map(([name, value]) => [name, value === true])),
     savedLayout: state.layouts.get(id),
+    isAdvancedViewer: session.user.isAdvancedViewer,
     findByPath: (path: string) =>
       state.catalogue.dashboards.find((candidate) => candidate.path === path),
   };

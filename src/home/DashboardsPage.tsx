@@ -5,13 +5,13 @@ import { LookSwitch } from "../catalogue/entries/LookSwitch.tsx";
 import { PathTitle } from "../catalogue/PathTitle.tsx";
 import { SearchBox } from "../catalogue/SearchBox.tsx";
 import { DashboardPage } from "../dashboard/page/DashboardPage.tsx";
-import { FavoriteButton } from "../dashboard/page/FavoriteButton.tsx";
+import { Toolbar } from "../dashboard/toolbar/Toolbar.tsx";
+import { listToolbarItems } from "../dashboard/toolbar/toolbarItems.ts";
 import { ComparedDates } from "../interaction/dates/ComparedDates.tsx";
 import { interactionBar } from "../interaction/interactionBar.tsx";
 import { SpawnedPage } from "../interaction/spawn/SpawnedPage.tsx";
 import { Page } from "../shell/Page.tsx";
 import { Card, Cards } from "../ui/Cards.tsx";
-import { IconButton } from "../ui/Icon.tsx";
 import type { WidgetViews } from "../widgets/widgetViews.ts";
 
 type Props = { app: App; widgetViews: WidgetViews };
@@ -31,27 +31,7 @@ export const DashboardsPage = observer(function DashboardsPage({ app, widgetView
       title={title}
       bar={dashboard && interactionBar(dashboard.interaction)}
       heading={<PathTitle catalogue={catalogue} title={title} detail={dashboard?.filterSummary} />}
-      actions={
-        dashboard && (
-          <>
-            {dashboard.interaction.dates.compared.length > 0 && (
-              <IconButton
-                data-item-id="compareDateRangesButton"
-                src="comparedates.svg"
-                label={app.texts.COMPARE_DATE_RANGES}
-                onPress={dashboard.interaction.dates.openPage}
-              />
-            )}
-            <IconButton
-              data-item-id="filterButton"
-              src="filterg.svg"
-              label={app.texts.IDS_CONTEXT_FILTER}
-              onPress={() => dashboard.interaction.openFilters()}
-            />
-            <FavoriteButton app={app} />
-          </>
-        )
-      }
+      actions={dashboard && <Toolbar items={listToolbarItems(app, dashboard)} />}
       tools={isList && <ListTools app={app} />}
     >
       <Cards shown={dashboard?.interaction.page ?? (isList ? "dashboardList" : "dashboardView")}>
