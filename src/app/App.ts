@@ -51,7 +51,8 @@ export class App {
     this.features = entrance.features;
     this.session = entrance.session;
     this.viewport = entrance.viewport;
-    const findInner = () => this.dashboards.current?.interaction.wayBack;
+    const findInner = () =>
+      this.layers.dismissUpper ?? this.dashboards.current?.interaction.wayBack;
     const owner = this.session.visit?.name;
     const history = new OwnHistory(this.device.page, owner, findInner, this.closed);
     this.routes = new Routes(history, routeTable(this), this.closed);
