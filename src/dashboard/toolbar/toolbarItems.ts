@@ -16,7 +16,12 @@ export interface ToolbarItem {
 
 /** What can be done with the open dashboard as it is now, in the toolbar's order. */
 export function listToolbarItems(app: App, dashboard: Dashboard): readonly ToolbarItem[] {
-  const items = [filters(app, dashboard), favorite(app, dashboard), comparedDates(app, dashboard)];
+  const items = [
+    filters(app, dashboard),
+    knowledge(app, dashboard),
+    favorite(app, dashboard),
+    comparedDates(app, dashboard),
+  ];
   return items.filter((item) => item !== undefined);
 }
 
@@ -26,6 +31,16 @@ function filters({ texts }: App, { interaction }: Dashboard): ToolbarItem {
     icon: "filterg.svg",
     text: texts.IDS_CONTEXT_FILTER,
     onPress: () => interaction.openFilters(),
+  };
+}
+
+function knowledge({ texts }: App, { interaction }: Dashboard): ToolbarItem | undefined {
+  if (interaction.knowledge.tabs.length === 0) return undefined;
+  return {
+    itemId: "knowledgeManagerButton",
+    icon: "kmang.svg",
+    text: texts.IDS_ADM_FEATURE_KNOWLEDGE_MANAGER,
+    onPress: () => void interaction.openKnowledge(),
   };
 }
 
