@@ -9,7 +9,8 @@ export class MemberTab {
   readonly #app: App;
   /** Undefined if none was tapped. */
   readonly member: MemberInformation | undefined;
-  #chosen: number | undefined = undefined;
+  /** The position of the topic that the user has chosen. */
+  chosen: number | undefined = undefined;
   isAdding = false;
   #isSaving = false;
 
@@ -25,7 +26,7 @@ export class MemberTab {
 
   /** The only one there is needs no choosing. */
   get topic(): Topic | undefined {
-    return this.topics[this.topics.length === 1 ? 0 : (this.#chosen ?? -1)];
+    return this.topics[this.topics.length === 1 ? 0 : (this.chosen ?? -1)];
   }
 
   get items(): readonly Item[] {
@@ -51,13 +52,13 @@ export class MemberTab {
 
   /** As the user finds the tab when coming to it. */
   begin(): void {
-    this.#chosen = undefined;
+    this.chosen = undefined;
     this.isAdding = false;
     if (this.member?.state === "failed") void this.member.load();
   }
 
   choose(index: number): void {
-    this.#chosen = index;
+    this.chosen = index;
   }
 
   add(): void {
@@ -66,7 +67,7 @@ export class MemberTab {
 
   back(): void {
     if (this.isAdding) this.isAdding = false;
-    else this.#chosen = undefined;
+    else this.chosen = undefined;
   }
 
   async pickPhoto(): Promise<void> {
