@@ -1,3 +1,6 @@
+import { type FilterSet, makeFilterSets } from "./filterSets.ts";
+import type { StoredSelections } from "./storedSelections.ts";
+
 export interface User {
   readonly name: string;
   password: string;
@@ -10,7 +13,8 @@ export interface User {
   passwordResetMessage?: string | undefined;
   requiresPasswordReset: boolean;
   /** What the user has locked for all dashboards, in the form of the answer about it. */
-  globalFilter?: Readonly<Record<string, unknown>>;
+  globalFilter?: StoredSelections;
+  filterSets: FilterSet[];
   /** Ids of dashboards. Absent for the sample user, whose favourites stand in the catalogue. */
   readonly favorites?: Set<string>;
 }
@@ -54,6 +58,9 @@ export const DATA_SET = {
 /** The one category to which all dashboards belong. */
 export const CATEGORY_ID = 1;
 
+/** What is kept here is for everybody to use, but only head office changes it. */
+export const HEAD_OFFICE_ID = 2;
+
 const CURRENCIES = [
   { id: "eur", description: "Euro" },
   { id: "gbp", description: "Pound sterling" },
@@ -74,6 +81,7 @@ const FEATURES = [
   "gridExpansion",
   "lazyLoadWidgets",
   "mobileAppDefaultDashboard",
+  "mobileShowAllCollectionsToggle",
   "mobileSupportsSettingMeasures",
   "newBreadcrumb",
   "notify",
@@ -83,8 +91,10 @@ const FEATURES = [
   "rangeSelectionAllowed",
   "rowTotalsSeparate",
   "supports-non-aspx-extension",
+  "supports-webapi-calculate-collection-identifier",
   "supportsBatchDashboardPropertiesUpdate",
   "supportsPrivateDashboards",
+  "updateFilterSets",
   "widgetLinking",
   "widgetMemberSearch",
 ];
@@ -141,7 +151,10 @@ function makeDataSet(id: string, name: string, different: Partial<DataSet> = {})
     styleSettings: {},
     users: [makeUser()],
     currencies: CURRENCIES,
-    categories: [{ id: CATEGORY_ID, name: "Brindle & Rowe", hasModifyRights: true }],
+    categories: [
+      { id: CATEGORY_ID, name: "Brindle & Rowe", hasModifyRights: true },
+      { id: HEAD_OFFICE_ID, name: "Head Office", hasModifyRights: false },
+    ],
     ...different,
   };
 }
@@ -155,6 +168,9 @@ function makeUser(different: Partial<User> = {}): User {
     isAdvancedViewer: true,
     currencyId: "eur",
     requiresPasswordReset: false,
+    filterSets: makeFilterSets({
+      benelux: { "1 1": [{ value: "R-2", name: "Benelux" }] },
+    }),
     ...different,
   };
 }

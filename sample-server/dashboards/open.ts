@@ -69,7 +69,7 @@ export function openDashboard(
     ...{ id, sid, path, name: segments.at(-1), type: segments[1]?.toLowerCase(), categoryId: 1 },
     currentMode: content.isExploring ? "explore" : "view",
     isExploreView: content.isExploring ?? false,
-    isAdvancedViewer: request.isAdvancedViewer ?? true,
+    isAdvancedViewer: request.isAdvancedViewer === true,
     isBuilder: true,
     isMobileReady: true,
     ...describeDashboardFilters(company, content, scene.selections, features),
@@ -78,6 +78,7 @@ export function openDashboard(
     preferences: {
       layoutMode: "responsive",
       dashboardBackgroundColor: content.background ?? "",
+      dashboardBackgroundImage: content.backgroundImage ?? "None",
       breakpointConfigs: content.layout === "dl" ? BREAKPOINTS : [],
     },
     widgets: listInLayout(scene.content).map((widget) => {

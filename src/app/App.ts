@@ -8,6 +8,7 @@ import type { User } from "../connection/User.ts";
 import type { Viewport } from "../connection/Viewport.ts";
 import { Dashboards } from "../dashboard/Dashboards.ts";
 import type { Device } from "../device/Device.ts";
+import { Filters } from "../filters/Filters.ts";
 import { Home } from "../home/Home.ts";
 import { type PageName, Pages } from "../shell/Pages.ts";
 import { Routes } from "../shell/Routes.ts";
@@ -33,6 +34,7 @@ export class App {
   readonly layers = new FloatingLayers();
   readonly routes: Routes;
   readonly pages: Pages;
+  readonly filters: Filters;
   readonly links: Links;
   readonly dashboards: Dashboards;
   readonly catalogue: Catalogue;
@@ -51,13 +53,13 @@ export class App {
     this.features = entrance.features;
     this.session = entrance.session;
     this.viewport = entrance.viewport;
-    const findInner = () =>
-      this.layers.dismissUpper ?? this.dashboards.current?.interaction.wayBack;
+    const findInner = () => this.layers.dismissUpper ?? this.dashboards.current?.wayBack;
     const owner = this.session.visit?.name;
     const history = new OwnHistory(this.device.page, owner, findInner, this.closed);
     this.routes = new Routes(history, routeTable(this), this.closed);
     this.pages = new Pages(this);
     this.links = new Links(entrance, () => this);
+    this.filters = new Filters(this);
     this.dashboards = new Dashboards(this);
     this.catalogue = new Catalogue(this);
     this.home = new Home(this);

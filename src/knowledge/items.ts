@@ -24,7 +24,7 @@ export interface Resource extends Authored {
   readonly address: string;
 }
 
-export interface Comment extends Authored {
+interface Comment extends Authored {
   readonly text: string;
 }
 
@@ -74,7 +74,7 @@ export function readResource(baseUrl: string): Reader<Resource> {
   };
 }
 
-export const readComment: Reader<Comment> = (given) => {
+const readComment: Reader<Comment> = (given) => {
   const sent = readSent(given);
   return sent && { text: sent.text ?? "", ...readAuthored(sent) };
 };

@@ -124,6 +124,7 @@ test("name and password arrive encoded twice", async () => {
         isExplorer: false,
         currencyId: "eur",
         requiresPasswordReset: false,
+        filterSets: [],
       },
     ],
   });

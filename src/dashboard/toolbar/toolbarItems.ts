@@ -1,5 +1,6 @@
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../Dashboard.ts";
+import { editItem, editorItems } from "../editor/editorItems.ts";
 import { NEW_DASHBOARD_ID } from "../references.ts";
 
 /** A command of the dashboard's toolbar. On a narrow screen it stands in the toolbar's menu. */
@@ -16,12 +17,23 @@ export interface ToolbarItem {
 
 /** What can be done with the open dashboard as it is now, in the toolbar's order. */
 export function listToolbarItems(app: App, dashboard: Dashboard): readonly ToolbarItem[] {
-  const items = [
-    filters(app, dashboard),
-    knowledge(app, dashboard),
-    favorite(app, dashboard),
-    comparedDates(app, dashboard),
-  ];
+  const { state } = dashboard.editor;
+  if (state === "layout") return editorItems(app, dashboard);
+  const items =
+    state === "preview"
+      ? [
+          filters(app, dashboard),
+          knowledge(app, dashboard),
+          comparedDates(app, dashboard),
+          ...editorItems(app, dashboard),
+        ]
+      : [
+          filters(app, dashboard),
+          knowledge(app, dashboard),
+          editItem(app, dashboard),
+          favorite(app, dashboard),
+          comparedDates(app, dashboard),
+        ];
   return items.filter((item) => item !== undefined);
 }
 

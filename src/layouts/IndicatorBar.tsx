@@ -1,11 +1,11 @@
-import { observer } from "mobx-react-lite";
 import { type KeyboardEvent, type PointerEvent, type RefObject, useRef } from "react";
-import { classNames } from "../../ui/classNames.ts";
-import type { Slot } from "./SlotLayout.ts";
+import { classNames } from "../ui/classNames.ts";
 import { readSwipe } from "./swipe.ts";
 
 type Props = {
-  slot: Slot;
+  /** Of all that can be turned to. */
+  titles: readonly string[];
+  position: number;
   label: string;
   /** What follows the finger. */
   track: RefObject<HTMLDivElement | null>;
@@ -16,17 +16,16 @@ type Props = {
 const TAP_PX = 8;
 /** More of them are no longer counted at a glance. */
 const MOST_DOTS = 12;
-/** How much of a drag beyond the first or last widget is followed. */
+/** How much of a drag beyond the first or last part is followed. */
 const RESISTANCE = 0.25;
 
-/** Shows which widget of a slot is in front, and turns to others by a swipe, a tap or a key. */
-export const IndicatorBar = observer(function IndicatorBar(props: Props) {
-  const { slot, label, track, onTurn } = props;
-  const { widgets, position } = slot;
+/** Shows which part of a carousel is in front, and turns to others by a swipe, a tap or a key. */
+export function IndicatorBar(props: Props) {
+  const { titles, position, label, track, onTurn } = props;
   const start = useRef<{ x: number; time: number }>(undefined);
 
   const follow = (distancePx: number | undefined) => {
-    const isOutside = !widgets[position - Math.sign(distancePx ?? 0)];
+    const isOutside = titles[position - Math.sign(distancePx ?? 0)] === undefined;
     const shift = (distancePx ?? 0) * (isOutside ? RESISTANCE : 1);
     track.current?.style.setProperty("--drag", `${shift}px`);
     track.current?.classList.toggle("carousel-dragged", distancePx !== undefined);
@@ -58,9 +57,9 @@ export const IndicatorBar = observer(function IndicatorBar(props: Props) {
       tabIndex={0}
       aria-label={label}
       aria-valuemin={1}
-      aria-valuemax={widgets.length}
+      aria-valuemax={titles.length}
       aria-valuenow={position + 1}
-      aria-valuetext={slot.active?.title}
+      aria-valuetext={titles[position]}
       onKeyDown={press}
       onPointerDown={(event) => {
         event.currentTarget.setPointerCapture(event.pointerId);
@@ -70,14 +69,15 @@ export const IndicatorBar = observer(function IndicatorBar(props: Props) {
       onPointerUp={end}
       onPointerCancel={end}
     >
-      {widgets.length > MOST_DOTS
-        ? `${position + 1} / ${widgets.length}`
-        : widgets.map((widget, index) => (
+      {titles.length > MOST_DOTS
+        ? `${position + 1} / ${titles.length}`
+        : titles.map((_, index) => (
             <span
-              key={widget.recordId}
+              // biome-ignore lint/suspicious/noArrayIndexKey: a dot is its place.
+              key={index}
               className={classNames("carousel-dot", index === position && "carousel-dot-active")}
             />
           ))}
     </div>
   );
-});
+}
