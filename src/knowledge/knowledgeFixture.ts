@@ -1,6 +1,5 @@
 import { SampleServer } from "../../sample-server/SampleServer.ts";
 import { startClient } from "../../tests/startClient.ts";
-import { settle } from "../dashboard/dashboardFixture.ts";
 import type { KnowledgePanel, KnowledgeTab } from "./KnowledgePanel.ts";
 
 export const photo = (name = "shelf.png") => new File(["a shelf"], name, { type: "image/png" });
@@ -12,7 +11,6 @@ export async function openDashboard(name = "Sales Overview", rights: Record<stri
   const started = await startClient({ server });
   const { app } = started;
   await app.dashboards.showDashboard(`&dashboard=${name}`, { alreadyOpened: true });
-  await settle();
   const { current: dashboard } = app.dashboards;
   if (!dashboard) throw new Error("The dashboard did not open.");
   const { interaction } = dashboard;

@@ -19,7 +19,7 @@ test("what is added to a dashboard reaches the server, shows at once and is ther
   const { dashboard, openPanel, server, updates } = await openDashboard();
   const panel = await openPanel();
   const { information } = panel.knowledge;
-  expect(server.requests[0]?.fields).toEqual({
+  expect(server.requestsFor("kman/dashboard")[0]?.fields).toEqual({
     ...{ resource: "kman", infoType: "dashboard" },
     ...{ id: dashboard.description.id, sid: dashboard.sid },
   });
@@ -92,7 +92,7 @@ test("a photo goes in its own type, once for each choice, and again after a fail
   app.messages.closeBox();
   server.forgetRequests();
   await write(panel, "photo", { title: "Another" }).save();
-  expect(server.requests).toEqual([]);
+  expect(updates()).toEqual([]);
   expect(app.messages.box?.message).toBe(app.texts.UNEXPECTED_UNKNOWN_ERROR);
 });
 
