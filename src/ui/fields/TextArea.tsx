@@ -3,7 +3,7 @@ import "./text-field.css";
 
 type Props = Omit<ComponentProps<"textarea">, "onChange"> & {
   label: string;
-  onChange: (text: string) => void;
+  onChange?: (text: string) => void;
 };
 
 /** A text of several lines. */
@@ -14,7 +14,7 @@ export function TextArea({ label, onChange, ...others }: Props) {
       <textarea
         {...others}
         className="text-field-input text-field-area"
-        onChange={(event) => onChange(event.target.value)}
+        onChange={(event) => onChange?.(event.target.value)}
       />
     </label>
   );
