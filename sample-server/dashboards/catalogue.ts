@@ -11,6 +11,7 @@ import { makePeakSeason } from "./peakSeason.ts";
 import { makeCustomerCard, makeReport, makeSalesOverview } from "./reports.ts";
 import { makeReturns } from "./returns.ts";
 import { makeBroken, makeCharts, makeGrids, makeLayoutSample, makeTroubled } from "./samples.ts";
+import { makeSeveralDates } from "./severalDates.ts";
 import { makeStaffPlan } from "./staffPlan.ts";
 import { makeStoreDay } from "./storeDay.ts";
 import { makeTargets } from "./targets.ts";
@@ -98,6 +99,7 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       { name: "Linked Widgets", makeContent: makeLinked },
       { name: "Own Choices of Members", makeContent: makeOwnChoices },
       { name: "Untidy Answers", makeContent: makeUntidy },
+      { name: "Several Dates", makeContent: makeSeveralDates },
     ],
     "/Published/Samples/Layouts/": FIXED_LAYOUTS.map((layout) => ({
       name: `Layout ${layout}`,

@@ -106,14 +106,22 @@ export function Chosen({ text, start, isFaint, end, onPress, isPressed }: Chosen
   );
 }
 
+type FolderProps = {
+  text: string;
+  onOpen: () => void;
+  /** What else can be done with the row, such as to remove it. */
+  end?: ReactNode;
+};
+
 /** A row that leads to further ones. */
-export function ChoiceFolder({ text, onOpen }: { text: string; onOpen: () => void }) {
+export function ChoiceFolder({ text, onOpen, end }: FolderProps) {
   return (
     <div className="choice">
       <button type="button" className="choice-target" onClick={onOpen}>
         <span className="choice-text">{text}</span>
         <LeadsOn />
       </button>
+      {end}
     </div>
   );
 }
