@@ -6,6 +6,7 @@ import { makeDashboards } from "./dashboards/catalogue.ts";
 import type { Kept } from "./dashboards/keepState.ts";
 import type { OpenedDashboard } from "./dashboards/open.ts";
 import { type DataSet, makeDataSets, type User } from "./dataSets.ts";
+import { Knowledge } from "./knowledge.ts";
 import type { ReceivedRequest } from "./requests.ts";
 
 export interface Session {
@@ -34,6 +35,7 @@ export class ServerState {
   readonly shares = new Map<string, OpenedDashboard & Kept>();
   /** What users have made of the layouts, by the ids of the dashboards. */
   readonly layouts = new Map<string, unknown>();
+  readonly knowledge = new Knowledge();
   #catalogue: Catalogue | undefined;
   #collections: Collections | undefined;
 

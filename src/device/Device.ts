@@ -45,6 +45,8 @@ export interface Device {
   /** False when the device refuses, as above. */
   readonly copyText: ((text: string) => Promise<boolean>) | undefined;
   readonly screenshots: Screenshots | undefined;
+  /** Lets the user choose one of his or her photos; undefined when none was. Call it within a tap. */
+  pickPhoto(): Promise<File | undefined>;
   /** What the client runs on, in words for support. */
   describeSystem(): Promise<SystemDescription>;
 }

@@ -64,6 +64,7 @@ export function webDevice(): Device {
     share: "share" in navigator ? share : undefined,
     copyText: navigator.clipboard && copyText,
     screenshots: undefined,
+    pickPhoto,
     describeSystem: async () => describeBrowser(navigator.userAgent, navigator.maxTouchPoints > 0),
   };
 }
@@ -235,6 +236,20 @@ async function copyText(text: string): Promise<boolean> {
   } catch {
     return false;
   }
+}
+
+function pickPhoto(): Promise<File | undefined> {
+  const input = document.createElement("input");
+  input.type = "file";
+  input.accept = "image/*";
+  input.hidden = true;
+  // Some browsers forget a field that is not part of the page before the user has chosen.
+  document.body.append(input);
+  return new Promise<File | undefined>((resolve) => {
+    input.addEventListener("change", () => resolve(input.files?.[0]));
+    input.addEventListener("cancel", () => resolve(undefined));
+    input.click();
+  }).finally(() => input.remove());
 }
 
 /** An organisation may put a file with settings beside the page. */

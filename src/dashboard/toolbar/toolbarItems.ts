@@ -22,10 +22,16 @@ export function listToolbarItems(app: App, dashboard: Dashboard): readonly Toolb
   if (state === "layout") return editorItems(app, dashboard);
   const items =
     state === "preview"
-      ? [filters(app, dashboard), comparedDates(app, dashboard), ...editorItems(app, dashboard)]
+      ? [
+          filters(app, dashboard),
+          knowledge(app, dashboard),
+          comparedDates(app, dashboard),
+          ...editorItems(app, dashboard),
+        ]
       : [
           filters(app, dashboard),
           saveAs(app, dashboard),
+          knowledge(app, dashboard),
           editItem(app, dashboard),
           favorite(app, dashboard),
           share(app, dashboard),
@@ -54,6 +60,16 @@ function saveAs({ catalogue, features, texts }: App, dashboard: Dashboard) {
     icon: "saveg.svg",
     text: texts.SAVE_OFFLINE,
     onPress: () => catalogue.saveAs(dashboard),
+  };
+}
+
+function knowledge({ texts }: App, { interaction }: Dashboard): ToolbarItem | undefined {
+  if (interaction.knowledge.tabs.length === 0) return undefined;
+  return {
+    itemId: "knowledgeManagerButton",
+    icon: "kmang.svg",
+    text: texts.IDS_ADM_FEATURE_KNOWLEDGE_MANAGER,
+    onPress: () => void interaction.openKnowledge(),
   };
 }
 
