@@ -30,8 +30,8 @@ export function listToolbarItems(app: App, dashboard: Dashboard): readonly Toolb
         ]
       : [
           filters(app, dashboard),
-          saveAs(app, dashboard),
           knowledge(app, dashboard),
+          saveAs(app, dashboard),
           editItem(app, dashboard),
           favorite(app, dashboard),
           share(app, dashboard),
