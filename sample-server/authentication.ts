@@ -1,6 +1,7 @@
 import type { DataSet, User } from "./dataSets.ts";
 import { type Call, type PublicRoutes, refuse } from "./routing.ts";
 import type { Session } from "./ServerState.ts";
+import { ADD_WIDGET_CONFIGS } from "./widgets/analysisTypes.ts";
 import { describeWidgetTypes } from "./widgets/chartTypes.ts";
 import { parse, toFields } from "./widgets/json.ts";
 
@@ -98,8 +99,8 @@ function describeSession({ instanceId, dataSet, user }: Session, homePath: strin
     cubes: [],
     geoCubes: [],
     dashboardTypeMap: {},
-    widgetTypeConfigs: describeWidgetTypes(),
-    addWidgetConfigs: [],
+    widgetTypeConfigs: describeWidgetTypes(dataSet.features.multiBy === true),
+    addWidgetConfigs: ADD_WIDGET_CONFIGS,
     chartColorPalettes: [],
     userFilterSets: [],
     isAdmin: user.isAdmin,

@@ -1,5 +1,5 @@
 import type { Company } from "../company/company.ts";
-import { atPricesOf } from "../company/prices.ts";
+import { atPricesOf, findPrices } from "../company/prices.ts";
 import type { Filter } from "../company/query.ts";
 import { isDataWidget } from "../widgets/answer.ts";
 import { applyChartType } from "../widgets/chartTypes.ts";
@@ -82,7 +82,10 @@ function readChanges({ subAction, batchDashboardActionParams }: DashboardRequest
 
 /** What holds for one widget beside its own settings. */
 export function surround(scene: Scene, widget: DataWidget): Surroundings {
-  const company = widget.ignoresFilters ? scene.surroundings.company : scene.restated;
+  const { appliedEquiv } = scene.parameters.get(widget.id) ?? {};
+  const prices = findPrices(scene.surroundings.company, appliedEquiv);
+  const restated = prices ? atPricesOf(scene.surroundings.company, prices) : scene.restated;
+  const company = widget.ignoresFilters && !prices ? scene.surroundings.company : restated;
   return { ...scene.surroundings, company, linked: readFocus(scene, widget) };
 }
 

@@ -25,6 +25,7 @@ export function describe(view: WidgetView) {
       isDrillDownAllowed: levels.length > 1,
       isDrillUpAllowed: drill.steps.length > 0,
       keyList: { isListOn: false },
+      equivLabel: view.parameter.appliedEquiv ?? "None",
       selectedMember,
       parameters: { parameterResponses: describeMeasures(view) },
       dateSetupLabels: [{ label: formatRange(view.range), origDateSetupIndex: 0 }],

@@ -2,7 +2,8 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
 import type { JsonObject } from "../core/json.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
-import { DialogCard, type WidgetDialog } from "../explorer/DialogCard.ts";
+import { DialogCard } from "../explorer/DialogCard.ts";
+import { Ribbon } from "../explorer/ribbon/Ribbon.ts";
 import { type FilterContext, FilterPanel } from "../filters/FilterPanel.ts";
 import type { Panel } from "../ui/panel/Panel.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
@@ -40,6 +41,7 @@ export class Interaction {
   /** Of the grid in which rows were chosen last. */
   rows: ChosenRows | undefined = undefined;
   readonly spawning: Spawning;
+  readonly ribbon: Ribbon;
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
@@ -48,9 +50,17 @@ export class Interaction {
     this.alert = widgetAlert && new WidgetAlert(app, widgetAlert, closed);
     this.dates = new MarkedDates(dashboard);
     this.spawning = new Spawning(app, dashboard);
+    this.ribbon = new Ribbon(app, dashboard);
     makeAutoObservable(
       this,
-      { alert: false, card: observableRef, dates: false, rows: observableRef, spawning: false },
+      {
+        alert: false,
+        card: observableRef,
+        dates: false,
+        ribbon: false,
+        rows: observableRef,
+        spawning: false,
+      },
       { autoBind: true },
     );
     events.on("widgettap", this.openWidgetCard, closed);
@@ -130,8 +140,8 @@ export class Interaction {
     this.show(new WidgetCard(this.#app, this.#dashboard, widget, anchor));
   }
 
-  openDialog(dialog: WidgetDialog, anchor: Anchor): void {
-    this.show(new DialogCard(dialog, anchor));
+  openDialog(...dialog: ConstructorParameters<typeof DialogCard>): void {
+    this.show(new DialogCard(...dialog));
   }
 
   openMemberCard(widget: Widget, member: TappedMember, anchor: Anchor): void {

@@ -23,6 +23,7 @@ export interface LoginResponse {
   readonly categories?: readonly DataCategory[];
   readonly chartColorPalettes?: readonly ColorPalette[];
   readonly widgetTypeConfigs?: WidgetTypeConfigs;
+  readonly addWidgetConfigs?: readonly AddWidgetConfig[];
   readonly isAdmin?: boolean;
   readonly isExplorer?: boolean;
   readonly dataSetId?: string;
@@ -43,6 +44,16 @@ interface DataCategory {
   readonly id: number;
   readonly name?: string;
   readonly hasModifyRights?: boolean;
+}
+
+/** A type of widget that a dashboard can have. */
+export interface AddWidgetConfig {
+  readonly widgetType: string;
+  readonly displayName?: string;
+  readonly category?: string;
+  readonly subcategory?: string;
+  /** Explore mode can turn other widgets of its category into it. */
+  readonly analysisToolkit?: boolean;
 }
 
 export interface ColorPalette {
@@ -85,6 +96,18 @@ export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse
       ),
     ),
     widgetTypeConfigs: readWidgetTypeConfigs,
+    addWidgetConfigs: readList(
+      readObject<AddWidgetConfig>(
+        {
+          widgetType: readText,
+          displayName: readText,
+          category: readText,
+          subcategory: readText,
+          analysisToolkit: readFlag,
+        },
+        "widgetType",
+      ),
+    ),
     isAdmin: readFlag,
     isExplorer: readFlag,
     dataSetId: readWord,

@@ -1,8 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useLayoutEffect, useRef } from "react";
 import { drawDialogPage } from "../../explorer/dialogPages.tsx";
-import { ListPicker } from "../../ui/choices/ListPicker.ts";
-import { ListPickerField, ListPickerPage } from "../../ui/choices/ListPickerView.tsx";
+import { ListPickerField } from "../../ui/choices/ListPickerView.tsx";
 import { SimpleHeader } from "../../ui/headers/SimpleHeader.tsx";
 import { IconButton } from "../../ui/Icon.tsx";
 import { Action, Actions } from "../../ui/panel/Actions.tsx";
@@ -28,7 +27,6 @@ export const WidgetCardView = observer(function WidgetCardView({ card }: { card:
 });
 
 function Page({ page, card }: { page: PanelPage; card: WidgetCard }) {
-  if (page instanceof ListPicker) return <ListPickerPage picker={page} />;
   if (page instanceof DateForm) return <DateFormPage form={page} />;
   if (page instanceof MemberSearch) return <MemberSearchPage search={page} />;
   return drawDialogPage(page) ?? <WidgetInfo card={card} />;
