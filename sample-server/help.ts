@@ -54,7 +54,10 @@ them, open them or close them.</li>
 <h2>More than one widget in a place</h2>
 <p>Dots below a widget mean that there are others behind it. Swipe along the dots to see them.</p>
 <h2>More room</h2>
-<p>Tap the title of a widget, then Maximize, to fill the screen with it. The two arrows beside its title lead back.</p>`,
+<p>Tap the title of a widget, then Maximize, to fill the screen with it. The two arrows beside its title lead back.</p>
+<h2>Questions of your own</h2>
+<p>Tap the title of a widget, then <b>Explore</b>, to get a copy that you can change. The buttons at the
+foot of the page turn it into another kind of chart, and choose what it is about.</p>`,
   },
   {
     title: "Filters",
