@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs";
 import react from "@vitejs/plugin-react";
-import { defineConfig, type Plugin } from "vite";
+import { build, defineConfig, type Plugin } from "vite";
 import { sampleServer } from "./sample-server/plugin.ts";
 
 /**
@@ -21,6 +21,40 @@ function layerStyles(): Plugin {
   };
 }
 
+/**
+ * Serves the chart engine as one plain script too. Pages that run without the client's origin may
+ * load no modules from it.
+ */
+function chartsScript(): Plugin {
+  let code: Promise<string> | undefined;
+  const bundle = async (): Promise<string> => {
+    const lib = { entry: "src/charts/Chart.ts", name: "orvaneCharts", formats: ["iife" as const] };
+    const options = {
+      configFile: false as const,
+      publicDir: false as const,
+      logLevel: "warn" as const,
+    };
+    const built = await build({ ...options, build: { lib, write: false, target: "es2022" } });
+    const [output] = [built].flat();
+    const chunk = output && "output" in output ? output.output[0] : undefined;
+    return chunk?.code ?? "";
+  };
+  return {
+    name: "orvane-charts-script",
+    configureServer: ({ middlewares }) => {
+      middlewares.use("/charts.js", (_, response, next) => {
+        code ??= bundle();
+        code.then((source) => {
+          response.setHeader("content-type", "text/javascript").end(source);
+        }, next);
+      });
+    },
+    async generateBundle() {
+      this.emitFile({ type: "asset", fileName: "charts.js", source: await bundle() });
+    },
+  };
+}
+
 const port = Number(process.env.PORT ?? 5173);
 
 const { version } = JSON.parse(readFileSync("package.json", "utf8"));
@@ -30,7 +64,7 @@ export default defineConfig({
     __APP_VERSION__: JSON.stringify(version),
     __APP_BUILD__: JSON.stringify(new Date().toISOString().slice(0, 10)),
   },
-  plugins: [react(), layerStyles(), sampleServer()],
+  plugins: [react(), layerStyles(), chartsScript(), sampleServer()],
   // The other pages of the project load packages that only benchmarks install.
   optimizeDeps: { entries: ["index.html"] },
   server: { port },

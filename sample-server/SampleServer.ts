@@ -16,6 +16,7 @@ import { ServerState } from "./ServerState.ts";
 import { answerHandle } from "./testHandles.ts";
 import { tree } from "./tree.ts";
 import { user } from "./user.ts";
+import { viewer } from "./viewer.ts";
 
 export interface SampleServerOptions {
   /** False: a device is not told the address of this server. */
@@ -25,7 +26,7 @@ export interface SampleServerOptions {
 const PREFIX = /^\/server(?:\/|$)/i;
 const HANDLES = "__test/";
 
-const publicRoutes: PublicRoutes = { ...authentication, ...identity, ...files, ...help };
+const publicRoutes: PublicRoutes = { ...authentication, ...identity, ...files, ...help, ...viewer };
 const signedInRoutes: SignedInRoutes = {
   keepAlive: () => ({}),
   ...user,

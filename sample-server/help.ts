@@ -65,6 +65,8 @@ them, open them or close them.</li>
 <li>Choose what to filter by, such as regions or products, and tick what you want to see.</li>
 <li>Tap <b>Apply</b>. The line below the title tells which filters are in force.</li>
 </ol>
+<p>Some dashboards have buttons that set a filter or the dates. One that is in force looks pressed: tap
+it again to end that.</p>
 <h2>Leave something out</h2>
 <p>Choose <b>Exclude</b> to see everything but the ticked entries.</p>
 <h2>Change your mind</h2>

@@ -8,6 +8,7 @@ import { makeLinked } from "./linked.ts";
 import { makeCustomerCard, makeReport, makeSalesOverview } from "./reports.ts";
 import { makeReturns } from "./returns.ts";
 import { makeBroken, makeCharts, makeGrids, makeLayoutSample, makeTroubled } from "./samples.ts";
+import { makeStaffPlan } from "./staffPlan.ts";
 import { makeStoreDay } from "./storeDay.ts";
 import { makeTargets } from "./targets.ts";
 import { makeUntidy } from "./untidy.ts";
@@ -70,6 +71,7 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       { name: "Store Manager's Day", makeContent: makeStoreDay, isFavorite: true, hoursAgo: 20 },
       { name: "Targets at a Glance", makeContent: makeTargets, hoursAgo: 50 },
       { name: "Where We Grow", makeContent: makeGrowth, hoursAgo: 26 },
+      { name: "Plan the Week", makeContent: makeStaffPlan, hoursAgo: 52 },
     ],
     "/Published/Sales+Reports/": planQuarters(company),
     "/Published/Sales+Reports/Regions/": planMembers(region, ({ hostCode }) =>

@@ -4,6 +4,7 @@ import { countMembers, type Dimension, type Member } from "../company/dimensions
 import { listYears } from "../company/prices.ts";
 import { encodeHostCode } from "../widgets/hostCodes.ts";
 import { describeDimension, findMembers, toKeyText } from "../widgets/selections.ts";
+import { dimensionsOf } from "./buttons.ts";
 import type { DashboardContent } from "./definition.ts";
 import type { Selections } from "./filters.ts";
 
@@ -17,6 +18,8 @@ interface Item {
   readonly isExcluded: boolean;
   readonly isRemovable: boolean;
   readonly heading: string | undefined;
+  /** The button that chose its members. */
+  readonly setBy: number | undefined;
 }
 
 /** The filters panel, in the form that the client knows from its server. */
@@ -34,7 +37,7 @@ export function describeDashboardFilters(
 function listItems(
   company: Company,
   { filters: all = [], removableFilters, filterHeadings }: DashboardContent,
-  { chosen: { filters }, offered }: Selections,
+  { filters, offered, pressed }: Selections,
 ): Item[] {
   return offered.map((id) => {
     const dimension = company.dimensions[id];
@@ -46,13 +49,14 @@ function listItems(
       isExcluded: chosen?.isExcluded ?? false,
       isRemovable: removableFilters?.includes(id) ?? false,
       heading: filterHeadings?.[id],
+      setBy: pressed.find((button) => dimensionsOf(button).includes(id))?.id,
     };
   });
 }
 
 function describePanel(company: Company, content: DashboardContent, selections: Selections) {
   const { filters = [], hasUntidyFilters = false } = content;
-  const { chosen, prices } = selections;
+  const { dates, prices } = selections;
   const choice = { group: "workspace", members: [] };
   const equivs = listYears(company).map((year) => ({
     name: String(year),
@@ -72,7 +76,7 @@ function describePanel(company: Company, content: DashboardContent, selections: 
       { ...choice, id: filters.length + 2, type: "equivWidget", name: "Prices" },
     ],
     dateFilter: {
-      value: chosen.dates ? DATE_CHOICES[chosen.dates] : OWN_DATES,
+      value: dates ? DATE_CHOICES[dates] : OWN_DATES,
       dateFilter: { dates: [OWN_DATES, ...Object.values(DATE_CHOICES)] },
     },
     equivFilter: {
@@ -88,7 +92,7 @@ function describePrices(year: number): string {
 
 function describeItem(
   company: Company,
-  { id, dimension, members, isExcluded, isRemovable }: Item,
+  { id, dimension, members, isExcluded, isRemovable, setBy }: Item,
   isUntidy: boolean,
 ) {
   const { name } = dimension;
@@ -99,6 +103,7 @@ function describeItem(
     filterType: "selectMany",
     ...describeDimension(company, dimension),
     identifier: toKeyText(dimension),
+    ...(setBy !== undefined && { widgetId: setBy }),
     name: isUntidy ? `${company.dimensions[dimension.key].name} <em>${name}</em>` : name,
     title: name,
     displayText: `${name}: ${isExcluded ? "excluding " : ""}${members.map((member) => member.name).join(", ")}`,
@@ -118,8 +123,8 @@ export function describeOldFilters(
   selections: Selections,
 ) {
   const { filters = [] } = content;
-  const { chosen, prices } = selections;
-  const date = chosen.dates ? DATE_CHOICES[chosen.dates] : OWN_DATES;
+  const { dates, prices } = selections;
+  const date = dates ? DATE_CHOICES[dates] : OWN_DATES;
   const labels = [OWN_DATES, ...Object.values(DATE_CHOICES)];
   return [
     ...listItems(company, content, selections).map((item) => describeOldItem(company, item)),
@@ -144,7 +149,8 @@ export function describeOldFilters(
   ];
 }
 
-function describeOldItem(company: Company, { id, dimension, members, isExcluded }: Item) {
+function describeOldItem(company: Company, item: Item) {
+  const { id, dimension, members, isExcluded, setBy } = item;
   const selectedOptions = members.map(({ name, hostCode }) => ({ name, value: hostCode }));
   return {
     id,
@@ -155,6 +161,7 @@ function describeOldItem(company: Company, { id, dimension, members, isExcluded 
     options: selectedOptions,
     selectedOptions,
     selectedMembers: members,
+    ...(setBy !== undefined && { widgetId: setBy }),
     properties: {
       keyDim: { keyId: dimension.keyId, dimensionId: dimension.dimId ?? -1 },
       availableMembers: countMembers(company.dimensions, dimension),

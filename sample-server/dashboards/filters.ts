@@ -1,28 +1,29 @@
 import { DATE_CHOICES, type DateChoice, isDateChoice } from "../company/calendar.ts";
 import type { Company } from "../company/company.ts";
-import type { DimensionId } from "../company/dimensions.ts";
+import type { Dimension, DimensionId } from "../company/dimensions.ts";
 import { listYears } from "../company/prices.ts";
 import type { Filter } from "../company/query.ts";
 import type { ButtonWidget } from "../widgets/definition.ts";
-import { type Fields, toFields, toList } from "../widgets/json.ts";
+import { type Fields, toFields } from "../widgets/json.ts";
 import { readSelections, toFilters, toKeyText } from "../widgets/selections.ts";
+import { type Buttons, dimensionsOf, readButtons } from "./buttons.ts";
 import type { DashboardContent } from "./definition.ts";
 
 /** What holds for the whole dashboard. */
 export interface Selections {
   readonly filters: readonly Filter[];
   readonly dates: DateChoice | undefined;
-  /** The part that was chosen in the filters panel; buttons come on top while they are pressed. */
-  readonly chosen: Pick<Selections, "filters" | "dates">;
   /** The year at whose prices everything is shown. */
   readonly prices: number | undefined;
   /** What the dashboard can still be filtered by. */
   readonly offered: readonly DimensionId[];
+  /** The buttons whose dates and filters are among them. */
+  readonly pressed: readonly ButtonWidget[];
 }
 
 /**
- * `selections` comes from the filters panel; buttons of the dashboard may add to it. `isComplete`
- * says that it names all filters of the panel, also those without members.
+ * `selections` comes from the filters panel; buttons of the dashboard may replace parts of it.
+ * `isComplete` says that it names all filters of the panel, also those without members.
  */
 export function readDashboardFilters(
   company: Company,
@@ -32,19 +33,26 @@ export function readDashboardFilters(
   isComplete: boolean,
 ): Selections {
   const given = toFields(selections);
+  const buttons = readButtons(content, parameters);
   const dimension = renameKeys(company, content, toFields(given.dimension));
-  const pressed = findPressed(content, parameters);
-  const chosen = {
-    filters: readSelections(company, { ...given, dimension }),
-    dates: readDates(given.date),
-  };
+  const replaced: readonly Dimension[] = [...buttons.pressed, ...buttons.ended]
+    .flatMap(dimensionsOf)
+    .map((id) => company.dimensions[id]);
+  const chosen = readSelections(company, { ...given, dimension }).filter(
+    (filter) => !replaced.includes(filter.dimension),
+  );
   return {
-    chosen,
-    filters: [...chosen.filters, ...pressed.flatMap(({ members }) => toFilters(company, members))],
-    dates: pressed.find(({ dates }) => dates)?.dates ?? chosen.dates,
+    filters: [...chosen, ...buttons.pressed.flatMap(({ members }) => toFilters(company, members))],
+    dates: chooseDates(readDates(given.date), buttons),
     prices: listYears(company).find((year) => String(year) === readChoice(given.equiv)),
     offered: isComplete ? withoutRemoved(company, content, dimension) : (content.filters ?? []),
+    pressed: buttons.pressed,
   };
+}
+
+function chooseDates(chosen: DateChoice | undefined, { pressed, ended }: Buttons) {
+  const isOver = ended.some(({ dates }) => dates !== undefined && dates === chosen);
+  return pressed.find(({ dates }) => dates)?.dates ?? (isOver ? undefined : chosen);
 }
 
 /** What a user takes off the dashboard is missing from then on. */
@@ -56,16 +64,6 @@ function withoutRemoved(
   const isNamed = (id: DimensionId) => toKeyText(company.dimensions[id]) in members;
   const saysNothing = Object.keys(members).length === 0;
   return filters.filter((id) => saysNothing || isNamed(id) || !removableFilters.includes(id));
-}
-
-export function findPressed(
-  { widgets }: DashboardContent,
-  parameters: ReadonlyMap<number, Fields>,
-): ButtonWidget[] {
-  return widgets.filter(
-    (widget): widget is ButtonWidget =>
-      widget.type === "button" && isPressed(parameters.get(widget.id)),
-  );
 }
 
 /** Clients of older servers name a filter by its number on the dashboard. */
@@ -87,12 +85,4 @@ function readDates(value: unknown): DateChoice | undefined {
   return Object.keys(DATE_CHOICES)
     .filter(isDateChoice)
     .find((choice) => DATE_CHOICES[choice] === label);
-}
-
-/** The last press of a button counts. */
-export function isPressed(parameter: Fields | undefined): boolean {
-  const presses = toList(parameter?.downLevels)
-    .map(toFields)
-    .map(({ applyButtonDate, applyButtonFilters }) => applyButtonDate ?? applyButtonFilters);
-  return presses.findLast((press) => press !== undefined) === true;
 }

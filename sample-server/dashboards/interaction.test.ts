@@ -220,7 +220,9 @@ it("explores a widget as it was: sorted, drilled and filtered", () => {
     { id: 4, downLevels: [{ applyButtonFilters: true }] },
     { id: 8, mode: "grid", sort, downLevels: [{ keyId: 2, dimensionId: 1, hostCode: "D-01" }] },
   ]);
-  const workspaceFilters = JSON.stringify({ dimension: { "1 1": ["R-2"] } });
+  // What the button has set, clients repeat as a filter.
+  const dimension = { "1 1": ["R-2"], "1 -1": ["S-08"] };
+  const workspaceFilters = JSON.stringify({ dimension });
   const spawned = spawnDashboard(storeDay, 8, widgets);
   const request = { features: NEWER, sid: "s2" };
   const open = (fields: Fields) =>
@@ -232,7 +234,7 @@ it("explores a widget as it was: sorted, drilled and filtered", () => {
   const widget = open({ workspaceFilters });
   expect(readTexts(widget.filters)).toEqual(["Benelux", "Antwerp", "Kitchen", "Category"]);
   const cleared = open({ widgets: inWidget(8, { clearSavedDownlevels: true }) });
-  expect(readTexts(cleared.filters)).toEqual(["Antwerp", "Department"]);
+  expect(readTexts(cleared.filters)).toEqual(["Department"]);
   const names = widget.swapGrid.records.map(({ member }: { member: string }) => member);
   expect(names.slice(0, 3)).toEqual(["Appliances", "Cookware", "Knives & Boards"]);
 });

@@ -7,9 +7,13 @@ import type { DashboardRequest } from "./open.ts";
 /** Adds the dashboards to which a widget leads. Older servers put them among its properties. */
 export function addLinks(
   answer: WidgetAnswer,
-  { dashboardLinks }: WidgetDefinition,
+  widget: WidgetDefinition,
   { features, findByPath }: DashboardRequest,
 ): WidgetAnswer {
+  const { dashboardLinks } = widget;
+  if (widget.type === "button" && widget.opens) {
+    return { ...answer, navigationUrl: `id=${findByPath?.(widget.opens)?.id ?? ""}` };
+  }
   if (!dashboardLinks) return answer;
   const links = dashboardLinks.map(({ title, path }) => {
     const dashboardId = findByPath?.(path)?.id;

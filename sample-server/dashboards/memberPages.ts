@@ -72,7 +72,7 @@ function findPlace(scene: Scene, { filterItem, filterWidgetId, widgetId }: Field
   const widget = content.widgets.filter(isDataWidget).find((each) => each.id === Number(id));
   if (!widget || group === "workspace") {
     const range = chooseRange(selections.dates ?? "yearToDate", surroundings.company.days);
-    return { filters: selections.chosen.filters, all: selections.filters, range };
+    return { filters: selections.filters, all: selections.filters, range };
   }
   const view = lookAt(widget, parameters.get(widget.id) ?? {}, surround(scene, widget));
   const { drill, linked = [], filters: all, range } = view;
@@ -121,7 +121,7 @@ export function listFilterMembers(
   const named = content.filters?.[Number(fields.filterId) - 1];
   if (!filter || !named) return { filters: filter ? [filter] : [] };
 
-  const { filters: chosen } = scene.selections.chosen;
+  const { filters: chosen } = scene.selections;
   const all = listWithFigures(company, company.dimensions[named], findPlace(scene, {}));
   const size = Number(fields.pageSize ?? PAGE_SIZE);
   if (fields.memberSearchText !== undefined) {

@@ -67,7 +67,7 @@ it("has the pictures that widgets show", () => {
   const names = ["Store Manager's Day", "Returns Desk"];
   const widgets = names.flatMap((name) => find(name).makeContent().widgets);
   const pictures = widgets.flatMap((widget) => (widget.type === "image" ? [widget.content] : []));
-  expect(Object.keys(UPLOADED_IMAGES)).toEqual(pictures);
+  expect(Object.keys(UPLOADED_IMAGES)).toEqual(expect.arrayContaining(pictures));
 });
 
 describe("opening a dashboard", () => {

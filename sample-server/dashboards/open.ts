@@ -18,7 +18,6 @@ import { lookAt } from "../widgets/view.ts";
 import type { SampleDashboard } from "./catalogue.ts";
 import type { DashboardContent } from "./definition.ts";
 import { describeDashboardFilters } from "./filterPanel.ts";
-import { isPressed } from "./filters.ts";
 import { arrangeSlots, BREAKPOINTS, readSlots } from "./layouts.ts";
 import { addLinks } from "./links.ts";
 import { isOutdated, refuseFilters, type Scene, setScene, surround } from "./scene.ts";
@@ -156,14 +155,14 @@ function isModeSwitch({ fullWidgetRefresh, subAction }: DashboardRequest["fields
 }
 
 function load(scene: Scene, widget: WidgetDefinition, isSwitch = false): WidgetAnswer {
-  const { content, parameters, surroundings } = scene;
+  const { content, parameters, selections, surroundings } = scene;
   const parameter = parameters.get(widget.id) ?? {};
   const place = findTab(content, widget);
   if (isDataWidget(widget)) {
     return { ...loadWidget(widget, parameter, surround(scene, widget), isSwitch), ...place };
   }
   if (widget.type === "button") {
-    return loadButton(widget, surroundings.company, isPressed(parameter));
+    return loadButton(widget, surroundings.company, selections.pressed.includes(widget));
   }
   if (widget.type !== "tabWidget") return { ...loadContent(widget), ...place };
   return loadTabs(widget, new Map(content.widgets.map(({ id, title }) => [id, title])));

@@ -9,6 +9,9 @@ export const UPLOADED_IMAGES: Readonly<Record<string, string>> = {
     <g fill="#ffc700"><path d="M122 92h8v40h-8zM188 76h8v56h-8zM164 100h56v8h-56z"/></g>
     <rect y="132" width="360" height="8" fill="#b89b6c"/>
   </svg>`,
+  "leave.svg": `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 16 16" fill="none" stroke="#2f5e8c" stroke-width="2" stroke-linecap="round" stroke-linejoin="round">
+    <path d="M6 3H3v10h10v-3M9 3h4v4M13 3L7 9"/>
+  </svg>`,
   "returns.svg": `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 360 240">
     <rect width="360" height="240" fill="#f3ead9"/>
     <path d="M0 176h360v64H0z" fill="#2f5e8c"/>

@@ -24,7 +24,7 @@ export function makeReturns(): DashboardContent {
       type: "content",
       title: "Before You Refund",
       content:
-        "<h3>Before you refund</h3><ul><li>Scan the receipt, not the label.</li><li>Open the box: are all parts there?</li><li>Anything above 250 € goes to the shift lead.</li></ul>",
+        "<h3>Before you refund</h3><ul><li>Scan the receipt, not the label.</li><li>Open the box: are all parts there?</li><li>No label? Tap the product under “Stores”, and scan its code from your screen.</li><li>Anything above 250 € goes to the shift lead.</li></ul>",
       properties: placeOnGrids(
         { x: 0, y: 12, width: 4, height: 3 },
         { x: 0, y: 0, width: 5, height: 3 },
@@ -100,6 +100,7 @@ export function makeReturns(): DashboardContent {
       measures: ["returns", "returnRate"],
       by: ["product", "store"],
       mode: "grid",
+      grid: { hasArticleNumbers: true },
       properties: {
         ...placeOnGrids(
           { x: 0, y: 6, width: 4, height: 6 },

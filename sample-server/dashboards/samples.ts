@@ -282,16 +282,25 @@ export function makeLayoutSample(layout: FixedLayout): DashboardContent {
   return { layout, slots: [[first, second, third], ...others.map((id) => [id])], widgets };
 }
 
-/** One widget works, one has nothing to show, and one fails whenever it is asked for. */
+/** One widget works, one has nothing to show, one fails whenever it is asked for, and one by itself. */
 export function makeTroubled(): DashboardContent {
   const common = { type: "comparative", measures: ["sales"], by: STORES } as const;
   return {
     layout: "l3x1v",
-    slots: [[1], [2], [3]],
+    slots: [[1, 4], [2], [3]],
     widgets: numberWidgets([
       { ...common, title: "Works" },
       { ...common, title: "Has No Figures", members: { store: ["S-00"] } },
       { ...common, title: "Fails", failure: "The cube “Sales” is being rebuilt." },
+      {
+        ...common,
+        title: "Has a Page with a Fault",
+        page: {
+          name: "Unfinished",
+          write: () =>
+            "<p>Sales: <b id=sales></b></p><script>sales.textContent = figures[0]</script>",
+        },
+      },
     ]),
   };
 }

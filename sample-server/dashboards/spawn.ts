@@ -1,9 +1,9 @@
 import { isDataWidget } from "../widgets/answer.ts";
 import type { ButtonWidget, DataWidget } from "../widgets/definition.ts";
+import { dimensionsOf, readButtons } from "./buttons.ts";
 import type { DashboardContent } from "./definition.ts";
-import { findPressed } from "./filters.ts";
 import type { OpenedDashboard } from "./open.ts";
-import { continueFrom, readParameters } from "./parameters.ts";
+import { continueFrom, readParameters, type WidgetParameters } from "./parameters.ts";
 
 /** What a client names when it wants a new dashboard. */
 const NEW_DASHBOARD = "00000000-0000-0000-0000-000000000000";
@@ -24,7 +24,7 @@ export function spawnDashboard(
   const alone = widget && {
     layout: "l1" as const,
     slots: [[widget.id]],
-    widgets: [findPressed(content, parameters).reduce(applyButton, widget)],
+    widgets: [addMembers(widget, content, parameters)],
   };
   return {
     id: source?.id ?? NEW_DASHBOARD,
@@ -33,13 +33,17 @@ export function spawnDashboard(
   };
 }
 
-/** The button itself stays behind. */
-function applyButton(widget: DataWidget, { dates, members }: ButtonWidget): DataWidget {
-  return {
-    ...widget,
-    ...(dates && { dates }),
-    members: { ...widget.members, ...members },
-  };
+/** Buttons stay behind. What they set comes with the filters, unless the dashboard has none for it. */
+function addMembers(
+  widget: DataWidget,
+  content: DashboardContent,
+  parameters: WidgetParameters,
+): DataWidget {
+  const { pressed } = readButtons(content, parameters);
+  const isOffered = (button: ButtonWidget) =>
+    dimensionsOf(button).every((id) => content.filters?.includes(id));
+  const members = pressed.filter((button) => !isOffered(button)).map((button) => button.members);
+  return { ...widget, members: Object.assign({}, widget.members, ...members) };
 }
 
 const NEW_CONTENT: DashboardContent = {

@@ -134,4 +134,5 @@ const LOOK = {
   borderColor: "#2F5E8C",
   borderShape: "rounded",
   iconFile: "",
+  showBorder: false,
 };

@@ -1,4 +1,5 @@
 import type { Company } from "../company/company.ts";
+import { isEmpty } from "../company/query.ts";
 import { makeChart } from "./chart.ts";
 import type {
   ButtonWidget,
@@ -10,12 +11,12 @@ import type {
 import { describe } from "./describe.ts";
 import { describeRanges } from "./gauge.ts";
 import { expandRows, makeGrid, orderColumns } from "./grid.ts";
-import type { Fields } from "./json.ts";
+import { type Fields, toFields } from "./json.ts";
 import { readPageSize } from "./listing.ts";
 import { compareDates } from "./rangeGrid.ts";
 import { toFilters } from "./selections.ts";
 import { makeSwappedGrid } from "./swappedGrid.ts";
-import { lookAt, type Surroundings, type WidgetView } from "./view.ts";
+import { askForAll, lookAt, type Surroundings, type WidgetView } from "./view.ts";
 
 /** A widget as a client receives it. */
 export interface WidgetAnswer {
@@ -68,7 +69,13 @@ export function loadWidget(
 }
 
 function loadChart(view: WidgetView) {
-  const { type } = view.widget;
+  const { page, type } = view.widget;
+  if (page) {
+    const { row } = askForAll(view, [view.range]);
+    return isEmpty(row)
+      ? { customVisualizationMessage: NO_FIGURES.message }
+      : { customVisualizationHTML: page.write(view) };
+  }
   if (type === "geoWidget") {
     return { geoData: { renderLayers: [], legend: { polygonLegend: [], markerLegends: [] } } };
   }
@@ -119,6 +126,7 @@ export function loadButton(
     navigationUrl: widget.navigationUrl ?? "",
     properties: {
       ...widget.properties,
+      ...(widget.opens && { dashboardPath: widget.opens }),
       filtersAreApplied: isApplied,
       appliedFilters: filters.map(({ dimension: { keyId, dimId = -1 } }) => ({ keyId, dimId })),
     },
@@ -138,7 +146,7 @@ function describeProperties(widget: WidgetDefinition, parameter: Fields) {
   if (!isDataWidget(widget)) {
     return { ...widget.properties, ...("content" in widget && { content: widget.content }) };
   }
-  const { grid = {} } = widget;
+  const { grid = {}, page } = widget;
   return {
     selectedChartPalette: "Default",
     allowViewerWidgetModeToggling: true,
@@ -148,12 +156,24 @@ function describeProperties(widget: WidgetDefinition, parameter: Fields) {
     rowsGroupedBy: grid.isSwapped ? "measure" : "firstBy",
     gridPaging: { pageSize: readPageSize(widget, parameter) },
     displayAnyGridSummaryRow: grid.hasAllSummaries ?? false,
+    ...(page && {
+      customVisualizationModeEnabled: true,
+      customVisualizationTPL: page.name,
+      customVisualizationOptions: { showGrid: showsGrid(parameter) },
+    }),
     ...widget.properties,
     mode: readMode(widget, parameter),
   };
 }
 
-function readMode(widget: DataWidget, { mode }: Fields): string {
+/** Of a widget that a page draws. */
+function showsGrid({ customVisualizationOptions }: Fields): boolean {
+  return toFields(customVisualizationOptions).showGrid === true;
+}
+
+function readMode(widget: DataWidget, parameter: Fields): string {
+  const { mode } = parameter;
   if (widget.type === "geoWidget") return "other";
+  if (widget.page) return showsGrid(parameter) ? "grid" : "other";
   return mode === "grid" || mode === "chart" ? mode : (widget.mode ?? "chart");
 }

@@ -2,6 +2,7 @@ import type { DateChoice, DateRange, TimeUnit } from "../company/calendar.ts";
 import type { DimensionId } from "../company/dimensions.ts";
 import type { MeasureId } from "../company/measures.ts";
 import type { ConversionId } from "./conversions.ts";
+import type { WidgetView } from "./view.ts";
 
 interface Widget {
   readonly id: number;
@@ -12,6 +13,12 @@ interface Widget {
   readonly dashboardLinks?: readonly { readonly title: string; readonly path: string }[];
   /** Takes the place of what the server would answer otherwise. */
   readonly answer?: Readonly<Record<string, unknown>>;
+}
+
+/** A page that a designer wrote for the figures of one widget. */
+interface CustomPage {
+  readonly name: string;
+  readonly write: (view: WidgetView) => string;
 }
 
 /** A widget that shows figures of the company, as a chart or a grid. */
@@ -74,11 +81,15 @@ export interface DataWidget extends Widget {
     readonly hasAllSummaries?: boolean;
     /** The headers offer what else can be shown. For grids that compare two periods. */
     readonly hasMenus?: boolean;
+    /** Products have a column with what stands on them for scanners. */
+    readonly hasArticleNumbers?: boolean;
     /** By data index, columns that a user has switched on or off. */
     readonly columns?: Readonly<Record<string, boolean>>;
     /** Measures that are followed by what they are worked out from. */
     readonly expanded?: readonly string[];
   };
+  /** The page that draws it in place of a chart. Its other face is a grid. */
+  readonly page?: CustomPage;
   /** The text with which the server refuses to compute this widget. */
   readonly failure?: string;
 }
@@ -91,6 +102,8 @@ export interface ContentWidget extends Widget {
 export interface ButtonWidget extends Widget {
   readonly type: "button";
   readonly navigationUrl?: string;
+  /** The dashboard to which it leads, by its path in the catalogue. */
+  readonly opens?: string;
   /** What the button applies to the whole dashboard. */
   readonly dates?: DateChoice;
   readonly members?: Readonly<Partial<Record<DimensionId, readonly string[]>>>;

@@ -1,4 +1,5 @@
 import type { Member } from "../company/dimensions.ts";
+import { describeArticleNumbers, writeArticleNumber } from "./articleNumbers.ts";
 import { type Column, makeColumns } from "./columns.ts";
 import { isFocused } from "./drill.ts";
 import { describeColumns, describeLevel, nameLevel } from "./headers.ts";
@@ -72,7 +73,11 @@ export function expandRows(view: WidgetView) {
 export function orderColumns(view: WidgetView): Record<string, string[]> {
   const { groups } = makeColumns(view);
   return {
-    "": ["member", ...groups.map(({ id }) => id)],
+    "": [
+      "member",
+      ...describeArticleNumbers(view).map(({ dataIndex }) => dataIndex),
+      ...groups.map(({ id }) => id),
+    ],
     ...Object.fromEntries(
       groups
         .filter(({ text }) => text !== undefined)
@@ -108,6 +113,7 @@ function writeMember(
   const isExpanded = expanded.some((other) => isSamePath(other, path));
   const record: GridRecord = {
     ...Object.fromEntries(path.map(({ name }, level) => [nameLevel(level + 1), name])),
+    ...(parents.length === 0 && writeArticleNumber(grid.view, member)),
     ...writeValues(grid.leaves, row),
     hostcode: member.hostCode,
     rowId: member.hostCode,

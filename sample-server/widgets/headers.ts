@@ -1,4 +1,5 @@
 import type { Dimension } from "../company/dimensions.ts";
+import { describeArticleNumbers } from "./articleNumbers.ts";
 import type { ColumnGroup } from "./columns.ts";
 import type { WidgetView } from "./view.ts";
 
@@ -17,8 +18,9 @@ export function describeLevel(dimension: Dimension, level: number) {
   };
 }
 
-export function describeColumns({ by }: WidgetView, groups: readonly ColumnGroup[]) {
-  const members = by ? [describeLevel(by, 1)] : [];
+export function describeColumns(view: WidgetView, groups: readonly ColumnGroup[]) {
+  const { by } = view;
+  const members = by ? [describeLevel(by, 1), ...describeArticleNumbers(view)] : [];
   const columns = groups.flatMap((group) => group.columns);
   const headerTrees: HeaderTree[] = members.map(({ dataIndex }) => ({ id: dataIndex }));
   return {

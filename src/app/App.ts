@@ -15,7 +15,7 @@ import type { Texts } from "../text/texts.ts";
 import { FloatingLayers } from "../ui/floating/FloatingLayers.ts";
 import type { LoadMask } from "../ui/LoadMask.ts";
 import type { Messages } from "../ui/Messages.ts";
-import { routeTo } from "./links/Links.ts";
+import { Links, routeTo } from "./links/Links.ts";
 import { OwnHistory } from "./OwnHistory.ts";
 import { routeTable } from "./routeTable.ts";
 
@@ -33,6 +33,7 @@ export class App {
   readonly layers = new FloatingLayers();
   readonly routes: Routes;
   readonly pages: Pages;
+  readonly links: Links;
   readonly dashboards: Dashboards;
   readonly catalogue: Catalogue;
   readonly alerts = new Alerts();
@@ -55,6 +56,7 @@ export class App {
     const history = new OwnHistory(this.device.page, owner, findInner, this.closed);
     this.routes = new Routes(history, routeTable(this), this.closed);
     this.pages = new Pages(this);
+    this.links = new Links(entrance, () => this);
     this.dashboards = new Dashboards(this);
     this.catalogue = new Catalogue(this);
     this.home = new Home(this);

@@ -1,6 +1,8 @@
 import { chartViews } from "../chart-widgets/chartViews.tsx";
 import { GridWidget } from "../grid-widgets/GridWidget.tsx";
 import { WidgetPath } from "../interaction/path/WidgetPath.tsx";
+import { ButtonWidgetView } from "../widgets/button/ButtonWidgetView.tsx";
+import { CustomViewPane } from "../widgets/custom-view/CustomViewPane.tsx";
 import { ContentPane } from "../widgets/panes/ContentPane.tsx";
 import { ImagePane } from "../widgets/panes/ImagePane.tsx";
 import type { WidgetViews } from "../widgets/widgetViews.ts";
@@ -12,5 +14,7 @@ export const widgetViews: WidgetViews = {
   content: ContentPane,
   html: ContentPane,
   image: ImagePane,
+  button: ButtonWidgetView,
+  customView: CustomViewPane,
   viewerPath: WidgetPath,
 };

@@ -1,3 +1,5 @@
+import type { Features } from "./Features.ts";
+
 /** The address of a server as requests use it: without blanks and end slash, with a scheme. */
 export function applyBaseUrl(address: unknown): string {
   if (typeof address !== "string") return "";
@@ -9,6 +11,12 @@ export function applyBaseUrl(address: unknown): string {
 /** An address that the server names: absolute as it is, else below the server's own. */
 export function addressBelow(baseUrl: string, address: string): string {
   return /^https?:\/\//i.test(address) ? address : `${baseUrl}/${address}`;
+}
+
+/** The server's own page for browsers, about what the query names. */
+export function viewerAddress(baseUrl: string, query: string, features: Features): string {
+  const page = features.hasFeature("supports-non-aspx-extension") ? "viewer" : "viewer.aspx";
+  return `${baseUrl}/${page}?${query}`;
 }
 
 /** Undefined for what is no address. */

@@ -6,6 +6,7 @@ import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type User } from "../connection/User.ts";
 import { Events } from "../core/Events.ts";
 import type { JsonObject } from "../core/json.ts";
+import { isSafeLink } from "../core/links.ts";
 import type { Filter } from "../filters/Filter.ts";
 import { readFilters } from "../filters/readFilters.ts";
 import { codesIn, noSelection, selectionFields } from "../filters/selections.ts";
@@ -14,6 +15,7 @@ import type { Disabled } from "../interaction/toolbar/toolbarStates.ts";
 import type { Layout } from "../layouts/Layout.ts";
 import type { Texts } from "../text/texts.ts";
 import type { Messages } from "../ui/Messages.ts";
+import { withdrawButtons } from "../widgets/button/buttonSteps.ts";
 import { ContentStates } from "../widgets/ContentStates.ts";
 import { DateRanges } from "../widgets/DateRanges.ts";
 import type { FrameHost, LoadState } from "../widgets/frame/FrameHost.ts";
@@ -129,6 +131,10 @@ export class Dashboard implements FrameHost {
     return this.#app.entrance.server.settings?.chart?.seriesColors;
   }
 
+  get customViewScripts(): readonly string[] {
+    return this.#app.device.app.customViewScripts;
+  }
+
   get preferences(): DashboardPreferences {
     return this.description.preferences ?? {};
   }
@@ -203,6 +209,8 @@ export class Dashboard implements FrameHost {
     const { fields, filters = this.filters, merge, once = {}, skipFilters } = update;
     const change = widget && this.parameters.begin(widget.id, update);
     const filtersBefore = this.filters;
+    const changed = filtersBefore.filter((filter) => !filters.includes(filter));
+    const withdrawn = withdrawButtons(changed, this.widgets, this.parameters);
     this.filters = filters;
     const passing = widget && this.parameters.begin(widget.id, { parameters: once });
     const asked = this.ask(
@@ -212,8 +220,10 @@ export class Dashboard implements FrameHost {
     );
     passing?.takeBack();
     const answer = await asked;
-    if (answer.ok) change?.settle();
-    else change?.takeBack();
+    for (const each of [change, ...withdrawn]) {
+      if (answer.ok) each?.settle();
+      else each?.takeBack();
+    }
     if (!answer.ok && this.filters === filters) this.filters = filtersBefore;
     this.remember();
     if (!answer.ok) this.#app.connection.showFailure(answer);
@@ -259,6 +269,14 @@ export class Dashboard implements FrameHost {
   openLink({ url, dashboardId }: DashboardLink): void {
     const reference = url || dashboardId;
     if (reference) void this.#app.dashboards.showDashboard(reference, { alreadyOpened: true });
+  }
+
+  openDashboard(address: string): void {
+    void this.#app.links.openUrl(address, true);
+  }
+
+  openPage(address: string): void {
+    if (isSafeLink(address)) this.#app.device.openLink(address);
   }
 
   toggleLinks(widget: Widget): void {

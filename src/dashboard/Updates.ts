@@ -3,7 +3,9 @@ import type { App } from "../app/App.ts";
 import type { Answer, Failure, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import type { JsonObject } from "../core/json.ts";
 import type { Filter } from "../filters/Filter.ts";
+import { settleButton } from "../widgets/button/buttonSteps.ts";
 import { createWidget, type MergeOptions, mergeAnswer } from "../widgets/mergeAnswer.ts";
+import type { DownLevel } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import type { DashboardResponse } from "./DashboardResponse.ts";
 
@@ -11,6 +13,15 @@ interface Updated {
   readonly ok: true;
   /** No answer to a later question has told more of the widget already. */
   readonly isNews: (widgetId: number) => boolean;
+}
+
+/** What was asked, and under what circumstances. */
+interface Question {
+  /** Counts questions. */
+  readonly order: number;
+  readonly merge: MergeOptions;
+  /** The steps of each widget that the server was told. */
+  readonly told: ReadonlyMap<number, readonly DownLevel[]>;
 }
 
 /**
@@ -45,7 +56,9 @@ export class Updates {
     merge: MergeOptions = {},
   ): Promise<Updated | Failure> {
     const order = ++this.#asked;
-    const { closed, complete, filters } = this.#dashboard;
+    const { closed, complete, filters, parameters } = this.#dashboard;
+    const steps = parameters.toList().map(({ id, downLevels = [] }) => [id, downLevels] as const);
+    const question = { order, merge, told: new Map(steps) };
     if (filters !== this.#filters.list) this.#filters = { list: filters, since: order };
     this.#waiting += 1;
     const answer = readRefusal(
@@ -56,11 +69,12 @@ export class Updates {
     );
     this.#waiting -= 1;
     if (!answer.ok) return answer;
-    if (answer.data) this.#take(answer.data, order, merge);
+    if (answer.data) this.#take(answer.data, question);
     return { ok: true, isNews: (widgetId) => this.#isNews(widgetId, order) };
   }
 
-  #take(response: DashboardResponse, order: number, merge: MergeOptions): void {
+  #take(response: DashboardResponse, question: Question): void {
+    const { order } = question;
     const dashboard = this.#dashboard;
     if (response.errorMessage) void dashboard.messages.alert("", response.errorMessage);
     runInAction(() => {
@@ -72,7 +86,7 @@ export class Updates {
         const { filters } = dashboard;
         if (filters !== before) this.#filters = { list: filters, since: order };
       }
-      for (const widget of response.widgets ?? []) this.#takeWidget(widget, order, merge);
+      for (const widget of response.widgets ?? []) this.#takeWidget(widget, question);
     });
     dashboard.rememberAll();
   }
@@ -87,7 +101,7 @@ export class Updates {
     dashboard.sid = sid;
   }
 
-  #takeWidget(answer: JsonObject, order: number, merge: MergeOptions): void {
+  #takeWidget(answer: JsonObject, { order, merge, told }: Question): void {
     const { layout, parameters, widgets } = this.#dashboard;
     const id = Number(answer.id);
     const widget = widgets.find((each) => each.id === id);
@@ -95,6 +109,7 @@ export class Updates {
     this.#answered.set(id, order);
     if (!answer.type || answer.type === widget.type) {
       mergeAnswer(widget, answer, parameters, merge);
+      settleButton(widget, told.get(id) ?? [], parameters);
       return;
     }
     this.#dashboard.interaction.forget(widget);

@@ -46,6 +46,8 @@ interface AppInformation {
   readonly supportAddress: string;
   /** Services beside the one that was asked which may vouch for a user, by their origins. */
   readonly trustedIssuers: readonly string[];
+  /** Scripts that are loaded into the pages of custom views, by their addresses. */
+  readonly customViewScripts: readonly string[];
 }
 
 export interface Letter {

@@ -22,6 +22,7 @@ export class FakeDevice implements Device {
     build: "45",
     supportAddress: "help@company.test",
     trustedIssuers: [],
+    customViewScripts: ["charts.js"],
   };
   readonly texts: FakeTexts;
   readonly store: AsyncStore;

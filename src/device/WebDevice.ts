@@ -30,7 +30,8 @@ export function webDevice(): Device {
       version: __APP_VERSION__,
       build: __APP_BUILD__,
       supportAddress: import.meta.env.VITE_SUPPORT_ADDRESS ?? "",
-      trustedIssuers: (import.meta.env.VITE_TRUSTED_ISSUERS ?? "").split(" ").filter(Boolean),
+      trustedIssuers: readAddresses(import.meta.env.VITE_TRUSTED_ISSUERS),
+      customViewScripts: readAddresses(import.meta.env.VITE_CUSTOM_VIEW_SCRIPTS || "charts.js"),
     },
     fetch: (request) => fetch(request),
     texts,
@@ -51,6 +52,11 @@ export function webDevice(): Device {
     sendFile,
     describeSystem: async () => describeBrowser(navigator.userAgent, navigator.maxTouchPoints > 0),
   };
+}
+
+/** Several stand in one setting, with blanks between them. */
+function readAddresses(setting = ""): readonly string[] {
+  return setting.split(" ").filter(Boolean);
 }
 
 /** A browser that keeps nothing for this page throws as soon as the storage is named. */

@@ -19,10 +19,10 @@ export function lookOnly(
   const forms = FORMS.map((name) => [name, host.features.hasFeature(name)]);
   features.setFeatureMap(Object.fromEntries(forms), undefined);
   const { baseUrl, closed, colorPalettes, dateRanges, messages, preferences } = host;
-  const { isOffline, seriesColors, texts, user } = host;
+  const { customViewScripts, isOffline, openDashboard, openPage, seriesColors, texts, user } = host;
   const own: WidgetHost = {
     ...{ baseUrl, closed, colorPalettes, dateRanges, messages, preferences },
-    ...{ isOffline, seriesColors, texts, user },
+    ...{ customViewScripts, isOffline, openDashboard, openPage, seriesColors, texts, user },
     features,
     parameters: new WidgetParameters(),
     widgets: [],

@@ -47,6 +47,7 @@ export const Cell = observer(function Cell(props: Props) {
         isAside && "cell-aside",
       )}
       data-item-id={itemId}
+      data-widget-type={widget?.kind}
       style={style}
       inert={isCovered || isAside}
     >

@@ -77,8 +77,9 @@ export class Widget extends recordOf({
   allowViewerMeasureSelection: json<boolean>(),
   isFocusControlledByAnyCollection: json<boolean>(),
   geoData: json<JsonObject>(),
-  customVisualizationHTML: text(),
-  customVisualizationMessage: text(),
+  /** A page that its designer wrote to show it, or why there is none. */
+  customVisualizationHTML: json<string>(),
+  customVisualizationMessage: json<string>(),
   tabs: json<readonly JsonObject[]>(),
   activeTab: number(),
   /** The chart works out its axis ticks itself. */

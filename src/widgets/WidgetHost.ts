@@ -81,6 +81,8 @@ export interface WidgetHost {
   readonly colorPalettes: readonly ColorPalette[];
   /** The series colours of the server's style settings. */
   readonly seriesColors: readonly string[] | undefined;
+  /** What the pages of custom views find loaded, by its addresses. */
+  readonly customViewScripts: readonly string[];
   readonly dateRanges: DateRanges;
   readonly parameters: WidgetParameters;
   /** All widgets of the dashboard. */
@@ -105,6 +107,10 @@ export interface WidgetHost {
    * widget. False after a failure, of which the user then knows.
    */
   update(widget: Widget, update?: WidgetUpdate): Promise<boolean>;
+  /** Opens the dashboard that an address of the server names, in the client. */
+  openDashboard(address: string): void;
+  /** Opens an address beside the client, unless it would run something. */
+  openPage(address: string): void;
   /** Keeps the present parameters in the history, so that going back finds them. */
   remember(): void;
 }

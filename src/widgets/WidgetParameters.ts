@@ -117,15 +117,26 @@ export class WidgetParameters {
   /** Changes a widget's parameters until it is known whether the server follows. */
   begin(widgetId: number, { parameters = {}, downLevel = [] }: ParameterChange): PendingChange {
     const steps = [downLevel].flat().map((step) => this.#stamp(widgetId, step));
-    const change: LoggedChange = {
-      widgetId,
-      apply: (entry) => {
-        const changed = { ...entry, ...parameters };
-        if (steps.length === 0) return changed;
-        return { ...changed, downLevels: [...(changed.downLevels ?? []), ...steps] };
-      },
-      isSettled: false,
-    };
+    return this.#log(widgetId, (entry) => {
+      const changed = { ...entry, ...parameters };
+      if (steps.length === 0) return changed;
+      return { ...changed, downLevels: [...(changed.downLevels ?? []), ...steps] };
+    });
+  }
+
+  /** Writes a widget's steps anew, those that are still to be settled among them. */
+  rewriteSteps(
+    widgetId: number,
+    rewrite: (step: DownLevel) => readonly DownLevel[],
+  ): PendingChange {
+    return this.#log(widgetId, (entry) => ({
+      ...entry,
+      downLevels: (entry.downLevels ?? []).flatMap(rewrite),
+    }));
+  }
+
+  #log(widgetId: number, apply: LoggedChange["apply"]): PendingChange {
+    const change: LoggedChange = { widgetId, apply, isSettled: false };
     this.#changes = [...this.#changes, change];
     return {
       settle: () => {

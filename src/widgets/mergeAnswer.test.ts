@@ -69,13 +69,3 @@ test("links that the user unfolded stay unfolded", () => {
   );
   expect(widget.properties?.widgetContent).toEqual({ isPinned: true, contentTitle: "More" });
 });
-
-test("a button whose filters the server took back starts anew", () => {
-  const { parameters } = merge(
-    { type: "button" },
-    { properties: { actionType: "filter", filtersAreApplied: false } },
-  );
-  expect(parameters.getWidgetParameter(7, "downLevels")).toMatchObject([
-    { applyButtonFilters: false },
-  ]);
-});

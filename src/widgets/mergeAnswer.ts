@@ -49,6 +49,10 @@ export function mergeAnswer(
 ): void {
   // A message stands in place of data until an answer comes without one.
   const taken: Answer = { ...answer, message: answer.message };
+  const { customVisualizationHTML, customVisualizationMessage } = answer;
+  if (isGiven(customVisualizationHTML) || isGiven(customVisualizationMessage)) {
+    Object.assign(taken, { customVisualizationHTML, customVisualizationMessage });
+  }
   const ignored = [
     "id",
     "type",
@@ -70,19 +74,14 @@ export function mergeAnswer(
     if (name in taken) parameters.updateWidgetParameter(widget.id, name, toList(taken[name]));
   }
   widget.merge(taken);
-  if (isReleasedButton(widget)) {
-    parameters.updateWidgetParameter(widget.id, "downLevels", undefined);
-    parameters.applyDownlevel(widget.id, { applyButtonFilters: false });
-  }
+}
+
+function isGiven(value: unknown): boolean {
+  return value !== undefined && value !== null;
 }
 
 function toList(value: unknown): readonly unknown[] | undefined {
   return Array.isArray(value) ? value : undefined;
-}
-
-/** A button that sets filters, which the server has taken back. */
-function isReleasedButton({ kind, properties }: Widget): boolean {
-  return kind === "button" && properties?.actionType === "filter" && !properties.filtersAreApplied;
 }
 
 /** The page of a chart that was chosen for one member does not outlive the next answer. */
@@ -99,7 +98,7 @@ function hasDynamicScaling(properties: JsonObject | undefined): boolean {
 }
 
 function mergeProperties(
-  { properties: current, chartDirty }: Widget,
+  { kind, properties: current, chartDirty }: Widget,
   answer: Answer,
   given: WidgetProperties,
   options: MergeOptions,
@@ -108,6 +107,8 @@ function mergeProperties(
   const knowsMode = (answer.chartDirty ?? chartDirty) !== undefined || given.mode === "other";
   const isPinned = current?.widgetContent?.isPinned;
   return {
+    // A button keeps whatever look an answer leaves out.
+    ...(kind === "button" && { ...current, filtersAreApplied: false }),
     ...given,
     ...(!options.isGoto && { disableFocusHighlighting: true }),
     ...(!knowsMode && current?.mode && { mode: current.mode }),

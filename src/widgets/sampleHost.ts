@@ -24,6 +24,7 @@ export function sampleHost(
     baseUrl: "",
     colorPalettes: [],
     seriesColors: undefined,
+    customViewScripts: [],
     dateRanges: new DateRanges(),
     parameters: new WidgetParameters(),
     widgets: [],
@@ -35,6 +36,8 @@ export function sampleHost(
     closed: new AbortController().signal,
     contentOf: (widget, kind) => contents.of(widget, kind),
     update: async () => false,
+    openDashboard: () => undefined,
+    openPage: () => undefined,
     remember: () => undefined,
     ...more,
   };

@@ -7,9 +7,27 @@ import { typeOf } from "./widgetTypes.ts";
  */
 export function viewOf(widget: Widget): { view: string } | "message" | "overview" {
   const { kind, message, properties, chart, grid, swapGrid } = widget;
+  const hasCustomView = isCustomViewAvailable(widget);
+  if (hasCustomView && isCustomViewOn(widget)) return { view: CUSTOM_VIEW };
   if (message !== "") return "message";
   if (typeOf(widget).isSelfContained) return { view: kind };
-  if (properties?.mode === "chart" && chart) return { view: kind };
-  if (properties?.mode === "grid" && (grid || swapGrid?.records)) return { view: "grid" };
+  const mode = hasCustomView ? "grid" : properties?.mode;
+  if (mode === "chart" && chart) return { view: kind };
+  if (mode === "grid" && (grid || swapGrid?.records)) return { view: "grid" };
   return "overview";
+}
+
+/** The name of its view, beside those of the widget types. */
+const CUSTOM_VIEW = "customView";
+
+/** An empty page is one too: the user learns that it is missing. */
+function isCustomViewAvailable(widget: Widget): boolean {
+  const { customVisualizationHTML: markup, customVisualizationMessage: reason } = widget;
+  return markup !== undefined || reason !== undefined;
+}
+
+/** The other face of a custom view is a grid of the same figures. */
+function isCustomViewOn({ properties = {} }: Widget): boolean {
+  const { customVisualizationModeEnabled, customVisualizationOptions } = properties;
+  return customVisualizationModeEnabled === true && customVisualizationOptions?.showGrid !== true;
 }

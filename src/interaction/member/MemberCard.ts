@@ -26,6 +26,8 @@ interface MemberFigure {
   readonly label: string;
   readonly value: string;
   readonly isMain?: boolean;
+  /** The name of the image that shows the value as a barcode. */
+  readonly barcodeId?: string;
   /** Shows the members that the figure stands for. */
   readonly open?: () => void;
 }
@@ -85,7 +87,11 @@ export class MemberCard implements PanelPage {
   #describeFigure(field: MemberField): MemberFigure {
     const { disabled, isOffline } = this.#host;
     const canOpen = field.isSelectable && !disabled.drilling && !isOffline;
-    const figure = { label: field.fieldName, value: field.fieldValue };
+    const figure = {
+      label: field.fieldName,
+      value: field.fieldValue,
+      ...(field.renderBarcode === true && { barcodeId: `${field.columnId}-barcode` }),
+    };
     return canOpen ? { ...figure, open: () => void this.#openMembers(field) } : figure;
   }
 

@@ -6,6 +6,7 @@ import { Figure, Figures } from "../../ui/panel/Figures.tsx";
 import { PanelContent } from "../../ui/panel/PanelParts.tsx";
 import { PanelView } from "../../ui/panel/PanelView.tsx";
 import { useTexts } from "../../ui/TextsContext.tsx";
+import { BarcodeImage } from "./BarcodeImage.tsx";
 import type { MemberCard } from "./MemberCard.ts";
 
 /** Opens where the member was tapped. */
@@ -45,7 +46,7 @@ const MemberFigures = observer(function MemberFigures({ card }: { card: MemberCa
   return card.figures.map(({ title, figures }, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: groups can share their title, and never move.
     <Figures key={index} title={title}>
-      {figures.map(({ label, value, isMain = false, open }, place) => (
+      {figures.map(({ label, value, isMain = false, barcodeId, open }, place) => (
         <Figure
           // biome-ignore lint/suspicious/noArrayIndexKey: so can figures.
           key={place}
@@ -53,6 +54,7 @@ const MemberFigures = observer(function MemberFigures({ card }: { card: MemberCa
           value={value}
           isMain={isMain}
           onPress={open}
+          image={barcodeId && <BarcodeImage value={value} itemId={barcodeId} />}
         />
       ))}
     </Figures>

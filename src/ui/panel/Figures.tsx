@@ -29,10 +29,12 @@ type FigureProps = {
   isMain?: boolean;
   /** Opens more about it. */
   onPress?: (() => void) | undefined;
+  /** The same value once more, below its text. */
+  image?: ReactNode;
   className?: string;
 };
 
-export function Figure({ label, value, isMain, onPress, className }: FigureProps) {
+export function Figure({ label, value, isMain, onPress, image, className }: FigureProps) {
   return (
     <div className={classNames("figure", isMain && "figure-main", className)}>
       <dt className="figure-label">{label}</dt>
@@ -46,6 +48,7 @@ export function Figure({ label, value, isMain, onPress, className }: FigureProps
           value
         )}
       </dd>
+      {image && <dd className="figure-image">{image}</dd>}
     </div>
   );
 }

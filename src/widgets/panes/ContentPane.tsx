@@ -1,47 +1,15 @@
-import fontAddress from "@fontsource-variable/open-sans/files/open-sans-latin-wght-normal.woff2?url";
 import { observer } from "mobx-react-lite";
-import { log } from "../../core/log.ts";
-import { classNames } from "../../ui/classNames.ts";
 import type { WidgetContentProps } from "../widgetViews.ts";
 import { withImageAddresses } from "./addresses.ts";
-import "./panes.css";
+import { SandboxedPage } from "./SandboxedPage.tsx";
 
-/**
- * Stands before the server's own markup, which so has the last word. Links open beside the client,
- * where they can't take its place.
- */
-const PREAMBLE = `<base target="_blank"><style>
-body { margin: 0; font-family: "Open Sans", system-ui, sans-serif; cursor: default; }
-img { max-width: 100%; }
-</style><script>addEventListener("message", (event) => {
-  if (event.source !== parent || !(event.data instanceof ArrayBuffer)) return;
-  event.stopImmediatePropagation();
-  document.fonts.add(new FontFace("Open Sans", event.data, { weight: "300 800" }));
-});</script>`;
-
-/** A page without our origin may not load our font, so it is handed in. */
-async function lendFont(frame: HTMLIFrameElement): Promise<void> {
-  try {
-    const font = await (await fetch(fontAddress)).arrayBuffer();
-    frame.contentWindow?.postMessage(font, "*", [font]);
-  } catch (error) {
-    log.debug("A page does without our font", error);
-  }
-}
-
-/**
- * A text or page that somebody wrote for the dashboard. It runs in a frame without the client's
- * origin: no script in it can read the client's storage, cookies or session.
- */
+/** A text or page that somebody wrote for the dashboard. */
 export const ContentPane = observer(function ContentPane({ widget, host }: WidgetContentProps) {
-  const markup = withImageAddresses(widget.properties?.content ?? "", host.baseUrl);
   return (
-    <iframe
-      className={classNames("content-pane", widget.kind === "content" && "text-pane")}
+    <SandboxedPage
       title={widget.title || host.texts.WIDGET}
-      sandbox="allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox"
-      srcDoc={PREAMBLE + markup}
-      onLoad={({ currentTarget }) => void lendFont(currentTarget)}
+      markup={withImageAddresses(widget.properties?.content ?? "", host.baseUrl)}
+      {...(widget.kind === "content" && { className: "text-pane" })}
     />
   );
 });

@@ -1,0 +1,39 @@
+import { expect, it } from "vitest";
+import type { ButtonWidget } from "../widgets/definition.ts";
+import { readButtons } from "./buttons.ts";
+
+const button = (id: number, more: Partial<ButtonWidget>): ButtonWidget => ({
+  ...{ id, type: "button", title: String(id) },
+  ...more,
+});
+const widgets = [
+  button(1, { members: { store: ["S-08"] } }),
+  button(2, { members: { store: ["S-09"], region: ["R-2"] } }),
+  button(3, { members: { department: ["D-01"] } }),
+  button(4, { dates: "last30Days" }),
+  button(5, { dates: "lastYear" }),
+];
+
+const filters = (applyButtonFilters: boolean, minute: number) => ({
+  applyButtonFilters,
+  applyDownlevelTime: `2026-12-24T10:0${minute}:00.000Z`,
+});
+const dates = (applyButtonDate: boolean, minute: number) => ({
+  applyButtonDate,
+  applyDownlevelTime: `2026-12-24T10:0${minute}:00.000Z`,
+});
+
+it.each<[string, Record<number, object[]>, number[], number[]]>([
+  ["pressed", { 1: [filters(true, 1)], 3: [filters(true, 2)] }, [1, 3], []],
+  ["released", { 1: [filters(true, 1), filters(false, 2)] }, [], [1]],
+  ["never pressed", { 1: [filters(false, 1)] }, [], []],
+  ["replaced by a later one", { 1: [filters(true, 2)], 2: [filters(true, 1)] }, [1], [2]],
+  ["for dates", { 4: [dates(true, 1)], 5: [dates(true, 2)] }, [5], [4]],
+])("reads which buttons are down: %s", (_, steps, pressed, ended) => {
+  const parameters = new Map(
+    Object.entries(steps).map(([id, downLevels]) => [Number(id), { downLevels }]),
+  );
+  const buttons = readButtons({ widgets }, parameters);
+  expect(buttons.pressed.map(({ id }) => id)).toEqual(pressed);
+  expect(buttons.ended.map(({ id }) => id)).toEqual(ended);
+});

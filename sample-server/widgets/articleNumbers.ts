@@ -1,0 +1,43 @@
+import type { Dimension, Member } from "../company/dimensions.ts";
+import type { GridRecord } from "./records.ts";
+import type { WidgetView } from "./view.ts";
+
+/** The column with the numbers that stand on the products. */
+const COLUMN = {
+  dataIndex: "article",
+  text: "Article Number",
+  headerType: "measureField",
+  align: "right",
+  sortable: false,
+  isShowBarcode: true,
+};
+
+function hasArticleNumbers({ widget, by }: WidgetView): boolean {
+  return widget.grid?.hasArticleNumbers === true && isOfProducts(by);
+}
+
+export function describeArticleNumbers(view: WidgetView): (typeof COLUMN)[] {
+  return hasArticleNumbers(view) ? [COLUMN] : [];
+}
+
+export function writeArticleNumber(view: WidgetView, member: Member): GridRecord {
+  if (!hasArticleNumbers(view) || !view.by) return {};
+  return { [COLUMN.dataIndex]: numberOf(view.by.members.indexOf(member)) };
+}
+
+function isOfProducts(dimension: Dimension | undefined): boolean {
+  return dimension?.key === "product" && dimension.dimId === undefined;
+}
+
+/**
+ * Numbers that begin with 2 are for a shop's own use, so they are nobody's. Some goods still have the
+ * ten digits of an overseas maker, and a few the eight of an old till, which no longer reads them.
+ */
+function numberOf(position: number): string {
+  const digits = String(100_000 + ((position * 7919) % 900_000));
+  if (position % 17 === 5) return `24${digits}`;
+  if (position % 7 === 3) return `2040${digits}`;
+  const start = `204018${digits}`;
+  const sum = [...start].reduce((total, digit, at) => total + Number(digit) * (at % 2 ? 3 : 1), 0);
+  return `${start}${(10 - (sum % 10)) % 10}`;
+}

@@ -1,0 +1,31 @@
+import { expect, test, vi } from "vitest";
+import { render } from "vitest-browser-react";
+import { BarcodeImage } from "./BarcodeImage.tsx";
+
+/** The digits that stand below the bars. */
+const readDigits = (image: Element | null) =>
+  [...(image?.querySelectorAll("text") ?? [])].map(({ textContent }) => textContent).join("");
+
+test.each([
+  ["ten digits", "1234567890", "012345678905"],
+  ["ten whose sum needs no check digit", "0000000000", "000000000000"],
+  ["thirteen", "4006381333931", "4006381333931"],
+])("%s become a code for scanners", async (_, value, expected) => {
+  const { container } = await render(<BarcodeImage value={value} itemId="ean-barcode" />);
+  const image = container.querySelector("[data-item-id=ean-barcode]");
+  await vi.waitFor(() => expect(readDigits(image)).toBe(expected));
+  expect(image?.querySelectorAll("rect").length).toBeGreaterThan(20);
+});
+
+test("what is no code draws nothing, and takes no room", async () => {
+  const { container } = await render(
+    <>
+      <BarcodeImage value="12345678" itemId="short" />
+      <BarcodeImage value="4006381333932" itemId="wrong" />
+      <BarcodeImage value="1234567890" itemId="right" />
+    </>,
+  );
+  const [short, wrong, right] = container.querySelectorAll("svg");
+  await vi.waitFor(() => expect(readDigits(right ?? null)).not.toBe(""));
+  for (const image of [short, wrong]) expect(image?.getBoundingClientRect().height).toBe(0);
+});

@@ -1,0 +1,48 @@
+import { makeAutoObservable } from "mobx";
+import { viewerAddress } from "../../connection/addresses.ts";
+import type { Widget } from "../Widget.ts";
+import type { WidgetHost } from "../WidgetHost.ts";
+import { pressOf } from "./buttonSteps.ts";
+
+/** A widget that is one large button. What it does and how it looks is its designer's choice. */
+export class ButtonWidget {
+  readonly #widget: Widget;
+  readonly #host: WidgetHost;
+
+  constructor(widget: Widget, host: WidgetHost) {
+    this.#widget = widget;
+    this.#host = host;
+    makeAutoObservable(this, {}, { autoBind: true });
+  }
+
+  /** What it carries is in force; undefined for one that only leads elsewhere. */
+  get isPressed(): boolean | undefined {
+    return pressOf(this.#widget) && this.#widget.properties?.filtersAreApplied === true;
+  }
+
+  /** Without the server only an address of the web is left to go to. */
+  get isDisabled(): boolean {
+    const { actionType } = this.#widget.properties ?? {};
+    return this.#host.isOffline && (this.isPressed !== undefined || actionType === "dashboard");
+  }
+
+  async performButtonAction(): Promise<void> {
+    const { baseUrl, features, openDashboard, openPage, update } = this.#host;
+    const { navigationUrl, properties = {} } = this.#widget;
+    const press = pressOf(this.#widget);
+    if (press) {
+      // It is about all widgets, so the request names none.
+      await update(this.#widget, { downLevel: press, fields: { widgetId: undefined } });
+    } else if (properties.actionType !== "dashboard") openPage(navigationUrl);
+    else if (properties.dashboardPath) {
+      openDashboard(viewerAddress(baseUrl, navigationUrl, features));
+    } else openPage(viewerAddress(baseUrl, this.#namingDataSet(navigationUrl), features));
+  }
+
+  /** A browser does not know in which data set the user is. */
+  #namingDataSet(link: string): string {
+    const query = new URLSearchParams(link);
+    if (!query.get("ds")) query.set("ds", this.#host.user.dataSetName);
+    return String(query);
+  }
+}
