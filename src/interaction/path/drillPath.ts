@@ -1,8 +1,8 @@
 import { isObject, type JsonObject } from "../../core/json.ts";
+import type { KeyDimension } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
 import { clearAll, clearMember, drillIntoBy, upLevelTo } from "../drill/entries.ts";
-import type { KeyDimension } from "../drill/keyDimension.ts";
 import { firstByOf, isSingleMember } from "../drill/standing.ts";
 import { type DescribePath, ofAllWidgets, type PathCommand, type PathStep } from "./PathStep.ts";
 
