@@ -2,6 +2,7 @@ import type { DataSet, User } from "./dataSets.ts";
 import { type Call, type PublicRoutes, refuse } from "./routing.ts";
 import type { Session } from "./ServerState.ts";
 import { describeWidgetTypes } from "./widgets/chartTypes.ts";
+import { CUBES } from "./widgets/groups.ts";
 import { parse, toFields } from "./widgets/json.ts";
 
 export const authentication: PublicRoutes = {
@@ -82,6 +83,7 @@ function startSingleSignOn(call: Call): unknown {
 }
 
 function describeSession({ instanceId, dataSet, user }: Session, homePath: string): unknown {
+  const cubes = CUBES.map(({ id, description }) => ({ id, description }));
   return {
     instanceId,
     apiVersion: dataSet.apiVersion,
@@ -95,8 +97,8 @@ function describeSession({ instanceId, dataSet, user }: Session, homePath: strin
       alerts: { unreadCountPollingIntervalSeconds: 60 },
     },
     categories: dataSet.categories,
-    cubes: [],
-    geoCubes: [],
+    cubes,
+    geoCubes: cubes.slice(0, 1),
     dashboardTypeMap: {},
     widgetTypeConfigs: describeWidgetTypes(),
     addWidgetConfigs: [],

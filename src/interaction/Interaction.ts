@@ -3,6 +3,7 @@ import type { App } from "../app/App.ts";
 import type { JsonObject } from "../core/json.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { DialogCard, type WidgetDialog } from "../explorer/DialogCard.ts";
+import { GroupsDialog } from "../explorer/groups/GroupsDialog.ts";
 import { type FilterContext, FilterPanel } from "../filters/FilterPanel.ts";
 import type { Panel } from "../ui/panel/Panel.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
@@ -56,6 +57,7 @@ export class Interaction {
     events.on("widgettap", this.openWidgetCard, closed);
     events.on("membertap", this.openMemberCard, closed);
     events.on("headertap", this.openHeaderCard, closed);
+    events.on("groupbytap", this.openGroups, closed);
     events.on("membersearch", this.openMemberSearch, closed);
     events.on("gridrowselected", this.chooseRows, closed);
     closed.addEventListener("abort", () => this.card?.panel.leave());
@@ -132,6 +134,11 @@ export class Interaction {
 
   openDialog(dialog: WidgetDialog, anchor: Anchor): void {
     this.show(new DialogCard(dialog, anchor));
+  }
+
+  openGroups(widget: Widget, anchor: Anchor, bys?: readonly JsonObject[]): void {
+    const options = bys && { bys };
+    this.openDialog(new GroupsDialog(this.#app, this.#dashboard, widget, options), anchor);
   }
 
   openMemberCard(widget: Widget, member: TappedMember, anchor: Anchor): void {
