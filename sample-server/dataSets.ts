@@ -73,6 +73,8 @@ const FEATURES = [
   "lazyLoadWidgets",
   "mobileAppDefaultDashboard",
   "mobileSupportsSettingMeasures",
+  "modifyGroupBys",
+  "multiBy",
   "newBreadcrumb",
   "notify",
   "numericGaugeUpdate",

@@ -5,6 +5,7 @@ import { isDataWidget } from "../widgets/answer.ts";
 import { applyChartType } from "../widgets/chartTypes.ts";
 import type { DataWidget } from "../widgets/definition.ts";
 import { replay } from "../widgets/drill.ts";
+import { checkGroups } from "../widgets/groupList.ts";
 import { parse, toFields, toList } from "../widgets/json.ts";
 import { applyMeasures } from "../widgets/measureList.ts";
 import { findMembers, toKeyText } from "../widgets/selections.ts";
@@ -37,7 +38,7 @@ export function setScene(
   const widgets = content.widgets.map((widget) => {
     const parameter = parameters.get(widget.id) ?? {};
     return isDataWidget(widget)
-      ? applyMeasures(applyChartType(widget, parameter), parameter)
+      ? checkGroups(applyMeasures(applyChartType(widget, parameter), parameter), parameter)
       : widget;
   });
   return {

@@ -1,3 +1,4 @@
+import { previewGroups } from "./groupList.ts";
 import type { Fields } from "./json.ts";
 import { listAvailableMeasures, previewMeasures } from "./measureList.ts";
 import type { WidgetView } from "./view.ts";
@@ -11,6 +12,7 @@ type DialogRequest = Readonly<Record<string, string>>;
 const DIALOGS: Readonly<Record<string, (view: WidgetView, fields: DialogRequest) => Fields>> = {
   getMeasures: listAvailableMeasures,
   setMeasures: previewMeasures,
+  groupBys: previewGroups,
 };
 
 export function answerDialog(view: WidgetView, fields: DialogRequest): Fields | undefined {

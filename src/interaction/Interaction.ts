@@ -3,6 +3,7 @@ import type { App } from "../app/App.ts";
 import type { JsonObject } from "../core/json.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { DialogCard } from "../explorer/DialogCard.ts";
+import { GroupsDialog } from "../explorer/groups/GroupsDialog.ts";
 import { Ribbon } from "../explorer/ribbon/Ribbon.ts";
 import { type FilterContext, FilterPanel } from "../filters/FilterPanel.ts";
 import type { Panel } from "../ui/panel/Panel.ts";
@@ -66,6 +67,7 @@ export class Interaction {
     events.on("widgettap", this.openWidgetCard, closed);
     events.on("membertap", this.openMemberCard, closed);
     events.on("headertap", this.openHeaderCard, closed);
+    events.on("groupbytap", this.openGroups, closed);
     events.on("membersearch", this.openMemberSearch, closed);
     events.on("gridrowselected", this.chooseRows, closed);
     closed.addEventListener("abort", () => this.card?.panel.leave());
@@ -142,6 +144,11 @@ export class Interaction {
 
   openDialog(...dialog: ConstructorParameters<typeof DialogCard>): void {
     this.show(new DialogCard(...dialog));
+  }
+
+  openGroups(widget: Widget, anchor: Anchor, bys?: readonly JsonObject[]): void {
+    const options = bys && { bys };
+    this.openDialog(new GroupsDialog(this.#app, this.#dashboard, widget, options), anchor);
   }
 
   openMemberCard(widget: Widget, member: TappedMember, anchor: Anchor): void {

@@ -21,6 +21,9 @@ export interface LoginResponse {
   readonly userInfo?: { readonly username?: string };
   readonly serverConfig?: ServerConfig;
   readonly categories?: readonly DataCategory[];
+  /** What widgets can read their figures from. Maps have cubes of their own. */
+  readonly cubes?: readonly Cube[];
+  readonly geoCubes?: readonly Cube[];
   readonly chartColorPalettes?: readonly ColorPalette[];
   readonly widgetTypeConfigs?: WidgetTypeConfigs;
   readonly addWidgetConfigs?: readonly AddWidgetConfig[];
@@ -56,6 +59,11 @@ export interface AddWidgetConfig {
   readonly analysisToolkit?: boolean;
 }
 
+export interface Cube {
+  readonly id: string | number;
+  readonly description: string;
+}
+
 export interface ColorPalette {
   readonly paletteId: string;
   readonly name: string;
@@ -69,6 +77,10 @@ export interface Currency {
 
 const readFlags: Reader<FeatureFlags> = (given) => (isObject(given) ? given : undefined);
 const readId: Reader<string | number> = (given) => readText(given) ?? readNumber(given);
+
+const readCubes = readList(
+  readObject<Cube>({ id: readId, description: readText }, "id", "description"),
+);
 
 /** Undefined for an answer without the key of a session: it is none, whatever its status said. */
 export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse>(
@@ -87,6 +99,8 @@ export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse
     categories: readList(
       readObject<DataCategory>({ id: readNumber, name: readText, hasModifyRights: readFlag }, "id"),
     ),
+    cubes: readCubes,
+    geoCubes: readCubes,
     chartColorPalettes: readList(
       readObject<ColorPalette>(
         { paletteId: readText, name: readText, colors: readList(readText) },

@@ -4,6 +4,7 @@ import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { Texts } from "../../text/texts.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetDialog } from "../DialogCard.ts";
+import { GroupsDialog } from "../groups/GroupsDialog.ts";
 import { MeasuresDialog } from "../measures/MeasuresDialog.ts";
 import { SettingsDialog } from "../settings/SettingsDialog.ts";
 import { WidgetTypePicker } from "../types/WidgetTypePicker.ts";
@@ -30,6 +31,15 @@ export const RIBBON_BUTTONS: readonly RibbonButton[] = [
     cardClassName: "explore-widget-type-picker",
     Dialog: WidgetTypePicker,
     isOffered: () => true,
+  },
+  {
+    id: "groupBy",
+    icon: "groupby.svg",
+    text: "GROUP_BY",
+    className: "ribbon-button-by",
+    cardClassName: "explore-group-by-dialog",
+    Dialog: GroupsDialog,
+    isOffered: ({ toolkitSubsectionConfigs }) => Boolean(toolkitSubsectionConfigs?.groupBy),
   },
   {
     id: "measures",

@@ -1,7 +1,9 @@
 import { makeAutoObservable } from "mobx";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { GROUPS_FEATURE, GroupsDialog } from "../../explorer/groups/GroupsDialog.ts";
 import { MeasuresDialog } from "../../explorer/measures/MeasuresDialog.ts";
+import { supportsAdvancedMode } from "../../explorer/rights.ts";
 import { batchUpdate, updateProperties } from "../../explorer/settings/batchUpdate.ts";
 import { listChartTypes, rememberChartType } from "../../explorer/settings/chartTypes.ts";
 import { canEditFilters } from "../../filters/canEditFilters.ts";
@@ -93,6 +95,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
   /** Opens the editor of a line; undefined where there is none, or where the user may not change it. */
   editorOf({ name }: Line): (() => void) | undefined {
     if (name === "filters") return this.#canChangeFilters ? this.openFilters : undefined;
+    if (name === "groupBy") return this.#canChangeGroups ? this.openGroups : undefined;
     if (name === "viewerMeasures") return this.#canChangeMeasures ? this.openMeasures : undefined;
     const isDate = name === "startDate" || name === "endDate";
     if (!isDate || !this.#canChangeDates) return undefined;
@@ -106,6 +109,11 @@ export class WidgetCard implements InteractionCard, PanelPage {
 
   openMeasures(): void {
     this.panel.show(new MeasuresDialog(this.#app, this.#dashboard, this.widget, this.panel));
+  }
+
+  openGroups(): void {
+    const options = { panel: this.panel };
+    this.panel.show(new GroupsDialog(this.#app, this.#dashboard, this.widget, options));
   }
 
   /** The card does not wait for the server, unless more is to be applied after this. */
@@ -131,6 +139,11 @@ export class WidgetCard implements InteractionCard, PanelPage {
 
   get #canChangeFilters(): boolean {
     return this.widget.properties?.showFiltersIcon === true && canEditFilters(this.#dashboard);
+  }
+
+  get #canChangeGroups(): boolean {
+    const isFree = !this.#dashboard.isOffline && !this.#dashboard.disabled.drilling;
+    return isFree && supportsAdvancedMode(this.#dashboard, GROUPS_FEATURE);
   }
 
   get #canChangeMeasures(): boolean {

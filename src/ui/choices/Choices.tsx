@@ -1,5 +1,6 @@
 import { type ReactNode, useRef } from "react";
 import { classNames } from "../classNames.ts";
+import { Icon } from "../Icon.tsx";
 import { LeadsOn } from "../panel/LeadsOn.tsx";
 import { useOneStop } from "./useOneStop.ts";
 import "../fields/check-box.css";
@@ -40,6 +41,8 @@ type ChoiceProps = {
   isFaint?: boolean;
   /** Before the text, such as an icon. */
   start?: ReactNode;
+  /** By which the row can be moved. */
+  handle?: ReactNode;
   /** What else can be done with the row, such as to pin it. */
   end?: ReactNode;
   itemId?: string;
@@ -47,10 +50,12 @@ type ChoiceProps = {
 
 /** A row that can be ticked, anywhere on it. */
 export function Choice(props: ChoiceProps) {
-  const { text, checked, onChoose, isSingle, disabled, isFaint, start, end, itemId } = props;
+  const { text, checked, onChoose, isSingle, disabled, isFaint, handle, start, end, itemId } =
+    props;
   const isChosen = checked && "choice-chosen";
   return (
     <div className={classNames("choice", isChosen, isFaint && "choice-faint")}>
+      {handle}
       <label className="choice-target">
         {start}
         <span className="choice-text">{text}</span>
@@ -77,6 +82,8 @@ type ChosenProps = {
   /** Before the text, such as a mark that the row does not show. */
   start?: ReactNode;
   isFaint?: boolean;
+  /** By which the row can be moved. */
+  handle?: ReactNode;
   /** The button that takes the row out. */
   end?: ReactNode;
   /** What a tap on the rest of the row does: it turns something on or off. */
@@ -85,7 +92,8 @@ type ChosenProps = {
 };
 
 /** A row of what was chosen already. */
-export function Chosen({ text, start, isFaint, end, onPress, isPressed }: ChosenProps) {
+export function Chosen(props: ChosenProps) {
+  const { text, start, isFaint, handle, end, onPress, isPressed } = props;
   const texts = (
     <>
       {start}
@@ -94,6 +102,7 @@ export function Chosen({ text, start, isFaint, end, onPress, isPressed }: Chosen
   );
   return (
     <div className={classNames("choice", isFaint && "choice-faint")}>
+      {handle}
       {onPress ? (
         <button type="button" className="choice-target" aria-pressed={isPressed} onClick={onPress}>
           {texts}
@@ -106,11 +115,20 @@ export function Chosen({ text, start, isFaint, end, onPress, isPressed }: Chosen
   );
 }
 
+type FolderProps = {
+  text: string;
+  icon?: string | undefined;
+  /** Something in it is chosen. */
+  isChosen?: boolean;
+  onOpen: () => void;
+};
+
 /** A row that leads to further ones. */
-export function ChoiceFolder({ text, onOpen }: { text: string; onOpen: () => void }) {
+export function ChoiceFolder({ text, icon, isChosen, onOpen }: FolderProps) {
   return (
-    <div className="choice">
+    <div className={classNames("choice", isChosen && "choice-chosen")}>
       <button type="button" className="choice-target" onClick={onOpen}>
+        {icon && <Icon src={icon} />}
         <span className="choice-text">{text}</span>
         <LeadsOn />
       </button>
