@@ -9,6 +9,7 @@ import { makeLinked } from "./linked.ts";
 import { makeCustomerCard, makeReport, makeSalesOverview } from "./reports.ts";
 import { makeReturns } from "./returns.ts";
 import { makeBroken, makeCharts, makeGrids, makeLayoutSample, makeTroubled } from "./samples.ts";
+import { makeSeveralDates } from "./severalDates.ts";
 import { makeStaffPlan } from "./staffPlan.ts";
 import { makeStoreDay } from "./storeDay.ts";
 import { makeTargets } from "./targets.ts";
@@ -93,6 +94,7 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       { name: "Explore Mode", makeContent: makeExplored },
       { name: "Linked Widgets", makeContent: makeLinked },
       { name: "Untidy Answers", makeContent: makeUntidy },
+      { name: "Several Dates", makeContent: makeSeveralDates },
     ],
     "/Published/Samples/Layouts/": FIXED_LAYOUTS.map((layout) => ({
       name: `Layout ${layout}`,

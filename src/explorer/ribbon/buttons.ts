@@ -4,6 +4,7 @@ import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { Texts } from "../../text/texts.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetDialog } from "../DialogCard.ts";
+import { DateDialog } from "../dates/DateDialog.ts";
 import { GroupsDialog } from "../groups/GroupsDialog.ts";
 import { MeasuresDialog } from "../measures/MeasuresDialog.ts";
 import { SettingsDialog } from "../settings/SettingsDialog.ts";
@@ -40,6 +41,15 @@ export const RIBBON_BUTTONS: readonly RibbonButton[] = [
     cardClassName: "explore-group-by-dialog",
     Dialog: GroupsDialog,
     isOffered: ({ toolkitSubsectionConfigs }) => Boolean(toolkitSubsectionConfigs?.groupBy),
+  },
+  {
+    id: "dateRibbonButton",
+    icon: "calendar.svg",
+    text: "IDS_DATE",
+    className: "ribbon-button-date",
+    cardClassName: "explore-date-dialog",
+    Dialog: DateDialog,
+    isOffered: ({ toolkitSubsectionConfigs }) => Boolean(toolkitSubsectionConfigs?.date),
   },
   {
     id: "measures",

@@ -1,6 +1,8 @@
 import { makeAutoObservable } from "mobx";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { DateDialog } from "../../explorer/dates/DateDialog.ts";
+import type { ListedSetup } from "../../explorer/dates/DateSetup.ts";
 import { GROUPS_FEATURE, GroupsDialog } from "../../explorer/groups/GroupsDialog.ts";
 import { MeasuresDialog } from "../../explorer/measures/MeasuresDialog.ts";
 import { supportsAdvancedMode } from "../../explorer/rights.ts";
@@ -71,7 +73,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   /** Of servers that know of several for each widget. */
-  get dateSetups(): readonly string[] {
+  get dateSetups(): readonly ListedSetup[] {
     return describeDateSetups(this.widget, this.#app.texts, this.#app.features);
   }
 
@@ -100,6 +102,13 @@ export class WidgetCard implements InteractionCard, PanelPage {
     const isDate = name === "startDate" || name === "endDate";
     if (!isDate || !this.#canChangeDates) return undefined;
     return () => this.panel.show(new DateForm(this.#dashboard, this.widget));
+  }
+
+  /** The same for one of the date setups. */
+  editorOfSetup({ index }: ListedSetup): (() => void) | undefined {
+    if (!this.#canChangeDates) return undefined;
+    const { panel, widget } = this;
+    return () => panel.show(new DateDialog(this.#app, this.#dashboard, widget, panel, index));
   }
 
   async openFilters(): Promise<void> {
@@ -158,7 +167,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
     const { disabled } = this.#dashboard;
     const isFree = !this.#app.viewport.isOfflineMode && !disabled.dateChange;
     const isAllowed = this.widget.properties?.showDateIcon === true;
-    return isFree && isAllowed && !this.#hasDateSetups;
+    return isFree && isAllowed;
   }
 
   #makeChartTypePicker(): ListPicker | undefined {

@@ -73,7 +73,7 @@ const WidgetInfo = observer(function WidgetInfo({ card }: { card: WidgetCard }) 
         <Facts>
           {lines.map((line) =>
             line.name === "dateSetups" ? (
-              <DateSetups key={line.name} label={line.label} setups={card.dateSetups} />
+              <DateSetups key={line.name} label={line.label} card={card} />
             ) : (
               <Fact
                 key={line.name}
@@ -97,13 +97,18 @@ const WidgetInfo = observer(function WidgetInfo({ card }: { card: WidgetCard }) 
 });
 
 /** One line for each, as each has dates of its own. */
-function DateSetups({ label, setups }: { label: string; setups: readonly string[] }) {
+const DateSetups = observer(function DateSetups(props: { label: string; card: WidgetCard }) {
+  const { card, label } = props;
   return (
     <div data-item-id="dateSetups">
-      {setups.map((setup, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: setups never move, and can read the same.
-        <Fact key={index} label={label} value={setup} />
+      {card.dateSetups.map((setup) => (
+        <Fact
+          key={setup.index}
+          label={label}
+          value={setup.label}
+          onPress={card.editorOfSetup(setup)}
+        />
       ))}
     </div>
   );
-}
+});
