@@ -4,6 +4,7 @@ import { routeTo } from "../../app/links/Links.ts";
 import { toObject } from "../../core/json.ts";
 import { settle, slotsOf } from "../../dashboard/dashboardFixture.ts";
 import type { ListPicker } from "../../ui/choices/ListPicker.ts";
+import { DateDialog } from "../dates/DateDialog.ts";
 import { SettingsDialog } from "../settings/SettingsDialog.ts";
 import { WidgetTypePicker } from "../types/WidgetTypePicker.ts";
 
@@ -64,9 +65,12 @@ async function chooseType(dialog: WidgetTypePicker, name: string): Promise<void>
 test("only a dashboard in explore mode has a ribbon, which follows the widget in view", async () => {
   const { ids, ribbon, turnTo } = await openRibbon();
   expect(ribbon.isShown).toBe(true);
-  expect(ids()).toEqual(["widgetTypeRibbonButton", "measures", "settingsRibbonButton"]);
+  const all = ["widgetTypeRibbonButton", "groupBy", "dateRibbonButton", "measures"];
+  expect(ids()).toEqual([...all, "settingsRibbonButton"]);
   turnTo(SCATTERGRAM);
-  expect(ids()).toEqual(["widgetTypeRibbonButton", "settingsRibbonButton"]);
+  expect(ids()).toEqual([...all.slice(0, -1), "settingsRibbonButton"]);
+  turnTo(TREND);
+  expect(ids()).not.toContain("groupBy");
   turnTo(MAP);
   expect(ids()).toEqual(["widgetTypeRibbonButton"]);
 
@@ -88,6 +92,17 @@ test("the same button opens its dialog for the widget in view, and one at a time
   expect([first.panel.isOpen, second.panel.isOpen]).toEqual([false, true]);
   expect(second.widget.id).toBe(dashboard.layout.visibleWidgets[0]?.id);
   expect(second.fields.map(({ label }) => label)).toEqual(["Equivalent", "Graph View"]);
+});
+
+test("the dates of a widget that can have several are listed without a request", async () => {
+  const { open, openTypes, updates } = await openRibbon();
+  await chooseType(openTypes(), "Multi-Comparative");
+  const before = updates().length;
+  const dialog = open("dateRibbonButton");
+  await settle();
+  if (!(dialog instanceof DateDialog)) throw new Error("The dates did not open.");
+  expect([dialog.listed.length, dialog.opened]).toEqual([1, undefined]);
+  expect(updates()).toHaveLength(before);
 });
 
 test("type of grid and view of graph go in one request, and both stay", async () => {
