@@ -1,4 +1,4 @@
-import { type ReactNode, useRef } from "react";
+import { type ReactNode, useEffect, useRef } from "react";
 import { classNames } from "../classNames.ts";
 import { Icon } from "../Icon.tsx";
 import { LeadsOn } from "../panel/LeadsOn.tsx";
@@ -13,6 +13,8 @@ type ChoicesProps = { label: string; className?: string; children: ReactNode };
 export function Choices({ label, className, children }: ChoicesProps) {
   const list = useRef<HTMLFieldSetElement>(null);
   const listeners = useOneStop(list, ".choice");
+  // After the dialog around it has opened: before, nothing has a place.
+  useEffect(() => showChosen(list.current), []);
   return (
     <fieldset
       ref={list}
@@ -23,6 +25,15 @@ export function Choices({ label, className, children }: ChoicesProps) {
       {children}
     </fieldset>
   );
+}
+
+/** Where one excludes the others, it is in view from the start. */
+function showChosen(list: HTMLElement | null): void {
+  const chosen = list?.querySelector(".radio-input:checked")?.getBoundingClientRect();
+  const scroller = list?.closest(".panel-content");
+  if (!chosen || !scroller) return;
+  const { bottom, height } = scroller.getBoundingClientRect();
+  if (chosen.bottom > bottom) scroller.scrollTop += chosen.bottom - bottom + height / 2;
 }
 
 export function ChoicesTitle({ children }: { children: ReactNode }) {
