@@ -1,4 +1,5 @@
 import type { DataSet, User } from "./dataSets.ts";
+import { describeFilterSets } from "./filterSets.ts";
 import { type Call, type PublicRoutes, refuse } from "./routing.ts";
 import type { Session } from "./ServerState.ts";
 import { ADD_WIDGET_CONFIGS } from "./widgets/analysisTypes.ts";
@@ -104,7 +105,7 @@ function describeSession({ instanceId, dataSet, user }: Session, homePath: strin
     widgetTypeConfigs: describeWidgetTypes(dataSet.features.multiBy === true),
     addWidgetConfigs: ADD_WIDGET_CONFIGS,
     chartColorPalettes: [],
-    userFilterSets: [],
+    userFilterSets: describeFilterSets({ dataSet, user }),
     isAdmin: user.isAdmin,
     isExplorer: user.isExplorer,
     dataSetId: dataSet.id,
