@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { Button } from "../../ui/Button.tsx";
-import { Chosen } from "../../ui/choices/Choices.tsx";
+import { ChoiceFolder } from "../../ui/choices/Choices.tsx";
 import { SimpleHeader } from "../../ui/headers/SimpleHeader.tsx";
 import { IconButton } from "../../ui/Icon.tsx";
 import { EmptyState } from "../../ui/lists/EmptyState.tsx";
@@ -33,10 +33,10 @@ const SetupList = observer(function SetupList({ dialog }: Props) {
       <SimpleHeader title={texts.IDS_ST_DATE_RANGE} onBack={onBack} />
       <PanelContent className="date-range-list-container">
         {listed.map(({ index, label }) => (
-          <Chosen
+          <ChoiceFolder
             key={index}
             text={label}
-            onPress={() => void open(index)}
+            onOpen={() => void open(index)}
             end={
               listed.length > 1 && (
                 <IconButton
