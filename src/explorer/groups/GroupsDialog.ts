@@ -64,7 +64,7 @@ export class GroupsDialog implements PanelPage {
     this.widget = widget;
     const { id } = toObject(widget.context?.cube);
     this.opened = {
-      bys: readBys(bys ?? widget.selectedBys) ?? [],
+      bys: bys ? chooseFrom(bys, widget) : (readBys(widget.selectedBys) ?? []),
       cubeId: typeof id === "number" || typeof id === "string" ? id : undefined,
     };
     this.state = this.opened;
@@ -290,6 +290,13 @@ export class GroupsDialog implements PanelPage {
     if (this.state.cubeId !== this.opened.cubeId) this.lists.take(undefined);
     this.state = this.opened;
   }
+}
+
+/** Paths tell only what the widget could show first. The second breakdown stays what it is. */
+function chooseFrom(given: readonly JsonObject[], { selectedBys }: Widget): readonly By[] {
+  const crossBy = crossByOf(readBys(selectedBys) ?? []);
+  const bys = readBys(given) ?? [];
+  return crossBy ? [...bys.filter((by) => !isSameBy(by, crossBy)), crossBy] : bys;
 }
 
 /** What matters of it. The server numbers things anew with each answer. */
