@@ -138,6 +138,17 @@ test("groups are added at the end and removed, and another cube offers others", 
   expect(widget.selectedBys?.[0]).toMatchObject({ displayText: "Store" });
 });
 
+test("a list that is changed while the others are on their way stays changed", async () => {
+  const { dialog, server } = await openGroups();
+  server.delay("dashboard/update", 50);
+  dialog.lists.advancedControlTapped();
+  await settle();
+  server.delay("dashboard/update", 0);
+  await dialog.moveRow(0, 1);
+  await dialog.lists.load();
+  expect(names(dialog)).toBe("Store Region Department Category Product");
+});
+
 test("a search that is given up takes back what was chosen from it", async () => {
   const { dialog } = await openGroups();
   const { lists } = dialog;

@@ -1,7 +1,8 @@
 import { useState } from "react";
 import { expect, test } from "vitest";
-import { cdp, page, userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { lift, touch } from "../../../tests/tap.ts";
 import { DragHandle, DropTarget, Reorder } from "./Reorder.tsx";
 import "../design.css";
 
@@ -37,42 +38,38 @@ function Rows({ canMove = true }) {
 const boxOf = (element: Element) => element.getBoundingClientRect();
 const list = () => page.getByTestId("list").element();
 
-/** A finger that takes a row by its handle, to the height of the list that is given. */
-async function drag(name: string, to: number): Promise<() => Promise<unknown>> {
-  const frame = window.frameElement?.getBoundingClientRect();
+/** A finger that takes a row by its handle, to a height in the list, and stays there. */
+async function drag(name: string, to: number): Promise<void> {
   const handle = boxOf(page.getByRole("button", { name: `Move ${name}` }).element());
-  const send = (type: string, y?: number) => {
-    const place = { x: handle.x + 10 + (frame?.left ?? 0), y: (y ?? 0) + (frame?.top ?? 0) };
-    const touchPoints = y === undefined ? [] : [place];
-    return cdp().send("Input.dispatchTouchEvent", { type, touchPoints } as never);
-  };
+  const x = handle.x + 10;
   const start = handle.y + handle.height / 2;
   const end = boxOf(list()).y + to;
-  await send("touchStart", start);
-  for (const share of [0.5, 1]) await send("touchMove", start + (end - start) * share);
-  return () => send("touchEnd");
+  await touch("touchStart", x, start);
+  await touch("touchMove", x, (start + end) / 2);
+  await touch("touchMove", x, end);
 }
 
 test("a row follows the finger to another place, or to what takes it", async () => {
   await render(<Rows />);
-  const release = await drag("A", 3 * ROW_PX);
-  await release();
+  await drag("A", 3 * ROW_PX);
+  await lift();
   await expect.element(page.getByRole("status")).toHaveTextContent(/^BACDEFGHIJKL$/);
-  await (await drag("C", ROW_PX / 2))();
+  await drag("C", ROW_PX / 2);
+  await lift();
   await expect.element(page.getByRole("status")).toHaveTextContent("BACDEFGHIJKL C");
   expect(list().querySelector("[data-drag]")).toBeNull();
 });
 
 test("at an edge the list scrolls, a row at a time, and stops at its end", async () => {
   await render(<Rows />);
-  const release = await drag("A", LIST_PX - 5);
+  await drag("A", LIST_PX - 5);
   await expect.poll(() => list().scrollTop).toBe(ROW_PX);
   await expect.poll(() => list().scrollTop).toBe(2 * ROW_PX);
   const end = 13 * ROW_PX - LIST_PX;
   await expect.poll(() => list().scrollTop, { timeout: 5000 }).toBe(end);
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect([list().scrollTop, list().scrollHeight]).toEqual([end, 13 * ROW_PX]);
-  await release();
+  await lift();
   await expect.element(page.getByRole("status")).toHaveTextContent("BCDEFGHIJKLA");
 });
 
@@ -87,7 +84,9 @@ test("arrow keys on a handle move its row, and the focus goes with it", async ()
 
 test("where the order is fixed, only what takes a row has an effect", async () => {
   await render(<Rows canMove={false} />);
-  await (await drag("A", 3 * ROW_PX))();
-  await (await drag("B", ROW_PX / 2))();
+  await drag("A", 3 * ROW_PX);
+  await lift();
+  await drag("B", ROW_PX / 2);
+  await lift();
   await expect.element(page.getByRole("status")).toHaveTextContent("ABCDEFGHIJKL B");
 });
