@@ -1,10 +1,12 @@
 import { formulas } from "./alerts/formulas.ts";
 import { findAlerts } from "./alerts/sampleAlerts.ts";
 import { authentication } from "./authentication.ts";
+import { collections } from "./collections/routes.ts";
 import { dashboard } from "./dashboard.ts";
 import type { DataSet } from "./dataSets.ts";
 import { type Failure, Faults } from "./faults.ts";
 import { files } from "./files.ts";
+import { filterSets } from "./filterSets.ts";
 import { help } from "./help.ts";
 import { home } from "./home.ts";
 import { identity } from "./identity.ts";
@@ -31,11 +33,13 @@ const signedInRoutes: SignedInRoutes = {
   keepAlive: () => ({}),
   ...user,
   ...home,
+  ...filterSets,
   ...kman,
   ...listing,
   ...tree,
   ...dashboard,
   ...formulas,
+  ...collections,
 };
 
 /**

@@ -1,4 +1,6 @@
 import { Catalogue } from "./Catalogue.ts";
+import type { Collections } from "./collections/Collections.ts";
+import { makeSampleCollections } from "./collections/sampleCollections.ts";
 import { type Company, makeCompany } from "./company/company.ts";
 import { makeDashboards } from "./dashboards/catalogue.ts";
 import type { OpenedDashboard } from "./dashboards/open.ts";
@@ -32,6 +34,7 @@ export class ServerState {
   /** What users have made of the layouts, by the ids of the dashboards. */
   readonly layouts = new Map<string, unknown>();
   #catalogue: Catalogue | undefined;
+  #collections: Collections | undefined;
 
   constructor(offersManagedSettings: boolean) {
     this.offersManagedSettings = offersManagedSettings;
@@ -51,6 +54,11 @@ export class ServerState {
   get catalogue(): Catalogue {
     this.#catalogue ??= new Catalogue(makeDashboards(this.company));
     return this.#catalogue;
+  }
+
+  get collections(): Collections {
+    this.#collections ??= makeSampleCollections(this.company);
+    return this.#collections;
   }
 
   /** What opens after a sign-in; nothing until a user has chosen it from the catalogue. */

@@ -71,6 +71,15 @@ them, open them or close them.</li>
 it again to end that.</p>
 <h2>Leave something out</h2>
 <p>Choose <b>Exclude</b> to see everything but the ticked entries.</p>
+<h2>Keep your filters</h2>
+<p><b>Save Filters</b> keeps what you have chosen under a name. Below <b>Saved</b> you find it again,
+on every dashboard: tick it and tap <b>Apply</b>.</p>
+<h2>Filter all dashboards</h2>
+<p>Close the padlock of a filter, and every dashboard opens with it. <b>Home</b> lists these filters
+and clears them.</p>
+<h2>Keep what belongs together</h2>
+<p>On some dashboards you can save members as a <b>collection</b> and filter by its name. Touch a
+collection or a folder for a moment to rename or delete it.</p>
 <h2>Change your mind</h2>
 <p>The cross beside a filter clears it. <b>Cancel</b> leaves all filters as they were.</p>`,
   },
@@ -104,7 +113,6 @@ until you clear them on <b>Home</b> or in the filters.</p>
 <p>The app asks before it uses your position. You can switch this off in the settings.</p>`,
   },
   {
-    isAhead: true,
     title: "Moving around a large dashboard",
     summary: "Scroll with one finger without touching the charts.",
     body: `<h2>Scroll mode</h2>

@@ -58,7 +58,14 @@ function nameOperation(path: string, fields: Readonly<Record<string, string>>): 
 function impliedAction(fields: Readonly<Record<string, string>>): string {
   if (fields.resource === "authentication") return fields.isSSO ? "singleSignOn" : "login";
   if (fields.resource === "home" && fields.requestGlobalFilter) return "globalFilters";
+  if (fields.resource === "filter") return impliedSetAction(fields);
   return fields.infoType ?? "";
+}
+
+function impliedSetAction(fields: Readonly<Record<string, string>>): string {
+  if (fields.filterSetSelections ?? fields.selections) return "save";
+  if (fields.deletedFilterSetName) return "delete";
+  return fields.newFilterSetName === undefined ? "load" : "rename";
 }
 
 function splitFields(text: string): Record<string, string> {

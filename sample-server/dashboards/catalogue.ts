@@ -5,6 +5,8 @@ import type { DashboardContent } from "./definition.ts";
 import { makeGrowth } from "./growth.ts";
 import { FIXED_LAYOUTS } from "./layouts.ts";
 import { makeLinked } from "./linked.ts";
+import { makeOwnChoices } from "./ownChoices.ts";
+import { makePeakSeason } from "./peakSeason.ts";
 import { makeCustomerCard, makeReport, makeSalesOverview } from "./reports.ts";
 import { makeReturns } from "./returns.ts";
 import { makeBroken, makeCharts, makeGrids, makeLayoutSample, makeTroubled } from "./samples.ts";
@@ -72,6 +74,7 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       { name: "Targets at a Glance", makeContent: makeTargets, hoursAgo: 50 },
       { name: "Where We Grow", makeContent: makeGrowth, hoursAgo: 26 },
       { name: "Plan the Week", makeContent: makeStaffPlan, hoursAgo: 52 },
+      { name: "Peak Season", makeContent: makePeakSeason, hoursAgo: 28 },
     ],
     "/Published/Sales+Reports/": planQuarters(company),
     "/Published/Sales+Reports/Regions/": planMembers(region, ({ hostCode }) =>
@@ -90,6 +93,7 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       { name: "Broken Dashboard", makeContent: makeBroken },
       { name: "Dashboard with Troubled Widgets", makeContent: makeTroubled },
       { name: "Linked Widgets", makeContent: makeLinked },
+      { name: "Own Choices of Members", makeContent: makeOwnChoices },
       { name: "Untidy Answers", makeContent: makeUntidy },
     ],
     "/Published/Samples/Layouts/": FIXED_LAYOUTS.map((layout) => ({

@@ -19,6 +19,8 @@ export interface DashboardContent {
   readonly hasUntidyFilters?: boolean;
   readonly header?: string;
   readonly background?: string;
+  /** One of the uploaded pictures. */
+  readonly backgroundImage?: string;
   /** With this text the server refuses to open it. */
   readonly errorMessage?: string;
   readonly isExploring?: boolean;

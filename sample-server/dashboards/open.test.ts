@@ -63,11 +63,10 @@ it("has a picture of each layout with all of its slots", () => {
   }
 });
 
-it("has the pictures that widgets show", () => {
-  const names = ["Store Manager's Day", "Returns Desk"];
-  const widgets = names.flatMap((name) => find(name).makeContent().widgets);
-  const pictures = widgets.flatMap((widget) => (widget.type === "image" ? [widget.content] : []));
-  expect(Object.keys(UPLOADED_IMAGES)).toEqual(expect.arrayContaining(pictures));
+it("has the pictures that dashboards show, and no others", () => {
+  const names = ["Store Manager's Day", "Returns Desk", "Peak Season", "Plan the Week"];
+  const shown = JSON.stringify(names.map((name) => find(name).makeContent()));
+  expect(new Set(shown.match(/[\w-]+\.svg/g))).toEqual(new Set(Object.keys(UPLOADED_IMAGES)));
 });
 
 describe("opening a dashboard", () => {

@@ -33,6 +33,8 @@ export interface DashboardRequest {
   readonly previousFields?: Readonly<Record<string, string>> | undefined;
   /** The layout that a user has saved with the dashboard. */
   readonly savedLayout?: unknown;
+  /** Its user may save it under another name. */
+  readonly isAdvancedViewer?: boolean;
   /** Finds the dashboard that a link leads to. */
   readonly findByPath?: (path: string) => Pick<SampleDashboard, "id"> | undefined;
 }
@@ -67,7 +69,7 @@ export function openDashboard(
     ...{ id, sid, path, name: segments.at(-1), type: segments[1]?.toLowerCase(), categoryId: 1 },
     currentMode: content.isExploring ? "explore" : "view",
     isExploreView: content.isExploring ?? false,
-    isAdvancedViewer: true,
+    isAdvancedViewer: request.isAdvancedViewer === true,
     isBuilder: true,
     isMobileReady: true,
     ...describeDashboardFilters(company, content, scene.selections, features),
@@ -76,6 +78,7 @@ export function openDashboard(
     preferences: {
       layoutMode: "responsive",
       dashboardBackgroundColor: content.background ?? "",
+      dashboardBackgroundImage: content.backgroundImage ?? "None",
       breakpointConfigs: content.layout === "dl" ? BREAKPOINTS : [],
     },
     widgets: listInLayout(scene.content).map((widget) => {

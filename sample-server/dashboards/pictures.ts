@@ -22,4 +22,12 @@ export const UPLOADED_IMAGES: Readonly<Record<string, string>> = {
     <path d="M246 168v-56a36 36 0 0 0-36-36h-4" fill="none" stroke="#2fa675" stroke-width="14"/>
     <path d="M212 52v48l-32-24z" fill="#2fa675"/>
   </svg>`,
+  "snow.svg": `<svg xmlns="http://www.w3.org/2000/svg" width="160" height="160">
+    <rect width="160" height="160" fill="#2f5e8c"/>
+    <g fill="#fff"><circle cx="24" cy="30" r="4"/><circle cx="92" cy="12" r="3"/><circle cx="134" cy="62" r="5"/>
+    <circle cx="58" cy="84" r="3"/><circle cx="18" cy="126" r="5"/><circle cx="104" cy="128" r="4"/></g>
+  </svg>`,
+  "paper.svg": `<svg xmlns="http://www.w3.org/2000/svg" width="12" height="12">
+    <circle cx="6" cy="6" r="1" fill="#c3d0dd"/>
+  </svg>`,
 };

@@ -60,7 +60,11 @@ export function makeReturns(): DashboardContent {
           { x: 0, y: 6, width: 12, height: 7 },
         ),
         singleWidget: false,
-        breakpoints: [{ name: "mobile", tabType: "tabs", tabStyle: "", showBorder: true }],
+        breakpoints: [
+          { name: "mobile", tabType: "carousel", tabStyle: "", showBorder: true },
+          { name: "tablet", tabType: "tabs", tabStyle: "", showBorder: true },
+          { name: "desktop", tabType: "tabs", tabStyle: "", showBorder: true },
+        ],
       },
     },
     {

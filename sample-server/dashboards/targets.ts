@@ -71,7 +71,7 @@ export function makeTargets(): DashboardContent {
         title: `Plan in ${name}`,
         members: { region: [["R-2", "R-5", "R-6"][index] ?? ""] },
         properties: {
-          ...placeOnGrids(place(0, 9 + index, 4, 1), place(0, 4 + index * 2, 4, 2)),
+          ...placeOnGrids(place(0, 9 + index * 2, 4, 2), place(0, 4 + index * 2, 4, 2)),
           chartSeriesType: "linear",
           graphOrientation: "horizontal",
         },
@@ -84,7 +84,7 @@ export function makeTargets(): DashboardContent {
       measures: ["sales"],
       by: ["department", "category", "product"],
       properties: {
-        ...placeOnGrids(place(0, 12, 4, 5), place(4, 4, 4, 6)),
+        ...placeOnGrids(place(0, 15, 4, 5), place(4, 4, 4, 6)),
         chartSeriesType: "doughnut",
         doughnutHoleSize: 50,
         enableChartDataLabels: true,
@@ -98,7 +98,7 @@ export function makeTargets(): DashboardContent {
       measures: ["sales"],
       by: ["segment", "customer"],
       properties: {
-        ...placeOnGrids(place(0, 17, 4, 5), place(0, 10, 4, 5)),
+        ...placeOnGrids(place(0, 20, 4, 5), place(0, 10, 4, 5)),
         chartSeriesType: "funnel",
         enableChartDataLabels: true,
         enableChartNameLabels: true,
@@ -111,7 +111,7 @@ export function makeTargets(): DashboardContent {
       measures: ["margin"],
       by: ["region", "store"],
       properties: {
-        ...placeOnGrids(place(0, 22, 4, 5), place(4, 10, 4, 5)),
+        ...placeOnGrids(place(0, 25, 4, 5), place(4, 10, 4, 5)),
         enableChartDataLabels: true,
       },
     },

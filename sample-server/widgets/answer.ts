@@ -134,10 +134,10 @@ export function loadButton(
 }
 
 export function loadTabs(widget: TabWidget, titles: ReadonlyMap<number, string>): WidgetAnswer {
-  const tabs = widget.tabs.map(({ tabName, widgets }) => ({
+  const tabs = widget.tabs.map(({ tabName, widgets, properties = {} }) => ({
     tabName,
     widgets: widgets.map((widgetId) => ({ widgetId, title: titles.get(widgetId) ?? "" })),
-    properties: {},
+    properties,
   }));
   return { ...announceWidget(widget, {}), isLoaded: true, tabs, activeTab: 0 };
 }

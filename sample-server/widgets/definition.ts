@@ -111,7 +111,12 @@ export interface ButtonWidget extends Widget {
 
 export interface TabWidget extends Widget {
   readonly type: "tabWidget";
-  readonly tabs: readonly { readonly tabName: string; readonly widgets: readonly number[] }[];
+  readonly tabs: readonly {
+    readonly tabName: string;
+    readonly widgets: readonly number[];
+    /** Its background. */
+    readonly properties?: Readonly<Record<string, unknown>>;
+  }[];
 }
 
 export type WidgetDefinition = DataWidget | ContentWidget | ButtonWidget | TabWidget;

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { cdp, page, userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { touch } from "../../tests/tap.ts";
 import { loadTexts } from "../text/texts.ts";
 import { MessageBox } from "../ui/MessageBox.tsx";
 import { sampleHost } from "../widgets/sampleHost.ts";
@@ -27,24 +28,6 @@ async function show(widget: object, features = {}) {
   const words = () =>
     Array.from(chart().querySelectorAll("tspan"), ({ textContent }) => textContent);
   return { host, record, screen, chart, drawn, words };
-}
-
-type Place = readonly [x: number, y: number];
-
-/** A finger that goes from place to place of the chart, with all events that a touch screen sends. */
-async function touch(chart: Element, first: Place, ...others: readonly Place[]): Promise<void> {
-  const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth);
-  // Tests run in a frame that is made smaller to fit the window.
-  const scale = frame.width / innerWidth;
-  const { left, top } = chart.getBoundingClientRect();
-  const send = (type: "touchStart" | "touchMove" | "touchEnd", place?: Place) => {
-    const [x, y] = place ?? [0, 0];
-    const point = { x: frame.left + (left + x) * scale, y: frame.top + (top + y) * scale };
-    return cdp().send("Input.dispatchTouchEvent", { type, touchPoints: place ? [point] : [] });
-  };
-  await send("touchStart", first);
-  for (const place of others) await send("touchMove", place);
-  await send("touchEnd");
 }
 
 const twoAxes = {

@@ -30,6 +30,7 @@ import type {
   DashboardResponse,
   WidgetState,
 } from "./DashboardResponse.ts";
+import { LayoutEditor } from "./editor/LayoutEditor.ts";
 import { type DashboardHistoryState, pageOf } from "./historyState.ts";
 import { clientFields, widgetFields } from "./requestFields.ts";
 import { Updates } from "./Updates.ts";
@@ -61,6 +62,7 @@ export class Dashboard implements FrameHost {
   readonly events = new Events<WidgetEvents>();
   readonly dateRanges = new DateRanges();
   readonly interaction: Interaction;
+  readonly editor: LayoutEditor;
   description: DashboardDescription;
   layout: Layout;
   readonly widgetAlert: JsonObject | undefined;
@@ -86,12 +88,14 @@ export class Dashboard implements FrameHost {
     this.filters = [];
     this.readFilters(response, codesIn(opening.selections ?? {}));
     this.layout = this.#arrange(opening.states ?? response.mobileWidgets ?? []);
+    this.editor = new LayoutEditor(app, this, this.#names);
     makeAutoObservable(
       this,
       {
         events: false,
         dateRanges: false,
         interaction: false,
+        editor: false,
         description: observableRef,
         layout: observableRef,
         widgetAlert: false,
@@ -143,6 +147,10 @@ export class Dashboard implements FrameHost {
     return this.#app.viewport.isOfflineMode;
   }
 
+  get isPanned(): boolean {
+    return this.layout.panMode?.isOn === true;
+  }
+
   get disabled(): Disabled {
     return this.interaction.disabled;
   }
@@ -160,6 +168,11 @@ export class Dashboard implements FrameHost {
   get filterSummary(): string {
     const summaries = this.filters.map(({ summary }) => summary);
     return summaries.filter((summary) => summary !== "").join(" | ");
+  }
+
+  /** What back does before it leaves the dashboard. */
+  get wayBack(): (() => void) | undefined {
+    return this.interaction.wayBack ?? this.editor.wayBack;
   }
 
   get widgetStates(): readonly WidgetState[] {
@@ -200,6 +213,7 @@ export class Dashboard implements FrameHost {
       widgetStates: JSON.stringify(this.widgetStates),
       ...(!namesWidgets && { widgetIds: JSON.stringify(visible) }),
       ...this.#steps,
+      ...this.editor.fields,
       ...fields,
     };
   }
@@ -247,6 +261,7 @@ export class Dashboard implements FrameHost {
       chosen.map(({ value }) => value),
     ),
   ): void {
+    this.#app.filters.saved.refill(response.userFilterSets);
     const hasCollections = this.features.hasFeature("privateCollections");
     this.filters = readFilters(response, hasCollections, this.texts, sent) ?? this.filters;
   }
@@ -321,9 +336,14 @@ export class Dashboard implements FrameHost {
   }
 
   #arrange(states: readonly WidgetState[]): Layout {
-    const isSingleMode = this.#app.user.layoutMode === LAYOUT_MODE.SINGLE;
-    const layout = arrange(this.description, this.widgets, states, isSingleMode);
+    const { device, home, user } = this.#app;
+    const layout = arrange(this.description, this.widgets, states, {
+      isSingleMode: user.layoutMode === LAYOUT_MODE.SINGLE,
+      width: device.pageWidth,
+    });
     layout.events.on("changed", () => this.#onViewChanged());
+    layout.events.on("breakpointchange", () => this.#onViewChanged());
+    layout.events.on("overflow", () => void home.help.visit("scrollPan"));
     layout.events.on("restored", (widget) => this.#refreshOthers(widget));
     return layout;
   }

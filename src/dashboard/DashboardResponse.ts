@@ -1,5 +1,5 @@
 import type { JsonObject } from "../core/json.ts";
-import type { BreakpointConfig } from "../layouts/grid/breakpoints.ts";
+import type { BreakpointConfig } from "../embedded/dashboard-grid/breakpoints.ts";
 import type { PlaceState } from "../layouts/Layout.ts";
 import type { StoredLayout } from "../layouts/slots/layoutTypes.ts";
 
@@ -10,6 +10,9 @@ export interface DashboardResponse {
   readonly sid?: string | null;
   readonly name?: string;
   readonly path?: string;
+  /** `published`, `unpublished` or `private`. */
+  readonly type?: string;
+  readonly categoryId?: number;
   readonly errorMessage?: string | null;
   readonly infoMessage?: string | null;
   readonly currentMode?: string;
@@ -28,6 +31,8 @@ export interface DashboardResponse {
     readonly value?: string;
     readonly dateFilter?: { readonly dates?: readonly string[] };
   };
+  /** The sets that the user has kept, in one of several forms. */
+  readonly userFilterSets?: unknown;
   readonly layout?: StoredLayout | null;
   readonly mobileWidgets?: readonly WidgetState[];
   readonly preferences?: DashboardPreferences;
@@ -44,6 +49,7 @@ interface PriceBasis {
 
 export interface DashboardPreferences {
   readonly dashboardBackgroundColor?: unknown;
+  readonly dashboardBackgroundImage?: unknown;
   readonly breakpointConfigs?: readonly BreakpointConfig[];
   readonly layoutMode?: string;
   /** Advanced viewers may do no more than others. */

@@ -7,12 +7,18 @@ import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetParameters } from "../widgets/WidgetParameters.ts";
 import type { DashboardDescription, WidgetState } from "./DashboardResponse.ts";
 
+interface Screen {
+  /** One widget is to fill the page. */
+  readonly isSingleMode: boolean;
+  readonly width: number;
+}
+
 /** Puts the widgets into the dashboard's layout, the way the user left them. */
 export function arrange(
   dashboard: DashboardDescription,
   widgets: readonly Widget[],
   states: readonly WidgetState[],
-  isSingleMode: boolean,
+  { isSingleMode, width }: Screen,
 ): Layout {
   for (const state of states) {
     const widget = widgets.find(({ id }) => id === state.id);
@@ -21,7 +27,7 @@ export function arrange(
   const isFixed = !isDynamic(dashboard);
   const layout = isFixed
     ? arrangeSlots(dashboard, widgets, states)
-    : arrangeGrid(dashboard, widgets, states);
+    : arrangeGrid(dashboard, widgets, states, width);
   const maximized = states.filter(({ isMaximized }) => isMaximized);
   const state = maximized.find(({ isActive }) => isActive) ?? maximized[0];
   const filling =
@@ -53,9 +59,10 @@ function arrangeGrid(
   { preferences = {} }: DashboardDescription,
   widgets: readonly Widget[],
   states: readonly WidgetState[],
+  width: number,
 ): Layout {
   const { breakpointConfigs = [], layoutMode } = preferences;
-  const layout = new GridLayout(filterBreakpoints(breakpointConfigs, layoutMode), widgets);
+  const layout = new GridLayout(filterBreakpoints(breakpointConfigs, layoutMode), widgets, width);
   for (const { id, activeTab } of states) {
     if (activeTab !== undefined) layout.activeTabs.set(id, activeTab);
   }

@@ -5,6 +5,8 @@ import type { TextStorage } from "../core/Shelf.ts";
 export interface Device {
   /** The shorter side of the screen is that of a phone. */
   readonly isPhone: boolean;
+  /** Of the page at this moment, in pixels; 0 where nothing is shown. */
+  readonly pageWidth: number;
   readonly app: AppInformation;
   fetch(request: Request): Promise<Response>;
   /** Small texts, there at once. Writing throws where the storage is full or closed. */

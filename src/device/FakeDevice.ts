@@ -17,6 +17,7 @@ type Fetch = (request: Request) => Promise<Response>;
 /** A device that exists in memory only. Several clients can be started on it, one after another. */
 export class FakeDevice implements Device {
   isPhone = false;
+  pageWidth = 0;
   readonly app = {
     version: "1.2.3",
     build: "45",

@@ -26,6 +26,9 @@ export function webDevice(): Device {
   const texts = textStorage();
   return {
     isPhone: Math.min(screen.width, screen.height) < TABLET_WIDTH_PX,
+    get pageWidth() {
+      return innerWidth;
+    },
     app: {
       version: __APP_VERSION__,
       build: __APP_BUILD__,

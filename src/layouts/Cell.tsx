@@ -13,7 +13,7 @@ type Props = {
   host: FrameHost;
   /** The widget in front. Without one the cell only keeps its space. */
   widget: Widget | undefined;
-  /** Counts the cells, from 1. */
+  /** Counts the cells: fixed ones from 1, others from 0. */
   number: number;
   hasHeader: boolean;
   itemId: string;

@@ -1,11 +1,17 @@
 import type { Events } from "../core/Events.ts";
+import type { BreakpointConfig } from "../embedded/dashboard-grid/breakpoints.ts";
 import type { Widget } from "../widgets/Widget.ts";
+import type { PanMode } from "./PanMode.ts";
 
 export type LayoutEvents = {
   /** Other widgets came into view. */
   changed: [];
   /** The widget that filled the page went back among the others. */
   restored: [widget: Widget];
+  /** The width of the page has come to call for another grid. */
+  breakpointchange: [breakpoint: BreakpointConfig];
+  /** The page has become longer than the screen. */
+  overflow: [];
 };
 
 /** What the server and the history remember of a widget's place. */
@@ -31,6 +37,8 @@ export interface Layout {
   readonly filling: readonly Widget[];
   /** Widgets can fill the page, and go back from there. */
   readonly canMaximize: boolean;
+  /** Only free grids have one. */
+  readonly panMode?: PanMode;
   /** Lets a widget fill the page, wherever it stands. */
   fillPage(widget: Widget): void;
   restore(): void;

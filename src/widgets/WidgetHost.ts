@@ -94,6 +94,8 @@ export interface WidgetHost {
   readonly preferences: DashboardPreferences;
   /** Nothing can be asked of the server. */
   readonly isOffline: boolean;
+  /** A finger moves the whole dashboard, also where it lies on a widget. */
+  readonly isPanned?: boolean;
   /** What can't be done with any widget while things are chosen in the dashboard. */
   readonly disabled: Disabled;
   readonly events: Events<WidgetEvents>;

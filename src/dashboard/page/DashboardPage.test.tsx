@@ -13,6 +13,7 @@ import {
   chart,
   dashboard,
   freeGrid,
+  OTHER_ID,
   settle,
   slotsOf,
   startDashboards,
@@ -203,7 +204,34 @@ test("on a phone the widgets of a free grid lie below each other, and the page s
   await expect.poll(() => content.getBoundingClientRect().width).toBeGreaterThan(370);
   const tabs = itemOf("tabWidgetTabPanel").getBoundingClientRect();
   expect(tabs.top).toBeGreaterThanOrEqual(content.getBoundingClientRect().bottom);
-  expect(tabs.height).toBe(360);
+  expect(tabs.height).toBe(300);
+});
+
+test("another dashboard begins at its top, however far the one before was scrolled", async () => {
+  const { open } = await show({}, freeGrid());
+  await page.viewport(390, 300);
+  const scroller = document.querySelector(".dl-layout-container") as HTMLElement;
+  await expect.poll(() => scroller.scrollHeight).toBeGreaterThan(500);
+  scroller.scrollTo(0, 200);
+  await open(freeGrid({ id: OTHER_ID }));
+  await expect.poll(() => scroller.scrollTop).toBe(0);
+  expect(scroller.isConnected).toBe(true);
+});
+
+test("a grid that is narrower than its page does not change the page's breakpoint", async () => {
+  const desktop = { name: "desktop", breakpoint: 1200, maxWidth: 1000, rowHeight: 90, cols: 2 };
+  const breakpointConfigs = [
+    { name: "mobile", breakpoint: 0, enabledForMobile: true },
+    { ...desktop, enabledForMobile: true },
+  ];
+  const { current } = await show({}, freeGrid({ preferences: { breakpointConfigs } }));
+  const names: unknown[] = [];
+  current.layout.events.on("breakpointchange", ({ name }) => names.push(name));
+  await page.viewport(1300, 768);
+  const grid = () => document.querySelector<HTMLElement>(".embedded-grid-layout")?.offsetWidth;
+  await expect.poll(grid).toBe(1000);
+  await settle();
+  expect(names).toEqual(["desktop"]);
 });
 
 test("a widget that can't be drawn leaves the others alone, and gets another try", async () => {

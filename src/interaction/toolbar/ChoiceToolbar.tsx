@@ -1,11 +1,18 @@
 import { observer } from "mobx-react-lite";
+import type { ReactNode } from "react";
 import { Button } from "../../ui/Button.tsx";
 import { SelectionBar } from "../../ui/headers/SelectionBar.tsx";
 import { IconButton } from "../../ui/Icon.tsx";
 import type { Choice } from "./Choice.ts";
 
+type Props = {
+  choice: Choice;
+  /** Stands before the actions. */
+  children?: ReactNode;
+};
+
 /** What can be done with all that is chosen. */
-export const ChoiceToolbar = observer(function ChoiceToolbar({ choice }: { choice: Choice }) {
+export const ChoiceToolbar = observer(function ChoiceToolbar({ choice, children }: Props) {
   const { actions, backId, clear, countText, title } = choice;
   return (
     <SelectionBar
@@ -15,6 +22,7 @@ export const ChoiceToolbar = observer(function ChoiceToolbar({ choice }: { choic
       backId={backId}
       onBack={clear}
     >
+      {children}
       {actions.map(({ id, text, icon, isDisabled = false, run }) => {
         const common = { "data-item-id": id, disabled: isDisabled, onPress: run };
         if (icon) return <IconButton key={id} {...common} src={icon} label={text} />;

@@ -1,38 +1,41 @@
 import { makeAutoObservable, observable, observableRef } from "mobx";
 import { Events } from "../../core/Events.ts";
+import {
+  type BreakpointConfig,
+  calculateCurrentBreakpoint,
+} from "../../embedded/dashboard-grid/breakpoints.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import { typeOf } from "../../widgets/widgetTypes.ts";
 import type { Layout, LayoutEvents, PlaceState } from "../Layout.ts";
-import { type BreakpointConfig, calculateCurrentBreakpoint } from "./breakpoints.ts";
-import type { CellToPlace, LayoutConfig } from "./placeCells.ts";
-import { isTabWidget, readTabs, type Tab } from "./tabs.ts";
-
-/** Narrower pages are a phone's, on which grids that were made for a desk become hard to read. */
-const PHONE_WIDTH = 600;
-/** A chart or a grid with its header. */
-const LEAST_HEIGHT = 240;
-/** One value and its scale. */
-const LEAST_GAUGE_HEIGHT = 144;
-const LEAST_TABS_HEIGHT = 360;
+import { PanMode } from "../PanMode.ts";
+import { isTabWidget, readTabs, type Tab, tabSettingOf } from "./tabs.ts";
 
 /** A free grid for each width of the screen. Tab widgets on it hold further widgets. */
 export class GridLayout implements Layout {
   readonly events = new Events<LayoutEvents>();
+  readonly panMode = new PanMode(this);
   readonly #configs: readonly BreakpointConfig[];
   /** By the id of the tab widget, which of its tabs was chosen. */
   readonly activeTabs = observable.map<number, number>();
   /** Those too that are hidden at the present width. */
   allWidgets: readonly Widget[];
-  /** Of the page. Until it is known, the page is taken for the smallest. */
-  width = 0;
+  /** Of the page. */
+  width: number;
   maximized: Widget | undefined = undefined;
 
-  constructor(configs: readonly BreakpointConfig[], widgets: readonly Widget[]) {
+  /** The width is the one that is to be expected until the page is measured. */
+  constructor(configs: readonly BreakpointConfig[], widgets: readonly Widget[], width: number) {
     this.#configs = configs;
     this.allWidgets = widgets;
+    this.width = width;
     makeAutoObservable(
       this,
-      { events: false, activeTabs: false, allWidgets: observableRef, maximized: observableRef },
+      {
+        events: false,
+        panMode: false,
+        activeTabs: false,
+        allWidgets: observableRef,
+        maximized: observableRef,
+      },
       { autoBind: true },
     );
   }
@@ -86,16 +89,22 @@ export class GridLayout implements Layout {
 
   /** The widget's own setting for the present width replaces the general one. */
   hasBorder(widget: Widget): boolean {
+    const { name } = this.breakpoint;
+    if (isTabWidget(widget)) return tabSettingOf(widget, name).showBorder === true;
     const { showBorder, breakpoints } = widget.properties ?? {};
     const settings = (breakpoints ?? []) as readonly { name?: string; showBorder?: boolean }[];
-    const own = settings.find(({ name }) => name === this.breakpoint.name);
+    const own = settings.find((setting) => setting.name === name);
     return (own ? own.showBorder : showBorder) === true;
   }
 
-  /** What decides about the place of a widget on its grid. */
-  describeCell(widget: Widget): CellToPlace {
-    const layoutConfig = (widget.properties?.layoutConfig ?? []) as readonly LayoutConfig[];
-    return { layoutConfig, leastHeight: this.width < PHONE_WIDTH ? leastHeightOf(widget) : 0 };
+  /** The class that the server's style sheet has for a tab widget at the present width. */
+  tabStyleOf(tabWidget: Widget): string {
+    return tabSettingOf(tabWidget, this.breakpoint.name).tabStyle ?? "";
+  }
+
+  /** Its tabs have no bar, but follow each other under the finger. */
+  isCarousel(tabWidget: Widget): boolean {
+    return tabSettingOf(tabWidget, this.breakpoint.name).tabType === "carousel";
   }
 
   /** The position of the tab on show. */
@@ -105,16 +114,30 @@ export class GridLayout implements Layout {
   }
 
   selectTab(tabWidget: Widget, position: number): void {
-    if (position === this.activeTabOf(tabWidget)) return;
+    if (position === this.activeTabOf(tabWidget) || !this.tabs.get(tabWidget)?.[position]) return;
     this.activeTabs.set(tabWidget.id, position);
     this.events.fireEvent("changed");
   }
 
   /** The page has become this wide. */
   resize(width: number): void {
-    const count = this.visibleWidgets.length;
+    const { breakpoint } = this;
+    const carousels = [...this.tabs.keys()].filter(this.isCarousel);
     this.width = width;
-    if (this.visibleWidgets.length !== count) this.events.fireEvent("changed");
+    if (this.breakpoint === breakpoint) return;
+    // Tabs that are shown in another way begin anew, unless one of them fills the page.
+    for (const tabWidget of this.tabs.keys()) {
+      const isChanged = this.isCarousel(tabWidget) !== carousels.includes(tabWidget);
+      if (isChanged && !this.filling.includes(tabWidget)) this.activeTabs.delete(tabWidget.id);
+    }
+    this.events.fireEvent("breakpointchange", this.breakpoint);
+  }
+
+  /** The grid has become longer than the page, or no longer is so. */
+  setOverflow(isOverflowing: boolean): void {
+    if (isOverflowing === this.panMode.isOverflowing) return;
+    this.panMode.isOverflowing = isOverflowing;
+    if (isOverflowing) this.events.fireEvent("overflow");
   }
 
   fillPage(widget: Widget): void {
@@ -128,6 +151,7 @@ export class GridLayout implements Layout {
   restore(): void {
     const widget = this.maximized;
     this.maximized = undefined;
+    this.panMode.isWanted = true;
     if (widget) this.events.fireEvent("restored", widget);
   }
 
@@ -150,11 +174,4 @@ export class GridLayout implements Layout {
   #tabWith(widget: Widget, tabWidget: Widget): number {
     return (this.tabs.get(tabWidget) ?? []).findIndex(({ widgets }) => widgets.includes(widget));
   }
-}
-
-function leastHeightOf(widget: Widget): number {
-  if (isTabWidget(widget)) return LEAST_TABS_HEIGHT;
-  if (widget.kind === "gauge" && widget.properties?.mode !== "grid") return LEAST_GAUGE_HEIGHT;
-  // Texts, pictures and buttons are as high as their author wants them.
-  return typeOf(widget).isSelfContained ? 0 : LEAST_HEIGHT;
 }

@@ -6,12 +6,14 @@ import type { Widget } from "../../widgets/Widget.ts";
 import { typeOf } from "../../widgets/widgetTypes.ts";
 import type { WidgetViews } from "../../widgets/widgetViews.ts";
 import { Cell } from "../Cell.tsx";
+import { backgroundImageOf } from "./background.ts";
 import { maxWidthOf } from "./breakpoints.ts";
-import { CellGrid } from "./CellGrid.tsx";
 import type { GridLayout } from "./GridLayout.ts";
 import { TabsView } from "./TabsView.tsx";
 import { isTabWidget } from "./tabs.ts";
+import { useOverflow } from "./useOverflow.ts";
 import { useWidth } from "./useWidth.ts";
+import { WidgetCells } from "./WidgetCells.tsx";
 import "./grid-layout.css";
 
 type Props = { layout: GridLayout; host: FrameHost; views: WidgetViews };
@@ -36,31 +38,33 @@ export const GridLayoutView = observer(function GridLayoutView({ layout, host, v
       />
     </Cell>
   );
+  const drawOuterCell = (widget: Widget, number: number) =>
+    isTabWidget(widget) ? (
+      <TabsView tabWidget={widget} layout={layout} host={host} drawCell={drawCell} />
+    ) : (
+      drawCell(widget, number)
+    );
   return (
     <div
       ref={useWidth(layout.resize)}
       className={classNames(
         "dl-layout-container",
         layout.filling.length > 0 && "dl-layout-covered",
+        layout.panMode.isOn && "scroll-mode-engaged",
       )}
+      style={{
+        backgroundImage: backgroundImageOf(host.preferences.dashboardBackgroundImage, host.baseUrl),
+      }}
     >
-      <CellGrid
-        layout={layout}
-        widgets={layout.outerWidgets}
-        width={Math.min(layout.width, maxWidthOf(layout.breakpoint))}
-        drawCell={(widget, number) =>
-          isTabWidget(widget) ? (
-            <TabsView
-              tabWidget={widget}
-              layout={layout}
-              isFixed={host.interaction.choice?.widget !== undefined}
-              drawCell={drawCell}
-            />
-          ) : (
-            drawCell(widget, number)
-          )
-        }
-      />
+      <div ref={useOverflow(layout.setOverflow)}>
+        <WidgetCells
+          layout={layout}
+          widgets={layout.outerWidgets}
+          width={Math.min(layout.width, maxWidthOf(layout.breakpoint))}
+          isRoot
+          drawCell={drawOuterCell}
+        />
+      </div>
     </div>
   );
 });

@@ -1,73 +1,103 @@
 import { observer } from "mobx-react-lite";
-import {
-  type KeyboardEvent,
-  type ReactNode,
-  useId,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from "react";
+import { type CSSProperties, type ReactNode, useId, useRef, useState } from "react";
 import { classNames } from "../../ui/classNames.ts";
+import type { FrameHost } from "../../widgets/frame/FrameHost.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import { CellGrid } from "./CellGrid.tsx";
+import { IndicatorBar } from "../IndicatorBar.tsx";
+import { tabBackgroundOf } from "./background.ts";
 import type { GridLayout } from "./GridLayout.ts";
+import { TabBar } from "./TabBar.tsx";
 import type { Tab } from "./tabs.ts";
 import { useWidth } from "./useWidth.ts";
+import { WidgetCells } from "./WidgetCells.tsx";
+import "../carousel.css";
 import "./tabs.css";
 
 type Props = {
   tabWidget: Widget;
   layout: GridLayout;
-  /** The tab on show has to stay. */
-  isFixed: boolean;
+  host: FrameHost;
   drawCell: (widget: Widget, number: number) => ReactNode;
 };
 
-/** Widgets in tabs. All tabs stay in the page, so that nothing in them is drawn twice. */
-export const TabsView = observer(function TabsView({
-  tabWidget,
-  layout,
-  isFixed,
-  drawCell,
-}: Props) {
+/**
+ * Widgets in tabs, under a bar of their names or as a carousel. All tabs stay in the page, so that
+ * nothing in them is drawn twice.
+ */
+export const TabsView = observer(function TabsView({ tabWidget, layout, host, drawCell }: Props) {
   const id = useId();
+  const track = useRef<HTMLDivElement>(null);
   const tabs = layout.tabs.get(tabWidget) ?? [];
   const active = layout.activeTabOf(tabWidget);
+  const isCarousel = layout.isCarousel(tabWidget);
+  const isFilled = layout.filling.length > 0;
+  // What is chosen in a widget keeps its tab in front.
+  const isFixed = isFilled || host.interaction.choice?.widget !== undefined;
+  const select = (position: number) => layout.selectTab(tabWidget, position);
   return (
     <section
       className={classNames(
         "tabcontainer",
+        layout.tabStyleOf(tabWidget),
         layout.hasBorder(tabWidget) && "tabcontainer-with-border",
       )}
-      data-item-id="tabWidgetTabPanel"
+      data-item-id={isCarousel ? "tabWidgetCarouselContainer" : "tabWidgetTabPanel"}
+      aria-label={tabWidget.title}
     >
-      <TabBar
-        id={id}
-        label={tabWidget.title}
-        tabs={tabs}
-        active={active}
-        isFixed={isFixed || layout.filling.length > 0}
-        onSelect={(position) => layout.selectTab(tabWidget, position)}
-      />
-      {tabs.map((tab, position) => (
-        <div
-          // biome-ignore lint/suspicious/noArrayIndexKey: a tab is its place.
-          key={position}
-          id={`${id}-panel-${position}`}
-          className={classNames("tab-panel", position === active && "tab-panel-active")}
-          data-item-id={`innerTabContainer${position}`}
-          role="tabpanel"
-          aria-labelledby={`${id}-tab-${position}`}
-          inert={position !== active}
-        >
-          <TabContent tab={tab} layout={layout} drawCell={drawCell} />
-        </div>
-      ))}
+      {!isCarousel && (
+        <TabBar
+          id={id}
+          label={tabWidget.title}
+          tabs={tabs}
+          active={active}
+          isFixed={isFixed}
+          onSelect={select}
+        />
+      )}
+      <div
+        ref={track}
+        className={classNames("carousel-track", (isFilled || !isCarousel) && "carousel-still")}
+      >
+        {tabs.map((tab, position) => (
+          <section
+            // biome-ignore lint/suspicious/noArrayIndexKey: a tab is its place.
+            key={position}
+            id={`${id}-panel-${position}`}
+            className={classNames(
+              "tab-panel carousel-item",
+              position === active && "carousel-item-active",
+            )}
+            data-item-id={`innerTabContainer${position}`}
+            role={isCarousel ? undefined : "tabpanel"}
+            aria-label={tab.title}
+            inert={position !== active}
+            style={
+              {
+                ...tabBackgroundOf(tab.properties, host.baseUrl),
+                "--offset": position - active,
+              } as CSSProperties
+            }
+          >
+            <TabContent tab={tab} layout={layout} drawCell={drawCell} />
+          </section>
+        ))}
+      </div>
+      {isCarousel && tabs.length > 1 && (
+        <footer className="tab-indicator" inert={isFixed}>
+          <IndicatorBar
+            titles={tabs.map(({ title }) => title)}
+            position={active}
+            label={tabWidget.title}
+            track={track}
+            onTurn={select}
+          />
+        </footer>
+      )}
     </section>
   );
 });
 
-type ContentProps = Omit<Props, "tabWidget" | "isFixed"> & { tab: Tab };
+type ContentProps = Pick<Props, "layout" | "drawCell"> & { tab: Tab };
 
 const TabContent = observer(function TabContent({ tab, layout, drawCell }: ContentProps) {
   const [width, setWidth] = useState(0);
@@ -76,66 +106,12 @@ const TabContent = observer(function TabContent({ tab, layout, drawCell }: Conte
       {tab.isSingle ? (
         tab.widgets.map((widget) => (
           <div key={widget.recordId} className="tab-single">
-            {drawCell(widget, 1)}
+            {drawCell(widget, 0)}
           </div>
         ))
       ) : (
-        <CellGrid layout={layout} widgets={tab.widgets} width={width} drawCell={drawCell} />
+        <WidgetCells layout={layout} widgets={tab.widgets} width={width} drawCell={drawCell} />
       )}
-    </div>
-  );
-});
-
-type BarProps = {
-  /** Begins the ids by which tabs and their contents name each other. */
-  id: string;
-  label: string;
-  tabs: readonly Tab[];
-  active: number;
-  isFixed: boolean;
-  onSelect: (position: number) => void;
-};
-
-const TabBar = observer(function TabBar(props: BarProps) {
-  const { id, label, tabs, active, isFixed, onSelect } = props;
-  const bar = useRef<HTMLDivElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab is to be seen whole.
-  useLayoutEffect(() => {
-    const tab = bar.current?.querySelector<HTMLElement>('[aria-selected="true"]');
-    if (!bar.current || !tab) return;
-    bar.current.scrollLeft = tab.offsetLeft - (bar.current.clientWidth - tab.offsetWidth) / 2;
-  }, [active]);
-  const press = ({ key, currentTarget }: KeyboardEvent<HTMLElement>) => {
-    const step = { ArrowLeft: -1, ArrowRight: 1 }[key];
-    if (step === undefined || !tabs[active + step]) return;
-    onSelect(active + step);
-    currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')[active + step]?.focus();
-  };
-  return (
-    <div
-      ref={bar}
-      className="tab-bar"
-      role="tablist"
-      aria-label={label}
-      inert={isFixed}
-      onKeyDown={press}
-    >
-      {tabs.map(({ title }, position) => (
-        <button
-          // biome-ignore lint/suspicious/noArrayIndexKey: a tab is its place.
-          key={position}
-          type="button"
-          id={`${id}-tab-${position}`}
-          className="tab"
-          role="tab"
-          aria-selected={position === active}
-          aria-controls={`${id}-panel-${position}`}
-          tabIndex={position === active ? 0 : -1}
-          onClick={() => onSelect(position)}
-        >
-          {title}
-        </button>
-      ))}
     </div>
   );
 });

@@ -2,8 +2,8 @@ import { expect, test } from "vitest";
 import {
   type BreakpointConfig,
   calculateCurrentBreakpoint,
-  filterBreakpoints,
-} from "./breakpoints.ts";
+} from "../../embedded/dashboard-grid/breakpoints.ts";
+import { filterBreakpoints, maxWidthOf } from "./breakpoints.ts";
 
 const phone = { name: "mobile", breakpoint: 0, enabledForMobile: true };
 const middle = { name: "tablet", breakpoint: 768, enabledForMobile: true };
@@ -28,4 +28,13 @@ test.each<[string, BreakpointConfig, string | undefined, boolean]>([
   ["belongs to a phone beside such a desktop", phone, "absolute", true],
 ])("a breakpoint that %s", (_, config, layoutMode, isKept) => {
   expect(filterBreakpoints([config], layoutMode)).toEqual(isKept ? [config] : []);
+});
+
+test.each<[BreakpointConfig, number]>([
+  [{ ...desktop, maxWidth: 800, minWidthBeforeScrolling: 1000 }, 1000],
+  [{ ...desktop, maxWidth: 1000 }, 1000],
+  [{ ...desktop, minWidthBeforeScrolling: 1000 }, Number.POSITIVE_INFINITY],
+  [{ ...phone, maxWidth: 300 }, Number.POSITIVE_INFINITY],
+])("with %j the grid is no wider than %d", (config, width) => {
+  expect(maxWidthOf(config)).toBe(width);
 });

@@ -3,7 +3,7 @@ import type { CSSProperties, ReactNode, RefObject } from "react";
 import { classNames } from "../../ui/classNames.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Slot } from "./SlotLayout.ts";
-import "./carousel.css";
+import "../carousel.css";
 
 type Props = {
   slot: Slot;

@@ -6,8 +6,8 @@ import { WidgetFrame } from "../../widgets/frame/WidgetFrame.tsx";
 import { typeOf } from "../../widgets/widgetTypes.ts";
 import type { WidgetViews } from "../../widgets/widgetViews.ts";
 import { Cell } from "../Cell.tsx";
+import { IndicatorBar } from "../IndicatorBar.tsx";
 import { Carousel } from "./Carousel.tsx";
-import { IndicatorBar } from "./IndicatorBar.tsx";
 import type { Slot, SlotLayout } from "./SlotLayout.ts";
 
 type Props = {
@@ -39,7 +39,8 @@ export const SlotView = observer(function SlotView(props: Props) {
       bar={
         widgets.length > 1 && (
           <IndicatorBar
-            slot={slot}
+            titles={widgets.map(({ title }) => title)}
+            position={slot.position}
             label={host.texts.WIDGETS}
             track={track}
             onTurn={(position) => layout.turn(slot, position)}

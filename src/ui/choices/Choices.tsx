@@ -41,6 +41,8 @@ type ChoiceProps = {
   isFaint?: boolean;
   /** By which the row can be moved. */
   handle?: ReactNode;
+  /** Before the text, such as an icon. */
+  start?: ReactNode;
   /** What else can be done with the row, such as to pin it. */
   end?: ReactNode;
   itemId?: string;
@@ -48,12 +50,14 @@ type ChoiceProps = {
 
 /** A row that can be ticked, anywhere on it. */
 export function Choice(props: ChoiceProps) {
-  const { text, checked, onChoose, isSingle, disabled, isFaint, handle, end, itemId } = props;
+  const { text, checked, onChoose, isSingle, disabled, isFaint, handle, start, end, itemId } =
+    props;
   const isChosen = checked && "choice-chosen";
   return (
     <div className={classNames("choice", isChosen, isFaint && "choice-faint")}>
       {handle}
       <label className="choice-target">
+        {start}
         <span className="choice-text">{text}</span>
         <input
           type={isSingle ? "radio" : "checkbox"}

@@ -72,6 +72,13 @@ export class Panel {
     this.entries = this.entries.slice(0, -1);
   }
 
+  /** To the first page at once. */
+  backToStart(): void {
+    if (this.entries.length === 1) return;
+    this.left = this.shown;
+    this.entries = this.entries.slice(0, 1);
+  }
+
   /** Gives up what was changed on this page and leaves it. */
   cancel(): void {
     if (this.#isApplying || this.page.stepBack?.("cancel")) return;

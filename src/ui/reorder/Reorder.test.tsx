@@ -2,7 +2,7 @@ import { useState } from "react";
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { lift, touch } from "../../../tests/tap.ts";
+import { sendTouch } from "../../../tests/tap.ts";
 import { DragHandle, DropTarget, Reorder } from "./Reorder.tsx";
 import "../design.css";
 
@@ -44,18 +44,18 @@ async function drag(name: string, to: number): Promise<void> {
   const x = handle.x + 10;
   const start = handle.y + handle.height / 2;
   const end = boxOf(list()).y + to;
-  await touch("touchStart", x, start);
-  await touch("touchMove", x, (start + end) / 2);
-  await touch("touchMove", x, end);
+  await sendTouch("touchStart", [x, start]);
+  await sendTouch("touchMove", [x, (start + end) / 2]);
+  await sendTouch("touchMove", [x, end]);
 }
 
 test("a row follows the finger to another place, or to what takes it", async () => {
   await render(<Rows />);
   await drag("A", 3 * ROW_PX);
-  await lift();
+  await sendTouch("touchEnd");
   await expect.element(page.getByRole("status")).toHaveTextContent(/^BACDEFGHIJKL$/);
   await drag("C", ROW_PX / 2);
-  await lift();
+  await sendTouch("touchEnd");
   await expect.element(page.getByRole("status")).toHaveTextContent("BACDEFGHIJKL C");
   expect(list().querySelector("[data-drag]")).toBeNull();
 });
@@ -69,7 +69,7 @@ test("at an edge the list scrolls, a row at a time, and stops at its end", async
   await expect.poll(() => list().scrollTop, { timeout: 5000 }).toBe(end);
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect([list().scrollTop, list().scrollHeight]).toEqual([end, 13 * ROW_PX]);
-  await lift();
+  await sendTouch("touchEnd");
   await expect.element(page.getByRole("status")).toHaveTextContent("BCDEFGHIJKLA");
 });
 
@@ -85,8 +85,8 @@ test("arrow keys on a handle move its row, and the focus goes with it", async ()
 test("where the order is fixed, only what takes a row has an effect", async () => {
   await render(<Rows canMove={false} />);
   await drag("A", 3 * ROW_PX);
-  await lift();
+  await sendTouch("touchEnd");
   await drag("B", ROW_PX / 2);
-  await lift();
+  await sendTouch("touchEnd");
   await expect.element(page.getByRole("status")).toHaveTextContent("ABCDEFGHIJKL B");
 });

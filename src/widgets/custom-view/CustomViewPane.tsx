@@ -21,6 +21,7 @@ export const CustomViewPane = observer(function CustomViewPane(props: WidgetCont
       markup={markup}
       className="custom-visualization-render-panel"
       itemId="customVisualizationRender"
+      isPanned={host.isPanned}
       onMessage={hear}
     />
   );

@@ -9,6 +9,7 @@ export const ContentPane = observer(function ContentPane({ widget, host }: Widge
     <SandboxedPage
       title={widget.title || host.texts.WIDGET}
       markup={withImageAddresses(widget.properties?.content ?? "", host.baseUrl)}
+      isPanned={host.isPanned}
       {...(widget.kind === "content" && { className: "text-pane" })}
     />
   );

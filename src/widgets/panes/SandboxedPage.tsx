@@ -10,20 +10,29 @@ import "./panes.css";
 const PREAMBLE = `<base target="_blank"><style>
 body { margin: 0; font-family: "Open Sans", system-ui, sans-serif; cursor: default; }
 img { max-width: 100%; }
+.orvane-panned { --chart-pointers: none; }
+.orvane-panned, .orvane-panned > body { overflow: hidden !important; }
 </style><script>addEventListener("message", (event) => {
-  if (event.source !== parent || !(event.data instanceof ArrayBuffer)) return;
+  const { font, isPanned } = event.data ?? {};
+  if (event.source !== parent || (!font && isPanned === undefined)) return;
   event.stopImmediatePropagation();
-  document.fonts.add(new FontFace("Open Sans", event.data, { weight: "300 800" }));
+  if (font) document.fonts.add(new FontFace("Open Sans", font, { weight: "300 800" }));
+  else document.documentElement.classList.toggle("orvane-panned", isPanned);
 });</script>`;
 
 /** A page without our origin may not load our font, so it is handed in. */
 async function lendFont(frame: HTMLIFrameElement): Promise<void> {
   try {
     const font = await (await fetch(fontAddress)).arrayBuffer();
-    frame.contentWindow?.postMessage(font, "*", [font]);
+    frame.contentWindow?.postMessage({ font }, "*", [font]);
   } catch (error) {
     log.debug("A page does without our font", error);
   }
+}
+
+/** A page that can't scroll leaves a finger's movements to the dashboard, but keeps its taps. */
+function setPanned(frame: HTMLIFrameElement | null, isPanned: boolean): void {
+  frame?.contentWindow?.postMessage({ isPanned }, "*");
 }
 
 type Props = {
@@ -31,6 +40,8 @@ type Props = {
   markup: string;
   className?: string;
   itemId?: string;
+  /** A finger moves the whole dashboard, also where it lies on the page. */
+  isPanned?: boolean | undefined;
   /** Gets what scripts in the page send to it. They may send anything. */
   onMessage?: (data: unknown) => void;
 };
@@ -39,8 +50,10 @@ type Props = {
  * A page that somebody wrote for the dashboard. It runs in a frame without the client's origin: no
  * script in it can read the client's storage, cookies or session, or reach into its page.
  */
-export function SandboxedPage({ title, markup, className, itemId, onMessage }: Props) {
+export function SandboxedPage(props: Props) {
+  const { title, markup, className, itemId, isPanned = false, onMessage } = props;
   const frame = useRef<HTMLIFrameElement>(null);
+  useEffect(() => setPanned(frame.current, isPanned), [isPanned]);
   useEffect(() => {
     if (!onMessage) return;
     const hear = ({ source, data }: MessageEvent) => {
@@ -57,7 +70,10 @@ export function SandboxedPage({ title, markup, className, itemId, onMessage }: P
       title={title}
       sandbox="allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox"
       srcDoc={PREAMBLE + markup}
-      onLoad={({ currentTarget }) => void lendFont(currentTarget)}
+      onLoad={({ currentTarget }) => {
+        setPanned(currentTarget, isPanned);
+        void lendFont(currentTarget);
+      }}
     />
   );
 }

@@ -1,0 +1,62 @@
+import {
+  copyLayout,
+  type Draft,
+  type GridItems,
+  type GridRules,
+  layoutBottom,
+  layoutItemsCollide,
+  orderLayoutItems,
+} from "./layoutItems.ts";
+
+/** Closes the gaps between cells, and parts those that lie over each other. */
+export function compactLayout(layout: GridItems, rules: GridRules): GridItems {
+  if (rules.overlappingWidgets) return layout;
+  const items = copyLayout(layout);
+  const ordered = orderLayoutItems(items, rules.compactType);
+  const settled = items.filter((item) => item.static);
+  for (const item of ordered) {
+    if (!item.static) {
+      compactItem(item, settled, ordered, rules);
+      settled.push(item);
+    }
+    item.moved = false;
+  }
+  return items;
+}
+
+function compactItem(
+  item: Draft,
+  settled: readonly Draft[],
+  ordered: readonly Draft[],
+  { cols, compactType }: GridRules,
+): void {
+  const findCollider = () => settled.find((each) => layoutItemsCollide(each, item));
+  if (compactType) {
+    item.y = Math.min(item.y, layoutBottom(settled));
+    const axis = compactType === "vertical" ? "y" : "x";
+    while (item[axis] > 0 && !findCollider()) item[axis] -= 1;
+  }
+  for (let collider = findCollider(); collider; collider = findCollider()) {
+    if (compactType !== "horizontal") {
+      push(item, "y", collider.y + collider.h, ordered);
+      continue;
+    }
+    push(item, "x", collider.x + collider.w, ordered);
+    if (item.x + item.w > cols) {
+      item.x = cols - item.w;
+      item.y += 1;
+    }
+  }
+}
+
+/** Moves an item further on, and before it those that come later and would be in its way. */
+function push(item: Draft, axis: "x" | "y", target: number, ordered: readonly Draft[]): void {
+  const size = axis === "x" ? item.w : item.h;
+  item[axis] += 1;
+  for (const other of ordered.slice(ordered.indexOf(item) + 1)) {
+    if (other.static) continue;
+    if (other.y > item.y + item.h) break;
+    if (layoutItemsCollide(item, other)) push(other, axis, target + size, ordered);
+  }
+  item[axis] = target;
+}

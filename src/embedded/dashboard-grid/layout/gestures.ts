@@ -1,0 +1,55 @@
+import { compactLayout } from "./compactLayout.ts";
+import {
+  type GridShape,
+  nearestPlace,
+  nearestSize,
+  type PixelRect,
+  pixelRectOf,
+  withinLimits,
+} from "./geometry.ts";
+import type { Direction, GridItems, GridRules, LayoutItem } from "./layoutItems.ts";
+import { moveLayoutItem } from "./moveLayoutItem.ts";
+import { resizeLayoutItem } from "./resizeLayoutItem.ts";
+
+/** A cell is being dragged or, with a direction, resized. */
+export interface Gesture {
+  readonly oldItem: LayoutItem;
+  readonly direction?: Direction | undefined;
+  /** What the gesture has made of the layout so far. */
+  readonly layout: GridItems;
+  /** Where the cell is seen meanwhile: it follows the pointer, not the columns and rows. */
+  readonly rect: PixelRect;
+}
+
+interface Distance {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** The pointer has come this far from where the gesture began. */
+export function followPointer(
+  gesture: Gesture,
+  distance: Distance,
+  shape: GridShape,
+  rules: GridRules,
+): Gesture {
+  const { oldItem, direction } = gesture;
+  const start = pixelRectOf(oldItem, shape);
+  if (!direction) {
+    const rect = { ...start, left: start.left + distance.x, top: start.top + distance.y };
+    const place = nearestPlace(rect, oldItem, shape);
+    const layout = moveLayoutItem(gesture.layout, oldItem.i, place, rules);
+    return { ...gesture, rect, layout: compactLayout(layout, rules) };
+  }
+  const rect = withinLimits(stretch(start, distance, direction), oldItem, shape);
+  const size = nearestSize(rect, oldItem, shape);
+  const layout = resizeLayoutItem(gesture.layout, oldItem.i, size, rules);
+  return { ...gesture, rect, layout: compactLayout(layout, rules) };
+}
+
+/** Whatever handle is used, a cell keeps its first corner and grows or shrinks from there. */
+function stretch(start: PixelRect, { x, y }: Distance, direction: Direction): PixelRect {
+  const across = direction.includes("e") ? x : direction.includes("w") ? -x : 0;
+  const down = direction.includes("s") ? y : direction.includes("n") ? -y : 0;
+  return { ...start, width: start.width + across, height: start.height + down };
+}

@@ -1,0 +1,27 @@
+import { allCollisions, type GridItems, type GridRules, type LayoutItem } from "./layoutItems.ts";
+
+type Size = Pick<LayoutItem, "w" | "h">;
+
+/** Gives one cell a new size. If it may not cover others, it reaches up to the nearest of them. */
+export function resizeLayoutItem(
+  layout: GridItems,
+  key: string,
+  size: Size,
+  rules: GridRules,
+): GridItems {
+  return layout.map((item) =>
+    item.i === key ? { ...item, ...findRoom(layout, item, size, rules) } : item,
+  );
+}
+
+function findRoom(layout: GridItems, item: LayoutItem, size: Size, rules: GridRules): Size {
+  if (rules.overlappingWidgets || !rules.preventCollision) return size;
+  const collisions = allCollisions(layout, { ...item, ...size });
+  if (collisions.length === 0) return size;
+  const left = Math.min(...collisions.map(({ x }) => x).filter((x) => x > item.x));
+  const top = Math.min(...collisions.map(({ y }) => y).filter((y) => y > item.y));
+  return {
+    w: Number.isFinite(left) ? left - item.x : item.w,
+    h: Number.isFinite(top) ? top - item.y : item.h,
+  };
+}

@@ -1,0 +1,44 @@
+import { compactLayout } from "./compactLayout.ts";
+import {
+  copyLayout,
+  type Draft,
+  type GridItems,
+  type GridRules,
+  layoutBottom,
+  layoutItemsCollide,
+} from "./layoutItems.ts";
+
+/** Cells that reach past the last column move back, and become narrower if they must. */
+export function fitLayoutToColumns(layout: GridItems, rules: GridRules): GridItems {
+  const items = copyLayout(layout);
+  const settled = items.filter((item) => item.static);
+  for (const item of items) {
+    if (item.x + item.w > rules.cols) item.x = rules.cols - item.w;
+    if (item.x < 0) {
+      item.x = 0;
+      item.w = rules.cols;
+    }
+    if (!item.static) settled.push(item);
+    else if (!rules.overlappingWidgets) {
+      while (settled.some((each) => layoutItemsCollide(each, item))) item.y += 1;
+    }
+  }
+  return items;
+}
+
+/**
+ * A layout with one item for each cell, the last one that is given. A cell without a place gets one
+ * below those before it.
+ */
+export function syncLayoutWithCells(
+  layout: GridItems,
+  keys: readonly string[],
+  rules: GridRules,
+): GridItems {
+  const places = new Map(layout.map((item) => [item.i, item]));
+  const items: Draft[] = [];
+  for (const i of keys) {
+    items.push({ ...(places.get(i) ?? { i, x: 0, y: layoutBottom(items), w: 1, h: 1 }) });
+  }
+  return compactLayout(fitLayoutToColumns(items, rules), rules);
+}

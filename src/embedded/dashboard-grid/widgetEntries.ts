@@ -1,0 +1,45 @@
+import type { ReactNode } from "react";
+import type { LayoutItem } from "./layout/layoutItems.ts";
+
+/** Where a widget stands at one breakpoint, in columns and rows. */
+interface StoredPlace {
+  readonly breakpointName?: string;
+  readonly position?: { readonly x?: number; readonly y?: number };
+  readonly size?: { readonly width?: number; readonly height?: number };
+}
+
+/** A widget on the grid, as its host describes it. */
+export interface DynamicWidgetEntry {
+  /** No other on the same grid has it. A widget that keeps it keeps its elements. */
+  readonly key: string;
+  readonly renderable: ReactNode;
+  /** One for each breakpoint. */
+  readonly layouts?: readonly StoredPlace[] | undefined;
+  readonly zIndex?: number | undefined;
+  /** It has no place for now, and keeps its elements out of sight. */
+  readonly isHidden?: boolean | undefined;
+  readonly isDraggable?: boolean | undefined;
+  readonly isResizable?: boolean | undefined;
+  /** Finds the part of the widget by which it is dragged. Without it that is the whole widget. */
+  readonly draggableHandle?: string | undefined;
+}
+
+/** A widget without a place of its own at this breakpoint stands in the first corner. */
+export function layoutItemOf(entry: DynamicWidgetEntry, breakpointName?: string): LayoutItem {
+  const place = entry.layouts?.findLast((each) => each.breakpointName === breakpointName);
+  return {
+    i: entry.key,
+    x: wholeNumber(place?.position?.x, 0),
+    y: wholeNumber(place?.position?.y, 0),
+    w: wholeNumber(place?.size?.width, 1),
+    h: wholeNumber(place?.size?.height, 1),
+    isDraggable: entry.isDraggable ?? false,
+    isResizable: entry.isResizable ?? false,
+    draggableHandle: entry.draggableHandle,
+  };
+}
+
+/** Stored places come from many versions of many editors. */
+function wholeNumber(value: unknown, least: number): number {
+  return Math.max(least, Math.round(Number(value)) || least);
+}

@@ -1,0 +1,32 @@
+import { makeAutoObservable } from "mobx";
+import type { Layout } from "./Layout.ts";
+
+/**
+ * On a page that is longer than the screen, a finger either moves the page, wherever it lies, or
+ * works on the chart, grid or tab beneath it.
+ */
+export class PanMode {
+  readonly #layout: Layout;
+  /** The page is longer than the screen. */
+  isOverflowing = false;
+  /** The user's last choice. It counts again when the page has become too long once more. */
+  isWanted = true;
+
+  constructor(layout: Layout) {
+    this.#layout = layout;
+    makeAutoObservable(this, {}, { autoBind: true });
+  }
+
+  /** There is something to choose between. */
+  get isOffered(): boolean {
+    return this.isOverflowing && this.#layout.filling.length === 0;
+  }
+
+  get isOn(): boolean {
+    return this.isOffered && this.isWanted;
+  }
+
+  toggle(): void {
+    this.isWanted = !this.isWanted;
+  }
+}

@@ -1,0 +1,82 @@
+import { expect, test, vi } from "vitest";
+import { Widget } from "../../widgets/Widget.ts";
+import { GridLayout } from "./GridLayout.ts";
+
+const CONFIGS = [
+  { name: "mobile", breakpoint: 0 },
+  { name: "tablet", breakpoint: 600 },
+  { name: "desktop", breakpoint: 1200 },
+];
+const SETTINGS = [
+  { name: "mobile", tabType: "carousel", tabStyle: "soft", showBorder: true },
+  { name: "desktop", tabType: "tabs", tabStyle: "hard" },
+];
+
+/** On a phone, a chart and two tabs with one more in each. */
+function makeLayout(
+  tabs: unknown = [{ widgets: [{ widgetId: 3 }] }, { widgets: [{ widgetId: 4 }] }],
+) {
+  const chart = (id: number) => new Widget({ id, type: "comparative" });
+  const tabWidget = new Widget({
+    id: 2,
+    type: "tabWidget",
+    properties: { breakpoints: SETTINGS, showBorder: true },
+    tabs,
+  });
+  const widgets = [chart(1), tabWidget, chart(3), chart(4)];
+  return {
+    layout: new GridLayout(CONFIGS, widgets, 390),
+    tabWidget,
+    inSecondTab: widgets[3] as Widget,
+  };
+}
+
+test("tabs begin anew when they are shown in another way, but one that fills the page stays", () => {
+  const { layout, tabWidget, inSecondTab } = makeLayout();
+  const onChange = vi.fn();
+  layout.events.on("breakpointchange", onChange);
+  layout.selectTab(tabWidget, 1);
+  // The setting for phones also counts where there is none.
+  layout.resize(800);
+  expect([layout.activeTabOf(tabWidget), layout.isCarousel(tabWidget)]).toEqual([1, true]);
+  layout.resize(1300);
+  layout.resize(1400);
+  expect([layout.activeTabOf(tabWidget), layout.isCarousel(tabWidget)]).toEqual([0, false]);
+  expect([layout.tabStyleOf(tabWidget), layout.hasBorder(tabWidget)]).toEqual(["hard", false]);
+  expect(onChange.mock.calls).toEqual([[CONFIGS[1]], [CONFIGS[2]]]);
+
+  layout.fillPage(inSecondTab);
+  layout.resize(390);
+  layout.restore();
+  expect(layout.activeTabOf(tabWidget)).toBe(1);
+});
+
+test("there is no way beyond the last tab, and what is no tab is none", () => {
+  const { layout, tabWidget } = makeLayout([null, { tabName: 7, widgets: null }]);
+  layout.selectTab(tabWidget, 1);
+  expect(layout.activeTabOf(tabWidget)).toBe(0);
+  expect(layout.tabs.get(tabWidget)).toMatchObject([{ title: "7", widgets: [] }]);
+  expect(makeLayout("none").layout.outerWidgets).toHaveLength(4);
+});
+
+test("a long page is panned until the user switches that off, which counts for long pages only", () => {
+  const { layout, inSecondTab } = makeLayout();
+  const onOverflow = vi.fn();
+  layout.events.on("overflow", onOverflow);
+  const { panMode } = layout;
+  const look = () => [panMode.isOffered, panMode.isOn];
+  expect(look()).toEqual([false, false]);
+  layout.setOverflow(true);
+  expect(look()).toEqual([true, true]);
+  panMode.toggle();
+  layout.setOverflow(false);
+  expect(look()).toEqual([false, false]);
+  layout.setOverflow(true);
+  expect(look()).toEqual([true, false]);
+  expect(onOverflow).toHaveBeenCalledTimes(2);
+
+  layout.fillPage(inSecondTab);
+  expect(look()).toEqual([false, false]);
+  layout.restore();
+  expect(look()).toEqual([true, true]);
+});

@@ -1,0 +1,55 @@
+import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
+import type { Tab } from "./tabs.ts";
+
+type Props = {
+  /** Begins the ids by which tabs and their contents name each other. */
+  id: string;
+  label: string;
+  tabs: readonly Tab[];
+  active: number;
+  isFixed: boolean;
+  onSelect: (position: number) => void;
+};
+
+export function TabBar({ id, label, tabs, active, isFixed, onSelect }: Props) {
+  const bar = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab is to be seen whole.
+  useLayoutEffect(() => {
+    const tab = bar.current?.querySelector<HTMLElement>('[aria-selected="true"]');
+    if (!bar.current || !tab) return;
+    bar.current.scrollLeft = tab.offsetLeft - (bar.current.clientWidth - tab.offsetWidth) / 2;
+  }, [active]);
+  const press = ({ key, currentTarget }: KeyboardEvent<HTMLElement>) => {
+    const step = { ArrowLeft: -1, ArrowRight: 1 }[key];
+    if (step === undefined || !tabs[active + step]) return;
+    onSelect(active + step);
+    currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')[active + step]?.focus();
+  };
+  return (
+    <div
+      ref={bar}
+      className="tab-bar"
+      role="tablist"
+      aria-label={label}
+      inert={isFixed}
+      onKeyDown={press}
+    >
+      {tabs.map(({ title }, position) => (
+        <button
+          // biome-ignore lint/suspicious/noArrayIndexKey: a tab is its place.
+          key={position}
+          type="button"
+          id={`${id}-tab-${position}`}
+          className="tab"
+          role="tab"
+          aria-selected={position === active}
+          aria-controls={`${id}-panel-${position}`}
+          tabIndex={position === active ? 0 : -1}
+          onClick={() => onSelect(position)}
+        >
+          {title}
+        </button>
+      ))}
+    </div>
+  );
+}
