@@ -36,6 +36,8 @@ to go back up to any folder above.</li>
 <ul>
 <li>Tap an entry of the legend to hide its figures, and tap again to have them back.</li>
 <li>Where there are more members than fit, scroll along the bar below them.</li>
+<li>Tap the underlined name above a chart or table to see it by something else: by store in place of
+region, say. Drag the rows there to choose where a tap on a figure leads next.</li>
 <li>Draw a box around points to see a list of them.</li>
 <li>Where a chart counts who reaches a target, tap a bar, then a number, to see who that is.</li>
 </ul>

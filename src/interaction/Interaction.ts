@@ -64,12 +64,13 @@ export class Interaction {
       },
       { autoBind: true },
     );
-    events.on("widgettap", this.openWidgetCard, closed);
-    events.on("membertap", this.openMemberCard, closed);
-    events.on("headertap", this.openHeaderCard, closed);
-    events.on("groupbytap", this.openGroups, closed);
-    events.on("membersearch", this.openMemberSearch, closed);
-    events.on("gridrowselected", this.chooseRows, closed);
+    // Both last as long as the dashboard.
+    events.on("widgettap", this.openWidgetCard);
+    events.on("membertap", this.openMemberCard);
+    events.on("headertap", this.openHeaderCard);
+    events.on("groupbytap", this.openGroups);
+    events.on("membersearch", this.openMemberSearch);
+    events.on("gridrowselected", this.chooseRows);
     closed.addEventListener("abort", () => this.card?.panel.leave());
   }
 

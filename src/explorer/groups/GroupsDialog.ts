@@ -5,9 +5,8 @@ import type { Cube } from "../../connection/session/LoginResponse.ts";
 import { type JsonObject, toObject } from "../../core/json.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { Panel, type PanelPage } from "../../ui/panel/Panel.ts";
-import { describeKeyDimension, keyTextOf } from "../../widgets/keyDimension.ts";
+import { keyTextOf } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import { askAhead } from "../askAhead.ts";
 import { DialogLists } from "../DialogLists.ts";
 import { allowAdvancedModeControls, supportsAdvancedMode } from "../rights.ts";
@@ -25,6 +24,7 @@ import {
   placeOf,
   readBys,
 } from "./bys.ts";
+import { chooseFrom, describeGroups, type GroupsState, viewBySteps } from "./groupsState.ts";
 
 /** The server lets users change the list, and not only choose what comes first. */
 export const GROUPS_FEATURE = "modifyGroupBys";
@@ -34,12 +34,6 @@ interface Options {
   readonly panel?: Panel;
   /** What to choose from, in this order, in place of what the widget has. */
   readonly bys?: readonly JsonObject[];
-}
-
-/** What is changed, until it is applied or given up. */
-interface State {
-  readonly bys: readonly By[];
-  readonly cubeId: Cube["id"] | undefined;
 }
 
 /**
@@ -54,8 +48,8 @@ export class GroupsDialog implements PanelPage {
   readonly widget: Widget;
   readonly panel: Panel;
   readonly lists: DialogLists<AvailableBy>;
-  opened: State;
-  state: State;
+  opened: GroupsState;
+  state: GroupsState;
 
   constructor(app: App, dashboard: Dashboard, widget: Widget, { panel, bys }: Options = {}) {
     this.#app = app;
@@ -64,7 +58,7 @@ export class GroupsDialog implements PanelPage {
     this.widget = widget;
     const { id } = toObject(widget.context?.cube);
     this.opened = {
-      bys: readBys(bys ?? widget.selectedBys) ?? [],
+      bys: bys ? chooseFrom(bys, widget) : (readBys(widget.selectedBys) ?? []),
       cubeId: typeof id === "number" || typeof id === "string" ? id : undefined,
     };
     this.state = this.opened;
@@ -105,7 +99,7 @@ export class GroupsDialog implements PanelPage {
   }
 
   get isChanged(): boolean {
-    return describe(this.state) !== describe(this.opened);
+    return describeGroups(this.state) !== describeGroups(this.opened);
   }
 
   get shouldShowBottomBar(): boolean {
@@ -136,7 +130,7 @@ export class GroupsDialog implements PanelPage {
     if (by !== this.firstBy) {
       const bys = this.state.bys.map((each) => (each === by ? { ...by, newOrder: 1 } : each));
       await (this.shouldShowBottomBar ? this.#reOrderBys(bys) : this.#applyAtOnce(bys));
-    } else if (!this.shouldShowBottomBar) this.panel.leave();
+    } else if (!this.shouldShowBottomBar) await this.panel.dismiss();
   }
 
   /** Changes places with what the widget shows. */
@@ -197,7 +191,10 @@ export class GroupsDialog implements PanelPage {
     const { update } = this.#dashboard;
     const { bys, cubeId } = this.state;
     if (!this.supportsReorder) {
-      return update(this.widget, { downLevel: this.#viewBy(), fields: { changeBy: "true" } });
+      return update(this.widget, {
+        downLevel: viewBySteps(bys, this.#app.features),
+        fields: { changeBy: "true" },
+      });
     }
     const groupBys = generateGroupBysParam(bys);
     return update(this.widget, {
@@ -207,20 +204,6 @@ export class GroupsDialog implements PanelPage {
 
   get #isAdvanced(): boolean {
     return this.lists.viewMode === "advanced";
-  }
-
-  /** What older servers are told: what was chosen, not the whole list. */
-  #viewBy(): readonly DownLevel[] {
-    const { bys } = this.state;
-    const describeBy = (by: By) => describeKeyDimension({ ...by }, this.#app.features);
-    return [
-      ...bys
-        .filter(({ newOrder }) => newOrder === CROSS_BY)
-        .map((by) => ({ isViewBy: false, isCrossBy: true, ...describeBy(by) })),
-      ...bys
-        .filter(({ newOrder }) => newOrder === 1)
-        .map((by) => ({ isViewBy: true, ...describeBy(by) })),
-    ];
   }
 
   #isChosen({ by, children, cubeId }: AvailableBy): boolean {
@@ -261,15 +244,18 @@ export class GroupsDialog implements PanelPage {
     const answer = await this.#ask({ ...state, cubeId }, { includeAvailableBys: true }, mask);
     if (!answer.ok) return answer;
     const { availableBys, selectedBys } = answer.data ?? {};
-    this.state = { bys: readBys(selectedBys) ?? state.bys, cubeId };
-    // The server may know more of the list than the widget told. The user has changed nothing yet.
-    if (!isChanged && cubeId === this.opened.cubeId) this.opened = this.state;
+    // The list may have been changed while the answer was on its way.
+    if (state === this.state) {
+      this.state = { bys: readBys(selectedBys) ?? state.bys, cubeId };
+      // The server can know more of it than the widget told.
+      if (!isChanged && cubeId === this.opened.cubeId) this.opened = this.state;
+    }
     const cubeText = this.#app.texts.IDS_ST_CUBE;
     const cubes = { cubes: this.#cubes, cubeId, cubeText };
     return { ok: true, data: buildAvailableBysTree(readBys(availableBys) ?? [], cubes) };
   }
 
-  #ask({ bys, cubeId }: State, fields = {}, mask = true): Promise<Answer<JsonObject>> {
+  #ask({ bys, cubeId }: GroupsState, fields = {}, mask = true): Promise<Answer<JsonObject>> {
     const groupBys = JSON.stringify(generateGroupBysParam(bys));
     return askAhead(
       this.#app,
@@ -290,14 +276,4 @@ export class GroupsDialog implements PanelPage {
     if (this.state.cubeId !== this.opened.cubeId) this.lists.take(undefined);
     this.state = this.opened;
   }
-}
-
-/** What matters of it. The server numbers things anew with each answer. */
-function describe({ bys, cubeId }: State): string {
-  const write = ({ keyId, dimId, collectionId, isExpanded }: By) => [
-    ...[keyId, dimId, collectionId],
-    isExpanded === true,
-  ];
-  const crossBy = crossByOf(bys);
-  return JSON.stringify([cubeId, inOrder(bys).map(write), crossBy && write(crossBy)]);
 }

@@ -24,7 +24,7 @@ export const GroupsDialogView = observer(function GroupsDialogView({ dialog }: P
         <Reorder
           canMove={supportsReorder}
           onMove={(from, to) => void moveRow(from, to)}
-          onDrop={(from) => void dropOnCrossBy(from)}
+          {...(crossBy && { onDrop: (from) => void dropOnCrossBy(from) })}
         >
           {crossBy && (
             <DropTarget>
@@ -107,7 +107,7 @@ const ExpandButton = observer(function ExpandButton({ dialog, by }: RowProps) {
   return (
     <IconButton
       className="auto-expansion"
-      src="downarrowg.svg"
+      src="expandg.svg"
       label={`${texts.IDS_GRID_EXPAND} ${by.displayText}`}
       aria-pressed={by.isExpanded === true}
       disabled={!canRemove(by)}

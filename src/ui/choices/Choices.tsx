@@ -50,10 +50,10 @@ type ChoiceProps = {
   disabled?: boolean;
   /** Quieter, for what is there but does not show. */
   isFaint?: boolean;
-  /** Before the text, such as an icon. */
-  start?: ReactNode;
   /** By which the row can be moved. */
   handle?: ReactNode;
+  /** Before the text, such as an icon. */
+  start?: ReactNode;
   /** What else can be done with the row, such as to pin it. */
   end?: ReactNode;
   itemId?: string;

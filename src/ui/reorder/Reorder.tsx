@@ -79,13 +79,17 @@ export function Reorder({ onMove, onDrop, canMove = true, children }: ReorderPro
     onLostPointerCapture: end,
     onKeyDown(event) {
       const step = STEPS[event.key];
-      if (step === undefined || !canMove) return;
+      if (step === undefined) return;
       // Elsewhere in a row, these keys lead to the next one.
       event.preventDefault();
       event.stopPropagation();
       const from = handles().indexOf(event.currentTarget);
-      const next = handles()[from + step];
-      if (!next) return;
+      const next = canMove && handles()[from + step];
+      if (!next) {
+        // The target lies above the first row.
+        if (step < 0) onDrop?.(from);
+        return;
+      }
       onMove(from, from + step);
       next.focus();
     },

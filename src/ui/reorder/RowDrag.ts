@@ -3,6 +3,9 @@ const SCROLL_STEP_PX = 50;
 /** How near to an edge of the list it scrolls. */
 const MARGIN_PX = SCROLL_STEP_PX / 3;
 
+/** More than half, so that a row can be let go between two others without care. */
+const COVERED = 2 / 3;
+
 /** Where a row was let go: at a place among the rows, or on what else takes it. */
 export type Landing = number | "target";
 
@@ -89,7 +92,7 @@ export class RowDrag {
     return this.#landing;
   }
 
-  /** A row makes room when the dragged one covers half of it. */
+  /** A row makes room when enough of it is covered. */
   #findLanding(): Landing {
     const { canMove, from, scroller, target } = this.#parts;
     const box = target?.getBoundingClientRect();
@@ -98,7 +101,7 @@ export class RowDrag {
     const top = this.#y + this.#grip + scroller.scrollTop;
     const bottom = top + (this.#places[from]?.height ?? 0);
     const isPassed = ({ top: start, height }: Place, index: number) =>
-      index < from ? top < start + height / 2 : bottom > start + height / 2;
+      index < from ? top < start + height * (1 - COVERED) : bottom > start + height * COVERED;
     const before = this.#places.slice(0, from).filter(isPassed).length;
     const after = this.#places.filter(
       (place, index) => index > from && isPassed(place, index),
