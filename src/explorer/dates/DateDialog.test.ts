@@ -266,3 +266,13 @@ test("the card of a widget opens each of its setups by itself", async () => {
   card.panel.cancel();
   expect(card.panel.page).toBe(card);
 });
+
+test("widgets that share their dates follow, though the server answers for one alone", async () => {
+  const { find, open } = await openDashboard({ hasLazyLoadingLinkedDatePatch: false });
+  const dialog = await open(GRID);
+  await dialog.remove(0);
+  await dialog.remove(0);
+  await settle();
+  expect(dialog.listed.map(({ label }) => label)).toEqual(["1 Jan 2025 - 31 Dec 2025"]);
+  expect(find(SHARING).tooltip).toContain(">1 Jan 2025 - 31 Dec 2025");
+});

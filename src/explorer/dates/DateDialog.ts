@@ -138,8 +138,10 @@ export class DateDialog implements WidgetDialog {
     return saveDateSetups(this.#dashboard, widget, request);
   }
 
+  /** It was added to the list, and can be applied as it is. */
   get #isNew(): boolean {
-    return this.opened !== undefined && (this.dateSetupIndex ?? 0) >= this.listed.length;
+    const { canReturn, dateSetupIndex = 0, listed, opened } = this;
+    return canReturn && opened !== undefined && dateSetupIndex >= listed.length;
   }
 
   /** The setup that opens is as the widget has it. What was changed in the others still waits. */

@@ -33,4 +33,13 @@ test("in a card of its own, one of several setups is opened, named and left agai
   await page.getByRole("button", { name: "Cancel" }).click();
   await expect.element(lastYear).toBeVisible();
   await expect.element(page.getByRole("button", { name: "Apply" })).toBeEnabled();
+
+  const remove = page.getByRole("button", { name: "Remove" });
+  for (const count of [3, 2]) {
+    await expect.poll(() => remove.elements()).toHaveLength(count);
+    await remove.first().click();
+  }
+  // The last one stays.
+  await expect.element(page.getByRole("button", { name: "<b>Before</b>" })).toBeVisible();
+  await expect.poll(() => remove.elements()).toHaveLength(0);
 });
