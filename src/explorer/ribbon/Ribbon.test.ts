@@ -1,10 +1,9 @@
 import { expect, test } from "vitest";
-import { startClient } from "../../../tests/startClient.ts";
-import { routeTo } from "../../app/links/Links.ts";
 import { toObject } from "../../core/json.ts";
 import { settle, slotsOf } from "../../dashboard/dashboardFixture.ts";
 import type { ListPicker } from "../../ui/choices/ListPicker.ts";
 import { DateDialog } from "../dates/DateDialog.ts";
+import { openWidget } from "../dialogFixture.ts";
 import { SettingsDialog } from "../settings/SettingsDialog.ts";
 import { WidgetTypePicker } from "../types/WidgetTypePicker.ts";
 
@@ -14,12 +13,8 @@ const [SCATTERGRAM, EXCEPTIONS, TREND, MAP] = [1, 2, 3, 4] as const;
 
 /** The ribbon of a dashboard, whose first slot has turned to the widget at this position. */
 async function openRibbon({ path = EXPLORED, position = 0 } = {}) {
-  const started = await startClient();
-  const { app, server } = started;
-  app.routes.go(routeTo({ path }));
-  await settle();
-  const dashboard = app.dashboards.current;
-  if (!dashboard) throw new Error("The dashboard did not open.");
+  const started = await openWidget({ path });
+  const { dashboard, server } = started;
   const { ribbon } = dashboard.interaction;
   const turnTo = (wanted: number) => {
     const { slots, turn } = slotsOf(dashboard);
@@ -45,9 +40,8 @@ async function openRibbon({ path = EXPLORED, position = 0 } = {}) {
     if (dialog instanceof SettingsDialog) return dialog;
     throw new Error("The settings did not open.");
   };
-  const updates = () => server.requestsFor("dashboard/update").map(({ fields }) => fields);
   const ids = () => ribbon.buttons.map(({ id }) => id);
-  return { ...started, dashboard, ribbon, turnTo, open, openTypes, openSettings, updates, ids };
+  return { ...started, ribbon, turnTo, open, openTypes, openSettings, ids };
 }
 
 function pick(picker: ListPicker, text: string): void {
