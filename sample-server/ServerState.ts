@@ -5,6 +5,7 @@ import { type Company, makeCompany } from "./company/company.ts";
 import { makeDashboards } from "./dashboards/catalogue.ts";
 import type { OpenedDashboard } from "./dashboards/open.ts";
 import { type DataSet, makeDataSets, type User } from "./dataSets.ts";
+import { Knowledge } from "./knowledge.ts";
 import type { ReceivedRequest } from "./requests.ts";
 
 export interface Session {
@@ -33,6 +34,7 @@ export class ServerState {
   readonly shares = new Map<string, Opened>();
   /** What users have made of the layouts, by the ids of the dashboards. */
   readonly layouts = new Map<string, unknown>();
+  readonly knowledge = new Knowledge();
   #catalogue: Catalogue | undefined;
   #collections: Collections | undefined;
 

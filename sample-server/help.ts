@@ -87,17 +87,17 @@ collection or a folder for a moment to rename or delete it.</p>
 <p>The cross beside a filter clears it. <b>Cancel</b> leaves all filters as they were.</p>`,
   },
   {
-    isAhead: true,
     title: "Knowledge",
     summary: "Read what your colleagues know about the figures, and add to it.",
     body: `<h2>About the dashboard</h2>
-<p>The knowledge panel of an open dashboard holds its description, links, files and comments.</p>
+<p>Open the book at the top of a dashboard. It holds the dashboard's description, links, photos and
+comments.</p>
 <h2>About a store, a product or a customer</h2>
-<p>Tap it in a chart or in a table and choose its information. What you find there belongs to that
-entry, on whatever dashboard you meet it.</p>
+<p>Tap it in a chart or in a table, then tap the book. What you find there belongs to that entry, on
+whatever dashboard you meet it.</p>
 <h2>Add something</h2>
-<p>Write a comment, add a link, or take a photo of what you see in the store. Everybody who may open
-the dashboard can read it.</p>`,
+<p>Write a comment, add a link, or a photo of what you saw in the store. Everybody who may open the
+dashboard can read it.</p>`,
   },
   {
     isAhead: true,

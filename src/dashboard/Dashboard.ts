@@ -32,6 +32,7 @@ import type {
 } from "./DashboardResponse.ts";
 import { LayoutEditor } from "./editor/LayoutEditor.ts";
 import { type DashboardHistoryState, pageOf } from "./historyState.ts";
+import { NEW_DASHBOARD_ID } from "./references.ts";
 import { clientFields, widgetFields } from "./requestFields.ts";
 import { Updates } from "./Updates.ts";
 import { WidgetLoads } from "./WidgetLoads.ts";
@@ -141,6 +142,11 @@ export class Dashboard implements FrameHost {
 
   get preferences(): DashboardPreferences {
     return this.description.preferences ?? {};
+  }
+
+  /** Nobody has saved it yet: the server knows it by its handle alone. */
+  get isNew(): boolean {
+    return this.description.id === NEW_DASHBOARD_ID;
   }
 
   get isOffline(): boolean {

@@ -21,9 +21,15 @@ export function listToolbarItems(app: App, dashboard: Dashboard): readonly Toolb
   if (state === "layout") return editorItems(app, dashboard);
   const items =
     state === "preview"
-      ? [filters(app, dashboard), comparedDates(app, dashboard), ...editorItems(app, dashboard)]
+      ? [
+          filters(app, dashboard),
+          knowledge(app, dashboard),
+          comparedDates(app, dashboard),
+          ...editorItems(app, dashboard),
+        ]
       : [
           filters(app, dashboard),
+          knowledge(app, dashboard),
           editItem(app, dashboard),
           favorite(app, dashboard),
           comparedDates(app, dashboard),
@@ -37,6 +43,16 @@ function filters({ texts }: App, { interaction }: Dashboard): ToolbarItem {
     icon: "filterg.svg",
     text: texts.IDS_CONTEXT_FILTER,
     onPress: () => interaction.openFilters(),
+  };
+}
+
+function knowledge({ texts }: App, { interaction }: Dashboard): ToolbarItem | undefined {
+  if (interaction.knowledge.tabs.length === 0) return undefined;
+  return {
+    itemId: "knowledgeManagerButton",
+    icon: "kmang.svg",
+    text: texts.IDS_ADM_FEATURE_KNOWLEDGE_MANAGER,
+    onPress: () => void interaction.openKnowledge(),
   };
 }
 

@@ -133,6 +133,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
 
   async onItemTapped(id: MenuItemId): Promise<void> {
     await this.#leave();
+    this.#dashboard.interaction.knowledge.dropMember();
     await this.menu.onItemTapped(id);
   }
 
