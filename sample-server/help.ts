@@ -27,7 +27,13 @@ to go back up to any folder above.</li>
 <li>Tap the magnifying glass to search all folders by name.</li>
 </ul>
 <h2>Keep it at hand</h2>
-<p>Tap the star of an open dashboard to make it a favourite.</p>`,
+<p>Tap the star of an open dashboard to make it a favourite.</p>
+<h2>Keep it in order</h2>
+<p>Hold a folder or dashboard to rename or delete it, or to have it open right after you sign in.
+<b>Save As</b>, the arrow at the top of an open dashboard, keeps a copy as you see it.</p>
+<h2>Show it to others</h2>
+<p>Share an open dashboard with the button beside the star. The link opens it with everything that
+you did to it. On a phone, all these buttons are in <b>Menu</b>.</p>`,
   },
   {
     title: "Reading a dashboard",

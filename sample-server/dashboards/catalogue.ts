@@ -4,6 +4,7 @@ import type { Dimension, Member } from "../company/dimensions.ts";
 import type { DashboardContent } from "./definition.ts";
 import { makeExplored } from "./explored.ts";
 import { makeGrowth } from "./growth.ts";
+import type { Kept } from "./keepState.ts";
 import { FIXED_LAYOUTS } from "./layouts.ts";
 import { makeLinked } from "./linked.ts";
 import { makeOwnChoices } from "./ownChoices.ts";
@@ -27,6 +28,8 @@ export interface SampleDashboard {
   /** When the user last opened it. */
   lastAccessed: Date | undefined;
   readonly makeContent: () => DashboardContent;
+  /** How it looked when a user saved it. */
+  readonly look?: Kept["look"];
 }
 
 interface Plan {

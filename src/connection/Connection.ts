@@ -129,8 +129,8 @@ export class Connection {
     if (failed.message !== "") void this.#messages.alert("", failed.message);
   }
 
-  /** The user-facing text of what the server sent with a failure; null when nothing could be read. */
-  #errorText(data: unknown): string {
+  /** The user-facing text of what the server sent with a refusal; null when nothing could be read. */
+  describeError(data: unknown): string {
     if (data === null) return this.#texts.SERVER_UNABLE_TO_RESPOND;
     const given = data as { readonly [key: string]: unknown };
     const keys = ["errorMessage", "message", "error", "Error", "infoMessage"];
@@ -189,7 +189,7 @@ export class Connection {
     if (answer.isOk && data === undefined) return this.noServer();
     if (answer.isOk) return { ok: true, data: data as Data | null };
     const sent = answer.text === "" ? {} : (data ?? null);
-    return { ...failure("server", answer, this.#errorText(sent)), data: sent };
+    return { ...failure("server", answer, this.describeError(sent)), data: sent };
   }
 }
 

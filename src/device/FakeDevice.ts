@@ -38,6 +38,9 @@ export class FakeDevice implements Device {
   readonly savedFiles: File[] = [];
   readonly sentFiles: { readonly file: File; readonly letter: Letter }[] = [];
   canSendFiles = false;
+  share: Device["share"];
+  copyText: Device["copyText"];
+  screenshots: Device["screenshots"];
   /** What the user chooses when asked for one. */
   photo: File | undefined;
   /** What the user does in the window of an identity service: gives the address it ends at. */
