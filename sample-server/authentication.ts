@@ -2,7 +2,9 @@ import type { DataSet, User } from "./dataSets.ts";
 import { describeFilterSets } from "./filterSets.ts";
 import { type Call, type PublicRoutes, refuse } from "./routing.ts";
 import type { Session } from "./ServerState.ts";
+import { ADD_WIDGET_CONFIGS } from "./widgets/analysisTypes.ts";
 import { describeWidgetTypes } from "./widgets/chartTypes.ts";
+import { CUBES } from "./widgets/groups.ts";
 import { parse, toFields } from "./widgets/json.ts";
 
 export const authentication: PublicRoutes = {
@@ -83,6 +85,7 @@ function startSingleSignOn(call: Call): unknown {
 }
 
 function describeSession({ instanceId, dataSet, user }: Session, homePath: string): unknown {
+  const cubes = CUBES.map(({ id, description }) => ({ id, description }));
   return {
     instanceId,
     apiVersion: dataSet.apiVersion,
@@ -96,11 +99,11 @@ function describeSession({ instanceId, dataSet, user }: Session, homePath: strin
       alerts: { unreadCountPollingIntervalSeconds: 60 },
     },
     categories: dataSet.categories,
-    cubes: [],
-    geoCubes: [],
+    cubes,
+    geoCubes: cubes.slice(0, 1),
     dashboardTypeMap: {},
-    widgetTypeConfigs: describeWidgetTypes(),
-    addWidgetConfigs: [],
+    widgetTypeConfigs: describeWidgetTypes(dataSet.features.multiBy === true),
+    addWidgetConfigs: ADD_WIDGET_CONFIGS,
     chartColorPalettes: [],
     userFilterSets: describeFilterSets({ dataSet, user }),
     isAdmin: user.isAdmin,

@@ -2,6 +2,7 @@ import { toPath } from "./Catalogue.ts";
 import { resolveCollections } from "./collections/routes.ts";
 import type { Company } from "./company/company.ts";
 import type { SampleDashboard } from "./dashboards/catalogue.ts";
+import { changeForGood } from "./dashboards/changes.ts";
 import { keepState } from "./dashboards/keepState.ts";
 import { listFilterMembers, pageMembers } from "./dashboards/memberPages.ts";
 import {
@@ -10,15 +11,11 @@ import {
   openDashboard,
   updateDashboard,
 } from "./dashboards/open.ts";
-import { continueFrom, readParameters } from "./dashboards/parameters.ts";
 import { spawnDashboard } from "./dashboards/spawn.ts";
 import { describeFilterSets } from "./filterSets.ts";
 import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
 import { addGlobalFilter, readGlobalFilter } from "./storedSelections.ts";
-import { isDataWidget } from "./widgets/answer.ts";
-import { applyGridSetup } from "./widgets/gridSetup.ts";
 import { parse } from "./widgets/json.ts";
-import { settleMeasures } from "./widgets/measureList.ts";
 
 /**
  * Open dashboards. Each opening has a name of its own, the `sid`. Otherwise the server remembers
@@ -94,7 +91,7 @@ function update(call: SignedInCall): unknown {
   if (!sid) return open(call);
   return askAbout(call, (company, shown, request) => {
     const previousFields = state.opened.get(sid)?.fields;
-    const changed = changeColumns(shown, fields);
+    const changed = changeForGood(shown, fields);
     const answer = updateDashboard(company, changed, { ...request, previousFields });
     // What was refused has changed nothing.
     if (answer.errorMessage) return answer;
@@ -103,21 +100,6 @@ function update(call: SignedInCall): unknown {
     if (globalFilter) call.session.user.globalFilter = globalFilter;
     return answer;
   });
-}
-
-/** The columns that a user chooses for a grid are the one thing that clients do not repeat. */
-function changeColumns(shown: OpenedDashboard, fields: SignedInCall["fields"]): OpenedDashboard {
-  const { subAction, gridSetup, widgetId } = fields;
-  if (subAction !== "applyGridSetup") return shown;
-  const content = shown.makeContent();
-  const saved = content.parameters ?? new Map();
-  const parameters = continueFrom(saved, readParameters(fields.widgets));
-  const widgets = content.widgets.map((widget) =>
-    isDataWidget(widget) && widget.id === Number(widgetId)
-      ? applyGridSetup(settleMeasures(widget, parameters.get(widget.id) ?? {}), gridSetup)
-      : widget,
-  );
-  return { ...shown, makeContent: () => ({ ...content, widgets }) };
 }
 
 /** Finds the dashboard that is open at the client. */

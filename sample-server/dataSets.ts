@@ -84,6 +84,8 @@ const FEATURES = [
   "mobileAppDefaultDashboard",
   "mobileShowAllCollectionsToggle",
   "mobileSupportsSettingMeasures",
+  "modifyGroupBys",
+  "multiBy",
   "newBreadcrumb",
   "newDateSetup",
   "notify",

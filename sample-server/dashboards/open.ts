@@ -1,4 +1,5 @@
 import type { Company } from "../company/company.ts";
+import { listYears } from "../company/prices.ts";
 import {
   announceWidget,
   expandWidget,
@@ -18,7 +19,7 @@ import { spawnGrid } from "../widgets/spawnedGrid.ts";
 import { lookAt } from "../widgets/view.ts";
 import type { SampleDashboard } from "./catalogue.ts";
 import type { DashboardContent } from "./definition.ts";
-import { describeDashboardFilters } from "./filterPanel.ts";
+import { describeDashboardFilters, describePrices } from "./filterPanel.ts";
 import { arrangeSlots, BREAKPOINTS, readSlots } from "./layouts.ts";
 import { addLinks } from "./links.ts";
 import { isOutdated, refuseFilters, type Scene, setScene, surround } from "./scene.ts";
@@ -74,6 +75,10 @@ export function openDashboard(
     isBuilder: true,
     isMobileReady: true,
     ...describeDashboardFilters(company, content, scene.selections, features),
+    equivs: listYears(company).map((year) => ({
+      name: String(year),
+      description: describePrices(year),
+    })),
     layout,
     mobileWidgets: states,
     preferences: {

@@ -1,11 +1,12 @@
 import type { Company } from "../company/company.ts";
-import { atPricesOf } from "../company/prices.ts";
+import { atPricesOf, findPrices } from "../company/prices.ts";
 import type { Filter } from "../company/query.ts";
 import { isDataWidget } from "../widgets/answer.ts";
 import { applyChartType } from "../widgets/chartTypes.ts";
 import { applyDates, readDateChange } from "../widgets/dates/applyDates.ts";
 import type { DataWidget } from "../widgets/definition.ts";
 import { replay } from "../widgets/drill.ts";
+import { checkGroups } from "../widgets/groupList.ts";
 import { parse, toFields, toList } from "../widgets/json.ts";
 import { applyMeasures } from "../widgets/measureList.ts";
 import { findMembers, toKeyText } from "../widgets/selections.ts";
@@ -39,7 +40,7 @@ export function setScene(
     const parameter = parameters.get(widget.id) ?? {};
     if (!isDataWidget(widget)) return widget;
     const dated = applyDates(widget, parameters, content.widgets, company.days);
-    return applyMeasures(applyChartType(dated, parameter), parameter);
+    return checkGroups(applyMeasures(applyChartType(dated, parameter), parameter), parameter);
   });
   return {
     content: { ...content, widgets },
@@ -84,7 +85,10 @@ function readChanges(fields: DashboardRequest["fields"]) {
 
 /** What holds for one widget beside its own settings. */
 export function surround(scene: Scene, widget: DataWidget): Surroundings {
-  const company = widget.ignoresFilters ? scene.surroundings.company : scene.restated;
+  const { appliedEquiv } = scene.parameters.get(widget.id) ?? {};
+  const prices = findPrices(scene.surroundings.company, appliedEquiv);
+  const restated = prices ? atPricesOf(scene.surroundings.company, prices) : scene.restated;
+  const company = widget.ignoresFilters && !prices ? scene.surroundings.company : restated;
   return { ...scene.surroundings, company, linked: readFocus(scene, widget) };
 }
 

@@ -1,4 +1,5 @@
 import { answerDateDialog } from "./dates/dateDialog.ts";
+import { previewGroups } from "./groupList.ts";
 import { type Fields, parse } from "./json.ts";
 import { listAvailableMeasures, previewMeasures } from "./measureList.ts";
 import type { WidgetView } from "./view.ts";
@@ -12,6 +13,7 @@ type DialogRequest = Readonly<Record<string, string>>;
 const DIALOGS: Readonly<Record<string, (view: WidgetView, fields: DialogRequest) => Fields>> = {
   getMeasures: listAvailableMeasures,
   setMeasures: previewMeasures,
+  groupBys: previewGroups,
 };
 
 export function answerDialog(view: WidgetView, fields: DialogRequest): Fields | undefined {

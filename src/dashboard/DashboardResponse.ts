@@ -27,6 +27,8 @@ export interface DashboardResponse {
     readonly value?: string;
     readonly equivFilter?: { readonly equivs?: readonly PriceBasis[] };
   };
+  /** What explore mode can convert the figures of a widget by. */
+  readonly equivs?: unknown;
   readonly dateFilter?: {
     readonly value?: string;
     readonly dateFilter?: { readonly dates?: readonly string[] };

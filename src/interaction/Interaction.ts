@@ -2,7 +2,9 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
 import type { JsonObject } from "../core/json.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
-import { DialogCard, type WidgetDialog } from "../explorer/DialogCard.ts";
+import { DialogCard } from "../explorer/DialogCard.ts";
+import { GroupsDialog } from "../explorer/groups/GroupsDialog.ts";
+import { Ribbon } from "../explorer/ribbon/Ribbon.ts";
 import { type FilterContext, FilterPanel } from "../filters/FilterPanel.ts";
 import { Knowledge } from "../knowledge/Knowledge.ts";
 import { KnowledgePanel, type KnowledgeTab } from "../knowledge/KnowledgePanel.ts";
@@ -43,6 +45,7 @@ export class Interaction {
   /** Of the grid in which rows were chosen last. */
   rows: ChosenRows | undefined = undefined;
   readonly spawning: Spawning;
+  readonly ribbon: Ribbon;
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
@@ -52,6 +55,7 @@ export class Interaction {
     this.dates = new MarkedDates(dashboard);
     this.knowledge = new Knowledge(app, dashboard);
     this.spawning = new Spawning(app, dashboard);
+    this.ribbon = new Ribbon(app, dashboard);
     makeAutoObservable(
       this,
       {
@@ -59,16 +63,19 @@ export class Interaction {
         card: observableRef,
         dates: false,
         knowledge: false,
+        ribbon: false,
         rows: observableRef,
         spawning: false,
       },
       { autoBind: true },
     );
-    events.on("widgettap", this.openWidgetCard, closed);
-    events.on("membertap", this.openMemberCard, closed);
-    events.on("headertap", this.openHeaderCard, closed);
-    events.on("membersearch", this.openMemberSearch, closed);
-    events.on("gridrowselected", this.chooseRows, closed);
+    // Both last as long as the dashboard.
+    events.on("widgettap", this.openWidgetCard);
+    events.on("membertap", this.openMemberCard);
+    events.on("headertap", this.openHeaderCard);
+    events.on("groupbytap", this.openGroups);
+    events.on("membersearch", this.openMemberSearch);
+    events.on("gridrowselected", this.chooseRows);
     closed.addEventListener("abort", () => this.card?.panel.leave());
   }
 
@@ -156,8 +163,13 @@ export class Interaction {
     this.show(new WidgetCard(this.#app, this.#dashboard, widget, anchor));
   }
 
-  openDialog(dialog: WidgetDialog, anchor: Anchor): void {
-    this.show(new DialogCard(dialog, anchor));
+  openDialog(...dialog: ConstructorParameters<typeof DialogCard>): void {
+    this.show(new DialogCard(...dialog));
+  }
+
+  openGroups(widget: Widget, anchor: Anchor, bys?: readonly JsonObject[]): void {
+    const options = bys && { bys };
+    this.openDialog(new GroupsDialog(this.#app, this.#dashboard, widget, options), anchor);
   }
 
   openMemberCard(widget: Widget, member: TappedMember, anchor: Anchor): void {
