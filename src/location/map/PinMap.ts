@@ -35,6 +35,7 @@ export class PinMap implements DrawnMap {
     const { engine } = this.#map;
     if (state.view) engine.setView(toLatLng(center), zoom, { animate: false });
     this.#pins = new PinLayer(engine);
+    state.view = { center: toPosition(engine.getCenter()), zoom: engine.getZoom() };
     engine.on("moveend", this.#onMoved);
     engine.on("click", ({ containerPoint }) => this.#tap(containerPoint));
     element.addEventListener("pointerdown", this.#onPressed);
