@@ -16,16 +16,29 @@ export async function touch(
   first: Place,
   ...others: readonly Place[]
 ): Promise<void> {
+  const finger = fingerOn(element);
+  await finger.press(first);
+  for (const place of others) await finger.move(place);
+  await finger.lift();
+}
+
+/** For what happens while a finger lies on the screen. Its places are those of the element at first. */
+export function fingerOn(element: Element) {
   const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth);
   // Tests run in a frame that is made smaller to fit the window.
   const scale = frame.width / innerWidth;
   const { left, top } = element.getBoundingClientRect();
-  const send = (type: "touchStart" | "touchMove" | "touchEnd", place?: Place) => {
-    const [x, y] = place ?? [0, 0];
-    const point = { x: frame.left + (left + x) * scale, y: frame.top + (top + y) * scale };
-    return cdp().send("Input.dispatchTouchEvent", { type, touchPoints: place ? [point] : [] });
+  const send = (type: "touchStart" | "touchMove" | "touchEnd", places: readonly Place[]) => {
+    const touchPoints = places.map(([x, y]) => ({
+      x: frame.left + (left + x) * scale,
+      y: frame.top + (top + y) * scale,
+    }));
+    return cdp().send("Input.dispatchTouchEvent", { type, touchPoints });
   };
-  await send("touchStart", first);
-  for (const place of others) await send("touchMove", place);
-  await send("touchEnd");
+  return {
+    /** With a second place, another finger comes as well. */
+    press: (...places: readonly Place[]) => send("touchStart", places),
+    move: (...places: readonly Place[]) => send("touchMove", places),
+    lift: () => send("touchEnd", []),
+  };
 }

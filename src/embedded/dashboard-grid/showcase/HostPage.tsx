@@ -1,7 +1,8 @@
 import { observer } from "mobx-react-lite";
 import { memo, useState } from "react";
-import { AppState } from "../../host/AppState.tsx";
+import { AppState, useAppState } from "../../host/AppState.tsx";
 import { DynamicLayout } from "../DynamicLayout.tsx";
+import { Choice, Switch } from "./controls.tsx";
 import type { SampleHost } from "./SampleHost.ts";
 import { configs, manyWidgets, storeOverview } from "./samples.ts";
 import "./host-page.css";
@@ -17,7 +18,7 @@ export const HostPage = observer(function HostPage({ host }: { host: SampleHost 
   const widgets = host.widgets.map(({ key, title, layouts }) => ({
     key,
     layouts,
-    renderable: <SampleWidgetView title={title} />,
+    renderable: <SampleWidgetView id={key} title={title} />,
     draggableHandle: ".host-widget-title",
     isDraggable: true,
     isResizable: true,
@@ -30,14 +31,7 @@ export const HostPage = observer(function HostPage({ host }: { host: SampleHost 
         the grid styles nothing but itself.
       </p>
       <form className="host-choices">
-        <label>
-          Width{" "}
-          <select value={width} onChange={({ target }) => setWidth(target.value)}>
-            {WIDTHS.map((each) => (
-              <option key={each}>{each}</option>
-            ))}
-          </select>
-        </label>
+        <Choice label="Width" options={WIDTHS} value={width} onChange={setWidth} />
         <Switch label="Overlapping" isOn={overlappingWidgets} onChange={setOverlapping} />
         <Switch label="Prevent collisions" isOn={preventCollision} onChange={setPreventing} />
         <Switch
@@ -47,7 +41,7 @@ export const HostPage = observer(function HostPage({ host }: { host: SampleHost 
         />
       </form>
       <div className="host-grid" style={{ width }}>
-        <AppState hostApi={host}>
+        <AppState hostApi={host} selectedWidgetId={host.selectedId}>
           <DynamicLayout
             breakpointConfigs={configs}
             widgets={widgets}
@@ -68,25 +62,23 @@ export const HostPage = observer(function HostPage({ host }: { host: SampleHost 
   );
 });
 
-type SwitchProps = { label: string; isOn: boolean; onChange: (isOn: boolean) => void };
+type SampleWidgetProps = { id: string; title: string };
 
-function Switch({ label, isOn, onChange }: SwitchProps) {
-  return (
-    <label>
-      <input type="checkbox" checked={isOn} onChange={({ target }) => onChange(target.checked)} />{" "}
-      {label}
-    </label>
-  );
-}
-
-/** Its button shows that taps still reach what a cell holds. */
-const SampleWidgetView = memo(function SampleWidgetView({ title }: { title: string }) {
+/** Its first button shows that taps still reach what a cell holds. */
+const SampleWidgetView = memo(function SampleWidgetView({ id, title }: SampleWidgetProps) {
+  const { selectedWidgetId, selectWidget, closeWidget } = useAppState().view;
   const [taps, setTaps] = useState(0);
   return (
-    <article className="host-widget">
+    <article className={id === selectedWidgetId ? "host-widget host-selected" : "host-widget"}>
       <h3 className="host-widget-title">{title}</h3>
       <button type="button" onClick={() => setTaps(taps + 1)}>
         {taps} taps
+      </button>
+      <button type="button" onClick={() => selectWidget(id)}>
+        Select
+      </button>
+      <button type="button" onClick={() => closeWidget(id)}>
+        Close
       </button>
     </article>
   );
