@@ -29,6 +29,11 @@ async function showGrid(settings: Partial<GridSettings> = {}) {
         [name, textOf([old]), item && textOf([item]), ...marks].filter(Boolean).join(" | "),
       );
     };
+  const cells = ["Sales", "Margin"].map((title) => (
+    <div key={title} className="host-cell">
+      <b>{title}</b> <input size={2} />
+    </div>
+  ));
   const draw = (more: Partial<GridSettings> = {}) => (
     <DashboardGridLayout
       {...shape}
@@ -43,11 +48,7 @@ async function showGrid(settings: Partial<GridSettings> = {}) {
       {...settings}
       {...more}
     >
-      {["Sales", "Margin"].map((title) => (
-        <div key={title} className="host-cell">
-          <b>{title}</b> <input size={2} />
-        </div>
-      ))}
+      {more.children ?? cells}
     </DashboardGridLayout>
   );
   const { rerender } = await render(draw());
@@ -123,7 +124,7 @@ test.each<[string, Partial<GridSettings>, number[]]>([
   await expect.poll(() => placeOf("Sales")).toEqual(place);
 });
 
-test("a second finger, or another breakpoint, puts the held cell back", async () => {
+test("a held cell goes back when another breakpoint comes into force", async () => {
   const { calls, redraw } = await showGrid({ breakpoint: "desktop" });
   const finger = fingerOn(cellOf("Sales"));
   await finger.press([10, 90]);
@@ -134,6 +135,31 @@ test("a second finger, or another breakpoint, puts the held cell back", async ()
   await finger.lift();
   expect(calls).toContain("onDragStop | Sales 0,0 2x2 | Sales 0,0 2x2");
   expect(placeOf("Sales")).toEqual([0, 3]);
+});
+
+test("a cell that is taken away while it is held leaves nothing behind", async () => {
+  const { calls, redraw } = await showGrid();
+  const finger = fingerOn(cellOf("Sales"));
+  await finger.press([10, 90]);
+  await finger.move([10 + UNIT, 90 + UNIT]);
+  await expect.poll(() => placeOf("Sales")).toEqual([1, 1]);
+  await redraw({ children: <div key="Margin">Margin</div> });
+  expect(document.querySelector(".embedded-grid-placeholder")).toBeNull();
+  expect(calls).toContain("onDragStop | Sales 0,0 2x2");
+  await finger.lift();
+});
+
+test("another hand gets nothing while a cell is held", async () => {
+  await showGrid();
+  const finger = fingerOn(cellOf("Sales"));
+  await finger.press([10, 90]);
+  await finger.move([10, 90 + UNIT]);
+  const press = { bubbles: true, isPrimary: true, pointerId: 99, button: 0 };
+  cellOf("Margin").dispatchEvent(new PointerEvent("pointerdown", press));
+  window.dispatchEvent(new PointerEvent("pointermove", { ...press, clientX: 300, clientY: 300 }));
+  await finger.lift();
+  await expect.poll(() => placeOf("Sales")).toEqual([0, 1]);
+  expect(placeOf("Margin")).toEqual([4, 0]);
 });
 
 test("a cell stays under the finger while the page scrolls", async () => {
@@ -176,7 +202,10 @@ test("what is dropped on the grid takes a place there, and leaves none behind ou
   });
   const grid = document.querySelector(".embedded-grid-layout");
   if (!grid) throw new Error("There is no grid.");
-  await userEvent.dragAndDrop(page.getByText("Note"), grid, { targetPosition: { x: 130, y: 70 } });
+  await userEvent.dragAndDrop(page.getByText("Note"), grid, {
+    targetPosition: { x: 130, y: 70 },
+    steps: 5,
+  });
   await expect
     .poll(() => dropped)
     .toEqual([

@@ -31,7 +31,13 @@ export function DashboardGridLayout(settings: GridSettings) {
   const shape = shapeOf(settings);
   const items = new Map(layout.map((item) => [item.i, item]));
   const heldItem = gesture && items.get(gesture.oldItem.i);
-  const drawn = useBatches(cells.length);
+  const rectOf = ({ key }: CellElement) => {
+    const item = items.get(String(key));
+    if (item && item === heldItem) return gesture?.rect ?? NOWHERE;
+    return item ? pixelRectOf(item, shape) : NOWHERE;
+  };
+  const wanted = new Map(cells.map((cell) => [String(cell.key), rectOf(cell)]));
+  const rects = useBatches(grid, wanted);
   return (
     <div
       ref={grid}
@@ -41,18 +47,21 @@ export function DashboardGridLayout(settings: GridSettings) {
         inlineSize: shape.width,
         // The browser would scroll the page after the cells that move, and these go with the page.
         ...(gesture && { overflowAnchor: "none" }),
+        // Cells that still have to follow a new width must not widen the page.
+        ...(rects !== wanted && { overflowX: "clip" }),
         ...(autoSize && { blockSize: heightOf(layoutBottom(layout), shape) }),
       }}
       {...(isDroppable && dropping.handlers)}
     >
-      {cells.slice(0, drawn).map((cell) => {
+      {cells.map((cell) => {
         const item = items.get(String(cell.key));
+        const rect = rects.get(String(cell.key));
         const isHeld = item !== undefined && item === heldItem;
-        const rect = isHeld ? gesture?.rect : item && pixelRectOf(item, shape);
+        if (!rect) return null;
         return (
           <GridLayoutItem
             key={cell.key}
-            {...(rect ?? NOWHERE)}
+            {...rect}
             hasPlace={item !== undefined}
             isStatic={item?.static}
             isAbsolute={item?.absoluteLayout}

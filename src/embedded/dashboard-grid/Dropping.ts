@@ -1,6 +1,6 @@
 import type { DragEvent } from "react";
 import { HeldCell, type HoldCell, type LiveGrid, pointIn } from "./HeldCell.ts";
-import { nearestPlace } from "./layout/geometry.ts";
+import { nearestPlace, pixelRectOf } from "./layout/geometry.ts";
 import type { LayoutItem } from "./layout/layoutItems.ts";
 import { shapeOf } from "./settings.ts";
 
@@ -63,8 +63,9 @@ export class Dropping {
   #begin(event: globalThis.DragEvent): HeldCell | undefined {
     const grid = this.#look();
     const size = { i: "__dropping-elem__", x: 0, y: 0, w: 1, h: 1, ...grid.settings.droppingItem };
+    const shape = shapeOf(grid.settings);
     const { x: left, y: top } = pointIn(grid, event);
-    const place = nearestPlace({ left, top, width: 0, height: 0 }, size, shapeOf(grid.settings));
+    const place = nearestPlace({ left, top, width: 0, height: 0 }, size, shape);
     const item = { ...size, ...place, static: false, isDraggable: true };
     this.#item = item;
     const look = () => {
@@ -76,7 +77,9 @@ export class Dropping {
         layout: [...layout, item],
       };
     };
-    return this.#hold(() => new HeldCell(look, item, grid.element, event));
+    // The pointer holds its first corner, wherever it has come in.
+    const { left: x, top: y } = pixelRectOf(item, shape);
+    return this.#hold(() => new HeldCell(look, item, grid.element, event, { from: { x, y } }));
   }
 }
 

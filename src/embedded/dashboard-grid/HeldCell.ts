@@ -16,6 +16,13 @@ export interface LiveGrid {
 /** Begins to hold a cell, unless another hand holds one: then it gives nothing. */
 export type HoldCell = (begin: () => HeldCell | undefined) => HeldCell | undefined;
 
+interface Grip {
+  /** Of the handle by which the cell is resized. */
+  readonly direction?: Direction | undefined;
+  /** Where in the grid the cell is held, if that is not where the pointer is. */
+  readonly from?: Point;
+}
+
 /** A cell in somebody's hand. The grid's owner is told of each step. */
 export class HeldCell {
   readonly #look: () => LiveGrid;
@@ -26,15 +33,14 @@ export class HeldCell {
   #gesture: Gesture;
   #event: MouseEvent;
   #hasMoved = false;
-  #isOver = false;
+  readonly #end = new AbortController();
 
-  /** With a direction it is held by the handle there. */
   constructor(
     look: () => LiveGrid,
     item: LayoutItem,
     node: HTMLElement,
     event: MouseEvent,
-    direction?: Direction,
+    { direction, from }: Grip = {},
   ) {
     const grid = look();
     const rect = pixelRectOf(item, shapeOf(grid.settings));
@@ -43,12 +49,22 @@ export class HeldCell {
     this.#event = event;
     this.#before = grid.layout;
     this.#gesture = { oldItem: item, direction, layout: grid.layout, rect };
-    this.#origin = pointIn(grid, event);
+    this.#origin = from ?? pointIn(grid, event);
     this.#tell("Start");
   }
 
+  /** Whoever moves the cell has to stop then: the grid may take it out of the hand. */
+  get ended(): AbortSignal {
+    return this.#end.signal;
+  }
+
   get isOver(): boolean {
-    return this.#isOver;
+    return this.ended.aborted;
+  }
+
+  /** Its cell was taken off the page meanwhile. */
+  get isGone(): boolean {
+    return !this.isOver && !this.#node.isConnected;
   }
 
   /** What the gesture has made of it so far. */
@@ -57,7 +73,7 @@ export class HeldCell {
   }
 
   follow(event: MouseEvent): void {
-    if (this.#isOver || !this.#node.isConnected) return;
+    if (this.isOver) return;
     const grid = this.#look();
     if (!this.#hasMoved) this.#takeNewPlaces(grid.layout);
     this.#hasMoved = true;
@@ -72,13 +88,13 @@ export class HeldCell {
   /** The cell stays where it is. */
   release(event: MouseEvent): void {
     this.#event = event;
-    this.#end();
+    this.#finish();
   }
 
   /** Everything goes back to where it was. */
   putBack(): void {
     this.#gesture = { ...this.#gesture, layout: this.#before };
-    this.#end();
+    this.#finish();
   }
 
   /** Between the press and the first step, the owner may have arranged the cells anew. */
@@ -88,9 +104,9 @@ export class HeldCell {
     this.#gesture = { ...this.#gesture, oldItem, layout };
   }
 
-  #end(): void {
-    if (this.#isOver) return;
-    this.#isOver = true;
+  #finish(): void {
+    if (this.isOver) return;
+    this.#end.abort();
     const { keep, show } = this.#look();
     if (this.#hasMoved) keep(this.#gesture.layout);
     show(undefined);

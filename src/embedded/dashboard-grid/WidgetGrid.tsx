@@ -1,4 +1,4 @@
-import { type CSSProperties, useRef } from "react";
+import { type CSSProperties, useMemo, useRef } from "react";
 import { classNames } from "../../ui/classNames.ts";
 import { useAppState } from "../host/AppState.tsx";
 import type { BreakpointConfig } from "./breakpoints.ts";
@@ -43,7 +43,22 @@ export function WidgetGrid(props: Props) {
     invokeApi("updateWidgetLayout", { layout, oldItem, layoutItem, event, node });
     showLines(false);
   };
-  const { name, cols = 1, rowHeight = 1, margin, containerPadding } = config;
+  const { name } = config;
+  const layout = useMemo(
+    () => widgets.map((entry) => layoutItemOf(entry, name, useEmbeddedWidgets)),
+    [widgets, name, useEmbeddedWidgets],
+  );
+  // The same elements, or each width would draw all that the cells hold.
+  const cells = useMemo(
+    () =>
+      widgets.map(({ key, renderable, zIndex, isHidden }) => (
+        <div key={key} hidden={isHidden} style={{ zIndex }}>
+          {renderable}
+        </div>
+      )),
+    [widgets],
+  );
+  const { cols = 1, rowHeight = 1, margin, containerPadding } = config;
   return (
     <div
       ref={outer}
@@ -54,7 +69,7 @@ export function WidgetGrid(props: Props) {
           className="layout"
           style={style}
           breakpoint={name}
-          layout={widgets.map((entry) => layoutItemOf(entry, name, useEmbeddedWidgets))}
+          layout={layout}
           cols={cols}
           rowHeight={rowHeight}
           margin={[margin?.x ?? 0, margin?.y ?? 0]}
@@ -69,11 +84,7 @@ export function WidgetGrid(props: Props) {
           onDrag={() => showLines(true)}
           onDragStop={report}
         >
-          {widgets.map(({ key, renderable, zIndex, isHidden }) => (
-            <div key={key} hidden={isHidden} style={{ zIndex }}>
-              {renderable}
-            </div>
-          ))}
+          {cells}
         </DashboardGridLayout>
       )}
     </div>

@@ -8,14 +8,12 @@ const TAP_SLACK = 3;
  * takes the pointer away, such as for a second finger, the cell goes back.
  */
 export function trackPointer(press: PointerEvent, element: HTMLElement, cell: HeldCell): void {
-  const released = new AbortController();
-  const { signal } = released;
+  const signal = cell.ended;
   let last = press;
   let hasMoved = false;
   const isOther = (event: PointerEvent) => event.pointerId !== press.pointerId;
   const move = (event: PointerEvent) => {
     if (isOther(event)) return;
-    if (cell.isOver) return released.abort();
     const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY);
     if (!hasMoved && distance <= TAP_SLACK) return;
     // Not earlier, or taps in the content would miss their buttons.
@@ -29,22 +27,20 @@ export function trackPointer(press: PointerEvent, element: HTMLElement, cell: He
   };
   const release = (event: PointerEvent) => {
     if (isOther(event)) return;
-    released.abort();
     if (hasMoved) swallowClick();
     cell.release(event);
   };
   const cancel = (event: PointerEvent) => {
-    if (isOther(event)) return;
-    released.abort();
-    cell.putBack();
+    if (!isOther(event)) cell.putBack();
   };
   window.addEventListener("pointermove", move, { signal });
   window.addEventListener("pointerup", release, { signal });
   window.addEventListener("pointercancel", cancel, { signal });
   window.addEventListener("scroll", scroll, { signal, capture: true });
-  // The browser would rather select texts, or drag pictures and links to somewhere else.
-  window.addEventListener("selectstart", (event) => event.preventDefault(), { signal });
-  window.addEventListener("dragstart", (event) => event.preventDefault(), { signal });
+  // The browser would rather select texts, drag pictures and links away, or show a menu for them.
+  for (const type of ["selectstart", "dragstart", "contextmenu"]) {
+    window.addEventListener(type, (event) => event.preventDefault(), { signal });
+  }
 }
 
 /** The release of a dragged thing is followed by a click that nobody meant. */

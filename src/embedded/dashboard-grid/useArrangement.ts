@@ -50,15 +50,16 @@ export function useArrangement(
   useLayoutReport(given, layout, isHeld, settings.onLayoutChange);
 
   const latest = useRef({ settings, layout });
+  const held = useRef<HeldCell>(undefined);
   useLayoutEffect(() => {
     latest.current = { settings, layout };
+    if (held.current?.isGone) held.current.putBack();
   });
   const look = useCallback(
     (): LiveGrid => ({ element: grid.current as HTMLElement, ...latest.current, show, keep }),
     [grid, keep],
   );
 
-  const held = useRef<HeldCell>(undefined);
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is held has its place at one breakpoint.
   useLayoutEffect(() => () => held.current?.putBack(), [breakpoint]);
   const hold = useCallback<HoldCell>((begin) => {
@@ -70,7 +71,7 @@ export function useArrangement(
   const press = useCallback<PressCell>(
     (event, node, key, direction) => {
       const item = look().layout.find(({ i }) => i === key);
-      const cell = hold(() => item && new HeldCell(look, item, node, event, direction));
+      const cell = hold(() => item && new HeldCell(look, item, node, event, { direction }));
       if (cell) trackPointer(event, node, cell);
     },
     [hold, look],

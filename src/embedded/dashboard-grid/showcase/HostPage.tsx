@@ -1,10 +1,11 @@
 import { observer } from "mobx-react-lite";
-import { memo, useState } from "react";
+import { memo, useMemo, useState } from "react";
 import { AppState, useAppState } from "../../host/AppState.tsx";
 import { DynamicLayout } from "../DynamicLayout.tsx";
+import type { DynamicWidgetEntry } from "../widgetEntries.ts";
 import { Choice, Switch } from "./controls.tsx";
 import type { SampleHost } from "./SampleHost.ts";
-import { configs, manyWidgets, storeOverview } from "./samples.ts";
+import { configs, manyWidgets, type SampleWidget, storeOverview } from "./samples.ts";
 import "./host-page.css";
 
 const WIDTHS = ["100%", "380px", "700px", "1000px"];
@@ -15,14 +16,7 @@ export const HostPage = observer(function HostPage({ host }: { host: SampleHost 
   const [overlappingWidgets, setOverlapping] = useState(true);
   const [preventCollision, setPreventing] = useState(false);
   const isMany = host.widgets.length === manyWidgets.length;
-  const widgets = host.widgets.map(({ key, title, layouts }) => ({
-    key,
-    layouts,
-    renderable: <SampleWidgetView id={key} title={title} />,
-    draggableHandle: ".host-widget-title",
-    isDraggable: true,
-    isResizable: true,
-  }));
+  const widgets = useMemo(() => host.widgets.map(entryOf), [host.widgets]);
   return (
     <>
       <h1>Dashboard grid</h1>
@@ -61,6 +55,17 @@ export const HostPage = observer(function HostPage({ host }: { host: SampleHost 
     </>
   );
 });
+
+function entryOf({ key, title, layouts }: SampleWidget): DynamicWidgetEntry {
+  return {
+    key,
+    layouts,
+    renderable: <SampleWidgetView id={key} title={title} />,
+    draggableHandle: ".host-widget-title",
+    isDraggable: true,
+    isResizable: true,
+  };
+}
 
 type SampleWidgetProps = { id: string; title: string };
 
