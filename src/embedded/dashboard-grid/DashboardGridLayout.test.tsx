@@ -217,6 +217,36 @@ test("what is dropped on the grid takes a place there, and leaves none behind ou
   await expect.poll(() => document.querySelector(".embedded-grid-placeholder")).toBeNull();
 });
 
+test("a great many cells follow another width, and first those that are seen", async () => {
+  const titles = Array.from({ length: 240 }, (_, index) => `Store ${index}`);
+  const layout = titles.map((i, index) => ({
+    i,
+    x: index % 6,
+    y: Math.floor(index / 6),
+    w: 1,
+    h: 1,
+  }));
+  const cells = titles.map((title) => <div key={title}>{title}</div>);
+  const draw = (width: number) => (
+    <DashboardGridLayout {...shape} width={width} layout={layout}>
+      {cells}
+    </DashboardGridLayout>
+  );
+  const { rerender } = await render(draw(360));
+  await expect.element(page.getByText("Store 239")).toBeInTheDocument();
+  const steps: Set<Node>[] = [];
+  const observer = new MutationObserver((records) => {
+    steps.push(new Set(records.map(({ target }) => target)));
+    expect(document.documentElement.scrollWidth).toBe(innerWidth);
+  });
+  observer.observe(document.body, { subtree: true, attributeFilter: ["style"] });
+  await rerender(draw(180));
+  await expect.poll(() => cellOf("Store 239").offsetWidth).toBe(30);
+  observer.disconnect();
+  expect(steps[0]).toContain(cellOf("Store 42"));
+  expect(Math.max(...steps.map(({ size }) => size))).toBeLessThan(50);
+});
+
 test("each breakpoint keeps its places, and gets them from a wider one at first", async () => {
   const onBreakpointChange = vi.fn();
   const onLayoutChange = vi.fn();

@@ -55,8 +55,8 @@ export function DashboardGridLayout(settings: GridSettings) {
     >
       {cells.map((cell) => {
         const item = items.get(String(cell.key));
-        const rect = rects.get(String(cell.key));
         const isHeld = item !== undefined && item === heldItem;
+        const rect = isHeld ? gesture?.rect : rects.get(String(cell.key));
         if (!rect) return null;
         return (
           <GridLayoutItem

@@ -13,9 +13,12 @@ type Rects = ReadonlyMap<string, PixelRect>;
 export function useBatches(grid: RefObject<HTMLElement | null>, wanted: Rects): Rects {
   const [, drawMore] = useReducer((count: number) => count + 1, 0);
   const last = useRef<Rects>(new Map());
+  const middle = useRef<number>(undefined);
   const changed = [...wanted].filter(([key, rect]) => !isSameRect(last.current.get(key), rect));
   const isSudden = changed.length > BATCH;
-  const drawn = isSudden ? drawSome(last.current, wanted, changed, grid.current) : wanted;
+  // Measured once for all that follows, as the browser has to lay out the page for it.
+  middle.current = isSudden ? (middle.current ?? middleOfScreen(grid.current)) : undefined;
+  const drawn = isSudden ? drawSome(last.current, wanted, changed, middle.current ?? 0) : wanted;
   useLayoutEffect(() => {
     last.current = drawn;
     if (!isSudden) return;
@@ -25,13 +28,17 @@ export function useBatches(grid: RefObject<HTMLElement | null>, wanted: Rects): 
   return drawn;
 }
 
+/** In the grid. */
+function middleOfScreen(grid: HTMLElement | null): number {
+  return innerHeight / 2 - (grid?.getBoundingClientRect().top ?? 0);
+}
+
 function drawSome(
   last: Rects,
   wanted: Rects,
   changed: readonly (readonly [string, PixelRect])[],
-  grid: HTMLElement | null,
+  middle: number,
 ): Rects {
-  const middle = innerHeight / 2 - (grid?.getBoundingClientRect().top ?? 0);
   const distanceOf = ({ top, height }: PixelRect) => Math.abs(top + height / 2 - middle);
   const nearest = changed.toSorted(([, one], [, other]) => distanceOf(one) - distanceOf(other));
   const rects = new Map(nearest.slice(0, BATCH));
