@@ -1,14 +1,16 @@
 import { formulas } from "./alerts/formulas.ts";
 import { findAlerts } from "./alerts/sampleAlerts.ts";
 import { authentication } from "./authentication.ts";
+import { collections } from "./collections/routes.ts";
 import { dashboard } from "./dashboard.ts";
 import type { DataSet } from "./dataSets.ts";
 import { type Failure, Faults } from "./faults.ts";
 import { files } from "./files.ts";
+import { filterSets } from "./filterSets.ts";
 import { help } from "./help.ts";
 import { home } from "./home.ts";
 import { identity } from "./identity.ts";
-import { kman } from "./kman.ts";
+import { kman, knowledgeFiles } from "./kman.ts";
 import { listing } from "./listing.ts";
 import { type ReceivedRequest, readRequest } from "./requests.ts";
 import { findRoute, type PublicRoutes, refuse, type SignedInRoutes } from "./routing.ts";
@@ -26,16 +28,25 @@ export interface SampleServerOptions {
 const PREFIX = /^\/server(?:\/|$)/i;
 const HANDLES = "__test/";
 
-const publicRoutes: PublicRoutes = { ...authentication, ...identity, ...files, ...help, ...viewer };
+const publicRoutes: PublicRoutes = {
+  ...authentication,
+  ...identity,
+  ...files,
+  ...knowledgeFiles,
+  ...help,
+  ...viewer,
+};
 const signedInRoutes: SignedInRoutes = {
   keepAlive: () => ({}),
   ...user,
   ...home,
+  ...filterSets,
   ...kman,
   ...listing,
   ...tree,
   ...dashboard,
   ...formulas,
+  ...collections,
 };
 
 /**

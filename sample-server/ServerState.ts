@@ -1,8 +1,11 @@
 import { Catalogue } from "./Catalogue.ts";
+import type { Collections } from "./collections/Collections.ts";
+import { makeSampleCollections } from "./collections/sampleCollections.ts";
 import { type Company, makeCompany } from "./company/company.ts";
 import { makeDashboards } from "./dashboards/catalogue.ts";
 import type { OpenedDashboard } from "./dashboards/open.ts";
 import { type DataSet, makeDataSets, type User } from "./dataSets.ts";
+import { Knowledge } from "./knowledge.ts";
 import type { ReceivedRequest } from "./requests.ts";
 
 export interface Session {
@@ -31,7 +34,9 @@ export class ServerState {
   readonly shares = new Map<string, Opened>();
   /** What users have made of the layouts, by the ids of the dashboards. */
   readonly layouts = new Map<string, unknown>();
+  readonly knowledge = new Knowledge();
   #catalogue: Catalogue | undefined;
+  #collections: Collections | undefined;
 
   constructor(offersManagedSettings: boolean) {
     this.offersManagedSettings = offersManagedSettings;
@@ -51,6 +56,11 @@ export class ServerState {
   get catalogue(): Catalogue {
     this.#catalogue ??= new Catalogue(makeDashboards(this.company));
     return this.#catalogue;
+  }
+
+  get collections(): Collections {
+    this.#collections ??= makeSampleCollections(this.company);
+    return this.#collections;
   }
 
   /** What opens after a sign-in; nothing until a user has chosen it from the catalogue. */

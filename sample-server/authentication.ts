@@ -1,4 +1,5 @@
 import type { DataSet, User } from "./dataSets.ts";
+import { describeFilterSets } from "./filterSets.ts";
 import { type Call, type PublicRoutes, refuse } from "./routing.ts";
 import type { Session } from "./ServerState.ts";
 import { describeWidgetTypes } from "./widgets/chartTypes.ts";
@@ -101,7 +102,7 @@ function describeSession({ instanceId, dataSet, user }: Session, homePath: strin
     widgetTypeConfigs: describeWidgetTypes(),
     addWidgetConfigs: [],
     chartColorPalettes: [],
-    userFilterSets: [],
+    userFilterSets: describeFilterSets({ dataSet, user }),
     isAdmin: user.isAdmin,
     isExplorer: user.isExplorer,
     dataSetId: dataSet.id,

@@ -1,4 +1,5 @@
 import { toPath } from "./Catalogue.ts";
+import { resolveCollections } from "./collections/routes.ts";
 import type { Company } from "./company/company.ts";
 import { listFilterMembers, pageMembers } from "./dashboards/memberPages.ts";
 import {
@@ -9,8 +10,9 @@ import {
 } from "./dashboards/open.ts";
 import { continueFrom, readParameters } from "./dashboards/parameters.ts";
 import { spawnDashboard } from "./dashboards/spawn.ts";
-import { readGlobalFilter } from "./home.ts";
+import { describeFilterSets } from "./filterSets.ts";
 import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
+import { addGlobalFilter, readGlobalFilter } from "./storedSelections.ts";
 import { isDataWidget } from "./widgets/answer.ts";
 import { applyGridSetup } from "./widgets/gridSetup.ts";
 import { parse } from "./widgets/json.ts";
@@ -21,14 +23,22 @@ import { settleMeasures } from "./widgets/measureList.ts";
  * little: what the user has done to a dashboard comes with every request about it.
  */
 export const dashboard: SignedInRoutes = {
-  "dashboard/open": open,
-  "dashboard/spawn": spawn,
-  "dashboard/update": update,
-  "dashboard/getKeyDimMembers": (call) => askAbout(call, pageMembers),
+  "dashboard/open": (call) => open(readSelected(call)),
+  "dashboard/spawn": (call) => spawn(readSelected(call)),
+  "dashboard/update": (call) => update(readSelected(call)),
+  "dashboard/getKeyDimMembers": (call) => askAbout(resolveCollections(call), pageMembers),
   "dashboard/listFilterMembers": (call) => askAbout(call, listFilterMembers),
   "dashboard/saveMobileLayout": saveLayout,
-  "dashboard/share": share,
+  "dashboard/share": (call) => share(resolveCollections(call)),
 };
+
+/** A dashboard may open with what its user has locked for all, and that may be a collection. */
+function readSelected(call: SignedInCall): SignedInCall {
+  const { globalFilter } = call.session.user;
+  const isFiltered = call.fields.useGlobalFilterSet === "true" && globalFilter !== undefined;
+  const fields = isFiltered ? addGlobalFilter(call.fields, globalFilter) : call.fields;
+  return resolveCollections({ ...call, fields });
+}
 
 function open(call: SignedInCall): unknown {
   const { state, fields } = call;
@@ -62,10 +72,11 @@ function spawn(call: SignedInCall): unknown {
 }
 
 function show(call: SignedInCall, shown: OpenedDashboard): unknown {
-  const { state, fields } = call;
+  const { fields, session, state } = call;
   const sid = crypto.randomUUID();
   state.opened.set(sid, { dashboard: shown, fields });
-  return openDashboard(state.company, shown, { ...describeRequest(call, shown), sid });
+  const answer = openDashboard(state.company, shown, { ...describeRequest(call, shown), sid });
+  return { ...answer, userFilterSets: describeFilterSets(session) };
 }
 
 function update(call: SignedInCall): unknown {
@@ -143,6 +154,7 @@ function describeRequest({ state, session, fields }: SignedInCall, { id }: Opene
     fields,
     features: Object.fromEntries(features.map(([name, value]) => [name, value === true])),
     savedLayout: state.layouts.get(id),
+    isAdvancedViewer: session.user.isAdvancedViewer,
     findByPath: (path: string) =>
       state.catalogue.dashboards.find((candidate) => candidate.path === path),
   };

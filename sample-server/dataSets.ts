@@ -1,14 +1,20 @@
+import { type FilterSet, makeFilterSets } from "./filterSets.ts";
+import type { StoredSelections } from "./storedSelections.ts";
+
 export interface User {
   readonly name: string;
   password: string;
   isAdmin: boolean;
   isExplorer: boolean;
+  /** May save dashboards under names of his or her own. */
+  isAdvancedViewer: boolean;
   currencyId: string;
   /** Set while the user is asked for a new password after each sign-in. */
   passwordResetMessage?: string | undefined;
   requiresPasswordReset: boolean;
   /** What the user has locked for all dashboards, in the form of the answer about it. */
-  globalFilter?: Readonly<Record<string, unknown>>;
+  globalFilter?: StoredSelections;
+  filterSets: FilterSet[];
   /** Ids of dashboards. Absent for the sample user, whose favourites stand in the catalogue. */
   readonly favorites?: Set<string>;
 }
@@ -52,6 +58,9 @@ export const DATA_SET = {
 /** The one category to which all dashboards belong. */
 export const CATEGORY_ID = 1;
 
+/** What is kept here is for everybody to use, but only head office changes it. */
+export const HEAD_OFFICE_ID = 2;
+
 const CURRENCIES = [
   { id: "eur", description: "Euro" },
   { id: "gbp", description: "Pound sterling" },
@@ -70,10 +79,13 @@ const FEATURES = [
   "globalFilterSets",
   "globalFilters",
   "gridExpansion",
+  "hasLazyLoadingLinkedDatePatch",
   "lazyLoadWidgets",
   "mobileAppDefaultDashboard",
+  "mobileShowAllCollectionsToggle",
   "mobileSupportsSettingMeasures",
   "newBreadcrumb",
+  "newDateSetup",
   "notify",
   "numericGaugeUpdate",
   "pathContainsType",
@@ -81,8 +93,10 @@ const FEATURES = [
   "rangeSelectionAllowed",
   "rowTotalsSeparate",
   "supports-non-aspx-extension",
+  "supports-webapi-calculate-collection-identifier",
   "supportsBatchDashboardPropertiesUpdate",
   "supportsPrivateDashboards",
+  "updateFilterSets",
   "widgetLinking",
   "widgetMemberSearch",
 ];
@@ -92,7 +106,16 @@ export function makeDataSets(): DataSet[] {
     makeDataSet("sample", "Brindle & Rowe", {
       // As servers write what nobody has set.
       styleSettings: { cssPath: null, loginFederationSupport: 0 },
-      users: [makeUser(), makeUser({ name: "ines", password: "ines", favorites: new Set() })],
+      users: [
+        makeUser(),
+        makeUser({ name: "admin", password: "admin", isAdmin: true }),
+        makeUser({
+          name: "ines",
+          password: "ines",
+          isAdvancedViewer: false,
+          favorites: new Set(),
+        }),
+      ],
     }),
     makeDataSet("themed", "Brindle & Rowe, own colours", {
       styleSettings: { cssPath: "themes/orchard.css" },
@@ -130,7 +153,10 @@ function makeDataSet(id: string, name: string, different: Partial<DataSet> = {})
     styleSettings: {},
     users: [makeUser()],
     currencies: CURRENCIES,
-    categories: [{ id: CATEGORY_ID, name: "Brindle & Rowe", hasModifyRights: true }],
+    categories: [
+      { id: CATEGORY_ID, name: "Brindle & Rowe", hasModifyRights: true },
+      { id: HEAD_OFFICE_ID, name: "Head Office", hasModifyRights: false },
+    ],
     ...different,
   };
 }
@@ -141,8 +167,12 @@ function makeUser(different: Partial<User> = {}): User {
     password: "demo",
     isAdmin: false,
     isExplorer: true,
+    isAdvancedViewer: true,
     currencyId: "eur",
     requiresPasswordReset: false,
+    filterSets: makeFilterSets({
+      benelux: { "1 1": [{ value: "R-2", name: "Benelux" }] },
+    }),
     ...different,
   };
 }

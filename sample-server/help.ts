@@ -69,21 +69,30 @@ them, open them or close them.</li>
 it again to end that.</p>
 <h2>Leave something out</h2>
 <p>Choose <b>Exclude</b> to see everything but the ticked entries.</p>
+<h2>Keep your filters</h2>
+<p><b>Save Filters</b> keeps what you have chosen under a name. Below <b>Saved</b> you find it again,
+on every dashboard: tick it and tap <b>Apply</b>.</p>
+<h2>Filter all dashboards</h2>
+<p>Close the padlock of a filter, and every dashboard opens with it. <b>Home</b> lists these filters
+and clears them.</p>
+<h2>Keep what belongs together</h2>
+<p>On some dashboards you can save members as a <b>collection</b> and filter by its name. Touch a
+collection or a folder for a moment to rename or delete it.</p>
 <h2>Change your mind</h2>
 <p>The cross beside a filter clears it. <b>Cancel</b> leaves all filters as they were.</p>`,
   },
   {
-    isAhead: true,
     title: "Knowledge",
     summary: "Read what your colleagues know about the figures, and add to it.",
     body: `<h2>About the dashboard</h2>
-<p>The knowledge panel of an open dashboard holds its description, links, files and comments.</p>
+<p>Open the book at the top of a dashboard. It holds the dashboard's description, links, photos and
+comments.</p>
 <h2>About a store, a product or a customer</h2>
-<p>Tap it in a chart or in a table and choose its information. What you find there belongs to that
-entry, on whatever dashboard you meet it.</p>
+<p>Tap it in a chart or in a table, then tap the book. What you find there belongs to that entry, on
+whatever dashboard you meet it.</p>
 <h2>Add something</h2>
-<p>Write a comment, add a link, or take a photo of what you see in the store. Everybody who may open
-the dashboard can read it.</p>`,
+<p>Write a comment, add a link, or a photo of what you saw in the store. Everybody who may open the
+dashboard can read it.</p>`,
   },
   {
     isAhead: true,

@@ -5,10 +5,12 @@ import type { DashboardContent } from "./definition.ts";
 import { makeGrowth } from "./growth.ts";
 import { FIXED_LAYOUTS } from "./layouts.ts";
 import { makeLinked } from "./linked.ts";
+import { makeOwnChoices } from "./ownChoices.ts";
 import { makePeakSeason } from "./peakSeason.ts";
 import { makeCustomerCard, makeReport, makeSalesOverview } from "./reports.ts";
 import { makeReturns } from "./returns.ts";
 import { makeBroken, makeCharts, makeGrids, makeLayoutSample, makeTroubled } from "./samples.ts";
+import { makeSeveralDates } from "./severalDates.ts";
 import { makeStaffPlan } from "./staffPlan.ts";
 import { makeStoreDay } from "./storeDay.ts";
 import { makeTargets } from "./targets.ts";
@@ -92,7 +94,9 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       { name: "Broken Dashboard", makeContent: makeBroken },
       { name: "Dashboard with Troubled Widgets", makeContent: makeTroubled },
       { name: "Linked Widgets", makeContent: makeLinked },
+      { name: "Own Choices of Members", makeContent: makeOwnChoices },
       { name: "Untidy Answers", makeContent: makeUntidy },
+      { name: "Several Dates", makeContent: makeSeveralDates },
     ],
     "/Published/Samples/Layouts/": FIXED_LAYOUTS.map((layout) => ({
       name: `Layout ${layout}`,

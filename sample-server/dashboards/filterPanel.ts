@@ -1,3 +1,4 @@
+import { describeChosen } from "../collections/describeChosen.ts";
 import { DATE_CHOICES } from "../company/calendar.ts";
 import type { Company } from "../company/company.ts";
 import { countMembers, type Dimension, type Member } from "../company/dimensions.ts";
@@ -17,6 +18,8 @@ interface Item {
   readonly members: readonly Member[];
   readonly isExcluded: boolean;
   readonly isRemovable: boolean;
+  /** The user has brought it along from elsewhere. */
+  readonly isAdded: boolean;
   readonly heading: string | undefined;
   /** The button that chose its members. */
   readonly setBy: number | undefined;
@@ -39,15 +42,18 @@ function listItems(
   { filters: all = [], removableFilters, filterHeadings }: DashboardContent,
   { filters, offered, pressed }: Selections,
 ): Item[] {
-  return offered.map((id) => {
+  return offered.map((id, index) => {
+    const isAdded = !all.includes(id);
     const dimension = company.dimensions[id];
-    const chosen = filters.find((filter) => filter.dimension === dimension);
+    const chosen = filters.find((filter) => filter.dimension === dimension && !filter.collection);
     return {
-      id: all.indexOf(id) + 1,
+      // The numbers after those of the dashboard's own belong to its dates and prices.
+      id: isAdded ? all.length + 3 + index : all.indexOf(id) + 1,
+      isAdded,
       dimension,
       members: chosen ? findMembers(chosen) : [],
       isExcluded: chosen?.isExcluded ?? false,
-      isRemovable: removableFilters?.includes(id) ?? false,
+      isRemovable: isAdded || (removableFilters?.includes(id) ?? false),
       heading: filterHeadings?.[id],
       setBy: pressed.find((button) => dimensionsOf(button).includes(id))?.id,
     };
@@ -72,6 +78,11 @@ function describePanel(company: Company, content: DashboardContent, selections: 
           : []),
         describeItem(company, item, hasUntidyFilters),
       ]),
+      ...selections.filters.flatMap((filter) => {
+        const described = describeChosen(company, filter);
+        const permissions = { canView: true, edit: true, remove: true };
+        return described ? [{ ...described, group: "workspace", permissions }] : [];
+      }),
       { ...choice, id: filters.length + 1, type: "dateWidget", name: "Dates" },
       { ...choice, id: filters.length + 2, type: "equivWidget", name: "Prices" },
     ],
@@ -92,13 +103,13 @@ function describePrices(year: number): string {
 
 function describeItem(
   company: Company,
-  { id, dimension, members, isExcluded, isRemovable, setBy }: Item,
+  { id, dimension, members, isExcluded, isAdded, isRemovable, setBy }: Item,
   isUntidy: boolean,
 ) {
   const { name } = dimension;
   return {
     id,
-    type: "filterWidget",
+    type: isAdded ? "tempCollection" : "filterWidget",
     group: "workspace",
     filterType: "selectMany",
     ...describeDimension(company, dimension),

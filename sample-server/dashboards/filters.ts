@@ -2,16 +2,15 @@ import { DATE_CHOICES, type DateChoice, isDateChoice } from "../company/calendar
 import type { Company } from "../company/company.ts";
 import type { Dimension, DimensionId } from "../company/dimensions.ts";
 import { listYears } from "../company/prices.ts";
-import type { Filter } from "../company/query.ts";
 import type { ButtonWidget } from "../widgets/definition.ts";
 import { type Fields, toFields } from "../widgets/json.ts";
-import { readSelections, toFilters, toKeyText } from "../widgets/selections.ts";
+import { readSelections, toFilters, toKeyText, type WidgetFilter } from "../widgets/selections.ts";
 import { type Buttons, dimensionsOf, readButtons } from "./buttons.ts";
 import type { DashboardContent } from "./definition.ts";
 
 /** What holds for the whole dashboard. */
 export interface Selections {
-  readonly filters: readonly Filter[];
+  readonly filters: readonly WidgetFilter[];
   readonly dates: DateChoice | undefined;
   /** The year at whose prices everything is shown. */
   readonly prices: number | undefined;
@@ -39,15 +38,30 @@ export function readDashboardFilters(
     .flatMap(dimensionsOf)
     .map((id) => company.dimensions[id]);
   const chosen = readSelections(company, { ...given, dimension }).filter(
-    (filter) => !replaced.includes(filter.dimension),
+    (filter) => filter.collection || !replaced.includes(filter.dimension),
   );
+  const offered = isComplete
+    ? withoutRemoved(company, content, dimension)
+    : (content.filters ?? []);
   return {
     filters: [...chosen, ...buttons.pressed.flatMap(({ members }) => toFilters(company, members))],
     dates: chooseDates(readDates(given.date), buttons),
     prices: listYears(company).find((year) => String(year) === readChoice(given.equiv)),
-    offered: isComplete ? withoutRemoved(company, content, dimension) : (content.filters ?? []),
+    offered: [...offered, ...findAdded(company, content, chosen)],
     pressed: buttons.pressed,
   };
+}
+
+/** What a user has chosen elsewhere also filters dashboards that do not offer it by themselves. */
+function findAdded(
+  { dimensions }: Company,
+  { filters: own = [] }: DashboardContent,
+  chosen: readonly WidgetFilter[],
+): DimensionId[] {
+  const ids = Object.keys(dimensions) as DimensionId[];
+  const isChosen = (id: DimensionId) =>
+    chosen.some((filter) => filter.dimension === dimensions[id] && !filter.collection);
+  return ids.filter((id) => !own.includes(id) && isChosen(id));
 }
 
 function chooseDates(chosen: DateChoice | undefined, { pressed, ended }: Buttons) {

@@ -1,3 +1,4 @@
+import { describeKeyDimensions, listAll, listUsed } from "../collections/keyDimensions.ts";
 import { chooseRange, type DateRange } from "../company/calendar.ts";
 import type { Company } from "../company/company.ts";
 import type { Dimension, Member } from "../company/dimensions.ts";
@@ -5,8 +6,15 @@ import { MEASURES } from "../company/measures.ts";
 import { ask, type Filter, isEmpty } from "../company/query.ts";
 import { isDataWidget } from "../widgets/answer.ts";
 import { type Fields, parse, toFields } from "../widgets/json.ts";
-import { ALL_MEMBERS, findMembers, readDimension, toKeyText } from "../widgets/selections.ts";
+import {
+  ALL_MEMBERS,
+  findMembers,
+  readDimension,
+  toKeyText,
+  type WidgetFilter,
+} from "../widgets/selections.ts";
 import { lookAt } from "../widgets/view.ts";
+import type { DashboardContent } from "./definition.ts";
 import { describeOldFilters } from "./filterPanel.ts";
 import type { DashboardRequest, OpenedDashboard } from "./open.ts";
 import { type Scene, setScene, surround } from "./scene.ts";
@@ -22,6 +30,7 @@ export function pageMembers(
   const content = dashboard.makeContent();
   const scene = setScene(company, content, request);
   const wanted = toFields(parse(request.fields.filterRetrievalParams));
+  if (wanted.filterItem === null) return offerKeyDimensions(company, content, wanted);
   const dimension = readDimension(company, wanted.filterItem);
   const pagingInfo = { pageSize: PAGE_SIZE, totalPages: 0 };
   if (!dimension) return { availableMembers: { records: [], pagingInfo } };
@@ -35,7 +44,9 @@ export function pageMembers(
   // Where members were added meanwhile, a page begins with what the client already has.
   const page = found.slice(isUntidy ? Math.max(0, start - 1) : start, start + PAGE_SIZE);
   const write = isUntidy ? describeUntidily : describeMember;
-  const selected = place.filters.filter((filter) => filter.dimension === dimension);
+  const selected = place.filters.filter(
+    (filter) => filter.dimension === dimension && !filter.collection,
+  );
   return {
     ...(wanted.returnAllSelected === true && {
       selectedMembers: { records: selected.flatMap(findMembers).map(write) },
@@ -45,6 +56,15 @@ export function pageMembers(
       pagingInfo: { ...pagingInfo, totalPages: Math.ceil(found.length / PAGE_SIZE) },
     },
   };
+}
+
+/** Without a filter, a client asks what members there are at all. */
+function offerKeyDimensions(company: Company, content: DashboardContent, wanted: Fields): object {
+  const dimensions =
+    wanted.useSelectedBys === true
+      ? listUsed(company, content)
+      : listAll(company).map(([, dimension]) => dimension);
+  return { availableKeyDims: describeKeyDimensions(company, dimensions) };
 }
 
 function describeMember({ hostCode, name }: Member): object {
@@ -59,7 +79,7 @@ function describeUntidily({ hostCode, name }: Member, index: number): object {
 /** Where a filter stands: beside which others, and for which time. */
 interface Place {
   /** The filters of the same kind, of which it may be one. */
-  readonly filters: readonly Filter[];
+  readonly filters: readonly WidgetFilter[];
   /** All that narrows what is shown there. */
   readonly all: readonly Filter[];
   readonly range: DateRange;

@@ -1,7 +1,8 @@
+import { describeChosen } from "../collections/describeChosen.ts";
 import type { Dimension, DimensionId } from "../company/dimensions.ts";
 import type { Filter } from "../company/query.ts";
 import { DATE_SETUP_ID } from "./gridSetup.ts";
-import { describeDimension, findMembers, toKeyText } from "./selections.ts";
+import { describeDimension, findMembers, toKeyText, type WidgetFilter } from "./selections.ts";
 import type { WidgetView } from "./view.ts";
 
 const MOST_NAMES = 3;
@@ -28,7 +29,7 @@ export function describeFilters(view: WidgetView) {
   }));
 }
 
-function describeFilter(view: WidgetView, filter: Filter) {
+function describeFilter(view: WidgetView, filter: WidgetFilter) {
   const members = findMembers(filter);
   const text = describeMembers(view, filter);
   const { group, ...origin } = findOrigin(view, filter);
@@ -44,6 +45,7 @@ function describeFilter(view: WidgetView, filter: Filter) {
     isDownlevelItem: group === "breadcrumb",
     showInBreadcrumb: 1,
     permissions: describePermissions(view, filter),
+    ...describeChosen(view.company, filter),
   };
 }
 
@@ -76,9 +78,8 @@ function listUnused(view: WidgetView) {
   const dimensions = Object.entries<Dimension>(company.dimensions).filter(([id]) => ids.has(id));
   // Only these have options for the dates of their columns.
   const groups = widget.type === "multicomparative" ? ["widget", "date"] : ["widget"];
-  const used = drill.filters.map(({ dimension, dateSetupId }) =>
-    toIdentifier(dimension, dateSetupId),
-  );
+  const ownFilters = drill.filters.filter(({ collection }) => !collection);
+  const used = ownFilters.map(({ dimension, dateSetupId }) => toIdentifier(dimension, dateSetupId));
   const { keptFilters = [] } = drill;
   return groups
     .flatMap((group) => dimensions.map(([, dimension]) => describeItem(view, dimension, group)))

@@ -1,5 +1,5 @@
-import { formatRange } from "../company/calendar.ts";
 import { describeFilters } from "./breadcrumb.ts";
+import { nameSetup } from "./dates/DateSetup.ts";
 import { describeMeasures, describeViewerMeasures } from "./measureList.ts";
 import { describeDimension, selectMember } from "./selections.ts";
 import { describeTooltip, writeTooltip } from "./tooltip.ts";
@@ -27,7 +27,10 @@ export function describe(view: WidgetView) {
       keyList: { isListOn: false },
       selectedMember,
       parameters: { parameterResponses: describeMeasures(view) },
-      dateSetupLabels: [{ label: formatRange(view.range), origDateSetupIndex: 0 }],
+      dateSetupLabels: view.setups.map((setup, origDateSetupIndex) => ({
+        label: nameSetup(setup),
+        origDateSetupIndex,
+      })),
     },
     memberList: { selectedFirstBy, selectedMember },
     selectedBys: levels,

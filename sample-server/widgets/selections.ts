@@ -1,3 +1,4 @@
+import { readIndex, writeIndex } from "../collections/indexes.ts";
 import { type Company, findDimension } from "../company/company.ts";
 import type { Dimension, DimensionId, Member } from "../company/dimensions.ts";
 import type { Filter } from "../company/query.ts";
@@ -9,6 +10,18 @@ export const ALL_MEMBERS = "*****ALL MEMBERS*****";
 /** A filter of one widget. It may belong to the dates of that widget. */
 export interface WidgetFilter extends Filter {
   readonly dateSetupId?: string;
+  /** Set where the members were chosen together, beside the filter that their dimension has. */
+  readonly collection?: ChosenCollection;
+}
+
+/** One without an id was not saved. */
+interface ChosenCollection {
+  readonly index: string;
+  readonly id?: number;
+  readonly categoryId?: number;
+  readonly name?: string;
+  /** The name of its category. */
+  readonly category?: string;
 }
 
 /** Finds the dimension that a client names by ids or, in some requests, by names only. */
@@ -52,23 +65,31 @@ export function toFilters(
 }
 
 /**
- * Reads the filter selections of a request: by the two ids of a dimension, the members, as codes or
- * as objects with a `value`, and whether they are excluded. A third id names the dates that a filter
- * of a widget belongs to.
+ * Reads the filter selections of a request: by the two ids of a dimension or the index of a
+ * collection, the members, as codes or as objects with a `value`, and whether they are excluded. A
+ * third id names the dates that a filter of a widget belongs to.
  */
 export function readSelections(company: Company, value: unknown): WidgetFilter[] {
-  const { dimension, isExcluded } = toFields(value);
+  const { dimension, isExcluded, collections } = toFields(value);
   const excluded = toFields(isExcluded);
   return Object.entries(toFields(dimension)).flatMap(([key, members]) => {
-    const [keyId, dimId, dateSetupId] = key.split(" ");
-    const found = findDimension(company, Number(keyId), Number(dimId));
+    const { keyId, dimId, ...more } = readKey(key, toFields(collections)[key]);
+    const found = findDimension(company, keyId, dimId);
     const hostCodes = readHostCodes(members);
     if (!found || hostCodes.length === 0) return [];
-    const isLeftOut = excluded[key] === true;
-    return [
-      { dimension: found, hostCodes, isExcluded: isLeftOut, ...(dateSetupId && { dateSetupId }) },
-    ];
+    return [{ dimension: found, hostCodes, isExcluded: excluded[key] === true, ...more }];
   });
+}
+
+function readKey(key: string, collection: unknown) {
+  const index = readIndex(key);
+  if (index) {
+    const { keyId, dimId, dateSetupId } = index;
+    const own = { ...toFields(collection), index: writeIndex(index) };
+    return { keyId, dimId, collection: own, ...(dateSetupId && { dateSetupId }) };
+  }
+  const [keyId, dimId, dateSetupId] = key.split(" ");
+  return { keyId: Number(keyId), dimId: Number(dimId), ...(dateSetupId && { dateSetupId }) };
 }
 
 /** Codes of the chosen members; none if all are. */

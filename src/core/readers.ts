@@ -23,6 +23,20 @@ export function readList<Value>(read: Reader<Value>): Reader<readonly Value[]> {
       : undefined;
 }
 
+export type MapOf<Value> = { readonly [name: string]: Value };
+
+/** By names that come from outside, too. Entries that can't be read are left out. */
+export function readMap<Value>(read: Reader<Value>): Reader<MapOf<Value>> {
+  return (given) => {
+    if (!isObject(given)) return undefined;
+    const entries = Object.entries(given).flatMap(([name, sent]) => {
+      const value = read(sent);
+      return value === undefined ? [] : [[name, value] as const];
+    });
+    return Object.fromEntries(entries);
+  };
+}
+
 type ReadersOf<Shape> = { readonly [Name in keyof Shape]-?: Reader<NonNullable<Shape[Name]>> };
 
 /** Reads each field by itself: an odd one counts as not sent. Without a needed one there is no object. */

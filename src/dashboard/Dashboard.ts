@@ -30,7 +30,9 @@ import type {
   DashboardResponse,
   WidgetState,
 } from "./DashboardResponse.ts";
+import { LayoutEditor } from "./editor/LayoutEditor.ts";
 import { type DashboardHistoryState, pageOf } from "./historyState.ts";
+import { NEW_DASHBOARD_ID } from "./references.ts";
 import { clientFields, widgetFields } from "./requestFields.ts";
 import { Updates } from "./Updates.ts";
 import { WidgetLoads } from "./WidgetLoads.ts";
@@ -61,6 +63,7 @@ export class Dashboard implements FrameHost {
   readonly events = new Events<WidgetEvents>();
   readonly dateRanges = new DateRanges();
   readonly interaction: Interaction;
+  readonly editor: LayoutEditor;
   description: DashboardDescription;
   layout: Layout;
   readonly widgetAlert: JsonObject | undefined;
@@ -86,12 +89,14 @@ export class Dashboard implements FrameHost {
     this.filters = [];
     this.readFilters(response, codesIn(opening.selections ?? {}));
     this.layout = this.#arrange(opening.states ?? response.mobileWidgets ?? []);
+    this.editor = new LayoutEditor(app, this, this.#names);
     makeAutoObservable(
       this,
       {
         events: false,
         dateRanges: false,
         interaction: false,
+        editor: false,
         description: observableRef,
         layout: observableRef,
         widgetAlert: false,
@@ -139,6 +144,11 @@ export class Dashboard implements FrameHost {
     return this.description.preferences ?? {};
   }
 
+  /** Nobody has saved it yet: the server knows it by its handle alone. */
+  get isNew(): boolean {
+    return this.description.id === NEW_DASHBOARD_ID;
+  }
+
   get isOffline(): boolean {
     return this.#app.viewport.isOfflineMode;
   }
@@ -164,6 +174,11 @@ export class Dashboard implements FrameHost {
   get filterSummary(): string {
     const summaries = this.filters.map(({ summary }) => summary);
     return summaries.filter((summary) => summary !== "").join(" | ");
+  }
+
+  /** What back does before it leaves the dashboard. */
+  get wayBack(): (() => void) | undefined {
+    return this.interaction.wayBack ?? this.editor.wayBack;
   }
 
   get widgetStates(): readonly WidgetState[] {
@@ -204,6 +219,7 @@ export class Dashboard implements FrameHost {
       widgetStates: JSON.stringify(this.widgetStates),
       ...(!namesWidgets && { widgetIds: JSON.stringify(visible) }),
       ...this.#steps,
+      ...this.editor.fields,
       ...fields,
     };
   }
@@ -251,6 +267,7 @@ export class Dashboard implements FrameHost {
       chosen.map(({ value }) => value),
     ),
   ): void {
+    this.#app.filters.saved.refill(response.userFilterSets);
     const hasCollections = this.features.hasFeature("privateCollections");
     this.filters = readFilters(response, hasCollections, this.texts, sent) ?? this.filters;
   }

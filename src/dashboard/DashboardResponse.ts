@@ -10,6 +10,9 @@ export interface DashboardResponse {
   readonly sid?: string | null;
   readonly name?: string;
   readonly path?: string;
+  /** `published`, `unpublished` or `private`. */
+  readonly type?: string;
+  readonly categoryId?: number;
   readonly errorMessage?: string | null;
   readonly infoMessage?: string | null;
   readonly currentMode?: string;
@@ -28,9 +31,13 @@ export interface DashboardResponse {
     readonly value?: string;
     readonly dateFilter?: { readonly dates?: readonly string[] };
   };
+  /** The sets that the user has kept, in one of several forms. */
+  readonly userFilterSets?: unknown;
   readonly layout?: StoredLayout | null;
   readonly mobileWidgets?: readonly WidgetState[];
   readonly preferences?: DashboardPreferences;
+  /** What people have written about it. It comes with a dashboard that was stored on the device. */
+  readonly dashboardInfo?: unknown;
 }
 
 /** A dashboard apart from its widgets. */

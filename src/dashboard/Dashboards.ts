@@ -2,6 +2,7 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import { decodeJson } from "../core/json.ts";
+import { askToApply } from "../filters/global/askToApply.ts";
 import { selectionFields } from "../filters/selections.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
@@ -42,18 +43,14 @@ export class Dashboards {
 
   /** Opens the dashboard that a tap, a route or a link names. */
   async showDashboard(reference: string, options: OpenOptions = {}): Promise<void> {
-    const { connection, pages, routes } = this.#app;
+    const { routes } = this.#app;
     const wanted = readReference(reference);
     // The reference may name a folder.
     if (!wanted) return routes.go(`dashboards/${reference}`);
 
     const before = options.alreadyOpened ? {} : readHistoryState(routes.state);
-    const answer = await connection.requestData<DashboardResponse>(
-      before.dbParams
-        ? this.#fieldsToReturn(wanted, before)
-        : this.#fieldsToBegin(wanted, options.spawn),
-      { signal: pages.expect() },
-    );
+    const answer = await this.#askFor(wanted, before, options.spawn);
+    if (!answer) return;
     const refusal = this.#refusalIn(answer);
     if (refusal === undefined) {
       const response = (answer.ok && answer.data) || {};
@@ -108,6 +105,28 @@ export class Dashboards {
     this.current = undefined;
   }
 
+  /** Gives nothing when the user turns away from the question that may come first. */
+  async #askFor(
+    wanted: DashboardToOpen,
+    before: DashboardHistoryState,
+    spawn: Spawn | undefined,
+  ): Promise<Answer<DashboardResponse> | undefined> {
+    const { connection, pages, texts } = this.#app;
+    const signal = pages.expect();
+    // What the user returns to is filtered already.
+    if (before.dbParams) {
+      return connection.requestData(this.#fieldsToReturn(wanted, before), { signal });
+    }
+    const useGlobalFilterSet = await askToApply(this.#app, signal);
+    if (signal.aborted) return undefined;
+    if (useGlobalFilterSet === undefined) {
+      pages.fail(texts.APPLY_GLOBAL_FILTERS_MESSAGE);
+      return undefined;
+    }
+    const fields = { ...this.#fieldsToBegin(wanted, spawn), useGlobalFilterSet };
+    return connection.requestData(fields, { signal });
+  }
+
   #fieldsToBegin(wanted: DashboardToOpen, spawn: Spawn | undefined): RequestFields {
     const named = fieldsToOpen(wanted);
     return {
@@ -115,7 +134,6 @@ export class Dashboards {
       // With the looks of widgets it is no plain opening any more.
       action: spawn ? "spawn" : named.widgetStates ? "update" : "open",
       ...(spawn && { widgetId: spawn.widgetId ?? null }),
-      useGlobalFilterSet: false,
       ...clientFields(this.#app),
       ...widgetFields(new WidgetParameters(spawn?.parameters)),
       ...(named.filteredSelections === undefined && selectionFields([], this.#app.features)),

@@ -37,6 +37,8 @@ export interface Device {
    * can't. Call it soon after the user's tap, or it may be refused.
    */
   sendFile(file: File, letter: Letter): Promise<boolean>;
+  /** Lets the user choose one of his or her photos; undefined when none was. Call it within a tap. */
+  pickPhoto(): Promise<File | undefined>;
   /** What the client runs on, in words for support. */
   describeSystem(): Promise<SystemDescription>;
 }

@@ -53,6 +53,7 @@ export function webDevice(): Device {
     },
     saveFile,
     sendFile,
+    pickPhoto,
     describeSystem: async () => describeBrowser(navigator.userAgent, navigator.maxTouchPoints > 0),
   };
 }
@@ -211,6 +212,20 @@ async function sendFile(file: File, { subject, text }: Letter): Promise<boolean>
     // The user has closed the sheet. Anything else means that this kind of file is not let through.
     return error instanceof DOMException && error.name === "AbortError";
   }
+}
+
+function pickPhoto(): Promise<File | undefined> {
+  const input = document.createElement("input");
+  input.type = "file";
+  input.accept = "image/*";
+  input.hidden = true;
+  // Some browsers forget a field that is not part of the page before the user has chosen.
+  document.body.append(input);
+  return new Promise<File | undefined>((resolve) => {
+    input.addEventListener("change", () => resolve(input.files?.[0]));
+    input.addEventListener("cancel", () => resolve(undefined));
+    input.click();
+  }).finally(() => input.remove());
 }
 
 /** An organisation may put a file with settings beside the page. */

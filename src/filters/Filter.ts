@@ -98,12 +98,16 @@ export class Filter extends recordOf({
 
   /** The ids of what the filter is about, in one text. */
   get keyText(): string {
-    const { collection, identifier, keyId, dimId, properties, type } = this;
+    const { identifier, properties, type } = this;
     if (type === OLD_MEMBER_FILTER) {
       const keyDim = (properties?.keyDim ?? {}) as { keyId?: number; dimensionId?: number };
       return `${keyDim.keyId} ${keyDim.dimensionId}`;
     }
-    if (typeof identifier === "string") return identifier;
+    return typeof identifier === "string" ? identifier : this.#idsText;
+  }
+
+  get #idsText(): string {
+    const { collection, keyId, dimId = -1 } = this;
     const parts = collection
       ? [keyId, dimId, collection.id, collection.categoryId]
       : [keyId, dimId];
@@ -124,7 +128,10 @@ export class Filter extends recordOf({
   /** Whether the other one is this filter too, from an earlier or later answer. */
   isSameAs(other: Filter): boolean {
     if (this.type !== other.type || this.group !== other.group) return false;
-    return this.isOld ? this.id === other.id : this.keyText === other.keyText;
+    if (this.isOld) return this.id === other.id;
+    // The server may have named a collection only after it was applied.
+    if (this.collection && other.collection) return this.#idsText === other.#idsText;
+    return this.keyText === other.keyText;
   }
 
   /** The same filter, which lets all members pass. */

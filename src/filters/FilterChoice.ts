@@ -15,7 +15,7 @@ import {
 } from "./askForMembers.ts";
 import { ALL_MEMBERS, type Filter } from "./Filter.ts";
 
-interface Setting {
+export interface Setting {
   readonly texts: Texts;
   readonly features: Features;
   readonly isReadOnly: boolean;
@@ -33,14 +33,17 @@ export class FilterChoice implements PanelPage {
   /** As it was found. */
   readonly filter: Filter;
   readonly picker: MemberPicker;
+  /** The server has yet to learn of it. */
+  readonly isNew: boolean;
   /** It goes from the dashboard. */
   isRemoved = false;
 
-  constructor(filter: Filter, setting: Setting) {
+  constructor(filter: Filter, setting: Setting, isNew = false) {
     const { features, texts } = setting;
     const { isOfMembers, isOld } = filter;
     this.#setting = setting;
     this.filter = filter;
+    this.isNew = isNew;
     this.picker = new MemberPicker(() => texts, {
       title: this.title.replace("<em>", "").replace("</em>", ""),
       ask: this.#makeQuestion(),
@@ -78,6 +81,7 @@ export class FilterChoice implements PanelPage {
   get isChanged(): boolean {
     const { isChanged, members } = this.picker.selection;
     const hasTurned = members.length > 0 && this.isExcluded !== this.filter.isExcluded;
+    if (this.isNew) return !this.isRemoved;
     return this.isRemoved || isChanged || hasTurned;
   }
 
@@ -133,6 +137,12 @@ export class FilterChoice implements PanelPage {
   clear(): void {
     this.picker.selection.clear();
     this.picker.show("available");
+  }
+
+  /** Back to how it was found. */
+  drop(): void {
+    this.picker.selection.drop();
+    if (this.picker.isExcluded !== undefined) this.picker.exclude(this.filter.isExcluded);
   }
 
   remove(): void {

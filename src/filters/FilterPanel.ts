@@ -1,13 +1,18 @@
-import { makeAutoObservable } from "mobx";
+import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
 import type { Answer } from "../connection/Connection.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { Texts } from "../text/texts.ts";
 import { Panel, type PanelPage } from "../ui/panel/Panel.ts";
 import type { Widget } from "../widgets/Widget.ts";
+import { APPLYING, applyFilters } from "./applyFilters.ts";
 import type { AskingWidgets, AskServer } from "./askForMembers.ts";
+import { CollectionPages } from "./collections/CollectionPages.ts";
 import { Filter } from "./Filter.ts";
-import { FilterChoice } from "./FilterChoice.ts";
+import { FilterChoice, type Setting } from "./FilterChoice.ts";
+import { FilterLocks } from "./global/FilterLocks.ts";
+import { loadSet } from "./saved/loadSet.ts";
+import { SavedTab } from "./saved/SavedTab.ts";
 import { isOfDashboard, selectionFields, writeSelections } from "./selections.ts";
 
 /** Whose filters a panel shows: without anything, those of the whole dashboard. */
@@ -18,6 +23,8 @@ export interface FilterContext {
   /** What the filters are about, where the user could not tell. */
   readonly title?: string;
 }
+
+export type FilterTab = "collections" | "saved" | "available";
 
 interface Group {
   readonly name: string;
@@ -35,25 +42,63 @@ export class FilterPanel implements PanelPage {
   readonly name = "filtersDialog";
   readonly context: FilterContext;
   readonly panel = new Panel(this);
-  readonly choices: readonly FilterChoice[];
+  readonly #setting: Setting;
+  readonly collections: CollectionPages;
+  readonly saved: SavedTab;
+  /** Missing where nothing can be locked for all dashboards. */
+  readonly locks: FilterLocks | undefined;
+  choices: readonly FilterChoice[];
+  tab: FilterTab = "available";
 
   constructor(app: App, dashboard: Dashboard, context: FilterContext = {}) {
     this.#app = app;
     this.#dashboard = dashboard;
     this.context = context;
     const { features, isOffline, texts } = dashboard;
-    const findWidgets = () => this.#askingWidgets;
-    const setting = { texts, features, isReadOnly: isOffline, ask: this.#ask, findWidgets };
-    this.choices = this.#filters.map((filter) => new FilterChoice(filter, setting));
-    makeAutoObservable(this, { context: false, panel: false, choices: false }, { autoBind: true });
+    const findWidgets = () => this.askingWidgets;
+    this.#setting = { texts, features, isReadOnly: isOffline, ask: this.ask, findWidgets };
+    this.choices = this.#filters.map((filter) => new FilterChoice(filter, this.#setting));
+    this.collections = new CollectionPages(app, dashboard, this);
+    this.saved = new SavedTab(app, () => this.#edited);
+    const { global } = app.filters;
+    const canLock = global.isOffered && !isOffline && !context.widget;
+    this.locks = canLock ? new FilterLocks(global, () => this.#edited) : undefined;
+    makeAutoObservable(
+      this,
+      {
+        ...{ context: false, panel: false, collections: false, saved: false, locks: false },
+        ...{ ask: false, choices: observableRef },
+      },
+      { autoBind: true },
+    );
   }
 
   get isReadOnly(): boolean {
     return this.#dashboard.isOffline;
   }
 
+  /** What the first page of the panel can show. */
+  get tabs(): readonly FilterTab[] {
+    const canLoad = !this.isReadOnly && !this.context.widget;
+    return [
+      ...(this.collections.isOffered ? ["collections" as const] : []),
+      ...(canLoad ? ["saved" as const] : []),
+      "available",
+    ];
+  }
+
   get isChanged(): boolean {
-    return this.choices.some(({ isChanged }) => isChanged);
+    return this.#hasChanges || this.saved.chosen !== undefined;
+  }
+
+  /** A set that is only marked is loaded by Apply alone. */
+  get onDismiss(): "apply" | "drop" {
+    return this.#hasChanges ? "apply" : "drop";
+  }
+
+  get canSave(): boolean {
+    const hasFilters = this.choices.length > 0 && this.context.dateSetupId === undefined;
+    return hasFilters && this.tab === "available" && !this.isReadOnly;
   }
 
   get groups(): readonly Group[] {
@@ -64,6 +109,12 @@ export class FilterPanel implements PanelPage {
       label: resolveGroupLabel(name, this.#dashboard.texts),
       choices: shown.filter(({ filter }) => filter.group === name),
     }));
+  }
+
+  showTab(tab: FilterTab): void {
+    this.tab = tab;
+    this.saved.leave();
+    if (tab === "collections") void this.collections.browser.start();
   }
 
   open(choice: FilterChoice): void {
@@ -77,17 +128,59 @@ export class FilterPanel implements PanelPage {
     this.panel.back();
   }
 
-  apply(): Promise<boolean> {
+  /**
+   * Lists another filter, which waits to be applied. It can come from one that is listed: it takes
+   * the place of members without a name, and what was chosen in any other filter is given up.
+   */
+  add(filter: Filter, origin?: FilterChoice): FilterChoice {
+    const known = this.choices.find((choice) => choice.filter.isSameAs(filter));
+    if (known) known.isRemoved = false;
+    const added = known ?? new FilterChoice(filter, this.#setting, true);
+    const isReplaced = origin?.filter.type === "tempCollection";
+    if (isReplaced) origin.remove();
+    else origin?.drop();
+    if (known) return known;
+    const place = isReplaced ? this.choices.indexOf(origin) : this.choices.length;
+    this.choices = this.choices.toSpliced(place, 0, added);
+    return added;
+  }
+
+  /** Takes a filter out of the list that was not applied. */
+  withdraw(choice: FilterChoice): void {
+    this.choices = this.choices.filter((each) => each !== choice);
+  }
+
+  async apply(): Promise<boolean> {
+    const { chosen } = this.saved;
+    if (!chosen) return this.context.widget ? this.#applyToWidget() : this.#apply(this.#edited);
+    const set = await this.#app.filters.saved.load(chosen);
+    if (!set || this.#dashboard.closed.aborted) return false;
+    return this.#apply(loadSet(this.#edited, set, this.#dashboard.features));
+  }
+
+  #apply(filters: readonly Filter[]): Promise<boolean> {
+    return applyFilters(this.#app.filters.global, this.#dashboard, filters);
+  }
+
+  #applyToWidget(): Promise<boolean> {
     const { widget, dateSetupId = null } = this.context;
-    const fields = { widgetId: undefined, subAction: "applyFilters" };
-    if (!widget) {
-      const filters = this.#edit(this.#filters);
-      return this.#dashboard.update(undefined, { filters, fields });
-    }
+    if (!widget) return Promise.resolve(false);
     // The step takes the place of all filters of the widget, those of its dates among them.
     const own = this.#filtersOfWidget(widget).filter(({ group }) => APPLIED_GROUPS.includes(group));
     const widgetFilters = writeSelections(this.#edit(own), this.#dashboard.features);
-    return this.#dashboard.update(widget, { downLevel: { widgetFilters, dateSetupId }, fields });
+    return this.#dashboard.update(widget, {
+      downLevel: { widgetFilters, dateSetupId },
+      fields: APPLYING,
+    });
+  }
+
+  get #hasChanges(): boolean {
+    return this.choices.some(({ isChanged }) => isChanged);
+  }
+
+  /** As the user has them in the panel. */
+  get #edited(): readonly Filter[] {
+    return this.#edit(this.#filters);
   }
 
   /** Those in force, which an answer may have changed since the panel opened. */
@@ -105,7 +198,7 @@ export class FilterPanel implements PanelPage {
     return filters.map((item) => new Filter(item));
   }
 
-  get #askingWidgets(): AskingWidgets {
+  get askingWidgets(): AskingWidgets {
     const { description, layout } = this.#dashboard;
     const isExplored = description.currentMode === "explore";
     return {
@@ -116,16 +209,18 @@ export class FilterPanel implements PanelPage {
 
   #edit(filters: readonly Filter[]): readonly Filter[] {
     const changed = this.choices.filter(({ isChanged }) => isChanged);
-    return filters.flatMap((filter) => {
-      const choice = changed.find((each) => each.filter.isSameAs(filter));
+    const edited = filters.flatMap((filter) => {
+      const choice = changed.find((each) => !each.isNew && each.filter.isSameAs(filter));
       return choice ? choice.applyTo(filter) : [filter];
     });
+    const added = changed.filter(({ isNew }) => isNew);
+    return [...edited, ...added.flatMap((choice) => choice.applyTo(choice.filter))];
   }
 
   /** The members of a filter can depend on what was chosen in the others, applied or not. */
-  readonly #ask: AskServer = (fields, signal): Promise<Answer<unknown>> => {
+  readonly ask: AskServer = (fields, signal): Promise<Answer<unknown>> => {
     const { closed, features } = this.#dashboard;
-    const chosen = !this.context.widget && selectionFields(this.#edit(this.#filters), features);
+    const chosen = !this.context.widget && selectionFields(this.#edited, features);
     return this.#app.dashboards.ask(
       { resource: "dashboard", ...fields, ...chosen },
       { mask: false, signal: AbortSignal.any([signal, closed]) },

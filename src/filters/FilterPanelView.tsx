@@ -4,13 +4,25 @@ import { Button } from "../ui/Button.tsx";
 import { ChoicesTitle } from "../ui/choices/Choices.tsx";
 import { FilterRow } from "../ui/choices/FilterRow.tsx";
 import { Pills } from "../ui/choices/Pills.tsx";
+import { Segments } from "../ui/fields/Segments.tsx";
 import { SimpleHeader } from "../ui/headers/SimpleHeader.tsx";
 import { IconButton } from "../ui/Icon.tsx";
-import { ChangesBar, PanelBar, PanelContent } from "../ui/panel/PanelParts.tsx";
+import type { PanelPage } from "../ui/panel/Panel.ts";
+import { ChangesBar, PanelBar, PanelContent, PanelTabs } from "../ui/panel/PanelParts.tsx";
 import { PanelView } from "../ui/panel/PanelView.tsx";
 import { useTexts } from "../ui/TextsContext.tsx";
+import { CollectionBrowserView } from "./collections/CollectionBrowserView.tsx";
+import { CollectionMembers } from "./collections/CollectionMembers.ts";
+import { CollectionMembersPage } from "./collections/CollectionMembersPage.tsx";
+import { NewCollection } from "./collections/NewCollection.ts";
+import { NewCollectionPage } from "./collections/NewCollectionPage.tsx";
+import { SaveCollection } from "./collections/SaveCollection.ts";
+import { SaveCollectionPage } from "./collections/SaveCollectionPage.tsx";
 import { FilterChoice } from "./FilterChoice.ts";
-import type { FilterPanel } from "./FilterPanel.ts";
+import type { FilterPanel, FilterTab } from "./FilterPanel.ts";
+import { FilterLock, LockRow } from "./global/FilterLockViews.tsx";
+import { NewSetCard } from "./saved/NewSetCard.tsx";
+import { SavedSetList } from "./saved/SavedSetList.tsx";
 import "./filter-panel.css";
 
 export const FilterPanelView = observer(function FilterPanelView(props: { filters: FilterPanel }) {
@@ -24,20 +36,29 @@ export const FilterPanelView = observer(function FilterPanelView(props: { filter
       itemId="filtersbar"
       className="filter-panel"
     >
-      {(page) =>
-        page instanceof FilterChoice ? (
-          <Members filters={filters} choice={page} />
-        ) : (
-          <FilterList filters={filters} />
-        )
-      }
+      {(page) => <Page filters={filters} page={page} />}
     </PanelView>
   );
 });
 
-const FilterList = observer(function FilterList({ filters }: { filters: FilterPanel }) {
-  const { context, groups, isReadOnly } = filters;
+function Page({ filters, page }: { filters: FilterPanel; page: PanelPage }) {
+  if (page instanceof FilterChoice) return <Members filters={filters} choice={page} />;
+  if (page instanceof NewCollection) return <NewCollectionPage page={page} />;
+  if (page instanceof CollectionMembers) return <CollectionMembersPage page={page} />;
+  if (page instanceof SaveCollection) return <SaveCollectionPage page={page} />;
+  return <Start filters={filters} />;
+}
+
+const Start = observer(function Start({ filters }: { filters: FilterPanel }) {
+  const { canSave, collections, context, isReadOnly, saved, tab, tabs } = filters;
   const texts = useTexts();
+  if (tab === "collections") {
+    return (
+      <CollectionBrowserView collections={collections}>
+        <Tabs filters={filters} />
+      </CollectionBrowserView>
+    );
+  }
   return (
     <>
       <SimpleHeader title={texts.IDS_CONTEXT_FILTER} />
@@ -46,17 +67,61 @@ const FilterList = observer(function FilterList({ filters }: { filters: FilterPa
           {context.title}
         </p>
       )}
-      <PanelContent>
-        {groups.map(({ name, label, choices }) => (
-          <section key={name}>
-            {label && <ChoicesTitle>{label}</ChoicesTitle>}
-            {choices.map((choice) => (
-              <Row key={choice.filter.recordId} filters={filters} choice={choice} />
-            ))}
-          </section>
-        ))}
+      {tabs.length > 1 && <Tabs filters={filters} />}
+      <PanelContent key={tab}>
+        {tab === "saved" && <SavedSetList tab={saved} />}
+        {tab === "available" && <FilterList filters={filters} />}
       </PanelContent>
-      {!isReadOnly && <ChangesBar applyId="applySelectionsBtn" />}
+      {!isReadOnly && (
+        <ChangesBar applyId="applySelectionsBtn">
+          {canSave && (
+            <Button
+              data-item-id="saveFilterSetBtn"
+              onPress={({ currentTarget }) => saved.keep(currentTarget)}
+            >
+              {texts.SAVE_FILTERS}
+            </Button>
+          )}
+        </ChangesBar>
+      )}
+      {saved.newSet && <NewSetCard newSet={saved.newSet} />}
+    </>
+  );
+});
+
+const Tabs = observer(function Tabs({ filters }: { filters: FilterPanel }) {
+  const { showTab, tab, tabs } = filters;
+  const texts = useTexts();
+  const segments: Readonly<Record<FilterTab, { text: string; itemId: string }>> = {
+    collections: { text: texts.COLLECTIONS, itemId: "viewCollectionsBtn" },
+    saved: { text: texts.SAVED, itemId: "viewSavedBtn" },
+    available: { text: texts.AVAILABLE, itemId: "viewAvailableBtn" },
+  };
+  return (
+    <PanelTabs>
+      <Segments
+        isWide
+        label={texts.IDS_CONTEXT_FILTER}
+        segments={tabs.map((value) => ({ value, ...segments[value] }))}
+        value={tab}
+        onChange={showTab}
+      />
+    </PanelTabs>
+  );
+});
+
+const FilterList = observer(function FilterList({ filters }: { filters: FilterPanel }) {
+  return (
+    <>
+      {filters.locks && <LockRow locks={filters.locks} />}
+      {filters.groups.map(({ name, label, choices }) => (
+        <section key={name}>
+          {label && <ChoicesTitle>{label}</ChoicesTitle>}
+          {choices.map((choice) => (
+            <Row key={choice.filter.recordId} filters={filters} choice={choice} />
+          ))}
+        </section>
+      ))}
     </>
   );
 });
@@ -72,6 +137,11 @@ const Row = observer(function Row({ filters, choice }: ChoiceProps) {
   const hasCount = choice.filter.isOld && filterType === "selectMany" && count > 0;
   return (
     <FilterRow
+      start={
+        filters.locks && (
+          <FilterLock locks={filters.locks} filter={choice.filter} name={picker.title} />
+        )
+      }
       name={
         <>
           <Emphasised text={title} />
@@ -131,6 +201,14 @@ const Members = observer(function Members({ filters, choice }: ChoiceProps) {
       }
     >
       <PanelBar>
+        {filters.collections.canSave(choice) && (
+          <Button
+            data-item-id="saveCollectionBtn"
+            onPress={() => void filters.collections.saveFilter(choice)}
+          >
+            {texts.IDS_BTN_SAVE_S}
+          </Button>
+        )}
         <Button kind="primary" data-item-id="confirmSelectionsBtn" onPress={filters.panel.back}>
           {texts.DONE}
         </Button>

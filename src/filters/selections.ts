@@ -34,25 +34,27 @@ export function isOfDashboard({ group }: Filter): boolean {
 /** A filter that is missing here is taken from the dashboard; one without members lets all pass. */
 export function writeSelections(filters: readonly Filter[], features: Features): object {
   const hasCollections = features.hasFeature("privateCollections");
-  const isKeyed = features.hasFeature("globalFilterSets");
-  const memberFilters = filters.filter(({ isOfMembers, isOld, type }) =>
-    isKeyed ? isOfMembers || type === "collection" : isOfMembers && isOld,
-  );
-  const keyOf = ({ id, keyText }: Filter) => (isKeyed ? keyText : String(id));
+  const keyed = listKeyed(filters, features);
   const write = ({ name, value }: FilterMember) => (hasCollections ? { value, name } : value);
   const membersOf = ({ chosen, collection }: Filter) => (collection ? [] : chosen.map(write));
   return {
-    dimension: Object.fromEntries(
-      memberFilters.map((filter) => [keyOf(filter), membersOf(filter)]),
-    ),
+    dimension: Object.fromEntries(keyed.map(([key, filter]) => [key, membersOf(filter)])),
     date: filters.find(({ isOfDates }) => isOfDates)?.chosen[0]?.value,
     equiv: filters.find(({ isOfPrices }) => isOfPrices)?.chosen[0]?.value,
-    ...(isKeyed && {
-      isExcluded: Object.fromEntries(
-        memberFilters.map((filter) => [keyOf(filter), filter.isExcluded]),
-      ),
+    ...(features.hasFeature("globalFilterSets") && {
+      isExcluded: Object.fromEntries(keyed.map(([key, { isExcluded }]) => [key, isExcluded])),
     }),
   };
+}
+
+/** The filters for members, under the names by which the server's maps know them. */
+export function listKeyed(filters: readonly Filter[], features: Features): [string, Filter][] {
+  if (!features.hasFeature("globalFilterSets")) {
+    const known = filters.filter(({ isOfMembers, isOld }) => isOfMembers && isOld);
+    return known.map((filter) => [String(filter.id), filter]);
+  }
+  const known = filters.filter(({ isOfMembers, type }) => isOfMembers || type === "collection");
+  return known.map((filter) => [filter.keyText, filter]);
 }
 
 function nameOfField(features: Features): string {

@@ -60,9 +60,10 @@ export class Home {
   }
 
   viewHome(): void {
-    const { catalogue, pages } = this.#app;
+    const { catalogue, filters, pages } = this.#app;
     this.topDashboards.begin();
     pages.show("homeTab");
+    void filters.global.load();
     if (catalogue.own.isOutdated) void catalogue.own.load();
   }
 

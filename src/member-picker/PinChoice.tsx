@@ -1,12 +1,11 @@
 import { observer } from "mobx-react-lite";
-import { type KeyboardEvent, useRef } from "react";
+import type { KeyboardEvent } from "react";
 import { classNames } from "../ui/classNames.ts";
 import { IconButton } from "../ui/Icon.tsx";
 import { useTexts } from "../ui/TextsContext.tsx";
+import { useHold } from "../ui/useHold.ts";
 import type { Member } from "./MemberList.ts";
 import type { MemberPicker } from "./MemberPicker.ts";
-
-const LONG_PRESS_MS = 350;
 
 type Props = { picker: MemberPicker; member: Member };
 
@@ -47,28 +46,3 @@ export const PinChoice = observer(function PinChoice({ picker, member }: Props) 
     </div>
   );
 });
-
-/** Tells a long press from a tap. A finger that moves scrolls: the browser then cancels the press. */
-function useHold(onHold: () => void) {
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const isHeld = useRef(false);
-  const end = () => clearTimeout(timer.current);
-  return {
-    /** The click that ends a long press is no tap of its own. */
-    isOver: () => isHeld.current,
-    listeners: {
-      onPointerDown: () => {
-        end();
-        isHeld.current = false;
-        timer.current = setTimeout(() => {
-          isHeld.current = true;
-          onHold();
-        }, LONG_PRESS_MS);
-      },
-      onPointerUp: end,
-      onPointerCancel: end,
-      onPointerLeave: end,
-      onContextMenu: (event: { preventDefault(): void }) => event.preventDefault(),
-    },
-  };
-}

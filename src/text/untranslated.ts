@@ -14,6 +14,7 @@ export const untranslated = {
   SCREEN_LOCK_REQUIRED: "Screen Lock Required",
   ROOT_ACCESS_FORBIDDEN:
     "You cannot connect to this dashboard server with a rooted/jailbroken device.",
+  COLLECTIONS: "Collections",
   MERGE_COLLECTIONS: "Merge Collections",
   FILTER_DATE_RANGE: "Filter Date Range",
   EDIT_DATE_RANGE: "Edit Date Range",

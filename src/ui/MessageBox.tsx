@@ -2,9 +2,10 @@ import { observer } from "mobx-react-lite";
 import { useId } from "react";
 import { Button } from "./Button.tsx";
 import { classNames } from "./classNames.ts";
+import { CheckBox } from "./fields/CheckBox.tsx";
 import { Modal } from "./floating/Modal.tsx";
 import { Markup } from "./Markup.tsx";
-import type { Messages } from "./Messages.ts";
+import type { MessageOption, Messages } from "./Messages.ts";
 import "./message-box.css";
 
 export const MessageBox = observer(function MessageBox({ messages }: { messages: Messages }) {
@@ -32,6 +33,7 @@ export const MessageBox = observer(function MessageBox({ messages }: { messages:
         <div id={messageId} className="message-box-text">
           <Markup text={box.message} />
         </div>
+        {box.option && <Option option={box.option} />}
         <div className="message-box-buttons">
           {box.buttons.map((button) => (
             <Button
@@ -47,5 +49,16 @@ export const MessageBox = observer(function MessageBox({ messages }: { messages:
         </div>
       </div>
     </Modal>
+  );
+});
+
+const Option = observer(function Option({ option }: { option: MessageOption }) {
+  const check = (isChecked: boolean) => {
+    option.isChecked = isChecked;
+  };
+  return (
+    <CheckBox checked={option.isChecked} onChange={check}>
+      {option.text}
+    </CheckBox>
   );
 });

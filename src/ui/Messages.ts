@@ -9,6 +9,12 @@ export type MessageButton = {
   readonly className?: string;
 };
 
+/** Something that the user can tick beside an answer. */
+export interface MessageOption {
+  readonly text: string;
+  isChecked: boolean;
+}
+
 type MessageBoxContent = {
   readonly title: string;
   /** May hold simple markup, such as line breaks. */
@@ -17,6 +23,8 @@ type MessageBoxContent = {
   readonly className: string;
   /** Only its buttons and its owner close it: what it asks can't be left open. */
   readonly isFirm?: boolean;
+  /** It is to be observable. */
+  readonly option?: MessageOption;
   readonly settle: (answer: string | undefined) => void;
 };
 
@@ -60,10 +68,21 @@ export class Messages {
     title: string,
     message: string,
     buttons: readonly MessageButton[],
-    { isFirm = false }: { isFirm?: boolean } = {},
+    {
+      className = "orvane-dialog orvane-message-box",
+      ...more
+    }: { className?: string; isFirm?: boolean; option?: MessageOption } = {},
   ): Promise<string | undefined> {
-    const className = "orvane-dialog orvane-message-box";
-    return this.#ask({ title, message, buttons, className, isFirm });
+    return this.#ask({ title, message, buttons, className, ...more });
+  }
+
+  /** With the ids `no` and `yes`. */
+  get noAndYes(): readonly MessageButton[] {
+    const texts = this.#texts();
+    return [
+      { id: "no", text: texts.IDS_NO, className: "cancelBtn" },
+      { id: "yes", text: texts.IDS_YES, className: "applyBtn" },
+    ];
   }
 
   /** True only for the answer Yes. */
@@ -74,11 +93,7 @@ export class Messages {
       className = "primary-background-color primary-alternate-font-color orvane-confirm orvane-dialog",
     }: { className?: string } = {},
   ): Promise<boolean> {
-    const texts = this.#texts();
-    const buttons = [
-      { id: "no", text: texts.IDS_NO, className: "cancelBtn" },
-      { id: "yes", text: texts.IDS_YES, className: "applyBtn" },
-    ];
+    const buttons = this.noAndYes;
     return (await this.#ask({ title, message, buttons, className })) === "yes";
   }
 

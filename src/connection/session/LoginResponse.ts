@@ -31,6 +31,8 @@ export interface LoginResponse {
   readonly requiresPasswordReset?: boolean;
   readonly currencies?: readonly Currency[];
   readonly selectedCurrencyId?: string | number;
+  /** In one of several forms, which the filters know. */
+  readonly userFilterSets?: unknown;
 }
 
 interface ServerConfig {
@@ -95,6 +97,7 @@ export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse
       readObject<Currency>({ id: readId, description: readText }, "id", "description"),
     ),
     selectedCurrencyId: readId,
+    userFilterSets: (given) => given ?? undefined,
   },
   "instanceId",
 );

@@ -5,6 +5,7 @@ import { ContentFailure } from "../../widgets/frame/ContentFailure.tsx";
 import type { WidgetViews } from "../../widgets/widgetViews.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import type { Dashboards } from "../Dashboards.ts";
+import { LayoutEditorView } from "../editor/LayoutEditorView.tsx";
 import { backgroundOf } from "./background.ts";
 import "./dashboard-page.css";
 
@@ -24,7 +25,15 @@ export const DashboardPage = observer(function DashboardPage({ dashboards, views
 type ContentProps = { dashboard: Dashboard; views: WidgetViews };
 
 const Content = observer(function Content({ dashboard, views }: ContentProps) {
-  const { description, interaction, layout } = dashboard;
+  const { description, editor, interaction, layout } = dashboard;
+  if (editor.state === "layout") {
+    const style = backgroundOf({ ...description, layout: editor.draft.stored });
+    return (
+      <div className="dashboard-layout" style={style}>
+        <LayoutEditorView editor={editor} />
+      </div>
+    );
+  }
   const { header } = description.layout ?? {};
   const title = typeof header === "string" ? header.trim() : "";
   return (

@@ -83,6 +83,13 @@ export class Settings {
     await store.save();
   }
 
+  /** Before a dashboard opens with them. */
+  async askForGlobalFilters(isAsking: boolean): Promise<void> {
+    const { store } = this.#app.entrance;
+    store.user.showGlobalFilterPrompt = isAsking;
+    await store.save();
+  }
+
   async logOut(): Promise<void> {
     await this.#app.session.logout({ isFromUser: true });
   }

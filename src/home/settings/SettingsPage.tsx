@@ -8,6 +8,7 @@ import { Button } from "../../ui/Button.tsx";
 import { Select } from "../../ui/fields/Select.tsx";
 import { ToggleSwitch } from "../../ui/fields/ToggleSwitch.tsx";
 import { ColumnLockOption } from "./ColumnLockOption.tsx";
+import { GlobalFilterOptions } from "./GlobalFilterOptions.tsx";
 import { PasswordFields } from "./PasswordFields.tsx";
 import "./settings-page.css";
 
@@ -68,6 +69,7 @@ export const SettingsPage = observer(function SettingsPage({ app }: { app: App }
             />
           </section>
         )}
+        <GlobalFilterOptions app={app} />
         <ContactSupportButton entrance={app.entrance} />
         <ul className="settings-versions" data-item-id="versionInfo">
           {versionsOf(app.entrance).map(({ name, version }) => (

@@ -4,6 +4,7 @@ import { LookSwitch } from "../../catalogue/entries/LookSwitch.tsx";
 import { TopDashboardsSwitch } from "../../catalogue/own/TopDashboardsSwitch.tsx";
 import { TopDashboardsView } from "../../catalogue/own/TopDashboardsView.tsx";
 import { SearchBox } from "../../catalogue/SearchBox.tsx";
+import { GlobalFilterSummary } from "../../filters/global/GlobalFilterSummary.tsx";
 import { Page } from "../../shell/Page.tsx";
 import { InformationBoxes } from "./InformationBoxes.tsx";
 
@@ -33,6 +34,7 @@ export const HomePage = observer(function HomePage({ app }: { app: App }) {
     >
       <TopDashboardsView app={app} top={top}>
         {home.information.isAllowed && <InformationBoxes app={app} />}
+        <GlobalFilterSummary global={app.filters.global} />
       </TopDashboardsView>
     </Page>
   );

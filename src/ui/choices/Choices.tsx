@@ -38,6 +38,8 @@ type ChoiceProps = {
   disabled?: boolean;
   /** Quieter, for what is there but does not show. */
   isFaint?: boolean;
+  /** Before the text, such as an icon. */
+  start?: ReactNode;
   /** What else can be done with the row, such as to pin it. */
   end?: ReactNode;
   itemId?: string;
@@ -45,11 +47,12 @@ type ChoiceProps = {
 
 /** A row that can be ticked, anywhere on it. */
 export function Choice(props: ChoiceProps) {
-  const { text, checked, onChoose, isSingle, disabled, isFaint, end, itemId } = props;
+  const { text, checked, onChoose, isSingle, disabled, isFaint, start, end, itemId } = props;
   const isChosen = checked && "choice-chosen";
   return (
     <div className={classNames("choice", isChosen, isFaint && "choice-faint")}>
       <label className="choice-target">
+        {start}
         <span className="choice-text">{text}</span>
         <input
           type={isSingle ? "radio" : "checkbox"}
@@ -103,14 +106,22 @@ export function Chosen({ text, start, isFaint, end, onPress, isPressed }: Chosen
   );
 }
 
+type FolderProps = {
+  text: string;
+  onOpen: () => void;
+  /** What else can be done with the row, such as to remove it. */
+  end?: ReactNode;
+};
+
 /** A row that leads to further ones. */
-export function ChoiceFolder({ text, onOpen }: { text: string; onOpen: () => void }) {
+export function ChoiceFolder({ text, onOpen, end }: FolderProps) {
   return (
     <div className="choice">
       <button type="button" className="choice-target" onClick={onOpen}>
         <span className="choice-text">{text}</span>
         <LeadsOn />
       </button>
+      {end}
     </div>
   );
 }

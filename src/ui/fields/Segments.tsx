@@ -9,6 +9,8 @@ type Segment<Value extends string> = {
   /** Shown in place of the text, which then only names the segment. */
   readonly icon?: string;
   readonly isDisabled?: boolean;
+  /** Its value, unless another name is given. */
+  readonly itemId?: string;
 };
 
 type Props<Value extends string> = {
@@ -31,7 +33,7 @@ export function Segments<Value extends string>(props: Props<Value>) {
           <input
             type="radio"
             className="segment-input"
-            data-item-id={segment.value}
+            data-item-id={segment.itemId ?? segment.value}
             name={name}
             aria-label={segment.text}
             checked={segment.value === value}

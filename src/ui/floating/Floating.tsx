@@ -37,7 +37,7 @@ export function Floating(props: Props) {
   const panel = useRef<HTMLDivElement>(null);
   const layers = useContext(LayersContext);
   const close = useEffectEvent(onClose);
-  useEffect(() => layers?.add(() => close("left")), [layers]);
+  useEffect(() => layers?.add((cause) => close(cause)), [layers]);
   useBeside(panel, target, alignment);
 
   const position = target ? "floating-beside" : `floating-${edge ?? "centre"}`;

@@ -6,10 +6,10 @@ export type CloseCause = "dismissed" | "left";
 
 /** The menus and panels that float over the page, so that leaving a page or going back closes them. */
 export class FloatingLayers {
-  #closers: readonly (() => void)[] = [];
+  #closers: readonly ((cause: CloseCause) => void)[] = [];
 
   /** Takes note of an open layer until the returned function is called. */
-  add(close: () => void): () => void {
+  add(close: (cause: CloseCause) => void): () => void {
     this.#closers = [...this.#closers, close];
     return () => {
       this.#closers = this.#closers.filter((other) => other !== close);
@@ -17,6 +17,12 @@ export class FloatingLayers {
   }
 
   closeAll(): void {
-    for (const close of this.#closers.toReversed()) close();
+    for (const close of this.#closers.toReversed()) close("left");
+  }
+
+  /** For going back: closes what lies over another layer, if anything does. */
+  get dismissUpper(): (() => void) | undefined {
+    const upper = this.#closers.slice(1).at(-1);
+    return upper && (() => upper("dismissed"));
   }
 }

@@ -86,12 +86,12 @@ test("the load mask keeps keys and taps away, and a message lies above it", asyn
   await vi.waitFor(() => expect(onBeneath).toHaveBeenCalledOnce());
 });
 
-function Menu() {
+function Menu({ name = "Menu" }) {
   const [isOpen, setIsOpen] = useState(true);
   return (
     isOpen && (
-      <Floating label="Menu" onClose={() => setIsOpen(false)}>
-        Menu
+      <Floating label={name} onClose={() => setIsOpen(false)}>
+        {name}
       </Floating>
     )
   );
@@ -107,4 +107,23 @@ test("leaving a page closes what floats over it", async () => {
   await expect.element(page.getByText("Menu")).toBeVisible();
   layers.closeAll();
   await expect.element(page.getByText("Menu")).not.toBeInTheDocument();
+});
+
+test("going back closes a layer over another one first", async () => {
+  const layers = new FloatingLayers();
+  const { rerender } = await render(
+    <FloatingLayersProvider value={layers}>
+      <Menu />
+    </FloatingLayersProvider>,
+  );
+  expect(layers.dismissUpper).toBeUndefined();
+  await rerender(
+    <FloatingLayersProvider value={layers}>
+      <Menu />
+      <Menu name="Question" />
+    </FloatingLayersProvider>,
+  );
+  layers.dismissUpper?.();
+  await expect.element(page.getByText("Question")).not.toBeInTheDocument();
+  await expect.element(page.getByText("Menu")).toBeVisible();
 });

@@ -8,7 +8,8 @@ export interface PanelPage {
   /**
    * What becomes of changes when the user dismisses the panel from this page: they are applied
    * unless the page says otherwise. Dialogs in the middle say "drop". With "wait", for pages that
-   * only pick or search, the panel stays open until the changes are dealt with.
+   * only pick or search, the panel stays open until the changes are dealt with: it goes back to
+   * them, if they are on an earlier page.
    */
   readonly onDismiss?: "apply" | "drop" | "wait";
   /**
@@ -72,6 +73,13 @@ export class Panel {
     this.entries = this.entries.slice(0, -1);
   }
 
+  /** To the first page at once. */
+  backToStart(): void {
+    if (this.entries.length === 1) return;
+    this.left = this.shown;
+    this.entries = this.entries.slice(0, 1);
+  }
+
   /** Gives up what was changed on this page and leaves it. */
   cancel(): void {
     if (this.#isApplying || this.page.stepBack?.("cancel")) return;
@@ -96,6 +104,7 @@ export class Panel {
     const { onDismiss = "apply" } = this.page;
     if (!this.isChanged || onDismiss === "drop") this.leave();
     else if (onDismiss === "apply") await this.apply();
+    else if (!this.page.isChanged) this.back();
   }
 
   /** Closes without sending anything: what the panel was about is gone. */

@@ -1,0 +1,33 @@
+import type { Company } from "../company/company.ts";
+import { describeDimension, findMembers, type WidgetFilter } from "../widgets/selections.ts";
+
+/** Members that were chosen as a collection, as a filter of their own; nothing for other filters. */
+export function describeChosen(company: Company, filter: WidgetFilter) {
+  const { collection, dateSetupId, dimension, isExcluded = false } = filter;
+  if (!collection) return undefined;
+  const { index, id, categoryId, name, category } = collection;
+  const common = {
+    ...describeDimension(company, dimension),
+    ...{ identifier: index, name: dimension.name, title: dimension.name, isExclude: isExcluded },
+    ...(dateSetupId && { dateSetupId }),
+  };
+  if (id !== undefined) {
+    const { keyId, dimId = -1 } = dimension;
+    return {
+      ...common,
+      type: "collection",
+      collection: { id, categoryId, keyDimension: { keyId, dimId } },
+      collectionName: name,
+      displayText: `${name} [${category}]`,
+      members: [],
+    };
+  }
+  const members = findMembers(filter);
+  const names = members.map((member) => member.name).join(", ");
+  return {
+    ...common,
+    type: "tempCollection",
+    displayText: `${dimension.name}: ${isExcluded ? "excluding " : ""}${names}`,
+    members: members.map((member) => ({ name: member.name, value: member.hostCode })),
+  };
+}

@@ -1,0 +1,42 @@
+import type { Company } from "../company/company.ts";
+import type { Dimension, DimensionId } from "../company/dimensions.ts";
+import type { DashboardContent } from "../dashboards/definition.ts";
+import { isDataWidget } from "../widgets/answer.ts";
+import { describeDimension } from "../widgets/selections.ts";
+
+/** What a dashboard is about: what it is filtered and grouped by. */
+export function listUsed(company: Company, content: DashboardContent): readonly Dimension[] {
+  const { filters = [], widgets } = content;
+  const grouped = widgets.filter(isDataWidget).flatMap(({ by = [] }) => by);
+  const used = new Set<string>([...filters, ...grouped]);
+  return listAll(company)
+    .filter(([id]) => used.has(id))
+    .map(([, dimension]) => dimension);
+}
+
+export function listAll({ dimensions }: Company) {
+  return Object.entries(dimensions) as [DimensionId, Dimension][];
+}
+
+/** Of which members a new collection can be made. */
+export function describeKeyDimensions(
+  company: Company,
+  dimensions: readonly Dimension[],
+): readonly object[] {
+  const keys = [...new Set(dimensions.map(({ key }) => key))].map((key) => {
+    const { keyId, name } = company.dimensions[key];
+    const own = dimensions.filter((dimension) => dimension.key === key);
+    return {
+      ...{ keyId, keyName: name, keyDescription: name, nodeType: "key" },
+      // One that is used by its own members alone has nothing below it.
+      ...(own.some(({ dimId }) => dimId !== undefined) && {
+        dimensions: own.map((dimension) => describeDimension(company, dimension)),
+      }),
+    };
+  });
+  const others = [
+    { nodeType: "date", keyName: "Dates" },
+    { nodeType: "equiv", keyName: "Prices" },
+  ];
+  return [...keys, ...others];
+}

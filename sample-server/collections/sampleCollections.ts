@@ -1,0 +1,75 @@
+import type { Company } from "../company/company.ts";
+import type { DimensionId } from "../company/dimensions.ts";
+import { CATEGORY_ID, HEAD_OFFICE_ID } from "../dataSets.ts";
+import { toKeyText } from "../widgets/selections.ts";
+import { Collections } from "./Collections.ts";
+
+interface Plan {
+  readonly of: DimensionId;
+  readonly categoryId: number;
+  /** By name, the members of each collection; a folder holds further ones. */
+  readonly content: Content;
+}
+
+interface Content {
+  readonly [name: string]: readonly string[] | Content;
+}
+
+const PLANS: readonly Plan[] = [
+  {
+    of: "store",
+    categoryId: CATEGORY_ID,
+    content: {
+      "Capital Cities": ["Dublin", "Amsterdam", "Berlin", "Paris", "Lisbon", "Madrid"],
+      Ports: ["Rotterdam", "Antwerp", "Hamburg", "Bremen", "Porto"],
+      "Under Review": {
+        "Opened This Year": ["Freiburg", "Galway"],
+        "Rent Runs Out": { "In Spring": ["Utrecht"], "In Autumn": ["Nantes", "Valencia"] },
+      },
+    },
+  },
+  {
+    of: "store",
+    categoryId: HEAD_OFFICE_ID,
+    content: { "Reporting to the Board": ["Munich", "Paris", "Madrid"] },
+  },
+  {
+    of: "region",
+    categoryId: CATEGORY_ID,
+    content: { "The South": ["Germany South", "France", "Iberia"] },
+  },
+  {
+    of: "category",
+    categoryId: CATEGORY_ID,
+    content: {
+      "Campaigns <2027>": { "Spring & Garden": ["Plants & Pots", "Garden Furniture"] },
+      Presents: ["Candles", "Sweets & Gifts", "Toys"],
+    },
+  },
+];
+
+/** What the company's people have saved so far. */
+export function makeSampleCollections(company: Company): Collections {
+  const collections = new Collections();
+  for (const { of, categoryId, content } of PLANS) {
+    const dimension = company.dimensions[of];
+    const shelf = { categoryId, keyText: toKeyText(dimension) };
+    const fill = (parentId: number, inside: Content): void => {
+      for (const [name, held] of Object.entries(inside)) {
+        const place = { ...shelf, name, parentId };
+        if (isContent(held)) {
+          fill(collections.add({ ...place, type: "folder" }).id, held);
+          continue;
+        }
+        const members = dimension.members.filter((member) => held.includes(member.name));
+        collections.add({ ...place, type: "collection", members, isExclude: false });
+      }
+    };
+    fill(0, content);
+  }
+  return collections;
+}
+
+function isContent(held: readonly string[] | Content): held is Content {
+  return !Array.isArray(held);
+}

@@ -1,0 +1,103 @@
+import type { Company } from "../company/company.ts";
+import type { Dimension } from "../company/dimensions.ts";
+import { toKeyText } from "../widgets/selections.ts";
+import { type Collections, type Entry, PRIVATE_ID, type Shelf } from "./Collections.ts";
+import { writeIndex } from "./indexes.ts";
+
+export interface Category {
+  readonly id: number;
+  readonly name: string;
+  readonly hasModifyRights: boolean;
+}
+
+/** Categories have ids of their own as places; they are no folders. */
+export const placeOf = (categoryId: number): number => 1000 + categoryId;
+
+/** Each key with its dimensions, below them the categories, and there what users have saved. */
+export function describeTree(
+  company: Company,
+  dimensions: readonly Dimension[],
+  describeCategories: (dimension: Dimension) => readonly object[],
+): readonly object[] {
+  return [...new Set(dimensions.map(({ key }) => key))].map((key) => {
+    const { keyId, name } = company.dimensions[key];
+    const own = dimensions.filter((dimension) => dimension.key === key);
+    return {
+      type: "key",
+      text: name,
+      keyId,
+      children: own.map((dimension) => ({
+        type: "dimension",
+        text: dimension.name,
+        keyId,
+        ...(dimension.dimId !== undefined && { dimId: dimension.dimId }),
+        children: describeCategories(dimension),
+      })),
+    };
+  });
+}
+
+export function describeCategory(
+  collections: Collections,
+  dimension: Dimension,
+  { id, name }: Category,
+  owner: string,
+): object {
+  const shelf = { categoryId: id, keyText: toKeyText(dimension), owner: ownerOf(id, owner) };
+  const entries = collections.listOn(shelf);
+  const describeIn = (parentId: number): object[] =>
+    entries
+      .filter((entry) => entry.parentId === parentId)
+      .toSorted((one, other) => other.type.localeCompare(one.type))
+      .map((entry) => ({
+        ...describeEntry(dimension, entry),
+        ...(entry.type === "folder" && { children: describeIn(entry.id) }),
+      }));
+  const { keyId, dimId = -1 } = dimension;
+  return {
+    ...{ type: "category", text: name, engineId: placeOf(id), categoryId: id, keyId, dimId },
+    // An old server leaves gaps where something was deleted.
+    children: [null, null, ...describeIn(0)],
+  };
+}
+
+export function describeEntry(dimension: Dimension, entry: Entry): object {
+  const { id, type, name, categoryId, parentId } = entry;
+  const { keyId, dimId = -1 } = dimension;
+  const common = {
+    ...{ type, text: name, engineId: id, categoryId, keyId, dimId },
+    leaf: type === "collection",
+    parentFolderId: parentId,
+  };
+  if (type === "folder") return { ...common, folderName: name };
+  return {
+    ...common,
+    collectionName: name,
+    folderId: parentId,
+    keyDimText: dimension.name,
+    identifier: writeIndex({ keyId, dimId, id }),
+  };
+}
+
+/** Only what is private belongs to somebody. */
+export function ownerOf(categoryId: number, user: string): Shelf["owner"] {
+  return categoryId === PRIVATE_ID ? user : undefined;
+}
+
+export function describePermissions(categories: readonly Category[]): object {
+  const describe = ({ id, hasModifyRights: isAllowed }: Category) => [
+    id,
+    {
+      category: { addFolder: isAllowed, addCollection: isAllowed },
+      folder: {
+        ...{ addFolder: isAllowed, addCollection: isAllowed },
+        ...{ renameFolder: isAllowed, deleteFolder: isAllowed },
+      },
+      collection: {
+        ...{ editCollection: isAllowed },
+        ...{ renameCollection: isAllowed, deleteCollection: isAllowed },
+      },
+    },
+  ];
+  return Object.fromEntries(categories.map(describe));
+}

@@ -1,0 +1,20 @@
+import type { Dashboard } from "../dashboard/Dashboard.ts";
+import type { Filter } from "./Filter.ts";
+import { type GlobalFilters, globalFields } from "./global/GlobalFilters.ts";
+import { isOfDashboard } from "./selections.ts";
+
+/** What tells the server that filters are applied. */
+export const APPLYING = { widgetId: undefined, subAction: "applyFilters" };
+
+/** Filters a whole dashboard. Those that are locked for all dashboards follow. */
+export async function applyFilters(
+  global: GlobalFilters,
+  dashboard: Dashboard,
+  filters: readonly Filter[],
+): Promise<boolean> {
+  const locked = global.follow(dashboard.filters.filter(isOfDashboard), filters);
+  const fields = { ...APPLYING, ...(locked && globalFields(locked, filters)) };
+  const isDone = await dashboard.update(undefined, { filters, fields });
+  if (isDone && locked) global.set = locked;
+  return isDone;
+}

@@ -1,0 +1,120 @@
+import { makeAutoObservable } from "mobx";
+import type { App } from "../../app/App.ts";
+import type { Answer } from "../../connection/Connection.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { canEditFilters } from "../canEditFilters.ts";
+import type { FilterChoice } from "../FilterChoice.ts";
+import type { FilterPanel } from "../FilterPanel.ts";
+import { CollectionBrowser } from "./CollectionBrowser.ts";
+import type { NodeFields } from "./CollectionNode.ts";
+import { CollectionTree } from "./CollectionTree.ts";
+import { type ChosenMembers, filterOfCollection, filterOfMembers } from "./collectionFilters.ts";
+import { NewCollection } from "./NewCollection.ts";
+import { SaveCollection } from "./SaveCollection.ts";
+
+/** All that the panel of filters offers for collections of members. */
+export class CollectionPages {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  readonly filters: FilterPanel;
+  readonly tree: CollectionTree;
+  /** What the tab shows. */
+  readonly browser: CollectionBrowser;
+
+  constructor(app: App, dashboard: Dashboard, filters: FilterPanel) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    this.filters = filters;
+    this.tree = new CollectionTree(app);
+    this.browser = new CollectionBrowser(app, this);
+    makeAutoObservable(this, { filters: false, tree: false, browser: false }, { autoBind: true });
+  }
+
+  /** Only those who may do more with a dashboard than look at it have collections. */
+  get isOffered(): boolean {
+    const { description, features, isOffline } = this.#dashboard;
+    const isAdvanced = description.isAdvancedViewer === true;
+    return isAdvanced && features.hasFeature("privateCollections") && !isOffline;
+  }
+
+  /** Whether the members of all keys can be listed, in place of those that the dashboard is about. */
+  get canShowShowAllForCollections(): boolean {
+    const { description, features } = this.#dashboard;
+    const isViewed = description.currentMode === "view";
+    return (
+      isViewed &&
+      features.hasFeature("mobileShowAllCollectionsToggle") &&
+      canEditFilters(this.#dashboard)
+    );
+  }
+
+  /** Whether what is chosen in a filter can be kept. */
+  canSave({ filter }: FilterChoice): boolean {
+    return this.isOffered && !filter.isOfDates && !filter.isOfPrices;
+  }
+
+  /** Begins a new collection. */
+  create(): void {
+    const page = new NewCollection(this.#app, this.#dashboard, this);
+    this.filters.panel.show(page);
+    void page.load();
+  }
+
+  /** Keeps the members of a filter under a name. */
+  async saveFilter(origin: FilterChoice): Promise<void> {
+    const { filter, isExcluded, members, picker } = origin;
+    const { keyId, dimId = -1 } = filter;
+    const { title } = picker;
+    await this.save({ keyId, dimId, title, members, isExclude: isExcluded }, origin);
+  }
+
+  /** Asks where to keep members, and under which name. `origin` is the filter that they come from. */
+  async save(chosen: ChosenMembers, origin?: FilterChoice, showsAll?: boolean): Promise<void> {
+    const { tree } = this;
+    const isKnown = () => tree.findBranch(chosen.keyId, chosen.dimId) !== undefined;
+    if (tree.isEmpty && !(await tree.load())) return;
+    // The user may have chosen members that the dashboard has nothing to do with.
+    if (showsAll && !isKnown() && !(await tree.load({ showsAll }))) return;
+    this.filters.panel.show(new SaveCollection(this.#app, this, chosen, origin));
+  }
+
+  /** Filters by members that have no name. They stay chosen where that fails. */
+  async applyMembers(chosen: ChosenMembers): Promise<void> {
+    const { keyId, dimId } = chosen;
+    const named = await this.#askForIdentifier({ keyId, dimId });
+    if (!named.ok) return this.#app.connection.showFailure(named);
+    const { add, context, panel, withdraw } = this.filters;
+    const added = add(filterOfMembers(chosen, named.data, context));
+    await panel.apply();
+    if (panel.isOpen) withdraw(added);
+  }
+
+  /** Lists saved collections among the filters, where they wait to be applied. */
+  async applySaved(collections: readonly NodeFields[], origin?: FilterChoice): Promise<void> {
+    const { add, context, panel, showTab } = this.filters;
+    for (const fields of collections) {
+      const { keyId, dimId, categoryId, engineId: collectionId } = fields;
+      const isOfDates = context.dateSetupId !== undefined;
+      const named = isOfDates
+        ? await this.#askForIdentifier({ keyId, dimId, categoryId, collectionId })
+        : { ok: true as const, data: fields.identifier };
+      if (!named.ok) return this.#app.connection.showFailure(named);
+      add(filterOfCollection(fields, named.data, context), origin);
+    }
+    panel.backToStart();
+    showTab("available");
+  }
+
+  /** The server's name for what is chosen; without one, the ids tell. */
+  async #askForIdentifier(of: object): Promise<Answer<unknown>> {
+    const { closed, features } = this.#dashboard;
+    if (!features.hasFeature("supports-webapi-calculate-collection-identifier")) {
+      return { ok: true, data: null };
+    }
+    const { dateSetupId = null } = this.filters.context;
+    return this.#app.connection.requestData(
+      {},
+      { apiPath: "api/filters/data-index", json: { ...of, dateSetupId }, signal: closed },
+    );
+  }
+}

@@ -1,0 +1,68 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { CollectionNode } from "./CollectionNode.ts";
+
+/** Where the user stands in a tree of which one level shows at a time. */
+export class TreeWalk {
+  readonly #findRoot: () => CollectionNode;
+  /** It can belong to a tree that another one has replaced. */
+  place: CollectionNode | undefined = undefined;
+  /** The level that one has just come back from. It is seen until it has slid away. */
+  left: CollectionNode | undefined = undefined;
+
+  constructor(findRoot: () => CollectionNode) {
+    this.#findRoot = findRoot;
+    makeAutoObservable(this, { place: observableRef, left: observableRef }, { autoBind: true });
+  }
+
+  get root(): CollectionNode {
+    return this.#findRoot();
+  }
+
+  /** The node whose children show. */
+  get shown(): CollectionNode {
+    const { place, root } = this;
+    return place && root.holds(place) ? place : root;
+  }
+
+  /** From the root to the level that shows. */
+  get levels(): readonly CollectionNode[] {
+    return [this.root, ...this.path];
+  }
+
+  /** The same without the root. */
+  get path(): readonly CollectionNode[] {
+    const { root, shown } = this;
+    return shown.path.slice(root.path.length);
+  }
+
+  get isAtTop(): boolean {
+    return this.shown === this.root;
+  }
+
+  open(node: CollectionNode): void {
+    this.left = undefined;
+    this.place = node;
+  }
+
+  back(): void {
+    if (this.isAtTop) return;
+    this.left = this.shown;
+    this.place = this.shown.parent;
+  }
+
+  /** Back to the top. */
+  begin(): void {
+    this.left = undefined;
+    this.place = undefined;
+  }
+
+  /** Goes down again by names, in a tree that came anew, as far as they lead. */
+  follow(names: readonly string[]): void {
+    this.begin();
+    for (const name of names) {
+      const next = this.shown.children.find(({ text }) => text === name);
+      if (!next) return;
+      this.place = next;
+    }
+  }
+}

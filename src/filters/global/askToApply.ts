@@ -1,0 +1,43 @@
+import { observable } from "mobx";
+import type { App } from "../../app/App.ts";
+
+/**
+ * Whether a dashboard is to open with the filters that are locked for all. Undefined if the user
+ * dismisses the question: then he or she does not want the dashboard now.
+ */
+export async function askToApply(app: App, signal: AbortSignal): Promise<boolean | undefined> {
+  const { global } = app.filters;
+  // A failure keeps no dashboard from opening.
+  if (global.isInUse && !global.set) await waitFor(app, signal, global.load());
+  if (global.rows.length === 0) return false;
+  if (!app.user.showGlobalFilterPrompt || signal.aborted) return true;
+
+  const { entrance, messages, texts } = app;
+  const option = observable({ text: texts.DONT_ASK_ME_AGAIN, isChecked: true });
+  const answering = messages.ask("", texts.APPLY_GLOBAL_FILTERS_MESSAGE, messages.noAndYes, {
+    className: "global-filter-prompt orvane-confirm orvane-dialog",
+    option,
+  });
+  const { box } = messages;
+  // Nobody waits for the dashboard any more.
+  const close = () => messages.box === box && messages.closeBox();
+  signal.addEventListener("abort", close, { once: true });
+  const answer = await answering;
+  signal.removeEventListener("abort", close);
+  if (answer === undefined) return undefined;
+  const isWanted = answer === "yes";
+  // If that fails, the user is told, and this dashboard opens without them all the same. The next
+  // one has to ask again, or it would open with them.
+  if (!isWanted && !(await global.turnOff())) return false;
+  entrance.store.user.showGlobalFilterPrompt = !option.isChecked;
+  await entrance.store.save();
+  return isWanted;
+}
+
+/** Under the mask that the dashboard would have. */
+async function waitFor(app: App, signal: AbortSignal, loading: Promise<unknown>): Promise<void> {
+  const release = app.mask.show(app.texts.LOADING);
+  const left = new Promise((resolve) => signal.addEventListener("abort", resolve, { once: true }));
+  await Promise.race([loading, left]);
+  release();
+}
