@@ -12,6 +12,7 @@ import { makeReturns } from "./returns.ts";
 import { makeBroken, makeCharts, makeGrids, makeLayoutSample, makeTroubled } from "./samples.ts";
 import { makeStaffPlan } from "./staffPlan.ts";
 import { makeStoreDay } from "./storeDay.ts";
+import { makeStoreMap } from "./storeMap.ts";
 import { makeTargets } from "./targets.ts";
 import { makeUntidy } from "./untidy.ts";
 
@@ -95,6 +96,7 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       { name: "Linked Widgets", makeContent: makeLinked },
       { name: "Own Choices of Members", makeContent: makeOwnChoices },
       { name: "Untidy Answers", makeContent: makeUntidy },
+      { name: "Map of the Stores", makeContent: makeStoreMap },
     ],
     "/Published/Samples/Layouts/": FIXED_LAYOUTS.map((layout) => ({
       name: `Layout ${layout}`,

@@ -1,3 +1,4 @@
+import { describeArea } from "./geo/selectArea.ts";
 import type { Fields } from "./json.ts";
 import { listAvailableMeasures, previewMeasures } from "./measureList.ts";
 import type { WidgetView } from "./view.ts";
@@ -9,6 +10,7 @@ type DialogRequest = Readonly<Record<string, string>>;
  * a choice would lead to. The widget itself stays as it is.
  */
 const DIALOGS: Readonly<Record<string, (view: WidgetView, fields: DialogRequest) => Fields>> = {
+  getselectioninfo: describeArea,
   getMeasures: listAvailableMeasures,
   setMeasures: previewMeasures,
 };

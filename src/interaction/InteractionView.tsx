@@ -4,6 +4,7 @@ import { FilterPanelView } from "../filters/FilterPanelView.tsx";
 import { PlacesInFiltersView } from "../location/filters/PlacesInFiltersView.tsx";
 import { HeaderCardView } from "./header/HeaderCardView.tsx";
 import type { Interaction } from "./Interaction.ts";
+import { SelectionPromptView } from "./map/SelectionPromptView.tsx";
 import { MemberCardView } from "./member/MemberCardView.tsx";
 import { MemberSearchCard } from "./search/MemberSearchPage.tsx";
 import { WidgetCardView } from "./widget/WidgetCardView.tsx";
@@ -12,8 +13,9 @@ import { WidgetCardView } from "./widget/WidgetCardView.tsx";
 export const InteractionView = observer(function InteractionView(props: {
   interaction: Interaction;
 }) {
-  const { dialogCard, filterPanel, headerCard, isHelpOpen, memberCard, memberSearch, widgetCard } =
+  const { dialogCard, filterPanel, headerCard, isHelpOpen, memberCard, memberSearch } =
     props.interaction;
+  const { selectionPrompt, widgetCard } = props.interaction;
   if (filterPanel) {
     if (isHelpOpen) return null;
     const { places } = filterPanel;
@@ -27,5 +29,6 @@ export const InteractionView = observer(function InteractionView(props: {
   if (headerCard) return <HeaderCardView card={headerCard} />;
   if (memberCard) return <MemberCardView card={memberCard} />;
   if (memberSearch) return <MemberSearchCard search={memberSearch} />;
+  if (selectionPrompt) return <SelectionPromptView prompt={selectionPrompt} />;
   return widgetCard && <WidgetCardView card={widgetCard} />;
 });
