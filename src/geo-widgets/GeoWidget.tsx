@@ -1,16 +1,16 @@
 import { observer } from "mobx-react-lite";
-import { lazy, Suspense } from "react";
+import { lazy, Suspense, useState } from "react";
 import { LoadingDots } from "../ui/LoadingDots.tsx";
 import type { WidgetContentProps } from "../widgets/widgetViews.ts";
 import { GeoContent } from "./GeoContent.ts";
 import { LegendView } from "./LegendView.tsx";
 import "./geo-widget.css";
 
-const GeoMap = lazy(() => import("./GeoMap.tsx"));
-
 /** Figures on a map, and over it what their colours and sizes mean. */
 export const GeoWidget = observer(function GeoWidget({ widget, host }: WidgetContentProps) {
   const content = host.contentOf(widget, GeoContent);
+  // One that could not be fetched is asked for again with the next data.
+  const [GeoMap] = useState(() => lazy(() => import("./GeoMap.tsx")));
   const { isLegendShown, legend } = content;
   return (
     <div className="geo-widget" data-item-id="geoWidget">
