@@ -10,7 +10,7 @@ import { filterSets } from "./filterSets.ts";
 import { help } from "./help.ts";
 import { home } from "./home.ts";
 import { identity } from "./identity.ts";
-import { kman } from "./kman.ts";
+import { kman, knowledgeFiles } from "./kman.ts";
 import { listing } from "./listing.ts";
 import { locations } from "./locations/routes.ts";
 import { wms } from "./maps/wms.ts";
@@ -34,6 +34,7 @@ const publicRoutes: PublicRoutes = {
   ...authentication,
   ...identity,
   ...files,
+  ...knowledgeFiles,
   ...help,
   ...viewer,
   ...wms,

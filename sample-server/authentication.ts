@@ -3,7 +3,9 @@ import { describeFilterSets } from "./filterSets.ts";
 import { describeMapLayers } from "./maps/wms.ts";
 import { type Call, type PublicRoutes, refuse } from "./routing.ts";
 import type { Session } from "./ServerState.ts";
+import { ADD_WIDGET_CONFIGS } from "./widgets/analysisTypes.ts";
 import { describeWidgetTypes } from "./widgets/chartTypes.ts";
+import { CUBES } from "./widgets/groups.ts";
 import { parse, toFields } from "./widgets/json.ts";
 
 export const authentication: PublicRoutes = {
@@ -96,7 +98,8 @@ function configureClient({ base }: Call): unknown {
   };
 }
 
-function describeSession({ instanceId, dataSet, user }: Session, homePath: string) {
+function describeSession({ instanceId, dataSet, user }: Session, homePath: string): object {
+  const cubes = CUBES.map(({ id, description }) => ({ id, description }));
   return {
     instanceId,
     apiVersion: dataSet.apiVersion,
@@ -105,11 +108,11 @@ function describeSession({ instanceId, dataSet, user }: Session, homePath: strin
     features: dataSet.features,
     userInfo: { username: user.name },
     categories: dataSet.categories,
-    cubes: [],
-    geoCubes: [],
+    cubes,
+    geoCubes: cubes.slice(0, 1),
     dashboardTypeMap: {},
-    widgetTypeConfigs: describeWidgetTypes(),
-    addWidgetConfigs: [],
+    widgetTypeConfigs: describeWidgetTypes(dataSet.features.multiBy === true),
+    addWidgetConfigs: ADD_WIDGET_CONFIGS,
     chartColorPalettes: [],
     userFilterSets: describeFilterSets({ dataSet, user }),
     isAdmin: user.isAdmin,

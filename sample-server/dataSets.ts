@@ -6,6 +6,8 @@ export interface User {
   password: string;
   isAdmin: boolean;
   isExplorer: boolean;
+  /** May save dashboards under names of his or her own. */
+  isAdvancedViewer: boolean;
   currencyId: string;
   /** Set while the user is asked for a new password after each sign-in. */
   passwordResetMessage?: string | undefined;
@@ -77,13 +79,17 @@ const FEATURES = [
   "globalFilterSets",
   "globalFilters",
   "gridExpansion",
+  "hasLazyLoadingLinkedDatePatch",
   "lazyLoadWidgets",
   "locationServerSearch",
   "locationService",
   "mobileAppDefaultDashboard",
   "mobileShowAllCollectionsToggle",
   "mobileSupportsSettingMeasures",
+  "modifyGroupBys",
+  "multiBy",
   "newBreadcrumb",
+  "newDateSetup",
   "notify",
   "numericGaugeUpdate",
   "pathContainsType",
@@ -104,7 +110,16 @@ export function makeDataSets(): DataSet[] {
     makeDataSet("sample", "Brindle & Rowe", {
       // As servers write what nobody has set.
       styleSettings: { cssPath: null, loginFederationSupport: 0 },
-      users: [makeUser(), makeUser({ name: "ines", password: "ines", favorites: new Set() })],
+      users: [
+        makeUser(),
+        makeUser({ name: "admin", password: "admin", isAdmin: true }),
+        makeUser({
+          name: "ines",
+          password: "ines",
+          isAdvancedViewer: false,
+          favorites: new Set(),
+        }),
+      ],
     }),
     makeDataSet("themed", "Brindle & Rowe, own colours", {
       styleSettings: { cssPath: "themes/orchard.css" },
@@ -156,6 +171,7 @@ function makeUser(different: Partial<User> = {}): User {
     password: "demo",
     isAdmin: false,
     isExplorer: true,
+    isAdvancedViewer: true,
     currencyId: "eur",
     requiresPasswordReset: false,
     filterSets: makeFilterSets({

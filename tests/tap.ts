@@ -1,18 +1,30 @@
 import { cdp } from "vitest/browser";
 
+type Place = readonly [x: number, y: number];
+
+/** A finger that comes down, moves to a place of the screen or, without a place, is lifted. */
+export async function sendTouch(
+  type: "touchStart" | "touchMove" | "touchEnd",
+  place?: Place,
+): Promise<void> {
+  const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth);
+  // Tests run in a frame that is made smaller to fit the window.
+  const scale = frame.width / innerWidth;
+  const touchPoints = place
+    ? [{ x: frame.left + place[0] * scale, y: frame.top + place[1] * scale }]
+    : [];
+  await cdp().send("Input.dispatchTouchEvent", { type, touchPoints });
+}
+
 /**
  * A finger's tap at a place of the screen, with all events that a touch screen sends. With a time,
  * the finger stays there for so long.
  */
 export async function tap(x: number, y: number, holdMs = 0): Promise<void> {
-  const frame = window.frameElement?.getBoundingClientRect();
-  const place = { x: x + (frame?.left ?? 0), y: y + (frame?.top ?? 0) };
-  await cdp().send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [place] });
+  await sendTouch("touchStart", [x, y]);
   if (holdMs > 0) await new Promise((resolve) => setTimeout(resolve, holdMs));
-  await cdp().send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+  await sendTouch("touchEnd");
 }
-
-type Place = readonly [x: number, y: number];
 
 /** A finger that goes from place to place of an element, with all events that a touch screen sends. */
 export async function touch(
@@ -20,16 +32,9 @@ export async function touch(
   first: Place,
   ...others: readonly Place[]
 ): Promise<void> {
-  const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth);
-  // Tests run in a frame that is made smaller to fit the window.
-  const scale = frame.width / innerWidth;
   const { left, top } = element.getBoundingClientRect();
-  const send = (type: "touchStart" | "touchMove" | "touchEnd", place?: Place) => {
-    const [x, y] = place ?? [0, 0];
-    const point = { x: frame.left + (left + x) * scale, y: frame.top + (top + y) * scale };
-    return cdp().send("Input.dispatchTouchEvent", { type, touchPoints: place ? [point] : [] });
-  };
-  await send("touchStart", first);
-  for (const place of others) await send("touchMove", place);
-  await send("touchEnd");
+  const onScreen = ([x, y]: Place): Place => [left + x, top + y];
+  await sendTouch("touchStart", onScreen(first));
+  for (const place of others) await sendTouch("touchMove", onScreen(place));
+  await sendTouch("touchEnd");
 }

@@ -1,5 +1,7 @@
+import { answerDateDialog } from "./dates/dateDialog.ts";
 import { describeArea } from "./geo/selectArea.ts";
-import type { Fields } from "./json.ts";
+import { previewGroups } from "./groupList.ts";
+import { type Fields, parse } from "./json.ts";
 import { listAvailableMeasures, previewMeasures } from "./measureList.ts";
 import type { WidgetView } from "./view.ts";
 
@@ -13,9 +15,11 @@ const DIALOGS: Readonly<Record<string, (view: WidgetView, fields: DialogRequest)
   getselectioninfo: describeArea,
   getMeasures: listAvailableMeasures,
   setMeasures: previewMeasures,
+  groupBys: previewGroups,
 };
 
 export function answerDialog(view: WidgetView, fields: DialogRequest): Fields | undefined {
-  const { subAction = "" } = fields;
+  const { dateSetup, subAction = "" } = fields;
+  if (dateSetup !== undefined) return answerDateDialog(view, parse(dateSetup));
   return Object.hasOwn(DIALOGS, subAction) ? DIALOGS[subAction]?.(view, fields) : undefined;
 }

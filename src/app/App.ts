@@ -56,9 +56,7 @@ export class App {
     this.session = entrance.session;
     this.viewport = entrance.viewport;
     const findInner = () =>
-      this.layers.dismissUpper ??
-      this.locations.wayBack ??
-      this.dashboards.current?.interaction.wayBack;
+      this.layers.dismissUpper ?? this.locations.wayBack ?? this.dashboards.current?.wayBack;
     const owner = this.session.visit?.name;
     const history = new OwnHistory(this.device.page, owner, findInner, this.closed);
     this.routes = new Routes(history, routeTable(this), this.closed);

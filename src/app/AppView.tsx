@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { EntryOptionsView } from "../catalogue/changes/EntryOptionsView.tsx";
 import { DashboardsPage } from "../home/DashboardsPage.tsx";
 import { FavoritesPage } from "../home/FavoritesPage.tsx";
 import { HelpPage } from "../home/help/HelpPage.tsx";
@@ -71,6 +72,7 @@ const AppView = observer(function AppView({ app }: { app: App }) {
       {locations.openPanel && home.help.topic === undefined && (
         <LocationPanelView places={locations.openPanel} />
       )}
+      <EntryOptionsView options={app.catalogue.options} />
       {expiration && viewport.active === "home" && (
         <PasswordExpirationView expiration={expiration} />
       )}

@@ -30,7 +30,9 @@ import type {
   DashboardResponse,
   WidgetState,
 } from "./DashboardResponse.ts";
-import { type DashboardHistoryState, pageOf } from "./historyState.ts";
+import { LayoutEditor } from "./editor/LayoutEditor.ts";
+import { HistoryEntry } from "./HistoryEntry.ts";
+import { NEW_DASHBOARD_ID } from "./references.ts";
 import { clientFields, widgetFields } from "./requestFields.ts";
 import { Updates } from "./Updates.ts";
 import { WidgetLoads } from "./WidgetLoads.ts";
@@ -44,26 +46,32 @@ export interface Opening {
   readonly selections?: RequestFields | undefined;
   /** How the user left the widgets; if that is not known, the server tells. */
   readonly states?: readonly WidgetState[] | undefined;
+  /** The server keeps these parameters with the dashboard. */
+  readonly isStored?: boolean | undefined;
   /** The notification that led here. */
   readonly widgetAlert?: JsonObject | undefined;
 }
+
+type Names = { readonly [name in "id" | "name" | "path"]?: string | undefined };
 
 /** One open dashboard, from the server's answer until the user leaves it. */
 export class Dashboard implements FrameHost {
   readonly #app: App;
   readonly #names: RequestFields;
   readonly #closing = new AbortController();
-  /** The entry of the history that remembers this dashboard. */
-  readonly #page: number;
   readonly #updates: Updates;
   readonly #loads: WidgetLoads;
   readonly #contents = new ContentStates(this);
   readonly events = new Events<WidgetEvents>();
   readonly dateRanges = new DateRanges();
   readonly interaction: Interaction;
+  readonly entry: HistoryEntry;
+  readonly editor: LayoutEditor;
   description: DashboardDescription;
   layout: Layout;
   readonly widgetAlert: JsonObject | undefined;
+  /** What the handle stands for, also after a copy was saved under another id. */
+  readonly openedId: string | undefined;
   /** The server's handle of the open dashboard. */
   sid: string | undefined;
   parameters: WidgetParameters;
@@ -75,26 +83,31 @@ export class Dashboard implements FrameHost {
     this.#names = opening.names;
     this.#updates = new Updates(app, this);
     this.#loads = new WidgetLoads(this);
-    this.#page = pageOf(app.routes.state);
+    this.entry = new HistoryEntry(app, this, opening.isStored);
     const { widgets = [], ...description } = response;
     this.description = description;
     this.widgetAlert = opening.widgetAlert;
     this.interaction = new Interaction(app, this);
+    this.openedId = response.id;
     this.sid = response.sid ?? undefined;
     this.parameters = this.#makeParameters(opening.parameters);
     this.widgets = widgets.map((widget) => createWidget(widget, this.parameters));
     this.filters = [];
     this.readFilters(response, codesIn(opening.selections ?? {}));
     this.layout = this.#arrange(opening.states ?? response.mobileWidgets ?? []);
+    this.editor = new LayoutEditor(app, this, this.#names);
     makeAutoObservable(
       this,
       {
         events: false,
         dateRanges: false,
         interaction: false,
+        entry: false,
+        editor: false,
         description: observableRef,
         layout: observableRef,
         widgetAlert: false,
+        openedId: false,
         parameters: observableRef,
         widgets: observableRef,
         filters: observableRef,
@@ -139,6 +152,11 @@ export class Dashboard implements FrameHost {
     return this.description.preferences ?? {};
   }
 
+  /** Nobody has saved it yet: the server knows it by its handle alone. */
+  get isNew(): boolean {
+    return this.description.id === NEW_DASHBOARD_ID;
+  }
+
   get isOffline(): boolean {
     return this.#app.viewport.isOfflineMode;
   }
@@ -166,6 +184,11 @@ export class Dashboard implements FrameHost {
     return summaries.filter((summary) => summary !== "").join(" | ");
   }
 
+  /** What back does before it leaves the dashboard. */
+  get wayBack(): (() => void) | undefined {
+    return this.interaction.wayBack ?? this.editor.wayBack;
+  }
+
   get widgetStates(): readonly WidgetState[] {
     return describeStates(this.layout, this.parameters);
   }
@@ -173,7 +196,7 @@ export class Dashboard implements FrameHost {
   /** Begins to work, now that it is the dashboard on show. */
   begin(): void {
     this.#loads.loadVisible();
-    this.rememberAll();
+    this.entry.rememberAll();
   }
 
   close(): void {
@@ -186,6 +209,18 @@ export class Dashboard implements FrameHost {
     this.description = description;
     this.layout = this.#arrange(states);
     this.#onViewChanged();
+  }
+
+  /** The server has kept the dashboard as it is now, under other names or in its own place. */
+  takeSaved(names: Names): void {
+    this.rename(names);
+    if (names.id === this.openedId) this.entry.markStored();
+  }
+
+  /** The server knows the same dashboard under another name. */
+  rename(names: Names): void {
+    const given = Object.entries(names).filter(([, name]) => name !== undefined);
+    this.description = { ...this.description, ...Object.fromEntries(given) };
   }
 
   /** The server has made the user's steps part of the dashboard itself. */
@@ -203,7 +238,8 @@ export class Dashboard implements FrameHost {
       sid: this.sid,
       widgetStates: JSON.stringify(this.widgetStates),
       ...(!namesWidgets && { widgetIds: JSON.stringify(visible) }),
-      ...this.#steps,
+      ...this.steps,
+      ...this.editor.fields,
       ...fields,
     };
   }
@@ -298,30 +334,14 @@ export class Dashboard implements FrameHost {
     this.remember();
   }
 
-  /** Keeps the present look in the history. The user may be on the way to another page already. */
-  remember(more: DashboardHistoryState = {}): void {
-    const { routes } = this.#app;
-    if (this.closed.aborted || pageOf(routes.state) !== this.#page) return;
-    const isExplored = this.description.currentMode === "explore";
-    routes.replaceState({
-      dbParams: this.#steps,
-      widgetState: this.widgetStates,
-      // The original can be opened anew, but an explored copy has no other name than its handle.
-      ...(isExplored && this.#handle),
-      ...more,
-    });
+  /** Keeps the present look in the history. */
+  remember(): void {
+    this.entry.remember();
   }
 
-  rememberAll(): void {
-    this.remember(this.#handle);
-  }
-
-  get #steps(): RequestFields {
+  /** What the user did to the widgets and filters, as requests carry it. */
+  get steps(): RequestFields {
     return { ...widgetFields(this.parameters), ...selectionFields(this.filters, this.features) };
-  }
-
-  get #handle(): DashboardHistoryState {
-    return this.sid === undefined ? {} : { sid: this.sid };
   }
 
   #makeParameters(entries: readonly WidgetParameter[]): WidgetParameters {

@@ -11,6 +11,9 @@ export interface DashboardResponse {
   readonly sid?: string | null;
   readonly name?: string;
   readonly path?: string;
+  /** `published`, `unpublished` or `private`. */
+  readonly type?: string;
+  readonly categoryId?: number;
   readonly errorMessage?: string | null;
   readonly infoMessage?: string | null;
   readonly currentMode?: string;
@@ -25,6 +28,8 @@ export interface DashboardResponse {
     readonly value?: string;
     readonly equivFilter?: { readonly equivs?: readonly PriceBasis[] };
   };
+  /** What explore mode can convert the figures of a widget by. */
+  readonly equivs?: unknown;
   readonly dateFilter?: {
     readonly value?: string;
     readonly dateFilter?: { readonly dates?: readonly string[] };
@@ -36,6 +41,8 @@ export interface DashboardResponse {
   readonly layout?: StoredLayout | null;
   readonly mobileWidgets?: readonly WidgetState[];
   readonly preferences?: DashboardPreferences;
+  /** What people have written about it. It comes with a dashboard that was stored on the device. */
+  readonly dashboardInfo?: unknown;
 }
 
 /** A dashboard apart from its widgets. */

@@ -32,9 +32,10 @@ async function draw(legend: object = {}) {
       </div>
     </TextsProvider>,
   );
-  await expect.element(page.getByRole("region", { name: "Stores" })).toBeVisible();
+  const findPane = () => container.querySelector<HTMLElement>(".leaflet-map-pane");
+  await expect.poll(findPane).not.toBeNull();
   const map = container.querySelector(".map-box");
-  const pane = container.querySelector<HTMLElement>(".leaflet-map-pane");
+  const pane = findPane();
   if (!map || !pane) throw new Error("There is no map.");
   const ringOf = (selection?: MapSelection) => selection?.features[0]?.geometry.coordinates[0];
   return { widget, host, container, map, pane, marked, ringOf };

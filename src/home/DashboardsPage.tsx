@@ -4,15 +4,17 @@ import { DashboardList } from "../catalogue/DashboardList.tsx";
 import { LookSwitch } from "../catalogue/entries/LookSwitch.tsx";
 import { PathTitle } from "../catalogue/PathTitle.tsx";
 import { SearchBox } from "../catalogue/SearchBox.tsx";
+import { SaveAsView } from "../catalogue/saving/SaveAsView.tsx";
+import { LayoutWizardPage } from "../dashboard/editor/LayoutWizardPage.tsx";
 import { DashboardPage } from "../dashboard/page/DashboardPage.tsx";
-import { FavoriteButton } from "../dashboard/page/FavoriteButton.tsx";
+import { Toolbar } from "../dashboard/toolbar/Toolbar.tsx";
+import { listToolbarItems } from "../dashboard/toolbar/toolbarItems.ts";
 import { ComparedDates } from "../interaction/dates/ComparedDates.tsx";
 import { interactionBar } from "../interaction/interactionBar.tsx";
 import { SpawnedPage } from "../interaction/spawn/SpawnedPage.tsx";
 import { PanButton } from "../layouts/PanButton.tsx";
 import { Page } from "../shell/Page.tsx";
 import { Card, Cards } from "../ui/Cards.tsx";
-import { IconButton } from "../ui/Icon.tsx";
 import type { WidgetViews } from "../widgets/widgetViews.ts";
 
 type Props = { app: App; widgetViews: WidgetViews };
@@ -24,46 +26,42 @@ export const DashboardsPage = observer(function DashboardsPage({ app, widgetView
   const dashboard = isList ? undefined : dashboards.current;
   const panButton = dashboard && <PanButton panMode={dashboard.layout.panMode} host={dashboard} />;
   const title = dashboard?.title ?? catalogue.title;
+  const isEditing = dashboard !== undefined && dashboard.editor.state !== "view";
+  const wizard = dashboard?.editor.wizard;
+  const page = dashboard?.interaction.page ?? (isList ? "dashboardList" : "dashboardView");
   return (
     <Page
       app={app}
       tab="dashboardsTab"
       itemId="dashboardToolbar"
-      backId="dashboardBackBtn"
+      backId={!isEditing && "dashboardBackBtn"}
       title={title}
       bar={dashboard && interactionBar(dashboard.interaction, panButton)}
-      heading={<PathTitle catalogue={catalogue} title={title} detail={dashboard?.filterSummary} />}
+      heading={
+        isEditing ? undefined : (
+          <PathTitle catalogue={catalogue} title={title} detail={dashboard?.filterSummary} />
+        )
+      }
       actions={
         dashboard && (
           <>
             {panButton}
-            {dashboard.interaction.dates.compared.length > 0 && (
-              <IconButton
-                data-item-id="compareDateRangesButton"
-                src="comparedates.svg"
-                label={app.texts.COMPARE_DATE_RANGES}
-                onPress={dashboard.interaction.dates.openPage}
-              />
-            )}
-            <IconButton
-              data-item-id="filterButton"
-              className={app.locations.onDashboards.length > 0 ? "locations-applied" : ""}
-              src="filterg.svg"
-              label={app.texts.IDS_CONTEXT_FILTER}
-              onPress={() => dashboard.interaction.openFilters()}
-            />
-            <FavoriteButton app={app} />
+            <Toolbar items={listToolbarItems(app, dashboard)} />
           </>
         )
       }
       tools={isList && <ListTools app={app} />}
     >
-      <Cards shown={dashboard?.interaction.page ?? (isList ? "dashboardList" : "dashboardView")}>
+      <Cards shown={wizard ? "wizardContainerId" : page}>
         <Card name="dashboardList" className="page">
           <DashboardList app={app} />
         </Card>
+        <Card name="wizardContainerId" className="page">
+          {dashboard && wizard && <LayoutWizardPage wizard={wizard} widgets={dashboard.widgets} />}
+        </Card>
         <Card name="dashboardView">
           <DashboardPage dashboards={dashboards} views={widgetViews} />
+          <SaveAsView app={app} />
         </Card>
         {/* They cover a widget that fills the page of the dashboard. */}
         <Card name="selectedDateRanges" className="page">

@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { DialogCardView } from "../explorer/DialogCardView.tsx";
 import { FilterPanelView } from "../filters/FilterPanelView.tsx";
+import { KnowledgePanelView } from "../knowledge/KnowledgePanelView.tsx";
 import { PlacesInFiltersView } from "../location/filters/PlacesInFiltersView.tsx";
 import { HeaderCardView } from "./header/HeaderCardView.tsx";
 import type { Interaction } from "./Interaction.ts";
@@ -13,9 +14,8 @@ import { WidgetCardView } from "./widget/WidgetCardView.tsx";
 export const InteractionView = observer(function InteractionView(props: {
   interaction: Interaction;
 }) {
-  const { dialogCard, filterPanel, headerCard, isHelpOpen, memberCard, memberSearch } =
-    props.interaction;
-  const { selectionPrompt, widgetCard } = props.interaction;
+  const { dialogCard, filterPanel, headerCard, isHelpOpen, knowledgePanel } = props.interaction;
+  const { memberCard, memberSearch, selectionPrompt, widgetCard } = props.interaction;
   if (filterPanel) {
     if (isHelpOpen) return null;
     const { places } = filterPanel;
@@ -25,6 +25,7 @@ export const InteractionView = observer(function InteractionView(props: {
       </FilterPanelView>
     );
   }
+  if (knowledgePanel) return !isHelpOpen && <KnowledgePanelView knowledge={knowledgePanel} />;
   if (dialogCard) return <DialogCardView card={dialogCard} />;
   if (headerCard) return <HeaderCardView card={headerCard} />;
   if (memberCard) return <MemberCardView card={memberCard} />;

@@ -120,6 +120,7 @@ test("name and password arrive encoded twice", async () => {
         name: "zoë",
         password: "50% +&",
         isAdmin: false,
+        isAdvancedViewer: false,
         isExplorer: false,
         currencyId: "eur",
         requiresPasswordReset: false,

@@ -26,7 +26,7 @@ type IconButtonProps = Omit<ComponentProps<"button">, "onClick" | "children"> & 
   /** Names the button for screen readers. */
   label: string;
   onPress?: PressHandler;
-  iconClassName?: string;
+  iconClassName?: string | undefined;
   svgClassName?: string;
   badge?: string | undefined;
 };

@@ -41,6 +41,8 @@ export type WidgetEvents = {
   membertap: [widget: Widget, member: TappedMember, anchor: Anchor];
   /** Members of the widget are looked for, or those of one of its filters. */
   membersearch: [widget: Widget, anchor: Anchor, filter?: FilterToSearch];
+  /** What the widget is grouped by is to be changed; `bys` are to choose from, if they are given. */
+  groupbytap: [widget: Widget, anchor: Anchor, bys?: readonly JsonObject[]];
   /** The header of a grid's column was tapped that has a menu. */
   headertap: [widget: Widget, column: JsonObject, anchor: Anchor];
   /** Dates were marked on a chart, or a mark was taken away. */

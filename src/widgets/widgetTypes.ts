@@ -37,6 +37,6 @@ const types: { readonly [kind: string]: WidgetType } = {
 };
 const other: WidgetType = { icon: "mix" };
 
-export function typeOf({ kind }: Widget): WidgetType {
+export function typeOf({ kind }: Pick<Widget, "kind">): WidgetType {
   return (Object.hasOwn(types, kind) && types[kind]) || other;
 }

@@ -39,7 +39,7 @@ function isDrillable({ drill }: WidgetView, dimension: Dimension): boolean {
 }
 
 /** The members of one of the layers in the area, as far as the map shows them. */
-export function selectArea(
+function selectArea(
   view: WidgetView,
   dimension: Dimension,
   { featureCollection }: Readonly<Record<string, string>>,

@@ -5,7 +5,7 @@ const LIGHT = 0.45;
 
 /** The colour that was chosen for the page, and letters that can be read on it. */
 export function backgroundOf({ layout, preferences }: DashboardDescription) {
-  const chosen = decode(layout?.background ?? "").trim();
+  const chosen = decodeColor(layout?.background);
   const { dashboardBackgroundColor } = preferences ?? {};
   const backgroundColor =
     chosen || (typeof dashboardBackgroundColor === "string" ? dashboardBackgroundColor : "");
@@ -17,9 +17,9 @@ export function backgroundOf({ layout, preferences }: DashboardDescription) {
 }
 
 /** Layouts hold the colour as it is or encoded. What is neither counts as no colour. */
-function decode(colour: string): string {
+export function decodeColor(color = ""): string {
   try {
-    return decodeURIComponent(colour);
+    return decodeURIComponent(color).trim();
   } catch {
     return "";
   }

@@ -17,6 +17,18 @@ export class Slot {
   get active(): Widget | undefined {
     return this.widgets[this.position];
   }
+
+  /** Brings another widget to the front. False if there is no other at that position. */
+  turn(position: number): boolean {
+    if (position === this.position || !this.widgets[position]) return false;
+    this.position = position;
+    return true;
+  }
+}
+
+/** The slots of a layout with those of the widgets that it names. */
+export function makeSlots({ slots }: LayoutPlan, widgets: readonly Widget[]): readonly Slot[] {
+  return slots.map((ids) => new Slot(widgets.filter(({ id }) => ids.includes(id))));
 }
 
 /** A fixed number of places, each of which may hold several widgets. */
@@ -27,9 +39,9 @@ export class SlotLayout implements Layout {
   /** The slot that covers the others. */
   maximized: Slot | undefined = undefined;
 
-  constructor({ rows, slots }: LayoutPlan, widgets: readonly Widget[]) {
-    this.rows = rows;
-    this.slots = slots.map((ids) => new Slot(widgets.filter(({ id }) => ids.includes(id))));
+  constructor(plan: LayoutPlan, widgets: readonly Widget[]) {
+    this.rows = plan.rows;
+    this.slots = makeSlots(plan, widgets);
     makeAutoObservable(
       this,
       { events: false, rows: false, slots: false, maximized: observableRef },
@@ -62,9 +74,7 @@ export class SlotLayout implements Layout {
 
   /** Brings another widget of a slot to the front. */
   turn(slot: Slot, position: number): void {
-    if (position === slot.position || !slot.widgets[position]) return;
-    slot.position = position;
-    this.events.fireEvent("changed");
+    if (slot.turn(position)) this.events.fireEvent("changed");
   }
 
   fillPage(widget: Widget): void {

@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import type { CSSProperties } from "react";
 import type { FrameHost } from "../../widgets/frame/FrameHost.ts";
 import type { WidgetViews } from "../../widgets/widgetViews.ts";
+import { areasOf } from "./layoutTypes.ts";
 import type { SlotLayout } from "./SlotLayout.ts";
 import { SlotView } from "./SlotView.tsx";
 import "./slot-layout.css";
@@ -11,8 +12,7 @@ type Props = { layout: SlotLayout; host: FrameHost; views: WidgetViews };
 /** Slots that share the page. */
 export const SlotLayoutView = observer(function SlotLayoutView({ layout, host, views }: Props) {
   const { rows, slots } = layout;
-  const areas = rows.map((row) => `"${[...row].join(" ")}"`).join(" ");
-  const letters = [...new Set(rows.join("").split("").sort())];
+  const { areas, letters } = areasOf(rows);
   return (
     <div className="carousel-layout" style={{ "--areas": areas } as CSSProperties}>
       {slots.map((slot, index) => (

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { readLayout, type StoredLayout } from "./layoutTypes.ts";
+import { readLayout, type StoredLayout, writeStructure } from "./layoutTypes.ts";
 
 const slot = (...widgetIds: number[]) => ({ widgetIds });
 const group = (...contains: (object | null)[]) => ({ contains });
@@ -55,4 +55,32 @@ test.each([
   expect(slots).toHaveLength(count);
   expect(new Set(rows.join(""))).toHaveLength(count);
   expect(new Set(rows.map((row) => row.length)).size, "rows of one length").toBe(1);
+});
+
+/** Groups by the first letter of their orientation, slots by their widgets: "v[h[1 2] h[3]]". */
+function abridge(node: ReturnType<typeof writeStructure>): string {
+  const inner = node.contains?.map((each) => (each ? abridge(each) : ""));
+  return inner ? `${node.orientation?.[0]}[${inner.join(" ")}]` : String(node.widgetIds);
+}
+
+test.each([
+  ["l1", "h[1]"],
+  ["l2x1", "v[h[1 2] h[3]]"],
+  ["l2x1v", "v[1 2]"],
+  ["l2x1h", "h[1 2]"],
+  ["l2x2", "v[h[1 2] h[3 4]]"],
+  ["l3x2a", "h[v[1 2] v[3 4] v[5]]"],
+  ["l3x2b", "v[h[1 2 3] h[4 5 6]]"],
+  ["l3x3", "h[v[1 2 3] v[4 5 6] v[7 8 9]]"],
+  ["l3x1", "v[h[1 2 3] h[4]]"],
+  ["l3x2", "h[h[1 2 3] h[4 5]]"],
+  ["l4x1", "v[h[1 2 3 4] h[5]]"],
+  ["l3x1v", "v[1 2 3]"],
+  ["l4x1v", "v[1 2 3 4]"],
+])("%s is written as all clients write it, and read back", (layoutType, expected) => {
+  const plan = readLayout({ layoutType });
+  const slots = plan.slots.map((_, index) => [index + 1]);
+  const layoutStructure = writeStructure(plan, slots);
+  expect(abridge(layoutStructure)).toBe(expected);
+  expect(readLayout({ layoutType, layoutStructure }).slots).toEqual(slots);
 });

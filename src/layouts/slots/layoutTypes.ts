@@ -7,24 +7,35 @@ interface LayoutType {
   readonly rows: readonly string[];
   /** How many slots each group of the stored structure holds, in the order of the slots. */
   readonly groups: readonly number[];
+  /**
+   * What the stored structure calls itself, and each of its groups; without the second the slots
+   * stand in it directly. All clients write these words and none reads them: some are wrong.
+   */
+  readonly orientations: readonly [structure: Orientation, groups?: Orientation];
 }
 
-const ONE_SLOT: LayoutType = { rows: ["a"], groups: [1] };
+type Orientation = "horizontal" | "vertical";
+
+const ONE_SLOT: LayoutType = { rows: ["a"], groups: [1], orientations: ["horizontal"] };
 
 const layoutTypes: { readonly [id: string]: LayoutType } = {
   l1: ONE_SLOT,
-  l2x1: { rows: ["ab", "cc"], groups: [2, 1] },
-  l2x1v: { rows: ["ab"], groups: [1, 1] },
-  l2x1h: { rows: ["a", "b"], groups: [1, 1] },
-  l2x2: { rows: ["ab", "cd"], groups: [2, 2] },
-  l3x2a: { rows: ["ace", "bde"], groups: [2, 2, 1] },
-  l3x2b: { rows: ["abc", "def"], groups: [3, 3] },
-  l3x3: { rows: ["abc", "def", "ghi"], groups: [3, 3, 3] },
-  l3x1: { rows: ["abc", "ddd"], groups: [3, 1] },
-  l3x2: { rows: ["aabbcc", "dddeee"], groups: [3, 2] },
-  l4x1: { rows: ["abcd", "eeee"], groups: [4, 1] },
-  l3x1v: { rows: ["abc"], groups: [1, 1, 1] },
-  l4x1v: { rows: ["abcd"], groups: [1, 1, 1, 1] },
+  l2x1: { rows: ["ab", "cc"], groups: [2, 1], orientations: ["vertical", "horizontal"] },
+  l2x1v: { rows: ["ab"], groups: [1, 1], orientations: ["vertical"] },
+  l2x1h: { rows: ["a", "b"], groups: [1, 1], orientations: ["horizontal"] },
+  l2x2: { rows: ["ab", "cd"], groups: [2, 2], orientations: ["vertical", "horizontal"] },
+  l3x2a: { rows: ["ace", "bde"], groups: [2, 2, 1], orientations: ["horizontal", "vertical"] },
+  l3x2b: { rows: ["abc", "def"], groups: [3, 3], orientations: ["vertical", "horizontal"] },
+  l3x3: {
+    rows: ["abc", "def", "ghi"],
+    groups: [3, 3, 3],
+    orientations: ["horizontal", "vertical"],
+  },
+  l3x1: { rows: ["abc", "ddd"], groups: [3, 1], orientations: ["vertical", "horizontal"] },
+  l3x2: { rows: ["aabbcc", "dddeee"], groups: [3, 2], orientations: ["horizontal", "horizontal"] },
+  l4x1: { rows: ["abcd", "eeee"], groups: [4, 1], orientations: ["vertical", "horizontal"] },
+  l3x1v: { rows: ["abc"], groups: [1, 1, 1], orientations: ["vertical"] },
+  l4x1v: { rows: ["abcd"], groups: [1, 1, 1, 1], orientations: ["vertical"] },
 };
 
 /** The layout as the server stores it with a dashboard. */
@@ -37,11 +48,13 @@ export interface StoredLayout {
 
 /** Either a group of nodes or one slot with its widgets. */
 interface LayoutNode {
+  readonly orientation?: string;
   readonly contains?: readonly (LayoutNode | null)[] | null;
   readonly widgetIds?: readonly (number | string)[] | null;
 }
 
 export interface LayoutPlan extends LayoutType {
+  readonly id: string;
   /** The ids of the widgets in each slot. */
   readonly slots: readonly (readonly number[])[];
 }
@@ -54,11 +67,33 @@ export function readLayout({ layoutType, layoutStructure }: StoredLayout): Layou
   const root = layoutStructure ?? {};
   const id = (layoutType ?? "").trim().toLowerCase();
   const type = Object.hasOwn(layoutTypes, id) ? layoutTypes[id] : undefined;
-  if (!type) return { ...ONE_SLOT, slots: [idsBelow(root)] };
+  if (!type) return { id: "l1", ...ONE_SLOT, slots: [idsBelow(root)] };
   const slots = type.groups.flatMap((count, group) =>
     Array.from({ length: count }, (_, position) => readSlot(root, group, position)),
   );
-  return { ...type, slots };
+  return { id, ...type, slots };
+}
+
+/** The rows as CSS takes them, and the names of the slots' places there, in their order. */
+export function areasOf(rows: readonly string[]) {
+  return {
+    areas: rows.map((row) => `"${[...row].join(" ")}"`).join(" "),
+    letters: [...new Set(rows.join("").split("").sort())],
+  };
+}
+
+/** The structure of a layout in the form in which all clients keep it. */
+export function writeStructure(
+  { groups, orientations: [orientation, inner] }: LayoutPlan,
+  slots: readonly (readonly number[])[],
+): LayoutNode {
+  const leaves = slots.map((widgetIds) => ({ widgetIds }));
+  if (!inner) return { orientation, contains: leaves };
+  const contains = groups.map((count) => ({
+    orientation: inner,
+    contains: leaves.splice(0, count),
+  }));
+  return { orientation, contains };
 }
 
 function readSlot(root: LayoutNode, group: number, position: number): readonly number[] {

@@ -1,0 +1,17 @@
+import type { App } from "../../app/App.ts";
+import { SlotLayout } from "../../layouts/slots/SlotLayout.ts";
+import type { Dashboard } from "../Dashboard.ts";
+import { NEW_DASHBOARD_ID } from "../references.ts";
+
+/** Only fixed layouts are edited here, by those who may change the dashboard itself. */
+export function canSaveLayout(app: App, { description, isOffline, layout }: Dashboard): boolean {
+  const { id, type = "", categoryId, currentMode, isBuilder } = description;
+  const { features, session } = app;
+  if (isOffline || !id || id === NEW_DASHBOARD_ID || !(layout instanceof SlotLayout)) return false;
+  if (currentMode === "explore" && features.hasFeature("exploreMode")) return false;
+  if (type.toLowerCase() === "private") return features.hasFeature("supportsPrivateDashboards");
+  const { isAdmin, categories } = session.response ?? {};
+  if (!isAdmin || !isBuilder) return false;
+  if (!categories) return true;
+  return categories.some((each) => each.id === categoryId && each.hasModifyRights);
+}

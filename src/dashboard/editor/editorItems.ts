@@ -1,0 +1,37 @@
+import type { App } from "../../app/App.ts";
+import type { Dashboard } from "../Dashboard.ts";
+import type { ToolbarItem } from "../toolbar/toolbarItems.ts";
+import { canSaveLayout } from "./canSaveLayout.ts";
+
+/** Leads into the editor, for those who may save what they do there. */
+export function editItem(app: App, dashboard: Dashboard): ToolbarItem | undefined {
+  if (!canSaveLayout(app, dashboard)) return undefined;
+  const { edit } = dashboard.editor;
+  return { itemId: "editButton", icon: "editg.svg", text: app.texts.IDS_EDIT, onPress: edit };
+}
+
+/** What can be done with the draft as it shows now. */
+export function editorItems({ texts }: App, { editor }: Dashboard): readonly ToolbarItem[] {
+  const { applyWizard, cancel, openWizard, preview, resume, save, state, wizard } = editor;
+  const cancelItem = { itemId: "layoutCancelBtn", text: texts.IDS_BTN_CANCEL_L, onPress: cancel };
+  if (wizard) {
+    return [
+      { itemId: "wizardOkBtnId", text: texts.IDS_BTN_OK_O, onPress: applyWizard },
+      cancelItem,
+    ];
+  }
+  const saveItem = {
+    itemId: "layoutSaveBtnId",
+    text: texts.IDS_BTN_SAVE_S,
+    onPress: () => void save(),
+  };
+  if (state === "preview") {
+    return [saveItem, { itemId: "previewOkBtn", text: texts.IDS_BTN_OK_O, onPress: resume }];
+  }
+  return [
+    { itemId: "layoutPreviewBtnId", text: texts.IDS_BTN_PREVIEW_P, onPress: preview },
+    { itemId: "changeLayoutBtn", text: texts.CHANGE_LAYOUT, onPress: openWizard },
+    saveItem,
+    cancelItem,
+  ];
+}

@@ -1,0 +1,113 @@
+import type { App } from "../../app/App.ts";
+import type { Dashboard } from "../Dashboard.ts";
+import { editItem, editorItems } from "../editor/editorItems.ts";
+import { NEW_DASHBOARD_ID } from "../references.ts";
+import { Sharing } from "../sharing/Sharing.ts";
+
+/** A command of the dashboard's toolbar. On a narrow screen it stands in the toolbar's menu. */
+export interface ToolbarItem {
+  readonly itemId: string;
+  /** The caption of a button; with an icon, its name for screen readers. */
+  readonly text: string;
+  readonly icon?: string;
+  readonly iconClassName?: string;
+  readonly className?: string | undefined;
+  /** For what can be switched on and off. */
+  readonly isOn?: boolean;
+  readonly onPress: () => void;
+}
+
+/** What can be done with the open dashboard as it is now, in the toolbar's order. */
+export function listToolbarItems(app: App, dashboard: Dashboard): readonly ToolbarItem[] {
+  const { state } = dashboard.editor;
+  if (state === "layout") return editorItems(app, dashboard);
+  const items =
+    state === "preview"
+      ? [
+          filters(app, dashboard),
+          knowledge(app, dashboard),
+          comparedDates(app, dashboard),
+          ...editorItems(app, dashboard),
+        ]
+      : [
+          filters(app, dashboard),
+          knowledge(app, dashboard),
+          saveAs(app, dashboard),
+          editItem(app, dashboard),
+          favorite(app, dashboard),
+          share(app, dashboard),
+          comparedDates(app, dashboard),
+        ];
+  return items.filter((item) => item !== undefined);
+}
+
+function filters({ locations, texts }: App, { interaction }: Dashboard): ToolbarItem {
+  return {
+    itemId: "filterButton",
+    icon: "filterg.svg",
+    className: locations.onDashboards.length > 0 ? "locations-applied" : undefined,
+    text: texts.IDS_CONTEXT_FILTER,
+    onPress: () => interaction.openFilters(),
+  };
+}
+
+/** Only for those who may save at the server. */
+function saveAs({ catalogue, features, texts }: App, dashboard: Dashboard) {
+  const mayUse =
+    dashboard.description.isAdvancedViewer === true &&
+    features.hasFeature("supportsPrivateDashboards");
+  if (!mayUse || dashboard.isOffline) return undefined;
+  return {
+    itemId: "layoutSaveOfflineBtnId",
+    icon: "saveg.svg",
+    text: texts.SAVE_OFFLINE,
+    onPress: () => catalogue.saveAs(dashboard),
+  };
+}
+
+function knowledge({ texts }: App, { interaction }: Dashboard): ToolbarItem | undefined {
+  if (interaction.knowledge.tabs.length === 0) return undefined;
+  return {
+    itemId: "knowledgeManagerButton",
+    icon: "kmang.svg",
+    text: texts.IDS_ADM_FEATURE_KNOWLEDGE_MANAGER,
+    onPress: () => void interaction.openKnowledge(),
+  };
+}
+
+/** The mark changes only when the server has agreed. */
+function favorite({ catalogue, texts }: App, { description }: Dashboard): ToolbarItem | undefined {
+  const { own } = catalogue;
+  const { id } = description;
+  if (id === undefined || id === NEW_DASHBOARD_ID) return undefined;
+  const isFavorite = own.isFavorite(id);
+  return {
+    itemId: "favoriteButton",
+    icon: "favb.svg",
+    text: texts.MARK_FAVORITE,
+    iconClassName: isFavorite ? "orvane-unfavorite-icon" : "orvane-favorites-icon",
+    isOn: isFavorite,
+    onPress: () => void own.toggleFavorite(id),
+  };
+}
+
+function share(app: App, dashboard: Dashboard): ToolbarItem | undefined {
+  if (dashboard.isOffline) return undefined;
+  return {
+    itemId: "shareButton",
+    icon: "shareg.svg",
+    text: app.texts.SHARE,
+    onPress: () => dashboard.interaction.show(new Sharing(app, dashboard)),
+  };
+}
+
+function comparedDates({ texts }: App, { interaction }: Dashboard): ToolbarItem | undefined {
+  const { dates } = interaction;
+  if (dates.compared.length === 0) return undefined;
+  return {
+    itemId: "compareDateRangesButton",
+    icon: "comparedates.svg",
+    text: texts.COMPARE_DATE_RANGES,
+    onPress: dates.openPage,
+  };
+}
