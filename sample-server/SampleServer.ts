@@ -10,7 +10,7 @@ import { filterSets } from "./filterSets.ts";
 import { help } from "./help.ts";
 import { home } from "./home.ts";
 import { identity } from "./identity.ts";
-import { kman } from "./kman.ts";
+import { kman, knowledgeFiles } from "./kman.ts";
 import { listing } from "./listing.ts";
 import { type ReceivedRequest, readRequest } from "./requests.ts";
 import { findRoute, type PublicRoutes, refuse, type SignedInRoutes } from "./routing.ts";
@@ -28,7 +28,14 @@ export interface SampleServerOptions {
 const PREFIX = /^\/server(?:\/|$)/i;
 const HANDLES = "__test/";
 
-const publicRoutes: PublicRoutes = { ...authentication, ...identity, ...files, ...help, ...viewer };
+const publicRoutes: PublicRoutes = {
+  ...authentication,
+  ...identity,
+  ...files,
+  ...knowledgeFiles,
+  ...help,
+  ...viewer,
+};
 const signedInRoutes: SignedInRoutes = {
   keepAlive: () => ({}),
   ...user,

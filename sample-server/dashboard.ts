@@ -1,6 +1,8 @@
 import { toPath } from "./Catalogue.ts";
 import { resolveCollections } from "./collections/routes.ts";
 import type { Company } from "./company/company.ts";
+import type { SampleDashboard } from "./dashboards/catalogue.ts";
+import { keepState } from "./dashboards/keepState.ts";
 import { listFilterMembers, pageMembers } from "./dashboards/memberPages.ts";
 import {
   type DashboardRequest,
@@ -43,12 +45,18 @@ function readSelected(call: SignedInCall): SignedInCall {
 function open(call: SignedInCall): unknown {
   const { state, fields } = call;
   const shared = state.shares.get(fields.sharedDashboardFile ?? "");
-  if (shared) return show({ ...call, fields: { ...fields, ...shared.fields } }, shared.dashboard);
+  if (shared) return show(withLook(call, shared.look), shared);
 
   const found = findDashboard(call);
   if (!found) return { errorMessage: "This dashboard no longer exists." };
   found.lastAccessed = new Date();
-  return show(call, found);
+  return show(withLook(call, found.look), found);
+}
+
+/** Whoever comes back to a dashboard brings its look along, with all that was changed since. */
+function withLook(call: SignedInCall, look: SampleDashboard["look"]): SignedInCall {
+  const { fields } = call;
+  return fields.action === "update" ? call : { ...call, fields: { ...fields, ...look } };
 }
 
 /** The client names a dashboard by its id, by its path, or by its name alone. */
@@ -134,17 +142,13 @@ function saveLayout({ state, fields }: SignedInCall): unknown {
   return { success: true };
 }
 
-/** Answers with a key that opens the dashboard as it is now: filtered, and with the same widgets. */
+/** Answers with a key that opens the dashboard as it is now. */
 function share({ state, fields }: SignedInCall): unknown {
   const opened = state.opened.get(fields.sid ?? "");
   if (!opened) return refuse(404, "Please open the dashboard again before you share it.");
-  const kept = ["layout", "widgetStates", "workspaceFilters", "filterSelections"];
   // By this ending clients tell a shared dashboard from an id.
   const key = `${crypto.randomUUID()}.dash`;
-  state.shares.set(key, {
-    dashboard: opened.dashboard,
-    fields: Object.fromEntries(Object.entries(fields).filter(([name]) => kept.includes(name))),
-  });
+  state.shares.set(key, { ...opened.dashboard, ...keepState(opened.dashboard, fields) });
   return { message: key };
 }
 

@@ -3,6 +3,7 @@ import type { Company } from "../company/company.ts";
 import type { Dimension, Member } from "../company/dimensions.ts";
 import type { DashboardContent } from "./definition.ts";
 import { makeGrowth } from "./growth.ts";
+import type { Kept } from "./keepState.ts";
 import { FIXED_LAYOUTS } from "./layouts.ts";
 import { makeLinked } from "./linked.ts";
 import { makeOwnChoices } from "./ownChoices.ts";
@@ -10,6 +11,7 @@ import { makePeakSeason } from "./peakSeason.ts";
 import { makeCustomerCard, makeReport, makeSalesOverview } from "./reports.ts";
 import { makeReturns } from "./returns.ts";
 import { makeBroken, makeCharts, makeGrids, makeLayoutSample, makeTroubled } from "./samples.ts";
+import { makeSeveralDates } from "./severalDates.ts";
 import { makeStaffPlan } from "./staffPlan.ts";
 import { makeStoreDay } from "./storeDay.ts";
 import { makeTargets } from "./targets.ts";
@@ -25,6 +27,8 @@ export interface SampleDashboard {
   /** When the user last opened it. */
   lastAccessed: Date | undefined;
   readonly makeContent: () => DashboardContent;
+  /** How it looked when a user saved it. */
+  readonly look?: Kept["look"];
 }
 
 interface Plan {
@@ -95,6 +99,7 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       { name: "Linked Widgets", makeContent: makeLinked },
       { name: "Own Choices of Members", makeContent: makeOwnChoices },
       { name: "Untidy Answers", makeContent: makeUntidy },
+      { name: "Several Dates", makeContent: makeSeveralDates },
     ],
     "/Published/Samples/Layouts/": FIXED_LAYOUTS.map((layout) => ({
       name: `Layout ${layout}`,

@@ -9,6 +9,7 @@ import {
   loadWidget,
   type WidgetAnswer,
 } from "../widgets/answer.ts";
+import { readDateChange, writeDates } from "../widgets/dates/applyDates.ts";
 import type { WidgetDefinition } from "../widgets/definition.ts";
 import { answerDialog } from "../widgets/dialogs.ts";
 import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
@@ -95,12 +96,20 @@ export function updateDashboard(
   request: DashboardRequest,
 ): DashboardAnswer {
   const { fields, features, sid, previousFields } = request;
-  const wanted = fields.widgetId ? [fields.widgetId] : toList(parse(fields.widgetIds));
+  const named = toList(parse(fields.widgetIds));
+  const wanted = fields.widgetId ? [fields.widgetId] : named;
   if (wanted.length === 0) return openDashboard(company, dashboard, request);
 
   const content = dashboard.makeContent();
   const scene = setScene(company, content, request);
-  const isWanted = ({ id }: WidgetDefinition) => wanted.some((other) => Number(other) === id);
+  const isIn = (ids: readonly unknown[], { id }: WidgetDefinition) =>
+    ids.some((other) => Number(other) === id);
+  const changesDates = readDateChange(fields.dateSetup).length > 0;
+  const sharing = scene.content.widgets.filter((widget) => "sharesDates" in widget);
+  // With the dates of one widget those of others can change, of which clients name the visible ones.
+  const isShared = changesDates && sharing.some((widget) => isIn(wanted, widget));
+  const isWanted = (widget: WidgetDefinition) =>
+    isIn(wanted, widget) || (isShared && sharing.includes(widget) && isIn(named, widget));
   const widgets = listInLayout(scene.content).filter(isWanted);
   const isApplying = fields.subAction === "applyFilters";
   const refusal = isApplying ? refuseFilters(scene) : undefined;
@@ -115,7 +124,10 @@ export function updateDashboard(
   const answers = widgets.map((widget) =>
     isExpansion
       ? expand(scene, widget)
-      : addLinks(load(scene, widget, isModeSwitch(fields)), widget, request),
+      : {
+          ...addLinks(load(scene, widget, isModeSwitch(fields)), widget, request),
+          ...(changesDates && isDataWidget(widget) && writeDates(widget, company)),
+        },
   );
   // The client loads the others again as soon as somebody looks at them.
   const outdated = scene.content.widgets

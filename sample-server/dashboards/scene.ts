@@ -3,6 +3,7 @@ import { atPricesOf } from "../company/prices.ts";
 import type { Filter } from "../company/query.ts";
 import { isDataWidget } from "../widgets/answer.ts";
 import { applyChartType } from "../widgets/chartTypes.ts";
+import { applyDates, readDateChange } from "../widgets/dates/applyDates.ts";
 import type { DataWidget } from "../widgets/definition.ts";
 import { replay } from "../widgets/drill.ts";
 import { checkGroups } from "../widgets/groupList.ts";
@@ -37,9 +38,10 @@ export function setScene(
   const selections = readDashboardFilters(company, content, chosen, parameters, isComplete);
   const widgets = content.widgets.map((widget) => {
     const parameter = parameters.get(widget.id) ?? {};
-    return isDataWidget(widget)
-      ? checkGroups(applyMeasures(applyChartType(widget, parameter), parameter), parameter)
-      : widget;
+    if (!isDataWidget(widget)) return widget;
+    const dated = applyDates(widget, parameters, content.widgets, company.days);
+    const measured = applyMeasures(applyChartType(dated, parameter), parameter);
+    return checkGroups(measured, parameter);
   });
   return {
     content: { ...content, widgets },
@@ -73,8 +75,9 @@ function readState(content: DashboardContent, fields: DashboardRequest["fields"]
 }
 
 /** What a request changes at once; the client remembers it as a step after the answer. */
-function readChanges({ subAction, batchDashboardActionParams }: DashboardRequest["fields"]) {
-  if (subAction !== "batchUpdate") return [];
+function readChanges(fields: DashboardRequest["fields"]) {
+  const { subAction, batchDashboardActionParams, dateSetup } = fields;
+  if (subAction !== "batchUpdate") return readDateChange(dateSetup);
   return toList(parse(batchDashboardActionParams))
     .map(toFields)
     .filter((change) => change.subAction === "updateProperties")
@@ -121,9 +124,14 @@ export function isOutdated(widget: DataWidget, now: Scene, before: Scene): boole
     JSON.stringify([
       scene.selections.dates,
       scene.selections.prices,
+      widget.sharesDates && readDates(scene, widget),
       [...scene.selections.filters, ...readFocus(scene, widget)].map(writeFilter),
     ]);
   return write(now) !== write(before);
+}
+
+function readDates({ content }: Scene, { id }: DataWidget) {
+  return content.widgets.filter(isDataWidget).find((widget) => widget.id === id)?.dateSetups;
 }
 
 function writeFilter({ dimension, ...members }: Filter) {

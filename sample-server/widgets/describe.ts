@@ -1,5 +1,5 @@
-import { formatRange } from "../company/calendar.ts";
 import { describeFilters } from "./breadcrumb.ts";
+import { nameSetup } from "./dates/DateSetup.ts";
 import { describeGroups } from "./groupList.ts";
 import { describeMeasures, describeViewerMeasures } from "./measureList.ts";
 import { describeDimension, selectMember } from "./selections.ts";
@@ -29,7 +29,10 @@ export function describe(view: WidgetView) {
       keyList: { isListOn: false },
       selectedMember,
       parameters: { parameterResponses: describeMeasures(view) },
-      dateSetupLabels: [{ label: formatRange(view.range), origDateSetupIndex: 0 }],
+      dateSetupLabels: view.setups.map((setup, origDateSetupIndex) => ({
+        label: nameSetup(setup),
+        origDateSetupIndex,
+      })),
     },
     memberList: { selectedFirstBy, selectedMember },
     selectedBys: describeGroups(view),

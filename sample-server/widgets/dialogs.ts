@@ -1,5 +1,6 @@
+import { answerDateDialog } from "./dates/dateDialog.ts";
 import { previewGroups } from "./groupList.ts";
-import type { Fields } from "./json.ts";
+import { type Fields, parse } from "./json.ts";
 import { listAvailableMeasures, previewMeasures } from "./measureList.ts";
 import type { WidgetView } from "./view.ts";
 
@@ -16,6 +17,7 @@ const DIALOGS: Readonly<Record<string, (view: WidgetView, fields: DialogRequest)
 };
 
 export function answerDialog(view: WidgetView, fields: DialogRequest): Fields | undefined {
-  const { subAction = "" } = fields;
+  const { dateSetup, subAction = "" } = fields;
+  if (dateSetup !== undefined) return answerDateDialog(view, parse(dateSetup));
   return Object.hasOwn(DIALOGS, subAction) ? DIALOGS[subAction]?.(view, fields) : undefined;
 }

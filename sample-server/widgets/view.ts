@@ -1,15 +1,11 @@
-import {
-  chooseRange,
-  type DateChoice,
-  type DateRange,
-  toDay,
-  yearBefore,
-} from "../company/calendar.ts";
+import { type DateChoice, type DateRange, toDay, yearBefore } from "../company/calendar.ts";
 import type { Company } from "../company/company.ts";
 import type { Dimension, Member } from "../company/dimensions.ts";
 import { MEASURES, type Measure, type MeasureId } from "../company/measures.ts";
 import { ask, type Filter, isEmpty, type Row } from "../company/query.ts";
 import { convert } from "./conversions.ts";
+import { listSetups } from "./dates/applyDates.ts";
+import type { DateSetup } from "./dates/DateSetup.ts";
 import type { DataWidget } from "./definition.ts";
 import { type Drill, replay } from "./drill.ts";
 import { type Fields, toFields, toList } from "./json.ts";
@@ -41,6 +37,8 @@ export interface WidgetView extends Surroundings {
   /** What it is grouped by. */
   readonly by: Dimension | undefined;
   readonly crossBy: Dimension | undefined;
+  /** All dates that it shows; the first of them are `range`. */
+  readonly setups: readonly DateSetup[];
   readonly range: DateRange;
   readonly rangeBefore: DateRange;
 }
@@ -52,16 +50,16 @@ export function lookAt(
   surroundings: Surroundings,
 ): WidgetView {
   const { company, linked = [] } = surroundings;
-  const dates = widget.ignoresDates ? undefined : surroundings.dates;
+  const hasOwnDates = widget.ignoresDates || widget.dateSetups;
+  const dates = hasOwnDates ? undefined : surroundings.dates;
   const filters = widget.ignoresFilters ? [] : surroundings.filters;
   const levels = (widget.by ?? []).map((id) => company.dimensions[id]);
   const own = toFilters(company, widget.members);
   const crossBy = widget.crossBy && company.dimensions[widget.crossBy];
   const drill = replay(company, levels, toList(parameter.downLevels), own, crossBy);
-  const wanted = dates ?? widget.dates ?? "yearToDate";
-  const range =
-    readRange(parameter.thisDateRange) ??
-    (typeof wanted === "string" ? chooseRange(wanted, company.days) : wanted);
+  const given = dates ? { ...widget, dates } : widget;
+  const setups = widget.dateSetups ?? listSetups(given, company.days);
+  const range = readRange(parameter.thisDateRange) ?? setups[0]?.range ?? company.days;
   const [first, ...others] = widget.measures;
   const findMeasure = (id: MeasureId) => convert(MEASURES[id], widget.conversions ?? []);
   const [by] = drill.levels;
@@ -74,8 +72,12 @@ export function lookAt(
     by,
     crossBy: crossBy && findCrossBy(drill, company),
     filters: [...filters, ...linked, ...drill.filters, ...drill.steps],
+    setups,
     range,
-    rangeBefore: readRange(parameter.lastDateRange) ?? yearBefore(range),
+    rangeBefore:
+      readRange(parameter.lastDateRange) ??
+      widget.dateSetups?.[0]?.compared?.range ??
+      yearBefore(range),
   };
 }
 

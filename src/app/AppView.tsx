@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { EntryOptionsView } from "../catalogue/changes/EntryOptionsView.tsx";
 import { DashboardsPage } from "../home/DashboardsPage.tsx";
 import { FavoritesPage } from "../home/FavoritesPage.tsx";
 import { HelpPage } from "../home/help/HelpPage.tsx";
@@ -67,6 +68,7 @@ const AppView = observer(function AppView({ app }: { app: App }) {
         </Card>
       </Cards>
       <MainMenu app={app} />
+      <EntryOptionsView options={app.catalogue.options} />
       {expiration && viewport.active === "home" && (
         <PasswordExpirationView expiration={expiration} />
       )}

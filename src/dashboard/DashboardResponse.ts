@@ -36,6 +36,8 @@ export interface DashboardResponse {
   readonly layout?: StoredLayout | null;
   readonly mobileWidgets?: readonly WidgetState[];
   readonly preferences?: DashboardPreferences;
+  /** What people have written about it. It comes with a dashboard that was stored on the device. */
+  readonly dashboardInfo?: unknown;
 }
 
 /** A dashboard apart from its widgets. */

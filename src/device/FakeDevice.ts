@@ -38,6 +38,11 @@ export class FakeDevice implements Device {
   readonly savedFiles: File[] = [];
   readonly sentFiles: { readonly file: File; readonly letter: Letter }[] = [];
   canSendFiles = false;
+  share: Device["share"];
+  copyText: Device["copyText"];
+  screenshots: Device["screenshots"];
+  /** What the user chooses when asked for one. */
+  photo: File | undefined;
   /** What the user does in the window of an identity service: gives the address it ends at. */
   signInAt: (address: string) => Promise<string | undefined> = async () => undefined;
   readonly fetch: Fetch;
@@ -80,6 +85,10 @@ export class FakeDevice implements Device {
   async sendFile(file: File, letter: Letter): Promise<boolean> {
     if (this.canSendFiles) this.sentFiles.push({ file, letter });
     return this.canSendFiles;
+  }
+
+  async pickPhoto(): Promise<File | undefined> {
+    return this.photo;
   }
 
   async describeSystem(): Promise<SystemDescription> {

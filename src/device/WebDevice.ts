@@ -4,7 +4,15 @@ import { isObject, parseJson } from "../core/json.ts";
 import { isSafeLink } from "../core/links.ts";
 import type { TextStorage } from "../core/Shelf.ts";
 import { uuid } from "../core/uuid.ts";
-import type { AsyncStore, Device, Letter, ManagedSettings, Page, SignInWindow } from "./Device.ts";
+import type {
+  AsyncStore,
+  Device,
+  Letter,
+  ManagedSettings,
+  Page,
+  Shared,
+  SignInWindow,
+} from "./Device.ts";
 import { describeBrowser } from "./describeBrowser.ts";
 import { sealedSecrets } from "./sealedSecrets.ts";
 
@@ -53,6 +61,10 @@ export function webDevice(): Device {
     },
     saveFile,
     sendFile,
+    share: "share" in navigator ? share : undefined,
+    copyText: navigator.clipboard && copyText,
+    screenshots: undefined,
+    pickPhoto,
     describeSystem: async () => describeBrowser(navigator.userAgent, navigator.maxTouchPoints > 0),
   };
 }
@@ -201,16 +213,43 @@ async function saveFile(file: File): Promise<void> {
 }
 
 /** A browser can't attach a file to a mail, but many hand one to the system's share sheet. */
-async function sendFile(file: File, { subject, text }: Letter): Promise<boolean> {
-  const shared = { files: [file], title: subject, text };
+async function sendFile(file: File, letter: Letter): Promise<boolean> {
+  return share({ ...letter, file });
+}
+
+async function share({ subject, text, file }: Shared): Promise<boolean> {
+  const shared = { title: subject, ...(text && { text }), ...(file && { files: [file] }) };
   try {
     if (!navigator.canShare?.(shared)) return false;
     await navigator.share(shared);
     return true;
   } catch (error) {
-    // The user has closed the sheet. Anything else means that this kind of file is not let through.
+    // The user has closed the sheet. Anything else means that nothing of this kind is let through.
     return error instanceof DOMException && error.name === "AbortError";
   }
+}
+
+async function copyText(text: string): Promise<boolean> {
+  try {
+    await navigator.clipboard.writeText(text);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function pickPhoto(): Promise<File | undefined> {
+  const input = document.createElement("input");
+  input.type = "file";
+  input.accept = "image/*";
+  input.hidden = true;
+  // Some browsers forget a field that is not part of the page before the user has chosen.
+  document.body.append(input);
+  return new Promise<File | undefined>((resolve) => {
+    input.addEventListener("change", () => resolve(input.files?.[0]));
+    input.addEventListener("cancel", () => resolve(undefined));
+    input.click();
+  }).finally(() => input.remove());
 }
 
 /** An organisation may put a file with settings beside the page. */

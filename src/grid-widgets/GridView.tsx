@@ -55,9 +55,9 @@ export const GridView = observer(function GridView({ grid }: Props) {
       onKeyDown={cursor.onKeyDown}
       onClick={gestures.tap}
       onPointerDown={gestures.start}
-      onPointerMove={gestures.move}
-      onPointerUp={gestures.end}
-      onPointerCancel={gestures.cancel}
+      onPointerMove={gestures.press.move}
+      onPointerUp={gestures.press.end}
+      onPointerCancel={gestures.press.cancel}
     >
       <div ref={panes.widthOffset} className="grid-width-offset" />
       {containerSize.width > 0 && (

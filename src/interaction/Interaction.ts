@@ -5,6 +5,8 @@ import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { DialogCard, type WidgetDialog } from "../explorer/DialogCard.ts";
 import { GroupsDialog } from "../explorer/groups/GroupsDialog.ts";
 import { type FilterContext, FilterPanel } from "../filters/FilterPanel.ts";
+import { Knowledge } from "../knowledge/Knowledge.ts";
+import { KnowledgePanel, type KnowledgeTab } from "../knowledge/KnowledgePanel.ts";
 import type { Panel } from "../ui/panel/Panel.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
@@ -38,6 +40,7 @@ export class Interaction {
   /** The one that was opened last. It may be closed already. */
   card: InteractionCard | undefined = undefined;
   readonly dates: MarkedDates;
+  readonly knowledge: Knowledge;
   /** Of the grid in which rows were chosen last. */
   rows: ChosenRows | undefined = undefined;
   readonly spawning: Spawning;
@@ -48,10 +51,18 @@ export class Interaction {
     const { closed, events, widgetAlert } = dashboard;
     this.alert = widgetAlert && new WidgetAlert(app, widgetAlert, closed);
     this.dates = new MarkedDates(dashboard);
+    this.knowledge = new Knowledge(app, dashboard);
     this.spawning = new Spawning(app, dashboard);
     makeAutoObservable(
       this,
-      { alert: false, card: observableRef, dates: false, rows: observableRef, spawning: false },
+      {
+        alert: false,
+        card: observableRef,
+        dates: false,
+        knowledge: false,
+        rows: observableRef,
+        spawning: false,
+      },
       { autoBind: true },
     );
     // Both last as long as the dashboard.
@@ -114,7 +125,7 @@ export class Interaction {
     return this.card instanceof MemberSearch && this.card.panel.isOpen ? this.card : undefined;
   }
 
-  /** Help that opened with the filters comes first; their panel waits until it is read. */
+  /** Help that opened with a side panel comes first; the panel waits until it is read. */
   get isHelpOpen(): boolean {
     return this.#app.home.help.topic !== undefined;
   }
@@ -124,9 +135,24 @@ export class Interaction {
     return this.card instanceof FilterPanel && this.card.panel.isOpen ? this.card : undefined;
   }
 
+  /** The open panel with what people know about the dashboard or a member. */
+  get knowledgePanel(): KnowledgePanel | undefined {
+    return this.card instanceof KnowledgePanel && this.card.panel.isOpen ? this.card : undefined;
+  }
+
   openFilters(context: FilterContext = {}): void {
     this.show(new FilterPanel(this.#app, this.#dashboard, context));
     void this.#app.home.help.visit("filters");
+  }
+
+  async openKnowledge(tab?: KnowledgeTab): Promise<void> {
+    const panel = await this.knowledge.open(tab);
+    if (!panel) return;
+    this.show(panel);
+    // The help lies on the server, and is about what people write on dashboards.
+    const isHelpful =
+      this.knowledge.tabs.includes("dashboardInfoTab") && !this.#dashboard.isOffline;
+    if (isHelpful) void this.#app.home.help.visit("kman");
   }
 
   openWidgetCard(widget: Widget, anchor: Anchor): void {
@@ -143,7 +169,8 @@ export class Interaction {
   }
 
   openMemberCard(widget: Widget, member: TappedMember, anchor: Anchor): void {
-    this.show(new MemberCard(this.#dashboard, widget, member, anchor, this.spawning));
+    this.show(new MemberCard(this.#dashboard, widget, member, anchor, this));
+    this.knowledge.selectMember(widget, member);
   }
 
   openHeaderCard(widget: Widget, header: JsonObject, anchor: Anchor): void {

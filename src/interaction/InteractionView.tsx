@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { DialogCardView } from "../explorer/DialogCardView.tsx";
 import { FilterPanelView } from "../filters/FilterPanelView.tsx";
+import { KnowledgePanelView } from "../knowledge/KnowledgePanelView.tsx";
 import { HeaderCardView } from "./header/HeaderCardView.tsx";
 import type { Interaction } from "./Interaction.ts";
 import { MemberCardView } from "./member/MemberCardView.tsx";
@@ -11,9 +12,10 @@ import { WidgetCardView } from "./widget/WidgetCardView.tsx";
 export const InteractionView = observer(function InteractionView(props: {
   interaction: Interaction;
 }) {
-  const { dialogCard, filterPanel, headerCard, isHelpOpen, memberCard, memberSearch, widgetCard } =
-    props.interaction;
+  const { dialogCard, filterPanel, headerCard, isHelpOpen, knowledgePanel } = props.interaction;
+  const { memberCard, memberSearch, widgetCard } = props.interaction;
   if (filterPanel) return !isHelpOpen && <FilterPanelView filters={filterPanel} />;
+  if (knowledgePanel) return !isHelpOpen && <KnowledgePanelView knowledge={knowledgePanel} />;
   if (dialogCard) return <DialogCardView card={dialogCard} />;
   if (headerCard) return <HeaderCardView card={headerCard} />;
   if (memberCard) return <MemberCardView card={memberCard} />;

@@ -14,6 +14,8 @@ export interface WidgetParameter {
   /** The dates that the widget shows, and those it compares them with. */
   readonly thisDateRange?: DateSpan | undefined;
   readonly lastDateRange?: DateSpan | undefined;
+  /** Its date setups, where the server does not take them as steps. */
+  readonly dateSetups?: readonly JsonObject[] | undefined;
   /** Which of its measures the widget shows, where the server only hides them. */
   readonly viewerMeasures?:
     | readonly { readonly id: number; readonly isVisible: boolean }[]

@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { type CSSProperties, useRef } from "react";
+import { IndicatorBar } from "../../layouts/IndicatorBar.tsx";
 import { Carousel } from "../../layouts/slots/Carousel.tsx";
-import { IndicatorBar } from "../../layouts/slots/IndicatorBar.tsx";
 import type { Slot } from "../../layouts/slots/SlotLayout.ts";
 import { Icon, IconButton } from "../../ui/Icon.tsx";
 import { useTexts } from "../../ui/TextsContext.tsx";
@@ -52,7 +52,13 @@ export const SlotEditor = observer(function SlotEditor(props: Props) {
       </div>
       {slot.widgets.length > 1 && (
         <div className="slot-editor-dots">
-          <IndicatorBar slot={slot} label={texts.WIDGETS} track={track} onTurn={slot.turn} />
+          <IndicatorBar
+            titles={slot.widgets.map(({ title }) => title)}
+            position={slot.position}
+            label={texts.WIDGETS}
+            track={track}
+            onTurn={slot.turn}
+          />
         </div>
       )}
       <footer className="slot-editor-bar" data-item-id={`bottomBtnContainer${number}`}>

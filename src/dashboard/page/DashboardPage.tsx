@@ -6,6 +6,8 @@ import type { WidgetViews } from "../../widgets/widgetViews.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import type { Dashboards } from "../Dashboards.ts";
 import { LayoutEditorView } from "../editor/LayoutEditorView.tsx";
+import { Sharing } from "../sharing/Sharing.ts";
+import { SharingView } from "../sharing/SharingView.tsx";
 import { backgroundOf } from "./background.ts";
 import "./dashboard-page.css";
 
@@ -45,6 +47,7 @@ const Content = observer(function Content({ dashboard, views }: ContentProps) {
       )}
       <LayoutView layout={layout} host={dashboard} views={views} />
       <InteractionView interaction={interaction} />
+      {interaction.card instanceof Sharing && <SharingView sharing={interaction.card} />}
     </div>
   );
 });

@@ -2,6 +2,8 @@ import { makeAutoObservable } from "mobx";
 import type { App } from "../../app/App.ts";
 import { getPropertyMenuOptions } from "../../connection/WidgetTypeConfigs.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { DateDialog } from "../../explorer/dates/DateDialog.ts";
+import type { ListedSetup } from "../../explorer/dates/DateSetup.ts";
 import { GROUPS_FEATURE, GroupsDialog } from "../../explorer/groups/GroupsDialog.ts";
 import { MeasuresDialog } from "../../explorer/measures/MeasuresDialog.ts";
 import { supportsAdvancedMode } from "../../explorer/rights.ts";
@@ -70,7 +72,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   /** Of servers that know of several for each widget. */
-  get dateSetups(): readonly string[] {
+  get dateSetups(): readonly ListedSetup[] {
     return describeDateSetups(this.widget, this.#app.texts, this.#app.features);
   }
 
@@ -101,6 +103,13 @@ export class WidgetCard implements InteractionCard, PanelPage {
     return () => this.panel.show(new DateForm(this.#dashboard, this.widget));
   }
 
+  /** The same for one of the date setups. */
+  editorOfSetup({ index }: ListedSetup): (() => void) | undefined {
+    if (!this.#canChangeDates) return undefined;
+    const { panel, widget } = this;
+    return () => panel.show(new DateDialog(this.#app, this.#dashboard, widget, panel, index));
+  }
+
   async openFilters(): Promise<void> {
     await this.#leave();
     this.#dashboard.interaction.openFilters({ widget: this.widget });
@@ -123,6 +132,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
 
   async onItemTapped(id: MenuItemId): Promise<void> {
     await this.#leave();
+    this.#dashboard.interaction.knowledge.dropMember();
     await this.menu.onItemTapped(id);
   }
 
@@ -157,7 +167,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
     const { disabled } = this.#dashboard;
     const isFree = !this.#app.viewport.isOfflineMode && !disabled.dateChange;
     const isAllowed = this.widget.properties?.showDateIcon === true;
-    return isFree && isAllowed && !this.#hasDateSetups;
+    return isFree && isAllowed;
   }
 
   #makeChartTypePicker(): ListPicker | undefined {

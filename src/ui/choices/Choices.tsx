@@ -121,10 +121,12 @@ type FolderProps = {
   /** Something in it is chosen. */
   isChosen?: boolean;
   onOpen: () => void;
+  /** What else can be done with the row, such as to remove it. */
+  end?: ReactNode;
 };
 
 /** A row that leads to further ones. */
-export function ChoiceFolder({ text, icon, isChosen, onOpen }: FolderProps) {
+export function ChoiceFolder({ text, icon, isChosen, onOpen, end }: FolderProps) {
   return (
     <div className={classNames("choice", isChosen && "choice-chosen")}>
       <button type="button" className="choice-target" onClick={onOpen}>
@@ -132,6 +134,7 @@ export function ChoiceFolder({ text, icon, isChosen, onOpen }: FolderProps) {
         <span className="choice-text">{text}</span>
         <LeadsOn />
       </button>
+      {end}
     </div>
   );
 }

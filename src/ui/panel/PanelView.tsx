@@ -52,7 +52,7 @@ const OpenPanel = observer(function OpenPanel(props: Props) {
   // for something can be answered at once.
   useLayoutEffect(() => {
     const find = (selector: string) => content.current?.querySelector<HTMLElement>(selector);
-    (find(".panel-fields :is(input, select)") ?? find(".header-title"))?.focus();
+    (find(".panel-fields :is(input, select, textarea)") ?? find(".header-title"))?.focus();
   }, []);
   return (
     <Floating
