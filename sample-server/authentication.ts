@@ -98,7 +98,7 @@ function configureClient({ base }: Call): unknown {
   };
 }
 
-function describeSession({ instanceId, dataSet, user }: Session, homePath: string) {
+function describeSession({ instanceId, dataSet, user }: Session, homePath: string): object {
   const cubes = CUBES.map(({ id, description }) => ({ id, description }));
   return {
     instanceId,

@@ -19,6 +19,7 @@ const FOLDERS = [
   "widgets",
   "chart-widgets",
   "grid-widgets",
+  "geo-widgets",
   "member-picker",
   "filters",
   "knowledge",

@@ -30,7 +30,7 @@ export interface Scene {
 export function setScene(
   company: Company,
   content: DashboardContent,
-  { fields, features }: Pick<DashboardRequest, "fields" | "features">,
+  { fields, features, mapService }: Pick<DashboardRequest, "fields" | "features" | "mapService">,
 ): Scene {
   const parameters = readState(content, fields);
   const chosen = parse(fields.workspaceFilters ?? fields.filterSelections);
@@ -50,6 +50,7 @@ export function setScene(
     surroundings: {
       company,
       features,
+      mapService,
       filters: [...selections.filters, ...readChosenLocations(company, fields.locationSelections)],
       dates: selections.dates,
     },

@@ -3,12 +3,15 @@ import { listPlaces, type Place } from "../company/places.ts";
 import { type Box, cut, type Point, widen } from "./geometry.ts";
 import { LAND } from "./land.ts";
 import { listRoads } from "./roads.ts";
+import { GROWTH_STEPS, SIZE_STEPS, STORE_COLOR } from "./steps.ts";
 
 /** What a client wants to see: one picture of a map that it puts together from many. */
 export interface MapView {
   readonly box: Box;
   readonly width: number;
   readonly height: number;
+  /** By member, which step of the legend its figures have reached. */
+  readonly steps?: ReadonlyMap<string, number>;
 }
 
 /** Where on the picture a place lies, and how large a degree is there. */
@@ -20,8 +23,11 @@ interface Scale {
 type DrawLayer = (company: Company, view: MapView, scale: Scale) => string;
 
 const layers: Readonly<Record<string, DrawLayer>> = {
+  land: drawWorld,
+  regionFigures: drawRegionFigures,
   regions: drawRegions,
   roads: drawRoads,
+  storeFigures: drawStoreFigures,
   stores: drawStores,
 };
 
@@ -38,6 +44,8 @@ export function drawMap(company: Company, names: readonly string[], view: MapVie
 
 const SEA = "#cfe0e6";
 const LAND_COLOR = "#eceeea";
+/** Borders are drawn a little beyond the picture, or they would show at its rim. */
+const RIM_PX = 4;
 const REGION_COLORS: Readonly<Record<string, string>> = {
   Ireland: "#d9e8c9",
   Benelux: "#f6dfbb",
@@ -47,38 +55,58 @@ const REGION_COLORS: Readonly<Record<string, string>> = {
   Iberia: "#efe6b8",
 };
 
-/** Between the north and the south of Germany. */
-const GERMAN_MIDDLE = 50.6;
-
-function drawRegions(_: Company, { box, width, height }: MapView, scale: Scale): string {
-  // Borders are drawn a little beyond the picture, or they would show at its rim.
-  const shown = widen(box, 4 / scale.degree);
-  const areas = LAND.flatMap(({ region, areas }) => {
-    if (region !== "Germany") return [drawLand(areas, shown, region, scale)];
-    const north = { ...shown, south: Math.max(shown.south, GERMAN_MIDDLE) };
-    const south = { ...shown, north: Math.min(shown.north, GERMAN_MIDDLE) };
-    return [
-      drawLand(areas, north, "Germany North", scale),
-      drawLand(areas, south, "Germany South", scale),
-    ];
-  });
+function drawRegions(company: Company, view: MapView, scale: Scale): string {
   const names = scale.degree > 8 && scale.degree < 90 ? nameRegions(scale) : "";
-  return `<rect width="${width}" height="${height}" fill="${SEA}"/>${areas.join("")}${names}`;
+  return `${drawWorld(company, view, scale, REGION_COLORS)}${names}`;
+}
+
+function drawWorld(
+  _: Company,
+  { box, width, height }: MapView,
+  scale: Scale,
+  colors: Readonly<Record<string, string>> = {},
+): string {
+  const shown = widen(box, RIM_PX / scale.degree);
+  const areas = LAND.map(({ region = "", areas }) =>
+    drawLand(areas, shown, colors[region] ?? LAND_COLOR, scale),
+  );
+  return `<rect width="${width}" height="${height}" fill="${SEA}"/>${areas.join("")}`;
+}
+
+/** The regions whose figures are told, each in the colour of its step. */
+function drawRegionFigures({ dimensions }: Company, view: MapView, scale: Scale): string {
+  const shown = widen(view.box, RIM_PX / scale.degree);
+  const areas = dimensions.region.members.map(({ hostCode, name }) => {
+    const color = GROWTH_STEPS[view.steps?.get(hostCode) ?? -1]?.color;
+    const land = LAND.find(({ region }) => region === name);
+    return color && land ? drawLand(land.areas, shown, color, scale) : "";
+  });
+  return `<g fill-opacity=".85">${areas.join("")}</g>`;
+}
+
+/** The stores whose figures are told, each in the size of its step. */
+function drawStoreFigures(company: Company, { steps }: MapView, scale: Scale): string {
+  const marks = listPlaces(company).flatMap((city) => {
+    const size = SIZE_STEPS[steps?.get(city.store.hostCode) ?? -1];
+    if (size === undefined) return [];
+    const [x, y] = scale.place([city.longitude, city.latitude]).split(",");
+    const name = scale.degree < 45 ? "" : nameCity(city, scale, size / 2);
+    return `<circle cx="${x}" cy="${y}" r="${size / 2}"/>${name}`;
+  });
+  return `<g fill="${STORE_COLOR}" fill-opacity=".85" stroke="#fff">${marks.join("")}</g>`;
 }
 
 function drawLand(
   areas: readonly (readonly Point[])[],
   box: Box,
-  region: string | undefined,
+  color: string,
   { place }: Scale,
 ): string {
-  if (box.south >= box.north) return "";
   const path = areas
     .map((area) => cut(area, box))
     .filter(({ length }) => length > 2)
     .map((area) => `M${area.map(place).join(" ")}Z`);
   if (path.length === 0) return "";
-  const color = REGION_COLORS[region ?? ""] ?? LAND_COLOR;
   return `<path d="${path.join("")}" fill="${color}" stroke="#fff" stroke-linejoin="round"/>`;
 }
 
@@ -146,8 +174,8 @@ function drawStores(company: Company, _: MapView, scale: Scale): string {
   return `<g fill="#33505b" stroke="#fff">${dots.join("")}</g>${names.join("")}`;
 }
 
-function nameCity({ latitude, longitude, store }: Place, scale: Scale): string {
-  const below: Point = [longitude, latitude - 15 / scale.degree];
+function nameCity({ latitude, longitude, store }: Place, scale: Scale, radius = 3.5): string {
+  const below: Point = [longitude, latitude - (radius + 11.5) / scale.degree];
   return write(store.name, below, scale, `font-size="12" font-weight="600" fill="#33444c"`);
 }
 

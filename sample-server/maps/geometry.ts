@@ -34,3 +34,11 @@ function meet(from: Point, to: Point, share: number): Point {
 export function widen({ west, south, east, north }: Box, by: number): Box {
   return { west: west - by, south: south - by, east: east + by, north: north + by };
 }
+
+export function contains(area: readonly Point[], [x, y]: Point): boolean {
+  const crossed = area.filter(([x1, y1], index) => {
+    const [x2, y2] = area.at(index - 1) ?? [x1, y1];
+    return y1 > y !== y2 > y && x < x1 + ((x2 - x1) * (y - y1)) / (y2 - y1);
+  });
+  return crossed.length % 2 === 1;
+}

@@ -1,4 +1,4 @@
-import type { Point } from "./geometry.ts";
+import { type Box, cut, type Point } from "./geometry.ts";
 import { OUTLINES } from "./outlines.ts";
 
 interface Land {
@@ -7,23 +7,30 @@ interface Land {
   readonly areas: readonly (readonly Point[])[];
 }
 
-const REGIONS: readonly (readonly [region: string, ...countries: (keyof typeof OUTLINES)[]])[] = [
-  ["Ireland", "Ireland"],
-  ["Benelux", "Netherlands", "Belgium", "Luxembourg"],
-  ["Germany", "Germany"],
-  ["France", "France"],
-  ["Iberia", "Spain", "Portugal"],
+const WORLD: Box = { west: -180, south: -90, east: 180, north: 90 };
+/** Between the north and the south of Germany. */
+const GERMAN_MIDDLE = 50.6;
+
+type Country = keyof typeof OUTLINES;
+
+const REGIONS: readonly (readonly [region: string, within: Box, ...countries: Country[]])[] = [
+  ["Ireland", WORLD, "Ireland"],
+  ["Benelux", WORLD, "Netherlands", "Belgium", "Luxembourg"],
+  ["Germany North", { ...WORLD, south: GERMAN_MIDDLE }, "Germany"],
+  ["Germany South", { ...WORLD, north: GERMAN_MIDDLE }, "Germany"],
+  ["France", WORLD, "France"],
+  ["Iberia", WORLD, "Spain", "Portugal"],
 ];
 
 export const LAND: readonly Land[] = [
   { areas: readOutlines("other") },
-  ...REGIONS.map(([region, ...countries]) => ({
+  ...REGIONS.map(([region, within, ...countries]) => ({
     region,
-    areas: countries.flatMap(readOutlines),
+    areas: countries.flatMap(readOutlines).map((area) => cut(area, within)),
   })),
 ];
 
-function readOutlines(country: keyof typeof OUTLINES): Point[][] {
+function readOutlines(country: Country): Point[][] {
   const lines = OUTLINES[country].trim().split("\n");
   return lines.map((line) => {
     let [x, y] = [0, 0];

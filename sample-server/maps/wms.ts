@@ -2,6 +2,7 @@ import { POSITIONS } from "../company/places.ts";
 import { type Call, type PublicRoutes, refuse } from "../routing.ts";
 import { drawMap } from "./drawMap.ts";
 import type { Box } from "./geometry.ts";
+import { readSteps } from "./steps.ts";
 
 /** A map service of its own kind, which answers with pictures of the area that a client names. */
 export const wms: PublicRoutes = { "maps/wms": answerMap };
@@ -16,7 +17,8 @@ function answerMap({ fields, state }: Call): Response {
     return refuse(400, "This is no area of a map.");
   }
   const layers = (fields.layers ?? "").split(",");
-  return new Response(drawMap(state.company, layers, { box, width, height }), {
+  const steps = readSteps(fields.viewparams);
+  return new Response(drawMap(state.company, layers, { box, width, height, steps }), {
     headers: { "content-type": "image/svg+xml", "cache-control": "max-age=3600" },
   });
 }

@@ -294,6 +294,11 @@ export class Dashboard implements FrameHost {
 
   contentOf: WidgetHost["contentOf"] = (widget, kind) => this.#contents.of(widget, kind);
 
+  /** Fetches what is in view and out of date. */
+  loadVisible(): void {
+    this.#loads.loadVisible();
+  }
+
   loadStateOf(widget: Widget): LoadState | undefined {
     return this.#loads.stateOf(widget);
   }

@@ -5,6 +5,7 @@ import { KnowledgePanelView } from "../knowledge/KnowledgePanelView.tsx";
 import { PlacesInFiltersView } from "../location/filters/PlacesInFiltersView.tsx";
 import { HeaderCardView } from "./header/HeaderCardView.tsx";
 import type { Interaction } from "./Interaction.ts";
+import { SelectionPromptView } from "./map/SelectionPromptView.tsx";
 import { MemberCardView } from "./member/MemberCardView.tsx";
 import { MemberSearchCard } from "./search/MemberSearchPage.tsx";
 import { WidgetCardView } from "./widget/WidgetCardView.tsx";
@@ -14,7 +15,7 @@ export const InteractionView = observer(function InteractionView(props: {
   interaction: Interaction;
 }) {
   const { dialogCard, filterPanel, headerCard, isHelpOpen, knowledgePanel } = props.interaction;
-  const { memberCard, memberSearch, widgetCard } = props.interaction;
+  const { memberCard, memberSearch, selectionPrompt, widgetCard } = props.interaction;
   if (filterPanel) {
     if (isHelpOpen) return null;
     const { places } = filterPanel;
@@ -29,5 +30,6 @@ export const InteractionView = observer(function InteractionView(props: {
   if (headerCard) return <HeaderCardView card={headerCard} />;
   if (memberCard) return <MemberCardView card={memberCard} />;
   if (memberSearch) return <MemberSearchCard search={memberSearch} />;
+  if (selectionPrompt) return <SelectionPromptView prompt={selectionPrompt} />;
   return widgetCard && <WidgetCardView card={widgetCard} />;
 });

@@ -28,6 +28,8 @@ export class ServerMap {
       crs: L.CRS.EPSG4326,
       worldCopyJump: true,
       attributionControl: false,
+      // Pictures that fade in can leave those of another zoom behind, seen through the upper layers.
+      fadeAnimation: false,
       // The signs need no translation.
       zoomControl: false,
       ...options,
@@ -59,8 +61,9 @@ export class ServerMap {
     button.ariaLabel = label;
     button.innerHTML = icon;
     button.addEventListener("click", onPress);
-    // A double tap on it is not one on the map.
+    // A tap on it and the next one on the map are no double tap.
     L.DomEvent.disableClickPropagation(bar);
+    bar.addEventListener("click", (event) => event.stopPropagation());
     const control = new L.Control({ position: "topleft" });
     control.onAdd = () => bar;
     control.addTo(this.engine);
@@ -71,5 +74,7 @@ export class ServerMap {
     clearTimeout(this.#timer);
     this.#resizing.disconnect();
     this.engine.remove();
+    // The engine would go on with a zoom under way, on a page that is gone.
+    Reflect.set(this.engine, "_animatingZoom", false);
   }
 }
