@@ -23,7 +23,7 @@ export class PinMap implements DrawnMap {
   readonly #gestures: Gestures;
   /** The map moves by itself. */
   #isSettling = false;
-  #hold: { readonly timer: ReturnType<typeof setTimeout>; readonly at: L.Point } | undefined;
+  #hold: { readonly timer: ReturnType<typeof setTimeout>; readonly at: PointerEvent } | undefined;
   #wasHeld = false;
 
   constructor(element: HTMLElement, state: PlaceMap, here: Position, gestures: Gestures) {
@@ -118,20 +118,22 @@ export class PinMap implements DrawnMap {
     this.#endHold();
     this.#wasHeld = false;
     if (!event.isPrimary) return;
-    const at = this.#map.engine.mouseEventToContainerPoint(event);
     const timer = setTimeout(() => {
+      const at = this.#map.engine.mouseEventToContainerPoint(event);
       const pin = this.#pins.find(at);
       if (!pin) return;
       this.#wasHeld = true;
       this.#gestures.onHold(pin.hostCode);
       this.#uncover(at);
     }, LONG_PRESS_MS);
-    this.#hold = { at, timer };
+    this.#hold = { at: event, timer };
   };
 
   readonly #onFingerMoved = (event: PointerEvent): void => {
-    const point = this.#map.engine.mouseEventToContainerPoint(event);
-    if (this.#hold && this.#hold.at.distanceTo(point) > STILL_PX) this.#endHold();
+    if (!this.#hold) return;
+    const { at } = this.#hold;
+    const moved = Math.hypot(event.clientX - at.clientX, event.clientY - at.clientY);
+    if (moved > STILL_PX) this.#endHold();
   };
 
   readonly #endHold = (): void => {
