@@ -69,6 +69,27 @@ test("without a position, the places of before can still be given up", async () 
   expect(app.locations.label).toBe("[S 9/1]");
 });
 
+test("without the map itself, places are found by their distance", async () => {
+  const { app, names } = await startAt(ANTWERP);
+  app.locations.open();
+  const { panel } = app.locations;
+  panel?.map?.settle(undefined);
+  await expect.poll(() => panel?.phase).toBe("found");
+  expect(names()).toEqual(["Antwerp"]);
+  expect(panel?.distances.map(({ value }) => value)).toEqual([50, 100, 250, 500, 1000]);
+  await panel?.findMe();
+  expect(panel?.phase).toBe("found");
+});
+
+test("the order of places lasts from one opening to the next", async () => {
+  const { names, open } = await startAt(ANTWERP);
+  const { list } = await open();
+  list.sort({ field: "Store", isDescending: true });
+  const sorted = names();
+  await open();
+  expect(names()).toEqual(sorted);
+});
+
 test("a slow search does not take the place of a later one", async () => {
   const { names, open, server } = await startAt(ANTWERP);
   const { chooseDistance } = await open();
