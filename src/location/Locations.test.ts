@@ -115,12 +115,16 @@ test("a failed search tells why and keeps what was ticked", async () => {
 
 test("a text is searched in the list where the server can't do it, without losing the distance", async () => {
   const { names, open, searches } = await startAt(ANTWERP, { locationServerSearch: false });
-  const { chooseDistance, header } = await open();
+  const { chooseDistance, header, showTab } = await open();
   await chooseDistance(100);
   header.onEnableSearch();
   header.searchText = "gh";
   header.onEnableSearch();
   expect(names()).toEqual(["Ghent"]);
+  await showTab("filters");
+  expect(header.title).toBe("Location");
+  await showTab("locations");
+  expect(header.title).toBe("Search: gh");
   header.clearSearch();
   expect(names()).toEqual(["Antwerp", "Ghent", "Rotterdam"]);
   expect(searches()).toHaveLength(2);

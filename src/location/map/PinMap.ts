@@ -87,9 +87,10 @@ export class PinMap implements DrawnMap {
     const center = toPosition(engine.getCenter());
     const { view } = this.#state;
     const zoom = engine.getZoom();
-    // A map that only takes another size shows the same place.
-    const distance = view ? engine.distance(toLatLng(view.center), toLatLng(center)) : 0;
-    const isSame = view?.zoom === zoom && distance < 1;
+    // A map that only takes another size shows the same place, but for a pixel or so.
+    const project = (position: Position) => engine.project(toLatLng(position), zoom);
+    const distance = view ? project(view.center).distanceTo(project(center)) : 0;
+    const isSame = view?.zoom === zoom && distance < STILL_PX;
     this.#state.view = { center, zoom };
     if (view && !isSame && !this.#isSettling) this.#state.onMoved();
   };

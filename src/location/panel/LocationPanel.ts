@@ -117,6 +117,7 @@ export class LocationPanel implements PanelPage {
   async showTab(tab: "locations" | "filters"): Promise<void> {
     this.tab = tab;
     this.header.allowSearch = tab === "locations";
+    this.#nameHeader();
     if (tab === "locations" && this.filters.isOutdated) await this.#search();
   }
 
@@ -237,7 +238,18 @@ export class LocationPanel implements PanelPage {
     this.header.allowSearch = false;
     this.tab = "locations";
     this.isMapShown = false;
+    // All that was chosen is to be seen, whatever was searched.
+    this.list.search = undefined;
     this.list.fill([]);
+    this.#nameHeader();
+  }
+
+  /** A search is named above the places that it has left, and nowhere else. */
+  #nameHeader(): void {
+    const { texts } = this.#app;
+    const search = this.tab === "locations" ? this.list.search : undefined;
+    this.header.phase = search ? "results" : "idle";
+    this.header.title = search ? `${texts.SEARCH}: ${search.text}` : texts.IDS_LOCATION;
   }
 
   /** What the server searches for itself. */
