@@ -96,13 +96,14 @@ export class LayoutEditor {
 
   preview(): void {
     const { layout, text } = this.draft;
-    const { description, describe } = this.#dashboard;
+    const { description, describe, isCopy } = this.#dashboard;
     if (!this.#isLazy) {
       this.state = "preview";
       describe({ ...description, layout });
       return;
     }
-    const wanted = { ...this.#names, id: description.id, preview: true, layout: text };
+    const names = isCopy ? {} : this.#names;
+    const wanted = { ...names, id: description.id, preview: true, layout: text };
     const route = `dashboards/${encodeURIComponent(JSON.stringify(wanted))}`;
     const { routes } = this.#app;
     if (this.#isPreviewPage) routes.redirect(route);
@@ -114,7 +115,13 @@ export class LayoutEditor {
     const { description } = this.#dashboard;
     const { layout, text } = this.draft;
     const answer = await dashboards.ask<SaveAnswer>(
-      { resource: "dashboard", action: "saveMobileLayout", layout: text, value: true },
+      {
+        resource: "dashboard",
+        action: "saveMobileLayout",
+        id: description.id,
+        layout: text,
+        value: true,
+      },
       { signal: this.#dashboard.closed },
     );
     if (!answer.ok && answer.reason !== "server") return this.#app.connection.showFailure(answer);
