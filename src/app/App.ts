@@ -53,7 +53,8 @@ export class App {
     this.features = entrance.features;
     this.session = entrance.session;
     this.viewport = entrance.viewport;
-    const findInner = () => this.layers.dismissUpper ?? this.dashboards.current?.wayBack;
+    const findInner = () =>
+      this.messages.wayBack ?? this.layers.dismissUpper ?? this.dashboards.current?.wayBack;
     const owner = this.session.visit?.name;
     const history = new OwnHistory(this.device.page, owner, findInner, this.closed);
     this.routes = new Routes(history, routeTable(this), this.closed);

@@ -41,7 +41,10 @@ export class HistoryEntry {
     const { routes } = this.#app;
     const { closed, description, steps, widgetStates } = this.#dashboard;
     if (closed.aborted || pageOf(routes.state) !== this.#page) return;
-    if (this.#isCopied) return routes.replaceState({ widgetState: widgetStates });
+    if (this.#isCopied) {
+      routes.replaceState({ widgetState: widgetStates });
+      return;
+    }
     const needsHandle = this.#isStored || description.currentMode === "explore";
     routes.replaceState({
       dbParams: steps,

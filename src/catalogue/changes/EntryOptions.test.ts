@@ -164,3 +164,12 @@ test.each([
   const offered = catalogue.options.menu?.commands.map(({ itemId }) => itemId) ?? [];
   expect(offered).toEqual(given.offered);
 });
+
+test("back closes the question, deletes nothing and stays in the folder", async () => {
+  const started = await startIn("/Published/");
+  const { app, device } = started;
+  choose(started, "Sales Reports", "deleteDashboardContainer");
+  device.page.back();
+  await expect.poll(() => app.messages.box).toBeUndefined();
+  expect([app.catalogue.path, treeRequests(started)]).toEqual(["/Published/", []]);
+});
