@@ -4,6 +4,7 @@ import type { RequestFields } from "../../connection/Connection.ts";
 import { type Slot, SlotLayout } from "../../layouts/slots/SlotLayout.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import type { DashboardDescription } from "../DashboardResponse.ts";
+import { canSaveLayout } from "./canSaveLayout.ts";
 import { LayoutDraft } from "./LayoutDraft.ts";
 import { LayoutWizard } from "./LayoutWizard.ts";
 import { WidgetSelector } from "./WidgetSelector.ts";
@@ -36,7 +37,8 @@ export class LayoutEditor {
     this.#app = app;
     this.#dashboard = dashboard;
     this.#names = names;
-    this.#isPreviewPage = names.preview === "true";
+    // Somebody else may have sent the address.
+    this.#isPreviewPage = names.preview === "true" && canSaveLayout(app, dashboard);
     this.#opened = dashboard.description;
     this.draft = this.#makeDraft();
     if (this.#isPreviewPage) this.state = "preview";
