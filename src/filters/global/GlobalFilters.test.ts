@@ -164,13 +164,26 @@ test("locked filters follow what is applied; what a dashboard does not show stay
 });
 
 test("one tap locks all filters but the dates, and the next unlocks them", async () => {
-  const { app, global, kept, open, openPanel } = await start();
+  const { app, global, kept, open, openPanel, server } = await start();
   await open(OTHER);
-  const { locks } = openPanel();
+  const { find, locks } = openPanel();
+  find("Dates").picker.tap({ hostCode: "Last year", name: "Last year" });
   await locks.toggleAll();
-  expect([Object.keys(await kept()), locks.isAnyLocked]).toEqual([["1 1", "1 -1"], true]);
+  expect([Object.keys(await kept()), locks.isAnyLocked]).toEqual([["1 1", "1 -1", "date"], true]);
   await locks.toggleAll();
   expect([await kept(), app.user.useGlobalFilters, global.rows]).toEqual([{}, false, []]);
+  const saved = server.requestsFor("filter/save").map(({ fields }) => fields.isGlobal);
+  expect(saved).toEqual(["true", "false"]);
+});
+
+test("what another device has locked meanwhile stays, also if none was in use here", async () => {
+  const { global, kept, lock, server } = await startLocked();
+  await global.turnOff();
+  const other = await start(server);
+  await other.open(OVERVIEW);
+  await other.lock("Store");
+  await lock("Department");
+  expect(await kept()).toEqual({ "1 -1": [], "2 1": [] });
 });
 
 test("the switch asks before it clears, and finds what another device has locked since", async () => {
