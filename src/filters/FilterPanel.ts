@@ -54,14 +54,15 @@ export class FilterPanel implements PanelPage {
     this.#app = app;
     this.#dashboard = dashboard;
     this.context = context;
-    const { features, isOffline, texts } = dashboard;
+    const { features, texts } = dashboard;
+    const { isReadOnly } = this;
     const findWidgets = () => this.askingWidgets;
-    this.#setting = { texts, features, isReadOnly: isOffline, ask: this.ask, findWidgets };
+    this.#setting = { texts, features, isReadOnly, ask: this.ask, findWidgets };
     this.choices = this.#filters.map((filter) => new FilterChoice(filter, this.#setting));
     this.collections = new CollectionPages(app, dashboard, this);
     this.saved = new SavedTab(app, () => this.#edited);
     const { global } = app.filters;
-    const canLock = global.isOffered && !isOffline && !context.widget;
+    const canLock = global.isOffered && !isReadOnly && !context.widget;
     this.locks = canLock ? new FilterLocks(global, () => this.#edited) : undefined;
     makeAutoObservable(
       this,
@@ -73,8 +74,10 @@ export class FilterPanel implements PanelPage {
     );
   }
 
+  /** A preview shows what a layout looks like, and changes nothing else. */
   get isReadOnly(): boolean {
-    return this.#dashboard.isOffline;
+    const { editor, isOffline } = this.#dashboard;
+    return isOffline || editor.state === "preview";
   }
 
   /** What the first page of the panel can show. */
