@@ -25,7 +25,7 @@ export function SimpleHeader({ title, onBack, children }: Props) {
           onPress={onBack}
         />
       )}
-      <h2 tabIndex={-1} className="header-title" data-item-id="simpleHeaderTitle">
+      <h2 tabIndex={-1} className="header-title header-title-long" data-item-id="simpleHeaderTitle">
         {title}
       </h2>
       {children}
