@@ -111,6 +111,21 @@ test("a question that is dismissed, or left by a way to another page, opens noth
   expect([messages.box, app.pages.tab]).toEqual([undefined, "settingsTab"]);
 });
 
+test("back takes a tapped dashboard back with its question, and an address as well", async () => {
+  const { app, messages } = await startLocked();
+  app.routes.go("home");
+  const opening = app.dashboards.showDashboard(OTHER, { alreadyOpened: true });
+  await settle();
+  app.device.page.back();
+  await opening;
+  expect([messages.box, app.pages.shown, app.routes.route]).toEqual([undefined, "homeTab", "home"]);
+  app.routes.go(ROUTE);
+  await settle();
+  app.device.page.back();
+  await settle();
+  expect([messages.box, app.pages.shown, app.routes.route]).toEqual([undefined, "homeTab", "home"]);
+});
+
 test("an address whose dashboard was not wanted after all offers it again", async () => {
   const { app, messages } = await startLocked();
   app.routes.go(ROUTE);
