@@ -64,6 +64,8 @@ export class FilterPanel implements PanelPage {
     const { global } = app.filters;
     const canLock = global.isOffered && !isReadOnly && !context.widget;
     this.locks = canLock ? new FilterLocks(global, () => this.#edited) : undefined;
+    // Another device may have locked some, which Apply here is not to undo.
+    if (canLock) void global.load();
     makeAutoObservable(
       this,
       {

@@ -192,13 +192,20 @@ test("one tap locks all filters but the dates, and the next unlocks them", async
 });
 
 test("what another device has locked meanwhile stays, also if none was in use here", async () => {
-  const { global, kept, lock, server } = await startLocked();
+  const { global, kept, lock, openPanel, server } = await startLocked();
   await global.turnOff();
   const other = await start(server);
   await other.open(OVERVIEW);
   await other.lock("Store");
   await lock("Department");
   expect(await kept()).toEqual({ "1 -1": [], "2 1": [] });
+
+  await other.lock("Card");
+  const { find, panel } = openPanel();
+  await settle();
+  find("Store").picker.tap({ hostCode: "S-001", name: "?" });
+  await panel.apply();
+  expect(Object.keys(await kept())).toEqual(["1 -1", "2 1", "3 2"]);
 });
 
 test("the switch asks before it clears, and finds what another device has locked since", async () => {
