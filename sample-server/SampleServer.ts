@@ -10,8 +10,10 @@ import { filterSets } from "./filterSets.ts";
 import { help } from "./help.ts";
 import { home } from "./home.ts";
 import { identity } from "./identity.ts";
-import { kman } from "./kman.ts";
+import { kman, knowledgeFiles } from "./kman.ts";
 import { listing } from "./listing.ts";
+import { locations } from "./locations/routes.ts";
+import { wms } from "./maps/wms.ts";
 import { type ReceivedRequest, readRequest } from "./requests.ts";
 import { findRoute, type PublicRoutes, refuse, type SignedInRoutes } from "./routing.ts";
 import { ServerState } from "./ServerState.ts";
@@ -28,7 +30,15 @@ export interface SampleServerOptions {
 const PREFIX = /^\/server(?:\/|$)/i;
 const HANDLES = "__test/";
 
-const publicRoutes: PublicRoutes = { ...authentication, ...identity, ...files, ...help, ...viewer };
+const publicRoutes: PublicRoutes = {
+  ...authentication,
+  ...identity,
+  ...files,
+  ...knowledgeFiles,
+  ...help,
+  ...viewer,
+  ...wms,
+};
 const signedInRoutes: SignedInRoutes = {
   keepAlive: () => ({}),
   ...user,
@@ -40,6 +50,7 @@ const signedInRoutes: SignedInRoutes = {
   ...dashboard,
   ...formulas,
   ...collections,
+  ...locations,
 };
 
 /**

@@ -3,8 +3,10 @@ import type { Collections } from "./collections/Collections.ts";
 import { makeSampleCollections } from "./collections/sampleCollections.ts";
 import { type Company, makeCompany } from "./company/company.ts";
 import { makeDashboards } from "./dashboards/catalogue.ts";
+import type { Kept } from "./dashboards/keepState.ts";
 import type { OpenedDashboard } from "./dashboards/open.ts";
 import { type DataSet, makeDataSets, type User } from "./dataSets.ts";
+import { Knowledge } from "./knowledge.ts";
 import type { ReceivedRequest } from "./requests.ts";
 
 export interface Session {
@@ -30,9 +32,10 @@ export class ServerState {
   /** By `sid`. */
   readonly opened = new Map<string, Opened>();
   /** By the key that a link carries. */
-  readonly shares = new Map<string, Opened>();
+  readonly shares = new Map<string, OpenedDashboard & Kept>();
   /** What users have made of the layouts, by the ids of the dashboards. */
   readonly layouts = new Map<string, unknown>();
+  readonly knowledge = new Knowledge();
   #catalogue: Catalogue | undefined;
   #collections: Collections | undefined;
 

@@ -118,3 +118,23 @@ test("a shared dashboard opens with the layout and filters that it had", async (
   const shared = await ask({ action: "open", sharedDashboardFile: message });
   expect(shared).toMatchObject({ name: "Sales Overview", layout: { header: "Look at this" } });
 });
+
+test("what is shared or saved opens as its user had left it, and goes on from there", async () => {
+  const { sid } = await ask({ action: "open", path: "/Published/Sales+Overview" });
+  const steps = [{ id: 1, downLevels: [{ keyId: 1, dimensionId: 1, hostCode: "R-2" }] }];
+  const widgets = encodeURIComponent(JSON.stringify(steps));
+  const chartOf = ({ widgets: found }: { widgets: { chart: unknown }[] }) => found[0]?.chart;
+  const untouched = chartOf(await ask({ action: "update", sid, widgetId: "1" }));
+  const drilled = chartOf(await ask({ action: "update", sid, widgetId: "1", widgets }));
+  expect(drilled).not.toEqual(untouched);
+
+  const { message } = await ask({ action: "share", sid, widgets });
+  const saveParams = { name: "Mine", type: "private", parentName: "Private", isParentRoot: true };
+  const saved = await ask({ action: "save", sid, widgets, saveParams: JSON.stringify(saveParams) });
+  for (const reference of [{ sharedDashboardFile: message }, { id: saved.id }]) {
+    const opened = await ask({ action: "open", ...reference });
+    expect(chartOf(opened)).toEqual(drilled);
+    const again = await ask({ action: "update", sid: opened.sid, widgetId: "1" });
+    expect(chartOf(again)).toEqual(drilled);
+  }
+});

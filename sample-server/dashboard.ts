@@ -1,6 +1,10 @@
 import { toPath } from "./Catalogue.ts";
 import { resolveCollections } from "./collections/routes.ts";
 import type { Company } from "./company/company.ts";
+import type { SampleDashboard } from "./dashboards/catalogue.ts";
+import { changeForGood } from "./dashboards/changes.ts";
+import { keepState } from "./dashboards/keepState.ts";
+import { resolveMapSelection } from "./dashboards/mapSelection.ts";
 import { listFilterMembers, pageMembers } from "./dashboards/memberPages.ts";
 import {
   type DashboardRequest,
@@ -8,15 +12,12 @@ import {
   openDashboard,
   updateDashboard,
 } from "./dashboards/open.ts";
-import { continueFrom, readParameters } from "./dashboards/parameters.ts";
 import { spawnDashboard } from "./dashboards/spawn.ts";
 import { describeFilterSets } from "./filterSets.ts";
+import { listLocationMembers } from "./locations/routes.ts";
 import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
 import { addGlobalFilter, readGlobalFilter } from "./storedSelections.ts";
-import { isDataWidget } from "./widgets/answer.ts";
-import { applyGridSetup } from "./widgets/gridSetup.ts";
 import { parse } from "./widgets/json.ts";
-import { settleMeasures } from "./widgets/measureList.ts";
 
 /**
  * Open dashboards. Each opening has a name of its own, the `sid`. Otherwise the server remembers
@@ -27,7 +28,10 @@ export const dashboard: SignedInRoutes = {
   "dashboard/spawn": (call) => spawn(readSelected(call)),
   "dashboard/update": (call) => update(readSelected(call)),
   "dashboard/getKeyDimMembers": (call) => askAbout(resolveCollections(call), pageMembers),
-  "dashboard/listFilterMembers": (call) => askAbout(call, listFilterMembers),
+  "dashboard/listFilterMembers": (call) =>
+    call.fields.useDefaultDashboard === "true"
+      ? listLocationMembers(call)
+      : askAbout(call, listFilterMembers),
   "dashboard/saveMobileLayout": saveLayout,
   "dashboard/share": (call) => share(resolveCollections(call)),
 };
@@ -43,12 +47,18 @@ function readSelected(call: SignedInCall): SignedInCall {
 function open(call: SignedInCall): unknown {
   const { state, fields } = call;
   const shared = state.shares.get(fields.sharedDashboardFile ?? "");
-  if (shared) return show({ ...call, fields: { ...fields, ...shared.fields } }, shared.dashboard);
+  if (shared) return show(withLook(call, shared.look), shared);
 
   const found = findDashboard(call);
   if (!found) return { errorMessage: "This dashboard no longer exists." };
   found.lastAccessed = new Date();
-  return show(call, found);
+  return show(withLook(call, found.look), found);
+}
+
+/** Whoever comes back to a dashboard brings its look along, with all that was changed since. */
+function withLook(call: SignedInCall, look: SampleDashboard["look"]): SignedInCall {
+  const { fields } = call;
+  return fields.action === "update" ? call : { ...call, fields: { ...fields, ...look } };
 }
 
 /** The client names a dashboard by its id, by its path, or by its name alone. */
@@ -80,14 +90,15 @@ function show(call: SignedInCall, shown: OpenedDashboard): unknown {
 }
 
 function update(call: SignedInCall): unknown {
-  const { state, fields } = call;
-  const { sid } = fields;
+  const { state } = call;
+  const { sid } = call.fields;
   // An opening that brings the state of its widgets calls itself an update.
   if (!sid) return open(call);
   return askAbout(call, (company, shown, request) => {
     const previousFields = state.opened.get(sid)?.fields;
-    const changed = changeColumns(shown, fields);
-    const answer = updateDashboard(company, changed, { ...request, previousFields });
+    const fields = resolveMapSelection(company, shown, request);
+    const changed = changeForGood(shown, fields);
+    const answer = updateDashboard(company, changed, { ...request, fields, previousFields });
     // What was refused has changed nothing.
     if (answer.errorMessage) return answer;
     state.opened.set(sid, { dashboard: changed, fields });
@@ -95,21 +106,6 @@ function update(call: SignedInCall): unknown {
     if (globalFilter) call.session.user.globalFilter = globalFilter;
     return answer;
   });
-}
-
-/** The columns that a user chooses for a grid are the one thing that clients do not repeat. */
-function changeColumns(shown: OpenedDashboard, fields: SignedInCall["fields"]): OpenedDashboard {
-  const { subAction, gridSetup, widgetId } = fields;
-  if (subAction !== "applyGridSetup") return shown;
-  const content = shown.makeContent();
-  const saved = content.parameters ?? new Map();
-  const parameters = continueFrom(saved, readParameters(fields.widgets));
-  const widgets = content.widgets.map((widget) =>
-    isDataWidget(widget) && widget.id === Number(widgetId)
-      ? applyGridSetup(settleMeasures(widget, parameters.get(widget.id) ?? {}), gridSetup)
-      : widget,
-  );
-  return { ...shown, makeContent: () => ({ ...content, widgets }) };
 }
 
 /** Finds the dashboard that is open at the client. */
@@ -134,24 +130,21 @@ function saveLayout({ state, fields }: SignedInCall): unknown {
   return { success: true };
 }
 
-/** Answers with a key that opens the dashboard as it is now: filtered, and with the same widgets. */
+/** Answers with a key that opens the dashboard as it is now. */
 function share({ state, fields }: SignedInCall): unknown {
   const opened = state.opened.get(fields.sid ?? "");
   if (!opened) return refuse(404, "Please open the dashboard again before you share it.");
-  const kept = ["layout", "widgetStates", "workspaceFilters", "filterSelections"];
   // By this ending clients tell a shared dashboard from an id.
   const key = `${crypto.randomUUID()}.dash`;
-  state.shares.set(key, {
-    dashboard: opened.dashboard,
-    fields: Object.fromEntries(Object.entries(fields).filter(([name]) => kept.includes(name))),
-  });
+  state.shares.set(key, { ...opened.dashboard, ...keepState(opened.dashboard, fields) });
   return { message: key };
 }
 
-function describeRequest({ state, session, fields }: SignedInCall, { id }: OpenedDashboard) {
+function describeRequest({ base, state, session, fields }: SignedInCall, { id }: OpenedDashboard) {
   const features = Object.entries(session.dataSet.features);
   return {
     fields,
+    mapService: `${base}/maps/wms`,
     features: Object.fromEntries(features.map(([name, value]) => [name, value === true])),
     savedLayout: state.layouts.get(id),
     isAdvancedViewer: session.user.isAdvancedViewer,

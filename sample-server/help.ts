@@ -27,7 +27,13 @@ to go back up to any folder above.</li>
 <li>Tap the magnifying glass to search all folders by name.</li>
 </ul>
 <h2>Keep it at hand</h2>
-<p>Tap the star of an open dashboard to make it a favourite.</p>`,
+<p>Tap the star of an open dashboard to make it a favourite.</p>
+<h2>Keep it in order</h2>
+<p>Hold a folder or dashboard to rename or delete it, or to have it open right after you sign in.
+<b>Save As</b>, the arrow at the top of an open dashboard, keeps a copy as you see it.</p>
+<h2>Show it to others</h2>
+<p>Share an open dashboard with the button beside the star. The link opens it with everything that
+you did to it. On a phone, all these buttons are in <b>Menu</b>.</p>`,
   },
   {
     title: "Reading a dashboard",
@@ -36,6 +42,8 @@ to go back up to any folder above.</li>
 <ul>
 <li>Tap an entry of the legend to hide its figures, and tap again to have them back.</li>
 <li>Where there are more members than fit, scroll along the bar below them.</li>
+<li>Tap the underlined name above a chart or table to see it by something else: by store in place of
+region, say. Drag the rows there to choose where a tap on a figure leads next.</li>
 <li>Draw a box around points to see a list of them.</li>
 <li>Where a chart counts who reaches a target, tap a bar, then a number, to see who that is.</li>
 </ul>
@@ -54,7 +62,10 @@ them, open them or close them.</li>
 <h2>More than one widget in a place</h2>
 <p>Dots below a widget mean that there are others behind it. Swipe along the dots to see them.</p>
 <h2>More room</h2>
-<p>Tap the title of a widget, then Maximize, to fill the screen with it. The two arrows beside its title lead back.</p>`,
+<p>Tap the title of a widget, then Maximize, to fill the screen with it. The two arrows beside its title lead back.</p>
+<h2>Questions of your own</h2>
+<p>Tap the title of a widget, then <b>Explore</b>, to get a copy that you can change. The buttons at the
+foot of the page turn it into another kind of chart, and choose what it is about.</p>`,
   },
   {
     title: "Filters",
@@ -82,20 +93,19 @@ collection or a folder for a moment to rename or delete it.</p>
 <p>The cross beside a filter clears it. <b>Cancel</b> leaves all filters as they were.</p>`,
   },
   {
-    isAhead: true,
     title: "Knowledge",
     summary: "Read what your colleagues know about the figures, and add to it.",
     body: `<h2>About the dashboard</h2>
-<p>The knowledge panel of an open dashboard holds its description, links, files and comments.</p>
+<p>Open the book at the top of a dashboard. It holds the dashboard's description, links, photos and
+comments.</p>
 <h2>About a store, a product or a customer</h2>
-<p>Tap it in a chart or in a table and choose its information. What you find there belongs to that
-entry, on whatever dashboard you meet it.</p>
+<p>Tap it in a chart or in a table, then tap the book. What you find there belongs to that entry, on
+whatever dashboard you meet it.</p>
 <h2>Add something</h2>
-<p>Write a comment, add a link, or take a photo of what you see in the store. Everybody who may open
-the dashboard can read it.</p>`,
+<p>Write a comment, add a link, or a photo of what you saw in the store. Everybody who may open the
+dashboard can read it.</p>`,
   },
   {
-    isAhead: true,
     title: "Locations",
     summary: "See the figures of the places around you.",
     body: `<h2>Find places</h2>

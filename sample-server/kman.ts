@@ -1,4 +1,13 @@
-import type { SignedInRoutes } from "./routing.ts";
+import { nameOf } from "./Catalogue.ts";
+import { findDimension } from "./company/company.ts";
+import { type Addition, FILES } from "./knowledge.ts";
+import {
+  type Call,
+  type PublicRoutes,
+  refuse,
+  type SignedInCall,
+  type SignedInRoutes,
+} from "./routing.ts";
 
 /** As the editor in the web client leaves it, with all that nobody asked it for. */
 const GENERAL = `<h2 style="text-align: left;"><span style="font-family: Verdana;">Welcome to Brindle &amp; Rowe</span></h2>
@@ -41,6 +50,70 @@ export const kman: SignedInRoutes = {
       },
     ],
   }),
-  "kman/dashboard": () => ({ description: "", resources: [], comments: [] }),
-  "kman/member": () => ({ topics: [] }),
+  "kman/dashboard": (call) => call.state.knowledge.ofDashboard(...findDashboard(call)),
+  "kman/member": (call) => {
+    const found = findMember(call);
+    return { topics: found ? call.state.knowledge.ofMember(...found) : [] };
+  },
+  "kman/update": (call) =>
+    call.fields.updateType === "member" ? updateMember(call) : updateDashboard(call),
 };
+
+/** Files that people have added. The browser is to run nothing of them in the server's name. */
+export const knowledgeFiles: PublicRoutes = {
+  [`${FILES}*`]: ({ state, request }: Call) => {
+    const file = state.knowledge.findFile(request.path.slice(FILES.length));
+    if (!file) return refuse(404, "There is no such file.");
+    const headers = { "content-security-policy": "sandbox", "x-content-type-options": "nosniff" };
+    return new Response(file, { headers });
+  },
+};
+
+function updateDashboard(call: SignedInCall): unknown {
+  const { fields, session, state } = call;
+  const [id, name] = findDashboard(call);
+  if (!id) return refuse(404, "This dashboard no longer exists.");
+  if (fields.dashboardDescription !== undefined) {
+    state.knowledge.describe(id, name, fields.dashboardDescription);
+    return null;
+  }
+  const addition = readAddition(call);
+  if (!addition) return refuse(400, "Please add an address or a file.");
+  return state.knowledge.addToDashboard(id, name, addition, session.user.name);
+}
+
+function updateMember(call: SignedInCall): unknown {
+  const found = findMember(call);
+  const addition = readAddition(call);
+  if (!addition) return refuse(400, "Please add an address or a file.");
+  const { fields, session, state } = call;
+  const topicId = Number(fields.topicId);
+  const response =
+    found && state.knowledge.addToMember(...found, topicId, addition, session.user.name);
+  return response ? { response } : refuse(404, "This topic no longer exists.");
+}
+
+function findDashboard({ fields, state }: SignedInCall): [id: string, name: string] {
+  const { id = "", sid = "" } = fields;
+  const dashboard = state.catalogue.dashboards.find((each) => each.id === id);
+  const path = dashboard?.path ?? state.opened.get(sid)?.dashboard.path ?? "";
+  return [id, nameOf(path)];
+}
+
+/** Without a dimension, the member is one of the key itself. */
+function findMember({ fields, state }: SignedInCall) {
+  const { dimId, hostCode, isKeyListMember, keyId } = fields;
+  const isOfKey = isKeyListMember === "true" || dimId === undefined;
+  const dimension = findDimension(state.company, Number(keyId), isOfKey ? -1 : Number(dimId));
+  const member = dimension?.members.find((each) => each.hostCode === hostCode);
+  return dimension && member && ([dimension, member] as const);
+}
+
+/** Undefined for a resource that leads nowhere. */
+function readAddition({ fields, request }: SignedInCall): Addition | undefined {
+  const { commentText, resourceDescription, resourceLinkUrl, resourceTitle } = fields;
+  const { file } = request;
+  if (commentText !== undefined) return { comment: commentText };
+  if (!file && !resourceLinkUrl) return undefined;
+  return { title: resourceTitle, description: resourceDescription, link: resourceLinkUrl, file };
+}

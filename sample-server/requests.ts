@@ -13,6 +13,8 @@ export interface ReceivedRequest {
   /** The same fields as they came over the wire. */
   readonly rawFields: Readonly<Record<string, string>>;
   readonly json: unknown;
+  /** What was sent along with a form of several parts, as the one named `file`. */
+  readonly file?: File;
 }
 
 /** The client encodes these a first time itself, and a second time with the whole form. */
@@ -26,8 +28,10 @@ const ENCODED_TWICE = new Set([
 ]);
 
 export async function readRequest(request: Request, path: string): Promise<ReceivedRequest> {
+  const type = request.headers.get("content-type") ?? "";
+  if (type.startsWith("multipart/form-data")) return readParts(request, path);
   const body = await request.text();
-  const isJson = request.headers.get("content-type")?.includes("json") ?? false;
+  const isJson = type.includes("json");
   const rawFields = {
     ...splitFields(new URL(request.url).search.slice(1)),
     ...(isJson ? {} : splitFields(body)),
@@ -41,6 +45,23 @@ export async function readRequest(request: Request, path: string): Promise<Recei
     fields,
     rawFields,
     json: isJson ? parse(body) : undefined,
+  };
+}
+
+async function readParts(request: Request, path: string): Promise<ReceivedRequest> {
+  const parts = [...(await request.formData())];
+  const texts = parts.filter((part): part is [string, string] => typeof part[1] === "string");
+  const fields = Object.fromEntries(texts);
+  const file = parts.find(([name]) => name === "file")?.[1];
+  return {
+    method: request.method,
+    path,
+    operation: nameOperation(path, fields),
+    headers: Object.fromEntries(request.headers),
+    fields,
+    rawFields: fields,
+    json: undefined,
+    ...(file instanceof File && { file }),
   };
 }
 

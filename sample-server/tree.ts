@@ -1,4 +1,5 @@
 import { type Catalogue, depthOf, nameOf, parentOf, toPath, typeOf } from "./Catalogue.ts";
+import { keepState } from "./dashboards/keepState.ts";
 import type { SignedInCall, SignedInRoutes } from "./routing.ts";
 import { parse, toFields } from "./widgets/json.ts";
 
@@ -92,8 +93,10 @@ function saveAs({ state, fields }: SignedInCall): unknown {
     isHome: false,
     isFavorite: existing?.isFavorite ?? false,
     lastAccessed: new Date(),
-    makeContent: opened.dashboard.makeContent,
+    ...keepState(opened.dashboard, fields),
   };
   catalogue.addDashboard(saved);
+  const layout = state.layouts.get(opened.dashboard.id);
+  if (layout) state.layouts.set(saved.id, layout);
   return { id: saved.id, path, name: nameOf(path), isFavorite: saved.isFavorite };
 }

@@ -2,7 +2,9 @@ import { formatPeriod, splitRange, toTime } from "../company/calendar.ts";
 import type { Company } from "../company/company.ts";
 import type { Dimension, Member } from "../company/dimensions.ts";
 import type { DashboardContent } from "./definition.ts";
+import { makeExplored } from "./explored.ts";
 import { makeGrowth } from "./growth.ts";
+import type { Kept } from "./keepState.ts";
 import { FIXED_LAYOUTS } from "./layouts.ts";
 import { makeLinked } from "./linked.ts";
 import { makeOwnChoices } from "./ownChoices.ts";
@@ -10,8 +12,10 @@ import { makePeakSeason } from "./peakSeason.ts";
 import { makeCustomerCard, makeReport, makeSalesOverview } from "./reports.ts";
 import { makeReturns } from "./returns.ts";
 import { makeBroken, makeCharts, makeGrids, makeLayoutSample, makeTroubled } from "./samples.ts";
+import { makeSeveralDates } from "./severalDates.ts";
 import { makeStaffPlan } from "./staffPlan.ts";
 import { makeStoreDay } from "./storeDay.ts";
+import { makeStoreMap } from "./storeMap.ts";
 import { makeTargets } from "./targets.ts";
 import { makeUntidy } from "./untidy.ts";
 
@@ -25,6 +29,8 @@ export interface SampleDashboard {
   /** When the user last opened it. */
   lastAccessed: Date | undefined;
   readonly makeContent: () => DashboardContent;
+  /** How it looked when a user saved it. */
+  readonly look?: Kept["look"];
 }
 
 interface Plan {
@@ -92,9 +98,12 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       { name: "Grids", makeContent: makeGrids, hoursAgo: 76 },
       { name: "Broken Dashboard", makeContent: makeBroken },
       { name: "Dashboard with Troubled Widgets", makeContent: makeTroubled },
+      { name: "Explore Mode", makeContent: makeExplored },
       { name: "Linked Widgets", makeContent: makeLinked },
       { name: "Own Choices of Members", makeContent: makeOwnChoices },
       { name: "Untidy Answers", makeContent: makeUntidy },
+      { name: "Several Dates", makeContent: makeSeveralDates },
+      { name: "Map of the Stores", makeContent: makeStoreMap },
     ],
     "/Published/Samples/Layouts/": FIXED_LAYOUTS.map((layout) => ({
       name: `Layout ${layout}`,

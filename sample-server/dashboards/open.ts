@@ -1,4 +1,5 @@
 import type { Company } from "../company/company.ts";
+import { listYears } from "../company/prices.ts";
 import {
   announceWidget,
   expandWidget,
@@ -9,6 +10,7 @@ import {
   loadWidget,
   type WidgetAnswer,
 } from "../widgets/answer.ts";
+import { readDateChange, writeDates } from "../widgets/dates/applyDates.ts";
 import type { WidgetDefinition } from "../widgets/definition.ts";
 import { answerDialog } from "../widgets/dialogs.ts";
 import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
@@ -17,7 +19,7 @@ import { spawnGrid } from "../widgets/spawnedGrid.ts";
 import { lookAt } from "../widgets/view.ts";
 import type { SampleDashboard } from "./catalogue.ts";
 import type { DashboardContent } from "./definition.ts";
-import { describeDashboardFilters } from "./filterPanel.ts";
+import { describeDashboardFilters, describePrices } from "./filterPanel.ts";
 import { arrangeSlots, BREAKPOINTS, readSlots } from "./layouts.ts";
 import { addLinks } from "./links.ts";
 import { isOutdated, refuseFilters, type Scene, setScene, surround } from "./scene.ts";
@@ -27,6 +29,8 @@ export interface DashboardRequest {
   /** Decoded form fields. */
   readonly fields: Readonly<Record<string, string>>;
   readonly features: Readonly<Record<string, boolean>>;
+  /** The address that clients fetch maps from. */
+  readonly mapService?: string;
   /** Names this opening of the dashboard in later requests. */
   readonly sid: string;
   /** The fields of the request before: they tell what the user has changed since. */
@@ -73,6 +77,10 @@ export function openDashboard(
     isBuilder: true,
     isMobileReady: true,
     ...describeDashboardFilters(company, content, scene.selections, features),
+    equivs: listYears(company).map((year) => ({
+      name: String(year),
+      description: describePrices(year),
+    })),
     layout,
     mobileWidgets: states,
     preferences: {
@@ -95,14 +103,22 @@ export function updateDashboard(
   request: DashboardRequest,
 ): DashboardAnswer {
   const { fields, features, sid, previousFields } = request;
-  const wanted = fields.widgetId ? [fields.widgetId] : toList(parse(fields.widgetIds));
+  const named = toList(parse(fields.widgetIds));
+  const wanted = fields.widgetId ? [fields.widgetId] : named;
   if (wanted.length === 0) return openDashboard(company, dashboard, request);
 
   const content = dashboard.makeContent();
   const scene = setScene(company, content, request);
-  const isWanted = ({ id }: WidgetDefinition) => wanted.some((other) => Number(other) === id);
+  const isIn = (ids: readonly unknown[], { id }: WidgetDefinition) =>
+    ids.some((other) => Number(other) === id);
+  const changesDates = readDateChange(fields.dateSetup).length > 0;
+  const sharing = scene.content.widgets.filter((widget) => "sharesDates" in widget);
+  // With the dates of one widget those of others can change, of which clients name the visible ones.
+  const isShared = changesDates && sharing.some((widget) => isIn(wanted, widget));
+  const isWanted = (widget: WidgetDefinition) =>
+    isIn(wanted, widget) || (isShared && sharing.includes(widget) && isIn(named, widget));
   const widgets = listInLayout(scene.content).filter(isWanted);
-  const isApplying = fields.subAction === "applyFilters";
+  const isApplying = ["applyFilters", "filterselection"].includes(fields.subAction ?? "");
   const refusal = isApplying ? refuseFilters(scene) : undefined;
   const errorMessage = refusal ?? widgets.flatMap((widget) => readFailure(widget) ?? [])[0];
   if (errorMessage) return { sid, errorMessage };
@@ -115,7 +131,10 @@ export function updateDashboard(
   const answers = widgets.map((widget) =>
     isExpansion
       ? expand(scene, widget)
-      : addLinks(load(scene, widget, isModeSwitch(fields)), widget, request),
+      : {
+          ...addLinks(load(scene, widget, isModeSwitch(fields)), widget, request),
+          ...(changesDates && isDataWidget(widget) && writeDates(widget, company)),
+        },
   );
   // The client loads the others again as soon as somebody looks at them.
   const outdated = scene.content.widgets

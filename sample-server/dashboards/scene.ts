@@ -1,14 +1,17 @@
 import type { Company } from "../company/company.ts";
-import { atPricesOf } from "../company/prices.ts";
+import { atPricesOf, findPrices } from "../company/prices.ts";
 import type { Filter } from "../company/query.ts";
 import { isDataWidget } from "../widgets/answer.ts";
 import { applyChartType } from "../widgets/chartTypes.ts";
+import { applyDates, readDateChange } from "../widgets/dates/applyDates.ts";
 import type { DataWidget } from "../widgets/definition.ts";
 import { replay } from "../widgets/drill.ts";
+import { checkGroups } from "../widgets/groupList.ts";
 import { parse, toFields, toList } from "../widgets/json.ts";
 import { applyMeasures } from "../widgets/measureList.ts";
 import { findMembers, toKeyText } from "../widgets/selections.ts";
 import { lookAt, type Surroundings } from "../widgets/view.ts";
+import { readChosenLocations } from "./chosenLocations.ts";
 import type { DashboardContent } from "./definition.ts";
 import { readDashboardFilters } from "./filters.ts";
 import type { DashboardRequest } from "./open.ts";
@@ -27,7 +30,7 @@ export interface Scene {
 export function setScene(
   company: Company,
   content: DashboardContent,
-  { fields, features }: Pick<DashboardRequest, "fields" | "features">,
+  { fields, features, mapService }: Pick<DashboardRequest, "fields" | "features" | "mapService">,
 ): Scene {
   const parameters = readState(content, fields);
   const chosen = parse(fields.workspaceFilters ?? fields.filterSelections);
@@ -36,15 +39,21 @@ export function setScene(
   const selections = readDashboardFilters(company, content, chosen, parameters, isComplete);
   const widgets = content.widgets.map((widget) => {
     const parameter = parameters.get(widget.id) ?? {};
-    return isDataWidget(widget)
-      ? applyMeasures(applyChartType(widget, parameter), parameter)
-      : widget;
+    if (!isDataWidget(widget)) return widget;
+    const dated = applyDates(widget, parameters, content.widgets, company.days);
+    return checkGroups(applyMeasures(applyChartType(dated, parameter), parameter), parameter);
   });
   return {
     content: { ...content, widgets },
     parameters,
     selections,
-    surroundings: { company, features, filters: selections.filters, dates: selections.dates },
+    surroundings: {
+      company,
+      features,
+      mapService,
+      filters: [...selections.filters, ...readChosenLocations(company, fields.locationSelections)],
+      dates: selections.dates,
+    },
     restated: selections.prices ? atPricesOf(company, selections.prices) : company,
   };
 }
@@ -72,8 +81,9 @@ function readState(content: DashboardContent, fields: DashboardRequest["fields"]
 }
 
 /** What a request changes at once; the client remembers it as a step after the answer. */
-function readChanges({ subAction, batchDashboardActionParams }: DashboardRequest["fields"]) {
-  if (subAction !== "batchUpdate") return [];
+function readChanges(fields: DashboardRequest["fields"]) {
+  const { subAction, batchDashboardActionParams, dateSetup } = fields;
+  if (subAction !== "batchUpdate") return readDateChange(dateSetup);
   return toList(parse(batchDashboardActionParams))
     .map(toFields)
     .filter((change) => change.subAction === "updateProperties")
@@ -82,7 +92,10 @@ function readChanges({ subAction, batchDashboardActionParams }: DashboardRequest
 
 /** What holds for one widget beside its own settings. */
 export function surround(scene: Scene, widget: DataWidget): Surroundings {
-  const company = widget.ignoresFilters ? scene.surroundings.company : scene.restated;
+  const { appliedEquiv } = scene.parameters.get(widget.id) ?? {};
+  const prices = findPrices(scene.surroundings.company, appliedEquiv);
+  const restated = prices ? atPricesOf(scene.surroundings.company, prices) : scene.restated;
+  const company = widget.ignoresFilters && !prices ? scene.surroundings.company : restated;
   return { ...scene.surroundings, company, linked: readFocus(scene, widget) };
 }
 
@@ -120,9 +133,14 @@ export function isOutdated(widget: DataWidget, now: Scene, before: Scene): boole
     JSON.stringify([
       scene.selections.dates,
       scene.selections.prices,
-      [...scene.selections.filters, ...readFocus(scene, widget)].map(writeFilter),
+      widget.sharesDates && readDates(scene, widget),
+      [...scene.surroundings.filters, ...readFocus(scene, widget)].map(writeFilter),
     ]);
   return write(now) !== write(before);
+}
+
+function readDates({ content }: Scene, { id }: DataWidget) {
+  return content.widgets.filter(isDataWidget).find((widget) => widget.id === id)?.dateSetups;
 }
 
 function writeFilter({ dimension, ...members }: Filter) {

@@ -1,6 +1,7 @@
 import { type DateRange, formatPeriod, formatRange, splitRange } from "../company/calendar.ts";
 import { formatValue, MEASURES, type Measure } from "../company/measures.ts";
 import { type Row, valueIn } from "../company/query.ts";
+import { nameSetup } from "./dates/DateSetup.ts";
 import { addMenus, isShown } from "./gridSetup.ts";
 import type { WidgetView } from "./view.ts";
 
@@ -33,17 +34,21 @@ export interface Columns {
   readonly groups: readonly ColumnGroup[];
 }
 
+/** Groups that need something to compare with. */
+const COMPARED = ["last", "diff", "change"];
+
 export function makeColumns(view: WidgetView): Columns {
-  const { widget, measures, range, rangeBefore } = view;
+  const { widget, measures, range, rangeBefore, setups } = view;
   if (widget.unit) return splitByPeriods(view, widget.unit);
-  if (!widget.isCompared) {
+  const further = setups.slice(1);
+  if (!widget.isCompared && further.length === 0) {
     const columns = measures.map((measure) => readPeriod(measure, 0, "this"));
     return { periods: [range], groups: columns.map((column) => standAlone(column)) };
   }
   const groups: ColumnGroup[] = [
     {
       id: "this",
-      text: formatRange(range),
+      text: setups[0]?.name || formatRange(range),
       columns: measures.flatMap((measure) => [
         readPeriod(measure, 0, "this"),
         ...readParts(view, measure),
@@ -56,15 +61,21 @@ export function makeColumns(view: WidgetView): Columns {
     },
     { id: "diff", text: "Difference", columns: measures.map(readDifference) },
     { id: "change", text: "Change", columns: measures.map(readChange) },
+    ...further.map((setup, index) => ({
+      id: `dates${index + 2}`,
+      text: nameSetup(setup),
+      columns: measures.map((measure) => readPeriod(measure, index + 2, `dates${index + 2}`)),
+    })),
   ];
   const shown = groups
     .map((group) => ({
       ...group,
       columns: group.columns.filter(({ dataIndex }) => isShown(widget, dataIndex)),
     }))
+    .filter(({ id }) => widget.isCompared || !COMPARED.includes(id))
     .filter(({ columns }) => columns.length > 0);
   return {
-    periods: [range, rangeBefore],
+    periods: [range, rangeBefore, ...further.map((setup) => setup.range)],
     groups: widget.grid?.hasMenus ? addMenus(view, shown) : shown,
   };
 }

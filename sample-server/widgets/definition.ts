@@ -2,6 +2,7 @@ import type { DateChoice, DateRange, TimeUnit } from "../company/calendar.ts";
 import type { DimensionId } from "../company/dimensions.ts";
 import type { MeasureId } from "../company/measures.ts";
 import type { ConversionId } from "./conversions.ts";
+import type { DateSetup } from "./dates/DateSetup.ts";
 import type { WidgetView } from "./view.ts";
 
 interface Widget {
@@ -49,6 +50,12 @@ export interface DataWidget extends Widget {
   readonly crossBy?: DimensionId;
   /** The year to date, if nothing else is said. */
   readonly dates?: DateChoice | DateRange;
+  /** Further dates, each with figures of its own. For widgets that know of several. */
+  readonly moreDates?: readonly (DateChoice | DateRange)[];
+  /** What a user has made of these dates. */
+  readonly dateSetups?: readonly DateSetup[];
+  /** Has the same dates as all others of the dashboard that say so. */
+  readonly sharesDates?: boolean;
   /** Steps of a time axis, or the columns of a grid. */
   readonly unit?: TimeUnit;
   /** Shows the same days of the year before beside each figure. */

@@ -10,13 +10,13 @@ import {
   writePath,
   writePoint,
 } from "./chartParts.ts";
+import { nameSetup } from "./dates/DateSetup.ts";
 import type { MemberRow, WidgetView } from "./view.ts";
 
 /** Columns, bars or lines of one or several measures by member. */
 export function drawMembers(view: WidgetView, by: Dimension) {
-  const { widget, range, rangeBefore, crossBy } = view;
-  const periods = widget.isCompared ? [range, rangeBefore] : [range];
-  const { members, paging } = pageMembers(view, by, periods);
+  const { crossBy } = view;
+  const { members, paging } = pageMembers(view, by, listPeriods(view));
   const { axes } = makeValueAxes(view);
   return {
     chart: { inverted: isInverted(view) },
@@ -31,6 +31,12 @@ export function drawMembers(view: WidgetView, by: Dimension) {
     paging,
     ...(readSeriesType(view) === "coloredColumn" && colorByMeasure(view, members)),
   };
+}
+
+/** The widget's dates, those that it compares them with, and then all further ones. */
+function listPeriods({ range, rangeBefore, setups, widget }: WidgetView) {
+  if (!widget.isCompared && setups.length === 1) return [range];
+  return [range, rangeBefore, ...setups.slice(1).map((setup) => setup.range)];
 }
 
 export function isInverted({ widget }: WidgetView): boolean {
@@ -60,23 +66,32 @@ function colorByMeasure(view: WidgetView, members: readonly MemberRow[]) {
 }
 
 function drawMeasures(view: WidgetView, members: readonly MemberRow[]) {
-  const { widget, measures } = view;
+  const { widget, measures, setups } = view;
+  const further = setups.slice(1);
+  const nameOf = (period: number) => {
+    const setup = further[period - 2];
+    return setup ? nameSetup(setup) : "last year";
+  };
   const { axisOf } = makeValueAxes(view);
   const dataLabels = { enabled: widget.properties?.enableChartDataLabels === true };
   return measures.flatMap((measure, index) => {
     const id = widget.measures[index];
     const type = (id && widget.drawnAs?.[id]) ?? readSeriesType(view);
     const draw = (period: number) => ({
-      seriesId: `${period === 0 ? "this" : "last"}_${measure.id}`,
-      column: `${period === 0 ? "this" : "last"}_${measure.id}`,
-      name: period === 0 ? measure.name : `${measure.name}, last year`,
+      seriesId: `${["this", "last"][period] ?? `dates${period}`}_${measure.id}`,
+      column: `${["this", "last"][period] ?? `dates${period}`}_${measure.id}`,
+      name: period === 0 ? measure.name : `${measure.name}, ${nameOf(period)}`,
       type,
       yAxis: axisOf(measure),
       dataLabels,
       data: members.map(({ member, row }) => writePoint(row, measure, period, member)),
       ...(period === 1 && { color: GREY }),
     });
-    return widget.isCompared ? [draw(0), draw(1)] : [draw(0)];
+    return [
+      draw(0),
+      ...(widget.isCompared ? [draw(1)] : []),
+      ...further.map((_, at) => draw(at + 2)),
+    ];
   });
 }
 
@@ -114,8 +129,9 @@ function stackMembers(
 export function drawGroups(view: WidgetView, by: Dimension) {
   const inner = view.drill.levels[1];
   if (!inner) return drawMembers(view, by);
-  const { company, measures, filters, range, rangeBefore } = view;
-  const rows = ask(company, { measures, by: [by, inner], periods: [range, rangeBefore], filters });
+  const { company, measures, filters } = view;
+  const periods = listPeriods(view);
+  const rows = ask(company, { measures, by: [by, inner], periods, filters });
   const groups = by.members.flatMap((parent, position) => {
     const children = inner.members.flatMap((member, index) => {
       const row = rows[position * inner.members.length + index];

@@ -1,4 +1,4 @@
-import { formatRange, toIsoDate } from "../company/calendar.ts";
+import { type DateRange, formatRange, toIsoDate } from "../company/calendar.ts";
 import type { Dimension } from "../company/dimensions.ts";
 import { makeColumns } from "./columns.ts";
 import { nameConversions } from "./conversions.ts";
@@ -64,11 +64,17 @@ function describeFilters({ company, filters }: WidgetView) {
 
 /** The same in one text, from which clients take the dates. */
 export function writeTooltip(view: WidgetView): string {
-  const { range, rangeBefore, widget, features } = view;
-  const versus = `vs. ${formatRange(rangeBefore)}`;
-  const dates = [formatRange(range), ...(widget.isCompared ? [versus] : [])];
+  const { range, rangeBefore, widget, features, setups } = view;
+  const compare = (now: DateRange, before: DateRange | undefined) => [
+    formatRange(now),
+    ...(before ? [`vs. ${formatRange(before)}`] : []),
+  ];
+  const dates = compare(range, widget.isCompared ? rangeBefore : undefined);
   if (features.newBreadcrumb) {
-    return `<b>Date Range: </b><br /><div class="toolTipText-DateRange">${dates.join(" ")}</div>`;
+    const others = setups.slice(1).map((setup) => compare(setup.range, setup.compared?.range));
+    const texts = [dates, ...others].map((lines) => lines.join(" "));
+    const text = texts.length > 1 ? texts.map((each) => `<p>${each}</p>`).join("") : texts[0];
+    return `<b>Date Range: </b><br /><div class="toolTipText-DateRange">${text}</div>`;
   }
   const measures = view.measures.map(({ name }) => name).join(", ");
   const order = drawsMembers(view) ? [describeOrder(view)] : [];

@@ -1,15 +1,11 @@
-import {
-  chooseRange,
-  type DateChoice,
-  type DateRange,
-  toDay,
-  yearBefore,
-} from "../company/calendar.ts";
+import { type DateChoice, type DateRange, toDay, yearBefore } from "../company/calendar.ts";
 import type { Company } from "../company/company.ts";
 import type { Dimension, Member } from "../company/dimensions.ts";
 import { MEASURES, type Measure, type MeasureId } from "../company/measures.ts";
 import { ask, type Filter, isEmpty, type Row } from "../company/query.ts";
 import { convert } from "./conversions.ts";
+import { listSetups } from "./dates/applyDates.ts";
+import type { DateSetup } from "./dates/DateSetup.ts";
 import type { DataWidget } from "./definition.ts";
 import { type Drill, replay } from "./drill.ts";
 import { type Fields, toFields, toList } from "./json.ts";
@@ -24,6 +20,8 @@ interface LinkedFilter extends Filter {
 export interface Surroundings {
   readonly company: Company;
   readonly features: Readonly<Record<string, boolean>>;
+  /** The address that clients fetch maps from. */
+  readonly mapService?: string | undefined;
   /** The dashboard's own filters. */
   readonly filters: readonly Filter[];
   /** Takes the place of the widgets' own dates. */
@@ -41,6 +39,8 @@ export interface WidgetView extends Surroundings {
   /** What it is grouped by. */
   readonly by: Dimension | undefined;
   readonly crossBy: Dimension | undefined;
+  /** All dates that it shows; the first of them are `range`. */
+  readonly setups: readonly DateSetup[];
   readonly range: DateRange;
   readonly rangeBefore: DateRange;
 }
@@ -52,15 +52,16 @@ export function lookAt(
   surroundings: Surroundings,
 ): WidgetView {
   const { company, linked = [] } = surroundings;
-  const dates = widget.ignoresDates ? undefined : surroundings.dates;
+  const hasOwnDates = widget.ignoresDates || widget.dateSetups;
+  const dates = hasOwnDates ? undefined : surroundings.dates;
   const filters = widget.ignoresFilters ? [] : surroundings.filters;
   const levels = (widget.by ?? []).map((id) => company.dimensions[id]);
   const own = toFilters(company, widget.members);
-  const drill = replay(company, levels, toList(parameter.downLevels), own);
-  const wanted = dates ?? widget.dates ?? "yearToDate";
-  const range =
-    readRange(parameter.thisDateRange) ??
-    (typeof wanted === "string" ? chooseRange(wanted, company.days) : wanted);
+  const crossBy = widget.crossBy && company.dimensions[widget.crossBy];
+  const drill = replay(company, levels, toList(parameter.downLevels), own, crossBy);
+  const given = dates ? { ...widget, dates } : widget;
+  const setups = widget.dateSetups ?? listSetups(given, company.days);
+  const range = readRange(parameter.thisDateRange) ?? setups[0]?.range ?? company.days;
   const [first, ...others] = widget.measures;
   const findMeasure = (id: MeasureId) => convert(MEASURES[id], widget.conversions ?? []);
   const [by] = drill.levels;
@@ -71,26 +72,21 @@ export function lookAt(
     measures: [findMeasure(first), ...others.map(findMeasure)],
     drill,
     by,
-    crossBy: findCrossBy(widget, drill, company),
+    crossBy: crossBy && findCrossBy(drill, company),
     filters: [...filters, ...linked, ...drill.filters, ...drill.steps],
+    setups,
     range,
-    rangeBefore: readRange(parameter.lastDateRange) ?? yearBefore(range),
+    rangeBefore:
+      readRange(parameter.lastDateRange) ??
+      widget.dateSetups?.[0]?.compared?.range ??
+      yearBefore(range),
   };
 }
 
 /** After a drill, another dimension takes the place of one that the widget is now grouped by. */
-function findCrossBy(
-  { crossBy }: DataWidget,
-  { levels }: Drill,
-  { dimensions }: Company,
-): Dimension | undefined {
-  const candidates = [
-    crossBy && dimensions[crossBy],
-    ...levels,
-    dimensions.department,
-    dimensions.region,
-  ];
-  return crossBy && candidates.find((dimension) => dimension && dimension !== levels[0]);
+function findCrossBy({ crossBy, levels }: Drill, { dimensions }: Company): Dimension | undefined {
+  const candidates = [crossBy, ...levels, dimensions.department, dimensions.region];
+  return candidates.find((dimension) => dimension && dimension !== levels[0]);
 }
 
 const SINGLE_CHARTS = ["trend", "mmtrend", "gauge", "exceptiontimeseries"];

@@ -10,6 +10,7 @@ import { Dashboards } from "../dashboard/Dashboards.ts";
 import type { Device } from "../device/Device.ts";
 import { Filters } from "../filters/Filters.ts";
 import { Home } from "../home/Home.ts";
+import { Locations } from "../location/Locations.ts";
 import { type PageName, Pages } from "../shell/Pages.ts";
 import { Routes } from "../shell/Routes.ts";
 import type { Texts } from "../text/texts.ts";
@@ -35,6 +36,7 @@ export class App {
   readonly routes: Routes;
   readonly pages: Pages;
   readonly filters: Filters;
+  readonly locations: Locations;
   readonly links: Links;
   readonly dashboards: Dashboards;
   readonly catalogue: Catalogue;
@@ -59,6 +61,7 @@ export class App {
     this.pages = new Pages(this);
     this.links = new Links(entrance, () => this);
     this.filters = new Filters(this);
+    this.locations = new Locations(this);
     this.dashboards = new Dashboards(this);
     this.catalogue = new Catalogue(this);
     this.home = new Home(this);
@@ -127,7 +130,7 @@ export class App {
     const { box, closeBox } = this.messages;
     // A question on the way to a page goes with that way.
     if (box && !box.isFirm && !this.routes.isAwaited) return closeBox;
-    return this.layers.dismissUpper ?? this.dashboards.current?.wayBack;
+    return this.layers.dismissUpper ?? this.locations.wayBack ?? this.dashboards.current?.wayBack;
   };
 
   /** A lost session was renewed: what it took along comes now. */

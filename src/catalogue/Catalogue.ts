@@ -2,7 +2,9 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
 import type { Answer, Failure } from "../connection/Connection.ts";
 import { readWord } from "../core/readers.ts";
+import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { format } from "../text/texts.ts";
+import { EntryOptions } from "./changes/EntryOptions.ts";
 import { type Entry, readEntries } from "./entries/entries.ts";
 import { OwnDashboards } from "./own/OwnDashboards.ts";
 import {
@@ -16,6 +18,7 @@ import {
 } from "./paths.ts";
 import { routeTitle } from "./routeTitle.ts";
 import { SearchField } from "./SearchField.ts";
+import { SaveAs } from "./saving/SaveAs.ts";
 
 /** Entries as pictures side by side, or one below the other. */
 export type Look = "grid" | "list";
@@ -43,6 +46,9 @@ interface FolderAnswer {
 export class Catalogue {
   readonly #app: App;
   readonly own: OwnDashboards;
+  readonly options: EntryOptions;
+  /** It was opened last, and may be closed already. */
+  saving: SaveAs | undefined = undefined;
   listing: Listing = { number: 0, entries: [], name: "", scrollTop: 0 };
   /** The folder on show; empty when the user is in none. */
   path = "";
@@ -52,9 +58,10 @@ export class Catalogue {
   constructor(app: App) {
     this.#app = app;
     this.own = new OwnDashboards(app);
+    this.options = new EntryOptions(app);
     makeAutoObservable(
       this,
-      { own: false, field: false, listing: observableRef },
+      { own: false, options: false, saving: observableRef, field: false, listing: observableRef },
       { autoBind: true },
     );
   }
@@ -109,6 +116,19 @@ export class Catalogue {
     routes.replaceState({ ...stateOf(routes), scrollTop });
     if (entry.isFolder) this.goTo(entry.path);
     else void dashboards.showDashboard(entry.id, { alreadyOpened: true });
+  }
+
+  /** The server has changed folders or dashboards: all lists that may show them follow. */
+  changeEntries(change: (entries: readonly Entry[]) => readonly Entry[]): void {
+    this.listing = { ...this.listing, entries: change(this.listing.entries) };
+    this.own.entries = change(this.own.entries);
+    this.saving?.changeEntries(change);
+  }
+
+  /** Lets the user save the open dashboard under another name. */
+  saveAs(dashboard: Dashboard): void {
+    this.saving = new SaveAs(this.#app, dashboard);
+    dashboard.interaction.show(this.saving);
   }
 
   /** Goes to a folder. */

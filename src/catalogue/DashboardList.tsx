@@ -18,6 +18,7 @@ export const DashboardList = observer(function DashboardList({ app }: { app: App
       empty={listing.number > 0 && <EmptyState icon="dashboardsb.svg" text={emptyText} />}
       scrollTop={listing.scrollTop}
       onOpen={open}
+      onHold={catalogue.options.open}
     />
   );
 });

@@ -26,6 +26,12 @@ export function isRoot(path: string): boolean {
   return segmentsOf(path).length === 0;
 }
 
+/** The path of something that gets another name where it lies. */
+export function renamedPath(path: string, name: string): string {
+  const end = path.endsWith("/") ? "/" : "";
+  return `/${[...segmentsOf(path).slice(0, -1), normalPath(name)].join("/")}${end}`;
+}
+
 /** The folder in which a folder or dashboard lies; the root lies in itself. */
 export function parentOf(path: string): string {
   const above = segmentsOf(path).slice(0, -1);

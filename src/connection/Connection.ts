@@ -17,6 +17,8 @@ export interface RequestOptions {
   readonly timeoutMs?: number;
   /** A JSON body in place of form fields. */
   readonly json?: unknown;
+  /** Goes with the fields, as the part `file` of a form in several parts. */
+  readonly file?: File | undefined;
   /** A REST path below the server's address in place of the mobile handler. */
   readonly apiPath?: string;
   /**
@@ -127,8 +129,8 @@ export class Connection {
     if (failed.message !== "") void this.#messages.alert("", failed.message);
   }
 
-  /** The user-facing text of what the server sent with a failure; null when nothing could be read. */
-  #errorText(data: unknown): string {
+  /** The user-facing text of what the server sent with a refusal; null when nothing could be read. */
+  describeError(data: unknown): string {
     if (data === null) return this.#texts.SERVER_UNABLE_TO_RESPOND;
     const given = data as { readonly [key: string]: unknown };
     const keys = ["errorMessage", "message", "error", "Error", "infoMessage"];
@@ -153,16 +155,16 @@ export class Connection {
     options: RequestOptions,
     instanceId: string,
   ): Promise<HttpAnswer> {
-    const { timeoutMs, signal, apiPath, inAddress, json } = options;
+    const { timeoutMs, signal, apiPath, file, inAddress, json } = options;
     const signals = [signal, this.#leaving.signal];
-    const form = toForm(fields);
+    const form = new URLSearchParams(toTexts(fields));
     const path = apiPath ?? "mobile.ashx";
     const hasBody = !inAddress && (json !== undefined || form.size > 0);
     const request = {
       address: `${this.baseUrl}/${path}${inAddress ? `?${toQuery(fields)}` : ""}`,
       method: inAddress ?? (hasBody ? "POST" : "GET"),
       headers: { instanceId, ...(json !== undefined && { "Content-Type": "application/json" }) },
-      ...(hasBody && { body: json === undefined ? form : JSON.stringify(json) }),
+      ...(hasBody && { body: json === undefined ? withFile(form, file) : JSON.stringify(json) }),
       timeoutMs,
       signals,
     };
@@ -187,7 +189,7 @@ export class Connection {
     if (answer.isOk && data === undefined) return this.noServer();
     if (answer.isOk) return { ok: true, data: data as Data | null };
     const sent = answer.text === "" ? {} : (data ?? null);
-    return { ...failure("server", answer, this.#errorText(sent)), data: sent };
+    return { ...failure("server", answer, this.describeError(sent)), data: sent };
   }
 }
 
@@ -195,8 +197,12 @@ function failure(reason: FailureReason, answer: HttpAnswer, message: string): Fa
   return { ok: false, reason, status: answer.status, message, data: null };
 }
 
-function toForm(fields: RequestFields): URLSearchParams {
-  return new URLSearchParams(toTexts(fields));
+function withFile(form: URLSearchParams, file: File | undefined): URLSearchParams | FormData {
+  if (!file) return form;
+  const parts = new FormData();
+  for (const [name, value] of form) parts.append(name, value);
+  parts.append("file", file);
+  return parts;
 }
 
 function toQuery(fields: RequestFields): string {

@@ -6,7 +6,7 @@ export interface HttpRequest {
   readonly address: string;
   readonly method?: "GET" | "POST";
   readonly headers?: { readonly [name: string]: string };
-  readonly body?: string | URLSearchParams;
+  readonly body?: string | URLSearchParams | FormData;
   readonly timeoutMs?: number | undefined;
   /** Any of these ends the exchange. */
   readonly signals?: readonly (AbortSignal | undefined)[];

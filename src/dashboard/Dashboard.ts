@@ -31,7 +31,8 @@ import type {
   WidgetState,
 } from "./DashboardResponse.ts";
 import { LayoutEditor } from "./editor/LayoutEditor.ts";
-import { type DashboardHistoryState, pageOf } from "./historyState.ts";
+import { HistoryEntry } from "./HistoryEntry.ts";
+import { NEW_DASHBOARD_ID } from "./references.ts";
 import { clientFields, widgetFields } from "./requestFields.ts";
 import { Updates } from "./Updates.ts";
 import { WidgetLoads } from "./WidgetLoads.ts";
@@ -45,27 +46,32 @@ export interface Opening {
   readonly selections?: RequestFields | undefined;
   /** How the user left the widgets; if that is not known, the server tells. */
   readonly states?: readonly WidgetState[] | undefined;
+  /** The server keeps these parameters with the dashboard. */
+  readonly isStored?: boolean | undefined;
   /** The notification that led here. */
   readonly widgetAlert?: JsonObject | undefined;
 }
+
+type Names = { readonly [name in "id" | "name" | "path"]?: string | undefined };
 
 /** One open dashboard, from the server's answer until the user leaves it. */
 export class Dashboard implements FrameHost {
   readonly #app: App;
   readonly #names: RequestFields;
   readonly #closing = new AbortController();
-  /** The entry of the history that remembers this dashboard. */
-  readonly #page: number;
   readonly #updates: Updates;
   readonly #loads: WidgetLoads;
   readonly #contents = new ContentStates(this);
   readonly events = new Events<WidgetEvents>();
   readonly dateRanges = new DateRanges();
   readonly interaction: Interaction;
+  readonly entry: HistoryEntry;
   readonly editor: LayoutEditor;
   description: DashboardDescription;
   layout: Layout;
   readonly widgetAlert: JsonObject | undefined;
+  /** What the handle stands for, also after a copy was saved under another id. */
+  readonly openedId: string | undefined;
   /** The server's handle of the open dashboard. */
   sid: string | undefined;
   parameters: WidgetParameters;
@@ -77,11 +83,12 @@ export class Dashboard implements FrameHost {
     this.#names = opening.names;
     this.#updates = new Updates(app, this);
     this.#loads = new WidgetLoads(this);
-    this.#page = pageOf(app.routes.state);
+    this.entry = new HistoryEntry(app, this, opening.isStored);
     const { widgets = [], ...description } = response;
     this.description = description;
     this.widgetAlert = opening.widgetAlert;
     this.interaction = new Interaction(app, this);
+    this.openedId = response.id;
     this.sid = response.sid ?? undefined;
     this.parameters = this.#makeParameters(opening.parameters);
     this.widgets = widgets.map((widget) => createWidget(widget, this.parameters));
@@ -95,10 +102,12 @@ export class Dashboard implements FrameHost {
         events: false,
         dateRanges: false,
         interaction: false,
+        entry: false,
         editor: false,
         description: observableRef,
         layout: observableRef,
         widgetAlert: false,
+        openedId: false,
         parameters: observableRef,
         widgets: observableRef,
         filters: observableRef,
@@ -143,6 +152,11 @@ export class Dashboard implements FrameHost {
     return this.description.preferences ?? {};
   }
 
+  /** Nobody has saved it yet: the server knows it by its handle alone. */
+  get isNew(): boolean {
+    return this.description.id === NEW_DASHBOARD_ID;
+  }
+
   get isOffline(): boolean {
     return this.#app.viewport.isOfflineMode;
   }
@@ -166,7 +180,7 @@ export class Dashboard implements FrameHost {
 
   /** What the filters let pass, for the line under the title. */
   get filterSummary(): string {
-    const summaries = this.filters.map(({ summary }) => summary);
+    const summaries = [this.#app.locations.summary, ...this.filters.map(({ summary }) => summary)];
     return summaries.filter((summary) => summary !== "").join(" | ");
   }
 
@@ -182,7 +196,7 @@ export class Dashboard implements FrameHost {
   /** Begins to work, now that it is the dashboard on show. */
   begin(): void {
     this.#loads.loadVisible();
-    this.rememberAll();
+    this.entry.rememberAll();
   }
 
   close(): void {
@@ -195,6 +209,18 @@ export class Dashboard implements FrameHost {
     this.description = description;
     this.layout = this.#arrange(states);
     this.#onViewChanged();
+  }
+
+  /** The server has kept the dashboard as it is now, under other names or in its own place. */
+  takeSaved(names: Names): void {
+    this.rename(names);
+    if (names.id === this.openedId) this.entry.markStored();
+  }
+
+  /** The server knows the same dashboard under another name. */
+  rename(names: Names): void {
+    const given = Object.entries(names).filter(([, name]) => name !== undefined);
+    this.description = { ...this.description, ...Object.fromEntries(given) };
   }
 
   /** The server has made the user's steps part of the dashboard itself. */
@@ -212,7 +238,7 @@ export class Dashboard implements FrameHost {
       sid: this.sid,
       widgetStates: JSON.stringify(this.widgetStates),
       ...(!namesWidgets && { widgetIds: JSON.stringify(visible) }),
-      ...this.#steps,
+      ...this.steps,
       ...this.editor.fields,
       ...fields,
     };
@@ -268,6 +294,11 @@ export class Dashboard implements FrameHost {
 
   contentOf: WidgetHost["contentOf"] = (widget, kind) => this.#contents.of(widget, kind);
 
+  /** Fetches what is in view and out of date. */
+  loadVisible(): void {
+    this.#loads.loadVisible();
+  }
+
   loadStateOf(widget: Widget): LoadState | undefined {
     return this.#loads.stateOf(widget);
   }
@@ -303,30 +334,14 @@ export class Dashboard implements FrameHost {
     this.remember();
   }
 
-  /** Keeps the present look in the history. The user may be on the way to another page already. */
-  remember(more: DashboardHistoryState = {}): void {
-    const { routes } = this.#app;
-    if (this.closed.aborted || pageOf(routes.state) !== this.#page) return;
-    const isExplored = this.description.currentMode === "explore";
-    routes.replaceState({
-      dbParams: this.#steps,
-      widgetState: this.widgetStates,
-      // The original can be opened anew, but an explored copy has no other name than its handle.
-      ...(isExplored && this.#handle),
-      ...more,
-    });
+  /** Keeps the present look in the history. */
+  remember(): void {
+    this.entry.remember();
   }
 
-  rememberAll(): void {
-    this.remember(this.#handle);
-  }
-
-  get #steps(): RequestFields {
+  /** What the user did to the widgets and filters, as requests carry it. */
+  get steps(): RequestFields {
     return { ...widgetFields(this.parameters), ...selectionFields(this.filters, this.features) };
-  }
-
-  get #handle(): DashboardHistoryState {
-    return this.sid === undefined ? {} : { sid: this.sid };
   }
 
   #makeParameters(entries: readonly WidgetParameter[]): WidgetParameters {

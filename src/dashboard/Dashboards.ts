@@ -60,7 +60,7 @@ export class Dashboards {
     const isAnswered = answer.ok || answer.reason === "server";
     if (!isAnswered || before.sid === undefined) return this.#refuse(answer, refusal);
     // The server may have forgotten the handle, but hardly the dashboard.
-    routes.replaceState(options.spawn ? {} : { ...before, sid: undefined });
+    routes.replaceState(options.spawn || before.isStored ? {} : { ...before, sid: undefined });
     return this.showDashboard(reference, options);
   }
 
@@ -94,7 +94,7 @@ export class Dashboards {
   ask<Data>(fields: RequestFields, options?: RequestOptions): Promise<Answer<Data>> {
     const { current } = this;
     const isAboutWidgets = fields.resource === "dashboard" || fields.resource === "widget";
-    const named = { id: current?.description.id ?? 0, sid: current?.sid, ...fields };
+    const named = { id: current?.openedId ?? 0, sid: current?.sid, ...fields };
     const completed = isAboutWidgets && current ? current.complete(fields) : named;
     return this.#app.connection.requestData<Data>(completed, options);
   }
@@ -171,6 +171,7 @@ export class Dashboards {
         : (spawn?.parameters ?? []),
       selections: before.dbParams,
       states: before.widgetState,
+      isStored: before.isStored,
       widgetAlert: wanted.widgetAlert,
     });
     this.current?.close();

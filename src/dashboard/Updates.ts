@@ -88,7 +88,7 @@ export class Updates {
       }
       for (const widget of response.widgets ?? []) this.#takeWidget(widget, question);
     });
-    dashboard.rememberAll();
+    dashboard.entry.rememberAll();
   }
 
   /** Another handle means that the server has begun anew, without the user's steps. */

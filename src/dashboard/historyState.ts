@@ -10,6 +10,8 @@ export interface DashboardHistoryState {
   readonly dbParams?: RequestFields;
   readonly widgetState?: readonly WidgetState[];
   readonly sid?: string;
+  /** The server keeps these steps with the dashboard itself: only its handle knows it without them. */
+  readonly isStored?: boolean;
 }
 
 export function readHistoryState(state: unknown): DashboardHistoryState {

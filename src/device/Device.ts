@@ -24,6 +24,10 @@ export interface Device {
   readonly errors: Events<{ uncaught: [error: unknown] }>;
   readonly biometrics: BiometricPrompt | undefined;
   readonly rootDetector: RootDetector | undefined;
+  /** Absent where the device can't tell where it is. */
+  readonly position: PositionService | undefined;
+  /** Shows a place in a program for maps. Absent where none is known. */
+  readonly openPlace: ((position: Position, name: string) => void) | undefined;
   /** Settings that the organisation handed to this installation, when they changed since `applied`. */
   readonly managedSettings: ManagedSettings;
   /** Opens the page of an identity service. Call it within the user's tap, or it may be blocked. */
@@ -37,6 +41,16 @@ export interface Device {
    * can't. Call it soon after the user's tap, or it may be refused.
    */
   sendFile(file: File, letter: Letter): Promise<boolean>;
+  /**
+   * Lets the user pass something on with another app. Gives false when the device lets nothing
+   * through, as some do when the tap was too long ago.
+   */
+  readonly share: ((shared: Shared) => Promise<boolean>) | undefined;
+  /** False when the device refuses, as above. */
+  readonly copyText: ((text: string) => Promise<boolean>) | undefined;
+  readonly screenshots: Screenshots | undefined;
+  /** Lets the user choose one of his or her photos; undefined when none was. Call it within a tap. */
+  pickPhoto(): Promise<File | undefined>;
   /** What the client runs on, in words for support. */
   describeSystem(): Promise<SystemDescription>;
 }
@@ -56,6 +70,20 @@ export interface Letter {
   readonly to: string;
   readonly subject: string;
   readonly text: string;
+}
+
+export interface Shared {
+  readonly subject: string;
+  /** Plain: not every app takes more. */
+  readonly text: string;
+  readonly file?: File | undefined;
+}
+
+/** Pictures of what the device shows. Both reject when there can be none. */
+interface Screenshots {
+  /** Keeps one among the user's pictures. */
+  save(name: string): Promise<void>;
+  take(name: string): Promise<File>;
 }
 
 export interface SystemDescription {
@@ -110,6 +138,17 @@ export interface BiometricPrompt {
 
 export interface RootDetector {
   isRooted(): Promise<boolean>;
+}
+
+/** In degrees to the north and to the east. */
+export interface Position {
+  readonly latitude: number;
+  readonly longitude: number;
+}
+
+export interface PositionService {
+  /** Undefined when the user does not allow it, and when it can't be found out. */
+  locate(): Promise<Position | undefined>;
 }
 
 export interface ManagedSettings {

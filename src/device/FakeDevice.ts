@@ -6,6 +6,7 @@ import type {
   Letter,
   ManagedSettings,
   Page,
+  PositionService,
   RootDetector,
   SecretStore,
   SignInWindow,
@@ -32,12 +33,21 @@ export class FakeDevice implements Device {
   readonly life: Device["life"] = new Events();
   readonly errors: Device["errors"] = new Events();
   biometrics: BiometricPrompt | undefined;
+  readonly openPlace = undefined;
   rootDetector: RootDetector | undefined;
+  /** Where the device says it is. */
+  locate: PositionService["locate"] = async () => undefined;
+  position: PositionService | undefined = { locate: () => this.locate() };
   managed: { readonly [key: string]: unknown } | undefined;
   readonly openedLinks: string[] = [];
   readonly savedFiles: File[] = [];
   readonly sentFiles: { readonly file: File; readonly letter: Letter }[] = [];
   canSendFiles = false;
+  share: Device["share"];
+  copyText: Device["copyText"];
+  screenshots: Device["screenshots"];
+  /** What the user chooses when asked for one. */
+  photo: File | undefined;
   /** What the user does in the window of an identity service: gives the address it ends at. */
   signInAt: (address: string) => Promise<string | undefined> = async () => undefined;
   readonly fetch: Fetch;
@@ -80,6 +90,10 @@ export class FakeDevice implements Device {
   async sendFile(file: File, letter: Letter): Promise<boolean> {
     if (this.canSendFiles) this.sentFiles.push({ file, letter });
     return this.canSendFiles;
+  }
+
+  async pickPhoto(): Promise<File | undefined> {
+    return this.photo;
   }
 
   async describeSystem(): Promise<SystemDescription> {

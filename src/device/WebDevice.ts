@@ -4,7 +4,16 @@ import { isObject, parseJson } from "../core/json.ts";
 import { isSafeLink } from "../core/links.ts";
 import type { TextStorage } from "../core/Shelf.ts";
 import { uuid } from "../core/uuid.ts";
-import type { AsyncStore, Device, Letter, ManagedSettings, Page, SignInWindow } from "./Device.ts";
+import type {
+  AsyncStore,
+  Device,
+  Letter,
+  ManagedSettings,
+  Page,
+  Position,
+  Shared,
+  SignInWindow,
+} from "./Device.ts";
 import { describeBrowser } from "./describeBrowser.ts";
 import { sealedSecrets } from "./sealedSecrets.ts";
 
@@ -46,6 +55,8 @@ export function webDevice(): Device {
     errors: browserErrors(),
     biometrics: undefined,
     rootDetector: undefined,
+    position: navigator.geolocation && { locate },
+    openPlace: makePlaceOpener(import.meta.env.VITE_MAPS_ADDRESS),
     managedSettings: managedSettings(texts),
     openSignInWindow,
     openLink: (address) => {
@@ -53,7 +64,36 @@ export function webDevice(): Device {
     },
     saveFile,
     sendFile,
+    share: "share" in navigator ? share : undefined,
+    copyText: navigator.clipboard && copyText,
+    screenshots: undefined,
+    pickPhoto,
     describeSystem: async () => describeBrowser(navigator.userAgent, navigator.maxTouchPoints > 0),
+  };
+}
+
+/** A position as old as this is good enough. */
+const POSITION_AGE_MS = 60_000;
+const POSITION_TIMEOUT_MS = 30_000;
+
+function locate(): Promise<Position | undefined> {
+  return new Promise((resolve) => {
+    navigator.geolocation.getCurrentPosition(
+      ({ coords: { latitude, longitude } }) => resolve({ latitude, longitude }),
+      () => resolve(undefined),
+      { enableHighAccuracy: true, maximumAge: POSITION_AGE_MS, timeout: POSITION_TIMEOUT_MS },
+    );
+  });
+}
+
+/** Android knows by itself who shows places; elsewhere it is the web page that was set up for it. */
+function makePlaceOpener(page = ""): Device["openPlace"] {
+  const isAndroid = /android/i.test(navigator.userAgent);
+  if (!isAndroid && !isSafeLink(page)) return undefined;
+  return ({ latitude, longitude }) => {
+    const place = `q=${latitude},${longitude}`;
+    if (isAndroid) location.assign(`geo:0,0?${place}`);
+    else window.open(`${page}?${place}`, "_blank", "noopener");
   };
 }
 
@@ -201,16 +241,43 @@ async function saveFile(file: File): Promise<void> {
 }
 
 /** A browser can't attach a file to a mail, but many hand one to the system's share sheet. */
-async function sendFile(file: File, { subject, text }: Letter): Promise<boolean> {
-  const shared = { files: [file], title: subject, text };
+async function sendFile(file: File, letter: Letter): Promise<boolean> {
+  return share({ ...letter, file });
+}
+
+async function share({ subject, text, file }: Shared): Promise<boolean> {
+  const shared = { title: subject, ...(text && { text }), ...(file && { files: [file] }) };
   try {
     if (!navigator.canShare?.(shared)) return false;
     await navigator.share(shared);
     return true;
   } catch (error) {
-    // The user has closed the sheet. Anything else means that this kind of file is not let through.
+    // The user has closed the sheet. Anything else means that nothing of this kind is let through.
     return error instanceof DOMException && error.name === "AbortError";
   }
+}
+
+async function copyText(text: string): Promise<boolean> {
+  try {
+    await navigator.clipboard.writeText(text);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function pickPhoto(): Promise<File | undefined> {
+  const input = document.createElement("input");
+  input.type = "file";
+  input.accept = "image/*";
+  input.hidden = true;
+  // Some browsers forget a field that is not part of the page before the user has chosen.
+  document.body.append(input);
+  return new Promise<File | undefined>((resolve) => {
+    input.addEventListener("change", () => resolve(input.files?.[0]));
+    input.addEventListener("cancel", () => resolve(undefined));
+    input.click();
+  }).finally(() => input.remove());
 }
 
 /** An organisation may put a file with settings beside the page. */

@@ -1,24 +1,36 @@
 import { observer } from "mobx-react-lite";
+import type { ReactNode } from "react";
 import { Button } from "../ui/Button.tsx";
 import { PanelBar } from "../ui/panel/PanelParts.tsx";
 import { usePanelPage } from "../ui/panel/PanelView.tsx";
 import { useTexts } from "../ui/TextsContext.tsx";
 
+type Props = {
+  cancelId: string;
+  applyId?: string;
+  /** Cancel leads to another part of the dialog. */
+  canReturn?: boolean;
+  /** Buttons before Apply. */
+  children?: ReactNode;
+};
+
 /** In a card of its own a dialog has Apply alone: there is nothing that Cancel would lead back to. */
-export const DialogBar = observer(function DialogBar({ cancelId }: { cancelId: string }) {
+export const DialogBar = observer(function DialogBar(props: Props) {
+  const { cancelId, applyId = "applyExplore", canReturn, children } = props;
   const { panel, onBack } = usePanelPage();
   const texts = useTexts();
   return (
     <PanelBar>
-      {onBack && (
+      {(onBack || canReturn) && (
         <Button className="cancelBtn" data-item-id={cancelId} onPress={panel.cancel}>
           {texts.IDS_BTN_CANCEL_C}
         </Button>
       )}
+      {children}
       <Button
         kind={panel.isChanged ? "primary" : "quiet"}
         className="applyBtn"
-        data-item-id="applyExplore"
+        data-item-id={applyId}
         disabled={!panel.isChanged}
         onPress={() => void panel.apply()}
       >

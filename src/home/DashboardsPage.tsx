@@ -4,6 +4,7 @@ import { DashboardList } from "../catalogue/DashboardList.tsx";
 import { LookSwitch } from "../catalogue/entries/LookSwitch.tsx";
 import { PathTitle } from "../catalogue/PathTitle.tsx";
 import { SearchBox } from "../catalogue/SearchBox.tsx";
+import { SaveAsView } from "../catalogue/saving/SaveAsView.tsx";
 import { LayoutWizardPage } from "../dashboard/editor/LayoutWizardPage.tsx";
 import { DashboardPage } from "../dashboard/page/DashboardPage.tsx";
 import { Toolbar } from "../dashboard/toolbar/Toolbar.tsx";
@@ -60,6 +61,7 @@ export const DashboardsPage = observer(function DashboardsPage({ app, widgetView
         </Card>
         <Card name="dashboardView">
           <DashboardPage dashboards={dashboards} views={widgetViews} />
+          <SaveAsView app={app} />
         </Card>
         {/* They cover a widget that fills the page of the dashboard. */}
         <Card name="selectedDateRanges" className="page">

@@ -2,8 +2,13 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
 import type { JsonObject } from "../core/json.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
-import { DialogCard, type WidgetDialog } from "../explorer/DialogCard.ts";
+import { DialogCard } from "../explorer/DialogCard.ts";
+import { GroupsDialog } from "../explorer/groups/GroupsDialog.ts";
+import { Ribbon } from "../explorer/ribbon/Ribbon.ts";
 import { type FilterContext, FilterPanel } from "../filters/FilterPanel.ts";
+import type { MapSelection, MarkedPlace } from "../geo-widgets/MapSelection.ts";
+import { Knowledge } from "../knowledge/Knowledge.ts";
+import { KnowledgePanel, type KnowledgeTab } from "../knowledge/KnowledgePanel.ts";
 import type { Panel } from "../ui/panel/Panel.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
@@ -11,6 +16,7 @@ import type { Anchor, FilterToSearch } from "../widgets/WidgetHost.ts";
 import { MarkedDates } from "./dates/MarkedDates.ts";
 import { firstByOf } from "./drill/standing.ts";
 import { HeaderCard } from "./header/HeaderCard.ts";
+import { SelectionPrompt } from "./map/SelectionPrompt.ts";
 import { MemberCard } from "./member/MemberCard.ts";
 import { ChosenRows } from "./rows/ChosenRows.ts";
 import { MemberSearch } from "./search/MemberSearch.ts";
@@ -37,9 +43,11 @@ export class Interaction {
   /** The one that was opened last. It may be closed already. */
   card: InteractionCard | undefined = undefined;
   readonly dates: MarkedDates;
+  readonly knowledge: Knowledge;
   /** Of the grid in which rows were chosen last. */
   rows: ChosenRows | undefined = undefined;
   readonly spawning: Spawning;
+  readonly ribbon: Ribbon;
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
@@ -47,17 +55,30 @@ export class Interaction {
     const { closed, events, widgetAlert } = dashboard;
     this.alert = widgetAlert && new WidgetAlert(app, widgetAlert, closed);
     this.dates = new MarkedDates(dashboard);
+    this.knowledge = new Knowledge(app, dashboard);
     this.spawning = new Spawning(app, dashboard);
+    this.ribbon = new Ribbon(app, dashboard);
     makeAutoObservable(
       this,
-      { alert: false, card: observableRef, dates: false, rows: observableRef, spawning: false },
+      {
+        alert: false,
+        card: observableRef,
+        dates: false,
+        knowledge: false,
+        ribbon: false,
+        rows: observableRef,
+        spawning: false,
+      },
       { autoBind: true },
     );
-    events.on("widgettap", this.openWidgetCard, closed);
-    events.on("membertap", this.openMemberCard, closed);
-    events.on("headertap", this.openHeaderCard, closed);
-    events.on("membersearch", this.openMemberSearch, closed);
-    events.on("gridrowselected", this.chooseRows, closed);
+    // Both last as long as the dashboard.
+    events.on("widgettap", this.openWidgetCard);
+    events.on("membertap", this.openMemberCard);
+    events.on("headertap", this.openHeaderCard);
+    events.on("groupbytap", this.openGroups);
+    events.on("membersearch", this.openMemberSearch);
+    events.on("gridrowselected", this.chooseRows);
+    events.on("mapselection", this.askAboutArea);
     closed.addEventListener("abort", () => this.card?.panel.leave());
   }
 
@@ -101,6 +122,11 @@ export class Interaction {
     return this.card instanceof MemberCard && this.card.panel.isOpen ? this.card : undefined;
   }
 
+  /** The open question about a part of a map. */
+  get selectionPrompt(): SelectionPrompt | undefined {
+    return this.card instanceof SelectionPrompt && this.card.panel.isOpen ? this.card : undefined;
+  }
+
   /** The open card of a grid's header. */
   get headerCard(): HeaderCard | undefined {
     return this.card instanceof HeaderCard && this.card.panel.isOpen ? this.card : undefined;
@@ -111,7 +137,7 @@ export class Interaction {
     return this.card instanceof MemberSearch && this.card.panel.isOpen ? this.card : undefined;
   }
 
-  /** Help that opened with the filters comes first; their panel waits until it is read. */
+  /** Help that opened with a side panel comes first; the panel waits until it is read. */
   get isHelpOpen(): boolean {
     return this.#app.home.help.topic !== undefined;
   }
@@ -121,21 +147,42 @@ export class Interaction {
     return this.card instanceof FilterPanel && this.card.panel.isOpen ? this.card : undefined;
   }
 
+  /** The open panel with what people know about the dashboard or a member. */
+  get knowledgePanel(): KnowledgePanel | undefined {
+    return this.card instanceof KnowledgePanel && this.card.panel.isOpen ? this.card : undefined;
+  }
+
   openFilters(context: FilterContext = {}): void {
     this.show(new FilterPanel(this.#app, this.#dashboard, context));
     void this.#app.home.help.visit("filters");
+  }
+
+  async openKnowledge(tab?: KnowledgeTab): Promise<void> {
+    const panel = await this.knowledge.open(tab);
+    if (!panel) return;
+    this.show(panel);
+    // The help lies on the server, and is about what people write on dashboards.
+    const isHelpful =
+      this.knowledge.tabs.includes("dashboardInfoTab") && !this.#dashboard.isOffline;
+    if (isHelpful) void this.#app.home.help.visit("kman");
   }
 
   openWidgetCard(widget: Widget, anchor: Anchor): void {
     this.show(new WidgetCard(this.#app, this.#dashboard, widget, anchor));
   }
 
-  openDialog(dialog: WidgetDialog, anchor: Anchor): void {
-    this.show(new DialogCard(dialog, anchor));
+  openDialog(...dialog: ConstructorParameters<typeof DialogCard>): void {
+    this.show(new DialogCard(...dialog));
+  }
+
+  openGroups(widget: Widget, anchor: Anchor, bys?: readonly JsonObject[]): void {
+    const options = bys && { bys };
+    this.openDialog(new GroupsDialog(this.#app, this.#dashboard, widget, options), anchor);
   }
 
   openMemberCard(widget: Widget, member: TappedMember, anchor: Anchor): void {
-    this.show(new MemberCard(this.#dashboard, widget, member, anchor, this.spawning));
+    this.show(new MemberCard(this.#dashboard, widget, member, anchor, this));
+    this.knowledge.selectMember(widget, member);
   }
 
   openHeaderCard(widget: Widget, header: JsonObject, anchor: Anchor): void {
@@ -149,6 +196,12 @@ export class Interaction {
       ? searchFilter(filter.item, this.#dashboard, filter.isReadOnly)
       : searchWidget(widget, this.#dashboard, by);
     this.show(new MemberSearch(this.#app, this.#dashboard, widget, purpose, { anchor }));
+  }
+
+  /** What lies in the marked part of a map, and what can be done with it. */
+  async askAboutArea(widget: Widget, selection: MapSelection, anchor: MarkedPlace): Promise<void> {
+    const prompt = new SelectionPrompt(this.#app, this.#dashboard, widget, selection, anchor);
+    if (await prompt.load()) this.show(prompt);
   }
 
   /** Follows the grid in which rows are chosen, from the first one on. */

@@ -3,7 +3,13 @@ import { isSecret } from "./secrets.ts";
 
 /** A request and what came back, without what is secret in either. */
 export function describeExchange({ request, answer }: HttpExchange): string[] {
-  const fields = request.body instanceof URLSearchParams ? [...request.body] : [];
+  const { body } = request;
+  const hasFields = body instanceof URLSearchParams || body instanceof FormData;
+  const sent = hasFields ? [...body] : [];
+  const fields = sent.map(([name, value]): [name: string, text: string] => [
+    name,
+    typeof value === "string" ? value : value.name,
+  ]);
   const params = Object.fromEntries(fields.filter(([name]) => !isSecret(name)));
   const head = `Request was successful: ${answer.isOk}
 Response Status: ${answer.status}

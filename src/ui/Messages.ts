@@ -124,3 +124,8 @@ export class Messages {
     this.toastOnShow = undefined;
   };
 }
+
+/** A name or other text of a user, so that a message shows it as it is written. */
+export function escapeMarkup(text: string): string {
+  return text.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
+}

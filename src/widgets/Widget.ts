@@ -64,6 +64,8 @@ export class Widget extends recordOf({
   dashboardLinks: json<readonly DashboardLink[]>(),
   coloredRanges: json<JsonObject>(),
   colorAxisSettings: json<JsonObject>(),
+  /** Only answers that have changed them tell these. */
+  dateSetups: json<readonly JsonObject[]>(),
   tooltip: text(),
   tooltipData: json<JsonObject>(),
   canToggleWidget: json<boolean>(),

@@ -14,10 +14,14 @@ export interface WidgetParameter {
   /** The dates that the widget shows, and those it compares them with. */
   readonly thisDateRange?: DateSpan | undefined;
   readonly lastDateRange?: DateSpan | undefined;
+  /** Its date setups, where the server does not take them as steps. */
+  readonly dateSetups?: readonly JsonObject[] | undefined;
   /** Which of its measures the widget shows, where the server only hides them. */
   readonly viewerMeasures?:
     | readonly { readonly id: number; readonly isVisible: boolean }[]
     | undefined;
+  /** Explore mode: the name of the dashboard's equivalent by which the widget converts its figures. */
+  readonly appliedEquiv?: string | undefined;
   readonly gridPageSize?: number | undefined;
   /** The rows that stand open. Which of the two lists counts is the server's choice. */
   readonly expandedHostCodes?: readonly unknown[] | undefined;

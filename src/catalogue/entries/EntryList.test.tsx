@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { EntryList } from "./EntryList.tsx";
 import type { Entry } from "./entries.ts";
@@ -11,7 +12,10 @@ const entries = Array.from({ length: 5000 }, (_, index): Entry => {
     name: isFolder ? `Folder ${index}` : `<b>Report</b> ${index}`,
     path: `/${index}`,
     isFolder,
+    type: "published",
+    categoryId: 1,
     isFavorite: false,
+    isHome: false,
     lastAccessed: 0,
     image: undefined,
     status: undefined,
@@ -20,6 +24,7 @@ const entries = Array.from({ length: 5000 }, (_, index): Entry => {
 
 async function show(props: Partial<Parameters<typeof EntryList>[0]> = {}) {
   const onOpen = vi.fn();
+  const onHold = vi.fn();
   const screen = await render(
     <div style={{ display: "flex", flexDirection: "column", blockSize: 700 }}>
       <EntryList
@@ -29,13 +34,14 @@ async function show(props: Partial<Parameters<typeof EntryList>[0]> = {}) {
         look="grid"
         empty="Nothing"
         onOpen={onOpen}
+        onHold={onHold}
         {...props}
       />
     </div>,
   );
   const scroller = screen.container.querySelector(".entry-scroller");
   if (!scroller) throw new Error("There is no list.");
-  return { onOpen, scroller, screen };
+  return { onHold, onOpen, scroller, screen };
 }
 
 test.each(["grid", "list"] as const)("of 5,000 entries as a %s few exist", async (look) => {
@@ -74,4 +80,18 @@ test("what lies above the list moves away with it, and entries stand below", asy
     expect(Math.min(...boxes.map((box) => box.top))).toBeLessThan(top);
     expect(Math.max(...boxes.map((box) => box.bottom))).toBeGreaterThan(bottom);
   });
+});
+
+test("the release of a long press opens nothing, the next tap does", async () => {
+  const { onHold, onOpen, screen } = await show();
+  const tile = screen.getByText("<b>Report</b> 3", { exact: true }).element();
+  const press = { bubbles: true, isPrimary: true };
+  tile.dispatchEvent(new PointerEvent("pointerdown", press));
+  await expect.poll(() => onHold.mock.calls.length).toBe(1);
+  expect(onHold).toHaveBeenCalledWith(entries[3], tile.closest("button"));
+  tile.dispatchEvent(new PointerEvent("pointerup", press));
+  tile.dispatchEvent(new MouseEvent("click", press));
+  expect(onOpen).not.toHaveBeenCalled();
+  await userEvent.click(tile);
+  expect(onOpen).toHaveBeenCalledOnce();
 });

@@ -26,10 +26,14 @@ type Props = {
   look: Look;
   /** Stands in the place of entries when there are none. */
   empty: ReactNode;
+  /** The entry that stands out, by its path. */
+  selectedPath?: string | undefined;
   /** Where the list begins, in pixels from its top. */
   scrollTop?: number;
   /** Is told also how far the list is scrolled. */
   onOpen: (entry: Entry, scrollTop: number) => void;
+  /** A long press on an entry, which is drawn as this element. */
+  onHold: (entry: Entry, element: Element) => void;
   itemId: string;
   /** Names the list for screen readers. */
   label: string;
@@ -46,7 +50,9 @@ export function EntryList(props: Props) {
     look,
     empty,
     scrollTop = 0,
+    selectedPath,
     onOpen,
+    onHold,
     itemId,
     label,
     takesFocus,
@@ -70,7 +76,10 @@ export function EntryList(props: Props) {
       {children}
       <ul ref={list} className={`entries entries-${look}`} data-item-id={itemId}>
         {room && entries.length > 0 && (
-          <Entries {...{ entries, look, scroller, room, scrollTop }} onOpen={open} />
+          <Entries
+            {...{ entries, look, scroller, room, scrollTop, selectedPath, onHold }}
+            onOpen={open}
+          />
         )}
       </ul>
       {entries.length === 0 && empty}
@@ -105,10 +114,13 @@ type EntriesProps = {
   scroller: RefObject<HTMLElement | null>;
   room: MeasuredRoom;
   scrollTop: number;
+  selectedPath: string | undefined;
   onOpen: (entry: Entry) => void;
+  onHold: (entry: Entry, element: Element) => void;
 };
 
-function Entries({ entries, look, scroller, room, scrollTop, onOpen }: EntriesProps) {
+function Entries(props: EntriesProps) {
+  const { entries, look, scroller, room, scrollTop, selectedPath, onOpen, onHold } = props;
   const { rows, gapPx } = useMemo(() => arrange(entries, look, room), [entries, look, room]);
   // A new function makes the virtualizer ask for all sizes anew.
   const getItemKey = useCallback((index: number) => rows[index]?.entries[0]?.path ?? index, [rows]);
@@ -139,6 +151,7 @@ function Entries({ entries, look, scroller, room, scrollTop, onOpen }: EntriesPr
             key={entry.path}
             entry={entry}
             look={look}
+            isSelected={entry.path === selectedPath}
             topPx={start - room.topPx}
             leftPx={column * (row.tileWidthPx + gapPx)}
             widthPx={row.tileWidthPx}
@@ -146,6 +159,7 @@ function Entries({ entries, look, scroller, room, scrollTop, onOpen }: EntriesPr
             isFlying={isFlying}
             turn={(index + column) % TURNS}
             onOpen={onOpen}
+            onHold={onHold}
           />
         ));
       })}

@@ -1,6 +1,7 @@
 import { memo, useEffect, useState } from "react";
 import { classNames } from "../../ui/classNames.ts";
 import { Icon } from "../../ui/Icon.tsx";
+import { LongPress } from "../../ui/LongPress.ts";
 import type { Look } from "../Catalogue.ts";
 import type { Entry } from "./entries.ts";
 import "./entry-tile.css";
@@ -8,6 +9,7 @@ import "./entry-tile.css";
 type Props = {
   entry: Entry;
   look: Look;
+  isSelected: boolean;
   topPx: number;
   leftPx: number;
   widthPx: number;
@@ -17,13 +19,27 @@ type Props = {
   /** When the list comes to rest, pictures come in turns: all at once would hold it up. */
   turn: number;
   onOpen: (entry: Entry) => void;
+  onHold: (entry: Entry, element: Element) => void;
 };
 
 const TURN_MS = 32;
 
 /** One folder or dashboard. Scrolling draws none of them anew. */
 export const EntryTile = memo(function EntryTile(props: Props) {
-  const { entry, look, topPx, leftPx, widthPx, heightPx, isFlying, turn, onOpen } = props;
+  const {
+    entry,
+    look,
+    topPx,
+    leftPx,
+    widthPx,
+    heightPx,
+    isFlying,
+    turn,
+    isSelected,
+    onOpen,
+    onHold,
+  } = props;
+  const [press] = useState(() => new LongPress());
   return (
     <li
       className="entry"
@@ -38,8 +54,25 @@ export const EntryTile = memo(function EntryTile(props: Props) {
         className={classNames(
           entry.isFolder ? "dashboard-folder" : "dashboard-item",
           `entry-${look}`,
+          isSelected && "orvane-selected",
         )}
         onClick={() => onOpen(entry)}
+        onPointerDown={(event) => {
+          const { currentTarget } = event;
+          press.start(event, () => {
+            onHold(entry, currentTarget);
+            return true;
+          });
+        }}
+        onPointerMove={press.move}
+        onPointerUp={press.end}
+        onPointerCancel={press.cancel}
+        onContextMenu={(event) => {
+          // The same for a mouse and a keyboard. After a long press the system asks too.
+          event.preventDefault();
+          press.cancel();
+          onHold(entry, event.currentTarget);
+        }}
       >
         {entry.isFolder ? (
           <Icon src="foldergrid.svg" className="folder-icon folder-closed" />

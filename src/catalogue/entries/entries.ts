@@ -1,6 +1,6 @@
 import type { App } from "../../app/App.ts";
 import { addressBelow } from "../../connection/addresses.ts";
-import { readWord } from "../../core/readers.ts";
+import { readNumber, readWord } from "../../core/readers.ts";
 
 /** A folder or dashboard as lists show it. */
 export interface Entry {
@@ -10,7 +10,13 @@ export interface Entry {
   readonly isFolder: boolean;
   /** A dashboard's id at the server; empty for a folder. */
   readonly id: string;
+  /** The kind of dashboards in its place, such as "published". */
+  readonly type: string;
+  /** Entries without one are none of the server's, and can't be changed there. */
+  readonly categoryId: number | undefined;
   readonly isFavorite: boolean;
+  /** It opens after the sign-in. */
+  readonly isHome: boolean;
   /** In milliseconds; 0 for never. */
   readonly lastAccessed: number;
   /** The address of its picture, if it has one. */
@@ -30,7 +36,10 @@ interface SentEntry {
   readonly name?: unknown;
   readonly path?: unknown;
   readonly isFolder?: unknown;
+  readonly type?: unknown;
+  readonly categoryId?: unknown;
   readonly favorite?: unknown;
+  readonly isHome?: unknown;
   readonly lastAccessed?: unknown;
   readonly imageUrl?: unknown;
   readonly isExploreView?: unknown;
@@ -51,7 +60,10 @@ function read(sent: SentEntry, app: App): Entry {
     path: text(sent.path),
     isFolder,
     id: isFolder ? "" : text(sent.id),
+    type: text(sent.type).toLowerCase(),
+    categoryId: readNumber(sent.categoryId),
     isFavorite: sent.favorite === true,
+    isHome: sent.isHome === true,
     lastAccessed: Date.parse(text(sent.lastAccessed)) || 0,
     image: isFolder ? undefined : imageAddress(text(sent.imageUrl), app.connection.baseUrl),
     status: isFolder ? undefined : statusOf(sent, app),

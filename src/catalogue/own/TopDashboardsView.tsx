@@ -38,6 +38,7 @@ export const TopDashboardsView = observer(function TopDashboardsView(props: Prop
       look={top.look}
       empty={empty[own.status]}
       onOpen={app.catalogue.open}
+      onHold={app.catalogue.options.open}
     >
       {children}
     </EntryList>

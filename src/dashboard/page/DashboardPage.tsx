@@ -1,11 +1,15 @@
 import { observer } from "mobx-react-lite";
+import { RibbonView } from "../../explorer/ribbon/RibbonView.tsx";
 import { InteractionView } from "../../interaction/InteractionView.tsx";
 import { LayoutView } from "../../layouts/LayoutView.tsx";
+import { classNames } from "../../ui/classNames.ts";
 import { ContentFailure } from "../../widgets/frame/ContentFailure.tsx";
 import type { WidgetViews } from "../../widgets/widgetViews.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import type { Dashboards } from "../Dashboards.ts";
 import { LayoutEditorView } from "../editor/LayoutEditorView.tsx";
+import { Sharing } from "../sharing/Sharing.ts";
+import { SharingView } from "../sharing/SharingView.tsx";
 import { backgroundOf } from "./background.ts";
 import "./dashboard-page.css";
 
@@ -37,14 +41,19 @@ const Content = observer(function Content({ dashboard, views }: ContentProps) {
   const { header } = description.layout ?? {};
   const title = typeof header === "string" ? header.trim() : "";
   return (
-    <div className="dashboard-layout" style={backgroundOf(description)}>
+    <div
+      className={classNames("dashboard-layout", interaction.ribbon.isShown && "explorer-layout")}
+      style={backgroundOf(description)}
+    >
       {title && (
         <h2 className="wizard-title" data-item-id="dashboardTitle">
           {title}
         </h2>
       )}
       <LayoutView layout={layout} host={dashboard} views={views} />
+      {interaction.ribbon.isShown && <RibbonView ribbon={interaction.ribbon} />}
       <InteractionView interaction={interaction} />
+      {interaction.card instanceof Sharing && <SharingView sharing={interaction.card} />}
     </div>
   );
 });

@@ -2,6 +2,7 @@ import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import { editItem, editorItems } from "../editor/editorItems.ts";
 import { NEW_DASHBOARD_ID } from "../references.ts";
+import { Sharing } from "../sharing/Sharing.ts";
 
 /** A command of the dashboard's toolbar. On a narrow screen it stands in the toolbar's menu. */
 export interface ToolbarItem {
@@ -10,6 +11,7 @@ export interface ToolbarItem {
   readonly text: string;
   readonly icon?: string;
   readonly iconClassName?: string;
+  readonly className?: string | undefined;
   /** For what can be switched on and off. */
   readonly isOn?: boolean;
   readonly onPress: () => void;
@@ -21,22 +23,55 @@ export function listToolbarItems(app: App, dashboard: Dashboard): readonly Toolb
   if (state === "layout") return editorItems(app, dashboard);
   const items =
     state === "preview"
-      ? [filters(app, dashboard), comparedDates(app, dashboard), ...editorItems(app, dashboard)]
+      ? [
+          filters(app, dashboard),
+          knowledge(app, dashboard),
+          comparedDates(app, dashboard),
+          ...editorItems(app, dashboard),
+        ]
       : [
           filters(app, dashboard),
+          knowledge(app, dashboard),
+          saveAs(app, dashboard),
           editItem(app, dashboard),
           favorite(app, dashboard),
+          share(app, dashboard),
           comparedDates(app, dashboard),
         ];
   return items.filter((item) => item !== undefined);
 }
 
-function filters({ texts }: App, { interaction }: Dashboard): ToolbarItem {
+function filters({ locations, texts }: App, { interaction }: Dashboard): ToolbarItem {
   return {
     itemId: "filterButton",
     icon: "filterg.svg",
+    className: locations.onDashboards.length > 0 ? "locations-applied" : undefined,
     text: texts.IDS_CONTEXT_FILTER,
     onPress: () => interaction.openFilters(),
+  };
+}
+
+/** Only for those who may save at the server. */
+function saveAs({ catalogue, features, texts }: App, dashboard: Dashboard) {
+  const mayUse =
+    dashboard.description.isAdvancedViewer === true &&
+    features.hasFeature("supportsPrivateDashboards");
+  if (!mayUse || dashboard.isOffline) return undefined;
+  return {
+    itemId: "layoutSaveOfflineBtnId",
+    icon: "saveg.svg",
+    text: texts.SAVE_OFFLINE,
+    onPress: () => catalogue.saveAs(dashboard),
+  };
+}
+
+function knowledge({ texts }: App, { interaction }: Dashboard): ToolbarItem | undefined {
+  if (interaction.knowledge.tabs.length === 0) return undefined;
+  return {
+    itemId: "knowledgeManagerButton",
+    icon: "kmang.svg",
+    text: texts.IDS_ADM_FEATURE_KNOWLEDGE_MANAGER,
+    onPress: () => void interaction.openKnowledge(),
   };
 }
 
@@ -53,6 +88,16 @@ function favorite({ catalogue, texts }: App, { description }: Dashboard): Toolba
     iconClassName: isFavorite ? "orvane-unfavorite-icon" : "orvane-favorites-icon",
     isOn: isFavorite,
     onPress: () => void own.toggleFavorite(id),
+  };
+}
+
+function share(app: App, dashboard: Dashboard): ToolbarItem | undefined {
+  if (dashboard.isOffline) return undefined;
+  return {
+    itemId: "shareButton",
+    icon: "shareg.svg",
+    text: app.texts.SHARE,
+    onPress: () => dashboard.interaction.show(new Sharing(app, dashboard)),
   };
 }
 

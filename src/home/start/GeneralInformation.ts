@@ -1,41 +1,8 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../../app/App.ts";
-import { addressBelow } from "../../connection/addresses.ts";
-import { isSafeLink } from "../../core/links.ts";
-import { readFlag, readList, readObject, readText, readWord } from "../../core/readers.ts";
-
-interface Resource {
-  /** Its place in the server's list: nothing else tells two of them apart for sure. */
-  readonly id: number;
-  readonly title: string;
-  readonly description: string;
-  readonly fileType: string;
-  readonly address: string;
-}
-
-interface SentResource {
-  readonly title?: string;
-  readonly description?: string;
-  readonly fileType?: string;
-  readonly name?: string;
-  readonly isFile?: boolean;
-}
-
-const readSent = readObject<{
-  readonly description: string;
-  readonly resources: readonly SentResource[];
-}>({
-  description: readText,
-  resources: readList(
-    readObject<SentResource>({
-      title: readWord,
-      description: readText,
-      fileType: readText,
-      name: readWord,
-      isFile: readFlag,
-    }),
-  ),
-});
+import { toObject } from "../../core/json.ts";
+import { readList, readText } from "../../core/readers.ts";
+import { type Resource, readResource } from "../../knowledge/items.ts";
 
 /** What the company tells all users on their first page. */
 export class GeneralInformation {
@@ -61,31 +28,14 @@ export class GeneralInformation {
       { mask: false, disallowReconnect: true, isQuiet: true },
     );
     if (!answer.ok && answer.reason === "replaced") return;
-    const { description = "", resources = [] } = (answer.ok && readSent(answer.data)) || {};
-    this.description = description;
-    this.resources = resources
-      .map((sent, index) => this.#read(sent, index))
-      .filter(({ address }) => isSafeLink(address));
+    const { description = "", resources } = toObject(answer.data);
+    this.description = readText(description) ?? "";
+    const read = readList(readResource(this.#app.connection.baseUrl));
+    this.resources = read(answer.ok ? resources : [])?.filter(({ address }) => address) ?? [];
   }
 
   /** Opens a resource outside of the client. */
   open({ address }: Resource): void {
     this.#app.device.openLink(address);
   }
-
-  #read({ title, description, fileType, name = "", isFile }: SentResource, id: number): Resource {
-    return {
-      id,
-      title: title ?? name,
-      description: description ?? "",
-      fileType: fileType ?? "",
-      address: isFile ? addressBelow(this.#app.connection.baseUrl, name) : completeLink(name),
-    };
-  }
-}
-
-/** People write web addresses without a scheme; a number after the colon is a port. */
-function completeLink(link: string): string {
-  const address = link.trim();
-  return /^[a-z][a-z\d+.-]*:(?!\d)/i.test(address) ? address : `http://${address}`;
 }

@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import type { App } from "../../app/App.ts";
+import { iconOf } from "../../knowledge/iconOf.ts";
 import { classNames } from "../../ui/classNames.ts";
 import { Icon } from "../../ui/Icon.tsx";
 import { Markup } from "../../ui/Markup.tsx";
@@ -25,15 +26,16 @@ export const InformationBoxes = observer(function InformationBoxes({ app }: { ap
           <h2>{texts.RESOURCES}</h2>
         </button>
         <ul data-item-id="resourcesList">
-          {resources.map((resource) => (
-            <li key={resource.id}>
+          {resources.map((resource, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: nothing else tells two of them apart.
+            <li key={index}>
               <button
                 type="button"
                 className={classNames("resource", "resourceImage", resource.fileType)}
                 title={resource.description}
                 onClick={() => open(resource)}
               >
-                <Icon src="kmang.svg" />
+                <Icon src={iconOf(resource.fileType)} />
                 <span>{resource.title}</span>
               </button>
             </li>

@@ -10,7 +10,7 @@ import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import { isDrillDownAllowed, isDrillUpAllowed } from "../drill/allowedDrills.ts";
 import { drillInto, focusOn, upLevel } from "../drill/entries.ts";
 import { ALL_MEMBERS } from "../drill/standing.ts";
-import type { Spawning } from "../spawn/Spawning.ts";
+import type { Interaction } from "../Interaction.ts";
 import { headingOf } from "./memberHeading.ts";
 
 /** What can be done with a member. */
@@ -46,17 +46,17 @@ export class MemberCard implements PanelPage {
   readonly anchor: Anchor;
   readonly panel = new Panel(this);
   readonly #host: WidgetHost;
-  readonly #spawning: Spawning;
+  readonly #interaction: Interaction;
 
   constructor(
     host: WidgetHost,
     widget: Widget,
     member: TappedMember,
     anchor: Anchor,
-    spawning: Spawning,
+    interaction: Interaction,
   ) {
     this.#host = host;
-    this.#spawning = spawning;
+    this.#interaction = interaction;
     this.widget = widget;
     this.member = member;
     this.anchor = anchor;
@@ -97,7 +97,8 @@ export class MemberCard implements PanelPage {
 
   /** The card stays until there is something else to see. */
   async #openMembers(field: MemberField): Promise<void> {
-    if (await this.#spawning.openFigure(this.widget, this.member, field)) this.panel.close();
+    const { spawning } = this.#interaction;
+    if (await spawning.openFigure(this.widget, this.member, field)) this.panel.close();
   }
 
   /** The member's code, where it says something to people: members of a collection have none. */
@@ -180,6 +181,16 @@ export class MemberCard implements PanelPage {
     selection.opened = row;
     return () => {
       selection.opened = undefined;
+    };
+  }
+
+  /** Leads to what people know about the member, or offline about the dashboard. */
+  get openKnowledge(): (() => void) | undefined {
+    const { knowledge, openKnowledge } = this.#interaction;
+    if (this.member.hostCode === undefined || knowledge.tabs.length === 0) return undefined;
+    return () => {
+      this.panel.close();
+      void openKnowledge("memberInfoTab");
     };
   }
 

@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useEffect } from "react";
 import { SimpleHeader } from "../../ui/headers/SimpleHeader.tsx";
+import { IconButton } from "../../ui/Icon.tsx";
 import { Action, Actions } from "../../ui/panel/Actions.tsx";
 import { Figure, Figures } from "../../ui/panel/Figures.tsx";
 import { PanelContent } from "../../ui/panel/PanelParts.tsx";
@@ -11,14 +12,24 @@ import type { MemberCard } from "./MemberCard.ts";
 
 /** Opens where the member was tapped. */
 export const MemberCardView = observer(function MemberCardView({ card }: { card: MemberCard }) {
-  const { actions, anchor, mark, panel, perform } = card;
+  const { actions, anchor, mark, openKnowledge, panel, perform } = card;
   useEffect(mark, [mark]);
-  const title = useTexts().IDS_BTN_SHOW_DETAILS_D;
+  const texts = useTexts();
+  const title = texts.IDS_BTN_SHOW_DETAILS_D;
   return (
     <PanelView panel={panel} label={title} target={anchor} className="widget-overlay">
       {() => (
         <>
-          <SimpleHeader title={title} />
+          <SimpleHeader title={title}>
+            {openKnowledge && (
+              <IconButton
+                data-item-id="kmanIcon"
+                src="kmang.svg"
+                label={texts.KMAN_MEMBER_INFO}
+                onPress={openKnowledge}
+              />
+            )}
+          </SimpleHeader>
           {actions.length > 0 && (
             <Actions>
               {actions.map((action) => (

@@ -1,4 +1,5 @@
 import { makeAutoObservable } from "mobx";
+import { type Day, readDay, writeDay } from "../../core/days.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { Texts } from "../../text/texts.ts";
 import type { PanelPage } from "../../ui/panel/Panel.ts";
@@ -8,7 +9,7 @@ import { readTooltipData } from "./tooltipData.ts";
 
 const NAMES = ["date1", "date2", "date3", "date4"] as const;
 type DateName = (typeof NAMES)[number];
-type Dates = { readonly [Name in DateName]: string };
+type Dates = { readonly [Name in DateName]: Day };
 
 const LABELS = {
   date1: "DATE_THIS_BEGIN",
@@ -23,7 +24,7 @@ export class DateForm implements PanelPage {
   readonly #widget: Widget;
   readonly name = "dateForm";
   readonly #given: Dates;
-  /** As date fields hold them: "2026-03-02", or nothing. */
+  /** As date fields hold them; an empty text where there is none. */
   dates: Dates;
 
   constructor(dashboard: Dashboard, widget: Widget) {
@@ -31,7 +32,7 @@ export class DateForm implements PanelPage {
     this.#widget = widget;
     const [now, before] = readTooltipData(widget.tooltipData)?.dateRanges ?? [];
     const given = [now?.startDate, now?.endDate, before?.startDate, before?.endDate];
-    const [date1 = "", date2 = "", date3 = "", date4 = ""] = given.map(parseDate);
+    const [date1 = "", date2 = "", date3 = "", date4 = ""] = given.map(readDay);
     this.#given = { date1, date2, date3, date4 };
     this.dates = this.#given;
     makeAutoObservable(this, {}, { autoBind: true });
@@ -61,20 +62,8 @@ export class DateForm implements PanelPage {
   }
 }
 
-/** The day that the server wrote, wherever on earth the user is. */
-function parseDate(text = ""): string {
-  const [year, month, day] = text.split(/\D+/);
-  if (!year || !month || !day) return "";
-  return [year.padStart(4, "0"), month.padStart(2, "0"), day.padStart(2, "0")].join("-");
-}
-
 /** Two days mean the time between them, whichever was named first. */
 function toServerRange(begin: string, end: string) {
   const [first, last] = end && end < begin ? [end, begin] : [begin, end];
-  return { item1: toServerDate(first), item2: toServerDate(last) };
-}
-
-/** The way the server writes a day itself. With a time zone it could become the day before. */
-function toServerDate(date: string): string {
-  return date && `${date}T00:00:00`;
+  return { item1: writeDay(first), item2: writeDay(last) };
 }

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { startClient } from "../../../tests/startClient.ts";
 import { routeTo } from "../../app/links/Links.ts";
@@ -173,8 +174,8 @@ const dateFormOf = (page: PanelPage): DateForm => {
   throw new Error("This is not the page for dates.");
 };
 
-test("new dates go to the server as days, and the figures follow", async () => {
-  const { dashboard, server, updates } = await openOverview();
+test("new dates go to an older server as days, and the figures follow", async () => {
+  const { dashboard, server, updates } = await openOverview(undefined, { dataSet: DATA_SET.older });
   const card = openCard(dashboard);
   const dates = card.lines.find(({ name }) => name === "startDate");
   if (!dates) throw new Error("The card shows no dates.");
@@ -201,11 +202,10 @@ test("new dates go to the server as days, and the figures follow", async () => {
 });
 
 test("servers with date setups have no form for two ranges", async () => {
-  const { app, dashboard } = await openOverview();
-  app.features.setFeatureMap({ ...app.features.flags, newDateSetup: true }, "8.2.0");
+  const { dashboard } = await openOverview();
   const card = openCard(dashboard);
   const changeable = card.lines.filter((line) => card.editorOf(line)).map(({ name }) => name);
-  expect(changeable).toEqual(["viewerMeasures", "filters"]);
+  expect(changeable).toEqual(["groupBy", "viewerMeasures", "filters"]);
 });
 
 test.each([

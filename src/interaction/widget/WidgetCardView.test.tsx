@@ -63,7 +63,7 @@ test("texts of the server are shown as they are written, and run nothing", async
   expect(current.interaction.widgetCard?.panel.isOpen).toBe(true);
 });
 
-test("each date setup of a widget has a line of its own, and none of them leads on", async () => {
+test("each date setup of a widget has a line of its own, which leads nowhere if dates are fixed", async () => {
   const dateSetupLabels = [{ label: "This year" }, { label: "Last four weeks" }];
   const tooltipData = { dateRanges: [{ startString: "May" }] };
   const { features } = await show({ context: { dateSetupLabels }, tooltipData });

@@ -1,8 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useLayoutEffect, useRef } from "react";
 import { drawDialogPage } from "../../explorer/dialogPages.tsx";
-import { ListPicker } from "../../ui/choices/ListPicker.ts";
-import { ListPickerField, ListPickerPage } from "../../ui/choices/ListPickerView.tsx";
+import { ListPickerField } from "../../ui/choices/ListPickerView.tsx";
 import { SimpleHeader } from "../../ui/headers/SimpleHeader.tsx";
 import { IconButton } from "../../ui/Icon.tsx";
 import { Action, Actions } from "../../ui/panel/Actions.tsx";
@@ -28,7 +27,6 @@ export const WidgetCardView = observer(function WidgetCardView({ card }: { card:
 });
 
 function Page({ page, card }: { page: PanelPage; card: WidgetCard }) {
-  if (page instanceof ListPicker) return <ListPickerPage picker={page} />;
   if (page instanceof DateForm) return <DateFormPage form={page} />;
   if (page instanceof MemberSearch) return <MemberSearchPage search={page} />;
   return drawDialogPage(page) ?? <WidgetInfo card={card} />;
@@ -75,7 +73,7 @@ const WidgetInfo = observer(function WidgetInfo({ card }: { card: WidgetCard }) 
         <Facts>
           {lines.map((line) =>
             line.name === "dateSetups" ? (
-              <DateSetups key={line.name} label={line.label} setups={card.dateSetups} />
+              <DateSetups key={line.name} label={line.label} card={card} />
             ) : (
               <Fact
                 key={line.name}
@@ -99,13 +97,18 @@ const WidgetInfo = observer(function WidgetInfo({ card }: { card: WidgetCard }) 
 });
 
 /** One line for each, as each has dates of its own. */
-function DateSetups({ label, setups }: { label: string; setups: readonly string[] }) {
+const DateSetups = observer(function DateSetups(props: { label: string; card: WidgetCard }) {
+  const { card, label } = props;
   return (
     <div data-item-id="dateSetups">
-      {setups.map((setup, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: setups never move, and can read the same.
-        <Fact key={index} label={label} value={setup} />
+      {card.dateSetups.map((setup) => (
+        <Fact
+          key={setup.index}
+          label={label}
+          value={setup.label}
+          onPress={card.editorOfSetup(setup)}
+        />
       ))}
     </div>
   );
-}
+});

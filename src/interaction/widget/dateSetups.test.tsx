@@ -46,5 +46,6 @@ test.each<[string, string, string, string[], string[]]>([
     tooltipData: { sortInfo: "Sales, down" },
     context: { dateSetupLabels },
   });
-  expect(describeDateSetups(widget, texts, features)).toEqual(expected);
+  const described = describeDateSetups(widget, texts, features);
+  expect(described.map(({ label }) => label)).toEqual(expected);
 });

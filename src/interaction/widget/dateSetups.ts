@@ -1,5 +1,6 @@
 import type { Features } from "../../connection/Features.ts";
-import { readList, readObject, readText, readWord } from "../../core/readers.ts";
+import { readText } from "../../core/readers.ts";
+import { type ListedSetup, listDateSetups } from "../../explorer/dates/DateSetup.ts";
 import type { Texts } from "../../text/texts.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { readTooltipData } from "./tooltipData.ts";
@@ -7,23 +8,17 @@ import { readTooltipData } from "./tooltipData.ts";
 /** A setup can compare its dates with those of the next line. */
 const MOST_LINES = 2;
 
-const readSetups = readList(readObject({ label: readWord }));
-
-/** The short names of the date setups of a widget. */
-export function listDateSetups({ context }: Widget): readonly string[] {
-  return (readSetups(context?.dateSetupLabels) ?? []).map(({ label = "" }) => label);
-}
-
 /** What each date setup of a widget stands for: in full, as far as its tooltip tells. */
 export function describeDateSetups(
   widget: Widget,
   texts: Texts,
   features: Features,
-): readonly string[] {
-  const labels = listDateSetups(widget);
+): readonly ListedSetup[] {
+  const listed = listDateSetups(widget);
   const isMarkup = features.checkSupportsMinimumServerAPI(8, 1, 0);
   const found = isMarkup ? readParagraphs(widget.tooltip) : readLines(widget, texts);
-  return found.length === labels.length ? found : labels;
+  if (found.length !== listed.length) return listed;
+  return listed.map(({ index, label }, place) => ({ index, label: found[place] ?? label }));
 }
 
 /** Read in this way, nothing in it runs or is loaded. */

@@ -1,6 +1,6 @@
+import { listDateSetups } from "../../explorer/dates/DateSetup.ts";
 import { format, type Texts } from "../../text/texts.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import { listDateSetups } from "./dateSetups.ts";
 import { measuresLabel } from "./measuresLabel.ts";
 import {
   type DateRangeInfo,
@@ -37,12 +37,12 @@ export function describeWidget(
   const data = readTooltipData(widget.tooltipData);
   const ranges = hasDateSetups ? [] : (data?.dateRanges ?? []);
   const [first = "", second = "", third = "", fourth = ""] = ranges.map(writeRange);
-  const setups = hasDateSetups ? listDateSetups(widget).join("\n") : "";
+  const setups = hasDateSetups ? listDateSetups(widget).map(({ label }) => label) : [];
   return hideUnusedFields<Line>([
     { name: "groupBy", label: texts.IDS_BTN_BY, value: writeGroupBys(data) },
     { name: "viewerMeasures", label: texts.MEASURES, value: measuresLabel(widget, texts) ?? "" },
     { name: "sortInfo", label: texts.IDS_BTN_SORT, value: data?.sortInfo ?? "" },
-    { name: "dateSetups", label: texts.IDS_ST_DATE_RANGE, value: setups },
+    { name: "dateSetups", label: texts.IDS_ST_DATE_RANGE, value: setups.join("\n") },
     { name: "startDate", label: texts.IDS_ST_DATE_RANGE, value: first },
     { name: "endDate", label: texts.IDS_DL_VERSUS, value: second },
     { name: "startDate2", label: texts.IDS_ST_DATE_RANGE, value: third },

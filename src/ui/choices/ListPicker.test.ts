@@ -16,6 +16,7 @@ function open(data: readonly PickerOption[], initialSelection?: string) {
 
 test.each([
   ["a whole value before its beginning", numbers, "1", "1"],
+  ["nothing for a number that only begins another one", numbers.slice(0, 1), "1", undefined],
   ["an abbreviated day, whatever its case", days, "MON", "monday"],
   ["nothing for an unknown value", days, "friday", undefined],
   ["nothing without a value", days, undefined, undefined],

@@ -72,12 +72,11 @@ export class ListPicker implements PanelPage {
   }
 }
 
-/** Days of the week also come abbreviated: "MON" means "monday". */
+/** Days of the week also come abbreviated: "MON" means "monday". Numbers never do. */
 function findOption(data: readonly PickerOption[], value = ""): PickerOption | undefined {
   if (value === "") return undefined;
   const wanted = value.toLowerCase();
-  return (
-    data.find((option) => option.value.toLowerCase() === wanted) ??
-    data.find((option) => option.value.toLowerCase().startsWith(wanted))
-  );
+  const exact = data.find((option) => option.value.toLowerCase() === wanted);
+  if (exact || /\d/.test(wanted)) return exact;
+  return data.find((option) => option.value.toLowerCase().startsWith(wanted));
 }

@@ -9,19 +9,21 @@ type Props = {
   title: string;
   target: Target;
   alignment?: Alignment;
+  itemId?: string;
   onClose: () => void;
   /** Each command as a `ListRow`. */
   children: ReactNode;
 };
 
 /** A few commands on a small thing. */
-export function Menu({ title, target, alignment, onClose, children }: Props) {
+export function Menu({ title, target, alignment, itemId, onClose, children }: Props) {
   return (
     <Floating
       label={title}
       className="menu"
       target={target}
       alignment={alignment}
+      itemId={itemId}
       onClose={onClose}
     >
       <h2 className="menu-title">{title}</h2>

@@ -22,7 +22,7 @@ test.each<[string, PanelPage["onDismiss"], boolean, { open: boolean; sent: boole
   ["applies changes", undefined, true, { open: false, sent: true }],
   ["closes without changes", undefined, false, { open: false, sent: false }],
   ["drops changes where the page says so", "drop", true, { open: false, sent: false }],
-  ["does nothing while changes wait on a picker", "wait", true, { open: true, sent: false }],
+  ["keeps what waits behind a picker", "wait", true, { open: true, sent: false }],
   ["closes a picker without changes", "wait", false, { open: false, sent: false }],
 ])("a tap beside %s", async (_, onDismiss, isChanged, expected) => {
   const first = { ...editor("info"), isChanged };
@@ -32,6 +32,16 @@ test.each<[string, PanelPage["onDismiss"], boolean, { open: boolean; sent: boole
   expect({ open: panel.isOpen, sent: vi.mocked(first.apply)?.mock.calls.length === 1 }).toEqual(
     expected,
   );
+});
+
+test("a tap beside a picker leads back to the changes that wait, but gives up none of its own", async () => {
+  const panel = new Panel(editor("info"));
+  panel.show({ ...unchanged("picker"), onDismiss: "wait" });
+  await panel.dismiss();
+  expect(panel.page.name).toBe("info");
+  panel.show({ ...editor("search"), onDismiss: "wait" });
+  await panel.dismiss();
+  expect(panel.page.name).toBe("search");
 });
 
 test("Cancel drops what its own page changed, and goes one page back", async () => {

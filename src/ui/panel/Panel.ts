@@ -8,7 +8,8 @@ export interface PanelPage {
   /**
    * What becomes of changes when the user dismisses the panel from this page: they are applied
    * unless the page says otherwise. Dialogs in the middle say "drop". With "wait", for pages that
-   * only pick or search, the panel stays open until the changes are dealt with.
+   * only pick or search, the panel stays open until the changes are dealt with: it goes back to
+   * them, if they are on an earlier page.
    */
   readonly onDismiss?: "apply" | "drop" | "wait";
   /**
@@ -103,6 +104,7 @@ export class Panel {
     const { onDismiss = "apply" } = this.page;
     if (!this.isChanged || onDismiss === "drop") this.leave();
     else if (onDismiss === "apply") await this.apply();
+    else if (!this.page.isChanged) this.back();
   }
 
   /** Closes without sending anything: what the panel was about is gone. */

@@ -4,6 +4,7 @@ import { CheckBox } from "../fields/CheckBox.tsx";
 import { RadioGroup } from "../fields/RadioGroup.tsx";
 import { Segments } from "../fields/Segments.tsx";
 import { Select } from "../fields/Select.tsx";
+import { TextArea } from "../fields/TextArea.tsx";
 import { TextField } from "../fields/TextField.tsx";
 import { ToggleSwitch } from "../fields/ToggleSwitch.tsx";
 
@@ -23,6 +24,7 @@ export function FieldSamples() {
         error="No server answers there."
       />
       <TextField label="Version" defaultValue="8.1.1" disabled />
+      <TextArea label="Comment" rows={3} placeholder="Several lines" />
       <Select label="Language" options={languageOptions} value={language} onChange={setLanguage} />
       <CheckBox checked={isChecked} onChange={setChecked}>
         Keep me logged in

@@ -1,0 +1,114 @@
+import { type DateRange, formatRange, monthOf, toDay, toIsoDate } from "../../company/calendar.ts";
+import { type Fields, toFields } from "../json.ts";
+import {
+  isPeriodTable,
+  listPeriods,
+  RESOLUTION,
+  RESOLUTIONS,
+  WEEKDAYS,
+  type Weekly,
+} from "./periods.ts";
+import { LAST_PRESETS, nameThisPresets, OWN_DATES } from "./presets.ts";
+
+/** Dates that a widget shows, and those with which it compares them. */
+export interface DateSetup extends Weekly {
+  readonly preset: number;
+  readonly range: DateRange;
+  /** The range ends with the last period that is over. */
+  readonly isComplete: boolean;
+  readonly compared?: ComparedRange | undefined;
+  /** Given by a user. */
+  readonly name?: string | undefined;
+}
+
+export interface ComparedRange {
+  readonly preset: number;
+  readonly range: DateRange;
+  /** Compares with whole periods, however much of the present one has passed. */
+  readonly isWhole: boolean;
+}
+
+export function nameSetup({ name, range }: DateSetup): string {
+  return name || formatRange(range);
+}
+
+/** In the form in which clients get a setup, and send it back. */
+export function writeSetup(setup: DateSetup, known: DateRange) {
+  const { compared, isComplete, name, preset, range, resolution, weekEnding } = setup;
+  const presets = nameThisPresets(setup);
+  return {
+    resolution,
+    weekEnding: WEEKDAYS[weekEnding],
+    thisSetup: {
+      range: {
+        ...writeRange(setup, range, known),
+        selectedPreset: presets.find(({ key }) => key === preset),
+        mostRecentComplete: isComplete,
+      },
+    },
+    lastSetup: compared
+      ? {
+          range: {
+            ...writeRange(setup, compared.range, known),
+            selectedPreset: LAST_PRESETS.find(({ key }) => key === compared.preset),
+            comparison: compared.isWhole ? "completeLastPeriod" : "matchingTimeFrames",
+          },
+        }
+      : null,
+    customName: nameSetup(setup),
+    ...(name && { name }),
+  };
+}
+
+function writeRange(setup: DateSetup, { first, last }: DateRange, known: DateRange) {
+  const dates = {
+    startDate: `${toIsoDate(first)}T00:00:00`,
+    endDate: `${toIsoDate(last)}T00:00:00`,
+  };
+  if (!isPeriodTable(setup.resolution)) return dates;
+  const periods = listPeriods(setup, known);
+  const find = (day: number) => periods.findIndex((period) => period.last >= day);
+  return {
+    ...dates,
+    startPeriodIndex: find(first),
+    endPeriodIndex: find(last),
+    // Some servers write years as texts.
+    startPeriodYear: String(yearOf(first)),
+    endPeriodYear: String(yearOf(last)),
+  };
+}
+
+export function yearOf(day: number): number {
+  return Math.floor(monthOf(day) / 12);
+}
+
+export function readSetup(given: unknown): DateSetup {
+  const { resolution, weekEnding, thisSetup, lastSetup, name } = toFields(given);
+  const now = toFields(toFields(thisSetup).range);
+  const before = toFields(toFields(lastSetup).range);
+  return {
+    resolution: RESOLUTIONS.find(({ key }) => key === resolution)?.key ?? RESOLUTION.day,
+    weekEnding: Math.max(0, WEEKDAYS.indexOf(String(weekEnding))),
+    preset: readPreset(now),
+    range: readRange(now),
+    isComplete: now.mostRecentComplete === true,
+    compared: lastSetup
+      ? {
+          preset: readPreset(before),
+          range: readRange(before),
+          isWhole: before.comparison === "completeLastPeriod",
+        }
+      : undefined,
+    name: typeof name === "string" ? name : undefined,
+  };
+}
+
+function readPreset({ selectedPreset }: Fields): number {
+  return Number(toFields(selectedPreset).key ?? OWN_DATES);
+}
+
+/** A date is meant as it was written, wherever client and server are. */
+function readRange({ startDate, endDate }: Fields): DateRange {
+  const [start = 0, end = 0] = [startDate, endDate].map((date) => toDay(String(date).slice(0, 10)));
+  return { first: start, last: end };
+}

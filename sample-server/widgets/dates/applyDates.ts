@@ -1,0 +1,76 @@
+import { chooseRange, type DateRange } from "../../company/calendar.ts";
+import type { Company } from "../../company/company.ts";
+import type { DataWidget, WidgetDefinition } from "../definition.ts";
+import { type Fields, parse, toFields, toList } from "../json.ts";
+import { type DateSetup, readSetup, writeSetup } from "./DateSetup.ts";
+import { RESOLUTION } from "./periods.ts";
+import { OWN_DATES, SAME_TIME_LAST_YEAR, settle, YEAR_TO_DATE } from "./presets.ts";
+
+/** The setups that a widget begins with: one, unless its author gave it more. */
+export function listSetups(
+  { dates = "yearToDate", isCompared, moreDates = [] }: DataWidget,
+  known: DateRange,
+): readonly DateSetup[] {
+  return [dates, ...moreDates].map((choice) => {
+    const compared = { preset: SAME_TIME_LAST_YEAR, range: known, isWhole: false };
+    const setup: DateSetup = {
+      resolution: RESOLUTION.day,
+      weekEnding: 6,
+      preset: choice === "yearToDate" ? YEAR_TO_DATE : OWN_DATES,
+      range: typeof choice === "string" ? chooseRange(choice, known) : choice,
+      isComplete: false,
+      compared: isCompared ? compared : undefined,
+    };
+    return settle(setup, known.last);
+  });
+}
+
+/** What a request itself changes about the dates of its widget; the client repeats it as a step. */
+export function readDateChange(dateSetup: string | undefined): Fields[] {
+  const { appliedDateSetups, dateSetupIndex, isRemove, isSave } = toFields(parse(dateSetup));
+  if (isSave !== true && isRemove !== true) return [];
+  const removed = isRemove === true && { removedDates: dateSetupIndex };
+  const applyDownlevelTime = new Date().toISOString();
+  return [{ dateSetup: appliedDateSetups, ...removed, applyDownlevelTime }];
+}
+
+/** The widget with the dates that its user has given to it, or to one that shares its dates. */
+export function applyDates(
+  widget: DataWidget,
+  parameters: ReadonlyMap<number, Fields>,
+  widgets: readonly WidgetDefinition[],
+  known: DateRange,
+): DataWidget {
+  const sources = widgets.filter(
+    (other) =>
+      other.id === widget.id || (widget.sharesDates && "sharesDates" in other && other.sharesDates),
+  );
+  const steps = sources
+    .flatMap(({ id }) => readSteps(parameters.get(id) ?? {}))
+    .sort((one, other) => timeOf(one).localeCompare(timeOf(other)));
+  if (steps.length === 0) return widget;
+  const dateSetups = steps.reduce(follow, listSetups(widget, known));
+  if (dateSetups.length === 0)
+    return { ...widget, failure: "A widget needs at least one date range." };
+  return { ...widget, dateSetups, isCompared: dateSetups[0]?.compared !== undefined };
+}
+
+/** Clients of servers that can't explore keep the setups, but no steps. */
+function readSteps({ dateSetups, downLevels }: Fields): Fields[] {
+  return [{ dateSetup: dateSetups }, ...toList(downLevels).map(toFields)].filter(
+    ({ dateSetup, removedDates }) => Array.isArray(dateSetup) || removedDates !== undefined,
+  );
+}
+
+function timeOf({ applyDownlevelTime = "" }: Fields): string {
+  return String(applyDownlevelTime);
+}
+
+function follow(setups: readonly DateSetup[], { dateSetup, removedDates }: Fields) {
+  const given = Array.isArray(dateSetup) ? dateSetup.map(readSetup) : setups;
+  return given.filter((_, index) => index !== removedDates);
+}
+
+export function writeDates({ dateSetups = [] }: DataWidget, { days }: Company) {
+  return { dateSetups: dateSetups.map((setup) => writeSetup(setup, days)) };
+}

@@ -1,0 +1,92 @@
+import { type DateRange, formatRange, toIsoDate } from "../../company/calendar.ts";
+import { type Fields, toFields, toList } from "../json.ts";
+import type { WidgetView } from "../view.ts";
+import { type DateSetup, readSetup, writeSetup, yearOf } from "./DateSetup.ts";
+import { isPeriodTable, listPeriods, namePeriod, RESOLUTION, RESOLUTIONS } from "./periods.ts";
+import {
+  LAST_PRESETS,
+  nameThisPresets,
+  OWN_DATES,
+  SAME_TIME_LAST_YEAR,
+  settle,
+} from "./presets.ts";
+
+/** What a date setup would become. Nothing if it is to be saved, and the widget to follow. */
+export function answerDateDialog({ company, setups }: WidgetView, given: unknown) {
+  const { appliedDateSetups, dateSetup, dateSetupIndex, isInitial, updateAction } = toFields(given);
+  const known = company.days;
+  const index = Number(dateSetupIndex ?? 0);
+  if (isInitial === true) {
+    const opened = setups[index] ?? beginSetup(known);
+    return describe(opened, setups.toSpliced(index, 1, opened), known);
+  }
+  if (typeof updateAction !== "string") return undefined;
+  const applied = toList(appliedDateSetups).map(readSetup);
+  const setup = edit(readSetup(dateSetup), updateAction, toFields(dateSetup), applied[index]);
+  const edited = settle(setup, known.last);
+  const { first, last } = edited.range;
+  if (!(first <= known.last && last >= known.first)) {
+    return { errorMessage: `There are only figures for ${formatRange(known)}.` };
+  }
+  return describe(edited, applied.toSpliced(index, 1, edited), known);
+}
+
+/** Where a user begins who adds a setup. */
+function beginSetup(known: DateRange): DateSetup {
+  const month = { resolution: RESOLUTION.month, weekEnding: 6, preset: 1, isComplete: false };
+  return settle({ ...month, range: known }, known.last);
+}
+
+function edit(
+  setup: DateSetup,
+  updateAction: string,
+  { customName }: Fields,
+  before: DateSetup = setup,
+): DateSetup {
+  const { compared } = setup;
+  switch (updateAction) {
+    case "thisRange":
+      return { ...setup, preset: OWN_DATES, range: order(setup.range, before.range) };
+    case "lastRange": {
+      if (!compared) return setup;
+      const range = order(compared.range, before.compared?.range);
+      return { ...setup, compared: { ...compared, preset: OWN_DATES, range } };
+    }
+    case "deleteRange":
+      return { ...setup, compared: undefined };
+    case "addRange": {
+      const { range } = setup;
+      return { ...setup, compared: { preset: SAME_TIME_LAST_YEAR, range, isWhole: false } };
+    }
+    case "customName":
+      return { ...setup, name: String(customName) };
+    default:
+      return setup;
+  }
+}
+
+/** A start after the end, or an end before the start, takes the other one along. */
+function order({ first, last }: DateRange, before?: DateRange): DateRange {
+  if (first <= last) return { first, last };
+  return first === before?.first ? { first: last, last } : { first, last: first };
+}
+
+function describe(setup: DateSetup, all: readonly DateSetup[], known: DateRange) {
+  const periods = isPeriodTable(setup.resolution) ? listPeriods(setup, known) : [];
+  return {
+    dateSetup: {
+      setupData: writeSetup(setup, known),
+      setupDataList: {
+        resolutions: RESOLUTIONS,
+        thisDateRangePreConfiguredSetups: nameThisPresets(setup),
+        lastDateRangePreConfiguredSetups: LAST_PRESETS,
+        dates: periods.map((period) => ({
+          date: `${toIsoDate(period.first)}T00:00:00`,
+          dateString: namePeriod(period),
+          periodYear: yearOf(period.first),
+        })),
+      },
+      dateSetups: all.map((each) => writeSetup(each, known)),
+    },
+  };
+}

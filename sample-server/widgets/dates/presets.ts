@@ -1,0 +1,89 @@
+import {
+  type DateRange,
+  type Day,
+  firstDayOfMonth,
+  monthOf,
+  yearBefore,
+} from "../../company/calendar.ts";
+import type { ComparedRange, DateSetup } from "./DateSetup.ts";
+import { periodBefore, periodOf, RESOLUTION, type Weekly, wholePeriods } from "./periods.ts";
+
+/** The user has named a start and an end. */
+export const OWN_DATES = 0;
+export const YEAR_TO_DATE = 4;
+export const SAME_TIME_LAST_YEAR = 1;
+
+const NAMES = {
+  [RESOLUTION.day]: ["Today", "Yesterday", "Last 30 days"],
+  [RESOLUTION.week]: ["This week", "Last week", "Last 4 weeks"],
+  [RESOLUTION.month]: ["This month", "Last month", "Last 12 months"],
+  [RESOLUTION.quarter]: ["This quarter", "Last quarter", "Last 4 quarters"],
+  [RESOLUTION.hidden]: [],
+};
+
+/** How many periods the third of these names means. */
+const SEVERAL = {
+  [RESOLUTION.day]: 30,
+  [RESOLUTION.week]: 4,
+  [RESOLUTION.month]: 12,
+  [RESOLUTION.quarter]: 4,
+  [RESOLUTION.hidden]: 1,
+};
+
+export function nameThisPresets({ resolution }: Weekly) {
+  return [
+    ...NAMES[resolution].map((value, index) => ({ key: index + 1, value })),
+    { key: YEAR_TO_DATE, value: "Year to date" },
+    { key: OWN_DATES, value: "Own dates" },
+  ];
+}
+
+export const LAST_PRESETS = [
+  { key: SAME_TIME_LAST_YEAR, value: "Same time last year" },
+  { key: 2, value: "Time before" },
+  { key: OWN_DATES, value: "Own dates" },
+];
+
+/** The setup with the ranges that follow from all that was chosen. */
+export function settle(setup: DateSetup, today: Day): DateSetup {
+  const range = findRange(setup, today);
+  const { compared } = setup;
+  if (!compared) return { ...setup, range };
+  return { ...setup, range, compared: { ...compared, range: compare(setup, range, compared) } };
+}
+
+function findRange(setup: DateSetup, today: Day): DateRange {
+  const { isComplete, preset, resolution } = setup;
+  if (preset === OWN_DATES) return wholePeriods(setup.range, setup);
+  const present = periodOf(today, setup);
+  const last = isComplete && present.last > today ? present.first - 1 : today;
+  if (preset === 1) return { first: periodOf(last, setup).first, last };
+  if (preset === 2) return periodBefore(last, 1, setup);
+  if (preset === YEAR_TO_DATE) {
+    const month = monthOf(last);
+    return { first: firstDayOfMonth(month - (month % 12)), last };
+  }
+  return { first: periodBefore(last, SEVERAL[resolution] - 1, setup).first, last };
+}
+
+function compare(setup: DateSetup, range: DateRange, { isWhole, preset, ...given }: ComparedRange) {
+  if (preset === OWN_DATES) return wholePeriods(given.range, setup);
+  const before = preset === SAME_TIME_LAST_YEAR ? lastYear(setup, range) : timeBefore(setup, range);
+  return isWhole || setup.isComplete ? wholePeriods(before, setup) : before;
+}
+
+/** Weeks are compared with weeks. */
+function lastYear({ resolution }: Weekly, { first, last }: DateRange): DateRange {
+  const days = 52 * 7;
+  if (resolution === RESOLUTION.week) return { first: first - days, last: last - days };
+  return yearBefore({ first, last });
+}
+
+/** As many periods as the range has, and as much of the last one. */
+function timeBefore(division: Weekly, { first, last }: DateRange): DateRange {
+  let start = first;
+  for (let day = last; day >= first; day = periodOf(day, division).first - 1) {
+    start = periodOf(start - 1, division).first;
+  }
+  return { first: start, last: Math.min(start + last - first, first - 1) };
+}

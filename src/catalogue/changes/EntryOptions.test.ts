@@ -1,0 +1,166 @@
+import { expect, test } from "vitest";
+import { startFilled } from "../catalogue-fixture.ts";
+
+type Started = Awaited<ReturnType<typeof startFilled>>;
+
+/** The client in a folder of the sample server. */
+async function startIn(path: string) {
+  const started = await startFilled();
+  started.app.catalogue.goTo(path);
+  await expect.poll(() => started.app.catalogue.listing.entries.length).toBeGreaterThan(0);
+  return started;
+}
+
+const names = ({ app }: Started) => app.catalogue.listing.entries.map(({ name }) => name);
+
+function entryNamed({ app }: Started, name: string) {
+  const entry = app.catalogue.listing.entries.find((each) => each.name === name);
+  if (!entry) throw new Error(`There is no ${name}.`);
+  return entry;
+}
+
+/** Holds an entry and taps what its menu offers. */
+function choose(started: Started, name: string, itemId: string) {
+  const { options } = started.app.catalogue;
+  options.open(entryNamed(started, name), {} as Element);
+  const command = options.menu?.commands.find((each) => each.itemId === itemId);
+  if (!command) throw new Error(`${name} has no ${itemId}.`);
+  command.run();
+}
+
+async function rename(started: Started, name: string, newName: string) {
+  choose(started, name, "renameDashboardContainer");
+  const { prompt } = started.app.catalogue.options;
+  prompt?.setText(newName);
+  await prompt?.submit();
+  return prompt;
+}
+
+const treeRequests = ({ server }: Started) =>
+  server.requestsFor("dashboard/tree").map(({ fields }) => fields);
+
+test("a renamed folder has its new name in the list and its path", async () => {
+  const started = await startIn("/Published/");
+  const prompt = await rename(started, "Sales Reports", "North America");
+  expect(prompt?.panel.isOpen).toBe(false);
+  expect(treeRequests(started)).toMatchObject([
+    {
+      treeAction: "renamefolder",
+      path: "/Published/Sales+Reports/",
+      newPath: "/Published/North+America/",
+    },
+  ]);
+  expect(entryNamed(started, "North America").path).toBe("/Published/North+America/");
+
+  started.app.catalogue.goTo("/Published/North America/");
+  await expect.poll(() => started.app.catalogue.title).toBe("North America");
+});
+
+test.each([..."$&+\\;=@#?/\":'", ""])("the name %j is refused before it is sent", async (bad) => {
+  const started = await startIn("/Published/");
+  const prompt = await rename(started, "Returns Desk", bad && `Q1${bad}`);
+  const { texts, messages } = started.app;
+  expect(messages.box?.message).toBe(
+    bad === "" ? texts.IDS_ERR_NAME_EMPTY : texts.DASHBOARD_INVALID_CHARACTERS,
+  );
+  expect(prompt?.panel.isOpen).toBe(true);
+  expect(treeRequests(started)).toEqual([]);
+});
+
+test("a name that is taken stays in the prompt, with the server's word", async () => {
+  const started = await startIn("/Published/");
+  const prompt = await rename(started, "Returns Desk", "Sales Overview");
+  expect(started.app.messages.box?.message).toContain("already");
+  expect(prompt).toMatchObject({ text: "Sales Overview", panel: { isOpen: true } });
+  expect(names(started)).toContain("Returns Desk");
+});
+
+test("of two dashboards with one name only the held one gets another", async () => {
+  const started = await startIn("/Published/");
+  const { own } = started.app.catalogue;
+  const [first] = own.entries;
+  const twin = {
+    ...entryNamed(started, "Returns Desk"),
+    id: "twin",
+    path: "/Private/Returns+Desk",
+  };
+  own.entries = first ? [twin, first] : [twin];
+  await rename(started, "Returns Desk", "Complaints");
+  expect(own.entries[0]?.name).toBe("Returns Desk");
+});
+
+test.each([
+  ["refuses", { status: 200, body: { success: false, infoMessage: "It is in use." } }],
+  ["fails", { status: 500, body: { error: "It is in use." } }],
+])("when the server %s to delete, the entry stays", async (_, failure) => {
+  const started = await startIn("/Published/");
+  const { messages } = started.app;
+  started.server.fail("dashboard/tree", failure);
+  choose(started, "Returns Desk", "deleteDashboardContainer");
+  messages.closeBox("yes");
+  await expect.poll(() => messages.box?.message).toBe("It is in use.");
+  expect(names(started)).toContain("Returns Desk");
+});
+
+test("only the answer Yes deletes, in all lists", async () => {
+  const started = await startIn("/Published/");
+  const { catalogue, messages } = started.app;
+  const isRecent = () => catalogue.own.entries.some(({ name }) => name === "Returns Desk");
+  for (const answer of [undefined, "no"]) {
+    choose(started, "Returns Desk", "deleteDashboardContainer");
+    messages.closeBox(answer);
+  }
+  expect(isRecent()).toBe(true);
+  choose(started, "Returns Desk", "deleteDashboardContainer");
+  messages.closeBox("yes");
+  await expect.poll(() => names(started)).not.toContain("Returns Desk");
+  expect(isRecent()).toBe(false);
+  expect(treeRequests(started)).toHaveLength(1);
+});
+
+test("the question shows a name as it is written", async () => {
+  const started = await startIn("/Unpublished/");
+  choose(started, "Margins & Discounts <b>draft", "deleteDashboardContainer");
+  expect(started.app.messages.box?.message).toContain("Margins &amp; Discounts &lt;b>draft");
+});
+
+test("there is one home at a time, and it can be given up", async () => {
+  const started = await startIn("/Published/");
+  const { catalogue, messages } = started.app;
+  const homes = () => catalogue.listing.entries.filter(({ isHome }) => isHome);
+  for (const name of ["Returns Desk", "Sales Overview"]) {
+    choose(started, name, "setHomeDashboardContainer");
+    messages.closeBox("yes");
+    await expect.poll(() => homes().map((home) => home.name)).toEqual([name]);
+  }
+  choose(started, "Sales Overview", "setHomeDashboardContainer");
+  messages.closeBox("yes");
+  await expect.poll(homes).toEqual([]);
+  expect(treeRequests(started).at(-1)?.treeAction).toBe("removehome");
+});
+
+const HOME = "setHomeDashboardContainer";
+const CHANGES = ["deleteDashboardContainer", "renameDashboardContainer"];
+
+test.each([
+  { offered: [HOME, ...CHANGES] },
+  { features: { mobileAppDefaultDashboard: false }, offered: CHANGES },
+  { features: { deleteDashboards: false }, offered: [] },
+  { features: { hasPermissionForGlobalData: false }, offered: [HOME] },
+  { categories: [{ id: 1, hasModifyRights: false }], offered: [HOME] },
+  { categories: [], offered: [HOME] },
+  { categories: [], type: "private", offered: [HOME, ...CHANGES] },
+  { categories: undefined, offered: [HOME, ...CHANGES] },
+  { categoryId: undefined, offered: [] },
+])("of a dashboard in $categories with $features one can $offered", async (given) => {
+  const started = await startIn("/Published/");
+  const { catalogue, features, session } = started.app;
+  features.flags = { ...features.flags, ...given.features };
+  if (session.response && "categories" in given) {
+    const { categories, ...response } = session.response;
+    session.response = given.categories ? { ...response, categories: given.categories } : response;
+  }
+  catalogue.options.open({ ...entryNamed(started, "Returns Desk"), ...given }, {} as Element);
+  const offered = catalogue.options.menu?.commands.map(({ itemId }) => itemId) ?? [];
+  expect(offered).toEqual(given.offered);
+});

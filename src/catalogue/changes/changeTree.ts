@@ -1,0 +1,40 @@
+import type { App } from "../../app/App.ts";
+
+interface TreeChange {
+  readonly treeAction:
+    | "sethome"
+    | "removehome"
+    | "removedashboard"
+    | "removefolder"
+    | "renamedashboard"
+    | "renamefolder"
+    | "addfolder";
+  readonly path: string;
+  /** The dashboard; null for a folder. */
+  readonly id?: string | null;
+  readonly newPath?: string;
+}
+
+interface TreeAnswer {
+  readonly success?: unknown;
+  readonly errorMessage?: unknown;
+  readonly updatedNode?: { readonly nodeType?: unknown } | null;
+}
+
+/** Changes folders or dashboards at the server. If it refuses, the user is told, and nothing is given. */
+export async function changeTree(app: App, change: TreeChange): Promise<TreeAnswer | undefined> {
+  const { connection, messages } = app;
+  const answer = await connection.requestData<TreeAnswer>({
+    resource: "dashboard",
+    action: "tree",
+    ...change,
+  });
+  if (!answer.ok) {
+    connection.showFailure(answer);
+    return undefined;
+  }
+  const data = answer.data ?? {};
+  if (data.success !== false && !data.errorMessage) return data;
+  void messages.alert("", connection.describeError(data));
+  return undefined;
+}

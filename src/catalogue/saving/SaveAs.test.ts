@@ -1,0 +1,198 @@
+import { expect, test } from "vitest";
+import { startFilled } from "../catalogue-fixture.ts";
+
+/** The sample server's "Sales Q1 2026". */
+const ID = "5a3e0001-0000-4000-a000-000000000003";
+
+/** Opens a dashboard, and the panel to save it under another name. */
+async function startSaving() {
+  const started = await startFilled();
+  const { app } = started;
+  await app.dashboards.showDashboard(ID, { alreadyOpened: true });
+  const dashboard = app.dashboards.current;
+  if (!dashboard) throw new Error("The dashboard did not open.");
+  app.catalogue.saveAs(dashboard);
+  const { saving } = app.catalogue;
+  if (!saving) throw new Error("Nothing opened.");
+  await expect.poll(() => saving.isLoading).toBe(false);
+  return { ...started, dashboard, saving };
+}
+
+type Started = Awaited<ReturnType<typeof startSaving>>;
+
+const sent = ({ server }: Started) =>
+  server.requestsFor("dashboard/save").map(({ fields }) => JSON.parse(fields.saveParams ?? ""));
+
+async function list({ saving }: Started, path: string) {
+  await saving.list(path);
+  return saving.folder?.path;
+}
+
+test("the panel opens where the dashboard lies, with its name", async () => {
+  const { saving } = await startSaving();
+  expect(saving.folder?.path).toBe("/Published/Sales+Reports/");
+  expect(saving.text).toBe("Sales Q1 2026");
+  const own = saving.folder?.entries.find(({ path }) => path === saving.ownPath);
+  expect(own?.name).toBe("Sales Q1 2026");
+});
+
+test("what is saved is open from then on, and goes on under its old handle", async () => {
+  const started = await startSaving();
+  const { app, dashboard, saving, server } = started;
+  const { sid } = dashboard;
+  saving.setText("My Quarter");
+  await saving.save();
+  expect(saving.panel.isOpen).toBe(false);
+  expect(sent(started)).toEqual([
+    {
+      name: "My Quarter",
+      categoryId: 1,
+      oldCategoryId: 1,
+      isOverwrite: false,
+      type: "published",
+      isSaveAs: true,
+      parentName: "Sales Reports",
+      isParentRoot: true,
+      carryOverKMANData: false,
+    },
+  ]);
+  expect(dashboard.title).toBe("My Quarter");
+  const newId = dashboard.description.id ?? "";
+  expect(newId).not.toBe(ID);
+
+  await app.catalogue.own.toggleFavorite(newId);
+  expect(app.catalogue.own.isFavorite(newId)).toBe(true);
+  expect(server.requestsFor("dashboard/favorite").at(-1)?.fields.id).toBe(newId);
+  await dashboard.update(dashboard.widgets[0]);
+  await app.dashboards.ask({ resource: "kman", infoType: "general" });
+  for (const operation of ["dashboard/update", "kman/general"]) {
+    expect(server.requestsFor(operation).at(-1)?.fields).toMatchObject({ id: ID, sid });
+  }
+});
+
+test.each([true, false])(
+  "a name that is taken is replaced when the user says so, %s",
+  async (carryOver) => {
+    const started = await startSaving();
+    const { saving } = started;
+    saving.setText("Sales Q2 2026");
+    await saving.save();
+    expect(saving.panel.isOpen).toBe(true);
+    const { question } = saving;
+    expect(question?.message).toContain("Sales Q2 2026");
+    question?.setCarryOver(carryOver);
+    question?.overwrite();
+    await expect.poll(() => saving.panel.isOpen).toBe(false);
+    expect(sent(started).slice(1)).toMatchObject([
+      { isOverwrite: true, carryOverKMANData: carryOver },
+    ]);
+  },
+);
+
+test("a dashboard that was saved over itself takes none of its steps twice", async () => {
+  const { app, dashboard, saving, server } = await startSaving();
+  const [widget] = dashboard.widgets;
+  const { sid } = dashboard;
+  await dashboard.update(widget, { downLevel: { keyId: 1, dimensionId: 1, hostCode: "R-2" } });
+  await saving.save();
+  saving.question?.overwrite();
+  await expect.poll(() => saving.panel.isOpen).toBe(false);
+
+  const reload = async () => {
+    const before = app.dashboards.current;
+    app.routes.run();
+    await expect.poll(() => [undefined, before].includes(app.dashboards.current)).toBe(false);
+    return server.requests.findLast(({ operation }) => /dashboard.(open|update)/.test(operation));
+  };
+  // The handle leads to the dashboard as it was before the steps.
+  for (const _ of [1, 2]) expect((await reload())?.fields).toMatchObject({ action: "update", sid });
+  server.fail("dashboard/update", { status: 200, body: { errorMessage: "Unknown handle" } });
+  expect((await reload())?.fields).toMatchObject({ action: "open", widgets: "[]" });
+});
+
+test.each([
+  [
+    "refuses",
+    { status: 200, body: { errorMessage: "The folder is full." } },
+    "The folder is full.",
+  ],
+  ["fails", { status: 500 }, "Ensure that you have publishing privileges"],
+])("when the server %s, the name stays in the panel", async (_, failure, said) => {
+  const { app, dashboard, saving, server } = await startSaving();
+  server.fail("dashboard/save", failure);
+  saving.setText("My Quarter");
+  await saving.save();
+  expect(app.messages.box?.message).toContain(said);
+  expect(saving).toMatchObject({ text: "My Quarter", panel: { isOpen: true } });
+  expect(dashboard.title).toBe("Sales Q1 2026");
+});
+
+test("a name with a slash is refused before it is sent", async () => {
+  const started = await startSaving();
+  started.saving.setText("Q1/Q2");
+  await started.saving.save();
+  expect(started.app.messages.box?.message).toBe(started.app.texts.DASHBOARD_INVALID_CHARACTERS);
+  expect(sent(started)).toEqual([]);
+});
+
+test.each([
+  ["/Published/Sales+Reports/Regions/", "/Published/Sales+Reports/"],
+  ["/Published/Sales+Reports/", "/"],
+  ["/Private/", "/"],
+])("back from %s leads to %s", async (path, above) => {
+  const started = await startSaving();
+  await list(started, path);
+  started.saving.goBack();
+  await expect.poll(() => started.saving.folder?.path).toBe(above);
+});
+
+test("of two folders the one that was asked for last counts, whichever comes last", async () => {
+  const { saving, server } = await startSaving();
+  server.delay("dashboard/list", 60);
+  const slow = saving.list("/Published/Departments/");
+  server.delay("dashboard/list", 0);
+  await saving.list("/Published/Samples/");
+  await slow;
+  expect(saving.folder?.parentName).toBe("Samples");
+});
+
+test.each([
+  ["/", [{ id: 1, hasModifyRights: true }], false],
+  ["/Published/Samples/", [{ id: 1, hasModifyRights: true }], true],
+  ["/Published/Samples/", [{ id: 1, hasModifyRights: false }], false],
+  ["/Private/", [], true],
+])("in %s with the categories %j one can save: %s", async (path, categories, isOpen) => {
+  const started = await startSaving();
+  const { session } = started.app;
+  if (session.response) session.response = { ...session.response, categories };
+  await list(started, path);
+  expect(started.saving.isOpenToUser).toBe(isOpen);
+});
+
+test("a folder that can't be listed takes nothing, and can be asked for again", async () => {
+  const started = await startSaving();
+  const { saving, server } = started;
+  server.fail("dashboard/list", { status: 500, body: { errorMessage: "Too many users." } });
+  await saving.list("/Published/Samples/");
+  expect(saving).toMatchObject({ failure: "Too many users.", isOpenToUser: false });
+  expect(await list(started, saving.folder?.path ?? "")).toBe("/Published/Samples/");
+  expect(saving.failure).toBeUndefined();
+});
+
+test("a new folder stands among the others, and takes the dashboard", async () => {
+  const started = await startSaving();
+  const { saving } = started;
+  await list(started, "/Published/Samples/");
+  saving.askForFolder();
+  saving.prompt?.setText("big ideas");
+  await saving.prompt?.submit();
+  expect(saving.prompt?.panel.isOpen).toBe(false);
+  const names = () => saving.folder?.entries.slice(0, 3).map(({ name }) => name);
+  expect(names()).toEqual(["big ideas", "Layouts", "Broken Dashboard"]);
+
+  const [folder] = saving.folder?.entries ?? [];
+  if (folder) saving.choose(folder);
+  await expect.poll(() => saving.folder?.parentName).toBe("big ideas");
+  await saving.save();
+  expect(started.dashboard.description.path).toBe("/Published/Samples/big+ideas/Sales+Q1+2026");
+});

@@ -1,0 +1,195 @@
+import { observer } from "mobx-react-lite";
+import { useRef } from "react";
+import type { App } from "../../app/App.ts";
+import { Button } from "../../ui/Button.tsx";
+import { CheckBox } from "../../ui/fields/CheckBox.tsx";
+import { TextField } from "../../ui/fields/TextField.tsx";
+import { IconButton } from "../../ui/Icon.tsx";
+import { LoadingDots } from "../../ui/LoadingDots.tsx";
+import { EmptyState } from "../../ui/lists/EmptyState.tsx";
+import { Markup } from "../../ui/Markup.tsx";
+import { PanelBar, PanelFields } from "../../ui/panel/PanelParts.tsx";
+import { PanelView } from "../../ui/panel/PanelView.tsx";
+import { useTexts } from "../../ui/TextsContext.tsx";
+import { NamePromptView } from "../changes/NamePromptView.tsx";
+import { EntryList } from "../entries/EntryList.tsx";
+import type { OverwriteQuestion } from "./OverwriteQuestion.ts";
+import type { SaveAs } from "./SaveAs.ts";
+import "./save-as.css";
+
+type Props = { app: App; saving: SaveAs };
+
+/** Beside the open dashboard, while the user saves it. */
+export const SaveAsView = observer(function SaveAsView({ app }: { app: App }) {
+  const { saving } = app.catalogue;
+  return saving && <SavePanel app={app} saving={saving} />;
+});
+
+const SavePanel = observer(function SavePanel({ app, saving }: Props) {
+  const { isOpenToUser, isLoading, panel, prompt, question } = saving;
+  const texts = useTexts();
+  const saveButton = useRef<HTMLButtonElement>(null);
+  return (
+    <PanelView
+      panel={panel}
+      label={texts.SAVE_OFFLINE}
+      edge="right"
+      className="save-dashboard-dialog"
+    >
+      {() => (
+        <>
+          <Header saving={saving} />
+          <Folder app={app} saving={saving} />
+          <PanelBar>
+            <Button data-item-id="saveCancelButton" className="cancelBtn" onPress={panel.leave}>
+              {texts.IDS_BTN_CANCEL_L}
+            </Button>
+            {isOpenToUser && (
+              <>
+                <Button
+                  data-item-id="newDbFolderBtn"
+                  disabled={isLoading}
+                  onPress={saving.askForFolder}
+                >
+                  {texts.IDS_BTN_NEW_FOLDER_N}
+                </Button>
+                <Button
+                  ref={saveButton}
+                  kind="primary"
+                  data-item-id="saveButton"
+                  className="applyBtn"
+                  disabled={isLoading}
+                  onPress={() => void saving.save()}
+                >
+                  {texts.IDS_BTN_SAVE_S}
+                </Button>
+              </>
+            )}
+          </PanelBar>
+          {prompt && <NamePromptView prompt={prompt} />}
+          {question && <Question question={question} target={saveButton.current} />}
+        </>
+      )}
+    </PanelView>
+  );
+});
+
+/** The folder on show, and the way up. */
+const Header = observer(function Header({ saving }: { saving: SaveAs }) {
+  const texts = useTexts();
+  const { folder, goBack, isAtRoot } = saving;
+  const names = folder?.path.split("/").filter(Boolean) ?? [];
+  return (
+    <header className="standard-header save-as-dialog-header">
+      {!isAtRoot && (
+        <IconButton
+          className="back-button"
+          data-item-id="backBtn"
+          src="backg.svg"
+          label={texts.BACK}
+          onPress={goBack}
+        />
+      )}
+      <h2 tabIndex={-1} className="header-title header-title-long" data-item-id="dashboardPath">
+        {isAtRoot ? texts.DASHBOARDS_HOME : names.join(" / ").replaceAll("+", " ")}
+      </h2>
+    </header>
+  );
+});
+
+const Folder = observer(function Folder({ app, saving }: Props) {
+  const { failure, folder, isLoading, ownPath, setText, text } = saving;
+  const texts = useTexts();
+  const field = useRef<HTMLInputElement>(null);
+  const empty =
+    failure === undefined ? (
+      <EmptyState icon="dashboardsb.svg" text={texts.NO_DASHBOARDS} />
+    ) : (
+      <EmptyState icon="info.svg" text={<Markup text={failure} />}>
+        <Button onPress={() => void saving.list(folder?.path ?? "/")}>
+          {texts.IDS_BTN_REFRESH_R}
+        </Button>
+      </EmptyState>
+    );
+  return (
+    <>
+      <div className="save-as-name">
+        <TextField
+          ref={field}
+          label={texts.IDS_ST_NAME_2}
+          data-item-id="dashboardName"
+          autoComplete="off"
+          value={text}
+          onChange={setText}
+        />
+      </div>
+      {isLoading || !folder ? (
+        <div className="save-as-waiting">
+          <LoadingDots />
+        </div>
+      ) : (
+        <EntryList
+          itemId="dashboards"
+          label={texts.FOLDERS}
+          look="list"
+          entries={folder.entries}
+          selectedPath={ownPath}
+          empty={empty}
+          onOpen={(entry) => {
+            saving.choose(entry);
+            if (!entry.isFolder) field.current?.focus();
+          }}
+          onHold={app.catalogue.options.open}
+        />
+      )}
+    </>
+  );
+});
+
+type QuestionProps = { question: OverwriteQuestion; target: Element | null };
+
+const Question = observer(function Question({ question, target }: QuestionProps) {
+  const { carryOver, message, overwrite, panel, setCarryOver } = question;
+  const texts = useTexts();
+  return (
+    <PanelView
+      panel={panel}
+      label={texts.IDS_BTN_SAVE_S}
+      target={target}
+      alignment="bl-tr"
+      className="overwriteSave"
+    >
+      {() => (
+        <>
+          <PanelFields>
+            <p data-item-id="msg">
+              <Markup text={message} />
+            </p>
+            <CheckBox
+              className="kmanCarryOver"
+              name="kmanCarryOver"
+              data-item-id="kmanCarryOver"
+              checked={carryOver}
+              onChange={setCarryOver}
+            >
+              {texts.KMAN_DB_INFO_SAVE_PROMPT_MSG}
+            </CheckBox>
+          </PanelFields>
+          <PanelBar>
+            <Button data-item-id="saveCancelButton" className="cancelBtn" onPress={panel.leave}>
+              {texts.IDS_BTN_CANCEL_L}
+            </Button>
+            <Button
+              kind="primary"
+              data-item-id="saveButton"
+              className="applyBtn"
+              onPress={overwrite}
+            >
+              {texts.IDS_BTN_SAVE_S}
+            </Button>
+          </PanelBar>
+        </>
+      )}
+    </PanelView>
+  );
+});

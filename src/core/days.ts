@@ -1,0 +1,60 @@
+/**
+ * A day of the calendar, such as "2026-03-02". It is the same day wherever on earth it is read: no
+ * time zone and no summer time moves it. Days compare like texts.
+ */
+export type Day = string;
+
+const WEEKDAYS = ["sunday", "monday", "tuesday", "wednesday", "thursday", "friday", "saturday"];
+
+const pad = (value: number | string, length = 2) => String(value).padStart(length, "0");
+
+export function toDay(year: number | string, month: number | string, day: number | string): Day {
+  return `${pad(year, 4)}-${pad(month)}-${pad(day)}`;
+}
+
+/** The day that a server has written, whatever time and zone follow it. Empty if there is none. */
+export function readDay(text: unknown): Day {
+  const [, year, month, day] = /^(\d+)\D(\d+)\D(\d+)/.exec(String(text)) ?? [];
+  return year && month && day ? toDay(year, month, day) : "";
+}
+
+/** The way servers write a day themselves. With a time zone it could become the day before. */
+export function writeDay(day: Day): string {
+  return day && `${day}T00:00:00`;
+}
+
+/** Year, month and day as numbers; the month counts from 1. */
+export function partsOf(day: Day): readonly [year: number, month: number, day: number] {
+  const [year = 0, month = 0, date = 0] = day.split("-").map(Number);
+  return [year, month, date];
+}
+
+/** After a format such as "m/d/Y". */
+export function formatDay(day: Day, format: string): string {
+  if (!day) return "";
+  const [Y = "", m = "", d = ""] = day.split("-");
+  const parts: Readonly<Record<string, string>> = { Y, m, d };
+  return format.replace(/[Ymd]/g, (letter) => parts[letter] ?? "");
+}
+
+/** Counts from Sunday, which is 0. */
+export function weekdayOf(day: Day): number {
+  return new Date(`${day}T00:00:00Z`).getUTCDay();
+}
+
+export function daysOfMonth(year: number, month: number): readonly Day[] {
+  const count = new Date(Date.UTC(year, month, 0)).getUTCDate();
+  return Array.from({ length: count }, (_, index) => toDay(year, month, index + 1));
+}
+
+/** The days of a month on which a week can end, or begin if it is to be the first day of one. */
+export function weekLimits(
+  year: number,
+  month: number,
+  weekEnding: string,
+  isEnd: boolean,
+): readonly Day[] {
+  const last = Math.max(0, WEEKDAYS.indexOf(weekEnding.toLowerCase()));
+  const wanted = isEnd ? last : (last + 1) % 7;
+  return daysOfMonth(year, month).filter((day) => weekdayOf(day) === wanted);
+}

@@ -1,0 +1,17 @@
+import { viewerAddress } from "../../connection/addresses.ts";
+import type { Features } from "../../connection/Features.ts";
+
+export interface ShareLinks {
+  /** Opens the app. */
+  readonly mobile: string;
+  /** Opens the server's page for people without it. */
+  readonly web: string;
+}
+
+/** The links to a dashboard that the server keeps under a key. */
+export function makeShareLinks(baseUrl: string, key: string, features: Features): ShareLinks {
+  const isSecure = /^https:/i.test(baseUrl);
+  const query = `shareddashboard=${encodeURIComponent(key)}${isSecure ? "&secure" : ""}`;
+  const address = viewerAddress(baseUrl, query, features).replace(/^https?:\/\//i, "");
+  return { mobile: `orvane://${address}`, web: `${isSecure ? "https" : "http"}://${address}` };
+}

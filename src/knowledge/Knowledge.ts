@@ -1,0 +1,56 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { App } from "../app/App.ts";
+import type { Dashboard } from "../dashboard/Dashboard.ts";
+import type { MemberReference } from "../widgets/TappedMember.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import { DashboardInformation } from "./dashboard/DashboardInformation.ts";
+import { KnowledgePanel, type KnowledgeTab } from "./KnowledgePanel.ts";
+import { MemberInformation } from "./member/MemberInformation.ts";
+
+/** What people know about an open dashboard, and about the member of it that was tapped last. */
+export class Knowledge {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  readonly information: DashboardInformation;
+  member: MemberInformation | undefined = undefined;
+
+  constructor(app: App, dashboard: Dashboard) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    this.information = new DashboardInformation(app, dashboard);
+    makeAutoObservable(this, { information: false, member: observableRef }, { autoBind: true });
+  }
+
+  /** Those that the user may see. */
+  get tabs(): readonly KnowledgeTab[] {
+    const { features, isNew, isOffline } = this.#dashboard;
+    const hasDashboard = features.hasRight("viewDashboardInfoPanel") && !isNew;
+    const hasMember = features.hasRight("viewMemberInfoPanel") && !isOffline;
+    return [
+      ...(hasDashboard ? (["dashboardInfoTab"] as const) : []),
+      ...(hasMember ? (["memberInfoTab"] as const) : []),
+    ];
+  }
+
+  /** Asks for what is known of a member, so that it is there when the panel opens. */
+  selectMember(widget: Widget, member: MemberReference): void {
+    if (member.hostCode === undefined || !this.tabs.includes("memberInfoTab")) return;
+    if (!this.member?.isAbout(widget, member)) {
+      this.member = new MemberInformation(this.#app, this.#dashboard.closed, widget, member);
+    }
+    void this.member.load();
+  }
+
+  dropMember(): void {
+    this.member = undefined;
+  }
+
+  /** The panel, at the given tab if the user may see it; undefined if there is nothing to show. */
+  async open(wanted?: KnowledgeTab): Promise<KnowledgePanel | undefined> {
+    const { tabs } = this;
+    const tab = tabs.find((each) => each === wanted) ?? tabs[0];
+    if (!tab) return undefined;
+    if (tabs.includes("dashboardInfoTab") && !(await this.information.load())) return undefined;
+    return new KnowledgePanel(this.#app, this, tab);
+  }
+}
