@@ -104,11 +104,6 @@ export class Messages {
     box?.settle(answer);
   }
 
-  /** What back does while a box is open. */
-  get wayBack(): (() => void) | undefined {
-    return this.box && !this.box.isFirm ? () => this.closeBox() : undefined;
-  }
-
   /** Shows a message beside the target for a moment; without a target it shows nothing. */
   toast(message: string, durationMs?: number, target?: Element | null): void {
     if (!target) return;
