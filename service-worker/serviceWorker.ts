@@ -1,6 +1,6 @@
 /**
- * Lets the client open without a line. It holds the files of one version of the client and answers
- * for exactly these: the dashboard server may stand at the same address, and is always asked itself.
+ * Lets the client open without a line. It holds the files of the client and answers for exactly
+ * these: the dashboard server may stand at the same address, and is always asked itself.
  *
  * Push messages belong here too. Add listeners for `push` and `notificationclick` below; the page
  * subscribes with `(await navigator.serviceWorker.ready).pushManager`. Without a build, on the
@@ -18,57 +18,63 @@ declare const __ENTRY__: string;
 const CACHES = "orvane-client ";
 const CACHE = CACHES + __VERSION__;
 const page = worker.registration.scope;
-const files = new Set(__FILES__.map((file) => new URL(file, page).href));
+const FOLDER = `${page}assets/`;
 
 worker.addEventListener("install", (event) => event.waitUntil(fetchVersion()));
 
+// By now no page runs that an older worker has served.
 worker.addEventListener("activate", (event) => event.waitUntil(dropOtherVersions()));
 
 worker.addEventListener("fetch", (event) => {
-  const { method, mode, url } = event.request;
-  if (method !== "GET") return;
-  if (mode === "navigate" ? isPage(url) : files.has(url)) {
-    event.respondWith(answer(event.request, mode === "navigate" ? page : url));
-  }
+  const { request } = event;
+  if (request.method !== "GET") return;
+  if (request.mode === "navigate" && isPage(request.url)) event.respondWith(openPage(request));
+  else if (request.url.startsWith(FOLDER)) event.respondWith(openFile(request));
 });
 
-/** A page that has just started asks for the newest version. Others that run keep theirs. */
-worker.addEventListener("message", (event) => {
-  if (event.data === "start") event.waitUntil(takeOver());
-});
-
-/** All files of the version or, while another one is being put in their place, none. */
+/** All files of the version or none. Its page comes last: with it, the version is complete. */
 async function fetchVersion(): Promise<void> {
-  const fetched = await Promise.all(
-    [...files].map(async (url) => {
-      const response = await fetch(url);
+  const files = await Promise.all(
+    __FILES__.map(async (file) => {
+      const response = await fetch(file);
       // Some hosts answer with the page for a file that is gone.
-      if (!response.ok || isMarkup(response)) throw new Error(`${url} is missing`);
-      return [url, response] as const;
+      if (!response.ok || isMarkup(response)) throw new Error(`${file} is missing`);
+      return [file, response] as const;
     }),
   );
   const start = await fetch(page, { cache: "reload" });
   if (!start.ok || start.redirected || !(await start.clone().text()).includes(__ENTRY__)) {
     throw new Error("The page is not of this version");
   }
+  // The newest is the one that was made last, also when the host has gone back to an older version.
+  await caches.delete(CACHE);
   const cache = await caches.open(CACHE);
-  await Promise.all([[page, start] as const, ...fetched].map((each) => cache.put(...each)));
+  await Promise.all(files.map(([file, response]) => cache.put(file, response)));
+  await cache.put(page, start);
 }
 
 async function dropOtherVersions(): Promise<void> {
-  const names = await caches.keys();
-  const others = names.filter((name) => name.startsWith(CACHES) && name !== CACHE);
+  const others = (await listVersions()).filter((name) => name !== CACHE);
   await Promise.all(others.map((name) => caches.delete(name)));
 }
 
-async function answer(request: Request, url: string): Promise<Response> {
-  const cache = await caches.open(CACHE);
-  return (await cache.match(url, { ignoreVary: true })) ?? fetch(request);
+/** The oldest first. */
+async function listVersions(): Promise<string[]> {
+  return (await caches.keys()).filter((name) => name.startsWith(CACHES));
 }
 
-async function takeOver(): Promise<void> {
-  const windows = await worker.clients.matchAll({ type: "window", includeUncontrolled: true });
-  if (windows.filter(({ url }) => isPage(url)).length <= 1) await worker.skipWaiting();
+/** Each start gets the newest complete version, though an older worker may still be in charge. */
+async function openPage(request: Request): Promise<Response> {
+  for (const cacheName of (await listVersions()).reverse()) {
+    const found = await caches.match(page, { cacheName, ignoreVary: true });
+    if (found) return found;
+  }
+  return fetch(request);
+}
+
+/** The names of files tell their version, so a page never meets one of another. */
+async function openFile(request: Request): Promise<Response> {
+  return (await caches.match(request, { ignoreVary: true })) ?? fetch(request);
 }
 
 function isPage(url: string): boolean {
