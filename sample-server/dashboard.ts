@@ -1,9 +1,10 @@
-import { toPath } from "./Catalogue.ts";
+import { nameOf, toPath } from "./Catalogue.ts";
 import { resolveCollections } from "./collections/routes.ts";
 import type { Company } from "./company/company.ts";
 import type { SampleDashboard } from "./dashboards/catalogue.ts";
 import { keepState } from "./dashboards/keepState.ts";
 import { listFilterMembers, pageMembers } from "./dashboards/memberPages.ts";
+import { describeWhole } from "./dashboards/offlineSync.ts";
 import {
   type DashboardRequest,
   type OpenedDashboard,
@@ -90,6 +91,7 @@ function show(call: SignedInCall, shown: OpenedDashboard): unknown {
 function update(call: SignedInCall): unknown {
   const { state, fields } = call;
   const { sid } = fields;
+  if (fields.subAction === "offlineSync") return describeForOffline(call);
   // An opening that brings the state of its widgets calls itself an update.
   if (!sid) return open(call);
   return askAbout(call, (company, shown, request) => {
@@ -103,6 +105,14 @@ function update(call: SignedInCall): unknown {
     if (globalFilter) call.session.user.globalFilter = globalFilter;
     return answer;
   });
+}
+
+/** A dashboard that a client is going to keep, with what people know about it. */
+function describeForOffline(call: SignedInCall): unknown {
+  return askAbout(call, (company, shown, request) => ({
+    ...describeWhole(company, shown, request),
+    dashboardInfo: call.state.knowledge.ofDashboard(shown.id, nameOf(shown.path)),
+  }));
 }
 
 /** The columns that a user chooses for a grid are the one thing that clients do not repeat. */

@@ -73,6 +73,7 @@ export function openDashboard(
     isAdvancedViewer: request.isAdvancedViewer === true,
     isBuilder: true,
     isMobileReady: true,
+    imageUrl: `images/dashboards/${id}.svg`,
     ...describeDashboardFilters(company, content, scene.selections, features),
     layout,
     mobileWidgets: states,
@@ -160,7 +161,7 @@ function askWidget(
   return { ...spawnGrid(view, toFields(parse(fields.spawnParams)), fields.pageSize) };
 }
 
-function readFailure(widget: WidgetDefinition): string | undefined {
+export function readFailure(widget: WidgetDefinition): string | undefined {
   return isDataWidget(widget) ? widget.failure : undefined;
 }
 
@@ -169,7 +170,7 @@ function isModeSwitch({ fullWidgetRefresh, subAction }: DashboardRequest["fields
   return fullWidgetRefresh === "true" && !subAction;
 }
 
-function load(scene: Scene, widget: WidgetDefinition, isSwitch = false): WidgetAnswer {
+export function load(scene: Scene, widget: WidgetDefinition, isSwitch = false): WidgetAnswer {
   const { content, parameters, selections, surroundings } = scene;
   const parameter = parameters.get(widget.id) ?? {};
   const place = findTab(content, widget);

@@ -10,6 +10,7 @@ import { Dashboards } from "../dashboard/Dashboards.ts";
 import type { Device } from "../device/Device.ts";
 import { Filters } from "../filters/Filters.ts";
 import { Home } from "../home/Home.ts";
+import { Offline } from "../offline/Offline.ts";
 import { type PageName, Pages } from "../shell/Pages.ts";
 import { Routes } from "../shell/Routes.ts";
 import type { Texts } from "../text/texts.ts";
@@ -38,6 +39,7 @@ export class App {
   readonly links: Links;
   readonly dashboards: Dashboards;
   readonly catalogue: Catalogue;
+  readonly offline: Offline;
   readonly alerts = new Alerts();
   readonly home: Home;
   readonly #closing = new AbortController();
@@ -62,6 +64,7 @@ export class App {
     this.filters = new Filters(this);
     this.dashboards = new Dashboards(this);
     this.catalogue = new Catalogue(this);
+    this.offline = new Offline(this);
     this.home = new Home(this);
     this.device.page.moved.on("moved", () => this.home.help.closeTopic(), this.closed);
     // Not after a step back within the page: there the card knows what stays open.
@@ -121,6 +124,7 @@ export class App {
     if (page === "dashboardView") this.dashboards.leave();
     if (page === "settingsTab") this.home.settings.reset();
     if (page === "homeTab") this.home.search.close();
+    if (page === "offlineTab") this.offline.saved.stopChoosing();
   };
 
   /** A lost session was renewed: what it took along comes now. */

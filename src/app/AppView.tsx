@@ -6,6 +6,7 @@ import { HelpPage } from "../home/help/HelpPage.tsx";
 import { PasswordExpirationView } from "../home/settings/PasswordExpirationView.tsx";
 import { SettingsPage } from "../home/settings/SettingsPage.tsx";
 import { HomePage } from "../home/start/HomePage.tsx";
+import { OfflinePage } from "../offline/page/OfflinePage.tsx";
 import { FailedPage } from "../shell/FailedPage.tsx";
 import { MainMenu } from "../shell/menu/MainMenu.tsx";
 import { Page } from "../shell/Page.tsx";
@@ -50,15 +51,7 @@ const AppView = observer(function AppView({ app }: { app: App }) {
           <SettingsPage app={app} />
         </Card>
         <Card name="offlineTab" className="page">
-          <Page
-            app={app}
-            tab="offlineTab"
-            itemId="offlineDashboardTitle"
-            backId="offlineBackBtn"
-            title={texts.OFFLINE_DASHBOARDS}
-          >
-            <EmptyState icon="offlineb.svg" text={texts.NO_OFFLINE_FOLDERS} />
-          </Page>
+          <OfflinePage app={app} />
         </Card>
         <Card name="helpPage" className="page">
           <HelpPage app={app} />

@@ -50,6 +50,15 @@ export interface Opening {
   readonly isStored?: boolean | undefined;
   /** The notification that led here. */
   readonly widgetAlert?: JsonObject | undefined;
+  /** It comes from this device, and there is no server to ask about it. */
+  readonly copy?: CopySession | undefined;
+}
+
+/** What a copy brings along in place of a session. */
+export interface CopySession {
+  readonly features: Features;
+  readonly colorPalettes: readonly ColorPalette[];
+  readonly seriesColors: readonly string[] | undefined;
 }
 
 type Names = { readonly [name in "id" | "name" | "path"]?: string | undefined };
@@ -62,6 +71,7 @@ export class Dashboard implements FrameHost {
   readonly #updates: Updates;
   readonly #loads: WidgetLoads;
   readonly #contents = new ContentStates(this);
+  readonly #copy: CopySession | undefined;
   readonly events = new Events<WidgetEvents>();
   readonly dateRanges = new DateRanges();
   readonly interaction: Interaction;
@@ -81,6 +91,7 @@ export class Dashboard implements FrameHost {
   constructor(app: App, response: DashboardResponse, opening: Opening) {
     this.#app = app;
     this.#names = opening.names;
+    this.#copy = opening.copy;
     this.#updates = new Updates(app, this);
     this.#loads = new WidgetLoads(this);
     this.entry = new HistoryEntry(app, this, opening.isStored);
@@ -125,7 +136,7 @@ export class Dashboard implements FrameHost {
   }
 
   get features(): Features {
-    return this.#app.features;
+    return this.#copy?.features ?? this.#app.features;
   }
 
   get user(): User {
@@ -137,10 +148,12 @@ export class Dashboard implements FrameHost {
   }
 
   get colorPalettes(): readonly ColorPalette[] {
-    return this.#app.session.response?.chartColorPalettes ?? [];
+    const { response } = this.#app.session;
+    return this.#copy?.colorPalettes ?? response?.chartColorPalettes ?? [];
   }
 
   get seriesColors(): readonly string[] | undefined {
+    if (this.#copy) return this.#copy.seriesColors;
     return this.#app.entrance.server.settings?.chart?.seriesColors;
   }
 
@@ -158,7 +171,7 @@ export class Dashboard implements FrameHost {
   }
 
   get isOffline(): boolean {
-    return this.#app.viewport.isOfflineMode;
+    return this.#copy !== undefined || this.#app.viewport.isOfflineMode;
   }
 
   get isPanned(): boolean {
@@ -289,7 +302,10 @@ export class Dashboard implements FrameHost {
   ): void {
     this.#app.filters.saved.refill(response.userFilterSets);
     const hasCollections = this.features.hasFeature("privateCollections");
-    this.filters = readFilters(response, hasCollections, this.texts, sent) ?? this.filters;
+    const filters = readFilters(response, hasCollections, this.texts, sent);
+    if (!filters) return;
+    this.filters = filters;
+    this.description = { ...this.description, ...pickFilters(response) };
   }
 
   contentOf: WidgetHost["contentOf"] = (widget, kind) => this.#contents.of(widget, kind);
@@ -363,7 +379,8 @@ export class Dashboard implements FrameHost {
     const { visibleWidgets } = this.layout;
     const others = visibleWidgets.filter((widget) => widget !== restored && widget.isLoaded);
     this.#onViewChanged();
-    if (others.length === 0 || !this.features.hasFeature("lazyLoadWidgets")) return;
+    if (others.length === 0 || this.isOffline || !this.features.hasFeature("lazyLoadWidgets"))
+      return;
     const widgetIds = JSON.stringify(others.map(({ id }) => id));
     const answer = await this.ask({ isSingleLayout: false, widgetIds }, { mask: false });
     if (!answer.ok) this.#app.connection.showFailure(answer);
@@ -373,4 +390,10 @@ export class Dashboard implements FrameHost {
     this.#loads.loadVisible();
     this.remember();
   }
+}
+
+/** As the server describes them, for whoever keeps the dashboard. */
+function pickFilters({ filterList, filters, equivFilter, dateFilter }: DashboardResponse) {
+  const given = Object.entries({ filterList, filters, equivFilter, dateFilter });
+  return Object.fromEntries(given.filter(([, value]) => value !== undefined));
 }
