@@ -325,6 +325,9 @@ export class Dashboard implements FrameHost {
 
   openLink({ url, dashboardId }: DashboardLink): void {
     const reference = url || dashboardId;
+    const { messages, session, texts } = this.#app;
+    // Whoever looks at a copy may have no server to ask for another dashboard.
+    if (!session.isLoggedIn) return void messages.alert("", texts.SERVER_UNABLE_TO_RESPOND);
     if (reference) void this.#app.dashboards.showDashboard(reference, { alreadyOpened: true });
   }
 

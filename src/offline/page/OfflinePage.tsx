@@ -25,9 +25,16 @@ export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) 
       backId="offlineBackBtn"
       title={texts.OFFLINE_DASHBOARDS}
       bar={task && <ChoosingBar saved={saved} task={task} />}
-      actions={folder && folder.folderData.length > 0 && <Tasks app={app} saved={saved} />}
       tools={
-        <LookSwitch gridId="gridDashboard" listId="listDashboard" look={look} onChange={setLook} />
+        <>
+          {folder && folder.folderData.length > 0 && <Tasks app={app} saved={saved} />}
+          <LookSwitch
+            gridId="gridDashboard"
+            listId="listDashboard"
+            look={look}
+            onChange={setLook}
+          />
+        </>
       }
     >
       {folder && <FolderRow saved={saved} />}
@@ -75,7 +82,12 @@ const ChoosingBar = observer(function ChoosingBar({ saved, task }: BarProps) {
   const texts = useTexts();
   const labels = { delete: texts.DELETE, move: texts.IDS_ST_MOVE_M, sync: texts.SYNC };
   return (
-    <SelectionBar count={`(${chosen.size})`} backId="offlineCloseBtnId" onBack={stopChoosing}>
+    <SelectionBar
+      className="page-bar"
+      count={`(${chosen.size})`}
+      backId="offlineCloseBtnId"
+      onBack={stopChoosing}
+    >
       <Button data-item-id="offlineSelectAllBtnId" onPress={chooseAll}>
         {texts.IDS_SELECTALL}
       </Button>
