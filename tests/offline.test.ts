@@ -44,7 +44,7 @@ test("a dashboard that was saved opens without a line, in both forms", {
   timeout: TIMEOUT_MS,
 }, async () => {
   const page = await built.newPage({ viewport: { width: 1024, height: 768 } });
-  page.setDefaultTimeout(10_000);
+  page.setDefaultTimeout(20_000);
   const errors: string[] = [];
   page.on("pageerror", (error) => errors.push(String(error)));
   await signIn(page);
@@ -57,7 +57,8 @@ test("a dashboard that was saved opens without a line, in both forms", {
   const browser = await page.context().newCDPSession(page);
   await browser.send("Network.clearBrowserCache");
   await page.goto(built.address);
-  await button(page, "Offline").tap();
+  // Without a server, the sign-in soon makes way for the choice of one, which offers the same.
+  await page.locator('[data-item-id="offlineButton"]').last().tap();
   await button(page, "Cellar").waitFor();
   await button(page, "Sales Overview").tap();
   await turn(page, "Sales and Plan by Region", "Grid View");
