@@ -12,6 +12,8 @@ import { home } from "./home.ts";
 import { identity } from "./identity.ts";
 import { kman, knowledgeFiles } from "./kman.ts";
 import { listing } from "./listing.ts";
+import { locations } from "./locations/routes.ts";
+import { wms } from "./maps/wms.ts";
 import { type ReceivedRequest, readRequest } from "./requests.ts";
 import { findRoute, type PublicRoutes, refuse, type SignedInRoutes } from "./routing.ts";
 import { ServerState } from "./ServerState.ts";
@@ -35,6 +37,7 @@ const publicRoutes: PublicRoutes = {
   ...knowledgeFiles,
   ...help,
   ...viewer,
+  ...wms,
 };
 const signedInRoutes: SignedInRoutes = {
   keepAlive: () => ({}),
@@ -47,6 +50,7 @@ const signedInRoutes: SignedInRoutes = {
   ...dashboard,
   ...formulas,
   ...collections,
+  ...locations,
 };
 
 /**

@@ -2,7 +2,9 @@ import { nameOf, toPath } from "./Catalogue.ts";
 import { resolveCollections } from "./collections/routes.ts";
 import type { Company } from "./company/company.ts";
 import type { SampleDashboard } from "./dashboards/catalogue.ts";
+import { changeForGood } from "./dashboards/changes.ts";
 import { keepState } from "./dashboards/keepState.ts";
+import { resolveMapSelection } from "./dashboards/mapSelection.ts";
 import { listFilterMembers, pageMembers } from "./dashboards/memberPages.ts";
 import { describeWhole } from "./dashboards/offlineSync.ts";
 import {
@@ -11,15 +13,12 @@ import {
   openDashboard,
   updateDashboard,
 } from "./dashboards/open.ts";
-import { continueFrom, readParameters } from "./dashboards/parameters.ts";
 import { spawnDashboard } from "./dashboards/spawn.ts";
 import { describeFilterSets } from "./filterSets.ts";
+import { listLocationMembers } from "./locations/routes.ts";
 import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
 import { addGlobalFilter, readGlobalFilter } from "./storedSelections.ts";
-import { isDataWidget } from "./widgets/answer.ts";
-import { applyGridSetup } from "./widgets/gridSetup.ts";
 import { parse } from "./widgets/json.ts";
-import { settleMeasures } from "./widgets/measureList.ts";
 
 /**
  * Open dashboards. Each opening has a name of its own, the `sid`. Otherwise the server remembers
@@ -30,7 +29,10 @@ export const dashboard: SignedInRoutes = {
   "dashboard/spawn": (call) => spawn(readSelected(call)),
   "dashboard/update": (call) => update(readSelected(call)),
   "dashboard/getKeyDimMembers": (call) => askAbout(resolveCollections(call), pageMembers),
-  "dashboard/listFilterMembers": (call) => askAbout(call, listFilterMembers),
+  "dashboard/listFilterMembers": (call) =>
+    call.fields.useDefaultDashboard === "true"
+      ? listLocationMembers(call)
+      : askAbout(call, listFilterMembers),
   "dashboard/saveMobileLayout": saveLayout,
   "dashboard/share": (call) => share(resolveCollections(call)),
 };
@@ -89,15 +91,16 @@ function show(call: SignedInCall, shown: OpenedDashboard): unknown {
 }
 
 function update(call: SignedInCall): unknown {
-  const { state, fields } = call;
-  const { sid } = fields;
-  if (fields.subAction === "offlineSync") return describeForOffline(call);
+  const { state } = call;
+  const { sid } = call.fields;
+  if (call.fields.subAction === "offlineSync") return describeForOffline(call);
   // An opening that brings the state of its widgets calls itself an update.
   if (!sid) return open(call);
   return askAbout(call, (company, shown, request) => {
     const previousFields = state.opened.get(sid)?.fields;
-    const changed = changeColumns(shown, fields);
-    const answer = updateDashboard(company, changed, { ...request, previousFields });
+    const fields = resolveMapSelection(company, shown, request);
+    const changed = changeForGood(shown, fields);
+    const answer = updateDashboard(company, changed, { ...request, fields, previousFields });
     // What was refused has changed nothing.
     if (answer.errorMessage) return answer;
     state.opened.set(sid, { dashboard: changed, fields });
@@ -113,21 +116,6 @@ function describeForOffline(call: SignedInCall): unknown {
     ...describeWhole(company, shown, request),
     dashboardInfo: call.state.knowledge.ofDashboard(shown.id, nameOf(shown.path)),
   }));
-}
-
-/** The columns that a user chooses for a grid are the one thing that clients do not repeat. */
-function changeColumns(shown: OpenedDashboard, fields: SignedInCall["fields"]): OpenedDashboard {
-  const { subAction, gridSetup, widgetId } = fields;
-  if (subAction !== "applyGridSetup") return shown;
-  const content = shown.makeContent();
-  const saved = content.parameters ?? new Map();
-  const parameters = continueFrom(saved, readParameters(fields.widgets));
-  const widgets = content.widgets.map((widget) =>
-    isDataWidget(widget) && widget.id === Number(widgetId)
-      ? applyGridSetup(settleMeasures(widget, parameters.get(widget.id) ?? {}), gridSetup)
-      : widget,
-  );
-  return { ...shown, makeContent: () => ({ ...content, widgets }) };
 }
 
 /** Finds the dashboard that is open at the client. */
@@ -162,10 +150,11 @@ function share({ state, fields }: SignedInCall): unknown {
   return { message: key };
 }
 
-function describeRequest({ state, session, fields }: SignedInCall, { id }: OpenedDashboard) {
+function describeRequest({ base, state, session, fields }: SignedInCall, { id }: OpenedDashboard) {
   const features = Object.entries(session.dataSet.features);
   return {
     fields,
+    mapService: `${base}/maps/wms`,
     features: Object.fromEntries(features.map(([name, value]) => [name, value === true])),
     savedLayout: state.layouts.get(id),
     isAdvancedViewer: session.user.isAdvancedViewer,

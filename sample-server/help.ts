@@ -42,6 +42,8 @@ you did to it. On a phone, all these buttons are in <b>Menu</b>.</p>`,
 <ul>
 <li>Tap an entry of the legend to hide its figures, and tap again to have them back.</li>
 <li>Where there are more members than fit, scroll along the bar below them.</li>
+<li>Tap the underlined name above a chart or table to see it by something else: by store in place of
+region, say. Drag the rows there to choose where a tap on a figure leads next.</li>
 <li>Draw a box around points to see a list of them.</li>
 <li>Where a chart counts who reaches a target, tap a bar, then a number, to see who that is.</li>
 </ul>
@@ -60,7 +62,10 @@ them, open them or close them.</li>
 <h2>More than one widget in a place</h2>
 <p>Dots below a widget mean that there are others behind it. Swipe along the dots to see them.</p>
 <h2>More room</h2>
-<p>Tap the title of a widget, then Maximize, to fill the screen with it. The two arrows beside its title lead back.</p>`,
+<p>Tap the title of a widget, then Maximize, to fill the screen with it. The two arrows beside its title lead back.</p>
+<h2>Questions of your own</h2>
+<p>Tap the title of a widget, then <b>Explore</b>, to get a copy that you can change. The buttons at the
+foot of the page turn it into another kind of chart, and choose what it is about.</p>`,
   },
   {
     title: "Filters",
@@ -101,7 +106,6 @@ whatever dashboard you meet it.</p>
 dashboard can read it.</p>`,
   },
   {
-    isAhead: true,
     title: "Locations",
     summary: "See the figures of the places around you.",
     body: `<h2>Find places</h2>

@@ -10,6 +10,7 @@ const FOLDERS = [
   "text",
   "device",
   "ui",
+  "maps",
   "embedded",
   "connection",
   "logging",
@@ -18,6 +19,7 @@ const FOLDERS = [
   "widgets",
   "chart-widgets",
   "grid-widgets",
+  "geo-widgets",
   "member-picker",
   "filters",
   "knowledge",
@@ -35,7 +37,7 @@ const FOLDERS = [
 
 const SOURCE = resolve(import.meta.dirname, "../src");
 const files = readdirSync(SOURCE, { recursive: true, encoding: "utf8" })
-  .filter((file) => /\.tsx?$/.test(file) && !/\.test\.tsx?$|\.d\.ts$/.test(file))
+  .filter((file) => /\.tsx?$/.test(file) && !/(\.test|Fixture)\.tsx?$|\.d\.ts$/.test(file))
   .filter((file) => file.includes("/"));
 
 interface Load {

@@ -11,6 +11,11 @@ export function listYears({ days }: Company): number[] {
   return Array.from({ length: yearOf(days.last) - first + 1 }, (_, index) => first + index);
 }
 
+/** The year that a client names; any other word means that nothing is converted. */
+export function findPrices(company: Company, name: unknown): number | undefined {
+  return listYears(company).find((year) => String(year) === name);
+}
+
 /** The same company, had its goods always cost what they cost in one year. */
 export function atPricesOf(company: Company, year: number): Company {
   const { days, history } = company;

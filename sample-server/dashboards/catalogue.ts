@@ -2,6 +2,7 @@ import { formatPeriod, splitRange, toTime } from "../company/calendar.ts";
 import type { Company } from "../company/company.ts";
 import type { Dimension, Member } from "../company/dimensions.ts";
 import type { DashboardContent } from "./definition.ts";
+import { makeExplored } from "./explored.ts";
 import { makeGrowth } from "./growth.ts";
 import type { Kept } from "./keepState.ts";
 import { FIXED_LAYOUTS } from "./layouts.ts";
@@ -14,6 +15,7 @@ import { makeBroken, makeCharts, makeGrids, makeLayoutSample, makeTroubled } fro
 import { makeSeveralDates } from "./severalDates.ts";
 import { makeStaffPlan } from "./staffPlan.ts";
 import { makeStoreDay } from "./storeDay.ts";
+import { makeStoreMap } from "./storeMap.ts";
 import { makeTargets } from "./targets.ts";
 import { makeUntidy } from "./untidy.ts";
 
@@ -96,10 +98,12 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       { name: "Grids", makeContent: makeGrids, hoursAgo: 76 },
       { name: "Broken Dashboard", makeContent: makeBroken },
       { name: "Dashboard with Troubled Widgets", makeContent: makeTroubled },
+      { name: "Explore Mode", makeContent: makeExplored },
       { name: "Linked Widgets", makeContent: makeLinked },
       { name: "Own Choices of Members", makeContent: makeOwnChoices },
       { name: "Untidy Answers", makeContent: makeUntidy },
       { name: "Several Dates", makeContent: makeSeveralDates },
+      { name: "Map of the Stores", makeContent: makeStoreMap },
     ],
     "/Published/Samples/Layouts/": FIXED_LAYOUTS.map((layout) => ({
       name: `Layout ${layout}`,

@@ -97,7 +97,7 @@ function describePanel(company: Company, content: DashboardContent, selections: 
   };
 }
 
-function describePrices(year: number): string {
+export function describePrices(year: number): string {
   return `At prices of ${year}`;
 }
 

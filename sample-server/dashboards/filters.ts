@@ -1,7 +1,7 @@
 import { DATE_CHOICES, type DateChoice, isDateChoice } from "../company/calendar.ts";
 import type { Company } from "../company/company.ts";
 import type { Dimension, DimensionId } from "../company/dimensions.ts";
-import { listYears } from "../company/prices.ts";
+import { findPrices } from "../company/prices.ts";
 import type { ButtonWidget } from "../widgets/definition.ts";
 import { type Fields, toFields } from "../widgets/json.ts";
 import { readSelections, toFilters, toKeyText, type WidgetFilter } from "../widgets/selections.ts";
@@ -46,7 +46,7 @@ export function readDashboardFilters(
   return {
     filters: [...chosen, ...buttons.pressed.flatMap(({ members }) => toFilters(company, members))],
     dates: chooseDates(readDates(given.date), buttons),
-    prices: listYears(company).find((year) => String(year) === readChoice(given.equiv)),
+    prices: findPrices(company, readChoice(given.equiv)),
     offered: [...offered, ...findAdded(company, content, chosen)],
     pressed: buttons.pressed,
   };

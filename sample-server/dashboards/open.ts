@@ -1,4 +1,5 @@
 import type { Company } from "../company/company.ts";
+import { listYears } from "../company/prices.ts";
 import {
   announceWidget,
   expandWidget,
@@ -18,7 +19,7 @@ import { spawnGrid } from "../widgets/spawnedGrid.ts";
 import { lookAt } from "../widgets/view.ts";
 import type { SampleDashboard } from "./catalogue.ts";
 import type { DashboardContent } from "./definition.ts";
-import { describeDashboardFilters } from "./filterPanel.ts";
+import { describeDashboardFilters, describePrices } from "./filterPanel.ts";
 import { arrangeSlots, BREAKPOINTS, readSlots } from "./layouts.ts";
 import { addLinks } from "./links.ts";
 import { isOutdated, refuseFilters, type Scene, setScene, surround } from "./scene.ts";
@@ -28,6 +29,8 @@ export interface DashboardRequest {
   /** Decoded form fields. */
   readonly fields: Readonly<Record<string, string>>;
   readonly features: Readonly<Record<string, boolean>>;
+  /** The address that clients fetch maps from. */
+  readonly mapService?: string;
   /** Names this opening of the dashboard in later requests. */
   readonly sid: string;
   /** The fields of the request before: they tell what the user has changed since. */
@@ -75,6 +78,10 @@ export function openDashboard(
     isMobileReady: true,
     imageUrl: `images/dashboards/${id}.svg`,
     ...describeDashboardFilters(company, content, scene.selections, features),
+    equivs: listYears(company).map((year) => ({
+      name: String(year),
+      description: describePrices(year),
+    })),
     layout,
     mobileWidgets: states,
     preferences: {
@@ -112,7 +119,7 @@ export function updateDashboard(
   const isWanted = (widget: WidgetDefinition) =>
     isIn(wanted, widget) || (isShared && sharing.includes(widget) && isIn(named, widget));
   const widgets = listInLayout(scene.content).filter(isWanted);
-  const isApplying = fields.subAction === "applyFilters";
+  const isApplying = ["applyFilters", "filterselection"].includes(fields.subAction ?? "");
   const refusal = isApplying ? refuseFilters(scene) : undefined;
   const errorMessage = refusal ?? widgets.flatMap((widget) => readFailure(widget) ?? [])[0];
   if (errorMessage) return { sid, errorMessage };

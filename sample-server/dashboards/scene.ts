@@ -1,15 +1,17 @@
 import type { Company } from "../company/company.ts";
-import { atPricesOf } from "../company/prices.ts";
+import { atPricesOf, findPrices } from "../company/prices.ts";
 import type { Filter } from "../company/query.ts";
 import { isDataWidget } from "../widgets/answer.ts";
 import { applyChartType } from "../widgets/chartTypes.ts";
 import { applyDates, readDateChange } from "../widgets/dates/applyDates.ts";
 import type { DataWidget } from "../widgets/definition.ts";
 import { replay } from "../widgets/drill.ts";
+import { checkGroups } from "../widgets/groupList.ts";
 import { parse, toFields, toList } from "../widgets/json.ts";
 import { applyMeasures } from "../widgets/measureList.ts";
 import { findMembers, toKeyText } from "../widgets/selections.ts";
 import { lookAt, type Surroundings } from "../widgets/view.ts";
+import { readChosenLocations } from "./chosenLocations.ts";
 import type { DashboardContent } from "./definition.ts";
 import { readDashboardFilters } from "./filters.ts";
 import type { DashboardRequest } from "./open.ts";
@@ -28,7 +30,7 @@ export interface Scene {
 export function setScene(
   company: Company,
   content: DashboardContent,
-  { fields, features }: Pick<DashboardRequest, "fields" | "features">,
+  { fields, features, mapService }: Pick<DashboardRequest, "fields" | "features" | "mapService">,
 ): Scene {
   const parameters = readState(content, fields);
   const chosen = parse(fields.workspaceFilters ?? fields.filterSelections);
@@ -39,13 +41,19 @@ export function setScene(
     const parameter = parameters.get(widget.id) ?? {};
     if (!isDataWidget(widget)) return widget;
     const dated = applyDates(widget, parameters, content.widgets, company.days);
-    return applyMeasures(applyChartType(dated, parameter), parameter);
+    return checkGroups(applyMeasures(applyChartType(dated, parameter), parameter), parameter);
   });
   return {
     content: { ...content, widgets },
     parameters,
     selections,
-    surroundings: { company, features, filters: selections.filters, dates: selections.dates },
+    surroundings: {
+      company,
+      features,
+      mapService,
+      filters: [...selections.filters, ...readChosenLocations(company, fields.locationSelections)],
+      dates: selections.dates,
+    },
     restated: selections.prices ? atPricesOf(company, selections.prices) : company,
   };
 }
@@ -84,7 +92,10 @@ function readChanges(fields: DashboardRequest["fields"]) {
 
 /** What holds for one widget beside its own settings. */
 export function surround(scene: Scene, widget: DataWidget): Surroundings {
-  const company = widget.ignoresFilters ? scene.surroundings.company : scene.restated;
+  const { appliedEquiv } = scene.parameters.get(widget.id) ?? {};
+  const prices = findPrices(scene.surroundings.company, appliedEquiv);
+  const restated = prices ? atPricesOf(scene.surroundings.company, prices) : scene.restated;
+  const company = widget.ignoresFilters && !prices ? scene.surroundings.company : restated;
   return { ...scene.surroundings, company, linked: readFocus(scene, widget) };
 }
 
@@ -123,7 +134,7 @@ export function isOutdated(widget: DataWidget, now: Scene, before: Scene): boole
       scene.selections.dates,
       scene.selections.prices,
       widget.sharesDates && readDates(scene, widget),
-      [...scene.selections.filters, ...readFocus(scene, widget)].map(writeFilter),
+      [...scene.surroundings.filters, ...readFocus(scene, widget)].map(writeFilter),
     ]);
   return write(now) !== write(before);
 }

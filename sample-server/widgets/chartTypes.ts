@@ -1,3 +1,4 @@
+import { describeToolkit } from "./analysisTypes.ts";
 import type { DataWidget } from "./definition.ts";
 import { type Fields, parse, toFields, toList } from "./json.ts";
 
@@ -65,7 +66,7 @@ const EXPLORABLE: Readonly<Record<DataWidget["type"], boolean>> = {
 };
 
 /** What a client may offer for each type of widget, as it learns at the sign-in. */
-export function describeWidgetTypes(): Record<string, unknown> {
+export function describeWidgetTypes(hasMultiBy: boolean): Record<string, unknown> {
   const types = Object.keys(EXPLORABLE).filter(isDataType);
   return Object.fromEntries(
     types.map((type) => [
@@ -93,9 +94,7 @@ export function describeWidgetTypes(): Record<string, unknown> {
               : [],
           },
         ],
-        toolkitSectionConfigs: [],
-        toolkitSubsectionConfigs: [],
-        availableGroupViews: [],
+        ...describeToolkit(type, hasMultiBy),
       },
     ]),
   );

@@ -1,5 +1,6 @@
 import { describeFilters } from "./breadcrumb.ts";
 import { nameSetup } from "./dates/DateSetup.ts";
+import { describeGroups } from "./groupList.ts";
 import { describeMeasures, describeViewerMeasures } from "./measureList.ts";
 import { describeDimension, selectMember } from "./selections.ts";
 import { describeTooltip, writeTooltip } from "./tooltip.ts";
@@ -24,7 +25,9 @@ export function describe(view: WidgetView) {
       crossBy: view.crossBy && describeDimension(company, view.crossBy),
       isDrillDownAllowed: levels.length > 1,
       isDrillUpAllowed: drill.steps.length > 0,
+      cube: { id: drill.cubeId },
       keyList: { isListOn: false },
+      equivLabel: view.parameter.appliedEquiv ?? "None",
       selectedMember,
       parameters: { parameterResponses: describeMeasures(view) },
       dateSetupLabels: view.setups.map((setup, origDateSetupIndex) => ({
@@ -33,7 +36,7 @@ export function describe(view: WidgetView) {
       })),
     },
     memberList: { selectedFirstBy, selectedMember },
-    selectedBys: levels,
+    selectedBys: describeGroups(view),
     gridProperties: { isSingleMemberWidget: !by },
     chartProperties: { isSingleMemberWidget: !drawsMembers(view) },
     viewerPath: { viewerPathItems: describePath(view, levels) },

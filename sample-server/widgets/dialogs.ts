@@ -1,4 +1,6 @@
 import { answerDateDialog } from "./dates/dateDialog.ts";
+import { describeArea } from "./geo/selectArea.ts";
+import { previewGroups } from "./groupList.ts";
 import { type Fields, parse } from "./json.ts";
 import { listAvailableMeasures, previewMeasures } from "./measureList.ts";
 import type { WidgetView } from "./view.ts";
@@ -10,8 +12,10 @@ type DialogRequest = Readonly<Record<string, string>>;
  * a choice would lead to. The widget itself stays as it is.
  */
 const DIALOGS: Readonly<Record<string, (view: WidgetView, fields: DialogRequest) => Fields>> = {
+  getselectioninfo: describeArea,
   getMeasures: listAvailableMeasures,
   setMeasures: previewMeasures,
+  groupBys: previewGroups,
 };
 
 export function answerDialog(view: WidgetView, fields: DialogRequest): Fields | undefined {

@@ -1,6 +1,7 @@
 import type { Company } from "../company/company.ts";
 import type { Dimension, Member } from "../company/dimensions.ts";
 import type { Filter } from "../company/query.ts";
+import { CUBES, type Groups, readGroups } from "./groups.ts";
 import { decodeHostCode } from "./hostCodes.ts";
 import { type Fields, toFields, toList } from "./json.ts";
 import {
@@ -12,11 +13,11 @@ import {
 } from "./selections.ts";
 
 /** Where a user stands in a widget after all that was drilled, focused and cleared in it. */
-export interface Drill {
+export interface Drill extends Groups {
   /** The members that were drilled into, the coarsest first. */
   readonly steps: readonly Filter[];
-  /** What the widget is grouped by now, followed by what lies below it. */
-  readonly levels: readonly Dimension[];
+  /** All that it can be grouped by, in the order in which drilling down leads through it. */
+  readonly order: readonly Dimension[];
   /** Filters that hold for this widget alone. */
   readonly filters: readonly WidgetFilter[];
   /** The keys of all filters that a user has left to this widget, once any was edited. */
@@ -31,18 +32,25 @@ export function replay(
   levels: readonly Dimension[],
   entries: readonly unknown[],
   filters: readonly Filter[] = [],
+  crossBy?: Dimension,
 ): Drill {
-  return entries.reduce<Drill>((drill, entry) => follow(company, levels, drill, toFields(entry)), {
-    steps: [],
-    levels,
-    filters,
-    focus: [],
+  const drill = entries.reduce<Drill>((before, entry) => follow(company, before, toFields(entry)), {
+    ...{ steps: [], levels, order: levels, expanded: [], cubeId: CUBES[0].id },
+    ...{ filters, focus: [], ...(crossBy && { crossBy }) },
   });
+  // What was above, and holds nobody back any more, can still be chosen.
+  const others = outside(drill).filter((dimension) => !drill.levels.includes(dimension));
+  return { ...drill, levels: [...drill.levels, ...others] };
 }
 
-function follow(company: Company, all: readonly Dimension[], drill: Drill, entry: Fields): Drill {
+/** What no member was chosen of on the way down. */
+function outside({ order, steps }: Drill): readonly Dimension[] {
+  return order.filter((dimension) => !steps.some((step) => step.dimension === dimension));
+}
+
+function follow(company: Company, drill: Drill, entry: Fields): Drill {
   if (entry.focusPath) return toggleFocus(drill, readSteps(company, toList(entry.focusPath)));
-  const moved = move(company, all, drill, entry);
+  const moved = move(company, drill, entry);
   const isSamePlace = moved.levels === drill.levels && moved.steps === drill.steps;
   return isSamePlace ? moved : { ...moved, focus: [] };
 }
@@ -62,69 +70,81 @@ export function isFocused({ focus }: Drill, path: readonly Member[]): boolean {
   return focus.length > 0 && listCodes(focus) === path.map(({ hostCode }) => hostCode).join("\n");
 }
 
-function move(company: Company, all: readonly Dimension[], drill: Drill, entry: Fields): Drill {
+function move(company: Company, drill: Drill, entry: Fields): Drill {
   if (entry.isClearAll) return { ...drill, steps: [] };
   // All filters of the widget come together, whichever of them were edited.
   if (entry.widgetFilters) {
     const keptFilters = Object.keys(toFields(toFields(entry.widgetFilters).dimension));
     return { ...drill, filters: readSelections(company, entry.widgetFilters), keptFilters };
   }
-  if (entry.action) return changeFilter(company, all, drill, entry);
+  if (entry.action) return changeFilter(company, drill, entry);
+  if (Array.isArray(entry.groupBys)) {
+    const { levels, ...others } = readGroups(company, entry.groupBys, entry.cubeId ?? drill.cubeId);
+    return regroup({ ...drill, ...others }, levels);
+  }
   const named = readDimension(company, entry.keyDimension ?? entry);
-  if (entry.isUplevel) return named ? returnTo(all, drill, named) : goUp(all, drill);
-  if (entry.isViewBy && named) return viewBy(company, all, drill, named, entry);
+  if (entry.isUplevel) return named ? returnTo(drill, named) : goUp(drill);
+  if (entry.isViewBy !== undefined && named) return viewBy(company, drill, named, entry);
   const steps = readSteps(company, toList(entry.drillActions ?? entry.path ?? [entry]));
-  if (steps.length > 0) return goDown(all, drill, steps);
+  if (steps.length > 0) return goDown(drill, steps);
   return named ? { ...drill, steps: without(drill.steps, named) } : drill;
 }
 
-function goDown(all: readonly Dimension[], drill: Drill, steps: readonly Filter[]): Drill {
+function goDown(drill: Drill, steps: readonly Filter[]): Drill {
   const kept = steps.reduce((rest, { dimension }) => without(rest, dimension), drill.steps);
   const isOneOfAll = ({ hostCodes }: Filter) => hostCodes.length > 0;
-  const levels = levelsBelow(all, [...kept, ...steps]);
+  const levels = levelsBelow(drill.order, [...kept, ...steps]);
   return { ...drill, steps: [...kept, ...steps.filter(isOneOfAll)], levels };
 }
 
-function goUp(all: readonly Dimension[], drill: Drill): Drill {
+function goUp(drill: Drill): Drill {
   const last = drill.steps.at(-1);
   if (!last) return drill;
   const steps = drill.steps.slice(0, -1);
-  return { ...drill, steps, levels: levelsFrom(all, last.dimension) };
+  return { ...drill, steps, levels: levelsFrom(drill.order, last.dimension) };
 }
 
 /** Leaves the steps that followed the one into the given dimension. */
-function returnTo(all: readonly Dimension[], drill: Drill, dimension: Dimension): Drill {
+function returnTo(drill: Drill, dimension: Dimension): Drill {
   const position = drill.steps.findIndex((step) => step.dimension === dimension);
   if (position < 0) return drill;
   const steps = drill.steps.slice(0, position + 1);
-  return { ...drill, steps, levels: levelsBelow(all, steps) };
+  return { ...drill, steps, levels: levelsBelow(drill.order, steps) };
 }
 
-function viewBy(
-  company: Company,
-  all: readonly Dimension[],
-  drill: Drill,
-  dimension: Dimension,
-  entry: Fields,
-): Drill {
-  const levels = levelsFrom(all, dimension);
-  if (!entry.isMemberSearch) return { ...drill, levels };
+function viewBy(company: Company, drill: Drill, dimension: Dimension, entry: Fields): Drill {
+  if (!entry.isViewBy) return breakDownBy(drill, dimension);
+  if (!entry.isMemberSearch) {
+    const others = outside(drill).filter((other) => other !== dimension);
+    return regroup(drill, [dimension, ...others]);
+  }
+  const levels = levelsFrom(drill.order, dimension);
   const steps = [...without(drill.steps, dimension), ...readSteps(company, [entry])];
   return { ...drill, steps, levels };
 }
 
+/** What stood there before takes the place that is free now. */
+function breakDownBy(drill: Drill, crossBy: Dimension): Drill {
+  const { crossBy: before = crossBy } = drill;
+  const others = drill.levels.filter((dimension) => dimension !== before);
+  const levels = others.map((dimension) => (dimension === crossBy ? before : dimension));
+  return { ...regroup(drill, levels), crossBy };
+}
+
+/** Another order from here on. What members were chosen of on the way down stays above it. */
+function regroup(drill: Drill, levels: readonly Dimension[]): Drill {
+  const above = drill.steps.map(({ dimension }) => dimension);
+  const order = [...above.filter((dimension) => !levels.includes(dimension)), ...levels];
+  return { ...drill, levels, order };
+}
+
 /** The steps that the breadcrumb of a widget offers on one of its filters. */
-function changeFilter(
-  company: Company,
-  all: readonly Dimension[],
-  drill: Drill,
-  { action, filterItem }: Fields,
-): Drill {
+function changeFilter(company: Company, drill: Drill, { action, filterItem }: Fields): Drill {
   const item = toFields(filterItem);
   const dimension = readDimension(company, item);
   // Dashboard filters travel with the selections of the whole dashboard.
   if (!dimension || item.group === "workspace") return drill;
-  if (action === "upleveltofilteritem") return returnTo(all, drill, dimension);
+  if (action === "upleveltofilteritem") return returnTo(drill, dimension);
   const steps = without(drill.steps, dimension);
   const dateSetupId = item.dateSetupId ?? null;
   const filters = drill.filters.filter(

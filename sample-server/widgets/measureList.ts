@@ -93,6 +93,13 @@ function hideMeasures(
   return { ...list, shown: takeFitting(widget, shown, last.at(-1)) };
 }
 
+/** After a change of its type; the other measures stay in the list, hidden. */
+export function fitMeasures(widget: DataWidget): DataWidget {
+  const { listedMeasures, measures, type } = widget;
+  if (!SINGLE_CHARTS.includes(type)) return widget;
+  return { ...widget, listedMeasures: listedMeasures ?? measures, measures: [measures[0]] };
+}
+
 function takeFitting(
   { type }: DataWidget,
   shown: readonly MeasureId[],

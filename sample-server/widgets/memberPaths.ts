@@ -10,8 +10,8 @@ export function writePath({ features }: WidgetView, path: readonly Member[]): un
 
 /** The paths of the rows that a user has expanded, as members of the widget's levels. */
 export function readExpandedPaths({ parameter, drill }: WidgetView): Member[][] {
-  const paths = toList(parameter.expandedMembers ?? parameter.expandedHostCodes);
-  return paths.flatMap((value) => {
+  const given = toList(parameter.expandedMembers ?? parameter.expandedHostCodes);
+  const expanded = given.flatMap((value) => {
     const codes = toList(typeof value === "string" ? parse(value) : value).map(readHostCode);
     const path = codes.flatMap((code, level) => {
       const member = drill.levels[level]?.members.find(({ hostCode }) => hostCode === code);
@@ -20,6 +20,9 @@ export function readExpandedPaths({ parameter, drill }: WidgetView): Member[][] 
     const hasChildren = path.length > 0 && path.length < drill.levels.length;
     return hasChildren && path.length === codes.length ? [path] : [];
   });
+  const [by, ...below] = drill.levels;
+  if (!by || below.length === 0 || !drill.expanded.includes(by)) return expanded;
+  return expanded.length === 0 ? by.members.map((member) => [member]) : expanded;
 }
 
 function readHostCode(item: unknown): unknown {

@@ -20,6 +20,8 @@ interface LinkedFilter extends Filter {
 export interface Surroundings {
   readonly company: Company;
   readonly features: Readonly<Record<string, boolean>>;
+  /** The address that clients fetch maps from. */
+  readonly mapService?: string | undefined;
   /** The dashboard's own filters. */
   readonly filters: readonly Filter[];
   /** Takes the place of the widgets' own dates. */
@@ -55,7 +57,8 @@ export function lookAt(
   const filters = widget.ignoresFilters ? [] : surroundings.filters;
   const levels = (widget.by ?? []).map((id) => company.dimensions[id]);
   const own = toFilters(company, widget.members);
-  const drill = replay(company, levels, toList(parameter.downLevels), own);
+  const crossBy = widget.crossBy && company.dimensions[widget.crossBy];
+  const drill = replay(company, levels, toList(parameter.downLevels), own, crossBy);
   const given = dates ? { ...widget, dates } : widget;
   const setups = widget.dateSetups ?? listSetups(given, company.days);
   const range = readRange(parameter.thisDateRange) ?? setups[0]?.range ?? company.days;
@@ -69,7 +72,7 @@ export function lookAt(
     measures: [findMeasure(first), ...others.map(findMeasure)],
     drill,
     by,
-    crossBy: findCrossBy(widget, drill, company),
+    crossBy: crossBy && findCrossBy(drill, company),
     filters: [...filters, ...linked, ...drill.filters, ...drill.steps],
     setups,
     range,
@@ -81,18 +84,9 @@ export function lookAt(
 }
 
 /** After a drill, another dimension takes the place of one that the widget is now grouped by. */
-function findCrossBy(
-  { crossBy }: DataWidget,
-  { levels }: Drill,
-  { dimensions }: Company,
-): Dimension | undefined {
-  const candidates = [
-    crossBy && dimensions[crossBy],
-    ...levels,
-    dimensions.department,
-    dimensions.region,
-  ];
-  return crossBy && candidates.find((dimension) => dimension && dimension !== levels[0]);
+function findCrossBy({ crossBy, levels }: Drill, { dimensions }: Company): Dimension | undefined {
+  const candidates = [crossBy, ...levels, dimensions.department, dimensions.region];
+  return candidates.find((dimension) => dimension && dimension !== levels[0]);
 }
 
 const SINGLE_CHARTS = ["trend", "mmtrend", "gauge", "exceptiontimeseries"];

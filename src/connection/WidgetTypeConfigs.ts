@@ -10,24 +10,34 @@ interface MenuItem {
   readonly options?: readonly MenuItem[];
 }
 
-interface WidgetTypeConfig {
+export interface WidgetTypeConfig {
   readonly propertyMenu?: readonly MenuItem[];
+  /** What explore mode offers for them; "set" is whatever counts as true. */
+  readonly toolkitSectionConfigs?: JsonObject;
+  readonly toolkitSubsectionConfigs?: JsonObject;
+  /** How their grids can be turned. The form varies with the server's version. */
+  readonly availableGroupViews?: readonly JsonObject[];
 }
 
 /** What the server lets users do with widgets, by their type in lower case. */
 export type WidgetTypeConfigs = { readonly [kind: string]: WidgetTypeConfig };
 
-const readVisibility: Reader<JsonObject> = (given) => (isObject(given) ? given : undefined);
+const readFields: Reader<JsonObject> = (given) => (isObject(given) ? given : undefined);
 const readMenuItem: Reader<MenuItem> = readObject<MenuItem>(
   {
     name: readText,
     display: readText,
-    visibility: readVisibility,
+    visibility: readFields,
     options: (given) => readList(readMenuItem)(given),
   },
   "name",
 );
-const readConfig = readObject<WidgetTypeConfig>({ propertyMenu: readList(readMenuItem) });
+const readConfig = readObject<WidgetTypeConfig>({
+  propertyMenu: readList(readMenuItem),
+  toolkitSectionConfigs: readFields,
+  toolkitSubsectionConfigs: readFields,
+  availableGroupViews: readList(readFields),
+});
 
 export const readWidgetTypeConfigs: Reader<WidgetTypeConfigs> = (given) => {
   if (!isObject(given)) return undefined;
@@ -38,6 +48,13 @@ export const readWidgetTypeConfigs: Reader<WidgetTypeConfigs> = (given) => {
   return Object.fromEntries(configs);
 };
 
+export function getWidgetTypeConfig(
+  configs: WidgetTypeConfigs = {},
+  kind: string,
+): WidgetTypeConfig | undefined {
+  return Object.hasOwn(configs, kind) ? configs[kind] : undefined;
+}
+
 /** The menu items, or the options within them, that a path such as "actionMenu.exploreMode" names. */
 export function queryWidgetTypeConfigForMenuItemByPath(
   configs: WidgetTypeConfigs,
@@ -45,8 +62,8 @@ export function queryWidgetTypeConfigForMenuItemByPath(
   path: string,
 ): readonly MenuItem[] {
   const [first, ...others] = path.split(".");
-  const menu = Object.hasOwn(configs, kind) ? configs[kind]?.propertyMenu : undefined;
-  const named = (menu ?? []).filter(({ name }) => name === first);
+  const menu = getWidgetTypeConfig(configs, kind)?.propertyMenu ?? [];
+  const named = menu.filter(({ name }) => name === first);
   return others.reduce(
     (items, wanted) =>
       items.flatMap(({ options = [] }) => options).filter(({ name }) => name === wanted),

@@ -193,7 +193,11 @@ export class Dashboard implements FrameHost {
 
   /** What the filters let pass, for the line under the title. */
   get filterSummary(): string {
-    const summaries = this.filters.map(({ summary }) => summary);
+    const { locations } = this.#app;
+    const places = this.#copy
+      ? locations.summarize(this.description.locationSelections ?? [])
+      : locations.summary;
+    const summaries = [places, ...this.filters.map(({ summary }) => summary)];
     return summaries.filter((summary) => summary !== "").join(" | ");
   }
 
@@ -309,6 +313,11 @@ export class Dashboard implements FrameHost {
   }
 
   contentOf: WidgetHost["contentOf"] = (widget, kind) => this.#contents.of(widget, kind);
+
+  /** Fetches what is in view and out of date. */
+  loadVisible(): void {
+    this.#loads.loadVisible();
+  }
 
   loadStateOf(widget: Widget): LoadState | undefined {
     return this.#loads.stateOf(widget);

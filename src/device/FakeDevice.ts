@@ -6,6 +6,7 @@ import type {
   Letter,
   ManagedSettings,
   Page,
+  PositionService,
   RootDetector,
   SecretStore,
   SignInWindow,
@@ -32,7 +33,11 @@ export class FakeDevice implements Device {
   readonly life: Device["life"] = new Events();
   readonly errors: Device["errors"] = new Events();
   biometrics: BiometricPrompt | undefined;
+  readonly openPlace = undefined;
   rootDetector: RootDetector | undefined;
+  /** Where the device says it is. */
+  locate: PositionService["locate"] = async () => undefined;
+  position: PositionService | undefined = { locate: () => this.locate() };
   managed: { readonly [key: string]: unknown } | undefined;
   readonly openedLinks: string[] = [];
   readonly savedFiles: File[] = [];

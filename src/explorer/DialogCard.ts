@@ -12,10 +12,13 @@ export interface WidgetDialog extends PanelPage {
 export class DialogCard {
   readonly dialog: WidgetDialog;
   readonly anchor: Anchor;
+  /** Sets how wide the card is. */
+  readonly className: string | undefined;
 
-  constructor(dialog: WidgetDialog, anchor: Anchor) {
+  constructor(dialog: WidgetDialog, anchor: Anchor, className?: string) {
     this.dialog = dialog;
     this.anchor = anchor;
+    this.className = className;
   }
 
   get widget(): Widget {

@@ -1,11 +1,17 @@
+import { classNames } from "../ui/classNames.ts";
 import { PanelView } from "../ui/panel/PanelView.tsx";
 import type { DialogCard } from "./DialogCard.ts";
 import { drawDialogPage } from "./dialogPages.tsx";
 
 export function DialogCardView({ card }: { card: DialogCard }) {
-  const { anchor, panel, widget } = card;
+  const { anchor, className, panel, widget } = card;
   return (
-    <PanelView panel={panel} label={widget.title} target={anchor} className="widget-overlay">
+    <PanelView
+      panel={panel}
+      label={widget.title}
+      target={anchor}
+      className={classNames("widget-overlay", className)}
+    >
       {drawDialogPage}
     </PanelView>
   );

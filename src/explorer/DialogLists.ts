@@ -6,6 +6,12 @@ import { SearchHeader } from "../ui/headers/SearchHeader.ts";
 /** Something that a widget could have. Those with children only hold others. */
 export interface TreeNode<Node> {
   readonly text: string;
+  /** What the header says while its children show, if that is not its text. */
+  readonly title?: string;
+  /** Stands before its text. */
+  readonly icon?: string;
+  /** Being chosen, it takes the place of its neighbour. */
+  readonly isSingle?: boolean;
   readonly children?: readonly Node[];
 }
 
@@ -20,6 +26,8 @@ interface Options<Node> {
   readonly isChosen: (node: Node) => boolean;
   /** The user has tapped something that could be added. */
   readonly choose: (node: Node) => void;
+  /** What a search finds in place of something that holds no others; undefined hides it. */
+  readonly find?: (node: Node) => Node | undefined;
   /** The user has cleared a search that began in basic mode. */
   readonly onReturn?: () => void;
 }
@@ -139,6 +147,13 @@ export class DialogLists<Node extends TreeNode<Node>> {
     return this.#loading;
   }
 
+  /** Something else can be added from now on. Undefined if that has yet to be asked for. */
+  take(tree: readonly Node[] | undefined): void {
+    this.path = [];
+    this.tree = tree;
+    this.#updateTitle();
+  }
+
   /** After a failure; a search that waited for the answer goes on. */
   retry(): Promise<void> {
     return this.isSearching ? this.#find(this.header.searchText) : this.load();
@@ -180,9 +195,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
       this.failure = answer.message;
       return;
     }
-    this.path = [];
-    this.tree = answer.data ?? [];
-    this.#updateTitle();
+    this.take(answer.data ?? []);
   }
 
   readonly #beginSearch = (): void => {
@@ -205,7 +218,11 @@ export class DialogLists<Node extends TreeNode<Node>> {
     await this.load();
     // The user may have gone on meanwhile.
     const isWanted = this.header.phase === "results" && this.header.searchText === text;
-    if (isWanted && this.tree) this.found = findLeaves(this.tree, text.toLowerCase());
+    if (!isWanted || !this.tree) return;
+    const { find = (node: Node) => node } = this.#options;
+    this.found = leavesOf(this.tree)
+      .flatMap((node) => find(node) ?? [])
+      .filter((node) => node.text.toLowerCase().includes(text.toLowerCase()));
   }
 
   readonly #endSearch = (): void => {
@@ -225,16 +242,10 @@ export class DialogLists<Node extends TreeNode<Node>> {
   #updateTitle(): void {
     if (this.header.showSearchResults) return;
     const folder = this.tab === "available" ? this.path.at(-1) : undefined;
-    this.header.title = folder?.text ?? this.title;
+    this.header.title = folder?.title ?? folder?.text ?? this.title;
   }
 }
 
-function findLeaves<Node extends TreeNode<Node>>(
-  nodes: readonly Node[],
-  text: string,
-): readonly Node[] {
-  return nodes.flatMap((node) => {
-    if (node.children) return findLeaves(node.children, text);
-    return node.text.toLowerCase().includes(text) ? [node] : [];
-  });
+function leavesOf<Node extends TreeNode<Node>>(nodes: readonly Node[]): readonly Node[] {
+  return nodes.flatMap((node) => (node.children ? leavesOf(node.children) : [node]));
 }

@@ -60,7 +60,7 @@ export const DialogListsView = observer(function DialogListsView<Node extends Tr
 const Available = observer(function Available<Node extends TreeNode<Node>>(props: {
   lists: DialogLists<Node>;
 }) {
-  const { failure, header, isSearching, nodes, isChosen, retry, tap } = props.lists;
+  const { failure, header, isSearching, nodes, path, isChosen, retry, tap } = props.lists;
   const texts = useTexts();
   if (failure !== undefined) {
     return (
@@ -78,14 +78,21 @@ const Available = observer(function Available<Node extends TreeNode<Node>>(props
     <Choices label={header.title}>
       {nodes.map((node, index) =>
         node.children ? (
-          // biome-ignore lint/suspicious/noArrayIndexKey: two can have the same name, and none moves.
-          <ChoiceFolder key={index} text={node.text} onOpen={() => tap(node)} />
+          <ChoiceFolder
+            // biome-ignore lint/suspicious/noArrayIndexKey: two can have the same name, and none moves.
+            key={index}
+            text={node.text}
+            icon={node.icon}
+            isChosen={path.length > 0 && isChosen(node)}
+            onOpen={() => tap(node)}
+          />
         ) : (
           <Choice
             // biome-ignore lint/suspicious/noArrayIndexKey: as above.
             key={index}
             text={node.text}
             checked={isChosen(node)}
+            isSingle={node.isSingle === true}
             onChoose={() => tap(node)}
           />
         ),

@@ -155,6 +155,17 @@ test("the headers of rows stand level with them, and groups span theirs", async 
   });
 });
 
+test("a grid that is turned round keeps nothing of its old rows", async () => {
+  const sample = new SampleGrid(texts, SAMPLES.regular);
+  await show(sample);
+  const oldRows = () => document.querySelectorAll(".grid-lead .grid-row").length;
+  expect(oldRows()).toBeGreaterThan(0);
+  const swapped = { ...SAMPLES.swapped, grid: { isSwapped: true } };
+  sample.widget.swapGrid = new SampleGrid(texts, swapped).widget.swapGrid;
+  await expect.element(page.getByRole("rowheader").first()).toBeVisible();
+  expect(oldRows()).toBe(0);
+});
+
 test("rows open and close at their arrows", async () => {
   const sample = new SampleGrid(texts, SAMPLES.expandable);
   const grid = await show(sample);

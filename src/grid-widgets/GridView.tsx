@@ -112,7 +112,12 @@ const RowLead = observer(function RowLead({ grid, panes }: PartProps) {
   const { locked, rowHeaders, pinnedColumns, pinnedExtent } = grid.layout;
   if (locked) {
     return (
-      <div className="grid-lead regular-grid-locked locked grid-pane" ref={panes.elements.locked} />
+      // With its cells, which the view library knows nothing of, the element is of no other use.
+      <div
+        key="locked"
+        className="grid-lead regular-grid-locked locked grid-pane"
+        ref={panes.elements.locked}
+      />
     );
   }
   if (!rowHeaders) return null;

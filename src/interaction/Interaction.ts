@@ -2,8 +2,11 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
 import type { JsonObject } from "../core/json.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
-import { DialogCard, type WidgetDialog } from "../explorer/DialogCard.ts";
+import { DialogCard } from "../explorer/DialogCard.ts";
+import { GroupsDialog } from "../explorer/groups/GroupsDialog.ts";
+import { Ribbon } from "../explorer/ribbon/Ribbon.ts";
 import { type FilterContext, FilterPanel } from "../filters/FilterPanel.ts";
+import type { MapSelection, MarkedPlace } from "../geo-widgets/MapSelection.ts";
 import { Knowledge } from "../knowledge/Knowledge.ts";
 import { KnowledgePanel, type KnowledgeTab } from "../knowledge/KnowledgePanel.ts";
 import type { Panel } from "../ui/panel/Panel.ts";
@@ -13,6 +16,7 @@ import type { Anchor, FilterToSearch } from "../widgets/WidgetHost.ts";
 import { MarkedDates } from "./dates/MarkedDates.ts";
 import { firstByOf } from "./drill/standing.ts";
 import { HeaderCard } from "./header/HeaderCard.ts";
+import { SelectionPrompt } from "./map/SelectionPrompt.ts";
 import { MemberCard } from "./member/MemberCard.ts";
 import { ChosenRows } from "./rows/ChosenRows.ts";
 import { MemberSearch } from "./search/MemberSearch.ts";
@@ -43,6 +47,7 @@ export class Interaction {
   /** Of the grid in which rows were chosen last. */
   rows: ChosenRows | undefined = undefined;
   readonly spawning: Spawning;
+  readonly ribbon: Ribbon;
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
@@ -52,6 +57,7 @@ export class Interaction {
     this.dates = new MarkedDates(dashboard);
     this.knowledge = new Knowledge(app, dashboard);
     this.spawning = new Spawning(app, dashboard);
+    this.ribbon = new Ribbon(app, dashboard);
     makeAutoObservable(
       this,
       {
@@ -59,16 +65,20 @@ export class Interaction {
         card: observableRef,
         dates: false,
         knowledge: false,
+        ribbon: false,
         rows: observableRef,
         spawning: false,
       },
       { autoBind: true },
     );
-    events.on("widgettap", this.openWidgetCard, closed);
-    events.on("membertap", this.openMemberCard, closed);
-    events.on("headertap", this.openHeaderCard, closed);
-    events.on("membersearch", this.openMemberSearch, closed);
-    events.on("gridrowselected", this.chooseRows, closed);
+    // Both last as long as the dashboard.
+    events.on("widgettap", this.openWidgetCard);
+    events.on("membertap", this.openMemberCard);
+    events.on("headertap", this.openHeaderCard);
+    events.on("groupbytap", this.openGroups);
+    events.on("membersearch", this.openMemberSearch);
+    events.on("gridrowselected", this.chooseRows);
+    events.on("mapselection", this.askAboutArea);
     closed.addEventListener("abort", () => this.card?.panel.leave());
   }
 
@@ -110,6 +120,11 @@ export class Interaction {
   /** The open card of a member. */
   get memberCard(): MemberCard | undefined {
     return this.card instanceof MemberCard && this.card.panel.isOpen ? this.card : undefined;
+  }
+
+  /** The open question about a part of a map. */
+  get selectionPrompt(): SelectionPrompt | undefined {
+    return this.card instanceof SelectionPrompt && this.card.panel.isOpen ? this.card : undefined;
   }
 
   /** The open card of a grid's header. */
@@ -156,8 +171,13 @@ export class Interaction {
     this.show(new WidgetCard(this.#app, this.#dashboard, widget, anchor));
   }
 
-  openDialog(dialog: WidgetDialog, anchor: Anchor): void {
-    this.show(new DialogCard(dialog, anchor));
+  openDialog(...dialog: ConstructorParameters<typeof DialogCard>): void {
+    this.show(new DialogCard(...dialog));
+  }
+
+  openGroups(widget: Widget, anchor: Anchor, bys?: readonly JsonObject[]): void {
+    const options = bys && { bys };
+    this.openDialog(new GroupsDialog(this.#app, this.#dashboard, widget, options), anchor);
   }
 
   openMemberCard(widget: Widget, member: TappedMember, anchor: Anchor): void {
@@ -176,6 +196,12 @@ export class Interaction {
       ? searchFilter(filter.item, this.#dashboard, filter.isReadOnly)
       : searchWidget(widget, this.#dashboard, by);
     this.show(new MemberSearch(this.#app, this.#dashboard, widget, purpose, { anchor }));
+  }
+
+  /** What lies in the marked part of a map, and what can be done with it. */
+  async askAboutArea(widget: Widget, selection: MapSelection, anchor: MarkedPlace): Promise<void> {
+    const prompt = new SelectionPrompt(this.#app, this.#dashboard, widget, selection, anchor);
+    if (await prompt.load()) this.show(prompt);
   }
 
   /** Follows the grid in which rows are chosen, from the first one on. */

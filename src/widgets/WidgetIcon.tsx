@@ -8,7 +8,7 @@ const drawings = import.meta.glob<string>("./icons/*.svg", {
   eager: true,
 });
 
-export function WidgetIcon({ widget }: { widget: Widget }) {
+export function WidgetIcon({ widget }: { widget: Pick<Widget, "kind"> }) {
   const drawing = drawings[`./icons/${typeOf(widget).icon}.svg`] ?? "";
   // biome-ignore lint/security/noDangerouslySetInnerHtml: a file of our own.
   return <span className="widget-icon" dangerouslySetInnerHTML={{ __html: drawing }} />;

@@ -20,6 +20,8 @@ export interface WidgetParameter {
   readonly viewerMeasures?:
     | readonly { readonly id: number; readonly isVisible: boolean }[]
     | undefined;
+  /** Explore mode: the name of the dashboard's equivalent by which the widget converts its figures. */
+  readonly appliedEquiv?: string | undefined;
   readonly gridPageSize?: number | undefined;
   /** The rows that stand open. Which of the two lists counts is the server's choice. */
   readonly expandedHostCodes?: readonly unknown[] | undefined;

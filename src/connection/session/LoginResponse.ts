@@ -21,8 +21,12 @@ export interface LoginResponse {
   readonly userInfo?: { readonly username?: string };
   readonly serverConfig?: ServerConfig;
   readonly categories?: readonly DataCategory[];
+  /** What widgets can read their figures from. Maps have cubes of their own. */
+  readonly cubes?: readonly Cube[];
+  readonly geoCubes?: readonly Cube[];
   readonly chartColorPalettes?: readonly ColorPalette[];
   readonly widgetTypeConfigs?: WidgetTypeConfigs;
+  readonly addWidgetConfigs?: readonly AddWidgetConfig[];
   readonly isAdmin?: boolean;
   readonly isExplorer?: boolean;
   readonly dataSetId?: string;
@@ -39,12 +43,37 @@ interface ServerConfig {
   readonly verboseLogging?: boolean;
   readonly alwaysShowGridTotalsAndAverages?: boolean;
   readonly alerts?: { readonly unreadCountPollingIntervalSeconds?: number };
+  readonly locConfig?: LocationConfig;
+  /** What lies on the map of places, as maps read it. */
+  readonly locationMapLayers?: unknown;
+}
+
+/** How places are searched. */
+interface LocationConfig {
+  readonly distanceUnit?: string;
+  readonly availableDistances?: readonly number[];
+  readonly geoCubeId?: string | number;
 }
 
 interface DataCategory {
   readonly id: number;
   readonly name?: string;
   readonly hasModifyRights?: boolean;
+}
+
+/** A type of widget that a dashboard can have. */
+export interface AddWidgetConfig {
+  readonly widgetType: string;
+  readonly displayName?: string;
+  readonly category?: string;
+  readonly subcategory?: string;
+  /** Explore mode can turn other widgets of its category into it. */
+  readonly analysisToolkit?: boolean;
+}
+
+export interface Cube {
+  readonly id: string | number;
+  readonly description: string;
 }
 
 export interface ColorPalette {
@@ -61,6 +90,10 @@ export interface Currency {
 const readFlags: Reader<FeatureFlags> = (given) => (isObject(given) ? given : undefined);
 const readId: Reader<string | number> = (given) => readText(given) ?? readNumber(given);
 
+const readCubes = readList(
+  readObject<Cube>({ id: readId, description: readText }, "id", "description"),
+);
+
 /** Undefined for an answer without the key of a session: it is none, whatever its status said. */
 export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse>(
   {
@@ -74,10 +107,18 @@ export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse
       verboseLogging: readFlag,
       alwaysShowGridTotalsAndAverages: readFlag,
       alerts: readObject({ unreadCountPollingIntervalSeconds: readNumber }),
+      locConfig: readObject<LocationConfig>({
+        distanceUnit: readText,
+        availableDistances: readList(readNumber),
+        geoCubeId: readId,
+      }),
+      locationMapLayers: (given) => given ?? undefined,
     }),
     categories: readList(
       readObject<DataCategory>({ id: readNumber, name: readText, hasModifyRights: readFlag }, "id"),
     ),
+    cubes: readCubes,
+    geoCubes: readCubes,
     chartColorPalettes: readList(
       readObject<ColorPalette>(
         { paletteId: readText, name: readText, colors: readList(readText) },
@@ -87,6 +128,18 @@ export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse
       ),
     ),
     widgetTypeConfigs: readWidgetTypeConfigs,
+    addWidgetConfigs: readList(
+      readObject<AddWidgetConfig>(
+        {
+          widgetType: readText,
+          displayName: readText,
+          category: readText,
+          subcategory: readText,
+          analysisToolkit: readFlag,
+        },
+        "widgetType",
+      ),
+    ),
     isAdmin: readFlag,
     isExplorer: readFlag,
     dataSetId: readWord,

@@ -1,6 +1,8 @@
 import { observer } from "mobx-react-lite";
+import { RibbonView } from "../../explorer/ribbon/RibbonView.tsx";
 import { InteractionView } from "../../interaction/InteractionView.tsx";
 import { LayoutView } from "../../layouts/LayoutView.tsx";
+import { classNames } from "../../ui/classNames.ts";
 import { ContentFailure } from "../../widgets/frame/ContentFailure.tsx";
 import type { WidgetViews } from "../../widgets/widgetViews.ts";
 import type { Dashboard } from "../Dashboard.ts";
@@ -39,13 +41,17 @@ const Content = observer(function Content({ dashboard, views }: ContentProps) {
   const { header } = description.layout ?? {};
   const title = typeof header === "string" ? header.trim() : "";
   return (
-    <div className="dashboard-layout" style={backgroundOf(description)}>
+    <div
+      className={classNames("dashboard-layout", interaction.ribbon.isShown && "explorer-layout")}
+      style={backgroundOf(description)}
+    >
       {title && (
         <h2 className="wizard-title" data-item-id="dashboardTitle">
           {title}
         </h2>
       )}
       <LayoutView layout={layout} host={dashboard} views={views} />
+      {interaction.ribbon.isShown && <RibbonView ribbon={interaction.ribbon} />}
       <InteractionView interaction={interaction} />
       {interaction.card instanceof Sharing && <SharingView sharing={interaction.card} />}
     </div>

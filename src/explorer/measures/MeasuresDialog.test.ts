@@ -1,27 +1,14 @@
 import { expect, test } from "vitest";
-import { startClient } from "../../../tests/startClient.ts";
-import { routeTo } from "../../app/links/Links.ts";
 import type { JsonObject } from "../../core/json.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
+import { openWidget, parameterOf, search, tapNode, type WidgetToOpen } from "../dialogFixture.ts";
 import { displayTextOf, type MeasureEntry } from "./entries.ts";
 import { MeasuresDialog } from "./MeasuresDialog.ts";
 
-/** Sales, Plan and Plan reached by region, in columns. */
-const REGIONS = 1;
-const OVERVIEW = "/Published/Sales+Overview";
-
-/** The measures of a widget, opened from its card. */
-async function openMeasures({ path = OVERVIEW, id = REGIONS, features = {} } = {}) {
-  const started = await startClient();
-  const { app, server } = started;
-  app.features.flags = { ...app.features.flags, ...features };
-  app.routes.go(routeTo({ path }));
-  await settle();
-  const dashboard = app.dashboards.current;
-  const widget = dashboard?.widgets.find((each) => each.id === id);
-  if (!dashboard || !widget) throw new Error(`There is no widget ${id}.`);
-  if (!widget.isLoaded) await dashboard.load(widget);
-  server.forgetRequests();
+/** The measures of a widget, opened from its card: Sales, Plan and Plan reached by region. */
+async function openMeasures(wanted?: WidgetToOpen) {
+  const started = await openWidget(wanted);
+  const { app, dashboard, widget } = started;
   const open = () => {
     dashboard.interaction.openWidgetCard(widget, { x: 0, y: 0 });
     const card = dashboard.interaction.widgetCard;
@@ -29,7 +16,6 @@ async function openMeasures({ path = OVERVIEW, id = REGIONS, features = {} } = {
     if (card?.panel.page instanceof MeasuresDialog) return card.panel.page;
     throw new Error("The measures did not open.");
   };
-  const updates = () => server.requestsFor("dashboard/update").map(({ fields }) => fields);
   const rows = (dialog: MeasuresDialog) => dialog.groups.flatMap((group) => group.rows);
   const names = (dialog: MeasuresDialog) =>
     rows(dialog).map((row) => `${row.isHidden ? "-" : ""}${displayTextOf(row, app.texts)}`);
@@ -38,22 +24,10 @@ async function openMeasures({ path = OVERVIEW, id = REGIONS, features = {} } = {
     if (!row) throw new Error(`There is no ${name}.`);
     return row;
   };
-  return { ...started, dashboard, widget, dialog: open(), open, updates, names, find };
-}
-
-function search({ lists }: MeasuresDialog, text: string): void {
-  lists.header.onEnableSearch();
-  lists.header.searchText = text;
-  lists.header.onEnableSearch();
+  return { ...started, dialog: open(), open, names, find };
 }
 
 const toList = (list: unknown) => list as JsonObject[];
-
-/** What requests tell of the widget. */
-function parameterOf(fields: JsonObject | undefined, id = REGIONS): JsonObject {
-  const entries = JSON.parse(decodeURIComponent(String(fields?.widgets ?? "[]")));
-  return entries.find((entry: JsonObject) => entry.id === id) ?? {};
-}
 
 test("a hidden measure is sent when it is shown again, and applied with one request", async () => {
   const { dashboard, dialog, find, names, updates, widget } = await openMeasures();
@@ -101,14 +75,8 @@ test("what could be added is asked for once, and what is added goes at the end",
   const folders = ["Sales", "Plan", "Cost and Margin", "Returns"];
   expect(lists.nodes?.map(({ text }) => text)).toEqual(folders);
 
-  const tap = (name: string) => {
-    const node = lists.nodes?.find(({ text }) => text === name);
-    if (!node) throw new Error(`There is no ${name}.`);
-    lists.tap(node);
-    return settle();
-  };
-  await tap("Returns");
-  await tap("Returns %");
+  await tapNode(lists, "Returns");
+  await tapNode(lists, "Returns %");
   expect(lists.nodes?.map(lists.isChosen)).toEqual([false, true]);
   const sent = JSON.parse(updates().at(-1)?.measures ?? "");
   expect(sent.map(({ measureId }: JsonObject) => measureId)).toEqual([1, 2, 4, 10]);
@@ -122,8 +90,8 @@ test("what could be added is asked for once, and what is added goes at the end",
   expect(updates()).toHaveLength(before);
 
   lists.show("available");
-  await tap("Returns");
-  await tap("Returns %");
+  await tapNode(lists, "Returns");
+  await tapNode(lists, "Returns %");
   expect(names(dialog)).toEqual(["Sales", "Plan", "Plan reached"]);
   expect(dialog.isChanged).toBe(false);
 });
@@ -132,7 +100,7 @@ test("Cancel ends a search from basic mode with the list as it was, then the dia
   const { dialog, find, names } = await openMeasures();
   const { lists, panel } = dialog;
   await dialog.toggle(find(dialog, "Plan"));
-  search(dialog, "MARGIN");
+  search(dialog.lists, "MARGIN");
   await settle();
   expect(lists.nodes?.map(({ text }) => text)).toEqual(["Margin", "Margin %"]);
   expect(lists.header.title).toBe("Search: MARGIN");
@@ -153,7 +121,7 @@ test("Cancel ends a search from basic mode with the list as it was, then the dia
 test("a cleared search leads back to where it began, with what was found and added", async () => {
   const { dialog, names } = await openMeasures();
   const { lists } = dialog;
-  search(dialog, "visit");
+  search(dialog.lists, "visit");
   await settle();
   for (const node of lists.nodes ?? []) lists.tap(node);
   await settle();
@@ -162,7 +130,7 @@ test("a cleared search leads back to where it began, with what was found and add
   expect(names(dialog)).toContain("Visitors");
 
   lists.advancedControlTapped();
-  search(dialog, "no such thing");
+  search(dialog.lists, "no such thing");
   await settle();
   expect(lists.nodes).toEqual([]);
   lists.header.clearSearch();
@@ -204,7 +172,7 @@ test("what the server refuses is told, and taken back", async () => {
 test("a tree that did not arrive can be asked for again, and a search goes on with it", async () => {
   const { dialog, server } = await openMeasures();
   server.fail("dashboard/update", { status: 500, body: {} });
-  search(dialog, "stock");
+  search(dialog.lists, "stock");
   await settle();
   expect(dialog.lists.failure).toBe("An unexpected error occurred. Please try again later.");
   await dialog.lists.retry();
@@ -237,7 +205,7 @@ test("a waterfall shows one measure, whose place another one takes", async () =>
   const { dialog, find, names } = await openMeasures({ path, id: 14 });
   await dialog.toggle(find(dialog, "Sales"));
   expect(names(dialog)).toEqual(["Sales"]);
-  search(dialog, "returns %");
+  search(dialog.lists, "returns %");
   await settle();
   for (const node of dialog.lists.nodes ?? []) dialog.lists.tap(node);
   await settle();

@@ -1,6 +1,6 @@
 import type { JsonObject } from "../../core/json.ts";
+import { keyTextOf } from "../../widgets/keyDimension.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
-import { keyTextOf } from "./keyDimension.ts";
 import { ALL_MEMBERS } from "./standing.ts";
 
 /** "path" takes the steps away, "filters" lets them lead into all members. */

@@ -5,9 +5,9 @@ import {
 } from "../../grid-widgets/rows/drillLevels.ts";
 import { getMembername, isKeyListOn } from "../../grid-widgets/rows/focusedRow.ts";
 import { decodePath } from "../../grid-widgets/rows/paths.ts";
+import { collectionOf } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
-import { collectionOf } from "./keyDimension.ts";
 import { firstByOf } from "./standing.ts";
 
 /** Goes into several rows of a grid at once, all of which stand below the same member. */

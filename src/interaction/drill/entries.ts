@@ -1,10 +1,15 @@
 import { encodeBase64 } from "../../core/base64.ts";
 import type { JsonObject } from "../../core/json.ts";
 import { isKeyListOn } from "../../grid-widgets/rows/focusedRow.ts";
+import {
+  collectionOf,
+  type KeyDimension,
+  keyTextOf,
+  nameKeyDimension,
+} from "../../widgets/keyDimension.ts";
 import type { PathStep } from "../../widgets/TappedMember.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
-import { collectionOf, type KeyDimension, keyTextOf, nameKeyDimension } from "./keyDimension.ts";
 import { firstByOf, isSingleMember, memberToDrill } from "./standing.ts";
 
 /*

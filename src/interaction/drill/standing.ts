@@ -1,8 +1,8 @@
 import { isObject, type JsonObject } from "../../core/json.ts";
 import { ALL_MEMBERS } from "../../filters/Filter.ts";
 import { isKeyListOn } from "../../grid-widgets/rows/focusedRow.ts";
+import type { KeyDimension } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import type { KeyDimension } from "./keyDimension.ts";
 
 export { ALL_MEMBERS };
 

@@ -1,3 +1,5 @@
+import type { JsonObject } from "../../core/json.ts";
+import type { Texts } from "../../text/texts.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { FilterToSearch, WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
 
@@ -9,6 +11,8 @@ export interface PathCommand {
   readonly update?: () => WidgetUpdate | undefined;
   /** Leads to the members, of one of the widget's filters if it is given. */
   readonly search?: { readonly filter?: FilterToSearch };
+  /** Leads to what the widget is grouped by. Where these are given, they are to choose from. */
+  readonly groups?: { readonly bys?: readonly JsonObject[] };
   /** Asks first, which of these. */
   readonly choices?: readonly PathCommand[];
 }
@@ -29,6 +33,11 @@ export interface PathStep {
 
 /** The steps may concern several widgets, so the request names none. */
 export const ofAllWidgets = { widgetId: undefined };
+
+/** Leads to the groups of the widget; `bys` are to choose from, in place of what it has. */
+export function viewBy(texts: Texts, bys?: readonly JsonObject[]): PathCommand {
+  return { id: "viewBy", text: texts.ADVANCED_VIEWER_MENU_VIEW_BY, groups: bys ? { bys } : {} };
+}
 
 export function hasPath({ kind, properties }: Widget): boolean {
   return kind !== "button" && properties?.disableBreadcrumbPath !== true;

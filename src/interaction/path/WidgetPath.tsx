@@ -24,10 +24,11 @@ export const WidgetPath = observer(function WidgetPath({ widget, host }: WidgetC
   if (steps.length === 0) return null;
   const isFixed = host.isOffline || host.disabled.drilling === true;
   const close = () => setMenu(undefined);
-  const run = ({ choices, search, update }: PathCommand) => {
+  const run = ({ choices, groups, search, update }: PathCommand, target: Element) => {
     if (choices && menu) return setMenu({ ...menu, commands: choices });
     close();
-    if (search && menu) host.events.fireEvent("membersearch", widget, menu.target, search.filter);
+    if (groups) host.events.fireEvent("groupbytap", widget, target, groups.bys);
+    if (search) host.events.fireEvent("membersearch", widget, target, search.filter);
     const wanted = update?.();
     if (wanted) void host.update(widget, wanted);
   };
@@ -43,6 +44,8 @@ export const WidgetPath = observer(function WidgetPath({ widget, host }: WidgetC
         }))}
         onPress={({ id, text }, { currentTarget }) => {
           const commands = steps.find((step) => step.id === id)?.commands ?? [];
+          const [only, ...others] = commands;
+          if (only?.groups && others.length === 0) return run(only, currentTarget);
           setMenu({ stepId: id, title: text, target: currentTarget, commands });
         }}
       />
@@ -53,7 +56,7 @@ export const WidgetPath = observer(function WidgetPath({ widget, host }: WidgetC
               key={command.id}
               data-item-id={command.id}
               text={command.text}
-              onPress={() => run(command)}
+              onPress={() => run(command, menu.target)}
             />
           ))}
         </Menu>

@@ -4,7 +4,13 @@ import type { WidgetHost } from "../../widgets/WidgetHost.ts";
 import { changeFilterItem } from "../drill/entries.ts";
 import { clearWidget } from "./clearWidget.ts";
 import { memberNamesOf } from "./memberNames.ts";
-import { type DescribePath, ofAllWidgets, type PathCommand, type PathStep } from "./PathStep.ts";
+import {
+  type DescribePath,
+  ofAllWidgets,
+  type PathCommand,
+  type PathStep,
+  viewBy,
+} from "./PathStep.ts";
 
 /** The kinds of filters in the order in which they stand, with what parts those of one kind. */
 const GROUPS = [
@@ -33,7 +39,7 @@ export const describeBreadcrumb: DescribePath = (widget, host) => {
           isCurrent,
           tooltip: typeof item.tooltip === "string" ? item.tooltip : undefined,
           separator: index === 0 ? BETWEEN_GROUPS : separator,
-          commands: group === "widgetLinking" || isCurrent ? [] : commandsOf(widget, host, item),
+          commands: commandsOf(widget, host, item),
         };
       }),
   );
@@ -42,6 +48,8 @@ export const describeBreadcrumb: DescribePath = (widget, host) => {
 /** In the order in which the server names the rights. */
 function commandsOf(widget: Widget, host: WidgetHost, item: JsonObject): readonly PathCommand[] {
   const { texts } = host;
+  if (item.type === "firstBy") return [viewBy(texts)];
+  if (item.group === "widgetLinking") return [];
   const change = (action: Parameters<typeof changeFilterItem>[0]) => () => ({
     downLevel: changeFilterItem(action, item),
     fields: ofAllWidgets,

@@ -1,9 +1,9 @@
 import type { JsonObject } from "../../core/json.ts";
 import type { Filter } from "../../filters/Filter.ts";
+import { describeKeyDimension, keyTextOf } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
 import { type ClearKind, clearSteps } from "../drill/clearSteps.ts";
-import { describeKeyDimension, keyTextOf } from "../drill/keyDimension.ts";
 import { firstByOf } from "../drill/standing.ts";
 import { ofAllWidgets } from "./PathStep.ts";
 

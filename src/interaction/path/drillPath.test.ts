@@ -38,15 +38,20 @@ test.each<[string, object, object, string[]]>([
     {},
     ["Uplevel to Here", "Clear Path"],
   ],
-  ["one selected member", byItem, {}, ["Drill into Region", "Remove Filter"]],
-  ["several", { ...byItem, hostCodes: ["N", "S"] }, {}, ["Drill into Checked", "Remove Filter"]],
+  ["one selected member", byItem, {}, ["View By", "Drill into Region", "Remove Filter"]],
+  [
+    "several",
+    { ...byItem, hostCodes: ["N", "S"] },
+    {},
+    ["View By", "Drill into Checked", "Remove Filter"],
+  ],
   [
     "a widget without marks",
     byItem,
     { properties: { disableFocusHighlighting: true } },
-    ["Remove Filter"],
+    ["View By", "Remove Filter"],
   ],
-  ["no selection", { ...byItem, menuOptions: { viewBy: true } }, {}, []],
+  ["no selection", { ...byItem, menuOptions: { viewBy: true } }, {}, ["View By"]],
   ["neither a member nor a grouping", { menuOptions: { clearPath: true } }, {}, []],
 ])("the menu of %s", (_, item, more, expected) => {
   expect(commandsOf(item, more).map(({ text }) => text)).toEqual(expected);
@@ -54,7 +59,7 @@ test.each<[string, object, object, string[]]>([
 
 test("drilling into the selected member and grouping it anew is one update", () => {
   const drillInto = (memberList: object) =>
-    commandsOf(byItem, { memberList })[0]?.choices?.[0]?.update?.();
+    commandsOf(byItem, { memberList })[1]?.choices?.[0]?.update?.();
   expect(drillInto({ selectedMember: { hostCode: "N" } })).toMatchObject({
     downLevel: [
       { keyId: 1, dimensionId: 3, hostCode: "N" },

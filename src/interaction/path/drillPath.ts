@@ -1,10 +1,16 @@
 import { isObject, type JsonObject } from "../../core/json.ts";
+import type { KeyDimension } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
 import { clearAll, clearMember, drillIntoBy, upLevelTo } from "../drill/entries.ts";
-import type { KeyDimension } from "../drill/keyDimension.ts";
 import { firstByOf, isSingleMember } from "../drill/standing.ts";
-import { type DescribePath, ofAllWidgets, type PathCommand, type PathStep } from "./PathStep.ts";
+import {
+  type DescribePath,
+  ofAllWidgets,
+  type PathCommand,
+  type PathStep,
+  viewBy,
+} from "./PathStep.ts";
 
 /** The members that the widget was drilled into, and what it is grouped by, as older servers tell. */
 export const describeDrillPath: DescribePath = (widget, host) => {
@@ -66,13 +72,17 @@ function commandsOfBy(
   const isMarked = isSingleMember(widget) || widget.properties?.disableFocusHighlighting !== true;
   const isGrid = widget.properties?.mode === "grid";
   const canChange = isGrid ? options.changeFilterGrid : options.changeFilterChart;
-  if (!options.clearMember && !canChange) return [];
+  const { firstByMembersList: bys } = item;
+  const groups = viewBy(host.texts, Array.isArray(bys) ? bys.filter(isObject) : undefined);
+  const canGroup = options.viewBy === true;
+  if (!options.clearMember && !canChange) return canGroup ? [groups] : [];
   const changeFilter: PathCommand = {
     id: "changeFilter",
     text: host.texts.ADVANCED_VIEWER_MENU_CHANGE_FILTER,
     search: {},
   };
   return [
+    ...(canGroup ? [groups] : []),
     ...(options.drillIntoSelected && isMarked ? [drillIntoFocus(widget, host, item, by)] : []),
     ...(canChange ? [changeFilter] : []),
     ...(options.clearMember ? [removeFilter("clearByMember", host.texts, by)] : []),

@@ -1,7 +1,7 @@
 import { isObject, type JsonObject } from "../../core/json.ts";
+import { keyTextOf } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost } from "../../widgets/WidgetHost.ts";
-import { keyTextOf } from "../drill/keyDimension.ts";
 
 /**
  * How the filters of a widget's breadcrumb read. Some servers name members there by their codes:

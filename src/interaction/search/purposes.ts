@@ -2,11 +2,11 @@ import { isObject, type JsonObject } from "../../core/json.ts";
 import type { Filter } from "../../filters/Filter.ts";
 import type { Member } from "../../member-picker/MemberList.ts";
 import { format, type Texts } from "../../text/texts.ts";
+import { type KeyDimension, keyTextOf } from "../../widgets/keyDimension.ts";
 import { pinKeyOf, pinnedMembersOf } from "../../widgets/pinnedMembers.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
 import { focusMembers, selectMembers } from "../drill/entries.ts";
-import { type KeyDimension, keyTextOf } from "../drill/keyDimension.ts";
 import { ALL_MEMBERS, isSingleMember } from "../drill/standing.ts";
 import { ofAllWidgets } from "../path/PathStep.ts";
 

@@ -205,7 +205,7 @@ test("servers with date setups have no form for two ranges", async () => {
   const { dashboard } = await openOverview();
   const card = openCard(dashboard);
   const changeable = card.lines.filter((line) => card.editorOf(line)).map(({ name }) => name);
-  expect(changeable).toEqual(["viewerMeasures", "filters"]);
+  expect(changeable).toEqual(["groupBy", "viewerMeasures", "filters"]);
 });
 
 test.each([

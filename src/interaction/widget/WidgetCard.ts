@@ -1,10 +1,13 @@
 import { makeAutoObservable } from "mobx";
 import type { App } from "../../app/App.ts";
-import { getPropertyMenuOptions } from "../../connection/WidgetTypeConfigs.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { DateDialog } from "../../explorer/dates/DateDialog.ts";
 import type { ListedSetup } from "../../explorer/dates/DateSetup.ts";
+import { GROUPS_FEATURE, GroupsDialog } from "../../explorer/groups/GroupsDialog.ts";
 import { MeasuresDialog } from "../../explorer/measures/MeasuresDialog.ts";
+import { supportsAdvancedMode } from "../../explorer/rights.ts";
+import { batchUpdate, updateProperties } from "../../explorer/settings/batchUpdate.ts";
+import { listChartTypes, rememberChartType } from "../../explorer/settings/chartTypes.ts";
 import { canEditFilters } from "../../filters/canEditFilters.ts";
 import { ListPicker } from "../../ui/choices/ListPicker.ts";
 import { Panel, type PanelPage } from "../../ui/panel/Panel.ts";
@@ -20,7 +23,7 @@ import { describeWidget, type Line } from "./describeWidget.ts";
 import type { MenuItemId } from "./menuItems.ts";
 import { readTooltipData } from "./tooltipData.ts";
 import type { WidgetAlert } from "./WidgetAlert.ts";
-import { batchUpdate, WidgetMenu } from "./WidgetMenu.ts";
+import { WidgetMenu } from "./WidgetMenu.ts";
 
 /**
  * What a widget shows, how it is set up, and what can be done with it. Its first page is itself;
@@ -94,6 +97,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
   /** Opens the editor of a line; undefined where there is none, or where the user may not change it. */
   editorOf({ name }: Line): (() => void) | undefined {
     if (name === "filters") return this.#canChangeFilters ? this.openFilters : undefined;
+    if (name === "groupBy") return this.#canChangeGroups ? this.openGroups : undefined;
     if (name === "viewerMeasures") return this.#canChangeMeasures ? this.openMeasures : undefined;
     const isDate = name === "startDate" || name === "endDate";
     if (!isDate || !this.#canChangeDates) return undefined;
@@ -114,6 +118,11 @@ export class WidgetCard implements InteractionCard, PanelPage {
 
   openMeasures(): void {
     this.panel.show(new MeasuresDialog(this.#app, this.#dashboard, this.widget, this.panel));
+  }
+
+  openGroups(): void {
+    const options = { panel: this.panel };
+    this.panel.show(new GroupsDialog(this.#app, this.#dashboard, this.widget, options));
   }
 
   /** The card does not wait for the server, unless more is to be applied after this. */
@@ -142,6 +151,11 @@ export class WidgetCard implements InteractionCard, PanelPage {
     return this.widget.properties?.showFiltersIcon === true && canEditFilters(this.#dashboard);
   }
 
+  get #canChangeGroups(): boolean {
+    const isFree = !this.#dashboard.isOffline && !this.#dashboard.disabled.drilling;
+    return isFree && supportsAdvancedMode(this.#dashboard, GROUPS_FEATURE);
+  }
+
   get #canChangeMeasures(): boolean {
     const { description, disabled, isOffline } = this.#dashboard;
     const isExplored =
@@ -158,41 +172,30 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   #makeChartTypePicker(): ListPicker | undefined {
-    const { features, session, texts, viewport } = this.#app;
-    const { kind, properties } = this.widget;
-    const { mode = "", showChartType } = properties ?? {};
-    const configs = session.response?.widgetTypeConfigs ?? {};
-    const options = getPropertyMenuOptions(configs, kind, mode, "showChartType");
+    const { features, texts, viewport } = this.#app;
+    const data = listChartTypes(this.#app, this.widget);
     const canChange = features.hasFeature("supportsBatchDashboardPropertiesUpdate");
-    if (!canChange || viewport.isOfflineMode || options.length === 0) return undefined;
+    if (!canChange || viewport.isOfflineMode || data.length === 0) return undefined;
     return new ListPicker(this.panel, {
       name: "showChartTypePickerPanel",
       label: texts.GRAPH_VIEW,
-      data: options.map(({ name, display = name }) => ({ text: display, value: name })),
-      initialSelection: showChartType,
+      data,
+      initialSelection: this.widget.properties?.showChartType,
     });
   }
 
-  /** Later requests repeat the type that the server has made of the chosen one. */
   async #applyChartType(): Promise<boolean> {
-    const { remember, update } = this.#dashboard;
-    const { id, properties: before } = this.widget;
+    const { properties: before } = this.widget;
     const chosen = this.chartTypes?.selection?.value;
     const previous = this.#appliedType;
     this.#appliedType = chosen;
-    const isDone = await update(this.widget, { fields: batchUpdate({ showChartType: chosen }) });
+    const fields = batchUpdate(updateProperties({ showChartType: chosen }));
+    const isDone = await this.#dashboard.update(this.widget, { fields });
     if (!isDone) {
       this.#appliedType = previous;
       return false;
     }
-    // Another type of chart may be another type of widget.
-    const properties = this.#dashboard.widgets.find((widget) => widget.id === id)?.properties;
-    if (!properties || properties === before) return true;
-    const { showChartType } = properties;
-    const step = { widgetProperties: JSON.stringify({ showChartType }) };
-    // With its answer the server may have begun anew, and the parameters with it.
-    this.#dashboard.parameters.applyDownlevel(id, step);
-    remember();
+    rememberChartType(this.#dashboard, this.widget, before);
     return true;
   }
 }

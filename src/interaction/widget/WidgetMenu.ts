@@ -1,8 +1,8 @@
 import { makeAutoObservable } from "mobx";
 import type { App } from "../../app/App.ts";
-import type { RequestFields } from "../../connection/Connection.ts";
 import { queryWidgetTypeConfigForMenuItemByPath } from "../../connection/WidgetTypeConfigs.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { batchUpdate, updateProperties } from "../../explorer/settings/batchUpdate.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { listMenuItems, type MenuItemId, type MenuSituation } from "./menuItems.ts";
 
@@ -88,15 +88,9 @@ export class WidgetMenu {
     const customVisualizationOptions = { ...options, showGrid: view === "customviewgrid" };
     await this.#dashboard.update(this.#widget, {
       parameters: { customVisualizationOptions },
-      fields: { ...WHOLE_WIDGET, ...batchUpdate({ customVisualizationOptions }) },
+      fields: { ...WHOLE_WIDGET, ...batchUpdate(updateProperties({ customVisualizationOptions })) },
     });
   }
-}
-
-/** Sets properties of a widget. The server reads them as a text within a text. */
-export function batchUpdate(properties: object): RequestFields {
-  const action = { subAction: "updateProperties", properties: JSON.stringify(properties) };
-  return { subAction: "batchUpdate", batchDashboardActionParams: JSON.stringify([action]) };
 }
 
 function showIn(widget: Widget, mode: "grid" | "chart"): void {

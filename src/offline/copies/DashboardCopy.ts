@@ -39,7 +39,7 @@ export function describeCopy(
       filterSelections: writeSelections(filters.filter(isOfDashboard), features),
       widgets: Object.fromEntries(parameters.toList().map((each) => [each.id, each])),
     },
-    locationSelections: [],
+    locationSelections: app.locations.applied,
     ...describeSession(app),
   };
 }

@@ -5,6 +5,7 @@ import type { DashboardResponse } from "../../dashboard/DashboardResponse.ts";
 import { encodeParameters } from "../../dashboard/historyState.ts";
 import { clientFields } from "../../dashboard/requestFields.ts";
 import { encodeSelections } from "../../filters/selections.ts";
+import { writeLocations } from "../../location/Locations.ts";
 import {
   type DashboardCopy,
   describeSession,
@@ -42,7 +43,7 @@ function fieldsFor(app: App, copy: DashboardCopy): RequestFields {
     widgetIds: JSON.stringify(copy.widgets?.map(({ id }) => id) ?? []),
     widgetStates: JSON.stringify(copy.widgetStates ?? []),
     widgets: encodeParameters(parametersOf(copy)),
-    locationSelections: JSON.stringify(copy.locationSelections ?? []),
+    locationSelections: writeLocations(copy.locationSelections ?? []),
     ...encodeSelections(selectionsOf(copy), app.features),
   };
 }

@@ -1,5 +1,6 @@
-import { type ReactNode, useRef } from "react";
+import { type ReactNode, useEffect, useRef } from "react";
 import { classNames } from "../classNames.ts";
+import { Icon } from "../Icon.tsx";
 import { LeadsOn } from "../panel/LeadsOn.tsx";
 import { useOneStop } from "./useOneStop.ts";
 import "../fields/check-box.css";
@@ -12,6 +13,8 @@ type ChoicesProps = { label: string; className?: string; children: ReactNode };
 export function Choices({ label, className, children }: ChoicesProps) {
   const list = useRef<HTMLFieldSetElement>(null);
   const listeners = useOneStop(list, ".choice");
+  // After the dialog around it has opened: before, nothing has a place.
+  useEffect(() => showChosen(list.current), []);
   return (
     <fieldset
       ref={list}
@@ -22,6 +25,15 @@ export function Choices({ label, className, children }: ChoicesProps) {
       {children}
     </fieldset>
   );
+}
+
+/** Where one excludes the others, it is in view from the start. */
+function showChosen(list: HTMLElement | null): void {
+  const chosen = list?.querySelector(".radio-input:checked")?.getBoundingClientRect();
+  const scroller = list?.closest(".panel-content");
+  if (!chosen || !scroller) return;
+  const { bottom, height } = scroller.getBoundingClientRect();
+  if (chosen.bottom > bottom) scroller.scrollTop += chosen.bottom - bottom + height / 2;
 }
 
 export function ChoicesTitle({ children }: { children: ReactNode }) {
@@ -38,6 +50,8 @@ type ChoiceProps = {
   disabled?: boolean;
   /** Quieter, for what is there but does not show. */
   isFaint?: boolean;
+  /** By which the row can be moved. */
+  handle?: ReactNode;
   /** Before the text, such as an icon. */
   start?: ReactNode;
   /** What else can be done with the row, such as to pin it. */
@@ -47,10 +61,12 @@ type ChoiceProps = {
 
 /** A row that can be ticked, anywhere on it. */
 export function Choice(props: ChoiceProps) {
-  const { text, checked, onChoose, isSingle, disabled, isFaint, start, end, itemId } = props;
+  const { text, checked, onChoose, isSingle, disabled, isFaint, handle, start, end, itemId } =
+    props;
   const isChosen = checked && "choice-chosen";
   return (
     <div className={classNames("choice", isChosen, isFaint && "choice-faint")}>
+      {handle}
       <label className="choice-target">
         {start}
         <span className="choice-text">{text}</span>
@@ -77,6 +93,8 @@ type ChosenProps = {
   /** Before the text, such as a mark that the row does not show. */
   start?: ReactNode;
   isFaint?: boolean;
+  /** By which the row can be moved. */
+  handle?: ReactNode;
   /** The button that takes the row out. */
   end?: ReactNode;
   /** What a tap on the rest of the row does: it turns something on or off. */
@@ -85,7 +103,8 @@ type ChosenProps = {
 };
 
 /** A row of what was chosen already. */
-export function Chosen({ text, start, isFaint, end, onPress, isPressed }: ChosenProps) {
+export function Chosen(props: ChosenProps) {
+  const { text, start, isFaint, handle, end, onPress, isPressed } = props;
   const texts = (
     <>
       {start}
@@ -94,6 +113,7 @@ export function Chosen({ text, start, isFaint, end, onPress, isPressed }: Chosen
   );
   return (
     <div className={classNames("choice", isFaint && "choice-faint")}>
+      {handle}
       {onPress ? (
         <button type="button" className="choice-target" aria-pressed={isPressed} onClick={onPress}>
           {texts}
@@ -108,16 +128,20 @@ export function Chosen({ text, start, isFaint, end, onPress, isPressed }: Chosen
 
 type FolderProps = {
   text: string;
+  icon?: string | undefined;
+  /** Something in it is chosen. */
+  isChosen?: boolean;
   onOpen: () => void;
   /** What else can be done with the row, such as to remove it. */
   end?: ReactNode;
 };
 
 /** A row that leads to further ones. */
-export function ChoiceFolder({ text, onOpen, end }: FolderProps) {
+export function ChoiceFolder({ text, icon, isChosen, onOpen, end }: FolderProps) {
   return (
-    <div className="choice">
+    <div className={classNames("choice", isChosen && "choice-chosen")}>
       <button type="button" className="choice-target" onClick={onOpen}>
+        {icon && <Icon src={icon} />}
         <span className="choice-text">{text}</span>
         <LeadsOn />
       </button>

@@ -1,10 +1,12 @@
 import { useState } from "react";
+import { Choices, Chosen } from "../choices/Choices.tsx";
 import { SearchHeader } from "../headers/SearchHeader.ts";
 import { SearchHeaderView } from "../headers/SearchHeaderView.tsx";
 import { SimpleHeader } from "../headers/SimpleHeader.tsx";
 import { IconButton } from "../Icon.tsx";
 import { EmptyState } from "../lists/EmptyState.tsx";
 import { ListRow } from "../lists/ListRow.tsx";
+import { DragHandle, Reorder } from "../reorder/Reorder.tsx";
 import { useTexts } from "../TextsContext.tsx";
 
 export function ListSamples() {
@@ -27,8 +29,27 @@ export function ListSamples() {
         />
       </div>
       <div className="showcase-frame">
+        <OrderSample />
+      </div>
+      <div className="showcase-frame">
         <EmptyState icon="favb.svg" text="No dashboards have been marked as favorites yet." />
       </div>
     </>
+  );
+}
+
+function OrderSample() {
+  const [groups, setGroups] = useState(["Region", "Store", "Department", "Product"]);
+  const move = (from: number, to: number) =>
+    setGroups(groups.toSpliced(from, 1).toSpliced(to, 0, groups[from] ?? ""));
+  return (
+    <Reorder onMove={move}>
+      <Choices label="Group By">
+        {groups.map((group, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a moved row keeps the focus in its new place.
+          <Chosen key={index} text={group} handle={<DragHandle label={`Move ${group}`} />} />
+        ))}
+      </Choices>
+    </Reorder>
   );
 }

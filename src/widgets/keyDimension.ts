@@ -1,6 +1,6 @@
-import type { Features } from "../../connection/Features.ts";
-import { isObject, type JsonObject } from "../../core/json.ts";
-import type { DownLevel } from "../../widgets/WidgetParameters.ts";
+import type { Features } from "../connection/Features.ts";
+import { isObject, type JsonObject } from "../core/json.ts";
+import type { DownLevel } from "./WidgetParameters.ts";
 
 /**
  * What members belong to: a key, and mostly one of its dimensions. The server's answers name the

@@ -1,0 +1,80 @@
+import type { Cube } from "../../connection/session/LoginResponse.ts";
+import type { TreeNode } from "../DialogLists.ts";
+import { type By, CROSS_BY, isSameBy, placeOf } from "./bys.ts";
+
+/** Something that a widget could be grouped by, a cube to read from, or a folder of such. */
+export interface AvailableBy extends TreeNode<AvailableBy> {
+  readonly by?: By;
+  readonly cubeId?: Cube["id"];
+}
+
+interface Cubes {
+  readonly cubes: readonly Cube[];
+  readonly cubeId: Cube["id"] | undefined;
+  readonly cubeText: string;
+}
+
+const isLineItem = ({ byType }: By) => byType === "lineItem";
+
+/** The cubes, then a folder for each key, and the line items of the cube at the end. */
+export function buildAvailableBysTree(
+  bys: readonly By[],
+  { cubes, cubeId, cubeText }: Cubes,
+): readonly AvailableBy[] {
+  const current = cubes.find(({ id }) => id === cubeId);
+  const items = bys.filter(isLineItem);
+  const others = bys.filter((by) => !isLineItem(by));
+  const keyIds = [...new Set(others.map(({ keyId = 0 }) => keyId))].toSorted((a, b) => a - b);
+  return [
+    ...(current ? [buildCubePicker(current, cubes)] : []),
+    ...keyIds.map((keyId) => buildKey(others.filter((by) => (by.keyId ?? 0) === keyId))),
+    ...(items.length > 0
+      ? [{ text: `${items[0]?.cubeDescription ?? ""} ${cubeText}`, children: items.map(toLeaf) }]
+      : []),
+  ];
+}
+
+function buildCubePicker(current: Cube, cubes: readonly Cube[]): AvailableBy {
+  return {
+    text: current.description,
+    // Servers and clients know it by this name in every language.
+    title: "Cube Selection",
+    icon: "cubeg.svg",
+    cubeId: current.id,
+    children: cubes.map(({ id, description }) => ({
+      text: description,
+      cubeId: id,
+      isSingle: true,
+    })),
+  };
+}
+
+/** The key itself comes first, then its dimensions in the server's order. */
+function buildKey(bys: readonly By[]): AvailableBy {
+  const children = bys
+    .filter(({ collectionId }) => collectionId === undefined)
+    .toSorted((one, other) => sortValueOf(one) - sortValueOf(other))
+    .map((by) => buildDimension(by, bys));
+  const [first] = bys;
+  return { text: first?.keyDescription || first?.displayText || "", children };
+}
+
+function sortValueOf(by: By): number {
+  if (by.dimId === undefined) return Number.NEGATIVE_INFINITY;
+  return placeOf(by) === CROSS_BY ? 0 : (by.index ?? 0);
+}
+
+/** With collections, a dimension is a folder, in which all its members come first. */
+function buildDimension(by: By, bys: readonly By[]): AvailableBy {
+  const leaf = toLeaf(by);
+  const collections = bys.filter(
+    (other) =>
+      other.collectionId !== undefined && isSameBy({ ...other, collectionId: undefined }, by),
+  );
+  if (collections.length === 0) return leaf;
+  return { text: leaf.text, children: [leaf, ...collections.map(toLeaf)] };
+}
+
+function toLeaf(by: By): AvailableBy {
+  return { text: by.displayText ?? "", by };
+}

@@ -1,0 +1,56 @@
+import { makeAutoObservable } from "mobx";
+import type { App } from "../../app/App.ts";
+import { getWidgetTypeConfig } from "../../connection/WidgetTypeConfigs.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { Anchor } from "../../widgets/WidgetHost.ts";
+import type { WidgetDialog } from "../DialogCard.ts";
+import { RIBBON_BUTTONS, type RibbonButton } from "./buttons.ts";
+
+/** Below a dashboard in explore mode: all that can be changed of the widget in view. */
+export class Ribbon {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  #opened: { readonly id: string; readonly dialog: WidgetDialog } | undefined = undefined;
+
+  constructor(app: App, dashboard: Dashboard) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    makeAutoObservable(this, {}, { autoBind: true });
+  }
+
+  get isShown(): boolean {
+    const { description, features, isOffline } = this.#dashboard;
+    const isExplored = description.currentMode === "explore" && description.isExploreView === true;
+    return isExplored && !isOffline && features.hasFeature("exploreMode");
+  }
+
+  /** Where several are in view, the first one. */
+  get widget(): Widget | undefined {
+    return this.#dashboard.layout.visibleWidgets[0];
+  }
+
+  get buttons(): readonly RibbonButton[] {
+    const configs = this.#app.session.response?.widgetTypeConfigs;
+    const config = getWidgetTypeConfig(configs, this.widget?.kind ?? "") ?? {};
+    return RIBBON_BUTTONS.filter(({ isOffered }) => isOffered(config));
+  }
+
+  /** Nothing is known of the widget yet, or something else is being done with it. */
+  get isDisabled(): boolean {
+    return !this.widget?.isLoaded || this.#dashboard.disabled.drilling === true;
+  }
+
+  /** The button whose dialog is open. */
+  get openId(): string | undefined {
+    const { dialogCard } = this.#dashboard.interaction;
+    return dialogCard && dialogCard.dialog === this.#opened?.dialog ? this.#opened.id : undefined;
+  }
+
+  spawnDialog({ id, cardClassName, Dialog }: RibbonButton, anchor: Anchor): void {
+    if (!this.widget) return;
+    const dialog = new Dialog(this.#app, this.#dashboard, this.widget);
+    this.#opened = { id, dialog };
+    this.#dashboard.interaction.openDialog(dialog, anchor, cardClassName);
+  }
+}
