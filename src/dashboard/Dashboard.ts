@@ -59,6 +59,7 @@ export interface CopySession {
   readonly features: Features;
   readonly colorPalettes: readonly ColorPalette[];
   readonly seriesColors: readonly string[] | undefined;
+  readonly customViewScripts: readonly string[] | undefined;
 }
 
 type Names = { readonly [name in "id" | "name" | "path"]?: string | undefined };
@@ -158,7 +159,7 @@ export class Dashboard implements FrameHost {
   }
 
   get customViewScripts(): readonly string[] {
-    return this.#app.device.app.customViewScripts;
+    return this.#copy?.customViewScripts ?? this.#app.device.app.customViewScripts;
   }
 
   get preferences(): DashboardPreferences {

@@ -70,6 +70,7 @@ export function openingOf(copy: DashboardCopy, app: App): Opening {
       features,
       colorPalettes: palettes as readonly ColorPalette[],
       seriesColors: readList(readText)(copy.seriesColors),
+      customViewScripts: readList(readText)(copy.customViewScripts),
     },
   };
 }

@@ -12,6 +12,7 @@ import {
   parametersOf,
   selectionsOf,
 } from "../copies/DashboardCopy.ts";
+import { embedFiles } from "../copies/embedFiles.ts";
 import { fetchPicture } from "../copies/fetchPicture.ts";
 import { entriesOf, putEntry } from "../store/folders.ts";
 import type { OfflineStore } from "../store/OfflineStore.ts";
@@ -55,11 +56,15 @@ async function keep(
   copy: DashboardCopy,
   answer: DashboardResponse,
 ): Promise<void> {
-  const { imageUrl, pictures } = await fetchPicture(app, answer.imageUrl);
+  const [{ imageUrl, pictures }, { widgets, customViewScripts }] = await Promise.all([
+    fetchPicture(app, answer.imageUrl),
+    embedFiles(app, answer.widgets ?? []),
+  ]);
   const fresh = {
     ...copy,
     ...answer,
-    widgets: answer.widgets?.map((each) => ({ ...each, chartDirty: false, gridDirty: false })),
+    customViewScripts,
+    widgets: widgets.map((each) => ({ ...each, chartDirty: false, gridDirty: false })),
     imageUrl: imageUrl || copy.imageUrl,
     ...describeSession(app),
   };
