@@ -59,6 +59,16 @@ test("there is no way beyond the last tab, and what is no tab is none", () => {
   expect(makeLayout("none").layout.outerWidgets).toHaveLength(4);
 });
 
+test("a widget that is named several times stands in its first tab alone", () => {
+  const { layout, tabWidget, inSecondTab } = makeLayout([
+    { widgets: [{ widgetId: "4" }, { widgetId: 4 }] },
+    { widgets: [{ widgetId: 4 }, { widgetId: 3 }] },
+  ]);
+  const [first, second] = layout.tabs.get(tabWidget) ?? [];
+  expect(first?.widgets).toEqual([inSecondTab]);
+  expect(second?.widgets.map(({ id }) => id)).toEqual([3]);
+});
+
 test.each([
   [{ showBorder: true, breakpoints: {} }, true],
   [{ showBorder: true, breakpoints: [null, { name: "mobile" }] }, false],

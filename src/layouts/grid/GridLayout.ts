@@ -52,7 +52,9 @@ export class GridLayout implements Layout {
   /** The tabs of each tab widget. */
   get tabs(): ReadonlyMap<Widget, readonly Tab[]> {
     const tabWidgets = this.allWidgets.filter(isTabWidget);
-    return new Map(tabWidgets.map((widget) => [widget, readTabs(widget, this.allWidgets)]));
+    const others = this.allWidgets.filter((widget) => !isTabWidget(widget));
+    const unplaced = new Map(others.map((widget) => [widget.id, widget]));
+    return new Map(tabWidgets.map((widget) => [widget, readTabs(widget, unplaced)]));
   }
 
   /** Those that stand on the grid itself, not in a tab. */

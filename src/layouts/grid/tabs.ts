@@ -41,15 +41,19 @@ export function isTabWidget({ kind }: Widget): boolean {
   return kind === "tabwidget";
 }
 
-/** The tabs of a tab widget with those widgets of the dashboard that stand in them. */
-export function readTabs(tabWidget: Widget, widgets: readonly Widget[]): readonly Tab[] {
+/**
+ * The tabs of a tab widget with the widgets that stand in them, which it takes from those that have no
+ * place yet: each has only one.
+ */
+export function readTabs(tabWidget: Widget, unplaced: Map<number, Widget>): readonly Tab[] {
   const isSingle = tabWidget.properties?.singleWidget === true;
   return (readStoredTabs(tabWidget.tabs) ?? []).map((tab) => {
     const { tabName = "", widgets: entries = [], properties = {} } = tab;
-    const inTab = entries.flatMap(
-      ({ widgetId }) =>
-        widgets.find((widget) => widget.id === widgetId && !isTabWidget(widget)) ?? [],
-    );
+    const inTab = entries.flatMap(({ widgetId = Number.NaN }) => {
+      const widget = unplaced.get(widgetId);
+      unplaced.delete(widgetId);
+      return widget ?? [];
+    });
     return {
       title: (isSingle && entries[0]?.title) || tabName,
       widgets: inTab,
