@@ -38,7 +38,7 @@ export class App {
   readonly links: Links;
   readonly dashboards: Dashboards;
   readonly catalogue: Catalogue;
-  readonly alerts = new Alerts();
+  readonly alerts: Alerts;
   readonly home: Home;
   readonly #closing = new AbortController();
   #isFilled = false;
@@ -53,7 +53,8 @@ export class App {
     this.features = entrance.features;
     this.session = entrance.session;
     this.viewport = entrance.viewport;
-    const findInner = () => this.layers.dismissUpper ?? this.dashboards.current?.wayBack;
+    const findInner = () =>
+      this.layers.dismissUpper ?? this.dashboards.current?.wayBack ?? this.alerts.history.wayBack;
     const owner = this.session.visit?.name;
     const history = new OwnHistory(this.device.page, owner, findInner, this.closed);
     this.routes = new Routes(history, routeTable(this), this.closed);
@@ -62,6 +63,7 @@ export class App {
     this.filters = new Filters(this);
     this.dashboards = new Dashboards(this);
     this.catalogue = new Catalogue(this);
+    this.alerts = new Alerts(this);
     this.home = new Home(this);
     this.device.page.moved.on("moved", () => this.home.help.closeTopic(), this.closed);
     // Not after a step back within the page: there the card knows what stays open.
@@ -91,6 +93,7 @@ export class App {
       else this.routes.go("offline");
       return;
     }
+    this.alerts.start();
     this.#start();
     const { response } = this.session;
     if (response) this.home.settings.welcome(response);
@@ -102,6 +105,8 @@ export class App {
 
   close(): void {
     this.dashboards.leave();
+    this.alerts.stop();
+    void this.device.push.clear();
     this.#closing.abort();
   }
 
@@ -121,10 +126,12 @@ export class App {
     if (page === "dashboardView") this.dashboards.leave();
     if (page === "settingsTab") this.home.settings.reset();
     if (page === "homeTab") this.home.search.close();
+    if (page === "alertHistoryCard") this.alerts.history.clearSelection();
   };
 
   /** A lost session was renewed: what it took along comes now. */
   readonly #goOn = (): void => {
+    this.alerts.start();
     if (this.catalogue.own.isOutdated) void this.catalogue.own.load();
     if (this.routes.isAwaited) this.routes.run();
     else this.dashboards.current?.resume();

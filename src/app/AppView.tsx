@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { AlertsPage } from "../alerts/history/AlertsPage.tsx";
 import { EntryOptionsView } from "../catalogue/changes/EntryOptionsView.tsx";
 import { DashboardsPage } from "../home/DashboardsPage.tsx";
 import { FavoritesPage } from "../home/FavoritesPage.tsx";
@@ -36,15 +37,7 @@ const AppView = observer(function AppView({ app }: { app: App }) {
           <FavoritesPage app={app} />
         </Card>
         <Card name="alertHistoryCard" className="page">
-          <Page
-            app={app}
-            tab="alertHistoryCard"
-            itemId="notificationsToolbar"
-            backId="alertsBackBtn"
-            title={texts.NOTIFICATIONS}
-          >
-            <EmptyState icon="bellg.svg" text={texts.NO_DATA_AVAILABLE} />
-          </Page>
+          <AlertsPage app={app} />
         </Card>
         <Card name="settingsTab" className="page">
           <SettingsPage app={app} />

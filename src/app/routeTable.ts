@@ -23,7 +23,7 @@ export function routeTable(app: App): { readonly [name: string]: RouteHandler } 
       app.viewport.show("home");
       app.pages.show("offlineTab");
     },
-    alerts: () => app.pages.show("alertHistoryCard"),
+    alerts: online((run) => app.alerts.view(run)),
     dashboards: online((reference) => {
       if (readReference(reference)) void app.dashboards.showDashboard(reference);
       else void app.catalogue.showFolder(reference);

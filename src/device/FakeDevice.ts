@@ -3,9 +3,12 @@ import type {
   AsyncStore,
   BiometricPrompt,
   Device,
+  DeviceIdentity,
   Letter,
   ManagedSettings,
+  Notice,
   Page,
+  PushService,
   RootDetector,
   SecretStore,
   SignInWindow,
@@ -31,6 +34,7 @@ export class FakeDevice implements Device {
   readonly page = new FakePage();
   readonly life: Device["life"] = new Events();
   readonly errors: Device["errors"] = new Events();
+  readonly push = new FakePush();
   biometrics: BiometricPrompt | undefined;
   rootDetector: RootDetector | undefined;
   managed: { readonly [key: string]: unknown } | undefined;
@@ -99,6 +103,35 @@ export class FakeDevice implements Device {
       browserEngine: "Test Engine",
       browserVersion: "1.0",
     };
+  }
+}
+
+class FakePush implements PushService {
+  owner: DeviceIdentity = {
+    platform: "android",
+    model: "Test Phone",
+    serial: "S-1",
+    uuid: "",
+    isVirtual: false,
+  };
+  /** What the user sees outside of the client. */
+  notices: readonly Notice[] = [];
+  questions = 0;
+
+  async register(): Promise<string> {
+    return "token";
+  }
+
+  askPermission(): void {
+    this.questions += 1;
+  }
+
+  async notify(notice: Notice): Promise<void> {
+    this.notices = [...this.notices, notice];
+  }
+
+  async clear(): Promise<void> {
+    this.notices = [];
   }
 }
 

@@ -15,6 +15,7 @@ import type {
 } from "./Device.ts";
 import { describeBrowser } from "./describeBrowser.ts";
 import { sealedSecrets } from "./sealedSecrets.ts";
+import { webPush } from "./webPush.ts";
 
 /** A screen whose shorter side is below this is a phone's. */
 const TABLET_WIDTH_PX = 600;
@@ -52,6 +53,7 @@ export function webDevice(): Device {
     page: browserPage(),
     life: browserLife(),
     errors: browserErrors(),
+    push: webPush(texts),
     biometrics: undefined,
     rootDetector: undefined,
     managedSettings: managedSettings(texts),
