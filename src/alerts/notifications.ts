@@ -62,7 +62,7 @@ export function splitIntoDays(
   }));
 }
 
-export function dayOf({ sentOn }: AlertNotification): string {
+function dayOf({ sentOn }: AlertNotification): string {
   return sentOn?.toDateString() ?? "";
 }
 

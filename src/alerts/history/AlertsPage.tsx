@@ -18,6 +18,7 @@ export const AlertsPage = observer(function AlertsPage({ app }: { app: App }) {
       itemId="notificationsToolbar"
       backId="alertsBackBtn"
       title={texts.NOTIFICATIONS}
+      heading={<h1 className="header-title header-title-long">{texts.NOTIFICATIONS}</h1>}
       bar={selected.length > 0 && <SelectionToolbar app={app} />}
       actions={
         <>

@@ -21,13 +21,15 @@ export function DetailsPanel({ job, onClose }: Props) {
       onClose={onClose}
     >
       <SimpleHeader title={title} />
-      <Figures>
-        <Figure label="Name:" value={job.jobName} />
-        <Figure label="Created By:" value={job.createdByName} />
-        <Figure label="Created On:" value={write(job.createdOn)} />
-        <Figure label="Modified By:" value={job.modifiedByName} />
-        <Figure label="Modified On:" value={write(job.modifiedOn)} />
-      </Figures>
+      <div className="notification-details-body" data-item-id="notificationDetailsBody">
+        <Figures>
+          <Figure label="Name:" value={job.jobName} />
+          <Figure label="Created By:" value={job.createdByName} />
+          <Figure label="Created On:" value={write(job.createdOn)} />
+          <Figure label="Modified By:" value={job.modifiedByName} />
+          <Figure label="Modified On:" value={write(job.modifiedOn)} />
+        </Figures>
+      </div>
     </Floating>
   );
 }

@@ -50,6 +50,22 @@ test("the notifications of a year show by days, the newest first", async () => {
   ]);
 });
 
+test("a list that did not come says so, and what comes later joins the others", async () => {
+  const { app, device, history, load, server } = await openHistory();
+  const { notifications } = history;
+  server.runAlertJobs();
+  await expect.poll(() => history.notifications.length).toBe(notifications.length + 2);
+  expect(history.shown.slice(2)).toEqual(notifications);
+  server.fail(HISTORY, { status: 500, times: 2 });
+  await history.addNews();
+  expect(history.notifications).toHaveLength(notifications.length + 2);
+  expect(app.messages.box).toBeUndefined();
+  await load();
+  expect([history.hasFailed, history.notifications]).toEqual([true, []]);
+  expect(app.messages.box).toBeDefined();
+  expect(device.push.notices).toHaveLength(2);
+});
+
 test("the unread ones and a search combine, and both stay when the page is opened again", async () => {
   const { app, history, load } = await openHistory(SENT);
   const shownIds = () => history.shown.map(({ id }) => id);

@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../../app/App.ts";
 import { SearchField } from "../../catalogue/SearchField.ts";
+import type { Answer } from "../../connection/Connection.ts";
 import { Latest } from "../../core/Latest.ts";
 import { readList } from "../../core/readers.ts";
 import {
@@ -69,23 +70,16 @@ export class NotificationHistory {
 
   /** Asks the server anew. What the user has chosen to see stays chosen. */
   async populate(): Promise<void> {
-    const { connection, user } = this.#app;
-    this.isLoading = true;
-    const signal = this.#loading.next();
-    const answer = await connection.requestData<unknown>(
-      {},
-      {
-        apiPath: `api/notifications/searches/histories/${encodeURIComponent(user.userName)}`,
-        json: searchedSince(this.#app),
-        mask: false,
-        signal,
-      },
-    );
-    if (signal.aborted) return;
-    this.isLoading = false;
-    this.hasFailed = !answer.ok;
-    this.notifications = answer.ok ? newestFirst(readNotifications(answer.data) ?? []) : [];
-    if (!answer.ok) connection.showFailure(answer);
+    const answer = await this.#load();
+    if (answer.ok || answer.reason === "replaced") return;
+    this.notifications = [];
+    this.hasFailed = true;
+    this.#app.connection.showFailure(answer);
+  }
+
+  /** Another notification has come. Without an answer, the list stays as it is. */
+  async addNews(): Promise<void> {
+    if (this.#app.pages.shown === "alertHistoryCard") await this.#load();
   }
 
   setUnreadOnly(isUnreadOnly: boolean): void {
@@ -167,6 +161,26 @@ export class NotificationHistory {
     );
     const hasFailed = answer.ok ? refusedIn(answer.data).length > 0 : answer.message !== "";
     if (hasFailed) void messages.alert("", texts.UNSUBSCRIBE_NOTIFICATION_ERROR);
+  }
+
+  async #load(): Promise<Answer<unknown>> {
+    const { connection, user } = this.#app;
+    this.isLoading = true;
+    const answer = await connection.requestData<unknown>(
+      {},
+      {
+        apiPath: `api/notifications/searches/histories/${encodeURIComponent(user.userName)}`,
+        json: searchedSince(this.#app),
+        mask: false,
+        signal: this.#loading.next(),
+      },
+    );
+    if (!answer.ok && answer.reason === "replaced") return answer;
+    this.isLoading = false;
+    if (!answer.ok) return answer;
+    this.hasFailed = false;
+    this.notifications = newestFirst(readNotifications(answer.data) ?? []);
+    return answer;
   }
 
   async #markListed(chosen: readonly AlertNotification[], isRead: boolean): Promise<void> {

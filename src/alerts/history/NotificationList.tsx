@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { SearchBox } from "../../catalogue/SearchBox.tsx";
+import { Button } from "../../ui/Button.tsx";
 import { Segments } from "../../ui/fields/Segments.tsx";
 import { LoadingDots } from "../../ui/LoadingDots.tsx";
 import { EmptyState } from "../../ui/lists/EmptyState.tsx";
@@ -33,10 +34,16 @@ export const NotificationList = observer(function NotificationList({ alerts }: {
 });
 
 const Days = observer(function Days({ history }: { history: NotificationHistory }) {
-  const { days, hasFailed, isLoading, notifications, selectedIds, tap, toggle } = history;
+  const { days, hasFailed, isLoading, notifications, populate, selectedIds, tap, toggle } = history;
   const texts = useTexts();
   if (isLoading && notifications.length === 0) return <LoadingDots />;
-  if (hasFailed) return <EmptyState icon="info.svg" text={texts.IDS_UNEXPECTED_ERROR} />;
+  if (hasFailed) {
+    return (
+      <EmptyState icon="info.svg" text={texts.IDS_UNEXPECTED_ERROR}>
+        <Button onPress={() => void populate()}>{texts.IDS_BTN_REFRESH_R}</Button>
+      </EmptyState>
+    );
+  }
   if (days.length === 0) return <EmptyState icon="bellg.svg" text={texts.NO_DATA_AVAILABLE} />;
   return (
     <div className="notification-days">
