@@ -102,6 +102,11 @@ export interface AsyncStore {
    * kept even if the page closes right away.
    */
   change(values: ReadonlyMap<string, unknown>): Promise<void>;
+  /**
+   * The same with values that follow from a kept one. No other page of the client writes between
+   * the reading and the writing.
+   */
+  revise(key: string, work: (value: unknown) => ReadonlyMap<string, unknown>): Promise<void>;
 }
 
 export interface SecretStore {

@@ -212,17 +212,19 @@ const copy = <Value>(value: Value): Value => structuredClone(value);
 
 function fakeStore(): AsyncStore {
   const values = new Map<string, unknown>();
+  const change: AsyncStore["change"] = async (changes) => {
+    for (const [key, value] of copy(changes)) {
+      if (value === undefined) values.delete(key);
+      else values.set(key, value);
+    }
+  };
   return {
+    change,
+    revise: async (key, work) => change(work(values.get(key))),
     getItem: async <Value>(key: string) => values.get(key) as Value | undefined,
     setItem: async (key, value) => void values.set(key, copy(value)),
     removeItem: async (key) => void values.delete(key),
     keys: async (prefix) => [...values.keys()].filter((key) => key.startsWith(prefix)),
-    change: async (changes) => {
-      for (const [key, value] of copy(changes)) {
-        if (value === undefined) values.delete(key);
-        else values.set(key, value);
-      }
-    },
   };
 }
 
