@@ -1,5 +1,6 @@
 import { makeAutoObservable } from "mobx";
 import type { App } from "../app/App.ts";
+import { decode } from "../catalogue/paths.ts";
 import { Latest } from "../core/Latest.ts";
 import { NotificationHistory } from "./history/NotificationHistory.ts";
 import { openAlert } from "./openAlert.ts";
@@ -42,8 +43,7 @@ export class Alerts {
     const timer = setInterval(this.pollUnreadAlertCount, this.#intervalMs);
     signal.addEventListener("abort", () => clearInterval(timer));
     void receivePushAlerts(this.#app, signal);
-    // It could not be loaded without a session.
-    if (this.history.hasFailed) void this.history.populate();
+    void this.history.refresh();
   }
 
   stop(): void {
@@ -76,8 +76,8 @@ export class Alerts {
 
   /** Shows the history, or the alert that the address names by its run and result group. */
   view(argument: string): void {
-    const [jobRunHistoryId = "", resultGroupId] = argument.split("/").map(decodeURIComponent);
-    if (jobRunHistoryId !== "") {
+    const [jobRunHistoryId, resultGroupId] = argument.split("/").map(decode);
+    if (jobRunHistoryId) {
       void openAlert(this.#app, { jobRunHistoryId, resultGroupId });
       return;
     }

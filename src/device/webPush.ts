@@ -11,6 +11,10 @@ export function webPush(texts: TextStorage): PushService {
   const token = keepToken(texts);
   const { os, browserName } = describeBrowser(navigator.userAgent, navigator.maxTouchPoints > 0);
   const shown = new Set<Notification>();
+  // The service worker tells which notification was tapped.
+  navigator.serviceWorker?.addEventListener("message", ({ data }) => {
+    if (typeof data?.hash === "string") location.hash = data.hash;
+  });
   return {
     owner: { platform: os, model: browserName, serial: "", uuid: token, isVirtual: false },
     register: async () => token,
@@ -22,13 +26,16 @@ export function webPush(texts: TextStorage): PushService {
     notify: async (notice) => {
       if (!document.hidden || globalThis.Notification?.permission !== "granted") return;
       try {
-        shown.add(showNotification(notice));
+        const worker = await findWorker();
+        if (worker) await worker.showNotification(notice.title, optionsOf(notice));
+        else shown.add(showNotification(notice));
       } catch (error) {
         log.warn("The browser shows no notification", error);
       }
     },
     clear: async () => {
-      for (const notification of shown) notification.close();
+      const ofWorker = await (await findWorker())?.getNotifications();
+      for (const notification of [...shown, ...(ofWorker ?? [])]) notification.close();
       shown.clear();
     },
   };
@@ -47,13 +54,23 @@ function keepToken(texts: TextStorage): string {
   return token;
 }
 
-function showNotification({ title, text, hash }: Notice): Notification {
-  // Two tabs that hear of the same alert show it once.
-  const notification = new Notification(title, { body: text, tag: hash });
+/** Where there is one, it has to show the notifications: phones allow no page to. */
+async function findWorker(): Promise<ServiceWorkerRegistration | undefined> {
+  const registration = await navigator.serviceWorker?.getRegistration();
+  return registration?.active ? registration : undefined;
+}
+
+function showNotification(notice: Notice): Notification {
+  const notification = new Notification(notice.title, optionsOf(notice));
   notification.onclick = () => {
     window.focus();
     notification.close();
-    location.hash = hash;
+    location.hash = notice.hash;
   };
   return notification;
+}
+
+/** Two tabs that hear of the same alert show it once. */
+function optionsOf({ text, hash }: Notice): NotificationOptions {
+  return { body: text, tag: hash, data: hash };
 }

@@ -57,7 +57,7 @@ test("a list that did not come says so, and what comes later joins the others", 
   await expect.poll(() => history.notifications.length).toBe(notifications.length + 2);
   expect(history.shown.slice(2)).toEqual(notifications);
   server.fail(HISTORY, { status: 500, times: 2 });
-  await history.addNews();
+  await history.refresh();
   expect(history.notifications).toHaveLength(notifications.length + 2);
   expect(app.messages.box).toBeUndefined();
   await load();
@@ -210,4 +210,14 @@ test("who unsubscribes hears no more of that alert, and keeps what came", async 
   server.runAlertJobs();
   await expect.poll(() => device.push.notices.length).toBe(1);
   expect(device.push.notices[0]?.title).not.toBe(first.subjectText);
+});
+
+test("a list whose session was lost comes with the next one", async () => {
+  const { app, history, server } = await openHistory();
+  app.routes.go("home");
+  history.notifications = [];
+  server.expireSessions();
+  app.routes.go("alerts");
+  await expect.poll(() => history.notifications.length).toBeGreaterThan(0);
+  expect(history.hasFailed).toBe(false);
 });

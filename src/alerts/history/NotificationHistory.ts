@@ -71,14 +71,14 @@ export class NotificationHistory {
   /** Asks the server anew. What the user has chosen to see stays chosen. */
   async populate(): Promise<void> {
     const answer = await this.#load();
-    if (answer.ok || answer.reason === "replaced") return;
+    if (answer.ok || answer.message === "") return;
     this.notifications = [];
     this.hasFailed = true;
     this.#app.connection.showFailure(answer);
   }
 
-  /** Another notification has come. Without an answer, the list stays as it is. */
-  async addNews(): Promise<void> {
+  /** There may be more to show by now. Without an answer, the list stays as it is. */
+  async refresh(): Promise<void> {
     if (this.#app.pages.shown === "alertHistoryCard") await this.#load();
   }
 
@@ -175,7 +175,8 @@ export class NotificationHistory {
         signal: this.#loading.next(),
       },
     );
-    if (!answer.ok && answer.reason === "replaced") return answer;
+    // A newer question is under way, or will be as soon as there is a session again.
+    if (!answer.ok && answer.message === "") return answer;
     this.isLoading = false;
     if (!answer.ok) return answer;
     this.hasFailed = false;

@@ -62,7 +62,7 @@ function show({ alerts, device }: App, alert: PushAlert): void {
   const { title = "", message = "", jobRunHistoryId, resultGroupId } = alert;
   const names = [jobRunHistoryId, ...(resultGroupId ? [resultGroupId] : [])];
   alerts.unreadCount += 1;
-  void alerts.history.addNews();
+  void alerts.history.refresh();
   const hash = `#alerts/${names.map(encodeURIComponent).join("/")}`;
   void device.push.notify({ title, text: message, hash });
 }
