@@ -1,7 +1,7 @@
 /** Proxies end a line on which nothing happens. */
 const SIGN_OF_LIFE_MS = 30_000;
 /** While somebody listens, there is to be something to hear. */
-const JOBS_MS = 180_000;
+const JOBS_MS = 600_000;
 
 interface Listener {
   readonly userName: string;

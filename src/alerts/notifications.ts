@@ -55,11 +55,14 @@ export function newestFirst(
 export function splitIntoDays(
   notifications: readonly AlertNotification[],
 ): readonly NotificationDay[] {
-  const titles = [...new Set(notifications.map(dayOf))];
-  return titles.map((title) => ({
-    title,
-    notifications: notifications.filter((each) => dayOf(each) === title),
-  }));
+  const days = new Map<string, AlertNotification[]>();
+  for (const notification of notifications) {
+    const title = dayOf(notification);
+    const ofDay = days.get(title);
+    if (ofDay) ofDay.push(notification);
+    else days.set(title, [notification]);
+  }
+  return [...days].map(([title, ofDay]) => ({ title, notifications: ofDay }));
 }
 
 function dayOf({ sentOn }: AlertNotification): string {
@@ -72,6 +75,7 @@ export function timeOf({ sentOn }: AlertNotification): string {
 
 /** Whether the text stands in what the list shows of a notification. */
 export function matches(notification: AlertNotification, text: string): boolean {
+  if (text === "") return true;
   const { subjectText = "", message = "" } = notification;
   const shown = [subjectText, message, timeOf(notification), dayOf(notification)].join("");
   return shown.toLowerCase().includes(text.toLowerCase());

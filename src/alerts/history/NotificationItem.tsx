@@ -21,7 +21,7 @@ export const NotificationItem = memo(function NotificationItem(props: Props) {
     isHeld.current = false;
   };
   return (
-    <li className="notification-item">
+    <li>
       <button
         type="button"
         className={classNames(
@@ -29,7 +29,7 @@ export const NotificationItem = memo(function NotificationItem(props: Props) {
           !isRead && "notification-unread",
           isSelected && "orvane-selected",
         )}
-        aria-pressed={isSelected}
+        aria-pressed={isSelected || undefined}
         onClick={() => onTap(notification)}
         onPointerDown={(event) => {
           release();
