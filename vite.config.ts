@@ -13,7 +13,8 @@ function layerStyles(): Plugin {
     name: "orvane-layer-styles",
     enforce: "pre",
     transform: {
-      filter: { id: /\.css$/ },
+      // The page's own style element says in which order the layers lie.
+      filter: { id: { include: /\.css$/, exclude: /html-proxy/ } },
       handler: (code, id) => {
         const layer = id.includes("node_modules") ? "packages" : "client";
         return { code: `@layer ${layer} {\n${code}\n}`, map: null };

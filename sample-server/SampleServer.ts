@@ -13,6 +13,8 @@ import { home } from "./home.ts";
 import { identity } from "./identity.ts";
 import { kman, knowledgeFiles } from "./kman.ts";
 import { listing } from "./listing.ts";
+import { locations } from "./locations/routes.ts";
+import { wms } from "./maps/wms.ts";
 import { type ReceivedRequest, readRequest } from "./requests.ts";
 import { findRoute, type PublicRoutes, refuse, type SignedInRoutes } from "./routing.ts";
 import { ServerState } from "./ServerState.ts";
@@ -36,6 +38,7 @@ const publicRoutes: PublicRoutes = {
   ...knowledgeFiles,
   ...help,
   ...viewer,
+  ...wms,
 };
 const signedInRoutes: SignedInRoutes = {
   keepAlive: () => ({}),
@@ -49,6 +52,7 @@ const signedInRoutes: SignedInRoutes = {
   ...formulas,
   ...alertRoutes,
   ...collections,
+  ...locations,
 };
 
 /**

@@ -1,5 +1,6 @@
 import type { DataSet, User } from "./dataSets.ts";
 import { describeFilterSets } from "./filterSets.ts";
+import { describeMapLayers } from "./maps/wms.ts";
 import { type Call, type PublicRoutes, refuse } from "./routing.ts";
 import type { Session } from "./ServerState.ts";
 import { ADD_WIDGET_CONFIGS } from "./widgets/analysisTypes.ts";
@@ -26,7 +27,10 @@ function signIn(call: Call): unknown {
   if (!user) return refuseUser("User not found.");
   const obstacle = findObstacle(call, dataSet, user);
   if (obstacle) return obstacle;
-  return describeSession(call.state.startSession(dataSet, user), call.state.homePath);
+  return {
+    ...describeSession(call.state.startSession(dataSet, user), call.state.homePath),
+    serverConfig: configureClient(call),
+  };
 }
 
 function findObstacle(call: Call, dataSet: DataSet, user: User): Response | undefined {
@@ -84,7 +88,17 @@ function startSingleSignOn(call: Call): unknown {
   };
 }
 
-function describeSession({ instanceId, dataSet, user }: Session, homePath: string): unknown {
+function configureClient({ base }: Call): unknown {
+  return {
+    useEncryption: "disabled",
+    verboseLogging: false,
+    alerts: { unreadCountPollingIntervalSeconds: 60 },
+    locConfig: { geoCubeId: 1, distanceUnit: "km", availableDistances: [50, 100, 250, 500, 1000] },
+    locationMapLayers: describeMapLayers(base),
+  };
+}
+
+function describeSession({ instanceId, dataSet, user }: Session, homePath: string): object {
   const cubes = CUBES.map(({ id, description }) => ({ id, description }));
   return {
     instanceId,
@@ -93,11 +107,6 @@ function describeSession({ instanceId, dataSet, user }: Session, homePath: strin
     engineVersion: 5.4,
     features: dataSet.features,
     userInfo: { username: user.name },
-    serverConfig: {
-      useEncryption: "disabled",
-      verboseLogging: false,
-      alerts: { unreadCountPollingIntervalSeconds: 60 },
-    },
     categories: dataSet.categories,
     cubes,
     geoCubes: cubes.slice(0, 1),

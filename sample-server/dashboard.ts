@@ -4,6 +4,7 @@ import type { Company } from "./company/company.ts";
 import type { SampleDashboard } from "./dashboards/catalogue.ts";
 import { changeForGood } from "./dashboards/changes.ts";
 import { keepState } from "./dashboards/keepState.ts";
+import { resolveMapSelection } from "./dashboards/mapSelection.ts";
 import { listFilterMembers, pageMembers } from "./dashboards/memberPages.ts";
 import {
   type DashboardRequest,
@@ -13,6 +14,7 @@ import {
 } from "./dashboards/open.ts";
 import { spawnDashboard } from "./dashboards/spawn.ts";
 import { describeFilterSets } from "./filterSets.ts";
+import { listLocationMembers } from "./locations/routes.ts";
 import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
 import { addGlobalFilter, readGlobalFilter } from "./storedSelections.ts";
 import { parse } from "./widgets/json.ts";
@@ -26,7 +28,10 @@ export const dashboard: SignedInRoutes = {
   "dashboard/spawn": (call) => spawn(readSelected(call)),
   "dashboard/update": (call) => update(readSelected(call)),
   "dashboard/getKeyDimMembers": (call) => askAbout(resolveCollections(call), pageMembers),
-  "dashboard/listFilterMembers": (call) => askAbout(call, listFilterMembers),
+  "dashboard/listFilterMembers": (call) =>
+    call.fields.useDefaultDashboard === "true"
+      ? listLocationMembers(call)
+      : askAbout(call, listFilterMembers),
   "dashboard/saveMobileLayout": saveLayout,
   "dashboard/share": (call) => share(resolveCollections(call)),
 };
@@ -85,14 +90,15 @@ function show(call: SignedInCall, shown: OpenedDashboard): unknown {
 }
 
 function update(call: SignedInCall): unknown {
-  const { state, fields } = call;
-  const { sid } = fields;
+  const { state } = call;
+  const { sid } = call.fields;
   // An opening that brings the state of its widgets calls itself an update.
   if (!sid) return open(call);
   return askAbout(call, (company, shown, request) => {
     const previousFields = state.opened.get(sid)?.fields;
+    const fields = resolveMapSelection(company, shown, request);
     const changed = changeForGood(shown, fields);
-    const answer = updateDashboard(company, changed, { ...request, previousFields });
+    const answer = updateDashboard(company, changed, { ...request, fields, previousFields });
     // What was refused has changed nothing.
     if (answer.errorMessage) return answer;
     state.opened.set(sid, { dashboard: changed, fields });
@@ -134,10 +140,11 @@ function share({ state, fields }: SignedInCall): unknown {
   return { message: key };
 }
 
-function describeRequest({ state, session, fields }: SignedInCall, { id }: OpenedDashboard) {
+function describeRequest({ base, state, session, fields }: SignedInCall, { id }: OpenedDashboard) {
   const features = Object.entries(session.dataSet.features);
   return {
     fields,
+    mapService: `${base}/maps/wms`,
     features: Object.fromEntries(features.map(([name, value]) => [name, value === true])),
     savedLayout: state.layouts.get(id),
     isAdvancedViewer: session.user.isAdvancedViewer,

@@ -81,6 +81,8 @@ const FEATURES = [
   "gridExpansion",
   "hasLazyLoadingLinkedDatePatch",
   "lazyLoadWidgets",
+  "locationServerSearch",
+  "locationService",
   "mobileAppDefaultDashboard",
   "mobileShowAllCollectionsToggle",
   "mobileSupportsSettingMeasures",

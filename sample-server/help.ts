@@ -106,7 +106,6 @@ whatever dashboard you meet it.</p>
 dashboard can read it.</p>`,
   },
   {
-    isAhead: true,
     title: "Locations",
     summary: "See the figures of the places around you.",
     body: `<h2>Find places</h2>

@@ -2,17 +2,18 @@ import { cdp } from "vitest/browser";
 
 type Place = readonly [x: number, y: number];
 
-/** A finger that comes down, moves to a place of the screen or, without a place, is lifted. */
+/** Where fingers lie on the screen from now on; none once they are lifted. */
 export async function sendTouch(
   type: "touchStart" | "touchMove" | "touchEnd",
-  place?: Place,
+  ...places: readonly Place[]
 ): Promise<void> {
   const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth);
   // Tests run in a frame that is made smaller to fit the window.
   const scale = frame.width / innerWidth;
-  const touchPoints = place
-    ? [{ x: frame.left + place[0] * scale, y: frame.top + place[1] * scale }]
-    : [];
+  const touchPoints = places.map(([x, y]) => ({
+    x: frame.left + x * scale,
+    y: frame.top + y * scale,
+  }));
   await cdp().send("Input.dispatchTouchEvent", { type, touchPoints });
 }
 
@@ -32,9 +33,20 @@ export async function touch(
   first: Place,
   ...others: readonly Place[]
 ): Promise<void> {
+  const finger = fingerOn(element);
+  await finger.press(first);
+  for (const place of others) await finger.move(place);
+  await finger.lift();
+}
+
+/** For what happens while a finger lies on the screen. Its places are those of the element at first. */
+export function fingerOn(element: Element) {
   const { left, top } = element.getBoundingClientRect();
   const onScreen = ([x, y]: Place): Place => [left + x, top + y];
-  await sendTouch("touchStart", onScreen(first));
-  for (const place of others) await sendTouch("touchMove", onScreen(place));
-  await sendTouch("touchEnd");
+  return {
+    /** With a second place, another finger comes as well. */
+    press: (...places: readonly Place[]) => sendTouch("touchStart", ...places.map(onScreen)),
+    move: (...places: readonly Place[]) => sendTouch("touchMove", ...places.map(onScreen)),
+    lift: () => sendTouch("touchEnd"),
+  };
 }

@@ -15,6 +15,7 @@ import { makeBroken, makeCharts, makeGrids, makeLayoutSample, makeTroubled } fro
 import { makeSeveralDates } from "./severalDates.ts";
 import { makeStaffPlan } from "./staffPlan.ts";
 import { makeStoreDay } from "./storeDay.ts";
+import { makeStoreMap } from "./storeMap.ts";
 import { makeTargets } from "./targets.ts";
 import { makeUntidy } from "./untidy.ts";
 
@@ -102,6 +103,7 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       { name: "Own Choices of Members", makeContent: makeOwnChoices },
       { name: "Untidy Answers", makeContent: makeUntidy },
       { name: "Several Dates", makeContent: makeSeveralDates },
+      { name: "Map of the Stores", makeContent: makeStoreMap },
     ],
     "/Published/Samples/Layouts/": FIXED_LAYOUTS.map((layout) => ({
       name: `Layout ${layout}`,

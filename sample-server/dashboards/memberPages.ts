@@ -6,6 +6,7 @@ import { MEASURES } from "../company/measures.ts";
 import { ask, type Filter, isEmpty } from "../company/query.ts";
 import { isDataWidget } from "../widgets/answer.ts";
 import { type Fields, parse, toFields } from "../widgets/json.ts";
+import { makeMemberTest, readSearch } from "../widgets/memberTest.ts";
 import {
   ALL_MEMBERS,
   findMembers,
@@ -38,7 +39,9 @@ export function pageMembers(
   const place = findPlace(scene, wanted);
   const isComplete = wanted.filteredRequested === false;
   const all = isComplete ? dimension.members : listWithFigures(company, dimension, place);
-  const found = wanted.searchParams ? all.filter(makeTest(toFields(wanted.searchParams))) : all;
+  const found = wanted.searchParams
+    ? all.filter(makeMemberTest(toFields(wanted.searchParams)))
+    : all;
   const start = typeof wanted.startIndex === "number" ? wanted.startIndex : 0;
   const isUntidy = content.hasUntidyFilters === true;
   // Where members were added meanwhile, a page begins with what the client already has.
@@ -117,15 +120,6 @@ function listWithFigures(company: Company, dimension: Dimension, { all, range }:
   return dimension.members.filter((_, position) => hasFigures[Math.floor(position / parts)]);
 }
 
-function makeTest(search: Fields): (member: Member) => boolean {
-  const fold = (text: string) => (search.isCaseSensitive === true ? text : text.toLowerCase());
-  const wanted = fold(String(search.searchText ?? ""));
-  return ({ hostCode, name }) => {
-    const text = fold(search.descFieldId === 0 ? hostCode : name);
-    return search.isBeginsWith === true ? text.startsWith(wanted) : text.includes(wanted);
-  };
-}
-
 /** The same for clients of older servers, which ask for ever longer pages from the first member on. */
 export function listFilterMembers(
   company: Company,
@@ -145,7 +139,7 @@ export function listFilterMembers(
   const all = listWithFigures(company, company.dimensions[named], findPlace(scene, {}));
   const size = Number(fields.pageSize ?? PAGE_SIZE);
   if (fields.memberSearchText !== undefined) {
-    const found = all.filter(makeTest(readOldSearch(fields)));
+    const found = all.filter(makeMemberTest(readSearch(fields.memberSearchText, fields)));
     return { options: found.slice(0, size).map(describeOption) };
   }
   const key = toKeyText(company.dimensions[named]);
@@ -160,15 +154,6 @@ export function listFilterMembers(
   return { filters: [{ ...filter, options }] };
 }
 
-function describeOption({ hostCode, name }: Member) {
+export function describeOption({ hostCode, name }: Member) {
   return { name, value: hostCode };
-}
-
-function readOldSearch(fields: DashboardRequest["fields"]): Fields {
-  return {
-    searchText: fields.memberSearchText,
-    descFieldId: fields.isHostCodeSearch === "true" ? 0 : 1,
-    isBeginsWith: fields.isBeginsWith === "true",
-    isCaseSensitive: fields.isCaseSensitive === "true",
-  };
 }

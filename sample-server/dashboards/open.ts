@@ -29,6 +29,8 @@ export interface DashboardRequest {
   /** Decoded form fields. */
   readonly fields: Readonly<Record<string, string>>;
   readonly features: Readonly<Record<string, boolean>>;
+  /** The address that clients fetch maps from. */
+  readonly mapService?: string;
   /** Names this opening of the dashboard in later requests. */
   readonly sid: string;
   /** The fields of the request before: they tell what the user has changed since. */
@@ -116,7 +118,7 @@ export function updateDashboard(
   const isWanted = (widget: WidgetDefinition) =>
     isIn(wanted, widget) || (isShared && sharing.includes(widget) && isIn(named, widget));
   const widgets = listInLayout(scene.content).filter(isWanted);
-  const isApplying = fields.subAction === "applyFilters";
+  const isApplying = ["applyFilters", "filterselection"].includes(fields.subAction ?? "");
   const refusal = isApplying ? refuseFilters(scene) : undefined;
   const errorMessage = refusal ?? widgets.flatMap((widget) => readFailure(widget) ?? [])[0];
   if (errorMessage) return { sid, errorMessage };

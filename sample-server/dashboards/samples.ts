@@ -225,7 +225,7 @@ export function makeCharts(): DashboardContent {
       properties: { chartSeriesType: "column" },
     },
     ...GAUGES,
-    { type: "geoWidget", title: "Map", measures: ["sales"], by: ["store"] },
+    { type: "geoWidget", title: "Map", measures: ["sales"], by: ["region", "store"] },
   ]);
   const inEach = Math.ceil(widgets.length / 6);
   const slots = [0, 1, 2, 3, 4, 5].map((slot) =>

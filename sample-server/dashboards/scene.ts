@@ -11,6 +11,7 @@ import { parse, toFields, toList } from "../widgets/json.ts";
 import { applyMeasures } from "../widgets/measureList.ts";
 import { findMembers, toKeyText } from "../widgets/selections.ts";
 import { lookAt, type Surroundings } from "../widgets/view.ts";
+import { readChosenLocations } from "./chosenLocations.ts";
 import type { DashboardContent } from "./definition.ts";
 import { readDashboardFilters } from "./filters.ts";
 import type { DashboardRequest } from "./open.ts";
@@ -29,7 +30,7 @@ export interface Scene {
 export function setScene(
   company: Company,
   content: DashboardContent,
-  { fields, features }: Pick<DashboardRequest, "fields" | "features">,
+  { fields, features, mapService }: Pick<DashboardRequest, "fields" | "features" | "mapService">,
 ): Scene {
   const parameters = readState(content, fields);
   const chosen = parse(fields.workspaceFilters ?? fields.filterSelections);
@@ -46,7 +47,13 @@ export function setScene(
     content: { ...content, widgets },
     parameters,
     selections,
-    surroundings: { company, features, filters: selections.filters, dates: selections.dates },
+    surroundings: {
+      company,
+      features,
+      mapService,
+      filters: [...selections.filters, ...readChosenLocations(company, fields.locationSelections)],
+      dates: selections.dates,
+    },
     restated: selections.prices ? atPricesOf(company, selections.prices) : company,
   };
 }
@@ -127,7 +134,7 @@ export function isOutdated(widget: DataWidget, now: Scene, before: Scene): boole
       scene.selections.dates,
       scene.selections.prices,
       widget.sharesDates && readDates(scene, widget),
-      [...scene.selections.filters, ...readFocus(scene, widget)].map(writeFilter),
+      [...scene.surroundings.filters, ...readFocus(scene, widget)].map(writeFilter),
     ]);
   return write(now) !== write(before);
 }

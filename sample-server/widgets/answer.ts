@@ -10,6 +10,7 @@ import type {
 } from "./definition.ts";
 import { describe } from "./describe.ts";
 import { describeRanges } from "./gauge.ts";
+import { makeGeoData } from "./geo/geoData.ts";
 import { expandRows, makeGrid, orderColumns } from "./grid.ts";
 import { type Fields, toFields } from "./json.ts";
 import { readPageSize } from "./listing.ts";
@@ -77,7 +78,8 @@ function loadChart(view: WidgetView) {
       : { customVisualizationHTML: page.write(view) };
   }
   if (type === "geoWidget") {
-    return { geoData: { renderLayers: [], legend: { polygonLegend: [], markerLegends: [] } } };
+    const { row } = askForAll(view, [view.range]);
+    return isEmpty(row) ? NO_FIGURES : { geoData: makeGeoData(view) };
   }
   const chart = makeChart(view, type);
   return { chart, ...(chart.series.every(({ data }) => data.length === 0) && NO_FIGURES) };

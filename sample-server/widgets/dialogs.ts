@@ -1,4 +1,5 @@
 import { answerDateDialog } from "./dates/dateDialog.ts";
+import { describeArea } from "./geo/selectArea.ts";
 import { previewGroups } from "./groupList.ts";
 import { type Fields, parse } from "./json.ts";
 import { listAvailableMeasures, previewMeasures } from "./measureList.ts";
@@ -11,6 +12,7 @@ type DialogRequest = Readonly<Record<string, string>>;
  * a choice would lead to. The widget itself stays as it is.
  */
 const DIALOGS: Readonly<Record<string, (view: WidgetView, fields: DialogRequest) => Fields>> = {
+  getselectioninfo: describeArea,
   getMeasures: listAvailableMeasures,
   setMeasures: previewMeasures,
   groupBys: previewGroups,

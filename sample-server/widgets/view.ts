@@ -20,6 +20,8 @@ interface LinkedFilter extends Filter {
 export interface Surroundings {
   readonly company: Company;
   readonly features: Readonly<Record<string, boolean>>;
+  /** The address that clients fetch maps from. */
+  readonly mapService?: string | undefined;
   /** The dashboard's own filters. */
   readonly filters: readonly Filter[];
   /** Takes the place of the widgets' own dates. */

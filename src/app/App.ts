@@ -10,6 +10,7 @@ import { Dashboards } from "../dashboard/Dashboards.ts";
 import type { Device } from "../device/Device.ts";
 import { Filters } from "../filters/Filters.ts";
 import { Home } from "../home/Home.ts";
+import { Locations } from "../location/Locations.ts";
 import { type PageName, Pages } from "../shell/Pages.ts";
 import { Routes } from "../shell/Routes.ts";
 import type { Texts } from "../text/texts.ts";
@@ -35,6 +36,7 @@ export class App {
   readonly routes: Routes;
   readonly pages: Pages;
   readonly filters: Filters;
+  readonly locations: Locations;
   readonly links: Links;
   readonly dashboards: Dashboards;
   readonly catalogue: Catalogue;
@@ -53,14 +55,13 @@ export class App {
     this.features = entrance.features;
     this.session = entrance.session;
     this.viewport = entrance.viewport;
-    const findInner = () =>
-      this.layers.dismissUpper ?? this.dashboards.current?.wayBack ?? this.alerts.history.wayBack;
     const owner = this.session.visit?.name;
-    const history = new OwnHistory(this.device.page, owner, findInner, this.closed);
+    const history = new OwnHistory(this.device.page, owner, this.#findInner, this.closed);
     this.routes = new Routes(history, routeTable(this), this.closed);
     this.pages = new Pages(this);
     this.links = new Links(entrance, () => this);
     this.filters = new Filters(this);
+    this.locations = new Locations(this);
     this.dashboards = new Dashboards(this);
     this.catalogue = new Catalogue(this);
     this.alerts = new Alerts(this);
@@ -127,6 +128,19 @@ export class App {
     if (page === "settingsTab") this.home.settings.reset();
     if (page === "homeTab") this.home.search.close();
     if (page === "alertHistoryCard") this.alerts.history.clearSelection();
+  };
+
+  /** What back does before it leaves the page: it closes what lies uppermost. */
+  readonly #findInner = (): (() => void) | undefined => {
+    const { box, closeBox } = this.messages;
+    // A question on the way to a page goes with that way.
+    if (box && !box.isFirm && !this.routes.isAwaited) return closeBox;
+    return (
+      this.layers.dismissUpper ??
+      this.locations.wayBack ??
+      this.dashboards.current?.wayBack ??
+      this.alerts.history.wayBack
+    );
   };
 
   /** A lost session was renewed: what it took along comes now. */

@@ -7,6 +7,7 @@ import { HelpPage } from "../home/help/HelpPage.tsx";
 import { PasswordExpirationView } from "../home/settings/PasswordExpirationView.tsx";
 import { SettingsPage } from "../home/settings/SettingsPage.tsx";
 import { HomePage } from "../home/start/HomePage.tsx";
+import { LocationPanelView } from "../location/panel/LocationPanelView.tsx";
 import { FailedPage } from "../shell/FailedPage.tsx";
 import { MainMenu } from "../shell/menu/MainMenu.tsx";
 import { Page } from "../shell/Page.tsx";
@@ -19,7 +20,7 @@ import { widgetViews } from "./widgetViews.tsx";
 
 /** Everything behind the sign-in. */
 const AppView = observer(function AppView({ app }: { app: App }) {
-  const { home, pages, texts, viewport } = app;
+  const { home, locations, pages, texts, viewport } = app;
   const { expiration } = home.settings;
   return (
     <FloatingLayersProvider value={app.layers}>
@@ -61,6 +62,9 @@ const AppView = observer(function AppView({ app }: { app: App }) {
         </Card>
       </Cards>
       <MainMenu app={app} />
+      {locations.openPanel && home.help.topic === undefined && (
+        <LocationPanelView places={locations.openPanel} />
+      )}
       <EntryOptionsView options={app.catalogue.options} />
       {expiration && viewport.active === "home" && (
         <PasswordExpirationView expiration={expiration} />

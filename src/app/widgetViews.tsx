@@ -1,4 +1,5 @@
 import { chartViews } from "../chart-widgets/chartViews.tsx";
+import { GeoWidget } from "../geo-widgets/GeoWidget.tsx";
 import { GridWidget } from "../grid-widgets/GridWidget.tsx";
 import { WidgetPath } from "../interaction/path/WidgetPath.tsx";
 import { ButtonWidgetView } from "../widgets/button/ButtonWidgetView.tsx";
@@ -10,6 +11,7 @@ import type { WidgetViews } from "../widgets/widgetViews.ts";
 /** What stands in a widget, by its type in lower case. All others show their name and icon. */
 export const widgetViews: WidgetViews = {
   ...chartViews,
+  geowidget: GeoWidget,
   grid: GridWidget,
   content: ContentPane,
   html: ContentPane,

@@ -1,5 +1,6 @@
 import { isObject, type JsonObject } from "../core/json.ts";
 import { log } from "../core/log.ts";
+import type { MapOf } from "../core/readers.ts";
 import { field, flag, json, number, recordOf, text } from "../core/records.ts";
 import { Shelf } from "../core/Shelf.ts";
 import type { Device } from "../device/Device.ts";
@@ -15,6 +16,19 @@ export interface ServerSettingsEntry {
   readonly biometricLogin?: string | undefined;
   readonly preventRootedDevices?: boolean | undefined;
   readonly lastLoginType?: "classic" | "federated";
+}
+
+/** A place with all that the server told of it; of one that a link named, only this. */
+export interface StoredLocation {
+  readonly hostCode: string;
+  readonly name?: string;
+}
+
+export interface LocationDistance {
+  readonly text: string;
+  /** 0 for the area that the map shows. */
+  readonly value: number;
+  readonly unit?: string;
 }
 
 /** Areas that the user has not been to yet; each opens its help page at the first visit. */
@@ -36,6 +50,14 @@ export class User extends recordOf({
   unexploredAreas: json<UnexploredAreas>(),
   useGlobalFilters: flag(true),
   showGlobalFilterPrompt: flag(true),
+  enableLocationService: flag(),
+  /** The places that all dashboards are about. */
+  selectedLocations: json<readonly StoredLocation[]>(),
+  /** How far around the user places were searched last. */
+  locationDistance: json<LocationDistance>(),
+  /** What narrows the search for places: by key and dimension, the chosen members. */
+  locationFilters: json<MapOf<readonly { readonly name?: string; readonly value?: string }[]>>(),
+  location: json<{ readonly geoKeyName?: string }>(),
   layoutMode: field(
     (given): LayoutMode => (given === LAYOUT_MODE.SINGLE ? LAYOUT_MODE.SINGLE : LAYOUT_MODE.NORMAL),
   ),

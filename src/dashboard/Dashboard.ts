@@ -180,7 +180,7 @@ export class Dashboard implements FrameHost {
 
   /** What the filters let pass, for the line under the title. */
   get filterSummary(): string {
-    const summaries = this.filters.map(({ summary }) => summary);
+    const summaries = [this.#app.locations.summary, ...this.filters.map(({ summary }) => summary)];
     return summaries.filter((summary) => summary !== "").join(" | ");
   }
 
@@ -293,6 +293,11 @@ export class Dashboard implements FrameHost {
   }
 
   contentOf: WidgetHost["contentOf"] = (widget, kind) => this.#contents.of(widget, kind);
+
+  /** Fetches what is in view and out of date. */
+  loadVisible(): void {
+    this.#loads.loadVisible();
+  }
 
   loadStateOf(widget: Widget): LoadState | undefined {
     return this.#loads.stateOf(widget);

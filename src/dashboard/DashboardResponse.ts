@@ -1,3 +1,4 @@
+import type { StoredLocation } from "../connection/User.ts";
 import type { JsonObject } from "../core/json.ts";
 import type { BreakpointConfig } from "../embedded/dashboard-grid/breakpoints.ts";
 import type { PlaceState } from "../layouts/Layout.ts";
@@ -35,6 +36,8 @@ export interface DashboardResponse {
   };
   /** The sets that the user has kept, in one of several forms. */
   readonly userFilterSets?: unknown;
+  /** The places that a dashboard is about which was kept for offline use. */
+  readonly locationSelections?: readonly StoredLocation[];
   readonly layout?: StoredLayout | null;
   readonly mobileWidgets?: readonly WidgetState[];
   readonly preferences?: DashboardPreferences;

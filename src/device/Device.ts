@@ -25,6 +25,10 @@ export interface Device {
   readonly push: PushService;
   readonly biometrics: BiometricPrompt | undefined;
   readonly rootDetector: RootDetector | undefined;
+  /** Absent where the device can't tell where it is. */
+  readonly position: PositionService | undefined;
+  /** Shows a place in a program for maps. Absent where none is known. */
+  readonly openPlace: ((position: Position, name: string) => void) | undefined;
   /** Settings that the organisation handed to this installation, when they changed since `applied`. */
   readonly managedSettings: ManagedSettings;
   /** Opens the page of an identity service. Call it within the user's tap, or it may be blocked. */
@@ -169,6 +173,17 @@ export interface BiometricPrompt {
 
 export interface RootDetector {
   isRooted(): Promise<boolean>;
+}
+
+/** In degrees to the north and to the east. */
+export interface Position {
+  readonly latitude: number;
+  readonly longitude: number;
+}
+
+export interface PositionService {
+  /** Undefined when the user does not allow it, and when it can't be found out. */
+  locate(): Promise<Position | undefined>;
 }
 
 export interface ManagedSettings {

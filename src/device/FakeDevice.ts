@@ -8,6 +8,7 @@ import type {
   ManagedSettings,
   Notice,
   Page,
+  PositionService,
   PushService,
   RootDetector,
   SecretStore,
@@ -36,7 +37,11 @@ export class FakeDevice implements Device {
   readonly errors: Device["errors"] = new Events();
   readonly push = new FakePush();
   biometrics: BiometricPrompt | undefined;
+  readonly openPlace = undefined;
   rootDetector: RootDetector | undefined;
+  /** Where the device says it is. */
+  locate: PositionService["locate"] = async () => undefined;
+  position: PositionService | undefined = { locate: () => this.locate() };
   managed: { readonly [key: string]: unknown } | undefined;
   readonly openedLinks: string[] = [];
   readonly savedFiles: File[] = [];

@@ -10,6 +10,7 @@ import type {
   Letter,
   ManagedSettings,
   Page,
+  Position,
   Shared,
   SignInWindow,
 } from "./Device.ts";
@@ -56,6 +57,8 @@ export function webDevice(): Device {
     push: webPush(texts),
     biometrics: undefined,
     rootDetector: undefined,
+    position: navigator.geolocation && { locate },
+    openPlace: makePlaceOpener(import.meta.env.VITE_MAPS_ADDRESS),
     managedSettings: managedSettings(texts),
     openSignInWindow,
     openLink: (address) => {
@@ -68,6 +71,31 @@ export function webDevice(): Device {
     screenshots: undefined,
     pickPhoto,
     describeSystem: async () => describeBrowser(navigator.userAgent, navigator.maxTouchPoints > 0),
+  };
+}
+
+/** A position as old as this is good enough. */
+const POSITION_AGE_MS = 60_000;
+const POSITION_TIMEOUT_MS = 30_000;
+
+function locate(): Promise<Position | undefined> {
+  return new Promise((resolve) => {
+    navigator.geolocation.getCurrentPosition(
+      ({ coords: { latitude, longitude } }) => resolve({ latitude, longitude }),
+      () => resolve(undefined),
+      { enableHighAccuracy: true, maximumAge: POSITION_AGE_MS, timeout: POSITION_TIMEOUT_MS },
+    );
+  });
+}
+
+/** Android knows by itself who shows places; elsewhere it is the web page that was set up for it. */
+function makePlaceOpener(page = ""): Device["openPlace"] {
+  const isAndroid = /android/i.test(navigator.userAgent);
+  if (!isAndroid && !isSafeLink(page)) return undefined;
+  return ({ latitude, longitude }) => {
+    const place = `q=${latitude},${longitude}`;
+    if (isAndroid) location.assign(`geo:0,0?${place}`);
+    else window.open(`${page}?${place}`, "_blank", "noopener");
   };
 }
 

@@ -2,6 +2,7 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../app/App.ts";
 import type { Answer } from "../connection/Connection.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
+import type { PlacesInFilters } from "../location/filters/PlacesInFilters.ts";
 import type { Texts } from "../text/texts.ts";
 import { Panel, type PanelPage } from "../ui/panel/Panel.ts";
 import type { Widget } from "../widgets/Widget.ts";
@@ -47,6 +48,8 @@ export class FilterPanel implements PanelPage {
   readonly saved: SavedTab;
   /** Missing where nothing can be locked for all dashboards. */
   readonly locks: FilterLocks | undefined;
+  /** The places that all dashboards are about, unless the filters are those of a widget. */
+  readonly places: PlacesInFilters | undefined;
   choices: readonly FilterChoice[];
   tab: FilterTab = "available";
 
@@ -54,27 +57,33 @@ export class FilterPanel implements PanelPage {
     this.#app = app;
     this.#dashboard = dashboard;
     this.context = context;
-    const { features, isOffline, texts } = dashboard;
+    const { features, texts } = dashboard;
+    const { isReadOnly } = this;
     const findWidgets = () => this.askingWidgets;
-    this.#setting = { texts, features, isReadOnly: isOffline, ask: this.ask, findWidgets };
+    this.#setting = { texts, features, isReadOnly, ask: this.ask, findWidgets };
     this.choices = this.#filters.map((filter) => new FilterChoice(filter, this.#setting));
     this.collections = new CollectionPages(app, dashboard, this);
     this.saved = new SavedTab(app, () => this.#edited);
     const { global } = app.filters;
-    const canLock = global.isOffered && !isOffline && !context.widget;
+    const canLock = global.isOffered && !isReadOnly && !context.widget;
     this.locks = canLock ? new FilterLocks(global, () => this.#edited) : undefined;
+    // Another device may have locked some, which Apply here is not to undo.
+    if (canLock) void global.load();
+    this.places = context.widget ? undefined : app.locations.openInFilters(dashboard);
     makeAutoObservable(
       this,
       {
         ...{ context: false, panel: false, collections: false, saved: false, locks: false },
-        ...{ ask: false, choices: observableRef },
+        ...{ ask: false, choices: observableRef, places: false },
       },
       { autoBind: true },
     );
   }
 
+  /** A preview shows what a layout looks like, and changes nothing else. */
   get isReadOnly(): boolean {
-    return this.#dashboard.isOffline;
+    const { editor, isOffline } = this.#dashboard;
+    return isOffline || editor.state === "preview";
   }
 
   /** What the first page of the panel can show. */
@@ -159,7 +168,8 @@ export class FilterPanel implements PanelPage {
   }
 
   #apply(filters: readonly Filter[]): Promise<boolean> {
-    return applyFilters(this.#app.filters.global, this.#dashboard, filters);
+    const request = () => applyFilters(this.#app.filters.global, this.#dashboard, filters);
+    return this.places?.apply(request) ?? request();
   }
 
   #applyToWidget(): Promise<boolean> {
@@ -175,7 +185,7 @@ export class FilterPanel implements PanelPage {
   }
 
   get #hasChanges(): boolean {
-    return this.choices.some(({ isChanged }) => isChanged);
+    return this.places?.isChanged || this.choices.some(({ isChanged }) => isChanged);
   }
 
   /** As the user has them in the panel. */

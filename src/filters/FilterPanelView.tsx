@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import type { ReactNode } from "react";
 import { MemberPickerView } from "../member-picker/MemberPickerView.tsx";
 import { Button } from "../ui/Button.tsx";
 import { ChoicesTitle } from "../ui/choices/Choices.tsx";
@@ -25,8 +26,13 @@ import { NewSetCard } from "./saved/NewSetCard.tsx";
 import { SavedSetList } from "./saved/SavedSetList.tsx";
 import "./filter-panel.css";
 
-export const FilterPanelView = observer(function FilterPanelView(props: { filters: FilterPanel }) {
-  const { filters } = props;
+type Props = {
+  filters: FilterPanel;
+  /** What the list begins with. */
+  children?: ReactNode;
+};
+
+export const FilterPanelView = observer(function FilterPanelView({ filters, children }: Props) {
   const texts = useTexts();
   return (
     <PanelView
@@ -36,20 +42,24 @@ export const FilterPanelView = observer(function FilterPanelView(props: { filter
       itemId="filtersbar"
       className="filter-panel"
     >
-      {(page) => <Page filters={filters} page={page} />}
+      {(page) => (
+        <Page filters={filters} page={page}>
+          {children}
+        </Page>
+      )}
     </PanelView>
   );
 });
 
-function Page({ filters, page }: { filters: FilterPanel; page: PanelPage }) {
+function Page({ filters, page, children }: Props & { page: PanelPage }) {
   if (page instanceof FilterChoice) return <Members filters={filters} choice={page} />;
   if (page instanceof NewCollection) return <NewCollectionPage page={page} />;
   if (page instanceof CollectionMembers) return <CollectionMembersPage page={page} />;
   if (page instanceof SaveCollection) return <SaveCollectionPage page={page} />;
-  return <Start filters={filters} />;
+  return <Start filters={filters}>{children}</Start>;
 }
 
-const Start = observer(function Start({ filters }: { filters: FilterPanel }) {
+const Start = observer(function Start({ filters, children }: Props) {
   const { canSave, collections, context, isReadOnly, saved, tab, tabs } = filters;
   const texts = useTexts();
   if (tab === "collections") {
@@ -70,6 +80,7 @@ const Start = observer(function Start({ filters }: { filters: FilterPanel }) {
       {tabs.length > 1 && <Tabs filters={filters} />}
       <PanelContent key={tab}>
         {tab === "saved" && <SavedSetList tab={saved} />}
+        {tab === "available" && children}
         {tab === "available" && <FilterList filters={filters} />}
       </PanelContent>
       {!isReadOnly && (
@@ -204,6 +215,7 @@ const Members = observer(function Members({ filters, choice }: ChoiceProps) {
         {filters.collections.canSave(choice) && (
           <Button
             data-item-id="saveCollectionBtn"
+            disabled={picker.selection.members.length === 0}
             onPress={() => void filters.collections.saveFilter(choice)}
           >
             {texts.IDS_BTN_SAVE_S}

@@ -1,3 +1,4 @@
+import { decodeBase64 } from "../core/base64.ts";
 import type { DashboardResponse } from "../dashboard/DashboardResponse.ts";
 import { isTextOf } from "../text/comparedTexts.ts";
 import type { Texts } from "../text/texts.ts";
@@ -31,23 +32,6 @@ export function readFilters(
     if (filter.type === "dateWidget") offerDates(filter, response);
   }
   return filters;
-}
-
-/**
- * Host codes may arrive as base64 or as they are, and nothing tells which. What decodes to no
- * sound text was none, and numbers never are; but a plain code of four letters that the client has
- * not sent itself can still be taken for base64.
- */
-function decodeBase64(value: string): string {
-  if (/^\d*$/.test(value) || !/^(?:[\w+/]{4})*(?:[\w+/]{2}==|[\w+/]{3}=)?$/.test(value))
-    return value;
-  try {
-    const bytes = Uint8Array.from(atob(value), (letter) => letter.charCodeAt(0));
-    const decoded = new TextDecoder("utf-8", { fatal: true }).decode(bytes);
-    return /\p{Cc}/u.test(decoded) ? value : decoded;
-  } catch {
-    return value;
-  }
 }
 
 function offerDates(filter: Filter, { dateFilter }: DashboardResponse): void {

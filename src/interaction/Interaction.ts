@@ -6,6 +6,7 @@ import { DialogCard } from "../explorer/DialogCard.ts";
 import { GroupsDialog } from "../explorer/groups/GroupsDialog.ts";
 import { Ribbon } from "../explorer/ribbon/Ribbon.ts";
 import { type FilterContext, FilterPanel } from "../filters/FilterPanel.ts";
+import type { MapSelection, MarkedPlace } from "../geo-widgets/MapSelection.ts";
 import { Knowledge } from "../knowledge/Knowledge.ts";
 import { KnowledgePanel, type KnowledgeTab } from "../knowledge/KnowledgePanel.ts";
 import type { Panel } from "../ui/panel/Panel.ts";
@@ -15,6 +16,7 @@ import type { Anchor, FilterToSearch } from "../widgets/WidgetHost.ts";
 import { MarkedDates } from "./dates/MarkedDates.ts";
 import { firstByOf } from "./drill/standing.ts";
 import { HeaderCard } from "./header/HeaderCard.ts";
+import { SelectionPrompt } from "./map/SelectionPrompt.ts";
 import { MemberCard } from "./member/MemberCard.ts";
 import { ChosenRows } from "./rows/ChosenRows.ts";
 import { MemberSearch } from "./search/MemberSearch.ts";
@@ -76,6 +78,7 @@ export class Interaction {
     events.on("groupbytap", this.openGroups);
     events.on("membersearch", this.openMemberSearch);
     events.on("gridrowselected", this.chooseRows);
+    events.on("mapselection", this.askAboutArea);
     closed.addEventListener("abort", () => this.card?.panel.leave());
   }
 
@@ -117,6 +120,11 @@ export class Interaction {
   /** The open card of a member. */
   get memberCard(): MemberCard | undefined {
     return this.card instanceof MemberCard && this.card.panel.isOpen ? this.card : undefined;
+  }
+
+  /** The open question about a part of a map. */
+  get selectionPrompt(): SelectionPrompt | undefined {
+    return this.card instanceof SelectionPrompt && this.card.panel.isOpen ? this.card : undefined;
   }
 
   /** The open card of a grid's header. */
@@ -188,6 +196,12 @@ export class Interaction {
       ? searchFilter(filter.item, this.#dashboard, filter.isReadOnly)
       : searchWidget(widget, this.#dashboard, by);
     this.show(new MemberSearch(this.#app, this.#dashboard, widget, purpose, { anchor }));
+  }
+
+  /** What lies in the marked part of a map, and what can be done with it. */
+  async askAboutArea(widget: Widget, selection: MapSelection, anchor: MarkedPlace): Promise<void> {
+    const prompt = new SelectionPrompt(this.#app, this.#dashboard, widget, selection, anchor);
+    if (await prompt.load()) this.show(prompt);
   }
 
   /** Follows the grid in which rows are chosen, from the first one on. */

@@ -357,6 +357,9 @@ export const chinese: Record<TextKey, string> = {
   SEARCH_THIS_AREA: "搜索此区域",
   SHOW_LIST: "显示列表",
   SHOW_MAP: "显示地图",
+  LEGEND: "图例",
+  SELECT_PLACE: "选择地点",
+  SELECT_WITH_LASSO: "圈选地点",
 
   // Offline dashboards
   OFFLINE_NAME_REQUIRED: "保存此仪表板之前必须提供名称。",

@@ -367,6 +367,9 @@ export const english = {
   SEARCH_THIS_AREA: "Search This Area",
   SHOW_LIST: "Show List",
   SHOW_MAP: "Show Map",
+  LEGEND: "Legend",
+  SELECT_PLACE: "Select a Place",
+  SELECT_WITH_LASSO: "Draw Around Places",
 
   // Offline dashboards
   OFFLINE_NAME_REQUIRED: "You must provide a name before saving this dashboard.",

@@ -372,6 +372,9 @@ export const french: Record<TextKey, string> = {
   SEARCH_THIS_AREA: "Rechercher dans cette zone",
   SHOW_LIST: "Afficher la liste",
   SHOW_MAP: "Afficher la carte",
+  LEGEND: "Légende",
+  SELECT_PLACE: "Sélectionner un lieu",
+  SELECT_WITH_LASSO: "Entourer des lieux",
 
   // Offline dashboards
   OFFLINE_NAME_REQUIRED: "Vous devez indiquer un nom avant d’enregistrer ce tableau de bord.",

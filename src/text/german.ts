@@ -373,6 +373,9 @@ export const german: Record<TextKey, string> = {
   SEARCH_THIS_AREA: "In diesem Gebiet suchen",
   SHOW_LIST: "Liste anzeigen",
   SHOW_MAP: "Karte anzeigen",
+  LEGEND: "Legende",
+  SELECT_PLACE: "Einen Ort auswählen",
+  SELECT_WITH_LASSO: "Orte umranden",
 
   // Offline dashboards
   OFFLINE_NAME_REQUIRED: "Sie müssen einen Namen angeben, bevor Sie dieses Dashboard speichern.",

@@ -369,6 +369,9 @@ export const japanese: Record<TextKey, string> = {
   SEARCH_THIS_AREA: "このエリアを検索",
   SHOW_LIST: "リストを表示",
   SHOW_MAP: "マップを表示",
+  LEGEND: "凡例",
+  SELECT_PLACE: "場所を選択",
+  SELECT_WITH_LASSO: "場所を囲んで選択",
 
   // Offline dashboards
   OFFLINE_NAME_REQUIRED: "このダッシュボードを保存する前に名前を入力してください。",

@@ -366,6 +366,9 @@ export const portuguese: Record<TextKey, string> = {
   SEARCH_THIS_AREA: "Pesquisar nesta área",
   SHOW_LIST: "Mostrar lista",
   SHOW_MAP: "Mostrar mapa",
+  LEGEND: "Legenda",
+  SELECT_PLACE: "Selecionar um local",
+  SELECT_WITH_LASSO: "Contornar locais",
 
   // Offline dashboards
   OFFLINE_NAME_REQUIRED: "Informe um nome antes de salvar este painel.",

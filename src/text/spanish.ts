@@ -370,6 +370,9 @@ export const spanish: Record<TextKey, string> = {
   SEARCH_THIS_AREA: "Buscar en esta zona",
   SHOW_LIST: "Mostrar lista",
   SHOW_MAP: "Mostrar mapa",
+  LEGEND: "Leyenda",
+  SELECT_PLACE: "Seleccionar un lugar",
+  SELECT_WITH_LASSO: "Rodear lugares",
 
   // Offline dashboards
   OFFLINE_NAME_REQUIRED: "Debe indicar un nombre antes de guardar este panel.",

@@ -2,6 +2,10 @@
 export const untranslated = {
   IDS_BTN_UNFOCUS: "Unfocus",
   HTML: "HTML",
+  FILTER_BY_AREA: "FILTER",
+  DRILL_INTO_AREA: "DRILL",
+  COUNT_IN_AREA: "# selected {0}",
+  NO_MEMBERS_IN_AREA: "No members selected",
   SIM: "Sim",
   WIDGET_LINK_FILTERS: "Widget Linking Filters",
   COLUMN_HEADER_DISPLAY_WITH_GROUP: "{0} - {1}",

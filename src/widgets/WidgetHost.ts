@@ -6,6 +6,7 @@ import type { Events } from "../core/Events.ts";
 import type { JsonObject } from "../core/json.ts";
 import type { DashboardPreferences } from "../dashboard/DashboardResponse.ts";
 import type { Filter } from "../filters/Filter.ts";
+import type { MapSelection, MarkedPlace } from "../geo-widgets/MapSelection.ts";
 import type { Disabled } from "../interaction/toolbar/toolbarStates.ts";
 import type { Texts } from "../text/texts.ts";
 import type { Messages } from "../ui/Messages.ts";
@@ -46,6 +47,8 @@ export type WidgetEvents = {
   headertap: [widget: Widget, column: JsonObject, anchor: Anchor];
   /** Dates were marked on a chart, or a mark was taken away. */
   dateselection: [widget: Widget];
+  /** Places were marked on the map of a widget. */
+  mapselection: [widget: Widget, selection: MapSelection, anchor: MarkedPlace];
   /** A box was drawn around points that two measures place. */
   areaselection: [widget: Widget, area: SelectedArea];
   /**

@@ -19,6 +19,8 @@ test.each<[string, object, string]>([
     { properties: showingGrid, ...forms, customVisualizationHTML: "x" },
     "grid",
   ],
+  ["a map", { type: "geoWidget", geoData: {}, ...forms }, "geowidget"],
+  ["one without its data", { type: "geoWidget", ...forms }, "grid"],
 ])("%s", (_, answer, expected) => {
   const shown = viewOf(new Widget({ type: "trend", ...answer }));
   expect(typeof shown === "string" ? shown : shown.view).toBe(expected);

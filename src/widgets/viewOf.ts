@@ -6,12 +6,13 @@ import { typeOf } from "./widgetTypes.ts";
  * as there is nothing else, what kind of widget it is.
  */
 export function viewOf(widget: Widget): { view: string } | "message" | "overview" {
-  const { kind, message, properties, chart, grid, swapGrid } = widget;
+  const { kind, message, properties, chart, geoData, grid, swapGrid } = widget;
+  const { isMap, isSelfContained } = typeOf(widget);
   const hasCustomView = isCustomViewAvailable(widget);
   if (hasCustomView && isCustomViewOn(widget)) return { view: CUSTOM_VIEW };
   if (message !== "") return "message";
-  if (typeOf(widget).isSelfContained) return { view: kind };
-  const mode = hasCustomView ? "grid" : properties?.mode;
+  if (isSelfContained || (isMap && geoData)) return { view: kind };
+  const mode = hasCustomView || isMap ? "grid" : properties?.mode;
   if (mode === "chart" && chart) return { view: kind };
   if (mode === "grid" && (grid || swapGrid?.records)) return { view: "grid" };
   return "overview";

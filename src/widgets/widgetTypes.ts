@@ -6,6 +6,8 @@ interface WidgetType {
   readonly icon: string;
   /** It holds something else than figures, and so has no chart and no grid to choose from. */
   readonly isSelfContained?: boolean;
+  /** It has no chart: its data are those of a map, or a grid. */
+  readonly isMap?: boolean;
   /** It speaks for itself. */
   readonly hasNoHeader?: boolean;
 }
@@ -22,7 +24,7 @@ const types: { readonly [kind: string]: WidgetType } = {
   dimensionexception: { icon: "dimensionException" },
   exceptiontimeseries: { icon: "exceptionTimeSeries" },
   gauge: { icon: "gauge" },
-  geowidget: { icon: "geo" },
+  geowidget: { icon: "geo", isMap: true },
   html: { icon: "code", ...content },
   image: { icon: "image", ...content },
   mmtrend: { icon: "trend" },

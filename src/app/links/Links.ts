@@ -1,10 +1,11 @@
 import { applyBaseUrl } from "../../connection/addresses.ts";
 import type { Entrance } from "../../connection/Entrance.ts";
+import type { StoredLocation } from "../../connection/User.ts";
 import { log } from "../../core/log.ts";
 import type { DashboardToOpen } from "../../dashboard/references.ts";
 import { redactLinks } from "../../logging/secrets.ts";
 import type { App } from "../App.ts";
-import { type ParsedLink, parseLink } from "./parseLink.ts";
+import { type ParsedLink, parseLink, readLocation } from "./parseLink.ts";
 
 const SCHEME = /^orvane:\/\//i;
 
@@ -19,6 +20,8 @@ const INTENT_KEYS = [
   "filters",
   "filterSelections",
   "ds",
+  "locationSelectionHostCode",
+  "locationSelectionName",
 ];
 
 /** Where a link leads, seen from where the user is. */
@@ -51,10 +54,10 @@ export class Links {
     const route = routeTo(parsed.dashboard && { ...parsed.dashboard, ...more });
     const target = this.#targetOf(parsed);
     if (target === "unknown") return this.#tellUnknown();
-    if (target !== "here") {
-      if (await this.#askToLeave(parsed, target)) await this.#move(parsed, route);
-      return;
-    }
+    if (target !== "here" && !(await this.#askToLeave(parsed, target))) return;
+    // The client's own callers name dashboards only.
+    if (!allowsWebSchemes) this.#applyLocation(parsed.location);
+    if (target !== "here") return this.#move(parsed, route);
     const { device, session, viewport } = this.#entrance;
     const app = this.#getApp();
     if (session.isLoggedIn && app) return app.routes.go(route);
@@ -64,12 +67,16 @@ export class Links {
     if (!session.isLoggedIn && viewport.active === "home") viewport.show("login");
   };
 
-  /** Opens the dashboard that an Android app asks for; false when it asks for none. */
+  /** Does what an Android app asks for: to open a dashboard or to choose a place. False for neither. */
   readonly openIntent = (extras: IntentExtras): boolean => {
     const isNamed = Number.isInteger(Number.parseInt(String(extras.categoryId), 10));
-    if (!extras.id && !(extras.dashboard && isNamed)) return false;
     const given = INTENT_KEYS.filter((key) => extras[key] !== undefined && extras[key] !== null);
     const query = new URLSearchParams(given.map((key) => [key, String(extras[key])]));
+    if (!extras.id && !(extras.dashboard && isNamed)) {
+      const location = readLocation(query);
+      this.#applyLocation(location);
+      return location !== undefined;
+    }
     void this.openUrl(`orvane://?${query}`);
     return true;
   };
@@ -89,6 +96,15 @@ export class Links {
     const named = server.dataSetNamed(dataSetName);
     if (named === undefined) return "unknown";
     return named === server.index ? "here" : "dataSet";
+  }
+
+  /** The place holds for all dashboards until the user clears it. */
+  #applyLocation(location: StoredLocation | undefined): void {
+    if (!location) return;
+    const { store, user } = this.#entrance;
+    user.enableLocationService = true;
+    user.selectedLocations = [location];
+    void store.save();
   }
 
   #tellUnknown(): void {

@@ -1,3 +1,4 @@
+import type { StoredLocation } from "../../connection/User.ts";
 import type { DashboardToOpen } from "../../dashboard/references.ts";
 
 /** Stands in the client's address before a link that another page wants opened here. */
@@ -10,6 +11,8 @@ export interface ParsedLink {
   readonly dataSetName: string | undefined;
   /** Undefined for a link that leads to the server alone. */
   readonly dashboard: DashboardToOpen | undefined;
+  /** The place that dashboards are to be about from then on. */
+  readonly location: StoredLocation | undefined;
 }
 
 /** The names that links have for what the server knows under another. */
@@ -47,6 +50,7 @@ export function parseLink(link: string): ParsedLink | undefined {
     address: isServerless ? "" : serverAddress(url, written),
     dataSetName: url.searchParams.get("ds") ?? undefined,
     dashboard: readDashboard(url.searchParams),
+    location: readLocation(url.searchParams),
   };
 }
 
@@ -57,6 +61,12 @@ function serverAddress({ origin, pathname }: URL, link: string): string {
   const isPage = last !== undefined && (last.includes(".") || link.includes(`/${last}?`));
   const path = isPage ? segments.slice(0, -1) : segments;
   return [origin, ...path].join("/").toLowerCase();
+}
+
+export function readLocation(query: URLSearchParams): StoredLocation | undefined {
+  const hostCode = query.get("locationSelectionHostCode");
+  const name = query.get("locationSelectionName") ?? `[${hostCode}]`;
+  return hostCode ? { hostCode, name } : undefined;
 }
 
 function readDashboard(query: URLSearchParams): DashboardToOpen | undefined {

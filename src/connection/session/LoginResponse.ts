@@ -43,6 +43,16 @@ interface ServerConfig {
   readonly verboseLogging?: boolean;
   readonly alwaysShowGridTotalsAndAverages?: boolean;
   readonly alerts?: { readonly unreadCountPollingIntervalSeconds?: number };
+  readonly locConfig?: LocationConfig;
+  /** What lies on the map of places, as maps read it. */
+  readonly locationMapLayers?: unknown;
+}
+
+/** How places are searched. */
+interface LocationConfig {
+  readonly distanceUnit?: string;
+  readonly availableDistances?: readonly number[];
+  readonly geoCubeId?: string | number;
 }
 
 interface DataCategory {
@@ -97,6 +107,12 @@ export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse
       verboseLogging: readFlag,
       alwaysShowGridTotalsAndAverages: readFlag,
       alerts: readObject({ unreadCountPollingIntervalSeconds: readNumber }),
+      locConfig: readObject<LocationConfig>({
+        distanceUnit: readText,
+        availableDistances: readList(readNumber),
+        geoCubeId: readId,
+      }),
+      locationMapLayers: (given) => given ?? undefined,
     }),
     categories: readList(
       readObject<DataCategory>({ id: readNumber, name: readText, hasModifyRights: readFlag }, "id"),

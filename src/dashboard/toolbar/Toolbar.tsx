@@ -1,6 +1,7 @@
 import { useRef, useState } from "react";
 import { useNarrowScreen } from "../../shell/useNarrowScreen.ts";
 import { Button } from "../../ui/Button.tsx";
+import { classNames } from "../../ui/classNames.ts";
 import { Floating } from "../../ui/floating/Floating.tsx";
 import { IconButton } from "../../ui/Icon.tsx";
 import { useTexts } from "../../ui/TextsContext.tsx";
@@ -55,7 +56,7 @@ function ToolbarMenu({ items }: Props) {
 type ItemProps = { item: ToolbarItem; onPressed?: () => void };
 
 function ItemButton({ item, onPressed }: ItemProps) {
-  const { itemId, text, icon, iconClassName, isOn, onPress } = item;
+  const { itemId, text, icon, iconClassName, className, isOn, onPress } = item;
   const press = () => {
     onPressed?.();
     onPress();
@@ -71,7 +72,7 @@ function ItemButton({ item, onPressed }: ItemProps) {
   return (
     <IconButton
       {...shared}
-      className="toolbar-icon"
+      className={classNames("toolbar-icon", className)}
       src={icon}
       label={text}
       iconClassName={iconClassName}

@@ -11,6 +11,7 @@ export interface ToolbarItem {
   readonly text: string;
   readonly icon?: string;
   readonly iconClassName?: string;
+  readonly className?: string | undefined;
   /** For what can be switched on and off. */
   readonly isOn?: boolean;
   readonly onPress: () => void;
@@ -40,11 +41,13 @@ export function listToolbarItems(app: App, dashboard: Dashboard): readonly Toolb
   return items.filter((item) => item !== undefined);
 }
 
-function filters({ texts }: App, { interaction }: Dashboard): ToolbarItem {
+function filters({ locations, texts }: App, { interaction }: Dashboard): ToolbarItem {
   return {
     itemId: "filterButton",
     icon: "filterg.svg",
+    className: locations.onDashboards.length > 0 ? "locations-applied" : undefined,
     text: texts.IDS_CONTEXT_FILTER,
+    ...(locations.onDashboards.length > 0 && { iconClassName: "locations-applied" }),
     onPress: () => interaction.openFilters(),
   };
 }

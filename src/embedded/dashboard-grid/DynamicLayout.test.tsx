@@ -2,11 +2,14 @@ import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { touch } from "../../../tests/tap.ts";
+import { loadTexts } from "../../text/texts.ts";
+import { TextsProvider } from "../../ui/TextsContext.tsx";
 import { AppState } from "../host/AppState.tsx";
+import type { LayoutChange } from "../host/HostApi.ts";
 import { DynamicLayout } from "./DynamicLayout.tsx";
-import type { LayoutChange } from "./useArrangement.ts";
 import { WidgetGrid } from "./WidgetGrid.tsx";
 
+const texts = await loadTexts("english");
 const ROW = 50;
 const COLUMN = 90;
 const configs = [
@@ -40,9 +43,11 @@ async function showGrid(isMovable = true) {
   }));
   const draw = (width: number) => (
     <div style={{ width, blockSize: 3000 }}>
-      <AppState hostApi={host}>
-        <DynamicLayout breakpointConfigs={configs} widgets={widgets} />
-      </AppState>
+      <TextsProvider texts={texts}>
+        <AppState hostApi={host}>
+          <DynamicLayout breakpointConfigs={configs} widgets={widgets} />
+        </AppState>
+      </TextsProvider>
     </div>
   );
   const { rerender } = await render(draw(4 * COLUMN));
@@ -97,7 +102,7 @@ test.each([
     if (!handle) throw new Error("There is no such handle.");
     await touch(handle, [4, 4], [4 + x / 2, 4 + y / 2], [4 + x, 4 + y]);
     await expect.poll(() => unitsOf("Sales")).toEqual([0, 0, ...size]);
-    expect(changes.map(({ layoutItem: { w, h } }) => [w, h])).toEqual([size]);
+    expect(changes.map(({ layoutItem }) => [layoutItem?.w, layoutItem?.h])).toEqual([size]);
   },
 );
 

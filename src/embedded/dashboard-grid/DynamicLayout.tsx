@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
-import { useInvokeApi } from "../host/AppState.tsx";
+import { useAppState } from "../host/AppState.tsx";
+import { useDataStream } from "../host/useDataStream.ts";
 import { type BreakpointConfig, calculateCurrentBreakpoint } from "./breakpoints.ts";
 import { WidgetGrid, type WidgetGridProps } from "./WidgetGrid.tsx";
 
@@ -12,7 +13,8 @@ type Props = WidgetGridProps & {
 /** Widgets on the grid that belongs to the room they have, for hosts that leave its choice to us. */
 export function DynamicLayout(props: Props) {
   const { breakpointConfigs, minWidthBeforeScrolling = 0, ...gridProps } = props;
-  const invokeApi = useInvokeApi();
+  const { invokeApi } = useAppState();
+  useDataStream(invokeApi);
   const room = useRef<HTMLDivElement>(null);
   const [available, setAvailable] = useState(0);
   useEffect(() => {

@@ -1,11 +1,10 @@
-import { type CSSProperties, useRef } from "react";
+import { type CSSProperties, useMemo, useRef } from "react";
 import { classNames } from "../../ui/classNames.ts";
-import { useInvokeApi } from "../host/AppState.tsx";
+import { useAppState } from "../host/AppState.tsx";
 import type { BreakpointConfig } from "./breakpoints.ts";
 import { DashboardGridLayout } from "./DashboardGridLayout.tsx";
-import type { GridShape } from "./layout/geometry.ts";
 import type { Direction, GridRules } from "./layout/layoutItems.ts";
-import type { LayoutChange } from "./useArrangement.ts";
+import type { GestureCallback } from "./settings.ts";
 import { type DynamicWidgetEntry, layoutItemOf } from "./widgetEntries.ts";
 
 export interface WidgetGridProps {
@@ -15,7 +14,9 @@ export interface WidgetGridProps {
   /** The background of the grid. */
   style?: CSSProperties;
   /** Without them, widgets may lie over each other. */
-  rules?: Partial<GridRules>;
+  rules?: Partial<Pick<GridRules, "overlappingWidgets" | "preventCollision">>;
+  /** Widgets are dragged by their elements of class `widget-drag-handle`. */
+  useEmbeddedWidgets?: boolean;
 }
 
 type Props = WidgetGridProps & {
@@ -27,21 +28,37 @@ type Props = WidgetGridProps & {
 
 const RESIZE_HANDLES: readonly Direction[] = ["s", "se", "e"];
 
-/**
- * Widgets in their places on a free grid. Nothing here is positioned where nothing can be resized,
- * so a widget can leave its cell to fill the page.
- */
-export function WidgetGrid({ config, width, widgets, isRoot, style, rules }: Props) {
-  const invokeApi = useInvokeApi();
+/** Widgets in their places on a free grid, whose changes the host is told of. */
+export function WidgetGrid(props: Props) {
+  const { config, width, widgets, isRoot, style, rules, useEmbeddedWidgets } = props;
+  const { invokeApi } = useAppState();
   const outer = useRef<HTMLDivElement>(null);
+  const hasLines = useRef(false);
   const showLines = (isShown: boolean) => {
-    if (outer.current) invokeApi("setGridLines", isShown, outer.current);
+    if (!outer.current || hasLines.current === isShown) return;
+    hasLines.current = isShown;
+    invokeApi("setGridLines", isShown, outer.current);
   };
-  const report = (change: LayoutChange) => {
-    invokeApi("updateWidgetLayout", change);
+  const report: GestureCallback = (layout, oldItem, layoutItem, _, event, node) => {
+    invokeApi("updateWidgetLayout", { layout, oldItem, layoutItem, event, node });
     showLines(false);
   };
-  const shape = shapeOf(config, width);
+  const { name } = config;
+  const layout = useMemo(
+    () => widgets.map((entry) => layoutItemOf(entry, name, useEmbeddedWidgets)),
+    [widgets, name, useEmbeddedWidgets],
+  );
+  // The same elements, or each width would draw all that the cells hold.
+  const cells = useMemo(
+    () =>
+      widgets.map(({ key, renderable, zIndex, isHidden }) => (
+        <div key={key} hidden={isHidden} style={{ zIndex }}>
+          {renderable}
+        </div>
+      )),
+    [widgets],
+  );
+  const { cols = 1, rowHeight = 1, margin, containerPadding } = config;
   return (
     <div
       ref={outer}
@@ -49,33 +66,27 @@ export function WidgetGrid({ config, width, widgets, isRoot, style, rules }: Pro
     >
       {width > 0 && (
         <DashboardGridLayout
-          layout={widgets.map((entry) => layoutItemOf(entry, config.name))}
-          cells={widgets.map(({ renderable, ...entry }) => ({ ...entry, content: renderable }))}
-          shape={shape}
-          rules={{
-            cols: shape.cols,
-            overlappingWidgets: true,
-            compactType: "vertical",
-            preventCollision: true,
-            ...rules,
-          }}
-          resizeHandles={RESIZE_HANDLES}
+          className="layout"
           style={style}
-          onGestureStart={() => showLines(true)}
-          onGestureStop={report}
-        />
+          breakpoint={name}
+          layout={layout}
+          cols={cols}
+          rowHeight={rowHeight}
+          margin={[margin?.x ?? 0, margin?.y ?? 0]}
+          containerPadding={[containerPadding?.x ?? 0, containerPadding?.y ?? 0]}
+          width={width}
+          resizeHandles={RESIZE_HANDLES}
+          preventCollision
+          {...rules}
+          onResizeStart={() => showLines(true)}
+          onResizeStop={report}
+          // Not when a drag starts: it may still be a tap.
+          onDrag={() => showLines(true)}
+          onDragStop={report}
+        >
+          {cells}
+        </DashboardGridLayout>
       )}
     </div>
   );
-}
-
-function shapeOf(config: BreakpointConfig, width: number): GridShape {
-  const { cols = 1, rowHeight = 1, margin, containerPadding } = config;
-  return {
-    width,
-    cols,
-    rowHeight,
-    margin: [margin?.x ?? 0, margin?.y ?? 0],
-    containerPadding: [containerPadding?.x ?? 0, containerPadding?.y ?? 0],
-  };
 }

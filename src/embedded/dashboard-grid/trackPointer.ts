@@ -1,52 +1,46 @@
+import type { HeldCell } from "./HeldCell.ts";
+
 /** A finger that only taps still moves this much, in pixels. */
 const TAP_SLACK = 3;
 
-interface Handlers {
-  readonly onStart: () => void;
-  /** How far the pointer is from where it was pressed. */
-  readonly onMove: (distance: { x: number; y: number }) => void;
-  /** Only after it has moved. */
-  readonly onEnd: (event: PointerEvent) => void;
-}
-
 /**
- * Follows a pointer from its press until it is released, or the signal ends that. A press without a
- * movement stays a tap.
+ * Moves a held cell with the pointer that was pressed on it, until that is released. When the browser
+ * takes the pointer away, such as for a second finger, the cell goes back.
  */
-export function trackPointer(
-  press: PointerEvent,
-  element: HTMLElement,
-  ended: AbortSignal,
-  { onStart, onMove, onEnd }: Handlers,
-): void {
-  const released = new AbortController();
-  const signal = AbortSignal.any([ended, released.signal]);
+export function trackPointer(press: PointerEvent, element: HTMLElement, cell: HeldCell): void {
+  const signal = cell.ended;
+  let last = press;
   let hasMoved = false;
+  const isOther = (event: PointerEvent) => event.pointerId !== press.pointerId;
   const move = (event: PointerEvent) => {
-    if (event.pointerId !== press.pointerId) return;
-    const distance = { x: event.clientX - press.clientX, y: event.clientY - press.clientY };
-    if (!hasMoved && Math.hypot(distance.x, distance.y) <= TAP_SLACK) return;
+    if (isOther(event)) return;
+    const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY);
+    if (!hasMoved && distance <= TAP_SLACK) return;
     // Not earlier, or taps in the content would miss their buttons.
-    if (!hasMoved) {
-      element.setPointerCapture(event.pointerId);
-      onStart();
-    }
+    if (!hasMoved && element.isConnected) element.setPointerCapture(event.pointerId);
     hasMoved = true;
-    onMove(distance);
+    last = event;
+    cell.follow(event);
   };
-  const end = (event: PointerEvent) => {
-    if (event.pointerId !== press.pointerId) return;
-    released.abort();
-    if (!hasMoved) return;
-    swallowClick();
-    onEnd(event);
+  const scroll = () => {
+    if (hasMoved) cell.follow(last);
+  };
+  const release = (event: PointerEvent) => {
+    if (isOther(event)) return;
+    if (hasMoved) swallowClick();
+    cell.release(event);
+  };
+  const cancel = (event: PointerEvent) => {
+    if (!isOther(event)) cell.putBack();
   };
   window.addEventListener("pointermove", move, { signal });
-  window.addEventListener("pointerup", end, { signal });
-  window.addEventListener("pointercancel", end, { signal });
-  // The browser would rather select texts, or drag pictures and links to somewhere else.
-  window.addEventListener("selectstart", (event) => event.preventDefault(), { signal });
-  window.addEventListener("dragstart", (event) => event.preventDefault(), { signal });
+  window.addEventListener("pointerup", release, { signal });
+  window.addEventListener("pointercancel", cancel, { signal });
+  window.addEventListener("scroll", scroll, { signal, capture: true });
+  // The browser would rather select texts, drag pictures and links away, or show a menu for them.
+  for (const type of ["selectstart", "dragstart", "contextmenu"]) {
+    window.addEventListener(type, (event) => event.preventDefault(), { signal });
+  }
 }
 
 /** The release of a dragged thing is followed by a click that nobody meant. */

@@ -1,38 +1,18 @@
+import { type RefObject, useCallback, useLayoutEffect, useRef, useState } from "react";
+import { Dropping } from "./Dropping.ts";
+import { HeldCell, type HoldCell, type LiveGrid } from "./HeldCell.ts";
+import type { Gesture } from "./layout/gestures.ts";
+import type { Direction, GridItems } from "./layout/layoutItems.ts";
 import {
-  type RefCallback,
-  type RefObject,
-  useCallback,
-  useEffect,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from "react";
-import { type GridShape, pixelRectOf } from "./layout/geometry.ts";
-import { followPointer, type Gesture } from "./layout/gestures.ts";
-import type { Direction, GridItems, GridRules, LayoutItem } from "./layout/layoutItems.ts";
-import { syncLayoutWithCells } from "./layout/syncLayoutWithCells.ts";
+  type CellElement,
+  type GridSettings,
+  isDraggable,
+  isResizable,
+  rulesOf,
+} from "./settings.ts";
 import { trackPointer } from "./trackPointer.ts";
-
-/** What a gesture has done to a cell. */
-export interface LayoutChange {
-  readonly layout: GridItems;
-  readonly oldItem: LayoutItem;
-  readonly layoutItem: LayoutItem;
-  /** What ended the gesture. */
-  readonly event: PointerEvent;
-  readonly node: HTMLElement;
-}
-
-export interface Arrangeable {
-  /** The places of the cells. What a gesture makes of them stays until other places are given. */
-  layout: GridItems;
-  shape: GridShape;
-  rules: GridRules;
-  /** A cell begins to be dragged or resized. */
-  onGestureStart?: () => void;
-  onGestureStop?: (change: LayoutChange) => void;
-}
+import { useTouchGuard } from "./useTouchGuard.ts";
+import { useLayoutReport, useWorkingLayout } from "./useWorkingLayout.ts";
 
 /** A pointer was pressed on a cell or, with a direction, on one of its handles. */
 export type PressCell = (
@@ -48,104 +28,59 @@ interface Arrangement {
   readonly gesture: Gesture | undefined;
   /** Always the same function. */
   readonly press: PressCell;
-  /** For the element around the cells. */
-  readonly gridRef: RefCallback<HTMLElement>;
+  readonly dropping: Dropping;
 }
 
-/** Where the cells with these keys stand, and how pointers change that. */
-export function useArrangement(given: Arrangeable, keys: readonly string[]): Arrangement {
-  const [gesture, setGesture] = useState<Gesture>();
-  const [layout, keep] = useWorkingLayout(given, keys, gesture !== undefined);
-  const latest = useRef({ ...given, layout });
+const NOTHING: GridItems = [];
+
+/** Where the cells stand, and how pointers change that. */
+export function useArrangement(
+  grid: RefObject<HTMLElement | null>,
+  settings: GridSettings,
+  cells: readonly CellElement[],
+): Arrangement {
+  const { layout: given = NOTHING, breakpoint } = settings;
+  const keys = cells.filter(({ props }) => !props.hidden).map(({ key }) => String(key));
+  const ownPlaces = cells.flatMap(({ key, props }) =>
+    props["data-grid"] ? { ...props["data-grid"], i: String(key) } : [],
+  );
+  const [gesture, show] = useState<Gesture>();
+  const isHeld = gesture !== undefined;
+  const [layout, keep] = useWorkingLayout(given, ownPlaces, rulesOf(settings), keys, isHeld);
+  useLayoutReport(given, layout, isHeld, settings.onLayoutChange);
+
+  const latest = useRef({ settings, layout });
+  const held = useRef<HeldCell>(undefined);
   useLayoutEffect(() => {
-    latest.current = { ...given, layout };
+    latest.current = { settings, layout };
+    if (held.current?.isGone) held.current.putBack();
   });
-  const lifetime = useLifetime();
-  const isHeld = useRef(false);
+  const look = useCallback(
+    (): LiveGrid => ({ element: grid.current as HTMLElement, ...latest.current, show, keep }),
+    [grid, keep],
+  );
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is held has its place at one breakpoint.
+  useLayoutEffect(() => () => held.current?.putBack(), [breakpoint]);
+  const hold = useCallback<HoldCell>((begin) => {
+    if (held.current && !held.current.isOver) return undefined;
+    held.current = begin();
+    return held.current;
+  }, []);
 
   const press = useCallback<PressCell>(
     (event, node, key, direction) => {
-      const { layout, shape, rules } = latest.current;
-      const oldItem = layout.find(({ i }) => i === key);
-      if (!oldItem || !lifetime.current) return;
-      let current: Gesture = { oldItem, direction, layout, rect: pixelRectOf(oldItem, shape) };
-      trackPointer(event, node, lifetime.current, {
-        onStart: () => {
-          isHeld.current = true;
-          latest.current.onGestureStart?.();
-        },
-        onMove: (distance) => {
-          current = followPointer(current, distance, shape, rules);
-          setGesture(current);
-        },
-        onEnd: (event) => {
-          const { layout } = current;
-          isHeld.current = false;
-          keep(layout);
-          setGesture(undefined);
-          const layoutItem = layout.find(({ i }) => i === key) ?? oldItem;
-          latest.current.onGestureStop?.({ layout, oldItem, layoutItem, event, node });
-        },
-      });
+      const item = look().layout.find(({ i }) => i === key);
+      const cell = hold(() => item && new HeldCell(look, item, node, event, { direction }));
+      if (cell) trackPointer(event, node, cell);
     },
-    [keep, lifetime],
+    [hold, look],
   );
-  const isFixed = layout.every(
-    ({ isDraggable, isResizable }) => isDraggable === false && isResizable === false,
+  useTouchGuard(
+    grid,
+    held,
+    !layout.some((item) => isDraggable(item, settings) || isResizable(item, settings)),
   );
-  const gridRef = useTouchGuard(isHeld, isFixed);
-  return { layout: gesture?.layout ?? layout, gesture, press, gridRef };
-}
-
-/** The layout as given, until a gesture changes it. New cells find their place in it. */
-function useWorkingLayout(
-  { layout, rules }: Arrangeable,
-  keys: readonly string[],
-  isHeld: boolean,
-): readonly [GridItems, (layout: GridItems) => void] {
-  const source = useMemo(() => JSON.stringify([layout, rules]), [layout, rules]);
-  const cells = JSON.stringify(keys);
-  const arrange = (items: GridItems) => ({
-    source,
-    cells,
-    layout: syncLayoutWithCells(items, keys, rules),
-  });
-  const [working, setWorking] = useState(() => arrange(layout));
-  const keep = useCallback((next: GridItems) => {
-    setWorking((last) => ({ ...last, layout: next }));
-  }, []);
-  if (!isHeld && (working.source !== source || working.cells !== cells)) {
-    // A cell that comes back has its place in what was given alone.
-    setWorking(arrange(working.source === source ? [...layout, ...working.layout] : layout));
-  }
-  return [working.layout, keep];
-}
-
-/** Ends when the view goes, in the middle of a gesture too. */
-function useLifetime(): RefObject<AbortSignal | undefined> {
-  const signal = useRef<AbortSignal>(undefined);
-  useEffect(() => {
-    const lifetime = new AbortController();
-    signal.current = lifetime.signal;
-    return () => lifetime.abort();
-  }, []);
-  return signal;
-}
-
-/**
- * Keeps the page from scrolling along with a finger that drags. The browser asks only those who
- * listened before the finger came, and scrolls less smoothly for them: a fixed grid does not listen.
- */
-function useTouchGuard(isHeld: RefObject<boolean>, isFixed: boolean): RefCallback<HTMLElement> {
-  return useCallback(
-    (element) => {
-      if (!element || isFixed) return;
-      const guard = (event: TouchEvent) => {
-        if (isHeld.current) event.preventDefault();
-      };
-      element.addEventListener("touchmove", guard, { passive: false });
-      return () => element.removeEventListener("touchmove", guard);
-    },
-    [isHeld, isFixed],
-  );
+  const [dropping] = useState(() => new Dropping(look, hold));
+  return { layout: gesture?.layout ?? layout, gesture, press, dropping };
 }

@@ -25,7 +25,11 @@ export interface DynamicWidgetEntry {
 }
 
 /** A widget without a place of its own at this breakpoint stands in the first corner. */
-export function layoutItemOf(entry: DynamicWidgetEntry, breakpointName?: string): LayoutItem {
+export function layoutItemOf(
+  entry: DynamicWidgetEntry,
+  breakpointName: string | undefined,
+  useEmbeddedWidgets = false,
+): LayoutItem {
   const place = entry.layouts?.findLast((each) => each.breakpointName === breakpointName);
   return {
     i: entry.key,
@@ -35,7 +39,7 @@ export function layoutItemOf(entry: DynamicWidgetEntry, breakpointName?: string)
     h: wholeNumber(place?.size?.height, 1),
     isDraggable: entry.isDraggable ?? false,
     isResizable: entry.isResizable ?? false,
-    draggableHandle: entry.draggableHandle,
+    draggableHandle: useEmbeddedWidgets ? ".widget-drag-handle" : entry.draggableHandle,
   };
 }
 

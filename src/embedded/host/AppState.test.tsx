@@ -1,42 +1,98 @@
-import { expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
-import { AppState, useInvokeApi } from "./AppState.tsx";
+import { loadTexts } from "../../text/texts.ts";
+import { TextsProvider } from "../../ui/TextsContext.tsx";
+import { AppState, useAppState } from "./AppState.tsx";
+import type { HostApi } from "./HostApi.ts";
 
-function Resizer() {
-  const invokeApi = useInvokeApi();
-  return (
-    <button type="button" onClick={() => invokeApi("embeddedResize", 300, 200)}>
-      Resize
-    </button>
-  );
+const texts = await loadTexts("english");
+
+function View({ take }: { take: (state: ReturnType<typeof useAppState>) => void }) {
+  take(useAppState());
+  return null;
 }
 
-test("the first host is asked for what it has, and told of another selection once", async () => {
+/** What a view finds around it, drawn again with other settings by `draw`. */
+async function mount(hostApi: HostApi, selectedWidgetId?: number | string) {
+  let state: ReturnType<typeof useAppState> | undefined;
+  const take = (next: ReturnType<typeof useAppState>) => {
+    state = next;
+  };
+  const page = (api: HostApi, id: number | string | undefined, name: string) => (
+    <TextsProvider texts={texts}>
+      <AppState
+        hostApi={api}
+        selectedWidgetId={id}
+        dashboardRecord={{ get: () => name, getPath: () => name }}
+      >
+        <View take={take} />
+      </AppState>
+    </TextsProvider>
+  );
+  const { rerender } = await render(page(hostApi, selectedWidgetId, "first"));
+  const draw = (api: HostApi, id?: number | string) => rerender(page(api, id, "later"));
+  const look = () => {
+    if (!state) throw new Error("The view has not been drawn.");
+    return state;
+  };
+  return { draw, look };
+}
+
+function playPage(data: Record<string, unknown>): void {
+  globalThis.RuntimeConfig = {
+    getInitData: () => ({ getPath: (path) => data[path] }),
+    getAPIUrl: (path) => `https://example.com/${path}`,
+    getSID: () => "7",
+  };
+}
+
+beforeEach(() => playPage({}));
+afterEach(() => {
+  globalThis.RuntimeConfig = undefined;
+});
+
+test("the first host and record stay, and the host is told of another selection once", async () => {
   const first = { selectWidget: vi.fn(), embeddedResize: vi.fn() };
   const later = { selectWidget: vi.fn(), embeddedResize: vi.fn() };
-  const draw = (hostApi: object, id: number | string) => (
-    <AppState hostApi={hostApi} selectedWidgetId={id}>
-      <Resizer />
-    </AppState>
-  );
-  const { rerender, getByText } = await render(draw(first, 5));
-  await rerender(draw(later, "5"));
+  const { draw, look } = await mount(first, 5);
+  await draw(later, "5");
   expect(first.selectWidget).not.toHaveBeenCalled();
-  await rerender(draw(later, 6));
-  await getByText("Resize").click();
+  await draw(later, 6);
+  look().invokeApi("embeddedResize", 300, 200);
   expect(first.selectWidget.mock.calls).toEqual([[6]]);
   expect(first.embeddedResize.mock.calls).toEqual([[300, 200]]);
   expect(later.selectWidget).not.toHaveBeenCalled();
+  expect(look().view.selectedWidgetId).toBe(6);
+  expect(look().dashboardRecord?.get("name")).toBe("first");
 });
 
 test.each([{}, { embeddedResize: "300px" }])("a host with %j is not asked", async (hostApi) => {
-  const { getByText } = await render(
-    <AppState hostApi={hostApi as object}>
-      <Resizer />
-    </AppState>,
-  );
-  const failed = vi.fn();
-  window.addEventListener("error", failed, { once: true });
-  await getByText("Resize").click();
-  expect(failed).not.toHaveBeenCalled();
+  const { look } = await mount(hostApi as HostApi);
+  expect(() => look().invokeApi("embeddedResize", 300, 200)).not.toThrow();
+});
+
+test.each([
+  [false, "cancel", [9]],
+  [true, "cancel", []],
+  [true, "ok", [9]],
+])("a widget is closed; to be confirmed: %j, answer: %s", async (confirmClose, answer, removed) => {
+  playPage({ "userPreferences.confirmClose": confirmClose });
+  const messages: string[] = [];
+  const ids: unknown[] = [];
+  const selectWidget = vi.fn();
+  const { look } = await mount({
+    selectWidget,
+    confirm: (message, reply) => {
+      messages.push(message);
+      reply(answer);
+    },
+    removeWidget: (id, onRemoved) => {
+      ids.push(id);
+      onRemoved();
+    },
+  });
+  look().view.closeWidget(9);
+  expect(messages).toEqual(confirmClose ? ["Are you sure you want to close this widget?"] : []);
+  expect(ids).toEqual(removed);
+  expect(selectWidget.mock.calls).toEqual(removed.map(() => []));
 });

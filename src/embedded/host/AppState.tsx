@@ -1,44 +1,74 @@
-import {
-  createContext,
-  type ReactNode,
-  useCallback,
-  useContext,
-  useEffect,
-  useRef,
-  useState,
-} from "react";
-import type { HostApi, InvokeApi, WidgetId } from "./HostApi.ts";
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
+import { useTexts } from "../../ui/TextsContext.tsx";
+import type { HostApi, HostRecord, InvokeApi, WidgetId } from "./HostApi.ts";
+import { isConfirmingClose } from "./runtimeConfig.ts";
 
-const InvokeContext = createContext<InvokeApi>(() => {});
+/** What every embedded view finds around it. */
+interface EmbeddedState {
+  /** The open dashboard, where the host has a record of it. */
+  readonly dashboardRecord: HostRecord | undefined;
+  /** Calls an operation of the host by its name, if the host has it. */
+  readonly invokeApi: InvokeApi;
+  readonly view: {
+    readonly selectedWidgetId: WidgetId | undefined;
+    selectWidget(id?: WidgetId): void;
+    /** Takes the widget off its dashboard, once the user agrees. */
+    closeWidget(id: WidgetId): void;
+  };
+}
 
-/** Calls an operation of the host by its name, if the host has it. */
-export function useInvokeApi(): InvokeApi {
-  return useContext(InvokeContext);
+const NO_HOST: EmbeddedState = {
+  dashboardRecord: undefined,
+  invokeApi: () => {},
+  view: { selectedWidgetId: undefined, selectWidget: () => {}, closeWidget: () => {} },
+};
+
+const StateContext = createContext(NO_HOST);
+
+export function useAppState(): EmbeddedState {
+  return useContext(StateContext);
 }
 
 type Props = {
-  /** That of the first drawing stays the host, whatever later ones bring. */
+  /** Like the record, that of the first drawing stays, whatever later ones bring. */
   hostApi: HostApi;
+  dashboardRecord?: HostRecord | undefined;
   selectedWidgetId?: WidgetId | undefined;
   children: ReactNode;
 };
 
 /** Stands around every embedded view, and connects it with the page that shows it. */
-export function AppState({ hostApi, selectedWidgetId, children }: Props) {
+export function AppState({ hostApi, dashboardRecord, selectedWidgetId, children }: Props) {
+  const texts = useTexts();
   const [host] = useState(hostApi);
-  const invokeApi = useCallback<InvokeApi>(
-    (name, ...args) => {
-      // The host may be a page of others, written without types.
-      if (typeof host[name] === "function") Reflect.apply(host[name], host, args);
-    },
-    [host],
-  );
-  const selected = useRef(selectedWidgetId);
+  const [record] = useState(dashboardRecord);
+  const [selected, setSelected] = useState(selectedWidgetId);
+  const invokeApi = useMemo(() => callerOf(host), [host]);
   useEffect(() => {
     // Hosts write the same id as a number or as a text.
-    if (String(selected.current ?? "") === String(selectedWidgetId ?? "")) return;
-    selected.current = selectedWidgetId;
+    if (String(selected ?? "") === String(selectedWidgetId ?? "")) return;
     invokeApi("selectWidget", selectedWidgetId);
-  }, [selectedWidgetId, invokeApi]);
-  return <InvokeContext value={invokeApi}>{children}</InvokeContext>;
+    setSelected(selectedWidgetId);
+  }, [selected, selectedWidgetId, invokeApi]);
+
+  const state = useMemo<EmbeddedState>(() => {
+    const selectWidget = (id?: WidgetId) => invokeApi("selectWidget", id);
+    const remove = (id: WidgetId) => invokeApi("removeWidget", id, () => invokeApi("selectWidget"));
+    const closeWidget = (id: WidgetId) => {
+      if (!isConfirmingClose()) return remove(id);
+      invokeApi("confirm", texts.CONFIRM_CLOSE_WIDGET, (button) => {
+        if (button === "ok") remove(id);
+      });
+    };
+    const view = { selectedWidgetId: selected, selectWidget, closeWidget };
+    return { dashboardRecord: record, invokeApi, view };
+  }, [invokeApi, record, selected, texts]);
+  return <StateContext value={state}>{children}</StateContext>;
+}
+
+function callerOf(host: HostApi): InvokeApi {
+  return (name, ...args) => {
+    // The host may be a page of others, written without types.
+    if (typeof host[name] === "function") Reflect.apply(host[name], host, args);
+  };
 }

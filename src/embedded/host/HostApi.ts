@@ -1,7 +1,18 @@
 import type { BreakpointConfig } from "../dashboard-grid/breakpoints.ts";
-import type { LayoutChange } from "../dashboard-grid/useArrangement.ts";
+import type { GridItems, LayoutItem } from "../dashboard-grid/layout/layoutItems.ts";
 
 export type WidgetId = number | string;
+
+/** What a gesture has done to a widget's cell. */
+export interface LayoutChange {
+  readonly layout: GridItems;
+  readonly oldItem: LayoutItem;
+  /** There is none when the cell has gone meanwhile. */
+  readonly layoutItem: LayoutItem | undefined;
+  /** What ended the gesture. */
+  readonly event: MouseEvent;
+  readonly node: HTMLElement;
+}
 
 /** All that embedded views may call of the page that shows them. */
 interface HostOperations {
@@ -13,7 +24,14 @@ interface HostOperations {
   updateWidgetLayout(change: LayoutChange): void;
   /** While a cell is moved or resized, the columns and rows of this grid are to be seen. */
   setGridLines(isShown: boolean, grid: HTMLElement): void;
+  /** The host draws the view again with this selection, or without one. */
   selectWidget(id?: WidgetId): void;
+  /** Asks the user, and answers "ok" if he or she agrees. */
+  confirm(message: string, answer: (button: string) => void): void;
+  /** Takes a widget off its dashboard. */
+  removeWidget(id: WidgetId, onRemoved: () => void): void;
+  /** The server has sent new data of widgets. */
+  handleWidgetResponse(response: unknown): void;
 }
 
 /** Each host answers what it cares about. */
@@ -23,3 +41,9 @@ export type InvokeApi = <Name extends keyof HostOperations>(
   name: Name,
   ...args: Parameters<HostOperations[Name]>
 ) => void;
+
+/** A record of the host, read by the name of a field or by a path such as `preferences.layoutMode`. */
+export interface HostRecord {
+  get(field: string): unknown;
+  getPath(path: string): unknown;
+}

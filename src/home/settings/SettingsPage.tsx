@@ -69,6 +69,17 @@ export const SettingsPage = observer(function SettingsPage({ app }: { app: App }
             />
           </section>
         )}
+        {app.locations.canSwitch && (
+          <section className="settings-group">
+            <ToggleSwitch
+              itemId="locationtoggle"
+              className="location-container"
+              label={texts.IDS_LOCATION}
+              checked={app.locations.isOn}
+              onChange={app.locations.turn}
+            />
+          </section>
+        )}
         <GlobalFilterOptions app={app} />
         <ContactSupportButton entrance={app.entrance} />
         <ul className="settings-versions" data-item-id="versionInfo">

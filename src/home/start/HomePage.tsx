@@ -5,6 +5,7 @@ import { TopDashboardsSwitch } from "../../catalogue/own/TopDashboardsSwitch.tsx
 import { TopDashboardsView } from "../../catalogue/own/TopDashboardsView.tsx";
 import { SearchBox } from "../../catalogue/SearchBox.tsx";
 import { GlobalFilterSummary } from "../../filters/global/GlobalFilterSummary.tsx";
+import { LocationButtons } from "../../location/LocationButtons.tsx";
 import { Page } from "../../shell/Page.tsx";
 import { InformationBoxes } from "./InformationBoxes.tsx";
 
@@ -19,6 +20,7 @@ export const HomePage = observer(function HomePage({ app }: { app: App }) {
       itemId="homeToolbar"
       backId={pages.offersBack && routes.canGoBack && "homeBackBtn"}
       title={texts.HOME}
+      actions={<LocationButtons locations={app.locations} />}
       tools={
         <>
           <TopDashboardsSwitch top={top} />

@@ -35,6 +35,8 @@ type Props = {
   edge?: "right";
   className?: string;
   itemId?: string;
+  /** What stands before the pages all the time. Whoever gives it lays both out. */
+  beside?: ReactNode;
   /** Draws a page: its header, what stands below it, and its bar. */
   children: (page: PanelPage) => ReactNode;
 };
@@ -45,6 +47,7 @@ export const PanelView = observer(function PanelView(props: Props) {
 
 const OpenPanel = observer(function OpenPanel(props: Props) {
   const { panel, label, target, alignment = "tc-bc", edge, className, itemId, children } = props;
+  const { beside } = props;
   const { entries, left, shown } = panel;
   const isCard = target != null;
   const content = useRef<HTMLDivElement>(null);
@@ -64,6 +67,7 @@ const OpenPanel = observer(function OpenPanel(props: Props) {
       className={classNames("panel", `panel-${isCard ? "card" : (edge ?? "dialog")}`, className)}
       onClose={(cause) => (cause === "left" ? panel.leave() : void panel.dismiss())}
     >
+      {beside && <div className="panel-beside">{beside}</div>}
       <div ref={content} className="panel-pages">
         <Cards shown={shown.id} slide={left ? "right" : "left"} isFitted={edge === undefined}>
           {(left ? [...entries, left] : entries).map(({ id, page }, index) => (

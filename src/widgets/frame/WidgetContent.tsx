@@ -23,7 +23,7 @@ export const WidgetContent = observer(function WidgetContent(props: Props) {
   const View = content !== "overview" && views[content.view];
   if (!View) return <Overview widget={widget}>{children}</Overview>;
   // An answer may bring data that can be drawn again.
-  const data = [widget.chart, widget.grid, widget.swapGrid, widget.properties];
+  const data = [widget.chart, widget.grid, widget.swapGrid, widget.geoData, widget.properties];
   return (
     <>
       <ContentFailure data={data} text={host.texts.UNEXPECTED_UNKNOWN_ERROR}>

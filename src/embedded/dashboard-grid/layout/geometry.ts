@@ -5,6 +5,8 @@ export interface GridShape {
   readonly width: number;
   readonly cols: number;
   readonly rowHeight: number;
+  /** Cells can't be taken further down. */
+  readonly maxRows: number;
   /** Between two cells, across and down. */
   readonly margin: readonly [x: number, y: number];
   /** Around all cells. */
@@ -36,32 +38,44 @@ export function pixelRectOf({ x, y, w, h }: LayoutItem, shape: GridShape): Pixel
   return { left, top, width: right - left, height: bottom - top };
 }
 
+/** The nearest rectangle that lies within an area of this size. */
+export function keepWithin(rect: PixelRect, area: Pick<PixelRect, "width" | "height">): PixelRect {
+  return {
+    ...rect,
+    left: clamp(rect.left, 0, area.width - rect.width),
+    top: clamp(rect.top, 0, area.height - rect.height),
+  };
+}
+
 /** The column and row nearest to where a dragged cell is held. */
 export function nearestPlace(
   { left, top }: PixelRect,
-  { w }: LayoutItem,
+  { w, h }: LayoutItem,
   shape: GridShape,
 ): Pick<LayoutItem, "x" | "y"> {
   const [column, row] = stepsOf(shape);
   const x = Math.round((left - shape.containerPadding[0]) / column);
   const y = Math.round((top - shape.containerPadding[1]) / row);
-  return { x: clamp(x, 0, shape.cols - w), y: Math.max(0, y) };
+  return { x: clamp(x, 0, shape.cols - w), y: clamp(y, 0, shape.maxRows - h) };
 }
 
 type Size = Pick<LayoutItem, "w" | "h">;
 
-/** A cell never has less than one column and row, nor does it reach past the last column. */
-function limitsOf(item: LayoutItem, cols: number): readonly [least: Size, most: Size] {
+/** A cell never has less than one column and row, nor does it reach past the last ones. */
+function limitsOf(
+  item: LayoutItem,
+  { cols, maxRows }: GridShape,
+): readonly [least: Size, most: Size] {
   const { minW = 1, minH = 1, maxW = cols, maxH = Number.POSITIVE_INFINITY } = item;
   return [
     { w: Math.max(1, minW), h: Math.max(1, minH) },
-    { w: Math.min(maxW, cols - item.x), h: maxH },
+    { w: Math.min(maxW, cols - item.x), h: Math.min(maxH, maxRows - item.y) },
   ];
 }
 
 /** The rectangle with a size that the cell may have. */
 export function withinLimits(rect: PixelRect, item: LayoutItem, shape: GridShape): PixelRect {
-  const [least, most] = limitsOf(item, shape.cols).map((size) =>
+  const [least, most] = limitsOf(item, shape).map((size) =>
     pixelRectOf({ ...item, ...size }, shape),
   ) as [PixelRect, PixelRect];
   const width = clamp(rect.width, least.width, most.width);
@@ -70,7 +84,7 @@ export function withinLimits(rect: PixelRect, item: LayoutItem, shape: GridShape
 
 /** The columns and rows that come nearest to the size to which a cell is drawn. */
 export function nearestSize(rect: PixelRect, item: LayoutItem, shape: GridShape): Size {
-  const [least, most] = limitsOf(item, shape.cols);
+  const [least, most] = limitsOf(item, shape);
   const [column, row] = stepsOf(shape);
   const w = Math.round((rect.width + shape.margin[0]) / column);
   const h = Math.round((rect.height + shape.margin[1]) / row);

@@ -1,6 +1,7 @@
 import { compactLayout } from "./compactLayout.ts";
 import {
   type GridShape,
+  keepWithin,
   nearestPlace,
   nearestSize,
   type PixelRect,
@@ -21,22 +22,30 @@ export interface Gesture {
   readonly rect: PixelRect;
 }
 
-interface Distance {
+export interface Point {
   readonly x: number;
   readonly y: number;
+}
+
+/** What a gesture has to keep to. */
+export interface GestureLimits {
+  readonly shape: GridShape;
+  readonly rules: GridRules;
+  /** A dragged cell can't leave it. */
+  readonly area?: Pick<PixelRect, "width" | "height"> | undefined;
 }
 
 /** The pointer has come this far from where the gesture began. */
 export function followPointer(
   gesture: Gesture,
-  distance: Distance,
-  shape: GridShape,
-  rules: GridRules,
+  distance: Point,
+  { shape, rules, area }: GestureLimits,
 ): Gesture {
   const { oldItem, direction } = gesture;
   const start = pixelRectOf(oldItem, shape);
   if (!direction) {
-    const rect = { ...start, left: start.left + distance.x, top: start.top + distance.y };
+    const free = { ...start, left: start.left + distance.x, top: start.top + distance.y };
+    const rect = area ? keepWithin(free, area) : free;
     const place = nearestPlace(rect, oldItem, shape);
     const layout = moveLayoutItem(gesture.layout, oldItem.i, place, rules);
     return { ...gesture, rect, layout: compactLayout(layout, rules) };
@@ -48,7 +57,7 @@ export function followPointer(
 }
 
 /** Whatever handle is used, a cell keeps its first corner and grows or shrinks from there. */
-function stretch(start: PixelRect, { x, y }: Distance, direction: Direction): PixelRect {
+function stretch(start: PixelRect, { x, y }: Point, direction: Direction): PixelRect {
   const across = direction.includes("e") ? x : direction.includes("w") ? -x : 0;
   const down = direction.includes("s") ? y : direction.includes("n") ? -y : 0;
   return { ...start, width: start.width + across, height: start.height + down };

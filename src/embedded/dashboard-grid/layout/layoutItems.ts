@@ -20,6 +20,8 @@ export interface LayoutItem {
   readonly isDraggable?: boolean | undefined;
   readonly isResizable?: boolean | undefined;
   readonly resizeHandles?: readonly Direction[] | undefined;
+  /** False lets it be dragged out of a grid that keeps the others within it. */
+  readonly isBounded?: boolean | undefined;
   /** Finds the part of the cell by which it is dragged. Without it that is the whole cell. */
   readonly draggableHandle?: string | undefined;
   /** Drawn above all others, with a border of its own. */

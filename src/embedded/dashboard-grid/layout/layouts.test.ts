@@ -1,8 +1,14 @@
 import { expect, test } from "vitest";
+import { checkLayoutItems } from "./checkLayoutItems.ts";
 import { compactLayout } from "./compactLayout.ts";
 import type { GridItems, GridRules } from "./layoutItems.ts";
 import { moveLayoutItem } from "./moveLayoutItem.ts";
 import { resizeLayoutItem } from "./resizeLayoutItem.ts";
+import {
+  findOrGenerateResponsiveLayout,
+  getBreakpointFromWidth,
+  getColsFromBreakpoint,
+} from "./responsive.ts";
 import { fitLayoutToColumns, syncLayoutWithCells } from "./syncLayoutWithCells.ts";
 
 const overlapping: GridRules = {
@@ -127,4 +133,55 @@ test("a cell without a place gets one below those before it", () => {
   expect(write(syncLayoutWithCells(layout, ["new", "a", "last"], overlapping))).toBe(
     "new 0,0 1x1; a 3,0 2x2; last 0,2 1x1",
   );
+});
+
+const breakpoints = { large: 1200, small: 0, middle: 600 };
+
+test.each([
+  [-1, "small"],
+  [0, "small"],
+  [600, "small"],
+  [601, "middle"],
+  [1200.5, "large"],
+])("getBreakpointFromWidth: %d gives %s", (width, name) => {
+  expect(getBreakpointFromWidth(breakpoints, width)).toBe(name);
+});
+
+test("a breakpoint needs columns", () => {
+  expect(getColsFromBreakpoint("small", { small: 4 })).toBe(4);
+  expect(() => getColsFromBreakpoint("large", { small: 4, large: 0 })).toThrow(
+    "ResponsiveDashboardGridLayout: `cols` entry for breakpoint large is missing!",
+  );
+});
+
+test.each([
+  ["its own", { small: "a 5,5 2x2", middle: "a 1,0 1x1" }, "a 5,5 2x2"],
+  ["that of the next wider one", { middle: "a 3,0 2x1", large: "a 1,0 1x1" }, "a 2,0 2x1"],
+  ["none", {}, ""],
+])("a breakpoint has %s", (_, texts: Record<string, string>, expected) => {
+  const layouts = Object.fromEntries(
+    Object.entries(texts).map(([name, text]) => [name, read(text)]),
+  );
+  const rules = { ...overlapping, cols: 4 };
+  const layout = findOrGenerateResponsiveLayout(layouts, breakpoints, "small", "large", rules);
+  expect(write(layout)).toBe(expected);
+});
+
+test("the widest breakpoint has the layout that was last in force", () => {
+  const layouts = { small: read("a 0,3 2x2") };
+  const rules = { ...vertical, cols: 4 };
+  const layout = findOrGenerateResponsiveLayout(layouts, breakpoints, "large", "small", rules);
+  expect(write(layout)).toBe("a 0,0 2x2");
+});
+
+test.each<[unknown, string]>([
+  [null, "Layout must be an array!"],
+  [[{ x: 0, y: 0, w: 1 }], "DashboardGridLayout: Layout[0].h must be a number!"],
+  [[{ x: 0, y: 0, w: 1, h: 1, i: 5 }], "DashboardGridLayout: Layout[0].i must be a string!"],
+  [
+    [{ x: 0, y: 0, w: 1, h: 1, i: "a", static: 1 }],
+    "DashboardGridLayout: Layout[0].static must be a boolean!",
+  ],
+])("checkLayoutItems: %j is refused", (layout, message) => {
+  expect(() => checkLayoutItems(layout as GridItems)).toThrow(message);
 });

@@ -1,9 +1,11 @@
 import { observer } from "mobx-react-lite";
-import { memo, useState } from "react";
-import { AppState } from "../../host/AppState.tsx";
+import { memo, useMemo, useState } from "react";
+import { AppState, useAppState } from "../../host/AppState.tsx";
 import { DynamicLayout } from "../DynamicLayout.tsx";
+import type { DynamicWidgetEntry } from "../widgetEntries.ts";
+import { Choice, Switch } from "./controls.tsx";
 import type { SampleHost } from "./SampleHost.ts";
-import { configs, manyWidgets, storeOverview } from "./samples.ts";
+import { configs, manyWidgets, type SampleWidget, storeOverview } from "./samples.ts";
 import "./host-page.css";
 
 const WIDTHS = ["100%", "380px", "700px", "1000px"];
@@ -14,14 +16,7 @@ export const HostPage = observer(function HostPage({ host }: { host: SampleHost 
   const [overlappingWidgets, setOverlapping] = useState(true);
   const [preventCollision, setPreventing] = useState(false);
   const isMany = host.widgets.length === manyWidgets.length;
-  const widgets = host.widgets.map(({ key, title, layouts }) => ({
-    key,
-    layouts,
-    renderable: <SampleWidgetView title={title} />,
-    draggableHandle: ".host-widget-title",
-    isDraggable: true,
-    isResizable: true,
-  }));
+  const widgets = useMemo(() => host.widgets.map(entryOf), [host.widgets]);
   return (
     <>
       <h1>Dashboard grid</h1>
@@ -30,14 +25,7 @@ export const HostPage = observer(function HostPage({ host }: { host: SampleHost 
         the grid styles nothing but itself.
       </p>
       <form className="host-choices">
-        <label>
-          Width{" "}
-          <select value={width} onChange={({ target }) => setWidth(target.value)}>
-            {WIDTHS.map((each) => (
-              <option key={each}>{each}</option>
-            ))}
-          </select>
-        </label>
+        <Choice label="Width" options={WIDTHS} value={width} onChange={setWidth} />
         <Switch label="Overlapping" isOn={overlappingWidgets} onChange={setOverlapping} />
         <Switch label="Prevent collisions" isOn={preventCollision} onChange={setPreventing} />
         <Switch
@@ -47,7 +35,7 @@ export const HostPage = observer(function HostPage({ host }: { host: SampleHost 
         />
       </form>
       <div className="host-grid" style={{ width }}>
-        <AppState hostApi={host}>
+        <AppState hostApi={host} selectedWidgetId={host.selectedId}>
           <DynamicLayout
             breakpointConfigs={configs}
             widgets={widgets}
@@ -68,25 +56,34 @@ export const HostPage = observer(function HostPage({ host }: { host: SampleHost 
   );
 });
 
-type SwitchProps = { label: string; isOn: boolean; onChange: (isOn: boolean) => void };
-
-function Switch({ label, isOn, onChange }: SwitchProps) {
-  return (
-    <label>
-      <input type="checkbox" checked={isOn} onChange={({ target }) => onChange(target.checked)} />{" "}
-      {label}
-    </label>
-  );
+function entryOf({ key, title, layouts }: SampleWidget): DynamicWidgetEntry {
+  return {
+    key,
+    layouts,
+    renderable: <SampleWidgetView id={key} title={title} />,
+    draggableHandle: ".host-widget-title",
+    isDraggable: true,
+    isResizable: true,
+  };
 }
 
-/** Its button shows that taps still reach what a cell holds. */
-const SampleWidgetView = memo(function SampleWidgetView({ title }: { title: string }) {
+type SampleWidgetProps = { id: string; title: string };
+
+/** Its first button shows that taps still reach what a cell holds. */
+const SampleWidgetView = memo(function SampleWidgetView({ id, title }: SampleWidgetProps) {
+  const { selectedWidgetId, selectWidget, closeWidget } = useAppState().view;
   const [taps, setTaps] = useState(0);
   return (
-    <article className="host-widget">
+    <article className={id === selectedWidgetId ? "host-widget host-selected" : "host-widget"}>
       <h3 className="host-widget-title">{title}</h3>
       <button type="button" onClick={() => setTaps(taps + 1)}>
         {taps} taps
+      </button>
+      <button type="button" onClick={() => selectWidget(id)}>
+        Select
+      </button>
+      <button type="button" onClick={() => closeWidget(id)}>
+        Close
       </button>
     </article>
   );

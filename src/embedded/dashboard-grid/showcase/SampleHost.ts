@@ -1,8 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import type { HostApi } from "../../host/HostApi.ts";
+import type { HostApi, LayoutChange, WidgetId } from "../../host/HostApi.ts";
 import type { BreakpointConfig } from "../breakpoints.ts";
 import type { LayoutItem } from "../layout/layoutItems.ts";
-import type { LayoutChange } from "../useArrangement.ts";
 import { type SampleWidget, storeOverview } from "./samples.ts";
 
 interface Call {
@@ -15,6 +14,7 @@ export class SampleHost implements HostApi {
   /** The newest first. */
   calls: readonly Call[] = [];
   widgets: readonly SampleWidget[] = storeOverview;
+  selectedId: WidgetId | undefined;
   #breakpoint = "";
 
   constructor() {
@@ -39,7 +39,19 @@ export class SampleHost implements HostApi {
     this.#list(`setGridLines: ${isShown}`);
   }
 
+  selectWidget(id?: WidgetId): void {
+    this.selectedId = id;
+    this.#list(`selectWidget: ${id}`);
+  }
+
+  removeWidget(id: WidgetId, onRemoved: () => void): void {
+    this.widgets = this.widgets.filter(({ key }) => key !== id);
+    this.#list(`removeWidget: ${id}`);
+    onRemoved();
+  }
+
   updateWidgetLayout({ layout, layoutItem }: LayoutChange): void {
+    if (!layoutItem) return;
     const { i, x, y, w, h } = layoutItem;
     this.#list(`updateWidgetLayout: ${i} at ${x}, ${y} with ${w} × ${h}`);
     // Others may have been pushed aside.

@@ -1,7 +1,10 @@
 import { configure } from "mobx";
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
+import { loadTexts } from "../../../text/texts.ts";
+import { TextsProvider } from "../../../ui/TextsContext.tsx";
 import { HostPage } from "./HostPage.tsx";
+import { OwnGrid } from "./OwnGrid.tsx";
 import { SampleHost } from "./SampleHost.ts";
 
 configure({ enforceActions: "never" });
@@ -10,7 +13,10 @@ const root = document.querySelector("#root");
 if (root) {
   createRoot(root).render(
     <StrictMode>
-      <HostPage host={new SampleHost()} />
+      <TextsProvider texts={await loadTexts("english")}>
+        <HostPage host={new SampleHost()} />
+      </TextsProvider>
+      <OwnGrid />
     </StrictMode>,
   );
 }

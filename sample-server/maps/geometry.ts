@@ -1,0 +1,44 @@
+/** To the east and to the north, in degrees. */
+export type Point = readonly [x: number, y: number];
+
+export interface Box {
+  readonly west: number;
+  readonly south: number;
+  readonly east: number;
+  readonly north: number;
+}
+
+/** The part of an area within a box; nothing if they do not meet. */
+export function cut(area: readonly Point[], box: Box): readonly Point[] {
+  const sides: readonly (readonly [axis: 0 | 1, limit: number, sign: 1 | -1])[] = [
+    [0, box.west, 1],
+    [0, box.east, -1],
+    [1, box.south, 1],
+    [1, box.north, -1],
+  ];
+  return sides.reduce((left, [axis, limit, sign]) => {
+    const isInside = (point: Point) => sign * (point[axis] - limit) >= 0;
+    return left.flatMap((point, index) => {
+      const before = left.at(index - 1) ?? point;
+      const kept = isInside(point) ? [point] : [];
+      if (isInside(before) === isInside(point)) return kept;
+      return [meet(before, point, (limit - before[axis]) / (point[axis] - before[axis])), ...kept];
+    });
+  }, area);
+}
+
+function meet(from: Point, to: Point, share: number): Point {
+  return [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share];
+}
+
+export function widen({ west, south, east, north }: Box, by: number): Box {
+  return { west: west - by, south: south - by, east: east + by, north: north + by };
+}
+
+export function contains(area: readonly Point[], [x, y]: Point): boolean {
+  const crossed = area.filter(([x1, y1], index) => {
+    const [x2, y2] = area.at(index - 1) ?? [x1, y1];
+    return y1 > y !== y2 > y && x < x1 + ((x2 - x1) * (y - y1)) / (y2 - y1);
+  });
+  return crossed.length % 2 === 1;
+}

@@ -1,0 +1,28 @@
+/** How much more or less than a year before, in percent, and its colour on a map. */
+export const GROWTH_STEPS = [
+  { below: -5, label: "Below -5%", color: "#c0533f" },
+  { below: -1, label: "-5% to -1%", color: "#e6a58d" },
+  { below: 1, label: "-1% to 1%", color: "#f1e9c8" },
+  { below: 5, label: "1% to 5%", color: "#a3cfa8" },
+  { below: Number.POSITIVE_INFINITY, label: "5% and more", color: "#4d9a6e" },
+] as const;
+
+/** How wide a store is drawn, in pixels. */
+export const SIZE_STEPS = [10, 16, 24] as const;
+export const STORE_COLOR = "#1d5b73";
+
+type Steps = ReadonlyMap<string, number>;
+
+/** For the address of a picture, so that the map service needs to know nothing else. */
+export function writeSteps(steps: Steps): string {
+  return [...steps].map(([hostCode, step]) => `${hostCode}:${step}`).join(";");
+}
+
+export function readSteps(text = ""): Steps {
+  return new Map(
+    text.split(";").map((pair) => {
+      const [hostCode = "", step] = pair.split(":");
+      return [hostCode, Number(step)];
+    }),
+  );
+}

@@ -1,0 +1,59 @@
+import { POSITIONS } from "../company/places.ts";
+import { type Call, type PublicRoutes, refuse } from "../routing.ts";
+import { drawMap } from "./drawMap.ts";
+import type { Box } from "./geometry.ts";
+import { readSteps } from "./steps.ts";
+
+/** A map service of its own kind, which answers with pictures of the area that a client names. */
+export const wms: PublicRoutes = { "maps/wms": answerMap };
+
+const LARGEST_PX = 2048;
+
+function answerMap({ fields, state }: Call): Response {
+  const box = readBox(fields.bbox, fields.version ?? "");
+  const [width, height] = [Number(fields.width), Number(fields.height)];
+  const isDrawable = [width, height].every((size) => size > 0 && size <= LARGEST_PX);
+  if (fields.request !== "GetMap" || !box || !isDrawable) {
+    return refuse(400, "This is no area of a map.");
+  }
+  const layers = (fields.layers ?? "").split(",");
+  const steps = readSteps(fields.viewparams);
+  return new Response(drawMap(state.company, layers, { box, width, height, steps }), {
+    headers: { "content-type": "image/svg+xml", "cache-control": "max-age=3600" },
+  });
+}
+
+/** Since version 1.3 the north comes before the east. */
+function readBox(text = "", version: string): Box | undefined {
+  const numbers = text.split(",").map(Number);
+  const [first = 0, second = 0, third = 0, fourth = 0] = numbers;
+  if (numbers.length !== 4 || numbers.some(Number.isNaN)) return undefined;
+  const box = version.startsWith("1.3")
+    ? { west: second, south: first, east: fourth, north: third }
+    : { west: first, south: second, east: third, north: fourth };
+  return box.west < box.east && box.south < box.north ? box : undefined;
+}
+
+/** Layers as clients are told of them, in the order in which they lie upon each other. */
+export function describeMapLayers(base: string) {
+  const latitudes = POSITIONS.map(({ latitude }) => latitude);
+  const longitudes = POSITIONS.map(({ longitude }) => longitude);
+  const bbox = [
+    ...[Math.min(...latitudes) - 1, Math.min(...longitudes) - 1],
+    ...[Math.max(...latitudes) + 1, Math.max(...longitudes) + 1],
+  ];
+  const names = ["regions", "roads", "stores"];
+  return names.map((layers, index) => ({
+    index,
+    layerType: "polygon",
+    keyDim: "",
+    geoInfo: {
+      wmsUrl: `${base}/maps/wms`,
+      bbox,
+      parameterInfo: {
+        ...{ layers, format: "image/svg+xml", transparent: index > 0, version: "1.1.1" },
+        viewParameters: { dataTable: "stores", geoServerTable: layers },
+      },
+    },
+  }));
+}

@@ -1,0 +1,148 @@
+import type { Dimension } from "../../company/dimensions.ts";
+import { formatBriefly } from "../../company/measures.ts";
+import { listPlaces, type Place } from "../../company/places.ts";
+import { valueIn } from "../../company/query.ts";
+import { GROWTH_STEPS, SIZE_STEPS, STORE_COLOR, writeSteps } from "../../maps/steps.ts";
+import { change } from "../columns.ts";
+import { toKeyText } from "../selections.ts";
+import { listMembers, type MemberRow, type WidgetView } from "../view.ts";
+
+/** How far the map reaches beyond the stores, in degrees. */
+const MARGIN = 1.5;
+
+/** What the regions and the stores of a widget look like on a map, and what that means. */
+export function makeGeoData(view: WidgetView) {
+  const { region, store } = view.company.dimensions;
+  const { range, rangeBefore } = view;
+  const regions = listMembers(view, region, [range, rangeBefore]);
+  const stores = listMembers(view, store, [range]);
+  const { labels, steps } = sizeStores(view, stores);
+  const shown = listPlaces(view.company).filter((place) => steps.has(place.store.hostCode));
+  const bbox = surround(shown);
+  const index = { land: 0, regions: 1, outlets: 2, stores: 3 };
+  return {
+    renderLayers: [
+      describeLayer(view, { index: index.land, layers: "land" }),
+      describeLayer(view, {
+        ...{ index: index.regions, layers: "regionFigures", dimension: region, bbox },
+        steps: gradeRegions(view, regions),
+      }),
+      // Drawn by nobody yet, and it would cover half the world.
+      { index: index.outlets, layerType: "marker", geoInfo: { bbox: [80, -170, -80, 170] } },
+      describeLayer(view, {
+        ...{ index: index.stores, layers: "storeFigures", dimension: store, bbox, steps },
+      }),
+    ],
+    legend: {
+      polygonLegend: describeRegions(view, index.regions),
+      markerLegends: [describeStores(view, index.stores, labels)],
+    },
+  };
+}
+
+interface Layer {
+  readonly index: number;
+  /** Its name at the map service. */
+  readonly layers: string;
+  /** Whose members it shows. */
+  readonly dimension?: Dimension;
+  readonly steps?: ReadonlyMap<string, number>;
+  readonly bbox?: readonly number[] | undefined;
+}
+
+function describeLayer({ mapService }: WidgetView, layer: Layer) {
+  const { bbox, dimension, index, layers, steps } = layer;
+  const layerType = layers === "storeFigures" ? "marker" : "polygon";
+  return {
+    index,
+    layerType,
+    keyDim: dimension ? toKeyText(dimension) : "",
+    geoInfo: {
+      wmsUrl: mapService,
+      layerType,
+      ...(bbox && { bbox }),
+      parameterInfo: {
+        ...{ layers, format: "image/svg+xml", transparent: index > 0, version: "1.1.1" },
+        ...(steps && { viewparams: writeSteps(steps) }),
+        ...(dimension && {
+          viewParameters: {
+            dataTable: `${dimension.name.toLowerCase()}_figures`,
+            geoServerTable: dimension.name.toLowerCase(),
+            geoServerTableColumn: "host_code",
+          },
+        }),
+      },
+    },
+  };
+}
+
+function surround(places: readonly Place[]): readonly number[] | undefined {
+  if (places.length === 0) return undefined;
+  const latitudes = places.map(({ latitude }) => latitude);
+  const longitudes = places.map(({ longitude }) => longitude);
+  return [
+    ...[Math.max(...latitudes) + MARGIN, Math.min(...longitudes) - MARGIN],
+    ...[Math.min(...latitudes) - MARGIN, Math.max(...longitudes) + MARGIN],
+  ];
+}
+
+/** By their change within a year. */
+function gradeRegions({ measures: [measure] }: WidgetView, rows: readonly MemberRow[]) {
+  return new Map(
+    rows.map(({ member, row }) => {
+      const [now, before] = [valueIn(row, measure), valueIn(row, measure, 1)];
+      const changed = change(now, before, measure.unit === "percent");
+      return [member.hostCode, GROWTH_STEPS.findIndex(({ below }) => changed < below)];
+    }),
+  );
+}
+
+/** In equal steps up to the largest. */
+function sizeStores({ measures: [measure] }: WidgetView, rows: readonly MemberRow[]) {
+  const values = rows.map(({ row }) => valueIn(row, measure));
+  const each = Math.max(...values, 0) / SIZE_STEPS.length;
+  const steps = rows.map(({ member }, position): [string, number] => {
+    const step = Math.floor((values[position] ?? 0) / each) || 0;
+    return [member.hostCode, Math.min(Math.max(step, 0), SIZE_STEPS.length - 1)];
+  });
+  const labels = SIZE_STEPS.map((_, step) => {
+    const least = formatBriefly(each * step, measure.unit);
+    return step === 0 ? `Below ${formatBriefly(each, measure.unit)}` : `${least} and more`;
+  });
+  return { steps: new Map(steps), labels };
+}
+
+function describeRegions({ company, measures: [measure] }: WidgetView, layerIndex: number) {
+  return {
+    ...{ layerType: "polygon", layerIndex, name: company.dimensions.region.name },
+    tooltip: "By colour: the change within a year",
+    keys: [
+      {
+        ...{ editable: false, styleType: "color", type: "verticalBuckets" },
+        name: `${measure.name}, change`,
+        buckets: GROWTH_STEPS.map(({ color, label }) => ({
+          ...{ shape: "square", color, size: 14, label, tooltip: label },
+        })),
+      },
+    ],
+  };
+}
+
+function describeStores(
+  { company, measures: [measure] }: WidgetView,
+  layerIndex: number,
+  labels: readonly string[],
+) {
+  return {
+    ...{ layerType: "marker", layerIndex, name: company.dimensions.store.name },
+    tooltip: "By size: the figures of each store",
+    keys: [
+      {
+        ...{ editable: false, styleType: "size", type: "verticalBuckets", name: measure.name },
+        buckets: labels.map((label, step) => ({
+          ...{ shape: "circle", color: STORE_COLOR, size: SIZE_STEPS[step], label, tooltip: label },
+        })),
+      },
+    ],
+  };
+}

@@ -1,0 +1,301 @@
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { fingerOn, touch } from "../../../tests/tap.ts";
+import { DashboardGridLayout } from "./DashboardGridLayout.tsx";
+import type { GridItems, LayoutItem } from "./layout/layoutItems.ts";
+import { ResponsiveDashboardGridLayout } from "./ResponsiveDashboardGridLayout.tsx";
+import type { GestureCallback, GridSettings } from "./settings.ts";
+
+/** Columns and rows of the grids here, without margins. */
+const UNIT = 60;
+const shape = { width: 6 * UNIT, cols: 6, rowHeight: UNIT, margin: [0, 0] } as const;
+
+const sales: LayoutItem = { i: "Sales", x: 0, y: 0, w: 2, h: 2 };
+const margin: LayoutItem = { i: "Margin", x: 4, y: 0, w: 2, h: 2 };
+
+function textOf(layout: GridItems): string {
+  return layout.map(({ i, x, y, w, h }) => `${i} ${x},${y} ${w}x${h}`).join("; ");
+}
+
+/** A grid with two cells, and all that it tells its owner. */
+async function showGrid(settings: Partial<GridSettings> = {}) {
+  const calls: string[] = [];
+  const list =
+    (name: string): GestureCallback =>
+    (_, old, item, placeholder) => {
+      const marks = [placeholder?.placeholder && "placeholder", placeholder?.static && "static"];
+      calls.push(
+        [name, textOf([old]), item && textOf([item]), ...marks].filter(Boolean).join(" | "),
+      );
+    };
+  const cells = ["Sales", "Margin"].map((title) => (
+    <div key={title} className="host-cell">
+      <b>{title}</b> <input size={2} />
+    </div>
+  ));
+  const draw = (more: Partial<GridSettings> = {}) => (
+    <DashboardGridLayout
+      {...shape}
+      layout={[sales, margin]}
+      onDragStart={list("onDragStart")}
+      onDrag={list("onDrag")}
+      onDragStop={list("onDragStop")}
+      onResizeStart={list("onResizeStart")}
+      onResize={list("onResize")}
+      onResizeStop={list("onResizeStop")}
+      onLayoutChange={(layout) => calls.push(`onLayoutChange | ${textOf(layout)}`)}
+      {...settings}
+      {...more}
+    >
+      {more.children ?? cells}
+    </DashboardGridLayout>
+  );
+  const { rerender } = await render(draw());
+  return { calls, redraw: (more: Partial<GridSettings>) => rerender(draw(more)) };
+}
+
+function cellOf(title: string): HTMLElement {
+  const cell = page.getByText(title, { exact: true }).element().closest(".embedded-grid-item");
+  if (!(cell instanceof HTMLElement)) throw new Error(`${title} stands in no cell.`);
+  return cell;
+}
+
+/** Its column and row. */
+function placeOf(title: string): readonly number[] {
+  const cell = cellOf(title).getBoundingClientRect();
+  const grid = document.querySelector(".embedded-grid-layout")?.getBoundingClientRect();
+  const distances = [cell.left - (grid?.left ?? 0), cell.top - (grid?.top ?? 0)];
+  // While it is held, fingers are not that exact.
+  return distances.map((distance) => Math.round((10 * distance) / UNIT) / 10);
+}
+
+test("its owner is told of each step, and at the end of the new layout", async () => {
+  const { calls } = await showGrid();
+  await touch(cellOf("Sales"), [10, 90], [10 + UNIT, 90 + UNIT]);
+  const handle = cellOf("Margin").querySelector(".embedded-resizable-handle-se");
+  if (handle) await touch(handle, [9, 9], [9 - UNIT, 9]);
+  await expect
+    .poll(() => calls)
+    .toEqual([
+      "onDragStart | Sales 0,0 2x2 | Sales 0,0 2x2",
+      "onDrag | Sales 0,0 2x2 | Sales 1,1 2x2 | placeholder",
+      "onDragStop | Sales 0,0 2x2 | Sales 1,1 2x2",
+      "onLayoutChange | Sales 1,1 2x2; Margin 4,0 2x2",
+      "onResizeStart | Margin 4,0 2x2 | Margin 4,0 2x2",
+      "onResize | Margin 4,0 2x2 | Margin 4,0 1x2 | static",
+      "onResizeStop | Margin 4,0 2x2 | Margin 4,0 1x2",
+      "onLayoutChange | Sales 1,1 2x2; Margin 4,0 1x2",
+    ]);
+});
+
+test("a tap on a cell is the start of a drag that never comes", async () => {
+  const { calls } = await showGrid();
+  await touch(cellOf("Sales"), [10, 90], [11, 91]);
+  expect(calls).toEqual(["onDragStart | Sales 0,0 2x2 | Sales 0,0 2x2"]);
+});
+
+test.each<[string, Partial<GridSettings>, number[]]>([
+  ["goes anywhere", {}, [3, 4]],
+  ["stays within bounds", { isBounded: true, autoSize: false, style: { height: 180 } }, [3, 1]],
+  [
+    "leaves bounds that others keep",
+    { isBounded: true, layout: [{ ...sales, isBounded: false }] },
+    [3, 4],
+  ],
+  ["stops at the last row", { maxRows: 5 }, [3, 3]],
+  ["moves by as much as is seen", { transformScale: 2 }, [2, 2]],
+  ["stays in a grid without dragging", { isDraggable: false }, [0, 0]],
+  ["stays, as it is static", { layout: [{ ...sales, static: true }] }, [0, 0]],
+  [
+    "moves, as its own word counts",
+    { isDraggable: false, layout: [{ ...sales, isDraggable: true }] },
+    [3, 4],
+  ],
+  ["stays when it is held by a part that doesn't drag", { draggableCancel: ".host-cell" }, [0, 0]],
+  [
+    "stays when it is not held by its handle",
+    { layout: [{ ...sales, draggableHandle: "input" }] },
+    [0, 0],
+  ],
+])("a cell that is dragged %s", async (_, settings, place) => {
+  await showGrid(settings);
+  await touch(cellOf("Sales"), [10, 90], [30, 90], [10 + 3 * UNIT, 90 + 4 * UNIT]);
+  await expect.poll(() => placeOf("Sales")).toEqual(place);
+});
+
+test("a held cell goes back when another breakpoint comes into force", async () => {
+  const { calls, redraw } = await showGrid({ breakpoint: "desktop" });
+  const finger = fingerOn(cellOf("Sales"));
+  await finger.press([10, 90]);
+  await finger.move([10 + UNIT, 90 + UNIT]);
+  await expect.poll(() => placeOf("Sales")).toEqual([1, 1]);
+  await redraw({ breakpoint: "mobile", layout: [margin, { ...sales, y: 3 }] });
+  await finger.move([10 + 2 * UNIT, 90 + UNIT]);
+  await finger.lift();
+  expect(calls).toContain("onDragStop | Sales 0,0 2x2 | Sales 0,0 2x2");
+  expect(placeOf("Sales")).toEqual([0, 3]);
+});
+
+test("a cell that is taken away while it is held leaves nothing behind", async () => {
+  const { calls, redraw } = await showGrid();
+  const finger = fingerOn(cellOf("Sales"));
+  await finger.press([10, 90]);
+  await finger.move([10 + UNIT, 90 + UNIT]);
+  await expect.poll(() => placeOf("Sales")).toEqual([1, 1]);
+  await redraw({ children: <div key="Margin">Margin</div> });
+  expect(document.querySelector(".embedded-grid-placeholder")).toBeNull();
+  expect(calls).toContain("onDragStop | Sales 0,0 2x2");
+  await finger.lift();
+});
+
+test("another hand gets nothing while a cell is held", async () => {
+  await showGrid();
+  const finger = fingerOn(cellOf("Sales"));
+  await finger.press([10, 90]);
+  await finger.move([10, 90 + UNIT]);
+  const press = { bubbles: true, isPrimary: true, pointerId: 99, button: 0 };
+  cellOf("Margin").dispatchEvent(new PointerEvent("pointerdown", press));
+  window.dispatchEvent(new PointerEvent("pointermove", { ...press, clientX: 300, clientY: 300 }));
+  await finger.lift();
+  await expect.poll(() => placeOf("Sales")).toEqual([0, 1]);
+  expect(placeOf("Margin")).toEqual([4, 0]);
+});
+
+test("a cell stays under the finger while the page scrolls", async () => {
+  await showGrid({ style: { marginBlock: 900 } });
+  scrollTo(0, 700);
+  const finger = fingerOn(cellOf("Sales"));
+  await finger.press([10, 90]);
+  await finger.move([10 + UNIT, 90]);
+  scrollBy(0, 2 * UNIT);
+  await expect.poll(() => placeOf("Sales")).toEqual([1, 2]);
+  await finger.lift();
+  await expect.poll(() => placeOf("Sales")).toEqual([1, 2]);
+});
+
+test("its element has the height of its cells, and what its owner gives it", async () => {
+  const innerRef = { current: null as HTMLElement | null };
+  const layout = [{ ...sales, h: 4 }, margin];
+  const { redraw } = await showGrid({
+    innerRef,
+    layout,
+    className: "mine",
+    rowHeight: 150,
+    margin: [10, 10],
+  });
+  expect(innerRef.current?.className).toBe("embedded-grid-layout mine");
+  expect(innerRef.current?.offsetHeight).toBe(650);
+  await redraw({ autoSize: false, style: { height: 300 } });
+  expect(innerRef.current?.offsetHeight).toBe(300);
+});
+
+test("what is dropped on the grid takes a place there, and leaves none behind outside", async () => {
+  const dropped: string[] = [];
+  const onDrop = (layout: GridItems, { i }: LayoutItem, { dataTransfer }: DragEvent) =>
+    dropped.push(i, textOf(layout), dataTransfer?.getData("text/uri-list") ?? "");
+  await render(<a href="#note">Note</a>);
+  const { calls } = await showGrid({
+    isDroppable: true,
+    droppingItem: { i: "new", w: 2, h: 1 },
+    onDrop,
+  });
+  const grid = document.querySelector(".embedded-grid-layout");
+  if (!grid) throw new Error("There is no grid.");
+  await userEvent.dragAndDrop(page.getByText("Note"), grid, {
+    targetPosition: { x: 130, y: 70 },
+    steps: 5,
+  });
+  await expect
+    .poll(() => dropped)
+    .toEqual([
+      "new",
+      "Sales 0,0 2x2; Margin 4,0 2x2; new 2,1 2x1",
+      expect.stringContaining("#note"),
+    ]);
+  expect(calls.filter((call) => /Stop|Change/.test(call))).toEqual([]);
+  await expect.poll(() => document.querySelector(".embedded-grid-placeholder")).toBeNull();
+});
+
+test("a great many cells follow another width, and first those that are seen", async () => {
+  const titles = Array.from({ length: 240 }, (_, index) => `Store ${index}`);
+  const layout = titles.map((i, index) => ({
+    i,
+    x: index % 6,
+    y: Math.floor(index / 6),
+    w: 1,
+    h: 1,
+  }));
+  const cells = titles.map((title) => <div key={title}>{title}</div>);
+  const draw = (width: number) => (
+    <DashboardGridLayout {...shape} width={width} layout={layout}>
+      {cells}
+    </DashboardGridLayout>
+  );
+  const { rerender } = await render(draw(360));
+  await expect.element(page.getByText("Store 239")).toBeInTheDocument();
+  const steps: Set<Node>[] = [];
+  const observer = new MutationObserver((records) => {
+    steps.push(new Set(records.map(({ target }) => target)));
+    expect(document.documentElement.scrollWidth).toBe(innerWidth);
+  });
+  observer.observe(document.body, { subtree: true, attributeFilter: ["style"] });
+  await rerender(draw(180));
+  await expect.poll(() => cellOf("Store 239").offsetWidth).toBe(30);
+  observer.disconnect();
+  expect(steps[0]).toContain(cellOf("Store 42"));
+  expect(Math.max(...steps.map(({ size }) => size))).toBeLessThan(50);
+});
+
+test("each breakpoint keeps its places, and gets them from a wider one at first", async () => {
+  const onBreakpointChange = vi.fn();
+  const onLayoutChange = vi.fn();
+  const draw = (width: number) => (
+    <ResponsiveDashboardGridLayout
+      width={width}
+      breakpoints={{ phone: 0, tablet: 300 }}
+      cols={{ phone: 3, tablet: 6 }}
+      margin={{ phone: [0, 0], tablet: [0, 0] }}
+      layouts={{ tablet: [sales, margin] }}
+      rowHeight={UNIT}
+      onBreakpointChange={onBreakpointChange}
+      onLayoutChange={onLayoutChange}
+    >
+      <div key="Sales">Sales</div>
+      <div key="Margin">Margin</div>
+    </ResponsiveDashboardGridLayout>
+  );
+  const { rerender } = await render(draw(360));
+  await touch(cellOf("Sales"), [10, 90], [10 + UNIT, 90 + UNIT]);
+  await expect.poll(() => onLayoutChange.mock.calls.length).toBe(1);
+  await rerender(draw(180));
+  expect([placeOf("Sales"), placeOf("Margin")]).toEqual([
+    [1, 1],
+    [1, 0],
+  ]);
+  await touch(cellOf("Margin"), [10, 20], [10 - UNIT, 20]);
+  await expect.poll(() => placeOf("Margin")).toEqual([0, 0]);
+  await rerender(draw(360));
+  expect([placeOf("Sales"), placeOf("Margin")]).toEqual([
+    [1, 1],
+    [4, 0],
+  ]);
+  expect(onBreakpointChange.mock.calls).toEqual([
+    ["tablet", 6],
+    ["phone", 3],
+    ["tablet", 6],
+  ]);
+  const layouts = onLayoutChange.mock.lastCall?.[1];
+  expect(Object.keys(layouts)).toEqual(["tablet", "phone"]);
+});
+
+test("a cell without a place in the layout has one of its own", async () => {
+  await render(
+    <DashboardGridLayout {...shape}>
+      <div key="Sales" data-grid={{ x: 3, y: 1, w: 2, h: 2 }}>
+        Sales
+      </div>
+    </DashboardGridLayout>,
+  );
+  expect(placeOf("Sales")).toEqual([3, 1]);
+});

@@ -1,0 +1,90 @@
+import type { DragEvent } from "react";
+import { HeldCell, type HoldCell, type LiveGrid, pointIn } from "./HeldCell.ts";
+import { nearestPlace, pixelRectOf } from "./layout/geometry.ts";
+import type { LayoutItem } from "./layout/layoutItems.ts";
+import { shapeOf } from "./settings.ts";
+
+/**
+ * Things that are dragged over the grid from elsewhere with the browser's own drag and drop. Each
+ * takes a place like a cell that is moved, and leaves it again with the pointer.
+ */
+export class Dropping {
+  readonly #look: () => LiveGrid;
+  readonly #hold: HoldCell;
+  #cell: HeldCell | undefined;
+  #item: LayoutItem | undefined;
+  /** The elements that the pointer is in: the browser tells of each that it enters or leaves. */
+  #depth = 0;
+
+  constructor(look: () => LiveGrid, hold: HoldCell) {
+    this.#look = look;
+    this.#hold = hold;
+  }
+
+  readonly handlers = {
+    onDragEnter: (event: DragEvent) => {
+      claim(event);
+      this.#depth += 1;
+    },
+    onDragOver: (event: DragEvent) => {
+      claim(event);
+      this.#follow(event.nativeEvent);
+    },
+    onDragLeave: (event: DragEvent) => {
+      claim(event);
+      this.#depth -= 1;
+      if (this.#depth <= 0) this.#leave();
+    },
+    onDrop: (event: DragEvent) => {
+      claim(event);
+      this.#follow(event.nativeEvent);
+      const { settings } = this.#look();
+      const [cell, item] = [this.#cell, this.#item];
+      if (cell && item && !cell.isOver) {
+        cell.release(event.nativeEvent);
+        const dropped = cell.layout.find(({ i }) => i === item.i) ?? item;
+        settings.onDrop?.(cell.layout, dropped, event.nativeEvent);
+      }
+      this.#leave();
+    },
+  };
+
+  #follow(event: globalThis.DragEvent): void {
+    if (!this.#cell || this.#cell.isOver) this.#cell = this.#begin(event);
+    this.#cell?.follow(event);
+  }
+
+  #leave(): void {
+    this.#depth = 0;
+    this.#cell?.putBack();
+    this.#cell = undefined;
+  }
+
+  #begin(event: globalThis.DragEvent): HeldCell | undefined {
+    const grid = this.#look();
+    const size = { i: "__dropping-elem__", x: 0, y: 0, w: 1, h: 1, ...grid.settings.droppingItem };
+    const shape = shapeOf(grid.settings);
+    const { x: left, y: top } = pointIn(grid, event);
+    const place = nearestPlace({ left, top, width: 0, height: 0 }, size, shape);
+    const item = { ...size, ...place, static: false, isDraggable: true };
+    this.#item = item;
+    const look = () => {
+      const { settings, layout, ...rest } = this.#look();
+      // Its owner learns of the end by `onDrop` alone: until then there is no such cell.
+      return {
+        ...rest,
+        settings: { ...settings, onDragStop: undefined },
+        layout: [...layout, item],
+      };
+    };
+    // The pointer holds its first corner, wherever it has come in.
+    const { left: x, top: y } = pixelRectOf(item, shape);
+    return this.#hold(() => new HeldCell(look, item, grid.element, event, { from: { x, y } }));
+  }
+}
+
+/** Allows the drop, and keeps it from a grid around this one. */
+function claim(event: DragEvent): void {
+  event.preventDefault();
+  event.stopPropagation();
+}

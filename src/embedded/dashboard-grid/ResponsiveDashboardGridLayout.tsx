@@ -1,0 +1,85 @@
+import { useEffect, useRef, useState } from "react";
+import { DashboardGridLayout } from "./DashboardGridLayout.tsx";
+import type { GridItems, GridRules } from "./layout/layoutItems.ts";
+import {
+  type Breakpoints,
+  findOrGenerateResponsiveLayout,
+  getBreakpointFromWidth,
+  getColsFromBreakpoint,
+  type ResponsiveLayouts,
+} from "./layout/responsive.ts";
+import { type CommonSettings, type GridSettings, rulesOf } from "./settings.ts";
+
+type ByBreakpoint<Value> = Readonly<Record<string, Value>>;
+
+type Props = CommonSettings & {
+  breakpoints: Breakpoints;
+  cols: ByBreakpoint<number>;
+  margin?: ByBreakpoint<NonNullable<GridSettings["margin"]>>;
+  containerPadding?: ByBreakpoint<NonNullable<GridSettings["containerPadding"]>>;
+  /** A breakpoint without one gets it from the others. */
+  layouts: ResponsiveLayouts;
+  /** The first one is told as well. */
+  onBreakpointChange?: (breakpoint: string, cols: number) => void;
+  /** With the layouts of all breakpoints that have one by now. */
+  onLayoutChange?: (layout: GridItems, layouts: ResponsiveLayouts) => void;
+};
+
+/** A grid that has other columns, and other places for its cells, at each breakpoint. */
+export function ResponsiveDashboardGridLayout(props: Props) {
+  const { breakpoints, cols, margin, containerPadding, layouts, ...settings } = props;
+  const { onBreakpointChange, onLayoutChange, ...common } = settings;
+  const breakpoint = getBreakpointFromWidth(breakpoints, props.width);
+  const columns = getColsFromBreakpoint(breakpoint, cols);
+  const rules = rulesOf({ ...common, cols: columns });
+  const [known, keep] = useLayouts(layouts, breakpoints, breakpoint, rules);
+
+  const reported = useRef<string>(undefined);
+  useEffect(() => {
+    if (reported.current === breakpoint) return;
+    reported.current = breakpoint;
+    onBreakpointChange?.(breakpoint, columns);
+  }, [breakpoint, columns, onBreakpointChange]);
+
+  return (
+    <DashboardGridLayout
+      {...common}
+      breakpoint={breakpoint}
+      cols={columns}
+      margin={margin?.[breakpoint]}
+      containerPadding={containerPadding?.[breakpoint]}
+      layout={known[breakpoint] ?? []}
+      onLayoutChange={(layout) => onLayoutChange?.(layout, keep(layout))}
+    />
+  );
+}
+
+/** The layouts as given, with those that were made or changed here, until others are given. */
+function useLayouts(
+  given: ResponsiveLayouts,
+  breakpoints: Breakpoints,
+  breakpoint: string,
+  rules: GridRules,
+): readonly [ResponsiveLayouts, (layout: GridItems) => ResponsiveLayouts] {
+  const source = JSON.stringify(given);
+  const [last, setLast] = useState({ source: "", breakpoint, layouts: given });
+  let current = last;
+  if (last.source !== source || last.breakpoint !== breakpoint) {
+    const layouts = last.source === source ? last.layouts : given;
+    const layout = findOrGenerateResponsiveLayout(
+      layouts,
+      breakpoints,
+      breakpoint,
+      last.breakpoint,
+      rules,
+    );
+    current = { source, breakpoint, layouts: { ...layouts, [breakpoint]: layout } };
+    setLast(current);
+  }
+  const keep = (layout: GridItems) => {
+    const layouts = { ...current.layouts, [breakpoint]: layout };
+    setLast({ ...current, layouts });
+    return layouts;
+  };
+  return [current.layouts, keep];
+}

@@ -1,0 +1,24 @@
+import type { GridItems } from "./layoutItems.ts";
+
+const TYPES = [
+  ["x", "number"],
+  ["y", "number"],
+  ["w", "number"],
+  ["h", "number"],
+  ["i", "string"],
+  ["static", "boolean"],
+] as const;
+const OPTIONAL = ["i", "static"];
+
+/** Pages without types learn what is wrong with their layout, in place of cells that are nowhere. */
+export function checkLayoutItems(layout: GridItems, context = "Layout"): void {
+  if (!Array.isArray(layout)) throw new Error(`${context} must be an array!`);
+  for (const [index, item] of layout.entries()) {
+    for (const [field, type] of TYPES) {
+      const value = item[field];
+      if (value === undefined && OPTIONAL.includes(field)) continue;
+      if (typeof value === type && !Number.isNaN(value)) continue;
+      throw new Error(`DashboardGridLayout: ${context}[${index}].${field} must be a ${type}!`);
+    }
+  }
+}

@@ -1,0 +1,19 @@
+import { useEffect } from "react";
+import type { InvokeApi } from "./HostApi.ts";
+import { streamAddress } from "./runtimeConfig.ts";
+
+/** Hands on what the server reports of the open dashboard, on pages that can receive it. */
+export function useDataStream(invokeApi: InvokeApi): void {
+  const address = streamAddress();
+  useEffect(() => {
+    if (!address) return;
+    const stream = new EventSource(address);
+    stream.onmessage = ({ data }) => invokeApi("handleWidgetResponse", JSON.parse(data));
+    // The browser would try again for ever.
+    stream.onerror = () => {
+      stream.close();
+      reportError(new Error(`EventSource failed: ${address}`));
+    };
+    return () => stream.close();
+  }, [address, invokeApi]);
+}

@@ -1,0 +1,71 @@
+import L from "leaflet";
+
+/** A finger that has hardly moved has drawn nothing around anything. */
+const LEAST_PX = 12;
+/** Corners nearer to each other than this only make the line longer to send. */
+const STEP_PX = 3;
+
+/** Follows the finger that draws a line around places. Meanwhile the map stands still. */
+export class Lasso {
+  readonly #map: L.Map;
+  readonly #line = L.polyline([], { interactive: false, pane: "tooltipPane" });
+  readonly #onDrawn: (corners: readonly L.LatLng[]) => void;
+  #points: readonly L.Point[] = [];
+  #finger: number | undefined;
+  #isArmed = false;
+
+  constructor(map: L.Map, onDrawn: (corners: readonly L.LatLng[]) => void) {
+    this.#map = map;
+    this.#onDrawn = onDrawn;
+    const element = map.getContainer();
+    element.addEventListener("pointerdown", this.#begin);
+    element.addEventListener("pointermove", this.#follow);
+    element.addEventListener("pointerup", this.#end);
+    element.addEventListener("pointercancel", this.#drop);
+  }
+
+  set isArmed(isArmed: boolean) {
+    if (isArmed === this.#isArmed) return;
+    this.#isArmed = isArmed;
+    this.#drop();
+    const { boxZoom, dragging, touchZoom } = this.#map;
+    for (const gesture of [boxZoom, dragging, touchZoom]) {
+      if (isArmed) gesture?.disable();
+      else gesture?.enable();
+    }
+  }
+
+  readonly #begin = (event: PointerEvent): void => {
+    const isOnMap = event.target instanceof Element && !event.target.closest(".leaflet-control");
+    // A second finger ends what the first one draws.
+    if (!event.isPrimary) this.#drop();
+    if (!this.#isArmed || !event.isPrimary || event.button !== 0 || !isOnMap) return;
+    this.#map.getContainer().setPointerCapture(event.pointerId);
+    this.#finger = event.pointerId;
+    this.#points = [this.#map.mouseEventToContainerPoint(event)];
+    this.#line.setLatLngs([]).addTo(this.#map);
+  };
+
+  readonly #follow = (event: PointerEvent): void => {
+    if (event.pointerId !== this.#finger) return;
+    const point = this.#map.mouseEventToContainerPoint(event);
+    if ((this.#points.at(-1)?.distanceTo(point) ?? 0) < STEP_PX) return;
+    this.#points = [...this.#points, point];
+    this.#line.addLatLng(this.#map.containerPointToLatLng(point));
+  };
+
+  readonly #end = (event: PointerEvent): void => {
+    if (event.pointerId !== this.#finger) return;
+    const points = this.#points;
+    this.#drop();
+    const { x, y } = L.bounds([...points]).getSize();
+    if (points.length < 3 || Math.max(x, y) < LEAST_PX) return;
+    this.#onDrawn(points.map((point) => this.#map.containerPointToLatLng(point)));
+  };
+
+  readonly #drop = (): void => {
+    this.#finger = undefined;
+    this.#points = [];
+    this.#line.remove();
+  };
+}

@@ -1,0 +1,149 @@
+import L from "leaflet";
+import type { Position } from "../../device/Device.ts";
+import { ServerMap } from "../../maps/ServerMap.ts";
+import type { Area, DrawnMap, PlaceMap } from "../panel/PlaceMap.ts";
+import { PinLayer, type ShownPins } from "./PinLayer.ts";
+
+const LONG_PRESS_MS = 350;
+/** A finger that moves further than this moves the map. */
+const STILL_PX = 8;
+const BEGINNING_ZOOM = 12;
+const FOOT_PX = 140;
+
+interface Gestures {
+  readonly onTap: (hostCode: string | undefined) => void;
+  readonly onHold: (hostCode: string) => void;
+}
+
+/** The map of places in the page. */
+export class PinMap implements DrawnMap {
+  readonly #map: ServerMap;
+  readonly #pins: PinLayer;
+  readonly #state: PlaceMap;
+  readonly #gestures: Gestures;
+  /** The map moves by itself. */
+  #isSettling = false;
+  #hold: { readonly timer: ReturnType<typeof setTimeout>; readonly at: L.Point } | undefined;
+  #wasHeld = false;
+
+  constructor(element: HTMLElement, state: PlaceMap, here: Position, gestures: Gestures) {
+    const { center = here, zoom = BEGINNING_ZOOM } = state.view ?? {};
+    this.#state = state;
+    this.#gestures = gestures;
+    this.#map = new ServerMap(element, { center: toLatLng(center), zoom, minZoom: 1 });
+    this.#map.showLayers(state.layers);
+    const { engine } = this.#map;
+    if (state.view) engine.setView(toLatLng(center), zoom, { animate: false });
+    this.#pins = new PinLayer(engine);
+    state.view = { center: toPosition(engine.getCenter()), zoom: engine.getZoom() };
+    engine.on("moveend", this.#onMoved);
+    engine.on("click", ({ containerPoint }) => this.#tap(containerPoint));
+    element.addEventListener("pointerdown", this.#onPressed);
+    element.addEventListener("pointermove", this.#onFingerMoved);
+    for (const end of ["pointerup", "pointercancel"]) element.addEventListener(end, this.#endHold);
+    element.addEventListener("contextmenu", (event) => event.preventDefault());
+    state.settle(this);
+  }
+
+  get area(): Area {
+    const bounds = this.#map.engine.getBounds();
+    return {
+      southWest: toPosition(bounds.getSouthWest()),
+      northEast: toPosition(bounds.getNorthEast()),
+    };
+  }
+
+  addButton(...button: Parameters<ServerMap["addButton"]>): void {
+    this.#map.addButton(...button);
+  }
+
+  show(shown: ShownPins): void {
+    const { here, pins } = shown;
+    this.#pins.show(shown);
+    if (!this.#state.isToFit) return;
+    this.#state.isToFit = false;
+    const places = [here, ...pins.map(({ position }) => position)].map(toLatLng);
+    this.#isSettling = true;
+    const options = { animate: false, maxZoom: BEGINNING_ZOOM, padding: [32, 32] as L.PointTuple };
+    this.#map.engine.fitBounds(L.latLngBounds(places), options);
+    this.#isSettling = false;
+  }
+
+  moveTo(position: Position): Promise<void> {
+    return new Promise((resolve) => {
+      this.#map.engine.once("moveend", () => resolve());
+      this.#map.engine.panTo(toLatLng(position));
+    });
+  }
+
+  close(): void {
+    this.#endHold();
+    this.#state.detach(this);
+    this.#map.close();
+  }
+
+  readonly #onMoved = (): void => {
+    const { engine } = this.#map;
+    const center = toPosition(engine.getCenter());
+    const { view } = this.#state;
+    const zoom = engine.getZoom();
+    // A map that only takes another size shows the same place.
+    const distance = view ? engine.distance(toLatLng(view.center), toLatLng(center)) : 0;
+    const isSame = view?.zoom === zoom && distance < 1;
+    this.#state.view = { center, zoom };
+    if (view && !isSame && !this.#isSettling) this.#state.onMoved();
+  };
+
+  #tap(point: L.Point): void {
+    // The release of a long press.
+    if (this.#wasHeld) return;
+    const pin = this.#pins.find(point);
+    this.#gestures.onTap(pin?.hostCode);
+    this.#uncover(point);
+  }
+
+  /** What is told of a place lies at the foot of the map: a pin that stands there moves up. */
+  #uncover(point: L.Point): void {
+    const { engine } = this.#map;
+    const covered = point.y - (engine.getSize().y - FOOT_PX);
+    if (this.#state.focused === undefined || covered <= 0) return;
+    this.#isSettling = true;
+    engine.once("moveend", () => {
+      this.#isSettling = false;
+    });
+    engine.panBy([0, covered]);
+  }
+
+  readonly #onPressed = (event: PointerEvent): void => {
+    this.#endHold();
+    this.#wasHeld = false;
+    if (!event.isPrimary) return;
+    const at = this.#map.engine.mouseEventToContainerPoint(event);
+    const timer = setTimeout(() => {
+      const pin = this.#pins.find(at);
+      if (!pin) return;
+      this.#wasHeld = true;
+      this.#gestures.onHold(pin.hostCode);
+      this.#uncover(at);
+    }, LONG_PRESS_MS);
+    this.#hold = { at, timer };
+  };
+
+  readonly #onFingerMoved = (event: PointerEvent): void => {
+    const point = this.#map.engine.mouseEventToContainerPoint(event);
+    if (this.#hold && this.#hold.at.distanceTo(point) > STILL_PX) this.#endHold();
+  };
+
+  readonly #endHold = (): void => {
+    clearTimeout(this.#hold?.timer);
+    this.#hold = undefined;
+  };
+}
+
+function toLatLng({ latitude, longitude }: Position): L.LatLngTuple {
+  return [latitude, longitude];
+}
+
+function toPosition({ lat, lng }: L.LatLng): Position {
+  return { latitude: lat, longitude: lng };
+}

@@ -1,0 +1,47 @@
+/** Whatever the colour, the shape alone tells good from bad. "Swapped" is for less of something bad. */
+const UP = { arrow: "M12 20V5M5 12l7-7 7 7", triangle: "M12 5l9 15H3z" };
+const DOWN = { arrow: "M12 4v15M5 12l7 7 7-7", triangle: "M12 19L3 4h18z" };
+const LEVEL = { arrow: "M4 12h15M12 5l7 7-7 7", triangle: "M19 12L4 21V3z" };
+const CHECKS = { green: "M4 13l5 5L20 6", red: "M6 6l12 12M18 6L6 18", yellow: "M5 12h14" };
+const DISC = "M12 4a8 8 0 1 0 .01 0z";
+
+type Color = keyof typeof CHECKS;
+const SHAPES: Readonly<Record<string, (color: Color) => string>> = {
+  "tabstyle-arrow": (color) => ({ green: UP, red: DOWN, yellow: LEVEL })[color].arrow,
+  "tabstyle-check": (color) => CHECKS[color],
+  "tabstyle-arrow-swapped": (color) => ({ green: DOWN, red: UP, yellow: LEVEL })[color].arrow,
+  "tabstyle-triangle": (color) => ({ green: UP, red: DOWN, yellow: LEVEL })[color].triangle,
+  "tabstyle-triangle-swapped": (color) => ({ green: DOWN, red: UP, yellow: LEVEL })[color].triangle,
+  "tabstyle-circle": () => DISC,
+};
+const DEFAULT = "tabstyle-arrow";
+
+type Props = { look: string | undefined; color: string };
+
+/** The sign that the server gives a place. */
+export function HighlightIcon({ look = DEFAULT, color }: Props) {
+  if (!isColor(color)) return null;
+  const known = Object.hasOwn(SHAPES, look) ? look : DEFAULT;
+  const isFilled = known.includes("triangle") || known.includes("circle");
+  return (
+    <svg
+      viewBox="0 0 24 24"
+      aria-hidden="true"
+      className={`location-item-visual-indicator highlight-${color}`}
+      data-highlight={`${known}-${color}`}
+    >
+      <path
+        d={SHAPES[known]?.(color)}
+        fill={isFilled ? "currentColor" : "none"}
+        stroke="currentColor"
+        strokeWidth="3"
+        strokeLinecap="round"
+        strokeLinejoin="round"
+      />
+    </svg>
+  );
+}
+
+function isColor(color: string): color is Color {
+  return Object.hasOwn(CHECKS, color);
+}

@@ -1,0 +1,80 @@
+import L from "leaflet";
+import type { MapLayerConfig } from "./MapLayerConfig.ts";
+import { boundsOf, toMapLayer } from "./toMapLayer.ts";
+
+const RESIZE_MS = 300;
+
+interface MapButton {
+  /** An icon as markup, from our own files. */
+  readonly icon: string;
+  /** Names the button for screen readers. */
+  readonly label: string;
+  readonly className?: string;
+  readonly onPress: () => void;
+}
+
+/**
+ * A map of the server's layers in an element of the page, for as long as the element is there.
+ * Whoever shows one adds to `engine` what else is to lie on it.
+ */
+export class ServerMap {
+  readonly engine: L.Map;
+  readonly #layers: L.LayerGroup;
+  readonly #resizing: ResizeObserver;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(element: HTMLElement, options: Pick<L.MapOptions, "center" | "zoom" | "minZoom">) {
+    this.engine = L.map(element, {
+      crs: L.CRS.EPSG4326,
+      worldCopyJump: true,
+      attributionControl: false,
+      // Pictures that fade in can leave those of another zoom behind, seen through the upper layers.
+      fadeAnimation: false,
+      // The signs need no translation.
+      zoomControl: false,
+      ...options,
+    });
+    L.control.zoom({ zoomInTitle: "+", zoomOutTitle: "−" }).addTo(this.engine);
+    this.#layers = L.layerGroup().addTo(this.engine);
+    this.#resizing = new ResizeObserver(() => {
+      clearTimeout(this.#timer);
+      this.#timer = setTimeout(() => this.engine.invalidateSize(), RESIZE_MS);
+    });
+    this.#resizing.observe(element);
+  }
+
+  /** Shows these layers in place of those before, and all that they cover. */
+  showLayers(configs: readonly MapLayerConfig[]): void {
+    const layers = toMapLayer(configs);
+    this.#layers.clearLayers();
+    const bounds = boundsOf(layers);
+    if (bounds) this.engine.fitBounds(bounds, { animate: false });
+    for (const layer of layers) this.#layers.addLayer(layer);
+  }
+
+  /** Adds a button below those for the zoom. Gives its element, for the looks of its states. */
+  addButton({ icon, label, className = "", onPress }: MapButton): HTMLButtonElement {
+    const bar = L.DomUtil.create("div", "leaflet-bar");
+    const button = L.DomUtil.create("button", `map-button ${className}`, bar);
+    button.type = "button";
+    button.title = label;
+    button.ariaLabel = label;
+    button.innerHTML = icon;
+    button.addEventListener("click", onPress);
+    // A tap on it and the next one on the map are no double tap.
+    L.DomEvent.disableClickPropagation(bar);
+    bar.addEventListener("click", (event) => event.stopPropagation());
+    const control = new L.Control({ position: "topleft" });
+    control.onAdd = () => bar;
+    control.addTo(this.engine);
+    return button;
+  }
+
+  close(): void {
+    clearTimeout(this.#timer);
+    this.#resizing.disconnect();
+    this.engine.remove();
+    // The engine would go on with a zoom under way, on a page that is gone.
+    Reflect.set(this.engine, "_animatingZoom", false);
+  }
+}

@@ -1,0 +1,42 @@
+import L from "leaflet";
+import type { MapBox, MapLayerConfig } from "./MapLayerConfig.ts";
+
+/** A layer as the map draws it. It tells which of the server's layers it is. */
+export interface MapLayer extends L.TileLayer.WMS {
+  geoInfo: {
+    readonly layerType: string | undefined;
+    readonly layerIndex: number | undefined;
+    readonly bbox?: MapBox;
+  };
+}
+
+/** Layers that name no map service can't be drawn, and are left out. */
+export function toMapLayer(configs: readonly MapLayerConfig[]): readonly MapLayer[] {
+  return configs.flatMap(({ geoInfo = {}, index, layerType }) => {
+    const { bbox, parameterInfo = {}, wmsUrl } = geoInfo;
+    if (!wmsUrl) return [];
+    // Whatever stands here goes into the address, and an object has no form there.
+    const parameters = Object.entries(parameterInfo).filter(
+      ([, value]) => value !== null && typeof value !== "object",
+    );
+    const layer = L.tileLayer.wms(wmsUrl, {
+      ...Object.fromEntries(parameters),
+      ...(layerType === "marker" && { pane: "markerPane" }),
+    });
+    const tag = { layerType, layerIndex: index, ...(bbox && { bbox }) };
+    return [Object.assign(layer, { geoInfo: tag })];
+  });
+}
+
+/** What all layers together cover, as far as they tell. */
+export function boundsOf(layers: readonly MapLayer[]): L.LatLngBounds | undefined {
+  const corners = layers.flatMap(({ geoInfo: { bbox } }): L.LatLngTuple[] =>
+    bbox
+      ? [
+          [bbox[0], bbox[1]],
+          [bbox[2], bbox[3]],
+        ]
+      : [],
+  );
+  return corners.length > 0 ? L.latLngBounds(corners) : undefined;
+}
