@@ -11,6 +11,7 @@ import type { Device } from "../device/Device.ts";
 import { Filters } from "../filters/Filters.ts";
 import { Home } from "../home/Home.ts";
 import { Locations } from "../location/Locations.ts";
+import { Offline } from "../offline/Offline.ts";
 import { type PageName, Pages } from "../shell/Pages.ts";
 import { Routes } from "../shell/Routes.ts";
 import type { Texts } from "../text/texts.ts";
@@ -40,6 +41,7 @@ export class App {
   readonly links: Links;
   readonly dashboards: Dashboards;
   readonly catalogue: Catalogue;
+  readonly offline: Offline;
   readonly alerts: Alerts;
   readonly home: Home;
   readonly #closing = new AbortController();
@@ -64,6 +66,7 @@ export class App {
     this.locations = new Locations(this);
     this.dashboards = new Dashboards(this);
     this.catalogue = new Catalogue(this);
+    this.offline = new Offline(this);
     this.alerts = new Alerts(this);
     this.home = new Home(this);
     this.device.page.moved.on("moved", () => this.home.help.closeTopic(), this.closed);
@@ -127,6 +130,7 @@ export class App {
     if (page === "dashboardView") this.dashboards.leave();
     if (page === "settingsTab") this.home.settings.reset();
     if (page === "homeTab") this.home.search.close();
+    if (page === "offlineTab") this.offline.saved.stopChoosing();
     if (page === "alertHistoryCard") this.alerts.history.clearSelection();
   };
 

@@ -1,3 +1,4 @@
+import { encodeBytes } from "../core/base64.ts";
 import { log } from "../core/log.ts";
 
 const REQUEST_TIMEOUT_MS = 240_000;
@@ -95,6 +96,24 @@ export class HttpClient {
         signal,
       }),
     );
+  }
+
+  /** A picture or another file as a data address; undefined when it does not come. */
+  async fetchFile(address: string, timeoutMs: number): Promise<string | undefined> {
+    try {
+      const response = await this.#fetch(
+        new Request(address, {
+          credentials: this.#takesCookies(address) ? "include" : "same-origin",
+          signal: AbortSignal.timeout(timeoutMs),
+        }),
+      );
+      if (!response.ok) return undefined;
+      const { type } = await response.clone().blob();
+      return `data:${type};base64,${encodeBytes(new Uint8Array(await response.arrayBuffer()))}`;
+    } catch (error) {
+      log.debug("A file did not come", error);
+      return undefined;
+    }
   }
 
   #takesCookies(address: string): boolean {
