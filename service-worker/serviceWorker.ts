@@ -2,9 +2,8 @@
  * Lets the client open without a line. It holds the files of the client and answers for exactly
  * these: the dashboard server may stand at the same address, and is always asked itself.
  *
- * Push messages belong here too. Add listeners for `push` and `notificationclick` below; the page
- * subscribes with `(await navigator.serviceWorker.ready).pushManager`. Without a build, on the
- * development server, there is no worker and `ready` never settles.
+ * It also leads from a notification to the client. Without a build, on the development server, there
+ * is no worker.
  */
 
 const worker = self as unknown as ServiceWorkerGlobalScope;
@@ -31,6 +30,21 @@ worker.addEventListener("fetch", (event) => {
   if (request.mode === "navigate" && isPage(request.url)) event.respondWith(openPage(request));
   else if (request.url.startsWith(FOLDER)) event.respondWith(openFile(request));
 });
+
+worker.addEventListener("notificationclick", (event) => {
+  const { notification } = event;
+  notification.close();
+  event.waitUntil(openClient(String(notification.data)));
+});
+
+/** Brings the client to the front, at the place that a hash names. */
+async function openClient(hash: string): Promise<void> {
+  const windows = await worker.clients.matchAll({ type: "window", includeUncontrolled: true });
+  const open = windows.find(({ url }) => isPage(url));
+  if (!open) return void (await worker.clients.openWindow(page + hash));
+  open.postMessage({ hash });
+  await open.focus();
+}
 
 /** All files of the version or none. Its page comes last: with it, the version is complete. */
 async function fetchVersion(): Promise<void> {

@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { AlertsPage } from "../alerts/history/AlertsPage.tsx";
 import { EntryOptionsView } from "../catalogue/changes/EntryOptionsView.tsx";
 import { DashboardsPage } from "../home/DashboardsPage.tsx";
 import { FavoritesPage } from "../home/FavoritesPage.tsx";
@@ -10,17 +11,15 @@ import { LocationPanelView } from "../location/panel/LocationPanelView.tsx";
 import { OfflinePage } from "../offline/page/OfflinePage.tsx";
 import { FailedPage } from "../shell/FailedPage.tsx";
 import { MainMenu } from "../shell/menu/MainMenu.tsx";
-import { Page } from "../shell/Page.tsx";
 import { Card, Cards } from "../ui/Cards.tsx";
 import { classNames } from "../ui/classNames.ts";
 import { FloatingLayersProvider } from "../ui/floating/Floating.tsx";
-import { EmptyState } from "../ui/lists/EmptyState.tsx";
 import type { App } from "./App.ts";
 import { widgetViews } from "./widgetViews.tsx";
 
 /** Everything behind the sign-in. */
 const AppView = observer(function AppView({ app }: { app: App }) {
-  const { home, locations, pages, texts, viewport } = app;
+  const { home, locations, pages, viewport } = app;
   const { expiration } = home.settings;
   return (
     <FloatingLayersProvider value={app.layers}>
@@ -38,15 +37,7 @@ const AppView = observer(function AppView({ app }: { app: App }) {
           <FavoritesPage app={app} />
         </Card>
         <Card name="alertHistoryCard" className="page">
-          <Page
-            app={app}
-            tab="alertHistoryCard"
-            itemId="notificationsToolbar"
-            backId="alertsBackBtn"
-            title={texts.NOTIFICATIONS}
-          >
-            <EmptyState icon="bellg.svg" text={texts.NO_DATA_AVAILABLE} />
-          </Page>
+          <AlertsPage app={app} />
         </Card>
         <Card name="settingsTab" className="page">
           <SettingsPage app={app} />

@@ -30,7 +30,7 @@ export function routeTable(app: App): { readonly [name: string]: RouteHandler } 
       void app.offline.saved.load();
     }),
     "offline-dashboard": offline((internalId) => void app.offline.open(internalId)),
-    alerts: () => app.pages.show("alertHistoryCard"),
+    alerts: online((run) => app.alerts.view(run)),
     dashboards: online((reference) => {
       if (readReference(reference)) void app.dashboards.showDashboard(reference);
       else void app.catalogue.showFolder(reference);

@@ -16,6 +16,7 @@ import type {
 } from "./Device.ts";
 import { describeBrowser } from "./describeBrowser.ts";
 import { sealedSecrets } from "./sealedSecrets.ts";
+import { webPush } from "./webPush.ts";
 
 /** A screen whose shorter side is below this is a phone's. */
 const TABLET_WIDTH_PX = 600;
@@ -53,6 +54,7 @@ export function webDevice(): Device {
     page: browserPage(),
     life: browserLife(),
     errors: browserErrors(),
+    push: webPush(texts),
     biometrics: undefined,
     rootDetector: undefined,
     position: navigator.geolocation && { locate },

@@ -409,6 +409,8 @@ export const chinese: Record<TextKey, string> = {
   // Notifications
   UNSUBSCRIBE: "取消订阅",
   UNSUBSCRIBE_CONFIRMATION: "确定要永久取消订阅所选通知吗？",
+  MARK_AS_READ: "标记为已读",
+  MARK_AS_UNREAD: "标记为未读",
   MARK_ALL_AS_READ: "全部标记为已读",
   MARK_ALL_AS_READ_CONFIRMATION: "即将把所有通知标记为已读。确定要执行此操作吗？",
   MARK_ALL_AS_UNREAD: "全部标记为未读",

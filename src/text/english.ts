@@ -423,6 +423,8 @@ export const english = {
   UNSUBSCRIBE: "Unsubscribe",
   UNSUBSCRIBE_CONFIRMATION:
     "Are you sure you want to permanently unsubscribe from the selected notification(s)?",
+  MARK_AS_READ: "Mark as Read",
+  MARK_AS_UNREAD: "Mark as Unread",
   MARK_ALL_AS_READ: "Mark all as Read",
   MARK_ALL_AS_READ_CONFIRMATION:
     "You are about to mark all notifications as read. Are you certain this is what you want to do?",

@@ -428,6 +428,8 @@ export const french: Record<TextKey, string> = {
   UNSUBSCRIBE: "Se désabonner",
   UNSUBSCRIBE_CONFIRMATION:
     "Voulez-vous vraiment vous désabonner définitivement des notifications sélectionnées ?",
+  MARK_AS_READ: "Marquer comme lu",
+  MARK_AS_UNREAD: "Marquer comme non lu",
   MARK_ALL_AS_READ: "Tout marquer comme lu",
   MARK_ALL_AS_READ_CONFIRMATION:
     "Vous êtes sur le point de marquer toutes les notifications comme lues. Voulez-vous vraiment continuer ?",

@@ -429,6 +429,8 @@ export const german: Record<TextKey, string> = {
   UNSUBSCRIBE: "Abbestellen",
   UNSUBSCRIBE_CONFIRMATION:
     "Möchten Sie die ausgewählten Benachrichtigungen wirklich dauerhaft abbestellen?",
+  MARK_AS_READ: "Als gelesen markieren",
+  MARK_AS_UNREAD: "Als ungelesen markieren",
   MARK_ALL_AS_READ: "Alle als gelesen markieren",
   MARK_ALL_AS_READ_CONFIRMATION:
     "Alle Benachrichtigungen werden als gelesen markiert. Möchten Sie das wirklich?",

@@ -424,6 +424,8 @@ export const japanese: Record<TextKey, string> = {
   // Notifications
   UNSUBSCRIBE: "配信停止",
   UNSUBSCRIBE_CONFIRMATION: "選択した通知の配信を完全に停止してもよろしいですか?",
+  MARK_AS_READ: "既読にする",
+  MARK_AS_UNREAD: "未読にする",
   MARK_ALL_AS_READ: "すべて既読にする",
   MARK_ALL_AS_READ_CONFIRMATION: "すべての通知を既読にします。よろしいですか?",
   MARK_ALL_AS_UNREAD: "すべて未読にする",

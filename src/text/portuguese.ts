@@ -421,6 +421,8 @@ export const portuguese: Record<TextKey, string> = {
   UNSUBSCRIBE: "Cancelar inscrição",
   UNSUBSCRIBE_CONFIRMATION:
     "Tem certeza de que deseja cancelar definitivamente a inscrição nas notificações selecionadas?",
+  MARK_AS_READ: "Marcar como lida",
+  MARK_AS_UNREAD: "Marcar como não lida",
   MARK_ALL_AS_READ: "Marcar todas como lidas",
   MARK_ALL_AS_READ_CONFIRMATION:
     "Você está prestes a marcar todas as notificações como lidas. Tem certeza de que deseja fazer isso?",

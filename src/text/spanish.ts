@@ -426,6 +426,8 @@ export const spanish: Record<TextKey, string> = {
   UNSUBSCRIBE: "Cancelar suscripción",
   UNSUBSCRIBE_CONFIRMATION:
     "¿Seguro que desea cancelar de forma permanente la suscripción a las notificaciones seleccionadas?",
+  MARK_AS_READ: "Marcar como leído",
+  MARK_AS_UNREAD: "Marcar como no leído",
   MARK_ALL_AS_READ: "Marcar todas como leídas",
   MARK_ALL_AS_READ_CONFIRMATION:
     "Está a punto de marcar todas las notificaciones como leídas. ¿Seguro que desea hacerlo?",
