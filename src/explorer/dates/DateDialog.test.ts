@@ -234,6 +234,29 @@ test("what was changed in one setup waits in the list while another one is chang
   expect(find(GRID).dateSetups?.map(({ name }) => name)).toEqual(["First", undefined, "Third"]);
 });
 
+test("whoever leaves before the server has answered keeps the dates that were chosen", async () => {
+  const { find, open, server } = await openDashboard();
+  const dialog = await open(TREND);
+  server.delay("dashboard/update", 20);
+  menuOf(dialog).rename("Mine");
+  await dialog.panel.dismiss();
+  expect(find(TREND).dateSetups).toMatchObject([{ name: "Mine" }]);
+});
+
+test("a setup that the server counts higher than its place in the list is no new one", async () => {
+  const { asked, find, open } = await openDashboard();
+  const { context } = find(GRID);
+  const labels = Array.isArray(context?.dateSetupLabels) ? context.dateSetupLabels : [];
+  find(GRID).merge({ context: { ...context, dateSetupLabels: labels.toSpliced(1, 1) } });
+  const dialog = await open(GRID);
+  await dialog.open(2);
+  expect(dialog.isChanged).toBe(false);
+  dialog.panel.cancel();
+  dialog.add();
+  await settle();
+  expect(asked().at(-1)).toMatchObject({ dateSetupIndex: 3 });
+});
+
 test("a further setup can be applied as it begins", async () => {
   const { find, open } = await openDashboard();
   const dialog = await open(GRID);

@@ -88,7 +88,7 @@ export class DateDialog implements WidgetDialog {
 
   /** One more, which begins with dates of the server's choice. */
   add(): void {
-    void this.open(this.listed.length);
+    void this.open(Math.max(-1, ...this.listed.map(({ index }) => index)) + 1);
   }
 
   retry(): void {
@@ -105,7 +105,11 @@ export class DateDialog implements WidgetDialog {
   }
 
   /** Has the server work out what an edit leads to. If it refuses, nothing is left of the edit. */
-  async change(updateAction: string, dateSetup: DateSetup): Promise<void> {
+  change(updateAction: string, dateSetup: DateSetup): Promise<void> {
+    return this.panel.settle(this.#tryOut(updateAction, dateSetup));
+  }
+
+  async #tryOut(updateAction: string, dateSetup: DateSetup): Promise<void> {
     const { dateSetupIndex, opened } = this;
     const appliedDateSetups = opened?.dateSetups;
     const request = { updateAction, dateSetup, appliedDateSetups, dateSetupIndex };
@@ -140,8 +144,10 @@ export class DateDialog implements WidgetDialog {
 
   /** It was added to the list, and can be applied as it is. */
   get #isNew(): boolean {
-    const { canReturn, dateSetupIndex = 0, listed, opened } = this;
-    return canReturn && opened !== undefined && dateSetupIndex >= listed.length;
+    const { canReturn, dateSetupIndex, listed, opened } = this;
+    return (
+      canReturn && opened !== undefined && !listed.some(({ index }) => index === dateSetupIndex)
+    );
   }
 
   /** The setup that opens is as the widget has it. What was changed in the others still waits. */

@@ -220,8 +220,12 @@ export class GroupsDialog implements PanelPage {
     if (this.panel.isOpen) this.state = before;
   }
 
-  /** Has the server settle a changed list. It is seen at once, and goes if the server refuses it. */
-  async #reOrderBys(bys: readonly By[]): Promise<void> {
+  #reOrderBys(bys: readonly By[]): Promise<void> {
+    return this.panel.settle(this.#tryOut(bys));
+  }
+
+  /** A changed list is seen at once, and goes if the server refuses it. */
+  async #tryOut(bys: readonly By[]): Promise<void> {
     const before = this.state;
     this.state = { ...before, bys };
     const answer = await this.#ask(this.state);

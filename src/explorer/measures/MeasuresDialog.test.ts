@@ -62,6 +62,17 @@ test("a hidden measure is sent when it is shown again, and applied with one requ
   ]);
 });
 
+test("whoever leaves before the server has answered keeps what was tapped", async () => {
+  const { dialog, find, names, server, widget } = await openMeasures();
+  server.delay("dashboard/update", 20);
+  const toggled = dialog.toggle(find(dialog, "Plan"));
+  expect(names(dialog)).toContain("-Plan");
+  await dialog.panel.dismiss();
+  await toggled;
+  expect(dialog.panel.isOpen).toBe(false);
+  expect(toList(widget.chart?.series).map(({ name }) => name)).toEqual(["Sales", "Plan reached"]);
+});
+
 test("what could be added is asked for once, and what is added goes at the end", async () => {
   const { dialog, names, updates } = await openMeasures();
   const { lists } = dialog;

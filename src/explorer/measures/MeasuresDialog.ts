@@ -160,15 +160,24 @@ export class MeasuresDialog implements PanelPage {
       .map(generateMeasureParams);
   }
 
-  /** The server may put them in another order, or hide others. The list stays as it was if it refuses. */
-  async #reOrderMeasures(entries: readonly MeasureEntry[], visible?: MeasureEntry): Promise<void> {
+  #reOrderMeasures(entries: readonly MeasureEntry[], visible?: MeasureEntry): Promise<void> {
+    return this.panel.settle(this.#tryOut(entries, visible));
+  }
+
+  /**
+   * A changed list is seen at once, and goes if the server refuses it. The server may also put it in
+   * another order, or hide others.
+   */
+  async #tryOut(entries: readonly MeasureEntry[], visible?: MeasureEntry): Promise<void> {
+    const before = this.entries;
+    this.entries = entries;
     const answer = await askAhead(this.#app, this.#dashboard, this.widget, {
       subAction: "setMeasures",
       measures: JSON.stringify(this.#write(entries)),
       newVisibleMeasure: visible ? JSON.stringify(generateMeasureParams(visible)) : null,
     });
+    this.entries = answer.ok ? (readEntries(answer.data?.parameters) ?? entries) : before;
     if (!answer.ok) this.#app.connection.showFailure(answer);
-    else this.entries = readEntries(answer.data?.parameters) ?? this.entries;
   }
 
   async #loadAvailable(): Promise<Answer<readonly AvailableMeasure[]>> {
