@@ -15,7 +15,8 @@ import { nameSetups, saveDateSetups } from "./saveDateSetups.ts";
 /** One setup that is open, among all of its widget. */
 interface OpenSetup {
   readonly menu: SetupMenu;
-  readonly dateSetups: readonly DateSetup[];
+  /** Undefined if the server has not told them: then there is nothing that could be applied. */
+  readonly dateSetups: readonly DateSetup[] | undefined;
 }
 
 /**
@@ -151,9 +152,9 @@ export class DateDialog implements WidgetDialog {
   }
 
   /** The setup that opens is as the widget has it. What was changed in the others still waits. */
-  #keepEdited(dateSetups: readonly DateSetup[], index: number): readonly DateSetup[] {
+  #keepEdited(dateSetups: OpenSetup["dateSetups"], index: number): OpenSetup["dateSetups"] {
     const { edited } = this;
-    const [opened] = dateSetups.slice(index);
+    const opened = dateSetups?.[index];
     if (!edited || !opened) return edited ?? dateSetups;
     return [...edited.slice(0, index), opened, ...edited.slice(index + 1)];
   }
@@ -172,6 +173,7 @@ export class DateDialog implements WidgetDialog {
       formats: dateFormatsOf(this.#app.entrance.language),
       change: (updateAction, edited) => void this.change(updateAction, edited),
     });
-    return { menu, dateSetups: Array.isArray(dateSetups) ? dateSetups.filter(isObject) : [] };
+    const isTold = Array.isArray(dateSetups);
+    return { menu, dateSetups: isTold ? dateSetups.filter(isObject) : this.opened?.dateSetups };
   }
 }
