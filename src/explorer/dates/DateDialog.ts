@@ -7,10 +7,15 @@ import { dateFormatsOf } from "../../text/dateFormats.ts";
 import { Panel } from "../../ui/panel/Panel.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { askAhead } from "../askAhead.ts";
-import type { WidgetDialog } from "../DialogCard.ts";
+import type { DialogOptions, WidgetDialog } from "../DialogCard.ts";
 import { type DateSetup, type ListedSetup, listDateSetups, readLists } from "./DateSetup.ts";
 import { SetupMenu } from "./SetupMenu.ts";
 import { nameSetups, saveDateSetups } from "./saveDateSetups.ts";
+
+interface Options extends DialogOptions {
+  /** The dialog is about this setup alone. */
+  readonly index?: number;
+}
 
 /** One setup that is open, among all of its widget. */
 interface OpenSetup {
@@ -39,11 +44,7 @@ export class DateDialog implements WidgetDialog {
   /** All setups of the widget, once something was changed in them. */
   edited: readonly DateSetup[] | undefined = undefined;
 
-  /**
-   * Without the panel of a card that it is a page of, the dialog has one of its own. With an index
-   * it is about that setup alone.
-   */
-  constructor(app: App, dashboard: Dashboard, widget: Widget, panel?: Panel, index?: number) {
+  constructor(app: App, dashboard: Dashboard, widget: Widget, { panel, index }: Options = {}) {
     this.#app = app;
     this.#dashboard = dashboard;
     this.#hasList = index === undefined && widget.kind === "multicomparative";
