@@ -8,7 +8,7 @@ import { PanelContent } from "../../ui/panel/PanelParts.tsx";
 import { usePanelPage } from "../../ui/panel/PanelView.tsx";
 import { useTexts } from "../../ui/TextsContext.tsx";
 import { DialogBar } from "../DialogBar.tsx";
-import { useLeave } from "../useLeave.ts";
+import { useLeave } from "../useLeave.tsx";
 import type { DateDialog } from "./DateDialog.ts";
 import { SetupHeader } from "./SetupHeader.tsx";
 import { SetupMenuView } from "./SetupMenuView.tsx";

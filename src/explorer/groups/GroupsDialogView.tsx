@@ -5,7 +5,7 @@ import { DragHandle, DropTarget, Reorder } from "../../ui/reorder/Reorder.tsx";
 import { useTexts } from "../../ui/TextsContext.tsx";
 import { DialogBar } from "../DialogBar.tsx";
 import { DialogListsView } from "../DialogListsView.tsx";
-import { useLeave } from "../useLeave.ts";
+import { useLeave } from "../useLeave.tsx";
 import { type By, canRemove, placeOf } from "./bys.ts";
 import type { GroupsDialog } from "./GroupsDialog.ts";
 import "./groups-dialog.css";

@@ -223,6 +223,22 @@ test("a waterfall shows one measure, whose place another one takes", async () =>
   expect(names(dialog)).toEqual(["Returns %"]);
 });
 
+test("a widget with several dates lists its measures for each, as the server settles them", async () => {
+  const path = "/Published/Samples/Several+Dates";
+  const { dialog, find, names } = await openMeasures({ path });
+  const dates = dialog.groups.map(({ name }) => name);
+  expect(dates).toEqual([
+    "1 Dec 2026 - 20 Dec 2026",
+    "21 Nov 2026 - 20 Dec 2026",
+    "1 Jan 2025 - 31 Dec 2025",
+  ]);
+  const toggled = dialog.toggle(find(dialog, "Sales"));
+  const others = ["Sales", "Margin %"];
+  expect(names(dialog)).toEqual(["-Sales", "Margin %", ...others, ...others]);
+  await toggled;
+  expect(names(dialog)).toEqual(Array(3).fill(["-Sales", "Margin %"]).flat());
+});
+
 test("an exception widget tells of passed and failed, and of measures in advanced mode", async () => {
   const path = "/Published/Samples/Charts";
   const { dialog, find, names, open, updates, widget } = await openMeasures({ path, id: 15 });

@@ -6,7 +6,7 @@ import { usePanelPage } from "../../ui/panel/PanelView.tsx";
 import { useTexts } from "../../ui/TextsContext.tsx";
 import { DialogBar } from "../DialogBar.tsx";
 import { DialogListsView } from "../DialogListsView.tsx";
-import { useLeave } from "../useLeave.ts";
+import { useLeave } from "../useLeave.tsx";
 import { datePills } from "./datePills.ts";
 import { displayTextOf, type MeasureEntry } from "./entries.ts";
 import type { MeasuresDialog } from "./MeasuresDialog.ts";
