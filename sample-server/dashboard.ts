@@ -122,11 +122,12 @@ function askAbout(
   return answer(state.company, shown, { ...describeRequest(call, shown), sid });
 }
 
+/** The id says whose layout it is, also when the handle stands for another dashboard. */
 function saveLayout({ state, fields }: SignedInCall): unknown {
-  const opened = state.opened.get(fields.sid ?? "");
+  const id = fields.id ?? state.opened.get(fields.sid ?? "")?.dashboard.id;
   const layout = parse(fields.layout);
-  if (!opened || !layout) return { errorMessage: "The layout could not be saved." };
-  state.layouts.set(opened.dashboard.id, layout);
+  if (!id || !layout) return { errorMessage: "The layout could not be saved." };
+  state.layouts.set(id, layout);
   return { success: true };
 }
 

@@ -43,6 +43,8 @@ export function makeReturns(): DashboardContent {
           { x: 8, y: 3, width: 4, height: 3 },
         ),
         hideForPhone: true,
+        // What an old editor left where others have a list.
+        breakpoints: {},
       },
     },
     {

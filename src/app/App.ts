@@ -55,10 +55,8 @@ export class App {
     this.features = entrance.features;
     this.session = entrance.session;
     this.viewport = entrance.viewport;
-    const findInner = () =>
-      this.layers.dismissUpper ?? this.locations.wayBack ?? this.dashboards.current?.wayBack;
     const owner = this.session.visit?.name;
-    const history = new OwnHistory(this.device.page, owner, findInner, this.closed);
+    const history = new OwnHistory(this.device.page, owner, this.#findInner, this.closed);
     this.routes = new Routes(history, routeTable(this), this.closed);
     this.pages = new Pages(this);
     this.links = new Links(entrance, () => this);
@@ -125,6 +123,14 @@ export class App {
     if (page === "dashboardView") this.dashboards.leave();
     if (page === "settingsTab") this.home.settings.reset();
     if (page === "homeTab") this.home.search.close();
+  };
+
+  /** What back does before it leaves the page: it closes what lies uppermost. */
+  readonly #findInner = (): (() => void) | undefined => {
+    const { box, closeBox } = this.messages;
+    // A question on the way to a page goes with that way.
+    if (box && !box.isFirm && !this.routes.isAwaited) return closeBox;
+    return this.layers.dismissUpper ?? this.locations.wayBack ?? this.dashboards.current?.wayBack;
   };
 
   /** A lost session was renewed: what it took along comes now. */

@@ -215,6 +215,12 @@ export class Dashboard implements FrameHost {
   takeSaved(names: Names): void {
     this.rename(names);
     if (names.id === this.openedId) this.entry.markStored();
+    else if (names.id !== undefined) this.entry.markCopied(names.id);
+  }
+
+  /** It was saved under an id of its own. The handle still stands for what was opened. */
+  get isCopy(): boolean {
+    return this.description.id !== this.openedId;
   }
 
   /** The server knows the same dashboard under another name. */
@@ -228,14 +234,17 @@ export class Dashboard implements FrameHost {
     this.parameters = this.#makeParameters([]);
   }
 
-  /** Completes a request with all that the server must know of this dashboard. */
+  /**
+   * Completes a request with all that the server must know of this dashboard. One that brings the id
+   * of a copy is not about what the handle stands for.
+   */
   complete(fields: RequestFields): RequestFields {
+    const isOpened = fields.id === undefined || fields.id === this.openedId;
     const visible = this.layout.visibleWidgets.map(({ id }) => id);
     const namesWidgets = Boolean(fields.widgetId || fields.widgetIds) || visible.length === 0;
     return {
       ...clientFields(this.#app, fields.isSingleLayout === undefined),
-      ...this.#names,
-      sid: this.sid,
+      ...(isOpened && { ...this.#names, sid: this.sid }),
       widgetStates: JSON.stringify(this.widgetStates),
       ...(!namesWidgets && { widgetIds: JSON.stringify(visible) }),
       ...this.steps,

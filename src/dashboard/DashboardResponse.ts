@@ -1,6 +1,5 @@
 import type { StoredLocation } from "../connection/User.ts";
 import type { JsonObject } from "../core/json.ts";
-import type { BreakpointConfig } from "../embedded/dashboard-grid/breakpoints.ts";
 import type { PlaceState } from "../layouts/Layout.ts";
 import type { StoredLayout } from "../layouts/slots/layoutTypes.ts";
 
@@ -57,7 +56,7 @@ interface PriceBasis {
 export interface DashboardPreferences {
   readonly dashboardBackgroundColor?: unknown;
   readonly dashboardBackgroundImage?: unknown;
-  readonly breakpointConfigs?: readonly BreakpointConfig[];
+  readonly breakpointConfigs?: unknown;
   readonly layoutMode?: string;
   /** Advanced viewers may do no more than others. */
   readonly enableAdvancedViewerLimits?: boolean;

@@ -9,6 +9,7 @@ export class HistoryEntry {
   readonly #page: number;
   /** The server keeps the user's steps with the dashboard itself. */
   #isStored: boolean;
+  #isCopied = false;
 
   constructor(app: App, dashboard: Dashboard, isStored = false) {
     this.#app = app;
@@ -23,11 +24,27 @@ export class HistoryEntry {
     this.rememberAll();
   }
 
+  /**
+   * The user has saved a copy: from now on the address names it. The server knows the steps so far
+   * as part of it, so they can't be asked for again. What is explored has its handle alone.
+   */
+  markCopied(id: string): void {
+    const { closed, description } = this.#dashboard;
+    if (closed.aborted || description.currentMode === "explore") return;
+    this.#isCopied = true;
+    this.#app.routes.rename(`dashboards/${id}`);
+    this.remember();
+  }
+
   /** Keeps the present look. The user may be on the way to another page already. */
   remember(more: DashboardHistoryState = {}): void {
     const { routes } = this.#app;
     const { closed, description, steps, widgetStates } = this.#dashboard;
     if (closed.aborted || pageOf(routes.state) !== this.#page) return;
+    if (this.#isCopied) {
+      routes.replaceState({ widgetState: widgetStates });
+      return;
+    }
     const needsHandle = this.#isStored || description.currentMode === "explore";
     routes.replaceState({
       dbParams: steps,

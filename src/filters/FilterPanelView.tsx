@@ -215,6 +215,7 @@ const Members = observer(function Members({ filters, choice }: ChoiceProps) {
         {filters.collections.canSave(choice) && (
           <Button
             data-item-id="saveCollectionBtn"
+            disabled={picker.selection.members.length === 0}
             onPress={() => void filters.collections.saveFilter(choice)}
           >
             {texts.IDS_BTN_SAVE_S}

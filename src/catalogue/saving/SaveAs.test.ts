@@ -70,6 +70,28 @@ test("what is saved is open from then on, and goes on under its old handle", asy
   }
 });
 
+test("what is done to the layout of a copy leaves the original alone", async () => {
+  const { app, dashboard, device, saving } = await startSaving();
+  const [widget] = dashboard.widgets;
+  await dashboard.update(widget, { downLevel: { keyId: 1, dimensionId: 1, hostCode: "R-2" } });
+  await saving.list("/Private/");
+  saving.setText("My Quarter");
+  await saving.save();
+  const { id } = dashboard.description;
+  expect(device.page.hash).toBe(`#dashboards/${id}`);
+
+  dashboard.editor.edit();
+  dashboard.editor.draft.title = "Mine";
+  await dashboard.editor.save();
+  await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
+  const opened = app.dashboards.current;
+  expect(opened?.description).toMatchObject({ id, layout: { header: "Mine" } });
+  // The steps are part of the copy, and not taken twice.
+  expect(opened?.widgets[0]?.viewerPath).toEqual(widget?.viewerPath);
+  await app.dashboards.showDashboard(ID, { alreadyOpened: true });
+  expect(app.dashboards.current?.description.layout?.header).toBe("");
+});
+
 test.each([true, false])(
   "a name that is taken is replaced when the user says so, %s",
   async (carryOver) => {

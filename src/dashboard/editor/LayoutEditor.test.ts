@@ -11,6 +11,8 @@ async function start(isLazy = true, name = "Layout l2x1") {
   server.setFeatures({ lazyLoadWidgets: isLazy });
   const started = await startClient({ server });
   const { app } = started;
+  const { response } = app.session;
+  if (response) app.session.response = { ...response, isAdmin: true };
   const open = () => app.dashboards.showDashboard(`&dashboard=${name}`, { alreadyOpened: true });
   await open();
   const current = () => {
@@ -198,6 +200,17 @@ test("back goes one step of the editor back, and never gives up changes", async 
   editor().preview();
   await settle();
   expect(await back()).toEqual(["layout", false]);
+});
+
+test("who may not edit a dashboard sees the preview of others as any dashboard", async () => {
+  const { app, editor } = await start();
+  const [id, layout] = [app.dashboards.current?.description.id, '{"layoutType":"l1"}'];
+  const open = () => app.dashboards.showDashboard(JSON.stringify({ id, layout, preview: true }));
+  await open();
+  expect(editor().state).toBe("preview");
+  app.session.response = { instanceId: "1", isAdmin: false };
+  await open();
+  expect(editor().state).toBe("view");
 });
 
 const ADMIN = { instanceId: "1", isAdmin: true, categories: [{ id: 1, hasModifyRights: true }] };

@@ -83,7 +83,7 @@ export class CollectionBrowser {
 
   async showAll(showsAll: boolean): Promise<void> {
     this.showsAll = showsAll;
-    await this.#pages.tree.load({ showsAll });
+    if (!(await this.#pages.tree.load({ showsAll }))) this.showsAll = !showsAll;
     this.#endSearch();
   }
 

@@ -32,9 +32,9 @@ export class CollectionPages {
 
   /** Only those who may do more with a dashboard than look at it have collections. */
   get isOffered(): boolean {
-    const { description, features, isOffline } = this.#dashboard;
+    const { description, features } = this.#dashboard;
     const isAdvanced = description.isAdvancedViewer === true;
-    return isAdvanced && features.hasFeature("privateCollections") && !isOffline;
+    return isAdvanced && features.hasFeature("privateCollections") && !this.filters.isReadOnly;
   }
 
   /** Whether the members of all keys can be listed, in place of those that the dashboard is about. */

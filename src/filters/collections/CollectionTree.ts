@@ -41,7 +41,8 @@ export class CollectionTree {
       refreshCollections: isNew || null,
       returnAllKeyDims: showsAll ?? null,
     });
-    this.failure = answer.ok ? undefined : answer.message;
+    // What came before can still be used.
+    this.failure = answer.ok || !this.isEmpty ? undefined : answer.message;
     if (!answer.ok) return false;
     const { children, keys, collectionPermissionsMap = {} } = readAnswer(answer.data) ?? {};
     const nodes = children ?? keys;

@@ -31,7 +31,7 @@ export class NewCollection implements PanelPage {
     return this.#pages.canShowShowAllForCollections;
   }
 
-  async load(): Promise<void> {
+  async load(): Promise<boolean> {
     const { askingWidgets, ask } = this.#pages.filters;
     const isViewed = this.#dashboard.description.currentMode === "view";
     const params = {
@@ -54,11 +54,12 @@ export class NewCollection implements PanelPage {
     this.failure = answer.ok ? undefined : answer.message;
     const children = answer.ok ? readKeyDimensions(answer.data) : undefined;
     if (children) this.root = new CollectionNode({ children });
+    return answer.ok;
   }
 
   async showAll(showsAll: boolean): Promise<void> {
     this.showsAll = showsAll;
-    await this.load();
+    if (!(await this.load())) this.showsAll = !showsAll;
   }
 
   /** Lists the members. */

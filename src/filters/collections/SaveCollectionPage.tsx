@@ -21,7 +21,7 @@ export const SaveCollectionPage = observer(function SaveCollectionPage(props: {
   const texts = useTexts();
   return (
     <>
-      <SimpleHeader title={title} onBack={walk.isAtTop ? undefined : walk.back} />
+      <SimpleHeader isPath title={title} onBack={walk.isAtTop ? undefined : walk.back} />
       <div className="save-collection-name">
         <TextField
           label={texts.COLLECTION_NAME}

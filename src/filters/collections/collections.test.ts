@@ -261,6 +261,16 @@ test("what belongs to others can be used, but not changed", async () => {
   expect(rightsOf("Ports")).toEqual({ canAddFolder: false, canRename: true, canDelete: true });
 });
 
+test("a tree that can't be loaded anew stays as it was", async () => {
+  const { openPanel, server } = await start();
+  const { browser, filters } = await openPanel();
+  server.fail("collections/retrieveCollectionTree", { times: 2 });
+  await browser.refresh();
+  await browser.showAll(true);
+  expect([browser.showsAll, filters.collections.tree.failure]).toEqual([false, undefined]);
+  expect(textsIn(browser.walk)).toEqual(["Store", "Product"]);
+});
+
 test("the search lists collections alone, the first 500 in the order of the tree", async () => {
   const { openPanel, server } = await start();
   const { browser } = await openPanel();

@@ -8,13 +8,13 @@ import { areSame } from "../Place.ts";
 export class PlacesInFilters {
   readonly #locations: Locations;
   readonly #before: readonly StoredLocation[];
-  /** A dashboard that is kept for offline use can only tell of its places. */
+  /** A dashboard that is kept for offline use, or only tried out, can just tell of its places. */
   readonly isReadOnly: boolean;
   places: readonly StoredLocation[];
 
-  constructor(locations: Locations, { description, isOffline }: Dashboard) {
+  constructor(locations: Locations, { description, editor, isOffline }: Dashboard) {
     this.#locations = locations;
-    this.isReadOnly = isOffline;
+    this.isReadOnly = isOffline || editor.state === "preview";
     this.#before = isOffline ? (description.locationSelections ?? []) : locations.applied;
     this.places = this.#before;
     makeAutoObservable(this, { places: observableRef }, { autoBind: true });

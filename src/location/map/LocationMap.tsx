@@ -4,6 +4,7 @@ import type { Position } from "../../device/Device.ts";
 import { MapBox } from "../../maps/MapBox.tsx";
 import centerIcon from "../../ui/icons/center.svg?raw";
 import { useTexts } from "../../ui/TextsContext.tsx";
+import type { Place } from "../Place.ts";
 import type { LocationPanel } from "../panel/LocationPanel.ts";
 import type { PlaceMap } from "../panel/PlaceMap.ts";
 import type { Pin } from "./PinLayer.ts";
@@ -17,19 +18,12 @@ const LocationMap = observer(function LocationMap({ places, map, here }: Props) 
   const texts = useTexts();
   const [drawn, setDrawn] = useState<PinMap>();
   const { chosen, passing } = list;
-  const pins = useMemo(
-    () =>
-      passing.flatMap(({ hostCode, latitude, longitude }): Pin[] => {
-        if (latitude === undefined || longitude === undefined) return [];
-        const look = { isChosen: chosen.has(hostCode), isFocused: map.focused === hostCode };
-        return [{ hostCode, position: { latitude, longitude }, ...look }];
-      }),
-    [passing, chosen, map.focused],
-  );
-  const isFound = places.phase === "found";
+  const { focused } = map;
+  const pins = useMemo(() => passing.flatMap(toPin), [passing]);
+  const isSettled = places.phase !== "waiting";
   useEffect(() => {
-    if (isFound) drawn?.show(pins, here);
-  }, [drawn, pins, here, isFound]);
+    if (isSettled) drawn?.show({ pins, chosen, focused, here });
+  }, [drawn, pins, chosen, focused, here, isSettled]);
 
   const draw = (element: HTMLElement) => {
     const pinMap = new PinMap(element, map, here, {
@@ -47,5 +41,10 @@ const LocationMap = observer(function LocationMap({ places, map, here }: Props) 
   };
   return <MapBox label={texts.MAP} draw={draw} />;
 });
+
+function toPin({ hostCode, latitude, longitude }: Place): Pin[] {
+  if (latitude === undefined || longitude === undefined) return [];
+  return [{ hostCode, position: { latitude, longitude } }];
+}
 
 export default LocationMap;

@@ -1,49 +1,73 @@
 import L from "leaflet";
 import type { Position } from "../../device/Device.ts";
-import { drawHere, drawPin, PIN_HEIGHT_PX, type PinLook } from "./drawPin.ts";
+import { type Stamp, Stamps } from "./Stamps.ts";
 
-export interface Pin extends PinLook {
+export interface Pin {
   readonly hostCode: string;
   readonly position: Position;
 }
 
+export interface ShownPins {
+  readonly pins: readonly Pin[];
+  /** By the codes of their places. */
+  readonly chosen: { has(hostCode: string): boolean };
+  /** The one whose place is shown below the map. */
+  readonly focused: string | undefined;
+  /** Where the search began. */
+  readonly here: Position;
+}
+
+const PIN_HEIGHT_PX = 24;
 /** A finger that lands so near to a pin means it. */
 const REACH_PX = 24;
-/** What is drawn beyond the rim, by the size of the map: the finger can move it that far at once. */
-const MARGIN = 0.5;
+
+/** Of pins that hide each other, one is drawn. So many pixels are the most that lie between them. */
+const HIDDEN_PX = 3;
+const TILE_PX = 256;
+/** No sign reaches further from its place. */
+const OVERLAP_PX = 36;
+
+interface Tile {
+  readonly canvas: HTMLCanvasElement;
+  /** Its top left corner on the map of the whole world. */
+  readonly corner: L.Point;
+  readonly zoom: number;
+}
 
 /**
- * Draws all pins into one picture that moves with the map. As elements of the page, thousands of
- * them would make a phone stumble.
+ * Draws all pins on tiles like those of the server. As elements of the page, thousands of them would
+ * make a phone stumble; and tiles come one by one, where a single picture would take too long.
  */
 export class PinLayer {
   readonly #map: L.Map;
-  readonly #canvas = L.DomUtil.create("canvas", "leaflet-zoom-hide");
-  #pins: readonly Pin[] = [];
-  #here: Position | undefined;
+  readonly #stamps = new Stamps();
+  readonly #tiles = new Set<Tile>();
+  #shown: ShownPins | undefined;
 
   constructor(map: L.Map) {
     this.#map = map;
-    const pane = map.createPane("pins");
     // Above everything that comes from the server.
-    pane.style.zIndex = "640";
-    pane.append(this.#canvas);
-    map.on("moveend zoomend resize viewreset", this.#draw);
+    map.createPane("pins").style.zIndex = "640";
+    const layer = new L.GridLayer({ pane: "pins", tileSize: TILE_PX });
+    Object.assign(layer, { createTile: this.#createTile });
+    layer.on("tileunload", ({ tile }: { tile: HTMLElement }) => {
+      for (const each of this.#tiles) if (each.canvas === tile) this.#tiles.delete(each);
+    });
+    layer.addTo(map);
   }
 
-  /** `here` is the place of the search itself. */
-  show(pins: readonly Pin[], here: Position | undefined): void {
-    this.#pins = pins.toSorted((one, other) => rankOf(one) - rankOf(other));
-    this.#here = here;
-    this.#draw();
+  show(shown: ShownPins): void {
+    this.#shown = shown;
+    for (const tile of this.#tiles) this.#paint(tile);
   }
 
   /** The pin at a point of the map's element; of several, the nearest. */
   find(point: L.Point): Pin | undefined {
+    const aimed = point.add([0, PIN_HEIGHT_PX / 2]);
     let nearest: Pin | undefined;
     let least = REACH_PX;
-    for (const pin of this.#pins) {
-      const distance = this.#middleOf(pin).distanceTo(point);
+    for (const pin of this.#shown?.pins ?? []) {
+      const distance = this.#map.latLngToContainerPoint(toLatLng(pin.position)).distanceTo(aimed);
       if (distance > least) continue;
       least = distance;
       nearest = pin;
@@ -51,41 +75,50 @@ export class PinLayer {
     return nearest;
   }
 
-  #middleOf({ position }: Pin): L.Point {
-    return this.#place(position).subtract([0, PIN_HEIGHT_PX / 2]);
-  }
-
-  #place({ latitude, longitude }: Position): L.Point {
-    return this.#map.latLngToContainerPoint([latitude, longitude]);
-  }
-
-  readonly #draw = (): void => {
-    const size = this.#map.getSize();
-    const margin = size.multiplyBy(MARGIN).round();
-    const full = size.add(margin.multiplyBy(2));
-    const canvas = this.#canvas;
-    canvas.width = full.x * devicePixelRatio;
-    canvas.height = full.y * devicePixelRatio;
-    canvas.style.width = `${full.x}px`;
-    canvas.style.height = `${full.y}px`;
-    L.DomUtil.setPosition(canvas, this.#map.containerPointToLayerPoint(margin.multiplyBy(-1)));
-    const context = canvas.getContext("2d");
-    if (!context) return;
-    context.scale(devicePixelRatio, devicePixelRatio);
-    const drawAt = (position: Position, draw: (context: CanvasRenderingContext2D) => void) => {
-      const { x, y } = this.#place(position).add(margin);
-      if (x < 0 || y < 0 || x > full.x || y > full.y + PIN_HEIGHT_PX) return;
-      context.save();
-      context.translate(x, y);
-      draw(context);
-      context.restore();
-    };
-    for (const pin of this.#pins) drawAt(pin.position, (target) => drawPin(target, pin));
-    if (this.#here) drawAt(this.#here, drawHere);
+  readonly #createTile = (coords: L.Coords, done: L.DoneCallback): HTMLElement => {
+    const canvas = document.createElement("canvas");
+    const tile = { canvas, corner: coords.multiplyBy(TILE_PX), zoom: coords.z };
+    this.#tiles.add(tile);
+    // Each in a task of its own, so that the finger is never kept waiting.
+    setTimeout(() => {
+      if (this.#tiles.has(tile)) this.#paint(tile);
+      done(undefined, canvas);
+    });
+    return canvas;
   };
+
+  #paint({ canvas, corner, zoom }: Tile): void {
+    const side = Math.ceil(TILE_PX * devicePixelRatio);
+    const sheet = new OffscreenCanvas(side, side);
+    const context = sheet.getContext("2d");
+    if (!context || !this.#shown) return;
+    const { pins, chosen, focused, here } = this.#shown;
+    const drawn = new Set<string>();
+    const stamp = (position: Position, { picture, x, y }: Stamp, kind: number) => {
+      const point = this.#map.project(toLatLng(position), zoom).subtract(corner);
+      const isNear = (length: number) => length > -OVERLAP_PX && length < TILE_PX + OVERLAP_PX;
+      const spot = [kind, ...[point.x, point.y].map((at) => Math.round(at / HIDDEN_PX))].join(" ");
+      if (!isNear(point.x) || !isNear(point.y) || drawn.has(spot)) return;
+      drawn.add(spot);
+      const { x: left, y: top } = point.multiplyBy(devicePixelRatio);
+      // Pixel upon pixel, there is nothing to smooth.
+      context.drawImage(picture, Math.round(left - x), Math.round(top - y));
+    };
+    const isChosen = ({ hostCode }: Pin) => chosen.has(hostCode);
+    const isFocused = ({ hostCode }: Pin) => hostCode === focused;
+    // Those that matter more lie above the others.
+    const rankOf = (pin: Pin) => Number(isFocused(pin)) * 2 + Number(isChosen(pin));
+    for (const pin of pins.toSorted((one, other) => rankOf(one) - rankOf(other))) {
+      stamp(pin.position, this.#stamps.pin(isChosen(pin), isFocused(pin)), rankOf(pin));
+    }
+    stamp(here, this.#stamps.here, -1);
+    canvas.width = side;
+    canvas.height = side;
+    // As a finished picture: otherwise all tiles would be worked out together in the next frame.
+    canvas.getContext("bitmaprenderer")?.transferFromImageBitmap(sheet.transferToImageBitmap());
+  }
 }
 
-/** Those that matter more lie above the others. */
-function rankOf({ isChosen, isFocused }: PinLook): number {
-  return Number(isFocused) * 2 + Number(isChosen);
+function toLatLng({ latitude, longitude }: Position): L.LatLngTuple {
+  return [latitude, longitude];
 }

@@ -2,12 +2,13 @@ import L from "leaflet";
 import type { Position } from "../../device/Device.ts";
 import { ServerMap } from "../../maps/ServerMap.ts";
 import type { Area, DrawnMap, PlaceMap } from "../panel/PlaceMap.ts";
-import { type Pin, PinLayer } from "./PinLayer.ts";
+import { PinLayer, type ShownPins } from "./PinLayer.ts";
 
 const LONG_PRESS_MS = 350;
 /** A finger that moves further than this moves the map. */
 const STILL_PX = 8;
 const BEGINNING_ZOOM = 12;
+const FOOT_PX = 140;
 
 interface Gestures {
   readonly onTap: (hostCode: string | undefined) => void;
@@ -34,6 +35,7 @@ export class PinMap implements DrawnMap {
     const { engine } = this.#map;
     if (state.view) engine.setView(toLatLng(center), zoom, { animate: false });
     this.#pins = new PinLayer(engine);
+    state.view = { center: toPosition(engine.getCenter()), zoom: engine.getZoom() };
     engine.on("moveend", this.#onMoved);
     engine.on("click", ({ containerPoint }) => this.#tap(containerPoint));
     element.addEventListener("pointerdown", this.#onPressed);
@@ -55,8 +57,9 @@ export class PinMap implements DrawnMap {
     this.#map.addButton(...button);
   }
 
-  show(pins: readonly Pin[], here: Position): void {
-    this.#pins.show(pins, here);
+  show(shown: ShownPins): void {
+    const { here, pins } = shown;
+    this.#pins.show(shown);
     if (!this.#state.isToFit) return;
     this.#state.isToFit = false;
     const places = [here, ...pins.map(({ position }) => position)].map(toLatLng);
@@ -96,6 +99,19 @@ export class PinMap implements DrawnMap {
     if (this.#wasHeld) return;
     const pin = this.#pins.find(point);
     this.#gestures.onTap(pin?.hostCode);
+    this.#uncover(point);
+  }
+
+  /** What is told of a place lies at the foot of the map: a pin that stands there moves up. */
+  #uncover(point: L.Point): void {
+    const { engine } = this.#map;
+    const covered = point.y - (engine.getSize().y - FOOT_PX);
+    if (this.#state.focused === undefined || covered <= 0) return;
+    this.#isSettling = true;
+    engine.once("moveend", () => {
+      this.#isSettling = false;
+    });
+    engine.panBy([0, covered]);
   }
 
   readonly #onPressed = (event: PointerEvent): void => {
@@ -108,6 +124,7 @@ export class PinMap implements DrawnMap {
       if (!pin) return;
       this.#wasHeld = true;
       this.#gestures.onHold(pin.hostCode);
+      this.#uncover(at);
     }, LONG_PRESS_MS);
     this.#hold = { at, timer };
   };

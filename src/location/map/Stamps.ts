@@ -1,0 +1,84 @@
+/** A small picture, and the point of it that stands at the place, in pixels of the device. */
+export interface Stamp {
+  readonly picture: OffscreenCanvas;
+  readonly x: number;
+  readonly y: number;
+}
+
+const PIN = { width: 17, height: 24, middle: 8 };
+/** So much larger is the pin whose place is shown below the map. */
+const FOCUSED_SIZE = 1.4;
+const SHAPE = new Path2D(
+  "M8 23.2C6.5 18.5 1 14.4 1 8.4a7.25 7.25 0 0 1 14.5 0c0 6-6 10.1-7.5 14.8Z",
+);
+const TICK = new Path2D("m5 8.6 2.3 2.4 4.4-4.9");
+
+const PAPER = "#ffffff";
+const INK = "#0b6170";
+const HERE = "#2468d8";
+const HERE_PX = 32;
+
+type Draw = (context: OffscreenCanvasRenderingContext2D) => void;
+
+/** The looks of pins, each drawn once: to copy a picture takes far less than to draw it anew. */
+export class Stamps {
+  readonly #known = new Map<string, Stamp>();
+
+  pin(isChosen: boolean, isFocused: boolean): Stamp {
+    const size = isFocused ? FOCUSED_SIZE : 1;
+    const place = { width: PIN.width, height: PIN.height, x: PIN.middle, y: PIN.height };
+    return this.#get(`${isChosen} ${isFocused}`, place, size, (context) => {
+      context.fillStyle = isChosen ? INK : PAPER;
+      context.strokeStyle = isChosen ? PAPER : INK;
+      context.lineWidth = 1.5;
+      context.fill(SHAPE);
+      context.stroke(SHAPE);
+      context.lineWidth = 2;
+      if (isChosen) context.stroke(TICK);
+      else drawDisc(context, { x: 8.25, y: 8.4 }, 2.6, INK);
+    });
+  }
+
+  /** Where the search began. */
+  get here(): Stamp {
+    const middle = { x: HERE_PX / 2, y: HERE_PX / 2 };
+    return this.#get("here", { width: HERE_PX, height: HERE_PX, ...middle }, 1, (context) => {
+      drawDisc(context, middle, 15, `${HERE}33`);
+      drawDisc(context, middle, 8, PAPER);
+      drawDisc(context, middle, 5.5, HERE);
+    });
+  }
+
+  #get(
+    name: string,
+    place: { width: number; height: number; x: number; y: number },
+    size: number,
+    draw: Draw,
+  ): Stamp {
+    const known = this.#known.get(name);
+    if (known) return known;
+    const scale = size * devicePixelRatio;
+    const picture = new OffscreenCanvas(
+      Math.ceil(place.width * scale),
+      Math.ceil(place.height * scale),
+    );
+    const context = picture.getContext("2d");
+    context?.scale(scale, scale);
+    if (context) draw(context);
+    const stamp = { picture, x: place.x * scale, y: place.y * scale };
+    this.#known.set(name, stamp);
+    return stamp;
+  }
+}
+
+function drawDisc(
+  context: OffscreenCanvasRenderingContext2D,
+  { x, y }: { x: number; y: number },
+  radius: number,
+  color: string,
+): void {
+  context.fillStyle = color;
+  context.beginPath();
+  context.arc(x, y, radius, 0, 2 * Math.PI);
+  context.fill();
+}

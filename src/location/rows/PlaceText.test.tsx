@@ -1,0 +1,19 @@
+import { expect, test } from "vitest";
+import { render } from "vitest-browser-react";
+import { PlaceText } from "./PlaceText.tsx";
+
+test("what a server writes about a place runs nothing, and keeps its links and pictures", async () => {
+  const formattedResponse = `<b>Ghent</b><script>globalThis.hacked = 1</script>
+    <img src="missing.png" onerror="globalThis.hacked = 2"><img src="javascript:alert(1)">
+    <a href="javascript:alert(1)">bad</a> <a href="https://shop.test/">good</a>`;
+  const place = { hostCode: "S-1", formattedResponse };
+  const { container } = await render(<PlaceText place={place} baseUrl="https://server.test" />);
+  const image = container.querySelector("img");
+  await expect.poll(() => image?.complete).toBe(true);
+  expect(Reflect.get(globalThis, "hacked")).toBeUndefined();
+  expect(container.querySelectorAll("img")).toHaveLength(1);
+  expect(image?.src).toBe("https://server.test/missing.png");
+  expect([...container.querySelectorAll("a")].map(({ href }) => href)).toEqual([
+    "https://shop.test/",
+  ]);
+});
