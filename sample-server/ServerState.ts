@@ -1,3 +1,4 @@
+import { SentAlerts } from "./alerts/SentAlerts.ts";
 import { Catalogue } from "./Catalogue.ts";
 import type { Collections } from "./collections/Collections.ts";
 import { makeSampleCollections } from "./collections/sampleCollections.ts";
@@ -36,6 +37,7 @@ export class ServerState {
   /** What users have made of the layouts, by the ids of the dashboards. */
   readonly layouts = new Map<string, unknown>();
   readonly knowledge = new Knowledge();
+  readonly alerts = new SentAlerts(() => this.company);
   #catalogue: Catalogue | undefined;
   #collections: Collections | undefined;
 

@@ -1,4 +1,4 @@
-import { toPath } from "./Catalogue.ts";
+import { nameOf, toPath } from "./Catalogue.ts";
 import { resolveCollections } from "./collections/routes.ts";
 import type { Company } from "./company/company.ts";
 import type { SampleDashboard } from "./dashboards/catalogue.ts";
@@ -6,6 +6,7 @@ import { changeForGood } from "./dashboards/changes.ts";
 import { keepState } from "./dashboards/keepState.ts";
 import { resolveMapSelection } from "./dashboards/mapSelection.ts";
 import { listFilterMembers, pageMembers } from "./dashboards/memberPages.ts";
+import { describeWhole } from "./dashboards/offlineSync.ts";
 import {
   type DashboardRequest,
   type OpenedDashboard,
@@ -92,6 +93,7 @@ function show(call: SignedInCall, shown: OpenedDashboard): unknown {
 function update(call: SignedInCall): unknown {
   const { state } = call;
   const { sid } = call.fields;
+  if (call.fields.subAction === "offlineSync") return describeForOffline(call);
   // An opening that brings the state of its widgets calls itself an update.
   if (!sid) return open(call);
   return askAbout(call, (company, shown, request) => {
@@ -106,6 +108,14 @@ function update(call: SignedInCall): unknown {
     if (globalFilter) call.session.user.globalFilter = globalFilter;
     return answer;
   });
+}
+
+/** A dashboard that a client is going to keep, with what people know about it. */
+function describeForOffline(call: SignedInCall): unknown {
+  return askAbout(call, (company, shown, request) => ({
+    ...describeWhole(company, shown, request),
+    dashboardInfo: call.state.knowledge.ofDashboard(shown.id, nameOf(shown.path)),
+  }));
 }
 
 /** Finds the dashboard that is open at the client. */

@@ -76,6 +76,7 @@ export function openDashboard(
     isAdvancedViewer: request.isAdvancedViewer === true,
     isBuilder: true,
     isMobileReady: true,
+    imageUrl: `images/dashboards/${id}.svg`,
     ...describeDashboardFilters(company, content, scene.selections, features),
     equivs: listYears(company).map((year) => ({
       name: String(year),
@@ -167,7 +168,7 @@ function askWidget(
   return { ...spawnGrid(view, toFields(parse(fields.spawnParams)), fields.pageSize) };
 }
 
-function readFailure(widget: WidgetDefinition): string | undefined {
+export function readFailure(widget: WidgetDefinition): string | undefined {
   return isDataWidget(widget) ? widget.failure : undefined;
 }
 
@@ -176,7 +177,7 @@ function isModeSwitch({ fullWidgetRefresh, subAction }: DashboardRequest["fields
   return fullWidgetRefresh === "true" && !subAction;
 }
 
-function load(scene: Scene, widget: WidgetDefinition, isSwitch = false): WidgetAnswer {
+export function load(scene: Scene, widget: WidgetDefinition, isSwitch = false): WidgetAnswer {
   const { content, parameters, selections, surroundings } = scene;
   const parameter = parameters.get(widget.id) ?? {};
   const place = findTab(content, widget);

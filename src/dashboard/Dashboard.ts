@@ -50,6 +50,16 @@ export interface Opening {
   readonly isStored?: boolean | undefined;
   /** The notification that led here. */
   readonly widgetAlert?: JsonObject | undefined;
+  /** It comes from this device, and there is no server to ask about it. */
+  readonly copy?: CopySession | undefined;
+}
+
+/** What a copy brings along in place of a session. */
+export interface CopySession {
+  readonly features: Features;
+  readonly colorPalettes: readonly ColorPalette[];
+  readonly seriesColors: readonly string[] | undefined;
+  readonly customViewScripts: readonly string[] | undefined;
 }
 
 type Names = { readonly [name in "id" | "name" | "path"]?: string | undefined };
@@ -62,6 +72,7 @@ export class Dashboard implements FrameHost {
   readonly #updates: Updates;
   readonly #loads: WidgetLoads;
   readonly #contents = new ContentStates(this);
+  readonly #copy: CopySession | undefined;
   readonly events = new Events<WidgetEvents>();
   readonly dateRanges = new DateRanges();
   readonly interaction: Interaction;
@@ -81,6 +92,7 @@ export class Dashboard implements FrameHost {
   constructor(app: App, response: DashboardResponse, opening: Opening) {
     this.#app = app;
     this.#names = opening.names;
+    this.#copy = opening.copy;
     this.#updates = new Updates(app, this);
     this.#loads = new WidgetLoads(this);
     this.entry = new HistoryEntry(app, this, opening.isStored);
@@ -125,7 +137,7 @@ export class Dashboard implements FrameHost {
   }
 
   get features(): Features {
-    return this.#app.features;
+    return this.#copy?.features ?? this.#app.features;
   }
 
   get user(): User {
@@ -137,15 +149,17 @@ export class Dashboard implements FrameHost {
   }
 
   get colorPalettes(): readonly ColorPalette[] {
-    return this.#app.session.response?.chartColorPalettes ?? [];
+    const { response } = this.#app.session;
+    return this.#copy?.colorPalettes ?? response?.chartColorPalettes ?? [];
   }
 
   get seriesColors(): readonly string[] | undefined {
+    if (this.#copy) return this.#copy.seriesColors;
     return this.#app.entrance.server.settings?.chart?.seriesColors;
   }
 
   get customViewScripts(): readonly string[] {
-    return this.#app.device.app.customViewScripts;
+    return this.#copy?.customViewScripts ?? this.#app.device.app.customViewScripts;
   }
 
   get preferences(): DashboardPreferences {
@@ -158,7 +172,7 @@ export class Dashboard implements FrameHost {
   }
 
   get isOffline(): boolean {
-    return this.#app.viewport.isOfflineMode;
+    return this.#copy !== undefined || this.#app.viewport.isOfflineMode;
   }
 
   get isPanned(): boolean {
@@ -180,7 +194,11 @@ export class Dashboard implements FrameHost {
 
   /** What the filters let pass, for the line under the title. */
   get filterSummary(): string {
-    const summaries = [this.#app.locations.summary, ...this.filters.map(({ summary }) => summary)];
+    const { locations } = this.#app;
+    const places = this.#copy
+      ? locations.summarize(this.description.locationSelections ?? [])
+      : locations.summary;
+    const summaries = [places, ...this.filters.map(({ summary }) => summary)];
     return summaries.filter((summary) => summary !== "").join(" | ");
   }
 
@@ -298,7 +316,10 @@ export class Dashboard implements FrameHost {
   ): void {
     this.#app.filters.saved.refill(response.userFilterSets);
     const hasCollections = this.features.hasFeature("privateCollections");
-    this.filters = readFilters(response, hasCollections, this.texts, sent) ?? this.filters;
+    const filters = readFilters(response, hasCollections, this.texts, sent);
+    if (!filters) return;
+    this.filters = filters;
+    this.description = { ...this.description, ...pickFilters(response) };
   }
 
   contentOf: WidgetHost["contentOf"] = (widget, kind) => this.#contents.of(widget, kind);
@@ -323,6 +344,9 @@ export class Dashboard implements FrameHost {
 
   openLink({ url, dashboardId }: DashboardLink): void {
     const reference = url || dashboardId;
+    const { messages, session, texts } = this.#app;
+    // Whoever looks at a copy may have no server to ask for another dashboard.
+    if (!session.isLoggedIn) return void messages.alert("", texts.SERVER_UNABLE_TO_RESPOND);
     if (reference) void this.#app.dashboards.showDashboard(reference, { alreadyOpened: true });
   }
 
@@ -377,7 +401,8 @@ export class Dashboard implements FrameHost {
     const { visibleWidgets } = this.layout;
     const others = visibleWidgets.filter((widget) => widget !== restored && widget.isLoaded);
     this.#onViewChanged();
-    if (others.length === 0 || !this.features.hasFeature("lazyLoadWidgets")) return;
+    if (others.length === 0 || this.isOffline || !this.features.hasFeature("lazyLoadWidgets"))
+      return;
     const widgetIds = JSON.stringify(others.map(({ id }) => id));
     const answer = await this.ask({ isSingleLayout: false, widgetIds }, { mask: false });
     if (!answer.ok) this.#app.connection.showFailure(answer);
@@ -387,4 +412,10 @@ export class Dashboard implements FrameHost {
     this.#loads.loadVisible();
     this.remember();
   }
+}
+
+/** As the server describes them, for whoever keeps the dashboard. */
+function pickFilters({ filterList, filters, equivFilter, dateFilter }: DashboardResponse) {
+  const given = Object.entries({ filterList, filters, equivFilter, dateFilter });
+  return Object.fromEntries(given.filter(([, value]) => value !== undefined));
 }

@@ -40,6 +40,8 @@ export interface DashboardResponse {
   readonly layout?: StoredLayout | null;
   readonly mobileWidgets?: readonly WidgetState[];
   readonly preferences?: DashboardPreferences;
+  /** The address of its picture, which may begin at the server's own. */
+  readonly imageUrl?: string;
   /** What people have written about it. It comes with a dashboard that was stored on the device. */
   readonly dashboardInfo?: unknown;
 }

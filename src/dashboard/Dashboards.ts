@@ -6,7 +6,7 @@ import { askToApply } from "../filters/global/askToApply.ts";
 import { selectionFields } from "../filters/selections.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
-import { Dashboard } from "./Dashboard.ts";
+import { Dashboard, type Opening } from "./Dashboard.ts";
 import type { DashboardResponse } from "./DashboardResponse.ts";
 import {
   type DashboardHistoryState,
@@ -87,6 +87,19 @@ export class Dashboards {
     });
   }
 
+  /** Shows a dashboard that is kept on this device. */
+  showCopy(copy: DashboardResponse, opening: Opening): void {
+    const before = readHistoryState(this.#app.routes.state);
+    this.#open(
+      new Dashboard(this.#app, copy, {
+        ...opening,
+        ...(before.widgetState && { states: before.widgetState }),
+        ...(before.dbParams && { parameters: decodeParameters(before.dbParams.widgets) }),
+      }),
+    );
+    this.current?.begin();
+  }
+
   /**
    * Asks about the open dashboard. All features go through here, so that each of their requests
    * tells the server which dashboard is meant and what the user has done to it.
@@ -163,7 +176,8 @@ export class Dashboards {
     before: DashboardHistoryState,
     spawn: Spawn | undefined,
   ): void {
-    const { messages, pages, texts } = this.#app;
+    const { messages, texts, viewport } = this.#app;
+    viewport.isOfflineMode = false;
     const dashboard = new Dashboard(this.#app, response, {
       names: { ...fieldsToName(wanted), ...(wanted.id && { id: response.id ?? wanted.id }) },
       parameters: before.dbParams
@@ -174,13 +188,17 @@ export class Dashboards {
       isStored: before.isStored,
       widgetAlert: wanted.widgetAlert,
     });
-    this.current?.close();
-    this.current = dashboard;
-    pages.show("dashboardView");
+    this.#open(dashboard);
     // The server has made the steps part of the explored copy; sent again, they would count twice.
     if (this.#isExplored(response) && response.sid !== before.sid) dashboard.forgetSteps();
     dashboard.begin();
     if (response.infoMessage) void messages.alert(texts.WARNING, response.infoMessage);
+  }
+
+  #open(dashboard: Dashboard): void {
+    this.current?.close();
+    this.current = dashboard;
+    this.#app.pages.show("dashboardView");
   }
 
   /** Why the server's answer is no dashboard that one could show. */

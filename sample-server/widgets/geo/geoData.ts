@@ -63,6 +63,7 @@ function describeLayer({ mapService }: WidgetView, layer: Layer) {
       ...(bbox && { bbox }),
       parameterInfo: {
         ...{ layers, format: "image/svg+xml", transparent: index > 0, version: "1.1.1" },
+        crs: "EPSG:4326",
         ...(steps && { viewparams: writeSteps(steps) }),
         ...(dimension && {
           viewParameters: {
