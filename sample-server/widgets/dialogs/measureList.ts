@@ -1,5 +1,5 @@
-import { formatRange } from "../../company/calendar.ts";
 import { MEASURES, type MeasureId } from "../../company/measures.ts";
+import { nameSetup } from "../dates/DateSetup.ts";
 import type { DataWidget } from "../definition.ts";
 import { DATE_SETUP_ID } from "../grids/gridSetup.ts";
 import { type Fields, parse, toFields, toList } from "../json.ts";
@@ -63,20 +63,36 @@ function changeList(
   newVisible?: MeasureId,
 ): MeasureList {
   const given = entries.map(toFields);
-  const find = (list: readonly Fields[]) => [
-    ...new Set(list.flatMap((entry) => findMeasure(entry) ?? [])),
-  ];
+  const listed = findListed(given);
+  const shown = listed.filter((id) => isShown(given, id, before.shown.includes(id)));
   const exceptions = given.filter(({ type }) => type === "exception");
   const hidden = exceptions.filter(({ isHidden }) => isHidden === true);
   return {
-    listed: find(given),
-    shown: takeFitting(widget, find(given.filter(({ isHidden }) => isHidden !== true)), newVisible),
+    listed,
+    shown: takeFitting(widget, shown, newVisible),
     // Clients leave these out while they are about measures.
     hiddenExceptions:
       exceptions.length > 0
         ? hidden.map(({ exceptionType }) => String(exceptionType))
         : before.hiddenExceptions,
   };
+}
+
+/** A widget shows the same at all of its dates: what is taken out of one group leaves the others. */
+function findListed(given: readonly Fields[]): readonly MeasureId[] {
+  const groups = given.filter(({ type }) => type === "group").length;
+  const isComplete = (id: MeasureId) => {
+    const entries = given.filter((entry) => findMeasure(entry) === id);
+    // What was only just added belongs to no group yet.
+    return entries.length >= groups || entries.some(({ groupId }) => (groupId ?? null) === null);
+  };
+  return [...new Set(given.flatMap((entry) => findMeasure(entry) ?? []))].filter(isComplete);
+}
+
+/** In the same way, what is hidden or shown in one group is so in all. */
+function isShown(given: readonly Fields[], id: MeasureId, wasShown: boolean): boolean {
+  const entries = given.filter((entry) => findMeasure(entry) === id);
+  return entries.some(({ isHidden }) => (isHidden !== true) !== wasShown) ? !wasShown : wasShown;
 }
 
 /** What clients of older servers can do. They put the measure that was shown last at the end. */
@@ -113,24 +129,29 @@ function findMeasure({ measureId }: Fields): MeasureId | undefined {
 }
 
 /** All that a widget measures, hidden or not, as clients get it and send it back. */
-export function describeMeasures({ range, widget }: WidgetView, list = listOf(widget)) {
-  const group = {
-    type: "group",
-    seriesId: GROUP_ID,
-    description: formatRange(range),
-    dateSetupId: DATE_SETUP_ID,
-  };
-  return [
-    ...(widget.type === "multicomparative" ? [group] : []),
-    ...list.listed.map((id) => ({
+export function describeMeasures({ setups, widget }: WidgetView, list = listOf(widget)) {
+  const describeGroup = (groupId: number) =>
+    list.listed.map((id) => ({
       type: "measure",
       measureId: MEASURES[id].id,
-      groupId: GROUP_ID,
+      groupId,
       fieldName: MEASURES[id].name,
       isValidForContext: true,
       isHidden: !list.shown.includes(id),
       canReorder: true,
-    })),
+    }));
+  const groups = setups.flatMap((setup, index) => [
+    {
+      type: "group",
+      seriesId: GROUP_ID + index,
+      description: nameSetup(setup),
+      // Only the first dates can be filtered by themselves.
+      ...(index === 0 && { dateSetupId: DATE_SETUP_ID }),
+    },
+    ...describeGroup(GROUP_ID + index).map((entry) => ({ ...entry, dateSetupIndex: index })),
+  ]);
+  return [
+    ...(widget.type === "multicomparative" ? groups : describeGroup(GROUP_ID)),
     ...(widget.type === "dimensionexception" ? EXCEPTION_TYPES : []).map((exceptionType) => ({
       type: "exception",
       exceptionType,
