@@ -1,25 +1,26 @@
+import { alertRoutes } from "./alerts/alertRoutes.ts";
 import { formulas } from "./alerts/formulas.ts";
 import { findAlerts } from "./alerts/sampleAlerts.ts";
-import { authentication } from "./authentication.ts";
 import { collections } from "./collections/routes.ts";
 import { dashboard } from "./dashboard.ts";
 import type { DataSet } from "./dataSets.ts";
 import { type Failure, Faults } from "./faults.ts";
 import { files } from "./files.ts";
-import { filterSets } from "./filterSets.ts";
+import { filterSets } from "./filter-sets/filterSets.ts";
 import { help } from "./help.ts";
 import { home } from "./home.ts";
-import { identity } from "./identity.ts";
-import { kman, knowledgeFiles } from "./kman.ts";
+import { kman, knowledgeFiles } from "./knowledge/kman.ts";
 import { listing } from "./listing.ts";
 import { locations } from "./locations/routes.ts";
 import { wms } from "./maps/wms.ts";
 import { type ReceivedRequest, readRequest } from "./requests.ts";
 import { findRoute, type PublicRoutes, refuse, type SignedInRoutes } from "./routing.ts";
 import { ServerState } from "./ServerState.ts";
+import { authentication } from "./sign-in/authentication.ts";
+import { identity } from "./sign-in/identity.ts";
+import { user } from "./sign-in/user.ts";
 import { answerHandle } from "./testHandles.ts";
 import { tree } from "./tree.ts";
-import { user } from "./user.ts";
 import { viewer } from "./viewer.ts";
 
 export interface SampleServerOptions {
@@ -49,6 +50,7 @@ const signedInRoutes: SignedInRoutes = {
   ...tree,
   ...dashboard,
   ...formulas,
+  ...alertRoutes,
   ...collections,
   ...locations,
 };
@@ -96,6 +98,16 @@ export class SampleServer {
     return findAlerts(this.#state.company, this.#state.catalogue.dashboards);
   }
 
+  /** Has all alert jobs look at the figures now. Whoever listens is told of what they find. */
+  runAlertJobs(): void {
+    this.#state.alerts.runJobs();
+  }
+
+  /** An administrator deletes an alert. What it has sent stays, but can't be changed any more. */
+  deleteAlertJob(jobName: string): void {
+    this.#state.alerts.deleteJob(jobName);
+  }
+
   forgetRequests(): void {
     this.#requests = [];
   }
@@ -108,6 +120,7 @@ export class SampleServer {
   /** From now on there is no connection to this server. */
   goDark(): void {
     this.#faults.isDark = true;
+    this.#state.alerts.hangUp();
   }
 
   goLight(): void {
@@ -151,15 +164,18 @@ export class SampleServer {
     const { operation } = received;
     const delay = this.#faults.delayOf(operation);
     try {
-      return this.#faults.answerTo(operation) ?? this.#route(received, `${origin}/server`);
+      return (
+        this.#faults.answerTo(operation) ??
+        this.#route(received, `${origin}/server`, request.signal)
+      );
     } finally {
       // A slow answer tells how things stood when it was asked for.
       await wait(delay, request.signal);
     }
   }
 
-  #route(request: ReceivedRequest, base: string): Response {
-    const call = { request, fields: request.fields, base, state: this.#state };
+  #route(request: ReceivedRequest, base: string, signal: AbortSignal): Response {
+    const call = { request, fields: request.fields, base, signal, state: this.#state };
     const publicRoute = findRoute(publicRoutes, request.operation);
     if (publicRoute) return toResponse(publicRoute(call));
 

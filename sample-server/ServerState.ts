@@ -1,3 +1,4 @@
+import { SentAlerts } from "./alerts/SentAlerts.ts";
 import { Catalogue } from "./Catalogue.ts";
 import type { Collections } from "./collections/Collections.ts";
 import { makeSampleCollections } from "./collections/sampleCollections.ts";
@@ -6,7 +7,7 @@ import { makeDashboards } from "./dashboards/catalogue.ts";
 import type { Kept } from "./dashboards/keepState.ts";
 import type { OpenedDashboard } from "./dashboards/open.ts";
 import { type DataSet, makeDataSets, type User } from "./dataSets.ts";
-import { Knowledge } from "./knowledge.ts";
+import { Knowledge } from "./knowledge/knowledge.ts";
 import type { ReceivedRequest } from "./requests.ts";
 
 export interface Session {
@@ -36,6 +37,7 @@ export class ServerState {
   /** What users have made of the layouts, by the ids of the dashboards. */
   readonly layouts = new Map<string, unknown>();
   readonly knowledge = new Knowledge();
+  readonly alerts = new SentAlerts(() => this.company);
   #catalogue: Catalogue | undefined;
   #collections: Collections | undefined;
 

@@ -1,4 +1,4 @@
-import { toPath } from "./Catalogue.ts";
+import { nameOf, toPath } from "./Catalogue.ts";
 import { resolveCollections } from "./collections/routes.ts";
 import type { Company } from "./company/company.ts";
 import type { SampleDashboard } from "./dashboards/catalogue.ts";
@@ -6,6 +6,7 @@ import { changeForGood } from "./dashboards/changes.ts";
 import { keepState } from "./dashboards/keepState.ts";
 import { resolveMapSelection } from "./dashboards/mapSelection.ts";
 import { listFilterMembers, pageMembers } from "./dashboards/memberPages.ts";
+import { describeWhole } from "./dashboards/offlineSync.ts";
 import {
   type DashboardRequest,
   type OpenedDashboard,
@@ -13,10 +14,10 @@ import {
   updateDashboard,
 } from "./dashboards/open.ts";
 import { spawnDashboard } from "./dashboards/spawn.ts";
-import { describeFilterSets } from "./filterSets.ts";
+import { describeFilterSets } from "./filter-sets/filterSets.ts";
+import { addGlobalFilter, readGlobalFilter } from "./filter-sets/storedSelections.ts";
 import { listLocationMembers } from "./locations/routes.ts";
 import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
-import { addGlobalFilter, readGlobalFilter } from "./storedSelections.ts";
 import { parse } from "./widgets/json.ts";
 
 /**
@@ -92,6 +93,7 @@ function show(call: SignedInCall, shown: OpenedDashboard): unknown {
 function update(call: SignedInCall): unknown {
   const { state } = call;
   const { sid } = call.fields;
+  if (call.fields.subAction === "offlineSync") return describeForOffline(call);
   // An opening that brings the state of its widgets calls itself an update.
   if (!sid) return open(call);
   return askAbout(call, (company, shown, request) => {
@@ -108,6 +110,14 @@ function update(call: SignedInCall): unknown {
   });
 }
 
+/** A dashboard that a client is going to keep, with what people know about it. */
+function describeForOffline(call: SignedInCall): unknown {
+  return askAbout(call, (company, shown, request) => ({
+    ...describeWhole(company, shown, request),
+    dashboardInfo: call.state.knowledge.ofDashboard(shown.id, nameOf(shown.path)),
+  }));
+}
+
 /** Finds the dashboard that is open at the client. */
 function askAbout(
   call: SignedInCall,
@@ -122,11 +132,12 @@ function askAbout(
   return answer(state.company, shown, { ...describeRequest(call, shown), sid });
 }
 
+/** The id says whose layout it is, also when the handle stands for another dashboard. */
 function saveLayout({ state, fields }: SignedInCall): unknown {
-  const opened = state.opened.get(fields.sid ?? "");
+  const id = fields.id ?? state.opened.get(fields.sid ?? "")?.dashboard.id;
   const layout = parse(fields.layout);
-  if (!opened || !layout) return { errorMessage: "The layout could not be saved." };
-  state.layouts.set(opened.dashboard.id, layout);
+  if (!id || !layout) return { errorMessage: "The layout could not be saved." };
+  state.layouts.set(id, layout);
   return { success: true };
 }
 

@@ -130,6 +130,24 @@ also across a chart, to see the rest.</p>
 <p>Tap the scroll button at the top to switch scroll mode off. Charts then answer your taps again.
 Tap it once more to go on scrolling.</p>`,
   },
+  {
+    title: "Without a connection",
+    summary: "Take dashboards along to where there is no line.",
+    body: `<h2>Take one along</h2>
+<ol>
+<li>Open the dashboard and tap <b>Save As</b>, then <b>Offline</b>.</li>
+<li>Choose a folder or make a new one, and tap <b>Save</b>.</li>
+</ol>
+<h2>Open it</h2>
+<p>Tap <b>Offline</b> on the sign-in page or in the menu. Every widget is there as a chart and as a
+table, with the figures of the day when you saved it.</p>
+<h2>Keep it fresh</h2>
+<p>While you are signed in, the two round arrows above your offline dashboards fetch new figures for
+those that you choose.</p>
+<h2>Who can see it</h2>
+<p><b>Everybody who holds this device.</b> Offline dashboards open without a password and stay after
+you log out. Delete them before you hand the device on.</p>`,
+  },
 ];
 
 function showHelp({ fields }: Call): Response {

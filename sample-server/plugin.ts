@@ -1,5 +1,7 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import type { ReadableStream as NodeStream } from "node:stream/web";
 import type { Connect, Plugin, ViteDevServer } from "vite";
 import { ConnectionBroken } from "./faults.ts";
 import type { SampleServer } from "./SampleServer.ts";
@@ -47,7 +49,9 @@ async function pass(server: SampleServer, message: IncomingMessage, response: Se
   });
   if (!answer) return void message.socket.destroy();
   response.writeHead(answer.status, Object.fromEntries(answer.headers));
-  response.end(Buffer.from(await answer.arrayBuffer()));
+  if (!answer.body) return void response.end();
+  // A client that leaves ends the answer. There is nobody to be told.
+  await pipeline(Readable.fromWeb(answer.body as NodeStream), response).catch(() => undefined);
 }
 
 function toRequest(message: IncomingMessage): Request {

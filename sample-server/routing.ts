@@ -6,6 +6,8 @@ export interface Call {
   readonly fields: ReceivedRequest["fields"];
   /** The address that a user would type to reach this server. */
   readonly base: string;
+  /** The client has given the request up. */
+  readonly signal: AbortSignal;
   readonly state: ServerState;
 }
 

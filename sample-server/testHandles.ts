@@ -11,6 +11,8 @@ type Settings = Readonly<Record<string, unknown>>;
 const handles: Readonly<Record<string, (server: SampleServer, settings: Settings) => unknown>> = {
   "GET requests": (server) => server.requests,
   "GET widgetAlerts": (server) => server.widgetAlerts,
+  "POST runAlertJobs": (server) => server.runAlertJobs(),
+  "POST deleteAlertJob": (server, { jobName }) => server.deleteAlertJob(String(jobName)),
   "DELETE requests": (server) => server.forgetRequests(),
   "POST expireSessions": (server) => server.expireSessions(),
   "POST goDark": (server) => server.goDark(),

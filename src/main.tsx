@@ -3,6 +3,7 @@ import { Client } from "./app/Client.ts";
 import { ClientView } from "./app/ClientView.tsx";
 import type { IntentExtras } from "./app/links/Links.ts";
 import { log } from "./core/log.ts";
+import { startServiceWorker } from "./device/startServiceWorker.ts";
 import { webDevice } from "./device/WebDevice.ts";
 
 /** The page as it came: loading dots, and behind them a way to try again. */
@@ -11,6 +12,7 @@ const beginning = [...element.children];
 const root = createRoot(element);
 
 async function start(): Promise<void> {
+  if (import.meta.env.PROD) void startServiceWorker();
   const client = await Client.open(webDevice());
   root.render(<ClientView client={client} />);
   // By these names the shells hand over links and what other apps want opened.

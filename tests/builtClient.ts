@@ -9,6 +9,8 @@ export interface BuiltClient {
   readonly address: string;
   /** A page in a browser that has not been here before. */
   newPage(options?: BrowserContextOptions): Promise<Page>;
+  /** From then on nothing answers at the client's address. */
+  stopServer(): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -16,7 +18,11 @@ export interface BuiltClient {
 export async function buildClient(): Promise<BuiltClient> {
   const outDir = `node_modules/.cache/built-client-${process.pid}`;
   const options = { logLevel: "warn", build: { outDir, emptyOutDir: true } } as const;
+  const { NODE_ENV } = process.env;
+  // The test runner's own setting would build the client for development.
+  process.env.NODE_ENV = "production";
   await build({ ...options, mode: "production" });
+  process.env.NODE_ENV = NODE_ENV;
   const server = await preview({ ...options, preview: { port: 0, strictPort: false } });
   const browser = await chromium.launch({
     executablePath: findChromium(),
@@ -36,6 +42,7 @@ export async function buildClient(): Promise<BuiltClient> {
       await page.goto(address);
       return page;
     },
+    stopServer: () => server.close(),
     async close() {
       await browser.close();
       await server.close();

@@ -55,6 +55,48 @@ test("the log can be had when the connection is gone", { timeout: TIMEOUT_MS }, 
   await page.getByText("The log file was downloaded").waitFor();
 });
 
+test("an alert that comes while the client is hidden shows outside, and a tap opens it", {
+  timeout: TIMEOUT_MS,
+}, async () => {
+  const page = await built.newPage({ permissions: ["notifications"] });
+  page.setDefaultTimeout(10_000);
+  await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
+  const isListening = page.waitForResponse(/api\/alerts\/events/);
+  await page.getByRole("textbox", { name: "Username" }).fill("demo");
+  await page.getByRole("textbox", { name: "Password" }).fill("demo");
+  await page.keyboard.press("Enter");
+  await closeHelp(page);
+  await isListening;
+  // A machine without a desktop can't show notifications, and nobody could tap on them here.
+  const shown: { title: string; data: string }[] = [];
+  await page.exposeFunction("keep", (title: string, data: string) => shown.push({ title, data }));
+  await page.evaluate(() => {
+    const { keep } = globalThis as unknown as { keep(title: string, data: string): void };
+    ServiceWorkerRegistration.prototype.showNotification = async (title, options) =>
+      keep(title, options?.data);
+  });
+  const notify = () => page.request.post(`${built.address}server/__test/runAlertJobs`);
+  await notify();
+  await page.getByRole("button", { name: "Menu, 5" }).first().waitFor();
+  expect(shown).toEqual([]);
+
+  await page.evaluate(() => Object.defineProperty(document, "hidden", { value: true }));
+  await notify();
+  await expect.poll(() => shown.length).toBe(2);
+  const [worker] = page.context().serviceWorkers();
+  await worker?.evaluate((data) => {
+    const notification = { data, close() {} };
+    const event = Object.assign(new Event("notificationclick"), {
+      notification,
+      // The browser brings a page to the front only for a real tap.
+      waitUntil: (work: Promise<void>) => void work.catch(() => undefined),
+    });
+    dispatchEvent(event);
+  }, shown[0]?.data);
+  await closeHelp(page);
+  await isShown(page, "Sales Overview");
+});
+
 test("a window of the identity service signs in the tab that opened it, and no other", {
   timeout: TIMEOUT_MS,
 }, async () => {

@@ -7,7 +7,10 @@ import type { SampleDashboard } from "../dashboards/catalogue.ts";
 import { type Criteria, isMet } from "./criteria.ts";
 
 /** Looks for members of a dimension to whom the criteria apply. */
-interface Job {
+export interface Job {
+  readonly id: number;
+  /** It runs in the morning, each time after so many days. */
+  readonly everyDays: number;
   readonly jobName: string;
   readonly subject: string;
   readonly path: string;
@@ -20,8 +23,10 @@ const measure = (measureId: number, isLastYear = false) =>
   ({ type: "measure", measureId, isLastYear }) as const;
 const number = (value: number) => ({ type: "number", value }) as const;
 
-const JOBS: readonly Job[] = [
+export const JOBS: readonly Job[] = [
   {
+    id: 41,
+    everyDays: 2,
     jobName: "Stores behind their plan",
     subject: "Less than 90% of the plan",
     path: "/Published/Sales+Overview",
@@ -30,6 +35,8 @@ const JOBS: readonly Job[] = [
     criteria: { type: "compare", operator: "<", left: measure(4), right: number(90) },
   },
   {
+    id: 42,
+    everyDays: 4,
     jobName: "Returns & complaints <daily>",
     subject: "Returns are <b>growing</b>",
     path: "/Published/Sales+Overview",
@@ -55,6 +62,8 @@ const JOBS: readonly Job[] = [
     },
   },
   {
+    id: 43,
+    everyDays: 7,
     jobName: "Sold out",
     subject: "Nothing left in stock",
     path: "/Published/Store+Manager's+Day",
@@ -66,19 +75,33 @@ const JOBS: readonly Job[] = [
 
 /** The alerts that today's figures set off, each with the dashboard that explains it. */
 export function findAlerts(company: Company, dashboards: readonly SampleDashboard[]) {
-  return JOBS.flatMap(({ jobName, subject, path, widgetId, by, criteria }) => {
-    const names = findConcerned(company, by, criteria);
-    const id = dashboards.find((dashboard) => dashboard.path === path)?.id;
-    if (!id || names.length === 0) return [];
-    const message = `This concerns ${names.join(", ")}.`;
+  return JOBS.flatMap((job) => {
+    const { jobName, subject, widgetId, criteria } = job;
+    const message = runJob(company, job);
+    const id = findDashboard(dashboards, job)?.id;
+    if (!id || message === undefined) return [];
     const widgetAlert = { id: widgetId, jobName, subject, message, criteriaFormula: criteria };
     return [{ id, showWidget: widgetId, widgetAlert }];
   });
 }
 
-function findConcerned(company: Company, by: DimensionId, criteria: Criteria): string[] {
+export function findDashboard(
+  dashboards: readonly SampleDashboard[],
+  { path }: Job,
+): SampleDashboard | undefined {
+  return dashboards.find((dashboard) => dashboard.path === path);
+}
+
+/** What the job has to say about the figures as they were some days ago; nothing if all is well. */
+export function runJob(company: Company, job: Job, daysAgo = 0): string | undefined {
+  const names = findConcerned(company, job, daysAgo);
+  return names.length > 0 ? `This concerns ${names.join(", ")}.` : undefined;
+}
+
+function findConcerned(company: Company, { by, criteria }: Job, daysAgo: number): string[] {
   const dimension = company.dimensions[by];
-  const range = chooseRange("yearToDate", company.days);
+  const { first, last } = company.days;
+  const range = chooseRange("yearToDate", { first, last: last - daysAgo });
   const measures = Object.values(MEASURES);
   const rows = ask(company, { measures, by: [dimension], periods: [range, yearBefore(range)] });
   return dimension.members.flatMap(({ name }, position) => {

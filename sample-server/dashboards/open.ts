@@ -12,10 +12,10 @@ import {
 } from "../widgets/answer.ts";
 import { readDateChange, writeDates } from "../widgets/dates/applyDates.ts";
 import type { WidgetDefinition } from "../widgets/definition.ts";
-import { answerDialog } from "../widgets/dialogs.ts";
+import { answerDialog } from "../widgets/dialogs/dialogs.ts";
+import { spawnGrid } from "../widgets/grids/spawnedGrid.ts";
 import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
 import { searchMembers } from "../widgets/memberSearch.ts";
-import { spawnGrid } from "../widgets/spawnedGrid.ts";
 import { lookAt } from "../widgets/view.ts";
 import type { SampleDashboard } from "./catalogue.ts";
 import type { DashboardContent } from "./definition.ts";
@@ -76,6 +76,7 @@ export function openDashboard(
     isAdvancedViewer: request.isAdvancedViewer === true,
     isBuilder: true,
     isMobileReady: true,
+    imageUrl: `images/dashboards/${id}.svg`,
     ...describeDashboardFilters(company, content, scene.selections, features),
     equivs: listYears(company).map((year) => ({
       name: String(year),
@@ -167,7 +168,7 @@ function askWidget(
   return { ...spawnGrid(view, toFields(parse(fields.spawnParams)), fields.pageSize) };
 }
 
-function readFailure(widget: WidgetDefinition): string | undefined {
+export function readFailure(widget: WidgetDefinition): string | undefined {
   return isDataWidget(widget) ? widget.failure : undefined;
 }
 
@@ -176,7 +177,7 @@ function isModeSwitch({ fullWidgetRefresh, subAction }: DashboardRequest["fields
   return fullWidgetRefresh === "true" && !subAction;
 }
 
-function load(scene: Scene, widget: WidgetDefinition, isSwitch = false): WidgetAnswer {
+export function load(scene: Scene, widget: WidgetDefinition, isSwitch = false): WidgetAnswer {
   const { content, parameters, selections, surroundings } = scene;
   const parameter = parameters.get(widget.id) ?? {};
   const place = findTab(content, widget);

@@ -11,6 +11,7 @@ import type { Device } from "../device/Device.ts";
 import { Filters } from "../filters/Filters.ts";
 import { Home } from "../home/Home.ts";
 import { Locations } from "../location/Locations.ts";
+import { Offline } from "../offline/Offline.ts";
 import { type PageName, Pages } from "../shell/Pages.ts";
 import { Routes } from "../shell/Routes.ts";
 import type { Texts } from "../text/texts.ts";
@@ -40,7 +41,8 @@ export class App {
   readonly links: Links;
   readonly dashboards: Dashboards;
   readonly catalogue: Catalogue;
-  readonly alerts = new Alerts();
+  readonly offline: Offline;
+  readonly alerts: Alerts;
   readonly home: Home;
   readonly #closing = new AbortController();
   #isFilled = false;
@@ -55,10 +57,8 @@ export class App {
     this.features = entrance.features;
     this.session = entrance.session;
     this.viewport = entrance.viewport;
-    const findInner = () =>
-      this.layers.dismissUpper ?? this.locations.wayBack ?? this.dashboards.current?.wayBack;
     const owner = this.session.visit?.name;
-    const history = new OwnHistory(this.device.page, owner, findInner, this.closed);
+    const history = new OwnHistory(this.device.page, owner, this.#findInner, this.closed);
     this.routes = new Routes(history, routeTable(this), this.closed);
     this.pages = new Pages(this);
     this.links = new Links(entrance, () => this);
@@ -66,6 +66,8 @@ export class App {
     this.locations = new Locations(this);
     this.dashboards = new Dashboards(this);
     this.catalogue = new Catalogue(this);
+    this.offline = new Offline(this);
+    this.alerts = new Alerts(this);
     this.home = new Home(this);
     this.device.page.moved.on("moved", () => this.home.help.closeTopic(), this.closed);
     // Not after a step back within the page: there the card knows what stays open.
@@ -95,6 +97,7 @@ export class App {
       else this.routes.go("offline");
       return;
     }
+    this.alerts.start();
     this.#start();
     const { response } = this.session;
     if (response) this.home.settings.welcome(response);
@@ -106,6 +109,8 @@ export class App {
 
   close(): void {
     this.dashboards.leave();
+    this.alerts.stop();
+    void this.device.push.clear();
     this.#closing.abort();
   }
 
@@ -125,10 +130,26 @@ export class App {
     if (page === "dashboardView") this.dashboards.leave();
     if (page === "settingsTab") this.home.settings.reset();
     if (page === "homeTab") this.home.search.close();
+    if (page === "offlineTab") this.offline.saved.stopChoosing();
+    if (page === "alertHistoryCard") this.alerts.history.clearSelection();
+  };
+
+  /** What back does before it leaves the page: it closes what lies uppermost. */
+  readonly #findInner = (): (() => void) | undefined => {
+    const { box, closeBox } = this.messages;
+    // A question on the way to a page goes with that way.
+    if (box && !box.isFirm && !this.routes.isAwaited) return closeBox;
+    return (
+      this.layers.dismissUpper ??
+      this.locations.wayBack ??
+      this.dashboards.current?.wayBack ??
+      this.alerts.history.wayBack
+    );
   };
 
   /** A lost session was renewed: what it took along comes now. */
   readonly #goOn = (): void => {
+    this.alerts.start();
     if (this.catalogue.own.isOutdated) void this.catalogue.own.load();
     if (this.routes.isAwaited) this.routes.run();
     else this.dashboards.current?.resume();

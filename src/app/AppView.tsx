@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { AlertsPage } from "../alerts/history/AlertsPage.tsx";
 import { EntryOptionsView } from "../catalogue/changes/EntryOptionsView.tsx";
 import { DashboardsPage } from "../home/DashboardsPage.tsx";
 import { FavoritesPage } from "../home/FavoritesPage.tsx";
@@ -7,19 +8,18 @@ import { PasswordExpirationView } from "../home/settings/PasswordExpirationView.
 import { SettingsPage } from "../home/settings/SettingsPage.tsx";
 import { HomePage } from "../home/start/HomePage.tsx";
 import { LocationPanelView } from "../location/panel/LocationPanelView.tsx";
+import { OfflinePage } from "../offline/page/OfflinePage.tsx";
 import { FailedPage } from "../shell/FailedPage.tsx";
 import { MainMenu } from "../shell/menu/MainMenu.tsx";
-import { Page } from "../shell/Page.tsx";
 import { Card, Cards } from "../ui/Cards.tsx";
 import { classNames } from "../ui/classNames.ts";
 import { FloatingLayersProvider } from "../ui/floating/Floating.tsx";
-import { EmptyState } from "../ui/lists/EmptyState.tsx";
 import type { App } from "./App.ts";
 import { widgetViews } from "./widgetViews.tsx";
 
 /** Everything behind the sign-in. */
 const AppView = observer(function AppView({ app }: { app: App }) {
-  const { home, locations, pages, texts, viewport } = app;
+  const { home, locations, pages, viewport } = app;
   const { expiration } = home.settings;
   return (
     <FloatingLayersProvider value={app.layers}>
@@ -37,29 +37,13 @@ const AppView = observer(function AppView({ app }: { app: App }) {
           <FavoritesPage app={app} />
         </Card>
         <Card name="alertHistoryCard" className="page">
-          <Page
-            app={app}
-            tab="alertHistoryCard"
-            itemId="notificationsToolbar"
-            backId="alertsBackBtn"
-            title={texts.NOTIFICATIONS}
-          >
-            <EmptyState icon="bellg.svg" text={texts.NO_DATA_AVAILABLE} />
-          </Page>
+          <AlertsPage app={app} />
         </Card>
         <Card name="settingsTab" className="page">
           <SettingsPage app={app} />
         </Card>
         <Card name="offlineTab" className="page">
-          <Page
-            app={app}
-            tab="offlineTab"
-            itemId="offlineDashboardTitle"
-            backId="offlineBackBtn"
-            title={texts.OFFLINE_DASHBOARDS}
-          >
-            <EmptyState icon="offlineb.svg" text={texts.NO_OFFLINE_FOLDERS} />
-          </Page>
+          <OfflinePage app={app} />
         </Card>
         <Card name="helpPage" className="page">
           <HelpPage app={app} />

@@ -114,7 +114,7 @@ export class Client {
   /** Who signs in does not want to be offline any more. */
   readonly #leaveOffline = (): void => {
     const { page } = this.entrance.device;
-    if (page.hash === "#offline") page.replace({ page: 0 }, "");
+    if (page.hash.startsWith("#offline")) page.replace({ page: 0 }, "");
   };
 
   #leave(): void {

@@ -12,18 +12,25 @@ export function routeTable(app: App): { readonly [name: string]: RouteHandler } 
       app.viewport.isOfflineMode = false;
       show(argument);
     };
+  const offline =
+    (show: RouteHandler): RouteHandler =>
+    (argument) => {
+      app.viewport.isOfflineMode = true;
+      // The user may come here from the sign-in, by the browser's own ways.
+      app.viewport.show("home");
+      show(argument);
+    };
   return {
     home: online(() => app.home.viewHome()),
     favorites: online(() => app.home.viewFavorites()),
     settings: online(() => app.pages.show("settingsTab")),
     help: online(() => app.home.help.open()),
-    offline: () => {
-      app.viewport.isOfflineMode = true;
-      // The user may come here from the sign-in, by the browser's own ways.
-      app.viewport.show("home");
+    offline: offline(() => {
       app.pages.show("offlineTab");
-    },
-    alerts: () => app.pages.show("alertHistoryCard"),
+      void app.offline.saved.load();
+    }),
+    "offline-dashboard": offline((internalId) => void app.offline.open(internalId)),
+    alerts: online((run) => app.alerts.view(run)),
     dashboards: online((reference) => {
       if (readReference(reference)) void app.dashboards.showDashboard(reference);
       else void app.catalogue.showFolder(reference);

@@ -89,9 +89,11 @@ export class Catalogue {
   /** The way up to the catalogue's start. Empty where there is nothing above. */
   get pathMenu(): readonly PathRow[] {
     const { dashboards, features, texts } = this.#app;
-    const opened = dashboards.current?.description;
+    const { current } = dashboards;
+    const opened = current?.description;
     const path = opened ? (opened.path ?? "") : this.path;
-    if (isRoot(path)) return [];
+    // A copy on this device lies in none of the server's folders.
+    if (isRoot(path) || current?.isOffline) return [];
     const isInPaths = features.hasFeature("supportsPrivateDashboards");
     const isInDashboards = features.hasFeature("pathContainsType") && opened !== undefined;
     const home = { name: texts.DASHBOARDS_HOME, path: "/", isType: false };

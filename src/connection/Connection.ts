@@ -3,7 +3,11 @@ import type { Texts } from "../text/texts.ts";
 import type { LoadMask } from "../ui/LoadMask.ts";
 import type { Messages } from "../ui/Messages.ts";
 import { applyBaseUrl, originOf } from "./addresses.ts";
+import { readEvents } from "./eventStream.ts";
 import { type HttpAnswer, type HttpClient, type HttpExchange, SILENCE } from "./HttpClient.ts";
+
+/** Servers write something every half minute at the latest, if only to say that they are there. */
+const SILENT_STREAM_MS = 90_000;
 
 type FieldValue = string | number | boolean | null | undefined;
 /** The form fields of a request. Those that are undefined are not sent. */
@@ -122,6 +126,14 @@ export class Connection {
     } finally {
       release?.();
     }
+  }
+
+  /** The messages of an event stream that the server offers, until it or the signal ends them. */
+  async *followEvents(apiPath: string, signal: AbortSignal): AsyncGenerator<unknown, void> {
+    const { baseUrl, instanceId } = this;
+    const address = `${baseUrl}/${apiPath}`;
+    const request = { address, headers: { instanceId }, timeoutMs: SILENT_STREAM_MS };
+    yield* readEvents(this.http.listen(request, signal));
   }
 
   /** Tells the user of a failure, unless there is nothing that he or she should know. */

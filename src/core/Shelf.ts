@@ -37,6 +37,13 @@ export class Shelf {
     if (!ids.includes(recordId)) this.#storage.setItem(this.#name, [...ids, recordId].join(","));
   }
 
+  /** Takes all records away. The storage has no way to forget a text, but an empty one takes no room. */
+  clear(): void {
+    const ids = this.#ids();
+    this.#storage.setItem(this.#name, "");
+    for (const id of ids) this.#storage.setItem(`${this.#name}-${id}`, "");
+  }
+
   #ids(): string[] {
     return (this.#storage.getItem(this.#name) ?? "").split(",").filter((id) => id !== "");
   }

@@ -15,6 +15,12 @@ export const readNumber: Reader<number> = (given) =>
 export const readWord: Reader<string> = (given) =>
   typeof given === "number" ? String(given) : readText(given);
 
+/** A number that some servers send as a text. */
+export const readAmount: Reader<number> = (given) => {
+  const amount = typeof given === "string" && given.trim() !== "" ? Number(given) : given;
+  return Number.isFinite(amount) ? (amount as number) : undefined;
+};
+
 /** Entries that can't be read are left out. */
 export function readList<Value>(read: Reader<Value>): Reader<readonly Value[]> {
   return (given) =>

@@ -46,10 +46,18 @@ export interface Opening {
   readonly selections?: RequestFields | undefined;
   /** How the user left the widgets; if that is not known, the server tells. */
   readonly states?: readonly WidgetState[] | undefined;
-  /** The server keeps these parameters with the dashboard. */
-  readonly isStored?: boolean | undefined;
   /** The notification that led here. */
   readonly widgetAlert?: JsonObject | undefined;
+  /** It comes from this device, and there is no server to ask about it. */
+  readonly copy?: CopySession | undefined;
+}
+
+/** What a copy brings along in place of a session. */
+export interface CopySession {
+  readonly features: Features;
+  readonly colorPalettes: readonly ColorPalette[];
+  readonly seriesColors: readonly string[] | undefined;
+  readonly customViewScripts: readonly string[] | undefined;
 }
 
 type Names = { readonly [name in "id" | "name" | "path"]?: string | undefined };
@@ -62,6 +70,7 @@ export class Dashboard implements FrameHost {
   readonly #updates: Updates;
   readonly #loads: WidgetLoads;
   readonly #contents = new ContentStates(this);
+  readonly #copy: CopySession | undefined;
   readonly events = new Events<WidgetEvents>();
   readonly dateRanges = new DateRanges();
   readonly interaction: Interaction;
@@ -81,9 +90,10 @@ export class Dashboard implements FrameHost {
   constructor(app: App, response: DashboardResponse, opening: Opening) {
     this.#app = app;
     this.#names = opening.names;
+    this.#copy = opening.copy;
     this.#updates = new Updates(app, this);
     this.#loads = new WidgetLoads(this);
-    this.entry = new HistoryEntry(app, this, opening.isStored);
+    this.entry = new HistoryEntry(app, this);
     const { widgets = [], ...description } = response;
     this.description = description;
     this.widgetAlert = opening.widgetAlert;
@@ -125,7 +135,7 @@ export class Dashboard implements FrameHost {
   }
 
   get features(): Features {
-    return this.#app.features;
+    return this.#copy?.features ?? this.#app.features;
   }
 
   get user(): User {
@@ -137,15 +147,17 @@ export class Dashboard implements FrameHost {
   }
 
   get colorPalettes(): readonly ColorPalette[] {
-    return this.#app.session.response?.chartColorPalettes ?? [];
+    const { response } = this.#app.session;
+    return this.#copy?.colorPalettes ?? response?.chartColorPalettes ?? [];
   }
 
   get seriesColors(): readonly string[] | undefined {
+    if (this.#copy) return this.#copy.seriesColors;
     return this.#app.entrance.server.settings?.chart?.seriesColors;
   }
 
   get customViewScripts(): readonly string[] {
-    return this.#app.device.app.customViewScripts;
+    return this.#copy?.customViewScripts ?? this.#app.device.app.customViewScripts;
   }
 
   get preferences(): DashboardPreferences {
@@ -158,7 +170,7 @@ export class Dashboard implements FrameHost {
   }
 
   get isOffline(): boolean {
-    return this.#app.viewport.isOfflineMode;
+    return this.#copy !== undefined || this.#app.viewport.isOfflineMode;
   }
 
   get isPanned(): boolean {
@@ -180,7 +192,11 @@ export class Dashboard implements FrameHost {
 
   /** What the filters let pass, for the line under the title. */
   get filterSummary(): string {
-    const summaries = [this.#app.locations.summary, ...this.filters.map(({ summary }) => summary)];
+    const { locations } = this.#app;
+    const places = this.#copy
+      ? locations.summarize(this.description.locationSelections ?? [])
+      : locations.summary;
+    const summaries = [places, ...this.filters.map(({ summary }) => summary)];
     return summaries.filter((summary) => summary !== "").join(" | ");
   }
 
@@ -214,7 +230,12 @@ export class Dashboard implements FrameHost {
   /** The server has kept the dashboard as it is now, under other names or in its own place. */
   takeSaved(names: Names): void {
     this.rename(names);
-    if (names.id === this.openedId) this.entry.markStored();
+    if (names.id !== undefined) this.entry.markSaved(names.id);
+  }
+
+  /** It was saved under an id of its own. The handle still stands for what was opened. */
+  get isCopy(): boolean {
+    return this.description.id !== this.openedId;
   }
 
   /** The server knows the same dashboard under another name. */
@@ -228,14 +249,17 @@ export class Dashboard implements FrameHost {
     this.parameters = this.#makeParameters([]);
   }
 
-  /** Completes a request with all that the server must know of this dashboard. */
+  /**
+   * Completes a request with all that the server must know of this dashboard. One that brings the id
+   * of a copy is not about what the handle stands for.
+   */
   complete(fields: RequestFields): RequestFields {
+    const isOpened = fields.id === undefined || fields.id === this.openedId;
     const visible = this.layout.visibleWidgets.map(({ id }) => id);
     const namesWidgets = Boolean(fields.widgetId || fields.widgetIds) || visible.length === 0;
     return {
       ...clientFields(this.#app, fields.isSingleLayout === undefined),
-      ...this.#names,
-      sid: this.sid,
+      ...(isOpened && { ...this.#names, sid: this.sid }),
       widgetStates: JSON.stringify(this.widgetStates),
       ...(!namesWidgets && { widgetIds: JSON.stringify(visible) }),
       ...this.steps,
@@ -289,7 +313,10 @@ export class Dashboard implements FrameHost {
   ): void {
     this.#app.filters.saved.refill(response.userFilterSets);
     const hasCollections = this.features.hasFeature("privateCollections");
-    this.filters = readFilters(response, hasCollections, this.texts, sent) ?? this.filters;
+    const filters = readFilters(response, hasCollections, this.texts, sent);
+    if (!filters) return;
+    this.filters = filters;
+    this.description = { ...this.description, ...pickFilters(response) };
   }
 
   contentOf: WidgetHost["contentOf"] = (widget, kind) => this.#contents.of(widget, kind);
@@ -314,6 +341,9 @@ export class Dashboard implements FrameHost {
 
   openLink({ url, dashboardId }: DashboardLink): void {
     const reference = url || dashboardId;
+    const { messages, session, texts } = this.#app;
+    // Whoever looks at a copy may have no server to ask for another dashboard.
+    if (!session.isLoggedIn) return void messages.alert("", texts.SERVER_UNABLE_TO_RESPOND);
     if (reference) void this.#app.dashboards.showDashboard(reference, { alreadyOpened: true });
   }
 
@@ -368,7 +398,8 @@ export class Dashboard implements FrameHost {
     const { visibleWidgets } = this.layout;
     const others = visibleWidgets.filter((widget) => widget !== restored && widget.isLoaded);
     this.#onViewChanged();
-    if (others.length === 0 || !this.features.hasFeature("lazyLoadWidgets")) return;
+    if (others.length === 0 || this.isOffline || !this.features.hasFeature("lazyLoadWidgets"))
+      return;
     const widgetIds = JSON.stringify(others.map(({ id }) => id));
     const answer = await this.ask({ isSingleLayout: false, widgetIds }, { mask: false });
     if (!answer.ok) this.#app.connection.showFailure(answer);
@@ -378,4 +409,10 @@ export class Dashboard implements FrameHost {
     this.#loads.loadVisible();
     this.remember();
   }
+}
+
+/** As the server describes them, for whoever keeps the dashboard. */
+function pickFilters({ filterList, filters, equivFilter, dateFilter }: DashboardResponse) {
+  const given = Object.entries({ filterList, filters, equivFilter, dateFilter });
+  return Object.fromEntries(given.filter(([, value]) => value !== undefined));
 }

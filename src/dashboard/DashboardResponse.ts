@@ -1,6 +1,5 @@
 import type { StoredLocation } from "../connection/User.ts";
 import type { JsonObject } from "../core/json.ts";
-import type { BreakpointConfig } from "../embedded/dashboard-grid/breakpoints.ts";
 import type { PlaceState } from "../layouts/Layout.ts";
 import type { StoredLayout } from "../layouts/slots/layoutTypes.ts";
 
@@ -41,6 +40,8 @@ export interface DashboardResponse {
   readonly layout?: StoredLayout | null;
   readonly mobileWidgets?: readonly WidgetState[];
   readonly preferences?: DashboardPreferences;
+  /** The address of its picture, which may begin at the server's own. */
+  readonly imageUrl?: string;
   /** What people have written about it. It comes with a dashboard that was stored on the device. */
   readonly dashboardInfo?: unknown;
 }
@@ -57,7 +58,7 @@ interface PriceBasis {
 export interface DashboardPreferences {
   readonly dashboardBackgroundColor?: unknown;
   readonly dashboardBackgroundImage?: unknown;
-  readonly breakpointConfigs?: readonly BreakpointConfig[];
+  readonly breakpointConfigs?: unknown;
   readonly layoutMode?: string;
   /** Advanced viewers may do no more than others. */
   readonly enableAdvancedViewerLimits?: boolean;

@@ -6,7 +6,7 @@ import { askToApply } from "../filters/global/askToApply.ts";
 import { selectionFields } from "../filters/selections.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
-import { Dashboard } from "./Dashboard.ts";
+import { Dashboard, type Opening } from "./Dashboard.ts";
 import type { DashboardResponse } from "./DashboardResponse.ts";
 import {
   type DashboardHistoryState,
@@ -28,6 +28,8 @@ export interface Spawn {
 interface OpenOptions {
   /** The address does not name the dashboard yet: it becomes a new entry of the history. */
   readonly alreadyOpened?: boolean;
+  /** Gives the dashboard another address than that, once it is there. */
+  readonly arrive?: () => void;
   readonly spawn?: Spawn;
 }
 
@@ -54,13 +56,14 @@ export class Dashboards {
     const refusal = this.#refusalIn(answer);
     if (refusal === undefined) {
       const response = (answer.ok && answer.data) || {};
-      if (options.alreadyOpened) routes.push(`dashboards/${response.id ?? reference}`);
+      if (options.arrive) options.arrive();
+      else if (options.alreadyOpened) routes.push(`dashboards/${response.id ?? reference}`);
       return this.#show(wanted, response, before, options.spawn);
     }
     const isAnswered = answer.ok || answer.reason === "server";
     if (!isAnswered || before.sid === undefined) return this.#refuse(answer, refusal);
     // The server may have forgotten the handle, but hardly the dashboard.
-    routes.replaceState(options.spawn || before.isStored ? {} : { ...before, sid: undefined });
+    routes.replaceState(options.spawn ? {} : { ...before, sid: undefined });
     return this.showDashboard(reference, options);
   }
 
@@ -85,6 +88,19 @@ export class Dashboards {
         workspaceFilters: decodeJson(workspaceFilters ?? "") ?? undefined,
       },
     });
+  }
+
+  /** Shows a dashboard that is kept on this device. */
+  showCopy(copy: DashboardResponse, opening: Opening): void {
+    const before = readHistoryState(this.#app.routes.state);
+    this.#open(
+      new Dashboard(this.#app, copy, {
+        ...opening,
+        ...(before.widgetState && { states: before.widgetState }),
+        ...(before.dbParams && { parameters: decodeParameters(before.dbParams.widgets) }),
+      }),
+    );
+    this.current?.begin();
   }
 
   /**
@@ -163,7 +179,8 @@ export class Dashboards {
     before: DashboardHistoryState,
     spawn: Spawn | undefined,
   ): void {
-    const { messages, pages, texts } = this.#app;
+    const { messages, texts, viewport } = this.#app;
+    viewport.isOfflineMode = false;
     const dashboard = new Dashboard(this.#app, response, {
       names: { ...fieldsToName(wanted), ...(wanted.id && { id: response.id ?? wanted.id }) },
       parameters: before.dbParams
@@ -171,16 +188,19 @@ export class Dashboards {
         : (spawn?.parameters ?? []),
       selections: before.dbParams,
       states: before.widgetState,
-      isStored: before.isStored,
       widgetAlert: wanted.widgetAlert,
     });
-    this.current?.close();
-    this.current = dashboard;
-    pages.show("dashboardView");
+    this.#open(dashboard);
     // The server has made the steps part of the explored copy; sent again, they would count twice.
     if (this.#isExplored(response) && response.sid !== before.sid) dashboard.forgetSteps();
     dashboard.begin();
     if (response.infoMessage) void messages.alert(texts.WARNING, response.infoMessage);
+  }
+
+  #open(dashboard: Dashboard): void {
+    this.current?.close();
+    this.current = dashboard;
+    this.#app.pages.show("dashboardView");
   }
 
   /** Why the server's answer is no dashboard that one could show. */

@@ -13,6 +13,7 @@ interface Updated {
   readonly ok: true;
   /** No answer to a later question has told more of the widget already. */
   readonly isNews: (widgetId: number) => boolean;
+  readonly data: DashboardResponse;
 }
 
 /** What was asked, and under what circumstances. */
@@ -55,6 +56,7 @@ export class Updates {
     options: RequestOptions = {},
     merge: MergeOptions = {},
   ): Promise<Updated | Failure> {
+    if (this.#dashboard.isOffline) return this.#refuseOffline();
     const order = ++this.#asked;
     const { closed, complete, filters, parameters } = this.#dashboard;
     const steps = parameters.toList().map(({ id, downLevels = [] }) => [id, downLevels] as const);
@@ -70,7 +72,13 @@ export class Updates {
     this.#waiting -= 1;
     if (!answer.ok) return answer;
     if (answer.data) this.#take(answer.data, question);
-    return { ok: true, isNews: (widgetId) => this.#isNews(widgetId, order) };
+    const isNews = (widgetId: number) => this.#isNews(widgetId, order);
+    return { ok: true, isNews, data: answer.data ?? {} };
+  }
+
+  #refuseOffline(): Failure {
+    const message = this.#app.texts.SERVER_UNABLE_TO_RESPOND;
+    return { ok: false, reason: "network", status: 0, message, data: null };
   }
 
   #take(response: DashboardResponse, question: Question): void {

@@ -19,8 +19,8 @@ export class WidgetLoads {
 
   /** Fetches what has come into view; older servers send all data at once. */
   loadVisible(): void {
-    const { features, layout } = this.#dashboard;
-    if (!features.hasFeature("lazyLoadWidgets")) return;
+    const { features, isOffline, layout } = this.#dashboard;
+    if (isOffline || !features.hasFeature("lazyLoadWidgets")) return;
     const visible = new Set(layout.visibleWidgets);
     // What failed gets another try when it is seen again, not whenever something else arrives.
     for (const [widget, state] of this.#states) {

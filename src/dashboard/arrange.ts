@@ -1,4 +1,4 @@
-import { filterBreakpoints } from "../layouts/grid/breakpoints.ts";
+import { filterBreakpoints, readBreakpoints } from "../layouts/grid/breakpoints.ts";
 import { GridLayout } from "../layouts/grid/GridLayout.ts";
 import type { Layout } from "../layouts/Layout.ts";
 import { readLayout } from "../layouts/slots/layoutTypes.ts";
@@ -61,8 +61,8 @@ function arrangeGrid(
   states: readonly WidgetState[],
   width: number,
 ): Layout {
-  const { breakpointConfigs = [], layoutMode } = preferences;
-  const layout = new GridLayout(filterBreakpoints(breakpointConfigs, layoutMode), widgets, width);
+  const configs = readBreakpoints(preferences.breakpointConfigs) ?? [];
+  const layout = new GridLayout(filterBreakpoints(configs, preferences.layoutMode), widgets, width);
   for (const { id, activeTab } of states) {
     if (activeTab !== undefined) layout.activeTabs.set(id, activeTab);
   }
@@ -79,7 +79,7 @@ function pinLinks(widget: Widget, { isContentExpanded, isExpanded }: WidgetState
 
 /** The dashboard is laid out for each width of the screen anew, not in fixed slots. */
 function isDynamic({ isExploreView, preferences }: DashboardDescription): boolean {
-  const isForPhones = preferences?.breakpointConfigs?.some(
+  const isForPhones = readBreakpoints(preferences?.breakpointConfigs)?.some(
     ({ name, enabledForMobile }) => name === "mobile" && enabledForMobile,
   );
   return isForPhones === true && !isExploreView;

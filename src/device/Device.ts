@@ -22,6 +22,7 @@ export interface Device {
   readonly life: Events<{ pause: []; resume: [] }>;
   /** What went wrong in the client without anybody having caught it. */
   readonly errors: Events<{ uncaught: [error: unknown] }>;
+  readonly push: PushService;
   readonly biometrics: BiometricPrompt | undefined;
   readonly rootDetector: RootDetector | undefined;
   /** Absent where the device can't tell where it is. */
@@ -105,6 +106,11 @@ export interface AsyncStore {
    * kept even if the page closes right away.
    */
   change(values: ReadonlyMap<string, unknown>): Promise<void>;
+  /**
+   * The same with values that follow from a kept one. No other page of the client writes between
+   * the reading and the writing.
+   */
+  revise(key: string, work: (value: unknown) => ReadonlyMap<string, unknown>): Promise<void>;
 }
 
 export interface SecretStore {
@@ -126,6 +132,35 @@ export interface Page {
   reload(): void;
   /** The user, or `back`, went to another entry of the history, or changed the hash. */
   readonly moved: Events<{ moved: [] }>;
+}
+
+/** How a server reaches a user who is elsewhere. */
+export interface PushService {
+  readonly owner: DeviceIdentity;
+  /** Gives the token by which the server knows where to send. */
+  register(): Promise<string>;
+  /** Lets the user decide on notifications, if that is still open. Call it within a tap. */
+  askPermission(): void;
+  /** Shows a notification outside of the client, unless the user has the client before him or her. */
+  notify(notice: Notice): Promise<void>;
+  /** Takes back what is still on show. */
+  clear(): Promise<void>;
+}
+
+export interface Notice {
+  readonly title: string;
+  readonly text: string;
+  /** Where a tap leads in the client, as the hash of its page. */
+  readonly hash: string;
+}
+
+/** What a device tells of itself; empty where it does not know. */
+export interface DeviceIdentity {
+  readonly platform: string;
+  readonly model: string;
+  readonly serial: string;
+  readonly uuid: string;
+  readonly isVirtual: boolean;
 }
 
 type BiometricFailure = "notEnrolled" | "noHardware" | "noSystemSupport" | "dismissed" | "";

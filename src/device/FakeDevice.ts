@@ -3,10 +3,13 @@ import type {
   AsyncStore,
   BiometricPrompt,
   Device,
+  DeviceIdentity,
   Letter,
   ManagedSettings,
+  Notice,
   Page,
   PositionService,
+  PushService,
   RootDetector,
   SecretStore,
   SignInWindow,
@@ -32,6 +35,7 @@ export class FakeDevice implements Device {
   readonly page = new FakePage();
   readonly life: Device["life"] = new Events();
   readonly errors: Device["errors"] = new Events();
+  readonly push = new FakePush();
   biometrics: BiometricPrompt | undefined;
   readonly openPlace = undefined;
   rootDetector: RootDetector | undefined;
@@ -104,6 +108,35 @@ export class FakeDevice implements Device {
       browserEngine: "Test Engine",
       browserVersion: "1.0",
     };
+  }
+}
+
+class FakePush implements PushService {
+  owner: DeviceIdentity = {
+    platform: "android",
+    model: "Test Phone",
+    serial: "S-1",
+    uuid: "",
+    isVirtual: false,
+  };
+  /** What the user sees outside of the client. */
+  notices: readonly Notice[] = [];
+  questions = 0;
+
+  async register(): Promise<string> {
+    return "token";
+  }
+
+  askPermission(): void {
+    this.questions += 1;
+  }
+
+  async notify(notice: Notice): Promise<void> {
+    this.notices = [...this.notices, notice];
+  }
+
+  async clear(): Promise<void> {
+    this.notices = [];
   }
 }
 
@@ -184,17 +217,19 @@ const copy = <Value>(value: Value): Value => structuredClone(value);
 
 function fakeStore(): AsyncStore {
   const values = new Map<string, unknown>();
+  const change: AsyncStore["change"] = async (changes) => {
+    for (const [key, value] of copy(changes)) {
+      if (value === undefined) values.delete(key);
+      else values.set(key, value);
+    }
+  };
   return {
+    change,
+    revise: async (key, work) => change(work(values.get(key))),
     getItem: async <Value>(key: string) => values.get(key) as Value | undefined,
     setItem: async (key, value) => void values.set(key, copy(value)),
     removeItem: async (key) => void values.delete(key),
     keys: async (prefix) => [...values.keys()].filter((key) => key.startsWith(prefix)),
-    change: async (changes) => {
-      for (const [key, value] of copy(changes)) {
-        if (value === undefined) values.delete(key);
-        else values.set(key, value);
-      }
-    },
   };
 }
 

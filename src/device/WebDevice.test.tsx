@@ -24,6 +24,27 @@ test("several values are changed at once, and found by how their keys begin", as
   expect(await store.getItem("test-b")).toEqual({ text: "two" });
 });
 
+test("pages that revise the same value at once lose nothing of each other", async () => {
+  const stores = [webDevice().store, webDevice().store, webDevice().store];
+  const add = (names: unknown, name: number) =>
+    new Map([["test-names", [...((names as number[]) ?? []), name]]]);
+  await Promise.all(
+    stores.map((store, index) => store.revise("test-names", (names) => add(names, index))),
+  );
+  expect(await stores[0]?.getItem("test-names")).toHaveLength(3);
+
+  const refused = stores[0]?.revise(
+    "test-names",
+    () =>
+      new Map<string, unknown>([
+        ["test-names", []],
+        ["test-more", () => "no data"],
+      ]),
+  );
+  await expect(refused).rejects.toThrow();
+  expect(await stores[0]?.getItem("test-names")).toHaveLength(3);
+});
+
 test("prescribed settings are given once for each change, and not kept", async () => {
   const answers = ["sesame", "sesame", "other"].map((password) =>
     Response.json({ loginSettings: { password } }),

@@ -16,6 +16,7 @@ import type {
 } from "./Device.ts";
 import { describeBrowser } from "./describeBrowser.ts";
 import { sealedSecrets } from "./sealedSecrets.ts";
+import { webPush } from "./webPush.ts";
 
 /** A screen whose shorter side is below this is a phone's. */
 const TABLET_WIDTH_PX = 600;
@@ -53,6 +54,7 @@ export function webDevice(): Device {
     page: browserPage(),
     life: browserLife(),
     errors: browserErrors(),
+    push: webPush(texts),
     biometrics: undefined,
     rootDetector: undefined,
     position: navigator.geolocation && { locate },
@@ -163,25 +165,33 @@ function asyncStore(): AsyncStore {
           return (await promisifyRequest(values.getAllKeys(range))).map(String);
         }),
       ),
-    change: (changes) =>
+    change: (changes) => retrying(() => store("readwrite", (values) => write(values, changes))),
+    revise: (key, work) =>
       retrying(() =>
-        store("readwrite", (values) => {
-          try {
-            for (const [key, value] of changes) {
-              if (value === undefined) values.delete(key);
-              else values.put(value, key);
-            }
-          } catch (error) {
-            // A value that can't be kept.
-            values.transaction.abort();
-            throw error;
-          }
-          // Without this, a page that closes takes back what it has just written.
-          values.transaction.commit();
-          return promisifyRequest(values.transaction);
+        store("readwrite", async (values) => {
+          const kept = await promisifyRequest(values.get(key));
+          return write(values, work(kept));
         }),
       ),
   };
+}
+
+/** All of the changes or none of them. */
+function write(values: IDBObjectStore, changes: ReadonlyMap<string, unknown>): Promise<void> {
+  const { transaction } = values;
+  try {
+    for (const [key, value] of changes) {
+      if (value === undefined) values.delete(key);
+      else values.put(value, key);
+    }
+  } catch (error) {
+    // A value that can't be kept.
+    transaction.abort();
+    throw error;
+  }
+  // Without this, a page that closes takes back what it has just written.
+  transaction.commit();
+  return promisifyRequest(transaction);
 }
 
 function browserPage(): Page {

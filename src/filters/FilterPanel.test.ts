@@ -47,6 +47,17 @@ function choose(choice: FilterChoice, ...names: string[]) {
   for (const member of pick(...names)) choice.picker.tap(member);
 }
 
+test("the preview of a layout shows filters that nobody can change", async () => {
+  const { current, openPanel } = await start({ isAdvancedViewer: true });
+  current.editor.state = "preview";
+  const { filters, find } = openPanel();
+  expect([filters.tabs, filters.locks, find("Region").canClear]).toEqual([
+    ["available"],
+    undefined,
+    false,
+  ]);
+});
+
 test("chosen members are applied in one request, with their names, and all else stays", async () => {
   const { prepare, openPanel, sent, updates, current } = await start();
   const { filters, panel, find } = openPanel();

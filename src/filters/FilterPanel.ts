@@ -57,15 +57,18 @@ export class FilterPanel implements PanelPage {
     this.#app = app;
     this.#dashboard = dashboard;
     this.context = context;
-    const { features, isOffline, texts } = dashboard;
+    const { features, texts } = dashboard;
+    const { isReadOnly } = this;
     const findWidgets = () => this.askingWidgets;
-    this.#setting = { texts, features, isReadOnly: isOffline, ask: this.ask, findWidgets };
+    this.#setting = { texts, features, isReadOnly, ask: this.ask, findWidgets };
     this.choices = this.#filters.map((filter) => new FilterChoice(filter, this.#setting));
     this.collections = new CollectionPages(app, dashboard, this);
     this.saved = new SavedTab(app, () => this.#edited);
     const { global } = app.filters;
-    const canLock = global.isOffered && !isOffline && !context.widget;
+    const canLock = global.isOffered && !isReadOnly && !context.widget;
     this.locks = canLock ? new FilterLocks(global, () => this.#edited) : undefined;
+    // Another device may have locked some, which Apply here is not to undo.
+    if (canLock) void global.load();
     this.places = context.widget ? undefined : app.locations.openInFilters(dashboard);
     makeAutoObservable(
       this,
@@ -77,8 +80,10 @@ export class FilterPanel implements PanelPage {
     );
   }
 
+  /** A preview shows what a layout looks like, and changes nothing else. */
   get isReadOnly(): boolean {
-    return this.#dashboard.isOffline;
+    const { editor, isOffline } = this.#dashboard;
+    return isOffline || editor.state === "preview";
   }
 
   /** What the first page of the panel can show. */

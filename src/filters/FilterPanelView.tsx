@@ -12,13 +12,13 @@ import type { PanelPage } from "../ui/panel/Panel.ts";
 import { ChangesBar, PanelBar, PanelContent, PanelTabs } from "../ui/panel/PanelParts.tsx";
 import { PanelView } from "../ui/panel/PanelView.tsx";
 import { useTexts } from "../ui/TextsContext.tsx";
-import { CollectionBrowserView } from "./collections/CollectionBrowserView.tsx";
 import { CollectionMembers } from "./collections/CollectionMembers.ts";
 import { CollectionMembersPage } from "./collections/CollectionMembersPage.tsx";
-import { NewCollection } from "./collections/NewCollection.ts";
-import { NewCollectionPage } from "./collections/NewCollectionPage.tsx";
-import { SaveCollection } from "./collections/SaveCollection.ts";
-import { SaveCollectionPage } from "./collections/SaveCollectionPage.tsx";
+import { NewCollection } from "./collections/saving/NewCollection.ts";
+import { NewCollectionPage } from "./collections/saving/NewCollectionPage.tsx";
+import { SaveCollection } from "./collections/saving/SaveCollection.ts";
+import { SaveCollectionPage } from "./collections/saving/SaveCollectionPage.tsx";
+import { CollectionBrowserView } from "./collections/tree/CollectionBrowserView.tsx";
 import { FilterChoice } from "./FilterChoice.ts";
 import type { FilterPanel, FilterTab } from "./FilterPanel.ts";
 import { FilterLock, LockRow } from "./global/FilterLockViews.tsx";
@@ -215,6 +215,7 @@ const Members = observer(function Members({ filters, choice }: ChoiceProps) {
         {filters.collections.canSave(choice) && (
           <Button
             data-item-id="saveCollectionBtn"
+            disabled={picker.selection.members.length === 0}
             onPress={() => void filters.collections.saveFilter(choice)}
           >
             {texts.IDS_BTN_SAVE_S}

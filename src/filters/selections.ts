@@ -8,7 +8,11 @@ import type { Filter, FilterMember } from "./Filter.ts";
  * features tell the field's name and which of several forms the server reads.
  */
 export function selectionFields(filters: readonly Filter[], features: Features): RequestFields {
-  const selections = writeSelections(filters.filter(isOfDashboard), features);
+  return encodeSelections(writeSelections(filters.filter(isOfDashboard), features), features);
+}
+
+/** The same of selections that were written before. */
+export function encodeSelections(selections: object, features: Features): RequestFields {
   return { [nameOfField(features)]: encodeURIComponent(JSON.stringify(selections)) };
 }
 

@@ -20,7 +20,11 @@ export const LayoutView = observer(function LayoutView({ layout, host, views }: 
     page.current?.firstElementChild?.scrollTo(0, 0);
   }, [host]);
   if (layout.widgets.length === 0) {
-    return <EmptyState icon="dashboardsb.svg" text={host.texts.ADD_WIDGETS_TO_LAYOUT_SUGGESTION} />;
+    return (
+      <div className="layout-empty">
+        <EmptyState icon="dashboardsb.svg" text={host.texts.ADD_WIDGETS_TO_LAYOUT_SUGGESTION} />
+      </div>
+    );
   }
   return (
     <div ref={page} className="layout-page">

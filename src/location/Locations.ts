@@ -59,11 +59,16 @@ export class Locations {
 
   /** What the line of filters under a dashboard's title says of them. */
   get summary(): string {
-    const [first] = this.onDashboards;
+    return this.summarize(this.onDashboards);
+  }
+
+  /** The same of places that a dashboard was kept with. */
+  summarize(places: readonly StoredLocation[]): string {
+    const [first] = places;
     if (!first) return "";
-    if (this.onDashboards.length === 1) return nameOf(first);
+    if (places.length === 1) return nameOf(first);
     const { geoKeyName } = this.#app.user.location ?? {};
-    return geoKeyName ? `${geoKeyName} (${this.onDashboards.length})` : "";
+    return geoKeyName ? `${geoKeyName} (${places.length})` : "";
   }
 
   get distanceUnit(): string | undefined {

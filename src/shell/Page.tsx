@@ -63,7 +63,7 @@ export const Page = observer(function Page(props: Props) {
               onPress={app.pages.goBack}
             />
           )}
-          {heading ?? <h1 className="header-title">{title}</h1>}
+          {heading ?? <h1 className="header-title header-title-long">{title}</h1>}
           {actions}
           {!isNarrow && tools}
         </header>

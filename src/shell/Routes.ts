@@ -68,6 +68,12 @@ export class Routes {
     this.run();
   }
 
+  /** What is on show has got another address. */
+  rename(route: string): void {
+    this.#page.replace(this.#page.state, `#${route}`);
+    this.#look();
+  }
+
   /** Adds an entry for what is on show already. */
   push(route: string, state: object = {}): void {
     if (`#${route}` === this.#page.hash) {

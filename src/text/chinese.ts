@@ -368,6 +368,9 @@ export const chinese: Record<TextKey, string> = {
   OFFLINE_DUPLICATE_NOTIFICATION:
     "由于目标文件夹中已存在同名仪表板，一个或多个仪表板无法移动。要替换同名仪表板，请在移动之前删除目标文件夹中的仪表板。",
   MOVE_TO_NEW_FOLDER: "移动到新文件夹",
+  OFFLINE_STORAGE_FAILURE: "此设备空间不足或无法写入。之前保存的内容仍然保留。",
+  OFFLINE_FOLDER_GONE: "此文件夹已不存在。请选择其他文件夹。",
+  OFFLINE_SYNC_FAILURE: "{1} 个仪表板中有 {0} 个无法同步，仍保留之前的数据。",
 
   // Knowledge manager
   IDS_BTN_ADD_A: "添加",
@@ -406,6 +409,8 @@ export const chinese: Record<TextKey, string> = {
   // Notifications
   UNSUBSCRIBE: "取消订阅",
   UNSUBSCRIBE_CONFIRMATION: "确定要永久取消订阅所选通知吗？",
+  MARK_AS_READ: "标记为已读",
+  MARK_AS_UNREAD: "标记为未读",
   MARK_ALL_AS_READ: "全部标记为已读",
   MARK_ALL_AS_READ_CONFIRMATION: "即将把所有通知标记为已读。确定要执行此操作吗？",
   MARK_ALL_AS_UNREAD: "全部标记为未读",

@@ -379,6 +379,11 @@ export const english = {
   OFFLINE_DUPLICATE_NOTIFICATION:
     "One or more dashboards could not be moved because a dashboard of the same name already exists in the destination folder. To replace a dashboard of the same name, please delete the dashboard in the destination folder prior to moving.",
   MOVE_TO_NEW_FOLDER: "Move To New Folder",
+  OFFLINE_STORAGE_FAILURE:
+    "There is not enough room on this device, or it can't be written to. What was saved before is still there.",
+  OFFLINE_FOLDER_GONE: "This folder no longer exists. Please choose another one.",
+  OFFLINE_SYNC_FAILURE:
+    "{0} of {1} dashboards could not be synced. They keep their earlier figures.",
 
   // Knowledge manager
   IDS_BTN_ADD_A: "Add",
@@ -418,6 +423,8 @@ export const english = {
   UNSUBSCRIBE: "Unsubscribe",
   UNSUBSCRIBE_CONFIRMATION:
     "Are you sure you want to permanently unsubscribe from the selected notification(s)?",
+  MARK_AS_READ: "Mark as Read",
+  MARK_AS_UNREAD: "Mark as Unread",
   MARK_ALL_AS_READ: "Mark all as Read",
   MARK_ALL_AS_READ_CONFIRMATION:
     "You are about to mark all notifications as read. Are you certain this is what you want to do?",

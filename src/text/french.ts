@@ -384,6 +384,11 @@ export const french: Record<TextKey, string> = {
   OFFLINE_DUPLICATE_NOTIFICATION:
     "Un ou plusieurs tableaux de bord n’ont pas pu être déplacés, car un tableau de bord du même nom existe déjà dans le dossier de destination. Pour remplacer un tableau de bord du même nom, supprimez celui du dossier de destination avant le déplacement.",
   MOVE_TO_NEW_FOLDER: "Déplacer vers un nouveau dossier",
+  OFFLINE_STORAGE_FAILURE:
+    "Cet appareil n’a pas assez d’espace ou n’accepte pas d’écriture. Ce qui était déjà enregistré est toujours là.",
+  OFFLINE_FOLDER_GONE: "Ce dossier n’existe plus. Veuillez en choisir un autre.",
+  OFFLINE_SYNC_FAILURE:
+    "{0} tableaux de bord sur {1} n’ont pas pu être synchronisés. Ils gardent leurs chiffres précédents.",
 
   // Knowledge manager
   IDS_BTN_ADD_A: "Ajouter",
@@ -423,6 +428,8 @@ export const french: Record<TextKey, string> = {
   UNSUBSCRIBE: "Se désabonner",
   UNSUBSCRIBE_CONFIRMATION:
     "Voulez-vous vraiment vous désabonner définitivement des notifications sélectionnées ?",
+  MARK_AS_READ: "Marquer comme lu",
+  MARK_AS_UNREAD: "Marquer comme non lu",
   MARK_ALL_AS_READ: "Tout marquer comme lu",
   MARK_ALL_AS_READ_CONFIRMATION:
     "Vous êtes sur le point de marquer toutes les notifications comme lues. Voulez-vous vraiment continuer ?",

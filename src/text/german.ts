@@ -385,6 +385,11 @@ export const german: Record<TextKey, string> = {
   OFFLINE_DUPLICATE_NOTIFICATION:
     "Ein oder mehrere Dashboards konnten nicht verschoben werden, weil im Zielordner bereits ein Dashboard mit demselben Namen vorhanden ist. Um ein Dashboard zu ersetzen, löschen Sie bitte vor dem Verschieben das gleichnamige Dashboard im Zielordner.",
   MOVE_TO_NEW_FOLDER: "In neuen Ordner verschieben",
+  OFFLINE_STORAGE_FAILURE:
+    "Auf diesem Gerät ist nicht genug Platz, oder es kann nichts gespeichert werden. Was bisher gespeichert war, ist noch da.",
+  OFFLINE_FOLDER_GONE: "Diesen Ordner gibt es nicht mehr. Bitte wählen Sie einen anderen.",
+  OFFLINE_SYNC_FAILURE:
+    "{0} von {1} Dashboards konnten nicht synchronisiert werden. Sie behalten ihre bisherigen Zahlen.",
 
   // Knowledge manager
   IDS_BTN_ADD_A: "Hinzufügen",
@@ -424,6 +429,8 @@ export const german: Record<TextKey, string> = {
   UNSUBSCRIBE: "Abbestellen",
   UNSUBSCRIBE_CONFIRMATION:
     "Möchten Sie die ausgewählten Benachrichtigungen wirklich dauerhaft abbestellen?",
+  MARK_AS_READ: "Als gelesen markieren",
+  MARK_AS_UNREAD: "Als ungelesen markieren",
   MARK_ALL_AS_READ: "Alle als gelesen markieren",
   MARK_ALL_AS_READ_CONFIRMATION:
     "Alle Benachrichtigungen werden als gelesen markiert. Möchten Sie das wirklich?",

@@ -381,6 +381,11 @@ export const japanese: Record<TextKey, string> = {
   OFFLINE_DUPLICATE_NOTIFICATION:
     "移動先のフォルダーに同じ名前のダッシュボードが既に存在するため、1 つ以上のダッシュボードを移動できませんでした。同じ名前のダッシュボードを置き換えるには、移動する前に移動先のフォルダーにあるダッシュボードを削除してください。",
   MOVE_TO_NEW_FOLDER: "新しいフォルダーに移動",
+  OFFLINE_STORAGE_FAILURE:
+    "このデバイスの空き容量が不足しているか、書き込みができません。以前に保存したものは残っています。",
+  OFFLINE_FOLDER_GONE: "このフォルダーはもう存在しません。別のフォルダーを選択してください。",
+  OFFLINE_SYNC_FAILURE:
+    "{1} 件中 {0} 件のダッシュボードを同期できませんでした。以前の数値がそのまま残ります。",
 
   // Knowledge manager
   IDS_BTN_ADD_A: "追加",
@@ -419,6 +424,8 @@ export const japanese: Record<TextKey, string> = {
   // Notifications
   UNSUBSCRIBE: "配信停止",
   UNSUBSCRIBE_CONFIRMATION: "選択した通知の配信を完全に停止してもよろしいですか?",
+  MARK_AS_READ: "既読にする",
+  MARK_AS_UNREAD: "未読にする",
   MARK_ALL_AS_READ: "すべて既読にする",
   MARK_ALL_AS_READ_CONFIRMATION: "すべての通知を既読にします。よろしいですか?",
   MARK_ALL_AS_UNREAD: "すべて未読にする",

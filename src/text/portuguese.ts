@@ -377,6 +377,11 @@ export const portuguese: Record<TextKey, string> = {
   OFFLINE_DUPLICATE_NOTIFICATION:
     "Não foi possível mover um ou mais painéis porque já existe um painel com o mesmo nome na pasta de destino. Para substituir um painel com o mesmo nome, apague o painel na pasta de destino antes de mover.",
   MOVE_TO_NEW_FOLDER: "Mover para nova pasta",
+  OFFLINE_STORAGE_FAILURE:
+    "Não há espaço suficiente neste dispositivo ou não é possível gravar nele. O que foi salvo antes continua lá.",
+  OFFLINE_FOLDER_GONE: "Esta pasta não existe mais. Escolha outra.",
+  OFFLINE_SYNC_FAILURE:
+    "Não foi possível sincronizar {0} de {1} painéis. Eles mantêm os números anteriores.",
 
   // Knowledge manager
   IDS_BTN_ADD_A: "Adicionar",
@@ -416,6 +421,8 @@ export const portuguese: Record<TextKey, string> = {
   UNSUBSCRIBE: "Cancelar inscrição",
   UNSUBSCRIBE_CONFIRMATION:
     "Tem certeza de que deseja cancelar definitivamente a inscrição nas notificações selecionadas?",
+  MARK_AS_READ: "Marcar como lida",
+  MARK_AS_UNREAD: "Marcar como não lida",
   MARK_ALL_AS_READ: "Marcar todas como lidas",
   MARK_ALL_AS_READ_CONFIRMATION:
     "Você está prestes a marcar todas as notificações como lidas. Tem certeza de que deseja fazer isso?",

@@ -382,6 +382,11 @@ export const spanish: Record<TextKey, string> = {
   OFFLINE_DUPLICATE_NOTIFICATION:
     "No se han podido mover uno o varios paneles porque ya existe un panel con el mismo nombre en la carpeta de destino. Para reemplazar un panel con el mismo nombre, elimine el de la carpeta de destino antes de moverlo.",
   MOVE_TO_NEW_FOLDER: "Mover a una carpeta nueva",
+  OFFLINE_STORAGE_FAILURE:
+    "No hay suficiente espacio en este dispositivo o no se puede escribir en él. Lo que se guardó antes sigue ahí.",
+  OFFLINE_FOLDER_GONE: "Esta carpeta ya no existe. Elija otra.",
+  OFFLINE_SYNC_FAILURE:
+    "No se pudieron sincronizar {0} de {1} paneles. Conservan sus cifras anteriores.",
 
   // Knowledge manager
   IDS_BTN_ADD_A: "Añadir",
@@ -421,6 +426,8 @@ export const spanish: Record<TextKey, string> = {
   UNSUBSCRIBE: "Cancelar suscripción",
   UNSUBSCRIBE_CONFIRMATION:
     "¿Seguro que desea cancelar de forma permanente la suscripción a las notificaciones seleccionadas?",
+  MARK_AS_READ: "Marcar como leído",
+  MARK_AS_UNREAD: "Marcar como no leído",
   MARK_ALL_AS_READ: "Marcar todas como leídas",
   MARK_ALL_AS_READ_CONFIRMATION:
     "Está a punto de marcar todas las notificaciones como leídas. ¿Seguro que desea hacerlo?",

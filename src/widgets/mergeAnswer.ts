@@ -7,6 +7,8 @@ export interface MergeOptions {
   readonly keepExpansions?: boolean;
   /** The answer leads to a member: the chart stays at the page that it names. */
   readonly isGoto?: boolean;
+  /** The answer brings the form that is not on show. Each widget goes on showing its own. */
+  readonly useLocalMode?: boolean;
 }
 
 type Answer = { [name: string]: unknown };
@@ -104,7 +106,9 @@ function mergeProperties(
   options: MergeOptions,
 ): WidgetProperties {
   // A server that says nothing of stale charts does not know which mode the user has chosen.
-  const knowsMode = (answer.chartDirty ?? chartDirty) !== undefined || given.mode === "other";
+  const knowsMode =
+    !options.useLocalMode &&
+    ((answer.chartDirty ?? chartDirty) !== undefined || given.mode === "other");
   const isPinned = current?.widgetContent?.isPinned;
   return {
     // A button keeps whatever look an answer leaves out.

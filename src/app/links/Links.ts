@@ -39,14 +39,19 @@ export class Links {
 
   /**
    * Opens the dashboard that a link names, once the user is signed in where it lies. A link with
-   * the web's own schemes is taken only from callers that vouch for it.
+   * the web's own schemes is taken only from callers that vouch for it. They may know more of how
+   * the dashboard is to show than the link says.
    */
-  readonly openUrl = async (link: string, allowsWebSchemes = false): Promise<void> => {
+  readonly openUrl = async (
+    link: string,
+    allowsWebSchemes = false,
+    more: DashboardToOpen = {},
+  ): Promise<void> => {
     log.trace(`Attempting to open URL: ${redactLinks(link)}`);
     if (!SCHEME.test(link) && !allowsWebSchemes) return;
     const parsed = parseLink(link.replace(SCHEME, ""));
     if (!parsed) return;
-    const route = routeTo(parsed.dashboard);
+    const route = routeTo(parsed.dashboard && { ...parsed.dashboard, ...more });
     const target = this.#targetOf(parsed);
     if (target === "unknown") return this.#tellUnknown();
     if (target !== "here" && !(await this.#askToLeave(parsed, target))) return;

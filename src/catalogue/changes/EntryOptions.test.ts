@@ -75,6 +75,19 @@ test("a name that is taken stays in the prompt, with the server's word", async (
   expect(names(started)).toContain("Returns Desk");
 });
 
+test("an open dashboard is found under the new name of its folder", async () => {
+  const started = await startIn("/Published/");
+  const { app } = started;
+  const folder = entryNamed(started, "Sales Reports");
+  await app.dashboards.showDashboard("&dashboard=Sales Q1 2026", { alreadyOpened: true });
+  app.catalogue.options.open(folder, {} as Element);
+  app.catalogue.options.menu?.commands.at(-1)?.run();
+  app.catalogue.options.prompt?.setText("Quarters");
+  await app.catalogue.options.prompt?.submit();
+  expect(app.dashboards.current?.description.path).toBe("/Published/Quarters/Sales+Q1+2026");
+  expect(app.catalogue.pathMenu.at(-1)?.path).toBe("/Published/Quarters/");
+});
+
 test("of two dashboards with one name only the held one gets another", async () => {
   const started = await startIn("/Published/");
   const { own } = started.app.catalogue;
@@ -163,4 +176,13 @@ test.each([
   catalogue.options.open({ ...entryNamed(started, "Returns Desk"), ...given }, {} as Element);
   const offered = catalogue.options.menu?.commands.map(({ itemId }) => itemId) ?? [];
   expect(offered).toEqual(given.offered);
+});
+
+test("back closes the question, deletes nothing and stays in the folder", async () => {
+  const started = await startIn("/Published/");
+  const { app, device } = started;
+  choose(started, "Sales Reports", "deleteDashboardContainer");
+  device.page.back();
+  await expect.poll(() => app.messages.box).toBeUndefined();
+  expect([app.catalogue.path, treeRequests(started)]).toEqual(["/Published/", []]);
 });

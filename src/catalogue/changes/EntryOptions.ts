@@ -3,7 +3,7 @@ import type { App } from "../../app/App.ts";
 import { format } from "../../text/texts.ts";
 import { escapeMarkup } from "../../ui/Messages.ts";
 import type { Entry } from "../entries/entries.ts";
-import { renamedPath } from "../paths.ts";
+import { normalPath, renamedPath } from "../paths.ts";
 import { changeTree } from "./changeTree.ts";
 import { checkName, NamePrompt } from "./NamePrompt.ts";
 import { mayChange } from "./rights.ts";
@@ -126,8 +126,12 @@ export class EntryOptions {
       ),
     );
     if (isFolder) catalogue.own.isOutdated = true;
-    else if (dashboards.current?.description.id === id) {
-      dashboards.current.rename({ name, path: newPath });
+    const { current } = dashboards;
+    const openPath = normalPath(current?.description.path ?? "");
+    if (isFolder && openPath.startsWith(path)) {
+      current?.rename({ path: newPath + openPath.slice(path.length) });
+    } else if (!isFolder && current?.description.id === id) {
+      current.rename({ name, path: newPath });
     }
     return true;
   }

@@ -28,6 +28,8 @@ type Props = {
   empty: ReactNode;
   /** The entry that stands out, by its path. */
   selectedPath?: string | undefined;
+  /** The paths of those that are ticked, while entries are chosen for something. */
+  chosen?: ReadonlySet<string> | undefined;
   /** Where the list begins, in pixels from its top. */
   scrollTop?: number;
   /** Is told also how far the list is scrolled. */
@@ -51,6 +53,7 @@ export function EntryList(props: Props) {
     empty,
     scrollTop = 0,
     selectedPath,
+    chosen,
     onOpen,
     onHold,
     itemId,
@@ -77,7 +80,7 @@ export function EntryList(props: Props) {
       <ul ref={list} className={`entries entries-${look}`} data-item-id={itemId}>
         {room && entries.length > 0 && (
           <Entries
-            {...{ entries, look, scroller, room, scrollTop, selectedPath, onHold }}
+            {...{ entries, look, scroller, room, scrollTop, selectedPath, chosen, onHold }}
             onOpen={open}
           />
         )}
@@ -115,12 +118,13 @@ type EntriesProps = {
   room: MeasuredRoom;
   scrollTop: number;
   selectedPath: string | undefined;
+  chosen: ReadonlySet<string> | undefined;
   onOpen: (entry: Entry) => void;
   onHold: (entry: Entry, element: Element) => void;
 };
 
 function Entries(props: EntriesProps) {
-  const { entries, look, scroller, room, scrollTop, selectedPath, onOpen, onHold } = props;
+  const { entries, look, scroller, room, scrollTop, selectedPath, chosen, onOpen, onHold } = props;
   const { rows, gapPx } = useMemo(() => arrange(entries, look, room), [entries, look, room]);
   // A new function makes the virtualizer ask for all sizes anew.
   const getItemKey = useCallback((index: number) => rows[index]?.entries[0]?.path ?? index, [rows]);
@@ -152,6 +156,7 @@ function Entries(props: EntriesProps) {
             entry={entry}
             look={look}
             isSelected={entry.path === selectedPath}
+            isChosen={chosen?.has(entry.path)}
             topPx={start - room.topPx}
             leftPx={column * (row.tileWidthPx + gapPx)}
             widthPx={row.tileWidthPx}

@@ -10,6 +10,8 @@ type Props = {
   entry: Entry;
   look: Look;
   isSelected: boolean;
+  /** Whether it is ticked, while entries are chosen for something. */
+  isChosen: boolean | undefined;
   topPx: number;
   leftPx: number;
   widthPx: number;
@@ -36,6 +38,7 @@ export const EntryTile = memo(function EntryTile(props: Props) {
     isFlying,
     turn,
     isSelected,
+    isChosen,
     onOpen,
     onHold,
   } = props;
@@ -56,6 +59,7 @@ export const EntryTile = memo(function EntryTile(props: Props) {
           `entry-${look}`,
           isSelected && "orvane-selected",
         )}
+        {...(isChosen !== undefined && { role: "checkbox", "aria-checked": isChosen })}
         onClick={() => onOpen(entry)}
         onPointerDown={(event) => {
           const { currentTarget } = event;
@@ -74,6 +78,7 @@ export const EntryTile = memo(function EntryTile(props: Props) {
           onHold(entry, event.currentTarget);
         }}
       >
+        {isChosen !== undefined && <span className="entry-box" />}
         {entry.isFolder ? (
           <Icon src="foldergrid.svg" className="folder-icon folder-closed" />
         ) : (

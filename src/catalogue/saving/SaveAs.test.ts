@@ -70,6 +70,28 @@ test("what is saved is open from then on, and goes on under its old handle", asy
   }
 });
 
+test("what is done to the layout of a copy leaves the original alone", async () => {
+  const { app, dashboard, device, saving } = await startSaving();
+  const [widget] = dashboard.widgets;
+  await dashboard.update(widget, { downLevel: { keyId: 1, dimensionId: 1, hostCode: "R-2" } });
+  await saving.list("/Private/");
+  saving.setText("My Quarter");
+  await saving.save();
+  const { id } = dashboard.description;
+  expect(device.page.hash).toBe(`#dashboards/${id}`);
+
+  dashboard.editor.edit();
+  dashboard.editor.draft.title = "Mine";
+  await dashboard.editor.save();
+  await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
+  const opened = app.dashboards.current;
+  expect(opened?.description).toMatchObject({ id, layout: { header: "Mine" } });
+  // The steps are part of the copy, and not taken twice.
+  expect(opened?.widgets[0]?.viewerPath).toEqual(widget?.viewerPath);
+  await app.dashboards.showDashboard(ID, { alreadyOpened: true });
+  expect(app.dashboards.current?.description.layout?.header).toBe("");
+});
+
 test.each([true, false])(
   "a name that is taken is replaced when the user says so, %s",
   async (carryOver) => {
@@ -89,26 +111,39 @@ test.each([true, false])(
   },
 );
 
-test("a dashboard that was saved over itself takes none of its steps twice", async () => {
-  const { app, dashboard, saving, server } = await startSaving();
-  const [widget] = dashboard.widgets;
-  const { sid } = dashboard;
-  await dashboard.update(widget, { downLevel: { keyId: 1, dimensionId: 1, hostCode: "R-2" } });
-  await saving.save();
-  saving.question?.overwrite();
-  await expect.poll(() => saving.panel.isOpen).toBe(false);
+test.each(["My Quarter", "Sales Q1 2026"])(
+  "a dashboard saved as %s comes back with the steps before and after, each once",
+  async (name) => {
+    const { app, dashboard, device, saving } = await startSaving();
+    const [widget] = dashboard.widgets;
+    const pathOf = (opened = app.dashboards.current) => opened?.widgets[0]?.viewerPath;
+    const into = [
+      { keyId: 1, dimensionId: 1, hostCode: "R-2" },
+      { keyId: 1, hostCode: "S-09" },
+    ];
+    await dashboard.update(widget, { downLevel: into });
+    saving.setText(name);
+    await saving.save();
+    saving.question?.overwrite();
+    await expect.poll(() => saving.panel.isOpen).toBe(false);
+    const saved = pathOf();
+    await dashboard.update(widget, { downLevel: { isUplevel: true } });
+    const left = pathOf();
+    expect(left).not.toEqual(saved);
 
-  const reload = async () => {
-    const before = app.dashboards.current;
-    app.routes.run();
-    await expect.poll(() => [undefined, before].includes(app.dashboards.current)).toBe(false);
-    return server.requests.findLast(({ operation }) => /dashboard.(open|update)/.test(operation));
-  };
-  // The handle leads to the dashboard as it was before the steps.
-  for (const _ of [1, 2]) expect((await reload())?.fields).toMatchObject({ action: "update", sid });
-  server.fail("dashboard/update", { status: 200, body: { errorMessage: "Unknown handle" } });
-  expect((await reload())?.fields).toMatchObject({ action: "open", widgets: "[]" });
-});
+    const renewed = async (move: () => void) => {
+      const before = app.dashboards.current;
+      move();
+      await expect.poll(() => [undefined, before].includes(app.dashboards.current)).toBe(false);
+      return app.dashboards.current;
+    };
+    for (const _ of [1, 2]) expect(pathOf(await renewed(app.routes.run))).toEqual(left);
+    const other = "5a3e0001-0000-4000-a000-000000000001";
+    await app.dashboards.showDashboard(other, { alreadyOpened: true });
+    const back = await renewed(() => device.page.back());
+    expect([back?.title, pathOf(back)]).toEqual([name, left]);
+  },
+);
 
 test.each([
   [

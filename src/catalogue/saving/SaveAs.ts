@@ -3,6 +3,7 @@ import type { App } from "../../app/App.ts";
 import { Latest } from "../../core/Latest.ts";
 import { readFlag, readNumber, readWord } from "../../core/readers.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import type { OfflinePlace } from "../../offline/saving/OfflinePlace.ts";
 import { Panel, type PanelPage } from "../../ui/panel/Panel.ts";
 import { changeTree } from "../changes/changeTree.ts";
 import { checkName, NamePrompt } from "../changes/NamePrompt.ts";
@@ -53,6 +54,9 @@ export class SaveAs implements PanelPage {
   /** Asks for the name of a new folder. */
   prompt: NamePrompt | undefined = undefined;
   question: OverwriteQuestion | undefined = undefined;
+  /** The folders of this device, once the user has turned to them. */
+  place: OfflinePlace | undefined = undefined;
+  isOfflineMode = false;
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
@@ -61,10 +65,29 @@ export class SaveAs implements PanelPage {
     this.text = name;
     makeAutoObservable(
       this,
-      { panel: false, folder: observableRef, prompt: observableRef, question: observableRef },
+      {
+        panel: false,
+        folder: observableRef,
+        prompt: observableRef,
+        question: observableRef,
+        place: observableRef,
+      },
       { autoBind: true },
     );
-    void this.list(folderAbove(path));
+    if (this.hasServerTab) void this.list(folderAbove(path));
+    else this.toggleTabs("offline");
+  }
+
+  /** Not everybody may save at the server. */
+  get hasServerTab(): boolean {
+    const { isAdvancedViewer } = this.#dashboard.description;
+    return isAdvancedViewer === true && this.#app.features.hasFeature("supportsPrivateDashboards");
+  }
+
+  toggleTabs(mode: "offline" | "online"): void {
+    this.isOfflineMode = mode === "offline";
+    if (this.isOfflineMode) this.place = this.#app.offline.choosePlace(this.#dashboard);
+    else if (!this.folder) void this.list(folderAbove(this.ownPath));
   }
 
   /** Where the open dashboard lies. */
@@ -126,6 +149,11 @@ export class SaveAs implements PanelPage {
     this.prompt = new NamePrompt(wording, (name) => this.#addFolder(name));
   }
 
+  /** Keeps the dashboard on this device, where any name will do. */
+  async saveOffline(): Promise<void> {
+    if (await this.place?.save(this.text)) this.panel.close();
+  }
+
   /** A name that is taken is only replaced after the user has agreed. */
   async save(overwriting?: { readonly carryOver: boolean }): Promise<void> {
     const { dashboards, messages, texts } = this.#app;
@@ -175,7 +203,9 @@ export class SaveAs implements PanelPage {
       forbidden: texts.FOLDER_INVALID_CHARACTERS,
       empty: texts.OFFLINE_FOLDER_NAME_REQUIRED,
     };
-    if (!this.folder || !checkName(name, refusals, messages)) return false;
+    if (!checkName(name, refusals, messages)) return false;
+    if (this.isOfflineMode) return (await this.place?.addFolder(name)) === true;
+    if (!this.folder) return false;
     const path = `${this.folder.path}${normalPath(name)}/`;
     const added = await changeTree(this.#app, { treeAction: "addfolder", path, id: null });
     if (!added) return false;

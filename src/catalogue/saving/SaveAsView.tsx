@@ -1,18 +1,20 @@
 import { observer } from "mobx-react-lite";
-import { useRef } from "react";
+import { type RefObject, useRef } from "react";
 import type { App } from "../../app/App.ts";
 import { Button } from "../../ui/Button.tsx";
 import { CheckBox } from "../../ui/fields/CheckBox.tsx";
+import { Segments } from "../../ui/fields/Segments.tsx";
 import { TextField } from "../../ui/fields/TextField.tsx";
 import { IconButton } from "../../ui/Icon.tsx";
 import { LoadingDots } from "../../ui/LoadingDots.tsx";
 import { EmptyState } from "../../ui/lists/EmptyState.tsx";
 import { Markup } from "../../ui/Markup.tsx";
-import { PanelBar, PanelFields } from "../../ui/panel/PanelParts.tsx";
+import { PanelBar, PanelFields, PanelTabs } from "../../ui/panel/PanelParts.tsx";
 import { PanelView } from "../../ui/panel/PanelView.tsx";
 import { useTexts } from "../../ui/TextsContext.tsx";
 import { NamePromptView } from "../changes/NamePromptView.tsx";
 import { EntryList } from "../entries/EntryList.tsx";
+import { OfflineButtons, OfflineFolder, OfflineHeader } from "./OfflineTab.tsx";
 import type { OverwriteQuestion } from "./OverwriteQuestion.ts";
 import type { SaveAs } from "./SaveAs.ts";
 import "./save-as.css";
@@ -26,9 +28,10 @@ export const SaveAsView = observer(function SaveAsView({ app }: { app: App }) {
 });
 
 const SavePanel = observer(function SavePanel({ app, saving }: Props) {
-  const { isOpenToUser, isLoading, panel, prompt, question } = saving;
+  const { isOfflineMode, panel, prompt, question } = saving;
   const texts = useTexts();
   const saveButton = useRef<HTMLButtonElement>(null);
+  const field = useRef<HTMLInputElement>(null);
   return (
     <PanelView
       panel={panel}
@@ -38,32 +41,22 @@ const SavePanel = observer(function SavePanel({ app, saving }: Props) {
     >
       {() => (
         <>
-          <Header saving={saving} />
-          <Folder app={app} saving={saving} />
+          {isOfflineMode ? <OfflineHeader saving={saving} /> : <Header saving={saving} />}
+          {saving.hasServerTab && <Tabs saving={saving} />}
+          <NameField saving={saving} field={field} />
+          {isOfflineMode ? (
+            <OfflineFolder app={app} saving={saving} field={field} />
+          ) : (
+            <Folder app={app} saving={saving} field={field} />
+          )}
           <PanelBar>
             <Button data-item-id="saveCancelButton" className="cancelBtn" onPress={panel.leave}>
               {texts.IDS_BTN_CANCEL_L}
             </Button>
-            {isOpenToUser && (
-              <>
-                <Button
-                  data-item-id="newDbFolderBtn"
-                  disabled={isLoading}
-                  onPress={saving.askForFolder}
-                >
-                  {texts.IDS_BTN_NEW_FOLDER_N}
-                </Button>
-                <Button
-                  ref={saveButton}
-                  kind="primary"
-                  data-item-id="saveButton"
-                  className="applyBtn"
-                  disabled={isLoading}
-                  onPress={() => void saving.save()}
-                >
-                  {texts.IDS_BTN_SAVE_S}
-                </Button>
-              </>
+            {isOfflineMode ? (
+              <OfflineButtons saving={saving} />
+            ) : (
+              <ServerButtons saving={saving} saveButton={saveButton} />
             )}
           </PanelBar>
           {prompt && <NamePromptView prompt={prompt} />}
@@ -73,6 +66,50 @@ const SavePanel = observer(function SavePanel({ app, saving }: Props) {
     </PanelView>
   );
 });
+
+type ServerButtonsProps = { saving: SaveAs; saveButton: RefObject<HTMLButtonElement | null> };
+
+const ServerButtons = observer(function ServerButtons(props: ServerButtonsProps) {
+  const { saving, saveButton } = props;
+  const { isLoading, isOpenToUser } = saving;
+  const texts = useTexts();
+  if (!isOpenToUser) return null;
+  return (
+    <>
+      <Button data-item-id="newDbFolderBtn" disabled={isLoading} onPress={saving.askForFolder}>
+        {texts.IDS_BTN_NEW_FOLDER_N}
+      </Button>
+      <Button
+        ref={saveButton}
+        kind="primary"
+        data-item-id="saveButton"
+        className="applyBtn"
+        disabled={isLoading}
+        onPress={() => void saving.save()}
+      >
+        {texts.IDS_BTN_SAVE_S}
+      </Button>
+    </>
+  );
+});
+
+function Tabs({ saving }: { saving: SaveAs }) {
+  const texts = useTexts();
+  return (
+    <PanelTabs>
+      <Segments
+        isWide
+        label={texts.SAVE_OFFLINE}
+        segments={[
+          { value: "offline", text: texts.OFFLINE, itemId: "viewOffline" },
+          { value: "online", text: texts.ONLINE, itemId: "viewOnline" },
+        ]}
+        value={saving.isOfflineMode ? "offline" : "online"}
+        onChange={saving.toggleTabs}
+      />
+    </PanelTabs>
+  );
+}
 
 /** The folder on show, and the way up. */
 const Header = observer(function Header({ saving }: { saving: SaveAs }) {
@@ -97,10 +134,26 @@ const Header = observer(function Header({ saving }: { saving: SaveAs }) {
   );
 });
 
-const Folder = observer(function Folder({ app, saving }: Props) {
-  const { failure, folder, isLoading, ownPath, setText, text } = saving;
+type FieldProps = { saving: SaveAs; field: RefObject<HTMLInputElement | null> };
+
+const NameField = observer(function NameField({ saving, field }: FieldProps) {
+  return (
+    <div className="save-as-name">
+      <TextField
+        ref={field}
+        label={useTexts().IDS_ST_NAME_2}
+        data-item-id="dashboardName"
+        autoComplete="off"
+        value={saving.text}
+        onChange={saving.setText}
+      />
+    </div>
+  );
+});
+
+const Folder = observer(function Folder({ app, saving, field }: Props & FieldProps) {
+  const { failure, folder, isLoading, ownPath } = saving;
   const texts = useTexts();
-  const field = useRef<HTMLInputElement>(null);
   const empty =
     failure === undefined ? (
       <EmptyState icon="dashboardsb.svg" text={texts.NO_DASHBOARDS} />
@@ -111,40 +164,31 @@ const Folder = observer(function Folder({ app, saving }: Props) {
         </Button>
       </EmptyState>
     );
+  if (isLoading || !folder) return <Waiting />;
   return (
-    <>
-      <div className="save-as-name">
-        <TextField
-          ref={field}
-          label={texts.IDS_ST_NAME_2}
-          data-item-id="dashboardName"
-          autoComplete="off"
-          value={text}
-          onChange={setText}
-        />
-      </div>
-      {isLoading || !folder ? (
-        <div className="save-as-waiting">
-          <LoadingDots />
-        </div>
-      ) : (
-        <EntryList
-          itemId="dashboards"
-          label={texts.FOLDERS}
-          look="list"
-          entries={folder.entries}
-          selectedPath={ownPath}
-          empty={empty}
-          onOpen={(entry) => {
-            saving.choose(entry);
-            if (!entry.isFolder) field.current?.focus();
-          }}
-          onHold={app.catalogue.options.open}
-        />
-      )}
-    </>
+    <EntryList
+      itemId="dashboards"
+      label={texts.FOLDERS}
+      look="list"
+      entries={folder.entries}
+      selectedPath={ownPath}
+      empty={empty}
+      onOpen={(entry) => {
+        saving.choose(entry);
+        if (!entry.isFolder) field.current?.focus();
+      }}
+      onHold={app.catalogue.options.open}
+    />
   );
 });
+
+function Waiting() {
+  return (
+    <div className="save-as-waiting">
+      <LoadingDots />
+    </div>
+  );
+}
 
 type QuestionProps = { question: OverwriteQuestion; target: Element | null };
 

@@ -11,6 +11,8 @@ async function start(isLazy = true, name = "Layout l2x1") {
   server.setFeatures({ lazyLoadWidgets: isLazy });
   const started = await startClient({ server });
   const { app } = started;
+  const { response } = app.session;
+  if (response) app.session.response = { ...response, isAdmin: true };
   const open = () => app.dashboards.showDashboard(`&dashboard=${name}`, { alreadyOpened: true });
   await open();
   const current = () => {
@@ -111,6 +113,33 @@ test.each(TIMES)(
   },
 );
 
+test.each(["the dashboard", "another preview"])(
+  "a preview that does not come leaves the draft as it is, after %s",
+  async (before) => {
+    const { app, device, drafted, editor, fill, server, shown } = await start();
+    editor().edit();
+    if (before === "another preview") {
+      editor().preview();
+      await settle();
+      editor().resume();
+    }
+    await fill(1, [2]);
+    const address = device.page.hash;
+    server.fail("dashboard/open", { status: 500, body: {} });
+    editor().preview();
+    await settle();
+    expect(app.messages.box).toBeDefined();
+    app.messages.closeBox();
+    device.page.back();
+    await settle();
+    expect([editor().state, drafted()]).toEqual(["layout", [[2], [4], [5]]]);
+    expect([app.pages.shown, device.page.hash]).toEqual(["dashboardView", address]);
+    editor().preview();
+    await settle();
+    expect([editor().state, shown()]).toEqual(["preview", [[2], [4], [5]]]);
+  },
+);
+
 test.each(TIMES)("a preview can be saved; widgets come %s", async (_, isLazy) => {
   const { app, device, editor, fill, shown } = await start(isLazy);
   const address = device.page.hash;
@@ -198,6 +227,17 @@ test("back goes one step of the editor back, and never gives up changes", async 
   editor().preview();
   await settle();
   expect(await back()).toEqual(["layout", false]);
+});
+
+test("who may not edit a dashboard sees the preview of others as any dashboard", async () => {
+  const { app, editor } = await start();
+  const [id, layout] = [app.dashboards.current?.description.id, '{"layoutType":"l1"}'];
+  const open = () => app.dashboards.showDashboard(JSON.stringify({ id, layout, preview: true }));
+  await open();
+  expect(editor().state).toBe("preview");
+  app.session.response = { instanceId: "1", isAdmin: false };
+  await open();
+  expect(editor().state).toBe("view");
 });
 
 const ADMIN = { instanceId: "1", isAdmin: true, categories: [{ id: 1, hasModifyRights: true }] };

@@ -4,6 +4,7 @@ import type { RequestFields } from "../../connection/Connection.ts";
 import { type Slot, SlotLayout } from "../../layouts/slots/SlotLayout.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import type { DashboardDescription } from "../DashboardResponse.ts";
+import { canSaveLayout } from "./canSaveLayout.ts";
 import { LayoutDraft } from "./LayoutDraft.ts";
 import { LayoutWizard } from "./LayoutWizard.ts";
 import { WidgetSelector } from "./WidgetSelector.ts";
@@ -36,7 +37,8 @@ export class LayoutEditor {
     this.#app = app;
     this.#dashboard = dashboard;
     this.#names = names;
-    this.#isPreviewPage = names.preview === "true";
+    // Somebody else may have sent the address.
+    this.#isPreviewPage = names.preview === "true" && canSaveLayout(app, dashboard);
     this.#opened = dashboard.description;
     this.draft = this.#makeDraft();
     if (this.#isPreviewPage) this.state = "preview";
@@ -96,17 +98,20 @@ export class LayoutEditor {
 
   preview(): void {
     const { layout, text } = this.draft;
-    const { description, describe } = this.#dashboard;
+    const { description, describe, isCopy } = this.#dashboard;
     if (!this.#isLazy) {
       this.state = "preview";
       describe({ ...description, layout });
       return;
     }
-    const wanted = { ...this.#names, id: description.id, preview: true, layout: text };
-    const route = `dashboards/${encodeURIComponent(JSON.stringify(wanted))}`;
-    const { routes } = this.#app;
-    if (this.#isPreviewPage) routes.redirect(route);
-    else routes.go(route);
+    const names = isCopy ? {} : this.#names;
+    const wanted = { ...names, id: description.id, preview: true, layout: text };
+    const reference = encodeURIComponent(JSON.stringify(wanted));
+    const { dashboards, routes } = this.#app;
+    const name = this.#isPreviewPage ? routes.rename : routes.push;
+    // As long as the preview has not come, the draft is here alone.
+    const arrive = () => name(`dashboards/${reference}`);
+    void dashboards.showDashboard(reference, { alreadyOpened: true, arrive });
   }
 
   async save(): Promise<void> {
@@ -114,7 +119,13 @@ export class LayoutEditor {
     const { description } = this.#dashboard;
     const { layout, text } = this.draft;
     const answer = await dashboards.ask<SaveAnswer>(
-      { resource: "dashboard", action: "saveMobileLayout", layout: text, value: true },
+      {
+        resource: "dashboard",
+        action: "saveMobileLayout",
+        id: description.id,
+        layout: text,
+        value: true,
+      },
       { signal: this.#dashboard.closed },
     );
     if (!answer.ok && answer.reason !== "server") return this.#app.connection.showFailure(answer);

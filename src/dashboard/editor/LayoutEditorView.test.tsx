@@ -36,8 +36,12 @@ test.each([
   await page.getByRole("textbox", { name: "Enter Dashboard Title" }).fill("Antwerp");
   await command("Change Layout");
   await page.getByRole("radio", { name: "2x1 wide" }).click();
+  await page.getByRole("radio", { name: "#000000" }).click();
   await command("OK");
   await page.getByRole("button", { name: "Tap to Select Widget" }).first().click();
+  // Its letters are not those of the black page.
+  const selector = page.getByRole("heading", { name: "Widget Selector" }).element();
+  expect(getComputedStyle(selector).color).not.toBe("rgb(255, 255, 255)");
   await page.getByRole("checkbox", { name: "What Was Sold" }).click();
   await page.getByRole("checkbox", { name: "Figures in Detail" }).click();
   await press("Apply");

@@ -22,6 +22,8 @@ function ToolbarMenu({ items }: Props) {
   const [isOpen, setOpen] = useState(false);
   const opener = useRef<HTMLButtonElement>(null);
   const close = () => setOpen(false);
+  // The main menu stands in the same bar.
+  const label = `${texts.MENU}: ${texts.DASHBOARD}`;
   return (
     <>
       <Button
@@ -29,6 +31,7 @@ function ToolbarMenu({ items }: Props) {
         kind="text"
         className="toolbar-menu-button"
         data-item-id="dashboardMenuButton"
+        aria-label={label}
         aria-haspopup="dialog"
         aria-expanded={isOpen}
         onPress={() => setOpen(true)}
@@ -37,7 +40,7 @@ function ToolbarMenu({ items }: Props) {
       </Button>
       {isOpen && (
         <Floating
-          label={texts.MENU}
+          label={label}
           itemId="dashboardMenu"
           className="toolbar-menu"
           target={opener.current}

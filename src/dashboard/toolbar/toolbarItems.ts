@@ -47,17 +47,13 @@ function filters({ locations, texts }: App, { interaction }: Dashboard): Toolbar
     icon: "filterg.svg",
     className: locations.onDashboards.length > 0 ? "locations-applied" : undefined,
     text: texts.IDS_CONTEXT_FILTER,
-    ...(locations.onDashboards.length > 0 && { iconClassName: "locations-applied" }),
     onPress: () => interaction.openFilters(),
   };
 }
 
-/** Only for those who may save at the server. */
-function saveAs({ catalogue, features, texts }: App, dashboard: Dashboard) {
-  const mayUse =
-    dashboard.description.isAdvancedViewer === true &&
-    features.hasFeature("supportsPrivateDashboards");
-  if (!mayUse || dashboard.isOffline) return undefined;
+/** At the server or on this device. */
+function saveAs({ catalogue, texts }: App, dashboard: Dashboard) {
+  if (dashboard.isOffline) return undefined;
   return {
     itemId: "layoutSaveOfflineBtnId",
     icon: "saveg.svg",
@@ -77,10 +73,11 @@ function knowledge({ texts }: App, { interaction }: Dashboard): ToolbarItem | un
 }
 
 /** The mark changes only when the server has agreed. */
-function favorite({ catalogue, texts }: App, { description }: Dashboard): ToolbarItem | undefined {
+function favorite(app: App, { description, isOffline }: Dashboard): ToolbarItem | undefined {
+  const { catalogue, texts } = app;
   const { own } = catalogue;
   const { id } = description;
-  if (id === undefined || id === NEW_DASHBOARD_ID) return undefined;
+  if (isOffline || id === undefined || id === NEW_DASHBOARD_ID) return undefined;
   const isFavorite = own.isFavorite(id);
   return {
     itemId: "favoriteButton",

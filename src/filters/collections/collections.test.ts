@@ -5,9 +5,9 @@ import { GridContainer } from "../../grid-widgets/GridContainer.ts";
 import type { PanelPage } from "../../ui/panel/Panel.ts";
 import type { FilterContext } from "../FilterPanel.ts";
 import { CollectionMembers } from "./CollectionMembers.ts";
-import { NewCollection } from "./NewCollection.ts";
-import { SaveCollection } from "./SaveCollection.ts";
-import type { TreeWalk } from "./TreeWalk.ts";
+import { NewCollection } from "./saving/NewCollection.ts";
+import { SaveCollection } from "./saving/SaveCollection.ts";
+import type { TreeWalk } from "./tree/TreeWalk.ts";
 
 const PATH = "/Published/Samples/Own+Choices+of+Members";
 
@@ -259,6 +259,16 @@ test("what belongs to others can be used, but not changed", async () => {
   expect(rightsOf("Reporting to the Board")).toEqual(none);
   goTo(...SHELF);
   expect(rightsOf("Ports")).toEqual({ canAddFolder: false, canRename: true, canDelete: true });
+});
+
+test("a tree that can't be loaded anew stays as it was", async () => {
+  const { openPanel, server } = await start();
+  const { browser, filters } = await openPanel();
+  server.fail("collections/retrieveCollectionTree", { times: 2 });
+  await browser.refresh();
+  await browser.showAll(true);
+  expect([browser.showsAll, filters.collections.tree.failure]).toEqual([false, undefined]);
+  expect(textsIn(browser.walk)).toEqual(["Store", "Product"]);
 });
 
 test("the search lists collections alone, the first 500 in the order of the tree", async () => {

@@ -111,6 +111,21 @@ test("a question that is dismissed, or left by a way to another page, opens noth
   expect([messages.box, app.pages.tab]).toEqual([undefined, "settingsTab"]);
 });
 
+test("back takes a tapped dashboard back with its question, and an address as well", async () => {
+  const { app, messages } = await startLocked();
+  app.routes.go("home");
+  const opening = app.dashboards.showDashboard(OTHER, { alreadyOpened: true });
+  await settle();
+  app.device.page.back();
+  await opening;
+  expect([messages.box, app.pages.shown, app.routes.route]).toEqual([undefined, "homeTab", "home"]);
+  app.routes.go(ROUTE);
+  await settle();
+  app.device.page.back();
+  await settle();
+  expect([messages.box, app.pages.shown, app.routes.route]).toEqual([undefined, "homeTab", "home"]);
+});
+
 test("an address whose dashboard was not wanted after all offers it again", async () => {
   const { app, messages } = await startLocked();
   app.routes.go(ROUTE);
@@ -164,13 +179,33 @@ test("locked filters follow what is applied; what a dashboard does not show stay
 });
 
 test("one tap locks all filters but the dates, and the next unlocks them", async () => {
-  const { app, global, kept, open, openPanel } = await start();
+  const { app, global, kept, open, openPanel, server } = await start();
   await open(OTHER);
-  const { locks } = openPanel();
+  const { find, locks } = openPanel();
+  find("Dates").picker.tap({ hostCode: "Last year", name: "Last year" });
   await locks.toggleAll();
-  expect([Object.keys(await kept()), locks.isAnyLocked]).toEqual([["1 1", "1 -1"], true]);
+  expect([Object.keys(await kept()), locks.isAnyLocked]).toEqual([["1 1", "1 -1", "date"], true]);
   await locks.toggleAll();
   expect([await kept(), app.user.useGlobalFilters, global.rows]).toEqual([{}, false, []]);
+  const saved = server.requestsFor("filter/save").map(({ fields }) => fields.isGlobal);
+  expect(saved).toEqual(["true", "false"]);
+});
+
+test("what another device has locked meanwhile stays, also if none was in use here", async () => {
+  const { global, kept, lock, openPanel, server } = await startLocked();
+  await global.turnOff();
+  const other = await start(server);
+  await other.open(OVERVIEW);
+  await other.lock("Store");
+  await lock("Department");
+  expect(await kept()).toEqual({ "1 -1": [], "2 1": [] });
+
+  await other.lock("Card");
+  const { find, panel } = openPanel();
+  await settle();
+  find("Store").picker.tap({ hostCode: "S-001", name: "?" });
+  await panel.apply();
+  expect(Object.keys(await kept())).toEqual(["1 -1", "2 1", "3 2"]);
 });
 
 test("the switch asks before it clears, and finds what another device has locked since", async () => {

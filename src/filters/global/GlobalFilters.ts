@@ -59,10 +59,7 @@ export class GlobalFilters {
   /** Gives the failure, if there is one; what was known before then stays. */
   load(): Promise<Failure | undefined> {
     if (!this.isInUse || !this.#app.session.isLoggedIn) return Promise.resolve(undefined);
-    this.#loading ??= this.#load().finally(() => {
-      this.#loading = undefined;
-    });
-    return this.#loading;
+    return this.#loadOnce();
   }
 
   /** Locks filters as they stand, or unlocks them. Dates and prices go along if they are given. */
@@ -74,16 +71,18 @@ export class GlobalFilters {
     const { connection, features, mask, texts } = this.#app;
     const release = mask.show(texts.LOADING);
     try {
-      // Without knowing what is locked already, one would put this in its place.
-      const failure = await this.load();
+      // Without knowing what is locked already, perhaps on another device while they were not in use
+      // on this one, one would put this in its place.
+      const failure = await this.#loadOnce();
       if (failure) return connection.showFailure(failure);
-      const known = (this.isInUse && this.set) || EMPTY_SET;
+      const known = this.set ?? EMPTY_SET;
       const set = isLocked
         ? merge(known, toSelectionSet(filters, features))
         : without(known, this.#keysOf(filters));
+      const isAnyLeft = Object.keys(set.members).length > 0;
       this.#rememberNames(filters);
-      if (await this.#save({ ...set, date, equiv }, true)) {
-        await this.#use(Object.keys(set.members).length > 0);
+      if (await this.#save(isAnyLeft ? { ...set, date, equiv } : EMPTY_SET, isAnyLeft)) {
+        await this.#use(isAnyLeft);
       }
     } finally {
       release();
@@ -106,7 +105,7 @@ export class GlobalFilters {
   /** The settings and the first page lead here. */
   async turnOn(): Promise<void> {
     // Another device of the user may have locked some since.
-    const failure = await this.#load();
+    const failure = await this.#loadOnce();
     if (failure) return this.#app.connection.showFailure(failure);
     if (await this.#save(this.set ?? EMPTY_SET, true)) await this.#use(true);
   }
@@ -124,6 +123,13 @@ export class GlobalFilters {
     if (await messages.confirm(CLEAR_GLOBAL_FILTER, CONFIRM_CLEAR_GLOBAL_FILTER)) {
       await this.turnOff();
     }
+  }
+
+  #loadOnce(): Promise<Failure | undefined> {
+    this.#loading ??= this.#load().finally(() => {
+      this.#loading = undefined;
+    });
+    return this.#loading;
   }
 
   async #load(): Promise<Failure | undefined> {

@@ -41,8 +41,9 @@ export function listMenuItems(widget: Widget, situation: MenuSituation): readonl
   const isShown: Record<MenuItemId, boolean> = {
     grid: canToggle && mode !== "grid",
     chart: canToggle && mode !== "chart" && hasChart(widget),
-    customview: customView === "customviewgrid",
-    customviewgrid: customView === "customview",
+    // The server works out only one face of it at a time.
+    customview: !isOffline && customView === "customviewgrid",
+    customviewgrid: !isOffline && customView === "customview",
     restore: canMaximize && isMaximized,
     maximize: canMaximize && !isMaximized,
     explore: situation.canExplore && !isOffline && currentMode !== "explore",

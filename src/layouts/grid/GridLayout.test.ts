@@ -59,6 +59,25 @@ test("there is no way beyond the last tab, and what is no tab is none", () => {
   expect(makeLayout("none").layout.outerWidgets).toHaveLength(4);
 });
 
+test("a widget that is named several times stands in its first tab alone", () => {
+  const { layout, tabWidget, inSecondTab } = makeLayout([
+    { widgets: [{ widgetId: "4" }, { widgetId: 4 }] },
+    { widgets: [{ widgetId: 4 }, { widgetId: 3 }] },
+  ]);
+  const [first, second] = layout.tabs.get(tabWidget) ?? [];
+  expect(first?.widgets).toEqual([inSecondTab]);
+  expect(second?.widgets.map(({ id }) => id)).toEqual([3]);
+});
+
+test.each([
+  [{ showBorder: true, breakpoints: {} }, true],
+  [{ showBorder: true, breakpoints: [null, { name: "mobile" }] }, false],
+  [{ breakpoints: [{ name: "desktop" }, { name: "mobile", showBorder: true }] }, true],
+])("a widget with %j has a border on phones: %j", (properties, expected) => {
+  const widget = new Widget({ id: 1, type: "comparative", properties });
+  expect(new GridLayout(CONFIGS, [widget], 390).hasBorder(widget)).toBe(expected);
+});
+
 test("a long page is panned until the user switches that off, which counts for long pages only", () => {
   const { layout, inSecondTab } = makeLayout();
   const onOverflow = vi.fn();

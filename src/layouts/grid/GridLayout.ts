@@ -7,7 +7,7 @@ import {
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Layout, LayoutEvents, PlaceState } from "../Layout.ts";
 import { PanMode } from "../PanMode.ts";
-import { isTabWidget, readTabs, type Tab, tabSettingOf } from "./tabs.ts";
+import { isTabWidget, ownSettingOf, readTabs, type Tab, tabSettingOf } from "./tabs.ts";
 
 /** A free grid for each width of the screen. Tab widgets on it hold further widgets. */
 export class GridLayout implements Layout {
@@ -52,7 +52,9 @@ export class GridLayout implements Layout {
   /** The tabs of each tab widget. */
   get tabs(): ReadonlyMap<Widget, readonly Tab[]> {
     const tabWidgets = this.allWidgets.filter(isTabWidget);
-    return new Map(tabWidgets.map((widget) => [widget, readTabs(widget, this.allWidgets)]));
+    const others = this.allWidgets.filter((widget) => !isTabWidget(widget));
+    const unplaced = new Map(others.map((widget) => [widget.id, widget]));
+    return new Map(tabWidgets.map((widget) => [widget, readTabs(widget, unplaced)]));
   }
 
   /** Those that stand on the grid itself, not in a tab. */
@@ -91,10 +93,8 @@ export class GridLayout implements Layout {
   hasBorder(widget: Widget): boolean {
     const { name } = this.breakpoint;
     if (isTabWidget(widget)) return tabSettingOf(widget, name).showBorder === true;
-    const { showBorder, breakpoints } = widget.properties ?? {};
-    const settings = (breakpoints ?? []) as readonly { name?: string; showBorder?: boolean }[];
-    const own = settings.find((setting) => setting.name === name);
-    return (own ? own.showBorder : showBorder) === true;
+    const { showBorder } = ownSettingOf(widget, name) ?? widget.properties ?? {};
+    return showBorder === true;
   }
 
   /** The class that the server's style sheet has for a tab widget at the present width. */

@@ -20,10 +20,11 @@ export function TabBar({ id, label, tabs, active, isFixed, onSelect }: Props) {
     bar.current.scrollLeft = tab.offsetLeft - (bar.current.clientWidth - tab.offsetWidth) / 2;
   }, [active]);
   const press = ({ key, currentTarget }: KeyboardEvent<HTMLElement>) => {
-    const step = { ArrowLeft: -1, ArrowRight: 1 }[key];
-    if (step === undefined || !tabs[active + step]) return;
-    onSelect(active + step);
-    currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')[active + step]?.focus();
+    const last = tabs.length - 1;
+    const next = { ArrowLeft: active - 1, ArrowRight: active + 1, Home: 0, End: last }[key];
+    if (next === undefined || !tabs[next]) return;
+    onSelect(next);
+    currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')[next]?.focus();
   };
   return (
     <div

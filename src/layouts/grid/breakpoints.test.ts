@@ -3,7 +3,7 @@ import {
   type BreakpointConfig,
   calculateCurrentBreakpoint,
 } from "../../embedded/dashboard-grid/breakpoints.ts";
-import { filterBreakpoints, maxWidthOf } from "./breakpoints.ts";
+import { filterBreakpoints, maxWidthOf, readBreakpoints } from "./breakpoints.ts";
 
 const phone = { name: "mobile", breakpoint: 0, enabledForMobile: true };
 const middle = { name: "tablet", breakpoint: 768, enabledForMobile: true };
@@ -28,6 +28,20 @@ test.each<[string, BreakpointConfig, string | undefined, boolean]>([
   ["belongs to a phone beside such a desktop", phone, "absolute", true],
 ])("a breakpoint that %s", (_, config, layoutMode, isKept) => {
   expect(filterBreakpoints([config], layoutMode)).toEqual(isKept ? [config] : []);
+});
+
+test("breakpoints of odd servers are read as far as they make sense", () => {
+  const odd = {
+    ...phone,
+    breakpoint: "600",
+    cols: "4",
+    rowHeight: "",
+    margin: { x: "8", y: null },
+  };
+  expect(readBreakpoints([null, odd])).toEqual([
+    { ...phone, breakpoint: 600, cols: 4, margin: { x: 8 } },
+  ]);
+  expect(readBreakpoints({ mobile: odd })).toBeUndefined();
 });
 
 test.each<[BreakpointConfig, number]>([

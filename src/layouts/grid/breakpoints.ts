@@ -1,4 +1,21 @@
+import { readAmount, readFlag, readList, readObject, readText } from "../../core/readers.ts";
 import type { BreakpointConfig } from "../../embedded/dashboard-grid/breakpoints.ts";
+
+const readPair = readObject({ x: readAmount, y: readAmount });
+
+export const readBreakpoints = readList(
+  readObject<BreakpointConfig>({
+    name: readText,
+    breakpoint: readAmount,
+    enabledForMobile: readFlag,
+    cols: readAmount,
+    rowHeight: readAmount,
+    margin: readPair,
+    containerPadding: readPair,
+    maxWidth: readAmount,
+    minWidthBeforeScrolling: readAmount,
+  }),
+);
 
 /** Those that apply on phones and tablets. */
 export function filterBreakpoints(

@@ -1,10 +1,10 @@
-import { readList, readNumber, readObject, readText } from "../../core/readers.ts";
+import { readAmount, readList, readObject, readText } from "../../core/readers.ts";
 
 /** Where a widget stands at each breakpoint, in columns and rows. */
 export const readPlaces = readList(
   readObject({
     breakpointName: readText,
-    position: readObject({ x: readNumber, y: readNumber }),
-    size: readObject({ width: readNumber, height: readNumber }),
+    position: readObject({ x: readAmount, y: readAmount }),
+    size: readObject({ width: readAmount, height: readAmount }),
   }),
 );

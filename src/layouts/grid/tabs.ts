@@ -19,17 +19,17 @@ const readStoredTabs = readList(
   }),
 );
 
-/** How a tab widget looks at one breakpoint. */
-interface TabSetting {
+/** How a widget looks at one breakpoint. Only tab widgets have a type and a style. */
+interface BreakpointSetting {
   readonly name?: string;
+  readonly showBorder?: boolean;
   /** A class of the server's style sheet. */
   readonly tabStyle?: string;
   readonly tabType?: string;
-  readonly showBorder?: boolean;
 }
 
 const readSettings = readList(
-  readObject<TabSetting>({
+  readObject<BreakpointSetting>({
     name: readText,
     tabStyle: readText,
     tabType: readText,
@@ -41,15 +41,19 @@ export function isTabWidget({ kind }: Widget): boolean {
   return kind === "tabwidget";
 }
 
-/** The tabs of a tab widget with those widgets of the dashboard that stand in them. */
-export function readTabs(tabWidget: Widget, widgets: readonly Widget[]): readonly Tab[] {
+/**
+ * The tabs of a tab widget with the widgets that stand in them, which it takes from those that have no
+ * place yet: each has only one.
+ */
+export function readTabs(tabWidget: Widget, unplaced: Map<number, Widget>): readonly Tab[] {
   const isSingle = tabWidget.properties?.singleWidget === true;
   return (readStoredTabs(tabWidget.tabs) ?? []).map((tab) => {
     const { tabName = "", widgets: entries = [], properties = {} } = tab;
-    const inTab = entries.flatMap(
-      ({ widgetId }) =>
-        widgets.find((widget) => widget.id === widgetId && !isTabWidget(widget)) ?? [],
-    );
+    const inTab = entries.flatMap(({ widgetId = Number.NaN }) => {
+      const widget = unplaced.get(widgetId);
+      unplaced.delete(widgetId);
+      return widget ?? [];
+    });
     return {
       title: (isSingle && entries[0]?.title) || tabName,
       widgets: inTab,
@@ -59,8 +63,16 @@ export function readTabs(tabWidget: Widget, widgets: readonly Widget[]): readonl
   });
 }
 
-/** The setting for a breakpoint. Where there is none, the first one counts. */
-export function tabSettingOf({ properties }: Widget, breakpointName?: string): TabSetting {
-  const settings = readSettings(properties?.breakpoints) ?? [];
-  return settings.find(({ name }) => name === breakpointName) ?? settings[0] ?? {};
+/** The widget's own setting for a breakpoint, if it has one. */
+export function ownSettingOf(
+  { properties }: Widget,
+  breakpointName?: string,
+): BreakpointSetting | undefined {
+  return readSettings(properties?.breakpoints)?.find(({ name }) => name === breakpointName);
+}
+
+/** The setting of a tab widget for a breakpoint. Where there is none, the first one counts. */
+export function tabSettingOf(tabWidget: Widget, breakpointName?: string): BreakpointSetting {
+  const [first = {}] = readSettings(tabWidget.properties?.breakpoints) ?? [];
+  return ownSettingOf(tabWidget, breakpointName) ?? first;
 }

@@ -99,7 +99,10 @@ function allEntries(app: App): readonly MenuEntry[] {
       icon: "offlineb.svg",
       className: "offline-img",
       isShown: true,
-      open: () => routes.go("offline"),
+      open: () => {
+        app.offline.saved.wantedId = undefined;
+        routes.go("offline");
+      },
     },
     {
       id: "helpPage",

@@ -1,4 +1,5 @@
 import { useId } from "react";
+import { Badge } from "../Badge.tsx";
 import { classNames } from "../classNames.ts";
 import { Icon } from "../Icon.tsx";
 import "./segments.css";
@@ -8,6 +9,7 @@ type Segment<Value extends string> = {
   readonly text: string;
   /** Shown in place of the text, which then only names the segment. */
   readonly icon?: string;
+  readonly badge?: string | undefined;
   readonly isDisabled?: boolean;
   /** Its value, unless another name is given. */
   readonly itemId?: string;
@@ -35,12 +37,13 @@ export function Segments<Value extends string>(props: Props<Value>) {
             className="segment-input"
             data-item-id={segment.itemId ?? segment.value}
             name={name}
-            aria-label={segment.text}
+            aria-label={[segment.text, segment.badge].filter(Boolean).join(", ")}
             checked={segment.value === value}
             disabled={segment.isDisabled}
             onChange={() => onChange(segment.value)}
           />
           {segment.icon ? <Icon src={segment.icon} /> : segment.text}
+          {segment.badge && <Badge text={segment.badge} />}
         </label>
       ))}
     </fieldset>

@@ -14,18 +14,27 @@ type Props = {
   backId?: string;
   onBack: () => void;
   className?: string;
+  itemId?: string;
+  countId?: string;
+  /** Stands before the way back. */
+  start?: ReactNode;
   /** What can be done with it. */
   children?: ReactNode;
 };
 
 /** Takes the place of a toolbar while rows are chosen. */
-export function SelectionBar({ title, count, backId, onBack, className, children }: Props) {
+export function SelectionBar(props: Props) {
+  const { title, count, backId, onBack, className, itemId, countId, start, children } = props;
   useCloseRequest(onBack);
   return (
-    <header className={classNames("standard-header", "selection-bar", className)}>
+    <header
+      className={classNames("standard-header", "selection-bar", className)}
+      data-item-id={itemId}
+    >
+      {start}
       <IconButton data-item-id={backId} src="backg.svg" label={useTexts().BACK} onPress={onBack} />
       {title && <h1 className="header-title">{title}</h1>}
-      <span className="selection-bar-count" role="status">
+      <span className="selection-bar-count" data-item-id={countId} role="status">
         {count}
       </span>
       {children}

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import type { CSSProperties } from "react";
-import { readNumber, readText, readWord } from "../../core/readers.ts";
+import { readAmount, readText, readWord } from "../../core/readers.ts";
 import { classNames } from "../../ui/classNames.ts";
 import { imageAddress } from "../panes/addresses.ts";
 import type { WidgetProperties } from "../Widget.ts";
@@ -70,8 +70,8 @@ function styleOf(properties: WidgetProperties): CSSProperties {
 }
 
 function sizeOfIcon({ iconWidth, iconHeight }: WidgetProperties): CSSProperties {
-  const width = readNumber(iconWidth);
-  return width === undefined ? {} : { width, height: readNumber(iconHeight) ?? width };
+  const width = readAmount(iconWidth);
+  return width === undefined ? {} : { width, height: readAmount(iconHeight) ?? width };
 }
 
 /** Some servers send a size as a text. */

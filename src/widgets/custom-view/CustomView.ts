@@ -9,6 +9,8 @@ import type { WidgetHost } from "../WidgetHost.ts";
 /** A script that fails again and again would otherwise fill the log, and the user's screen. */
 const MOST_ERRORS = 20;
 const LONGEST_REPORT = 5000;
+/** Of what the user gets to read, which has to fit a phone. */
+const LONGEST_NOTICE = 300;
 
 /** Comes first in the page, so that it hears of errors in all other scripts. */
 const REPORT_ERRORS = `<script>addEventListener("error", ({ message, error }) => {
@@ -67,6 +69,6 @@ export class CustomView {
     const { messages, texts } = this.#host;
     // The title of a mere alert is not seen, but here it tells what the message is about.
     const ok = { id: "ok", text: texts.IDS_BTN_OK_O, className: "applyBtn" };
-    void messages.ask(texts.CUSTOM_VIEW_JS_ERROR, message.slice(0, LONGEST_REPORT), [ok]);
+    void messages.ask(texts.CUSTOM_VIEW_JS_ERROR, message.slice(0, LONGEST_NOTICE), [ok]);
   }
 }

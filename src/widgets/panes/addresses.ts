@@ -1,7 +1,8 @@
 const FOLDER = "UploadedImages";
 
-/** The address of a picture that was uploaded to the dashboard server. */
+/** The address of a picture that was uploaded to the dashboard server. Kept copies hold it whole. */
 export function imageAddress(baseUrl: string, name: string): string {
+  if (name.startsWith("data:image/")) return name;
   return `${baseUrl}/${FOLDER}/${encodeURIComponent(name)}`;
 }
 

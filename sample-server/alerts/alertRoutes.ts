@@ -1,0 +1,109 @@
+import { refuse, type SignedInCall, type SignedInRoutes } from "../routing.ts";
+import { toFields, toList } from "../widgets/json.ts";
+import type { SentAlert } from "./SentAlerts.ts";
+import { findDashboard, JOBS } from "./sampleAlerts.ts";
+
+/** What the alert jobs have sent to the user, and what he or she does with it. */
+export const alertRoutes: SignedInRoutes = {
+  "api/alerts/registration": register,
+  "api/alerts/events": ({ session, signal, state }) =>
+    state.alerts.listen(session.user.name, signal),
+  "api/notifications/searches/histories/*": (call) =>
+    findSent(call).map((alert) => describe(call, alert)),
+  "api/notifications/markasread": (call) => mark(call, true),
+  "api/notifications/markasunread": (call) => mark(call, false),
+  "api/notifications/unsubscribe": unsubscribe,
+  // The number alone, as a text.
+  "api/notifications/*": (call) => new Response(String(findSent(call).length)),
+  "api/jobs/history/*": showRun,
+  "api/jobs/*": showJob,
+};
+
+/** Browsers have no push service of this server's: they may listen instead. */
+function register({ request, session }: SignedInCall): unknown {
+  const { userName, platform, model, serial, token } = toFields(request.json);
+  const isComplete = [platform, model, serial, token].every((each) => typeof each === "string");
+  if (userName !== session.user.name || !isComplete) return refuse(400, "This is no device.");
+  return { eventStream: "api/alerts/events" };
+}
+
+function findSent({ request, session, state }: SignedInCall): readonly SentAlert[] {
+  const { pluginName, start, dataSetId, auxiliaryDataSearch } = toFields(request.json);
+  if (pluginName !== "widgetAlert" || dataSetId !== session.dataSet.id) return [];
+  const { isRead } = toFields(auxiliaryDataSearch);
+  const since = Date.parse(String(start));
+  return state.alerts
+    .of(session.user.name)
+    .filter(({ run }) => run.sentOn.getTime() >= since)
+    .filter((alert) => isRead === undefined || alert.isRead === isRead);
+}
+
+function describe({ session }: SignedInCall, { id, run, isRead }: SentAlert) {
+  return {
+    id,
+    notificationDetailId: `${run.job.id}-${session.user.name}`,
+    jobRunHistoryId: run.id,
+    jobDetailId: run.job.id,
+    subjectText: run.job.subject,
+    message: run.message,
+    sentOn: run.sentOn.toISOString(),
+    isRead,
+    userName: session.user.name,
+    resultGroupId: null,
+  };
+}
+
+/** Answers for each by itself: some may be refused. */
+function mark(call: SignedInCall, isRead: boolean): unknown {
+  const { request, session, state } = call;
+  return toList(request.json).map((given) => {
+    const { id } = toFields(given);
+    const alert = state.alerts.find(session.user.name, id);
+    if (!alert) return { id, ErrorMessage: "This notification can't be changed." };
+    alert.isRead = isRead;
+    return describe(call, alert);
+  });
+}
+
+function unsubscribe({ request, session, state }: SignedInCall): unknown {
+  const { name } = session.user;
+  return toList(request.json).map((given) => {
+    const { id } = toFields(given);
+    const alert = state.alerts.find(name, id);
+    if (!alert) return { id, errorMessage: "There is nothing to unsubscribe from." };
+    state.alerts.unsubscribe(name, alert);
+    return { id };
+  });
+}
+
+/** What led to a notification, for those who want to see it in the dashboard. */
+function showRun(call: SignedInCall): unknown {
+  const { base, request, session, state } = call;
+  const runId = request.path.split("/")[3];
+  const alert = state.alerts.of(session.user.name).find(({ run }) => run.id === runId);
+  const job = alert?.run.job;
+  const dashboard = job && findDashboard(state.catalogue.dashboards, job);
+  if (!dashboard || state.alerts.isDeleted(job)) return refuse(404, "This alert is gone.");
+  const query = new URLSearchParams({ id: dashboard.id, ds: session.dataSet.name });
+  return {
+    jobName: job.jobName,
+    auxiliaryJobHistoryDetail: {
+      dashboardUrl: `${base}/viewer.aspx?${query}`,
+      widgetAlertJobDetail: { widgetId: job.widgetId, criteriaFormula: job.criteria },
+    },
+    auxiliaryNotificationHistoryDetail: describe(call, alert),
+  };
+}
+
+function showJob({ request, state }: SignedInCall): unknown {
+  const id = Number(request.path.split("/")[2]);
+  const job = JOBS.find((each) => each.id === id);
+  if (!job || state.alerts.isDeleted(job)) return refuse(404, "This alert is gone.");
+  return {
+    jobName: job.jobName,
+    createdOn: "2026-03-02T08:30:00Z",
+    createdByName: "Marta Lindqvist",
+    modifiedOn: "2026-11-16T15:07:00Z",
+    modifiedByName: "Tomas Hale",
+  };
+}

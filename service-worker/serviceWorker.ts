@@ -1,0 +1,101 @@
+/**
+ * Lets the client open without a line. It holds the files of the client and answers for exactly
+ * these: the dashboard server may stand at the same address, and is always asked itself.
+ *
+ * It also leads from a notification to the client. Without a build, on the development server, there
+ * is no worker.
+ */
+
+const worker = self as unknown as ServiceWorkerGlobalScope;
+/** Written by the build: another version has another name, and its files have other names too. */
+declare const __VERSION__: string;
+/** Relative to the page. */
+declare const __FILES__: readonly string[];
+/** The first script that the page of this version loads. */
+declare const __ENTRY__: string;
+
+const CACHES = "orvane-client ";
+const CACHE = CACHES + __VERSION__;
+const page = worker.registration.scope;
+const FOLDER = `${page}assets/`;
+
+worker.addEventListener("install", (event) => event.waitUntil(fetchVersion()));
+
+// By now no page runs that an older worker has served.
+worker.addEventListener("activate", (event) => event.waitUntil(dropOtherVersions()));
+
+worker.addEventListener("fetch", (event) => {
+  const { request } = event;
+  if (request.method !== "GET") return;
+  if (request.mode === "navigate" && isPage(request.url)) event.respondWith(openPage(request));
+  else if (request.url.startsWith(FOLDER)) event.respondWith(openFile(request));
+});
+
+worker.addEventListener("notificationclick", (event) => {
+  const { notification } = event;
+  notification.close();
+  event.waitUntil(openClient(String(notification.data)));
+});
+
+/** Brings the client to the front, at the place that a hash names. */
+async function openClient(hash: string): Promise<void> {
+  const windows = await worker.clients.matchAll({ type: "window", includeUncontrolled: true });
+  const open = windows.find(({ url }) => isPage(url));
+  if (!open) return void (await worker.clients.openWindow(page + hash));
+  open.postMessage({ hash });
+  await open.focus();
+}
+
+/** All files of the version or none. Its page comes last: with it, the version is complete. */
+async function fetchVersion(): Promise<void> {
+  const files = await Promise.all(
+    __FILES__.map(async (file) => {
+      const response = await fetch(file);
+      // Some hosts answer with the page for a file that is gone.
+      if (!response.ok || isMarkup(response)) throw new Error(`${file} is missing`);
+      return [file, response] as const;
+    }),
+  );
+  const start = await fetch(page, { cache: "reload" });
+  if (!start.ok || start.redirected || !(await start.clone().text()).includes(__ENTRY__)) {
+    throw new Error("The page is not of this version");
+  }
+  // The newest is the one that was made last, also when the host has gone back to an older version.
+  await caches.delete(CACHE);
+  const cache = await caches.open(CACHE);
+  await Promise.all(files.map(([file, response]) => cache.put(file, response)));
+  await cache.put(page, start);
+}
+
+async function dropOtherVersions(): Promise<void> {
+  const others = (await listVersions()).filter((name) => name !== CACHE);
+  await Promise.all(others.map((name) => caches.delete(name)));
+}
+
+/** The oldest first. */
+async function listVersions(): Promise<string[]> {
+  return (await caches.keys()).filter((name) => name.startsWith(CACHES));
+}
+
+/** Each start gets the newest complete version, though an older worker may still be in charge. */
+async function openPage(request: Request): Promise<Response> {
+  for (const cacheName of (await listVersions()).reverse()) {
+    const found = await caches.match(page, { cacheName, ignoreVary: true });
+    if (found) return found;
+  }
+  return fetch(request);
+}
+
+/** The names of files tell their version, so a page never meets one of another. */
+async function openFile(request: Request): Promise<Response> {
+  return (await caches.match(request, { ignoreVary: true })) ?? fetch(request);
+}
+
+function isPage(url: string): boolean {
+  const { origin, pathname } = new URL(url);
+  return [page, `${page}index.html`].includes(origin + pathname);
+}
+
+function isMarkup({ headers }: Response): boolean {
+  return headers.get("content-type")?.startsWith("text/html") === true;
+}

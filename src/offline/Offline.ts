@@ -1,0 +1,34 @@
+import type { App } from "../app/App.ts";
+import type { Dashboard } from "../dashboard/Dashboard.ts";
+import { openingOf } from "./copies/DashboardCopy.ts";
+import { SavedDashboards } from "./page/SavedDashboards.ts";
+import { OfflinePlace } from "./saving/OfflinePlace.ts";
+import { OfflineStore } from "./store/OfflineStore.ts";
+
+/** Dashboards on this device, which open without a server and for whoever holds it. */
+export class Offline {
+  readonly #app: App;
+  readonly #store: OfflineStore;
+  readonly saved: SavedDashboards;
+
+  constructor(app: App) {
+    this.#app = app;
+    this.#store = new OfflineStore(app.device);
+    this.saved = new SavedDashboards(app, this.#store);
+  }
+
+  /** Lets the user choose where the open dashboard is kept. */
+  choosePlace(dashboard: Dashboard): OfflinePlace {
+    return new OfflinePlace(this.#app, this.#store, dashboard);
+  }
+
+  /** Shows a dashboard that the address names by its `internalId`. */
+  async open(internalId: string): Promise<void> {
+    const { dashboards, pages, texts } = this.#app;
+    const signal = pages.expect();
+    const copy = await this.#store.readDashboard(internalId);
+    if (signal.aborted) return;
+    if (copy) dashboards.showCopy(copy, openingOf(copy, this.#app));
+    else pages.fail(texts.KMAN_DASHBOARD_NOT_FOUND);
+  }
+}

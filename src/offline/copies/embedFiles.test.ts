@@ -1,0 +1,29 @@
+import { expect, test } from "vitest";
+import { startClient } from "../../../tests/startClient.ts";
+import { toObject } from "../../core/json.ts";
+import { embedFiles } from "./embedFiles.ts";
+
+test("the pictures and scripts of widgets are kept with them, whatever leads there", async () => {
+  const { app } = await startClient();
+  const server = app.connection.baseUrl;
+  const content = [
+    `<img src="UploadedImages/window.svg">`,
+    `<img src='${server}/UploadedImages/leave.svg'>`,
+    `<i style="background:url(UploadedImages/missing.svg)">`,
+  ].join("");
+  const { widgets, customViewScripts } = await embedFiles(app, [
+    { id: 1, type: "image", properties: { content: "window.svg" } },
+    { id: 2, type: "button", properties: { iconFile: "leave.svg" } },
+    { id: 3, type: "content", properties: { content, other: 1 } },
+    { id: 4, type: "comparative", properties: {}, customVisualizationHTML: content },
+  ]);
+  const kept = widgets.map(({ properties }) => toObject(properties));
+  const picture = expect.stringMatching(/^data:image\/svg\+xml[^"]*;base64,/);
+  expect(kept.slice(0, 2)).toEqual([{ content: picture }, { iconFile: picture }]);
+  const markup = kept[2]?.content;
+  expect(markup).toMatch(
+    /^<img src="data:image[^"]+"><img src='data:image[^']+'><i style="background:url\(UploadedImages\/missing.svg\)">$/,
+  );
+  expect(widgets[3]?.customVisualizationHTML).toBe(markup);
+  expect(customViewScripts).toHaveLength(1);
+});

@@ -1,0 +1,40 @@
+import type { Entry } from "../catalogue/entries/entries.ts";
+import type { OfflineFolder } from "./store/folders.ts";
+import type { OfflineStore } from "./store/OfflineStore.ts";
+
+/** What a list shows of the device's own folders and dashboards. Their paths are their ids. */
+const OWN: Omit<Entry, "name" | "path" | "isFolder"> = {
+  id: "",
+  type: "offline",
+  categoryId: undefined,
+  isFavorite: false,
+  isHome: false,
+  lastAccessed: 0,
+  image: undefined,
+  status: undefined,
+};
+
+export function listFolders(folders: readonly OfflineFolder[]): readonly Entry[] {
+  return folders.map(({ folderName: name, internalId: path }) => ({
+    ...OWN,
+    name,
+    path,
+    isFolder: true,
+  }));
+}
+
+/** The dashboards of a folder with their pictures. Their figures stay where they are. */
+export function listEntries(
+  store: OfflineStore,
+  { folderData }: OfflineFolder,
+): Promise<readonly Entry[]> {
+  return Promise.all(
+    folderData.map(async ({ savedName: name, internalId: path, imageUrl }) => ({
+      ...OWN,
+      name,
+      path,
+      isFolder: false,
+      image: imageUrl && (await store.readPicture(imageUrl)),
+    })),
+  );
+}

@@ -1,0 +1,12 @@
+const LONGEST = 50;
+const EARLIEST_BREAK = 35;
+const LATEST_BREAK = 48;
+
+/** Cuts a long name, where it can be between two words. */
+export function shorten(name: string): string {
+  if (name.length <= LONGEST) return name;
+  const start = name.slice(0, LATEST_BREAK);
+  const breaks = [" ", ".", "!", "?"].map((mark) => start.lastIndexOf(mark));
+  const last = Math.max(...breaks);
+  return `${start.slice(0, last >= EARLIEST_BREAK ? last : LATEST_BREAK - 1)}...`;
+}

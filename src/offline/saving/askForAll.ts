@@ -1,0 +1,32 @@
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+
+/**
+ * Has the server send what the open dashboard lacks to be whole: the data of widgets that have none
+ * yet, and the other form of those that show a chart or a grid.
+ */
+export async function askForAll(dashboard: Dashboard): ReturnType<Dashboard["ask"]> {
+  const { parameters, widgets } = dashboard;
+  const turned = widgets.flatMap((widget) => {
+    const mode = otherForm(widget);
+    return mode ? [parameters.begin(widget.id, { parameters: { mode } })] : [];
+  });
+  const missing = widgets.filter(({ isLoaded }) => !isLoaded).map(({ id }) => id);
+  const asked = dashboard.ask(
+    {
+      subAction: "offlineSync",
+      fullWidgetRefresh: false,
+      widgetIds: JSON.stringify(missing),
+    },
+    {},
+    { useLocalMode: true },
+  );
+  // Only this request speaks of the other forms.
+  for (const change of turned) change.takeBack();
+  return asked;
+}
+
+function otherForm({ properties }: Widget): "chart" | "grid" | undefined {
+  if (properties?.mode === "grid") return "chart";
+  return properties?.mode === "chart" ? "grid" : undefined;
+}

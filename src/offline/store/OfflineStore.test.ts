@@ -1,0 +1,122 @@
+import { expect, test } from "vitest";
+import { FakeDevice } from "../../device/FakeDevice.ts";
+import { entriesOf, moveEntries, type OfflineFolder, putEntry, removeEntries } from "./folders.ts";
+import { OfflineStore } from "./OfflineStore.ts";
+
+const noServer = async () => Response.error();
+const entry = (internalId: string, imageUrl = `https://server.test/${internalId}.svg`) => ({
+  internalId,
+  savedName: `Dashboard ${internalId}`,
+  imageUrl,
+});
+const folder = (name: string, ...ids: string[]): OfflineFolder => ({
+  internalId: name,
+  folderName: name,
+  folderData: ids.map((id) => entry(id)),
+});
+
+async function save(store: OfflineStore, folderId: string, id: string): Promise<void> {
+  const saved = entry(id);
+  await store.revise((folders) => ({
+    folders: putEntry(folders, folderId, saved),
+    dashboards: new Map([[id, { name: id }]]),
+    pictures: new Map([[saved.imageUrl, `data:${id}`]]),
+  }));
+}
+
+const idsIn = async (store: OfflineStore) =>
+  (await store.readFolders()).map(({ folderData }) => folderData.map((each) => each.internalId));
+
+test("two tabs that save at the same moment keep both dashboards", async () => {
+  const device = new FakeDevice(noServer);
+  const [one, other] = [device, device.openTab()].map((tab) => new OfflineStore(tab));
+  if (!one || !other) throw new Error("No tabs.");
+  await one.revise(() => ({ folders: [folder("A")] }));
+  await Promise.all([save(one, "A", "1"), save(other, "A", "2")]);
+  expect(await idsIn(one)).toEqual([["1", "2"]]);
+  expect(await other.readDashboard("1")).toEqual({ name: "1" });
+});
+
+test("what leaves the folders takes its figures along, and a picture that nobody shares", async () => {
+  const store = new OfflineStore(new FakeDevice(noServer));
+  await store.revise(() => ({ folders: [folder("A")] }));
+  for (const id of ["1", "2"]) await save(store, "A", id);
+  await store.revise((folders) => ({
+    folders: putEntry(folders, "A", entry("3", entry("1").imageUrl)),
+  }));
+  await store.revise((folders) => ({ folders: removeEntries(folders, new Set(["1", "2"])) }));
+  expect(await idsIn(store)).toEqual([["3"]]);
+  expect([await store.readDashboard("1"), await store.readDashboard("2")]).toEqual([
+    undefined,
+    undefined,
+  ]);
+  expect(await store.readPicture(entry("1").imageUrl)).toBe("data:1");
+  expect(await store.readPicture(entry("2").imageUrl)).toBeUndefined();
+});
+
+test("of two dashboards one moves, and the one whose name is taken stays", () => {
+  const taken = { ...entry("9"), savedName: "Dashboard 1" };
+  const target = { ...folder("B"), folderData: [taken] };
+  const moved = moveEntries([folder("A", "1", "2", "3"), target], new Set(["1", "2"]), "B");
+  expect(moved.map(({ folderData }) => folderData.map((each) => each.internalId))).toEqual([
+    ["1", "3"],
+    ["9", "2"],
+  ]);
+});
+
+/** Folders as an earlier client has left them in web storage. */
+function leaveOlderFolders(device: FakeDevice): void {
+  const records = {
+    a: {
+      folderName: "Old",
+      folderData: [
+        { savedName: "Whole", imageUrl: "https://server.test/Whole.png", widgets: [{ id: 1 }] },
+        { savedName: "Re-synced", internalId: "known", widgets: [{ id: 2 }] },
+      ],
+    },
+    // What its page of saved dashboards worked on.
+    b: {
+      folderName: "Copy",
+      folderData: [{ savedName: "Entry", internalId: "gone", imageUrl: "" }],
+    },
+  };
+  device.texts.setItem("offlineFoldersStoreKey", Object.keys(records).join(","));
+  for (const [id, record] of Object.entries(records)) {
+    device.texts.setItem(`offlineFoldersStoreKey-${id}`, JSON.stringify(record));
+  }
+  device.texts.setItem("offlineBadgeStoreKey", "p");
+  const picture = { imageUrl: "https://server.test/whole.png", encodedBadgeData: "data:old" };
+  device.texts.setItem("offlineBadgeStoreKey-p", JSON.stringify(picture));
+}
+
+test("older folders come to stand beside the newer ones, once, whoever looks first", async () => {
+  const device = new FakeDevice(noServer);
+  const before = new OfflineStore(device);
+  await before.revise(() => ({ folders: [folder("New")] }));
+  await save(before, "New", "known");
+  leaveOlderFolders(device);
+
+  const stores = [device, device.openTab()].map((tab) => new OfflineStore(tab));
+  const [folders = []] = await Promise.all(stores.map((store) => store.readFolders()));
+  expect(folders.map(({ folderName }) => folderName)).toEqual(["New", "Old"]);
+  const [known, whole, ...others] = entriesOf(folders);
+  expect([known?.internalId, whole?.savedName, others]).toEqual(["known", "Whole", []]);
+  const [store] = stores;
+  expect(await store?.readDashboard("known")).toEqual({ name: "known" });
+  expect(await store?.readDashboard(whole?.internalId ?? "")).toMatchObject({
+    widgets: [{ id: 1 }],
+  });
+  expect(await store?.readPicture(whole?.imageUrl ?? "")).toBe("data:old");
+  expect(device.texts.all).not.toContain("Whole");
+});
+
+test("older folders stay where they are until the device has room for them", async () => {
+  const device = new FakeDevice(noServer);
+  leaveOlderFolders(device);
+  const { revise } = device.store;
+  device.store.revise = () => Promise.reject(new Error("Full"));
+  const store = new OfflineStore(device);
+  expect(await store.readFolders()).toEqual([]);
+  device.store.revise = revise;
+  expect(await store.readFolders()).toHaveLength(1);
+});
