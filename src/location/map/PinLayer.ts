@@ -24,7 +24,7 @@ const REACH_PX = 24;
 /** Finer pictures only take longer. */
 const FINEST = 2;
 /** So many signs are drawn in one go. */
-const AT_ONCE = 200;
+const AT_ONCE = 100;
 
 interface Tile {
   readonly canvas: HTMLCanvasElement;
