@@ -39,10 +39,15 @@ export class Alerts {
     const signal = this.#running.next();
     if (!features.hasFeature("notify")) return;
     session.events.on("userlogout", this.stop, signal);
-    void this.pollUnreadAlertCount();
+    this.catchUp();
     const timer = setInterval(this.pollUnreadAlertCount, this.#intervalMs);
     signal.addEventListener("abort", () => clearInterval(timer));
     void receivePushAlerts(this.#app, signal);
+  }
+
+  /** Alerts may have come that this client has not heard of. */
+  catchUp(): void {
+    void this.pollUnreadAlertCount();
     void this.history.refresh();
   }
 

@@ -3,6 +3,7 @@ import type { TextStorage } from "../core/Shelf.ts";
 import { uuid } from "../core/uuid.ts";
 import type { Notice, PushService } from "./Device.ts";
 import { describeBrowser } from "./describeBrowser.ts";
+import { listenForAll } from "./listenForAll.ts";
 
 const TOKEN_KEY = "registrationId";
 
@@ -18,6 +19,7 @@ export function webPush(texts: TextStorage): PushService {
   return {
     owner: { platform: os, model: browserName, serial: "", uuid: token, isVirtual: false },
     register: async () => token,
+    listen: listenForAll,
     askPermission: () => {
       // Missing on plain http pages.
       if (!globalThis.Notification || Notification.permission !== "default") return;

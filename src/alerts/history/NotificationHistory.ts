@@ -178,8 +178,9 @@ export class NotificationHistory {
     // A newer question is under way, or will be as soon as there is a session again.
     if (!answer.ok && answer.message === "") return answer;
     this.isLoading = false;
+    // This question may have ended the one that was to fill the list.
+    this.hasFailed = !answer.ok && this.notifications.length === 0;
     if (!answer.ok) return answer;
-    this.hasFailed = false;
     this.notifications = newestFirst(readNotifications(answer.data) ?? []);
     return answer;
   }
