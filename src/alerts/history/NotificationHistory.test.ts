@@ -197,6 +197,18 @@ test("an alert that was deleted says so, and can't be changed", async () => {
   expect(app.pages.shown).toBe("alertHistoryCard");
 });
 
+test("details that come after the user has left are not shown", async () => {
+  const { app, history, server } = await openHistory();
+  const [first] = history.notifications;
+  if (!first) throw new Error("There are no notifications.");
+  history.toggle(first);
+  server.delay(`api/jobs/${first.jobDetailId}`, 50);
+  const shown = history.showDetails();
+  app.routes.go("home");
+  await shown;
+  expect(history.details).toBeUndefined();
+});
+
 test("who unsubscribes hears no more of that alert, and keeps what came", async () => {
   const { app, device, history, server } = await openHistory();
   const { notifications } = history;

@@ -23,6 +23,7 @@ const readNotifications = readList(readNotification);
 export class NotificationHistory {
   readonly #app: App;
   readonly #loading = new Latest();
+  readonly #askingDetails = new Latest();
   /** The newest first. */
   notifications: readonly AlertNotification[] = [];
   isLoading = false;
@@ -107,6 +108,7 @@ export class NotificationHistory {
   }
 
   clearSelection(): void {
+    this.#askingDetails.end();
     this.selectedIds = [];
   }
 
@@ -134,7 +136,8 @@ export class NotificationHistory {
     const { connection } = this.#app;
     const { jobDetailId = "" } = this.selected[0] ?? {};
     const apiPath = `api/jobs/${encodeURIComponent(jobDetailId)}`;
-    const answer = await connection.requestData<unknown>({}, { apiPath });
+    const signal = this.#askingDetails.next();
+    const answer = await connection.requestData<unknown>({}, { apiPath, signal });
     if (answer.ok) this.details = readAlertJob(answer.data);
     else connection.showFailure(answer);
   }
