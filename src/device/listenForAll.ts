@@ -1,5 +1,6 @@
 import { log } from "../core/log.ts";
 import type { Listening } from "./Device.ts";
+import { visibility } from "./seen.ts";
 
 /**
  * Browsers open few lines to one server, and a stream keeps its line for itself: with one for each
@@ -37,19 +38,4 @@ async function listenWhileSeen(
   const hidden = new AbortController();
   void visibility(false, signal).then(() => hidden.abort());
   for await (const message of listen(hidden.signal)) hear(message);
-}
-
-/** Settles once the page is seen, or no longer; at the latest with the signal. */
-function visibility(isSeen: boolean, signal: AbortSignal): Promise<void> {
-  const settled = new AbortController();
-  return new Promise((resolve) => {
-    const look = () => {
-      if (document.hidden === isSeen && !signal.aborted) return;
-      settled.abort();
-      resolve();
-    };
-    document.addEventListener("visibilitychange", look, { signal: settled.signal });
-    signal.addEventListener("abort", look, { signal: settled.signal });
-    look();
-  });
 }

@@ -4,6 +4,7 @@ import { uuid } from "../core/uuid.ts";
 import type { Notice, PushService } from "./Device.ts";
 import { describeBrowser } from "./describeBrowser.ts";
 import { listenForAll } from "./listenForAll.ts";
+import { isClientSeen, tellWhenSeen } from "./seen.ts";
 
 const TOKEN_KEY = "registrationId";
 
@@ -12,6 +13,7 @@ export function webPush(texts: TextStorage): PushService {
   const token = keepToken(texts);
   const { os, browserName } = describeBrowser(navigator.userAgent, navigator.maxTouchPoints > 0);
   const shown = new Set<Notification>();
+  tellWhenSeen().catch((error) => log.warn("Other tabs don't know of this one", error));
   // The service worker tells which notification was tapped.
   navigator.serviceWorker?.addEventListener("message", ({ data }) => {
     if (typeof data?.hash === "string") location.hash = data.hash;
@@ -26,8 +28,9 @@ export function webPush(texts: TextStorage): PushService {
       if (navigator.userActivation?.isActive) void Notification.requestPermission();
     },
     notify: async (notice) => {
-      if (!document.hidden || globalThis.Notification?.permission !== "granted") return;
+      if (globalThis.Notification?.permission !== "granted") return;
       try {
+        if (await isClientSeen()) return;
         const worker = await findWorker();
         if (worker) await worker.showNotification(notice.title, optionsOf(notice));
         else shown.add(showNotification(notice));

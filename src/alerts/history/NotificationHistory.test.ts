@@ -61,9 +61,19 @@ test("a list that did not come says so, and what comes later joins the others", 
   expect(history.notifications).toHaveLength(notifications.length + 2);
   expect(app.messages.box).toBeUndefined();
   await load();
-  expect([history.hasFailed, history.notifications]).toEqual([true, []]);
+  expect([history.failure, history.notifications]).toEqual([app.messages.box?.message, []]);
   expect(app.messages.box).toBeDefined();
   expect(device.push.notices).toHaveLength(2);
+});
+
+test("a second question that fails in place of the first says so", async () => {
+  const { app, history, server } = await openHistory();
+  app.routes.go("home");
+  history.notifications = [];
+  server.fail(HISTORY, { status: 500, times: 2 });
+  app.routes.go("alerts");
+  await history.refresh();
+  expect(history.failure).not.toBe("");
 });
 
 test("the unread ones and a search combine, and both stay when the page is opened again", async () => {
@@ -231,5 +241,5 @@ test("a list whose session was lost comes with the next one", async () => {
   server.expireSessions();
   app.routes.go("alerts");
   await expect.poll(() => history.notifications.length).toBeGreaterThan(0);
-  expect(history.hasFailed).toBe(false);
+  expect(history.failure).toBe("");
 });

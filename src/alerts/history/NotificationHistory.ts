@@ -27,7 +27,8 @@ export class NotificationHistory {
   /** The newest first. */
   notifications: readonly AlertNotification[] = [];
   isLoading = false;
-  hasFailed = false;
+  /** Why there is no list to show; empty if there is one. */
+  failure = "";
   isUnreadOnly = false;
   readonly field = new SearchField((text) => this.search(text));
   /** What was searched for last. It holds for as long as the field is open. */
@@ -74,7 +75,7 @@ export class NotificationHistory {
     const answer = await this.#load();
     if (answer.ok || answer.message === "") return;
     this.notifications = [];
-    this.hasFailed = true;
+    this.failure = answer.message;
     this.#app.connection.showFailure(answer);
   }
 
@@ -182,7 +183,7 @@ export class NotificationHistory {
     if (!answer.ok && answer.message === "") return answer;
     this.isLoading = false;
     // This question may have ended the one that was to fill the list.
-    this.hasFailed = !answer.ok && this.notifications.length === 0;
+    this.failure = !answer.ok && this.notifications.length === 0 ? answer.message : "";
     if (!answer.ok) return answer;
     this.notifications = newestFirst(readNotifications(answer.data) ?? []);
     return answer;

@@ -36,12 +36,12 @@ export const NotificationList = observer(function NotificationList({ alerts }: {
 });
 
 const Days = observer(function Days({ history }: { history: NotificationHistory }) {
-  const { days, hasFailed, isLoading, notifications, populate, selectedIds, tap, toggle } = history;
+  const { days, failure, isLoading, notifications, populate, selectedIds, tap, toggle } = history;
   const texts = useTexts();
   if (isLoading && notifications.length === 0) return <LoadingDots />;
-  if (hasFailed) {
+  if (failure) {
     return (
-      <EmptyState icon="info.svg" text={texts.IDS_UNEXPECTED_ERROR}>
+      <EmptyState icon="info.svg" text={failure}>
         <Button onPress={() => void populate()}>{texts.IDS_BTN_REFRESH_R}</Button>
       </EmptyState>
     );
