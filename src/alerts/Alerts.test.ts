@@ -170,3 +170,15 @@ test("what came while the line was down is counted once it is back", async () =>
   await vi.advanceTimersByTimeAsync(31_000);
   await vi.waitFor(() => expect(app.alerts.unreadCount).toBe(unreadCount + 2));
 });
+
+test("who comes back to the client sees what was read elsewhere", async () => {
+  const { device, server, app } = await startClient();
+  const { app: other } = await startClient({ server });
+  await expect.poll(() => app.alerts.unreadCount).toBeGreaterThan(0);
+  const { history } = other.alerts;
+  await history.populate();
+  await history.markOpened(history.notifications[0] ?? { id: "" });
+  const { unreadCount } = app.alerts;
+  device.life.fireEvent("resume");
+  await expect.poll(() => app.alerts.unreadCount).toBe(unreadCount - 1);
+});
