@@ -14,12 +14,18 @@ export const GeoWidget = observer(function GeoWidget({ widget, host }: WidgetCon
   const { isLegendShown, legend } = content;
   return (
     <div className="geo-widget" data-item-id="geoWidget">
-      <Suspense fallback={<LoadingDots />}>
+      <Suspense
+        fallback={
+          <div className="geo-widget-loading">
+            <LoadingDots />
+          </div>
+        }
+      >
         <GeoMap content={content} label={widget.title || host.texts.MAP} />
+        {isLegendShown && legend.length > 0 && (
+          <LegendView layers={legend} label={host.texts.LEGEND} />
+        )}
       </Suspense>
-      {isLegendShown && legend.length > 0 && (
-        <LegendView layers={legend} label={host.texts.LEGEND} />
-      )}
     </div>
   );
 });

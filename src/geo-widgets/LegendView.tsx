@@ -10,9 +10,10 @@ export function LegendView({ layers, label }: Props) {
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reached by keys, too.
     <section className="geo-legend" aria-label={label} tabIndex={0}>
-      {layers.map(({ keys = [], layerIndex, layerType, name, tooltip }) => (
+      {layers.map(({ keys = [], layerIndex, layerType, name, tooltip }, position) => (
         <div
-          key={`${layerType} ${layerIndex}`}
+          // biome-ignore lint/suspicious/noArrayIndexKey: servers may name neither type nor index.
+          key={position}
           className="geo-legend-layer"
           {...{ "layer-type": layerType, "layer-index": layerIndex }}
         >
@@ -60,7 +61,10 @@ const SHAPES: Readonly<Record<string, ReactNode>> = {
   ),
 };
 
-function Mark({ color, shape = "", size }: LegendBucket) {
+/** For a server that tells no size: about as high as the text beside it. */
+const MARK_PX = 12;
+
+function Mark({ color, shape = "", size = MARK_PX }: LegendBucket) {
   if (!Object.hasOwn(SHAPES, shape)) return null;
   return (
     <svg aria-hidden="true" width={size} height={size} viewBox="0 0 100 100" fill={color}>

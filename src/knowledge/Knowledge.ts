@@ -12,6 +12,9 @@ export class Knowledge {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly information: DashboardInformation;
+  /** All that were tapped: what was written about one of them waits there until it was sent. */
+  readonly #members: MemberInformation[] = [];
+  /** The one that was tapped last. */
   member: MemberInformation | undefined = undefined;
 
   constructor(app: App, dashboard: Dashboard) {
@@ -35,9 +38,7 @@ export class Knowledge {
   /** Asks for what is known of a member, so that it is there when the panel opens. */
   selectMember(widget: Widget, member: MemberReference): void {
     if (member.hostCode === undefined || !this.tabs.includes("memberInfoTab")) return;
-    if (!this.member?.isAbout(widget, member)) {
-      this.member = new MemberInformation(this.#app, this.#dashboard.closed, widget, member);
-    }
+    this.member = this.#informationOn(widget, member);
     void this.member.load();
   }
 
@@ -52,5 +53,13 @@ export class Knowledge {
     if (!tab) return undefined;
     if (tabs.includes("dashboardInfoTab") && !(await this.information.load())) return undefined;
     return new KnowledgePanel(this.#app, this, tab);
+  }
+
+  #informationOn(widget: Widget, member: MemberReference): MemberInformation {
+    const known = this.#members.find((each) => each.isAbout(widget, member));
+    if (known) return known;
+    const begun = new MemberInformation(this.#app, this.#dashboard.closed, widget, member);
+    this.#members.push(begun);
+    return begun;
   }
 }

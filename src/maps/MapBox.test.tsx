@@ -54,3 +54,23 @@ test("layers without a known area leave the map where it is", async () => {
   expect(engine.getCenter()).toMatchObject({ lat: 0, lng: 0 });
   expect(engine.getZoom()).toBe(1);
 });
+
+test("a single place is shown with what surrounds it", async () => {
+  const { engine } = await draw([{ geoInfo: { wmsUrl, bbox: [51.2, 4.4, 51.2, 4.4] } }]);
+  expect(engine.getCenter().lat).toBeCloseTo(51.2, 3);
+  const { lat, lng } = engine.getCenter();
+  const bounds = engine.getBounds();
+  expect(
+    [bounds.getNorth() - lat, bounds.getEast() - lng].every((degrees) => degrees > 0.005),
+  ).toBe(true);
+});
+
+test("a layer that names its reference system is drawn like any other", async () => {
+  const parameterInfo = { layers: "regions", crs: "EPSG:4326", version: "1.3.0" };
+  const { container } = await draw([
+    { geoInfo: { wmsUrl, parameterInfo, bbox: [10, 20, 30, 40] } },
+  ]);
+  const findTile = () => container.querySelector<HTMLImageElement>(".leaflet-tile");
+  await expect.poll(findTile).toBeTruthy();
+  expect(new URL(findTile()?.src ?? "").searchParams.get("crs")).toBe("EPSG:4326");
+});

@@ -3,6 +3,8 @@ import type { MapLayerConfig } from "./MapLayerConfig.ts";
 import { boundsOf, toMapLayer } from "./toMapLayer.ts";
 
 const RESIZE_MS = 300;
+/** The map comes no nearer by itself: a single place has no width, and needs its surroundings. */
+const NEAREST_ZOOM = 13;
 
 interface MapButton {
   /** An icon as markup, from our own files. */
@@ -48,7 +50,7 @@ export class ServerMap {
     const layers = toMapLayer(configs);
     this.#layers.clearLayers();
     const bounds = boundsOf(layers);
-    if (bounds) this.engine.fitBounds(bounds, { animate: false });
+    if (bounds) this.engine.fitBounds(bounds, { animate: false, maxZoom: NEAREST_ZOOM });
     for (const layer of layers) this.#layers.addLayer(layer);
   }
 

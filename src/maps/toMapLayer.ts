@@ -21,6 +21,8 @@ export function toMapLayer(configs: readonly MapLayerConfig[]): readonly MapLaye
     );
     const layer = L.tileLayer.wms(wmsUrl, {
       ...Object.fromEntries(parameters),
+      // The map engine writes the map's own, and would take a name from the server for a system.
+      crs: undefined,
       ...(layerType === "marker" && { pane: "markerPane" }),
     });
     const tag = { layerType, layerIndex: index, ...(bbox && { bbox }) };

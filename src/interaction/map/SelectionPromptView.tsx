@@ -67,7 +67,8 @@ const Row = observer(function Row({
   prompt: SelectionPrompt;
 }) {
   const texts = useTexts();
-  const { collection, collectionName, isDrillable, memberCount = 0, members = [], name } = row;
+  const { collection, collectionName, isDrillable, members = [], name } = row;
+  const { memberCount = members.length } = row;
   const names = members.map((member) => member.name ?? "");
   const isEmpty = names.length === 0;
   return (

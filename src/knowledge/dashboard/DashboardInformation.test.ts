@@ -118,6 +118,22 @@ test.each([
   expect(panel.popup?.draft.text).toBe("");
 });
 
+test("what others write replaces a description that was only looked at, not one being written", async () => {
+  const { openPanel, server } = await openDashboard();
+  const panel = await openPanel();
+  const { information } = panel.knowledge;
+  const describeAnew = (description: string) => {
+    server.fail("kman/dashboard", { status: 200, body: { description } });
+    return information.load();
+  };
+  panel.edit("description");
+  await describeAnew("By Ines");
+  expect(information.draftOf("description").text).toBe("By Ines");
+  information.draftOf("description").setText("By me");
+  await describeAnew("By Ines again");
+  expect(information.draftOf("description").text).toBe("By me");
+});
+
 test("an empty comment is not sent, and Cancel gives up what was written", async () => {
   const { app, openPanel, updates } = await openDashboard();
   const panel = await openPanel();

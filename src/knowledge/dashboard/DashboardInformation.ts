@@ -89,8 +89,9 @@ export class DashboardInformation {
   #take(given: unknown): void {
     const { description, resources, comments } = toObject(given);
     const text = typeof description === "string" ? description : "";
-    // Whoever goes on with an old text would take back what others have written meanwhile.
-    if (text !== this.description) this.#drafts.delete("description");
+    // An old text would take back what others have written meanwhile, but what was typed is kept.
+    const draft = this.#drafts.get("description");
+    if (draft?.text === this.description) this.drop(draft);
     this.description = text;
     this.items = readItems({ resources, comments }, this.baseUrl);
   }

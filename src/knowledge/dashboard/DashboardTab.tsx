@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect, useRef } from "react";
 import { dateFormatsOf } from "../../text/dateFormats.ts";
 import { format } from "../../text/texts.ts";
 import { Button } from "../../ui/Button.tsx";
@@ -108,9 +108,18 @@ type ListProps = {
 };
 
 function List({ items, empty, itemId, onOpen }: ListProps) {
+  const list = useRef<HTMLUListElement>(null);
+  const { length } = items;
+  const known = useRef(length);
+  // What the user adds comes last, and may lie below the end of the panel.
+  useEffect(() => {
+    if (length > known.current)
+      list.current?.lastElementChild?.scrollIntoView({ block: "nearest" });
+    known.current = length;
+  }, [length]);
   if (items.length === 0) return <p className="knowledge-empty">{empty}</p>;
   return (
-    <ul className="knowledge-list" data-item-id={itemId}>
+    <ul ref={list} className="knowledge-list" data-item-id={itemId}>
       {items.map((item, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: nothing else tells two of them apart.
         <li key={index}>

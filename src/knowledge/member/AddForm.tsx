@@ -15,7 +15,7 @@ type Props = { tab: MemberTab; draft: Draft };
 
 /** Adds a resource or a comment to the chosen topic. */
 export const AddForm = observer(function AddForm({ tab, draft }: Props) {
-  const { cancel, save } = tab;
+  const { cancel, save, topic } = tab;
   const { kind, setItemType, setText, text } = draft;
   const texts = useTexts();
   const isComment = kind === "comment";
@@ -52,7 +52,7 @@ export const AddForm = observer(function AddForm({ tab, draft }: Props) {
         <Button className="cancelBtn" data-item-id="memberItemCancelBtn" onPress={cancel}>
           {texts.IDS_BTN_CANCEL_L}
         </Button>
-        <Button type="submit" kind="primary" data-item-id="memberItemAddBtn">
+        <Button type="submit" kind="primary" disabled={!topic} data-item-id="memberItemAddBtn">
           {texts.IDS_BTN_SAVE_S}
         </Button>
       </PanelBar>

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import type { TappedMember } from "../../widgets/TappedMember.ts";
 import { openDashboard, photo } from "../knowledgeFixture.ts";
+import type { MemberTab } from "./MemberTab.ts";
 
 const AT = { x: 0, y: 0 };
 const region: TappedMember = {
@@ -29,6 +30,12 @@ async function storeNamed(name: string): Promise<TappedMember> {
   return { hostCode: store?.hostCode, name, keyId: 1, dimId: -1, dataFields: [] };
 }
 
+function chooseTopic(tab: MemberTab, index: number): void {
+  const topic = tab.topics[index];
+  if (!topic) throw new Error("There is no such topic.");
+  tab.choose(topic);
+}
+
 test("of several topics one is chosen, and what is added to it stays", async () => {
   const { asked, device, interaction, openPanel, server, tap, updates } = await openChart();
   tap(region);
@@ -50,7 +57,7 @@ test("of several topics one is chosen, and what is added to it stays", async () 
     "Topics List",
     false,
   ]);
-  memberTab.choose(1);
+  chooseTopic(memberTab, 1);
   memberTab.add();
   expect(memberTab.label).toBe("Add New Member Item");
   memberTab.member?.draft.setText("They moved");
@@ -78,7 +85,7 @@ test("of several topics one is chosen, and what is added to it stays", async () 
 
   memberTab.back();
   memberTab.back();
-  memberTab.choose(1);
+  chooseTopic(memberTab, 1);
   expect([memberTab.label, memberTab.items.length]).toEqual(["Openings & Moves", 2]);
 });
 
@@ -138,4 +145,49 @@ test("what could not be loaded is asked for again, and the widget's menu ends th
   dashboard.events.fireEvent("widgettap", widget, AT);
   await interaction.widgetCard?.onItemTapped("maximize");
   expect((await openPanel("memberInfoTab")).memberTab.label).toBe("No Member Selected");
+});
+
+test("what was not sent about a member waits for it, whoever is tapped meanwhile", async () => {
+  const { interaction, openPanel, server, tap } = await openChart();
+  tap(region);
+  await settle();
+  const { memberTab } = await openPanel("memberInfoTab");
+  chooseTopic(memberTab, 0);
+  memberTab.add();
+  memberTab.member?.draft.setText("Long thought");
+  server.fail("kman/update", { status: 0 });
+  await memberTab.save();
+  tap(await storeNamed("Antwerp"));
+  expect(interaction.knowledge.member?.draft.text).toBe("");
+  interaction.knowledge.dropMember();
+  tap(region);
+  expect(interaction.knowledge.member?.draft.text).toBe("Long thought");
+});
+
+test("a late answer moves nothing to another topic, and takes away nothing that was added", async () => {
+  const { openPanel, server, tap, updates } = await openChart();
+  tap(region);
+  await settle();
+  const { memberTab } = await openPanel("memberInfoTab");
+  chooseTopic(memberTab, 0);
+  memberTab.add();
+  const topics = [
+    { id: 7, title: "News" },
+    { id: 1, title: "Market" },
+  ];
+  server.fail("kman/member", { status: 200, body: { topics } });
+  await memberTab.member?.load();
+  expect(memberTab.topics[0]?.title).toBe("News");
+
+  server.delay("kman/member", 20);
+  server.fail("kman/member", { status: 200, body: { topics } });
+  void memberTab.member?.load();
+  memberTab.member?.draft.setText("Closed on Monday");
+  await memberTab.save();
+  await new Promise((resolve) => setTimeout(resolve, 40));
+  expect(updates().at(-1)?.fields.topicId).toBe("1");
+  expect([memberTab.label, memberTab.items]).toMatchObject([
+    "Market",
+    [{ text: "Closed on Monday" }],
+  ]);
 });

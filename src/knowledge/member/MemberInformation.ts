@@ -84,11 +84,13 @@ export class MemberInformation {
       ...(isOfKey ? { isKeyListMember: true } : { dimId }),
       topicId: String(topic.id),
     };
-    const { draft, topics } = this;
+    const { draft } = this;
+    // What was asked for before does not know of this yet, and would take it out of view again.
+    this.#asking.abort();
     const answer = await sendDraft(this.#app, about, draft);
     if (!answer) return false;
     const changed = { ...topic, ...addSent(topic, draft, answer, this.#app.connection.baseUrl) };
-    this.topics = topics.map((each) => (each === topic ? changed : each));
+    this.topics = this.topics.map((each) => (each === topic ? changed : each));
     this.dropDraft();
     return true;
   }

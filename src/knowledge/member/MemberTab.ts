@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../../app/App.ts";
 import { dateFormatsOf } from "../../text/dateFormats.ts";
 import { type Item, sortItems } from "../items.ts";
@@ -9,15 +9,15 @@ export class MemberTab {
   readonly #app: App;
   /** Undefined if none was tapped. */
   readonly member: MemberInformation | undefined;
-  /** The position of the topic that the user has chosen. */
-  chosen: number | undefined = undefined;
+  /** As it was when the user chose it: a late answer may have brought others, and more in it. */
+  chosen: Topic | undefined = undefined;
   isAdding = false;
   #isSaving = false;
 
   constructor(app: App, member: MemberInformation | undefined) {
     this.#app = app;
     this.member = member;
-    makeAutoObservable(this, { member: false }, { autoBind: true });
+    makeAutoObservable(this, { member: false, chosen: observableRef }, { autoBind: true });
   }
 
   get topics(): readonly Topic[] {
@@ -26,7 +26,9 @@ export class MemberTab {
 
   /** The only one there is needs no choosing. */
   get topic(): Topic | undefined {
-    return this.topics[this.topics.length === 1 ? 0 : (this.chosen ?? -1)];
+    const { chosen, topics } = this;
+    if (chosen) return topics.find(({ id }) => id === chosen.id);
+    return topics.length === 1 ? topics[0] : undefined;
   }
 
   get items(): readonly Item[] {
@@ -57,11 +59,12 @@ export class MemberTab {
     if (this.member?.state === "failed") void this.member.load();
   }
 
-  choose(index: number): void {
-    this.chosen = index;
+  choose(topic: Topic): void {
+    this.chosen = topic;
   }
 
   add(): void {
+    this.chosen = this.topic;
     this.isAdding = true;
   }
 

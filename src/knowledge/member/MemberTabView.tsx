@@ -43,10 +43,10 @@ export const MemberTabView = observer(function MemberTabView({ tab, onOpen }: Pr
         </ul>
       ) : (
         <ul className="knowledge-list" data-item-id="topicsListId">
-          {topics.map(({ title }, index) => (
+          {topics.map((each, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: they never move.
             <li key={index}>
-              <ListRow text={title} end={<LeadsOn />} onPress={() => choose(index)} />
+              <ListRow text={each.title} end={<LeadsOn />} onPress={() => choose(each)} />
             </li>
           ))}
         </ul>

@@ -3,6 +3,7 @@ import type { App } from "../../app/App.ts";
 import { EntryList } from "../../catalogue/entries/EntryList.tsx";
 import { LookSwitch } from "../../catalogue/entries/LookSwitch.tsx";
 import { Page } from "../../shell/Page.tsx";
+import { useNarrowScreen } from "../../shell/useNarrowScreen.ts";
 import { Button } from "../../ui/Button.tsx";
 import { SelectionBar } from "../../ui/headers/SelectionBar.tsx";
 import { IconButton } from "../../ui/Icon.tsx";
@@ -15,7 +16,7 @@ import type { SavedDashboards } from "./SavedDashboards.ts";
 /** The dashboards on this device. */
 export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) {
   const { saved } = app.offline;
-  const { folder, isLoaded, look, popup, setLook, task } = saved;
+  const { folder, isLoaded, popup, task } = saved;
   const { texts } = app;
   return (
     <Page
@@ -26,15 +27,7 @@ export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) 
       title={texts.OFFLINE_DASHBOARDS}
       bar={task && <ChoosingBar saved={saved} task={task} />}
       tools={
-        <>
-          {folder && folder.folderData.length > 0 && <Tasks app={app} saved={saved} />}
-          <LookSwitch
-            gridId="gridDashboard"
-            listId="listDashboard"
-            look={look}
-            onChange={setLook}
-          />
-        </>
+        task ? <ChoosingButtons saved={saved} task={task} /> : <Tools app={app} saved={saved} />
       }
     >
       {folder && <FolderRow saved={saved} />}
@@ -46,6 +39,16 @@ export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) 
 });
 
 type Props = { app: App; saved: SavedDashboards };
+
+const Tools = observer(function Tools({ app, saved }: Props) {
+  const { folder, look, setLook } = saved;
+  return (
+    <>
+      {folder && folder.folderData.length > 0 && <Tasks app={app} saved={saved} />}
+      <LookSwitch gridId="gridDashboard" listId="listDashboard" look={look} onChange={setLook} />
+    </>
+  );
+});
 
 const Tasks = observer(function Tasks({ app, saved: { startChoosing } }: Props) {
   const { session, texts } = app;
@@ -77,17 +80,27 @@ const Tasks = observer(function Tasks({ app, saved: { startChoosing } }: Props) 
 
 type BarProps = { saved: SavedDashboards; task: NonNullable<SavedDashboards["task"]> };
 
+/** On a phone the buttons lie below, where there is room for long words. */
 const ChoosingBar = observer(function ChoosingBar({ saved, task }: BarProps) {
-  const { chooseAll, chosen, finish, stopChoosing } = saved;
-  const texts = useTexts();
-  const labels = { delete: texts.DELETE, move: texts.IDS_ST_MOVE_M, sync: texts.SYNC };
+  const isNarrow = useNarrowScreen();
   return (
     <SelectionBar
       className="page-bar"
-      count={`(${chosen.size})`}
+      count={`(${saved.chosen.size})`}
       backId="offlineCloseBtnId"
-      onBack={stopChoosing}
+      onBack={saved.stopChoosing}
     >
+      {!isNarrow && <ChoosingButtons saved={saved} task={task} />}
+    </SelectionBar>
+  );
+});
+
+const ChoosingButtons = observer(function ChoosingButtons({ saved, task }: BarProps) {
+  const { chooseAll, chosen, finish } = saved;
+  const texts = useTexts();
+  const labels = { delete: texts.DELETE, move: texts.IDS_ST_MOVE_M, sync: texts.SYNC };
+  return (
+    <>
       <Button data-item-id="offlineSelectAllBtnId" onPress={chooseAll}>
         {texts.IDS_SELECTALL}
       </Button>
@@ -98,7 +111,7 @@ const ChoosingBar = observer(function ChoosingBar({ saved, task }: BarProps) {
       >
         {labels[task]}
       </Button>
-    </SelectionBar>
+    </>
   );
 });
 
