@@ -11,8 +11,11 @@ const element = document.getElementById("client") ?? document.body;
 const beginning = [...element.children];
 const root = createRoot(element);
 
+/** The first page comes before what fetches all others. */
+const HEAD_START_MS = 1000;
+
 async function start(): Promise<void> {
-  if (import.meta.env.PROD) void startServiceWorker();
+  if (import.meta.env.PROD) setTimeout(() => void startServiceWorker(), HEAD_START_MS);
   const client = await Client.open(webDevice());
   root.render(<ClientView client={client} />);
   // By these names the shells hand over links and what other apps want opened.
