@@ -1,24 +1,27 @@
 import type { App } from "../../app/App.ts";
 import { isObject, type JsonObject, toObject } from "../../core/json.ts";
 import { readText } from "../../core/readers.ts";
+import { backgroundAddressOf } from "../../layouts/grid/background.ts";
 import { imageAddress } from "../../widgets/panes/addresses.ts";
+import { type Backgrounds, listBackgrounds, renameBackgrounds } from "./backgrounds.ts";
 
 const PATIENCE_MS = 5000;
 /** A reference to an uploaded picture within markup, however it leads to the server. */
 const REFERENCE = /[^\s"'(=]*UploadedImages\/([^\s"')<>]+)/gi;
 
-interface Embedded {
+interface Embedded extends Backgrounds {
   readonly widgets: readonly JsonObject[];
   /** What custom views find loaded, as data addresses: a frame of theirs is served by no worker. */
   readonly customViewScripts: readonly string[];
 }
 
 /**
- * Puts the pictures of a dashboard's widgets into the widgets themselves, as data addresses. What
- * does not come keeps its address, and may still be had when there is a line.
+ * Puts the pictures of a dashboard into the places where they are named, as data addresses. What does
+ * not come keeps its address, and may still be had when there is a line.
  */
-export async function embedFiles(app: App, widgets: readonly JsonObject[]): Promise<Embedded> {
+export async function embedFiles(app: App, dashboard: Backgrounds): Promise<Embedded> {
   const { connection, device } = app;
+  const { widgets = [] } = dashboard;
   const names = new Set(widgets.flatMap(listPictures));
   const fetchAll = async (addresses: ReadonlyMap<string, string>) => {
     const fetched = [...addresses].map(async ([name, address]) => {
@@ -30,12 +33,18 @@ export async function embedFiles(app: App, widgets: readonly JsonObject[]): Prom
   const addressOf = (name: string) => imageAddress(connection.baseUrl, name);
   const hasCustomViews = widgets.some((widget) => widget.customVisualizationHTML);
   const scripts = hasCustomViews ? device.app.customViewScripts : [];
-  const [pictures, loaded] = await Promise.all([
+  const grounds = listBackgrounds(dashboard).flatMap((name) => {
+    const address = backgroundAddressOf(name, connection.baseUrl);
+    return address ? [[String(name), address] as const] : [];
+  });
+  const [pictures, backgrounds, loaded] = await Promise.all([
     fetchAll(new Map([...names].map((name) => [name, addressOf(name)]))),
+    fetchAll(new Map(grounds)),
     fetchAll(new Map(scripts.map((script) => [script, new URL(script, device.page.address).href]))),
   ]);
+  const embedded = { ...dashboard, widgets: widgets.map((widget) => embed(widget, pictures)) };
   return {
-    widgets: widgets.map((widget) => embed(widget, pictures)),
+    ...renameBackgrounds(embedded, (name) => backgrounds.get(String(name)) ?? name),
     customViewScripts: scripts.map((script) => loaded.get(script) ?? script),
   };
 }

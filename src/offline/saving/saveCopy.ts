@@ -37,10 +37,7 @@ export async function saveCopy(
     }
     const copy = describeCopy(app, dashboard, answer.data);
     const address = answer.data.imageUrl ?? dashboard.description.imageUrl;
-    const [picture, files] = await Promise.all([
-      fetchPicture(app, address),
-      embedFiles(app, copy.widgets ?? []),
-    ]);
+    const [picture, files] = await Promise.all([fetchPicture(app, address), embedFiles(app, copy)]);
     release();
     return await keep(app, store, wanted, { ...copy, ...files }, picture);
   } catch (error) {

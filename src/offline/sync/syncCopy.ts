@@ -56,14 +56,15 @@ async function keep(
   copy: DashboardCopy,
   answer: DashboardResponse,
 ): Promise<void> {
-  const [{ imageUrl, pictures }, { widgets, customViewScripts }] = await Promise.all([
+  const [{ imageUrl, pictures }, { customViewScripts, preferences, widgets }] = await Promise.all([
     fetchPicture(app, answer.imageUrl),
-    embedFiles(app, answer.widgets ?? []),
+    embedFiles(app, answer),
   ]);
   const fresh = {
     ...copy,
     ...answer,
     customViewScripts,
+    preferences: { ...copy.preferences, ...preferences },
     widgets: widgets.map((each) => ({ ...each, chartDirty: false, gridDirty: false })),
     imageUrl: imageUrl || copy.imageUrl,
     ...describeSession(app),
