@@ -173,6 +173,10 @@ function asyncStore(): AsyncStore {
           return write(values, work(kept));
         }),
       ),
+    protect: async () => {
+      // Missing on plain http pages. A browser may also say no.
+      await navigator.storage?.persist?.().catch(() => false);
+    },
   };
 }
 

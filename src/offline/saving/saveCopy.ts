@@ -58,7 +58,10 @@ async function keep(
 ): Promise<boolean> {
   const { messages, texts } = app;
   const outcome = await put(store, wanted, copy, picture);
-  if ("isDone" in outcome) return true;
+  if ("isDone" in outcome) {
+    void app.device.store.protect();
+    return true;
+  }
   if ("isGone" in outcome) {
     void messages.alert("", texts.OFFLINE_FOLDER_GONE);
     return false;
