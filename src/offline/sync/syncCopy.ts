@@ -21,7 +21,7 @@ import type { OfflineStore } from "../store/OfflineStore.ts";
 export async function syncCopy(app: App, store: OfflineStore, id: string): Promise<boolean> {
   try {
     const copy = await store.readDashboard(id);
-    if (!copy) return false;
+    if (!copy || !isFromHere(app, copy)) return false;
     const answer = await app.connection.requestData<DashboardResponse>(fieldsFor(app, copy));
     const { data } = answer.ok ? answer : { data: null };
     if (!data?.widgets?.length || data.errorMessage) return false;
@@ -31,6 +31,11 @@ export async function syncCopy(app: App, store: OfflineStore, id: string): Promi
     log.error("An offline dashboard could not be synced", error);
     return false;
   }
+}
+
+/** A test server often knows the same dashboards by the same ids, but with other figures. */
+function isFromHere(app: App, { savedFrom }: DashboardCopy): boolean {
+  return savedFrom === undefined || savedFrom === app.entrance.server.key;
 }
 
 /** Asks for all widgets of this dashboard, as its user had left it. */
