@@ -99,6 +99,19 @@ test("each dashboard is synced as itself, and one that is refused keeps its figu
   expect([app.mask.isBlocking, saved.task]).toEqual([false, undefined]);
 });
 
+test("who leaves the page does not wait for a sync that gets no answer", async () => {
+  const { app, look, server } = await startFilled();
+  const saved = await look("Cellar");
+  server.delay("dashboard/update", 60_000);
+  saved.startChoosing("sync");
+  saved.chooseAll();
+  const syncing = saved.finish();
+  await expect.poll(() => app.mask.isBlocking).toBe(true);
+  app.routes.go("settings");
+  await syncing;
+  expect([app.mask.isBlocking, app.messages.box]).toEqual([false, undefined]);
+});
+
 test("who is signed in elsewhere gets no figures from there into a copy", async () => {
   const { device, open, save, server } = await startOffline();
   await save(await open(), "Cellar", "One");

@@ -18,11 +18,18 @@ import { entriesOf, putEntry } from "../store/folders.ts";
 import type { OfflineStore } from "../store/OfflineStore.ts";
 
 /** Fetches the present figures of a kept dashboard. False if it keeps its old ones. */
-export async function syncCopy(app: App, store: OfflineStore, id: string): Promise<boolean> {
+export async function syncCopy(
+  app: App,
+  store: OfflineStore,
+  id: string,
+  signal: AbortSignal,
+): Promise<boolean> {
   try {
     const copy = await store.readDashboard(id);
     if (!copy || !isFromHere(app, copy)) return false;
-    const answer = await app.connection.requestData<DashboardResponse>(fieldsFor(app, copy));
+    const answer = await app.connection.requestData<DashboardResponse>(fieldsFor(app, copy), {
+      signal,
+    });
     const { data } = answer.ok ? answer : { data: null };
     if (!data?.widgets?.length || data.errorMessage) return false;
     await keep(app, store, id, copy, data);
