@@ -1,26 +1,26 @@
 import { alertRoutes } from "./alerts/alertRoutes.ts";
 import { formulas } from "./alerts/formulas.ts";
 import { findAlerts } from "./alerts/sampleAlerts.ts";
-import { authentication } from "./authentication.ts";
 import { collections } from "./collections/routes.ts";
 import { dashboard } from "./dashboard.ts";
 import type { DataSet } from "./dataSets.ts";
 import { type Failure, Faults } from "./faults.ts";
 import { files } from "./files.ts";
-import { filterSets } from "./filterSets.ts";
+import { filterSets } from "./filter-sets/filterSets.ts";
 import { help } from "./help.ts";
 import { home } from "./home.ts";
-import { identity } from "./identity.ts";
-import { kman, knowledgeFiles } from "./kman.ts";
+import { kman, knowledgeFiles } from "./knowledge/kman.ts";
 import { listing } from "./listing.ts";
 import { locations } from "./locations/routes.ts";
 import { wms } from "./maps/wms.ts";
 import { type ReceivedRequest, readRequest } from "./requests.ts";
 import { findRoute, type PublicRoutes, refuse, type SignedInRoutes } from "./routing.ts";
 import { ServerState } from "./ServerState.ts";
+import { authentication } from "./sign-in/authentication.ts";
+import { identity } from "./sign-in/identity.ts";
+import { user } from "./sign-in/user.ts";
 import { answerHandle } from "./testHandles.ts";
 import { tree } from "./tree.ts";
-import { user } from "./user.ts";
 import { viewer } from "./viewer.ts";
 
 export interface SampleServerOptions {

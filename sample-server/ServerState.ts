@@ -7,7 +7,7 @@ import { makeDashboards } from "./dashboards/catalogue.ts";
 import type { Kept } from "./dashboards/keepState.ts";
 import type { OpenedDashboard } from "./dashboards/open.ts";
 import { type DataSet, makeDataSets, type User } from "./dataSets.ts";
-import { Knowledge } from "./knowledge.ts";
+import { Knowledge } from "./knowledge/knowledge.ts";
 import type { ReceivedRequest } from "./requests.ts";
 
 export interface Session {

@@ -14,10 +14,10 @@ import {
   updateDashboard,
 } from "./dashboards/open.ts";
 import { spawnDashboard } from "./dashboards/spawn.ts";
-import { describeFilterSets } from "./filterSets.ts";
+import { describeFilterSets } from "./filter-sets/filterSets.ts";
+import { addGlobalFilter, readGlobalFilter } from "./filter-sets/storedSelections.ts";
 import { listLocationMembers } from "./locations/routes.ts";
 import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
-import { addGlobalFilter, readGlobalFilter } from "./storedSelections.ts";
 import { parse } from "./widgets/json.ts";
 
 /**

@@ -1,5 +1,5 @@
-import { type FilterSet, makeFilterSets } from "./filterSets.ts";
-import type { StoredSelections } from "./storedSelections.ts";
+import { type FilterSet, makeFilterSets } from "./filter-sets/filterSets.ts";
+import type { StoredSelections } from "./filter-sets/storedSelections.ts";
 
 export interface User {
   readonly name: string;

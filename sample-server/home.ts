@@ -1,5 +1,5 @@
+import { nameDimensions, readStoredSelections } from "./filter-sets/storedSelections.ts";
 import type { SignedInCall, SignedInRoutes } from "./routing.ts";
-import { nameDimensions, readStoredSelections } from "./storedSelections.ts";
 
 export const home: SignedInRoutes = {
   "home/globalFilters": describeGlobalFilters,

@@ -55,7 +55,7 @@ test("the log can be had when the connection is gone", { timeout: TIMEOUT_MS }, 
   await page.getByText("The log file was downloaded").waitFor();
 });
 
-test("an alert that comes while the client is hidden shows outside, and a tap opens it", {
+test("an alert that comes while all tabs are hidden shows outside, and a tap opens it", {
   timeout: TIMEOUT_MS,
 }, async () => {
   const page = await built.newPage({ permissions: ["notifications"] });
@@ -80,7 +80,24 @@ test("an alert that comes while the client is hidden shows outside, and a tap op
   await page.getByRole("button", { name: "Menu, 5" }).first().waitFor();
   expect(shown).toEqual([]);
 
-  await page.evaluate(() => Object.defineProperty(document, "hidden", { value: true }));
+  await page.evaluate(() => {
+    Object.defineProperty(document, "hidden", { value: true });
+    document.dispatchEvent(new Event("visibilitychange"));
+  });
+  const countSeen = () =>
+    page.evaluate(async () => {
+      const { held = [] } = await navigator.locks.query();
+      return held.filter(({ name }) => name === "orvane seen").length;
+    });
+  const other = await page.context().newPage();
+  await other.goto(built.address);
+  await expect.poll(countSeen).toBe(1);
+  await notify();
+  await page.getByRole("button", { name: "Menu, 7" }).first().waitFor();
+  expect(shown).toEqual([]);
+
+  await other.close();
+  await expect.poll(countSeen).toBe(0);
   await notify();
   await expect.poll(() => shown.length).toBe(2);
   const [worker] = page.context().serviceWorkers();

@@ -89,7 +89,8 @@ function showRun(call: SignedInCall): unknown {
     jobName: job.jobName,
     auxiliaryJobHistoryDetail: {
       dashboardUrl: `${base}/viewer.aspx?${query}`,
-      widgetAlertJobDetail: { widgetId: job.widgetId, criteriaFormula: job.criteria },
+      // Jobs keep it as a text.
+      widgetAlertJobDetail: { widgetId: String(job.widgetId), criteriaFormula: job.criteria },
     },
     auxiliaryNotificationHistoryDetail: describe(call, alert),
   };

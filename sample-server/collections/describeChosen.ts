@@ -1,5 +1,5 @@
 import type { Company } from "../company/company.ts";
-import { describeDimension, findMembers, type WidgetFilter } from "../widgets/selections.ts";
+import { describeDimension, findMembers, type WidgetFilter } from "../widgets/drills/selections.ts";
 
 /** Members that were chosen as a collection, as a filter of their own; nothing for other filters. */
 export function describeChosen(company: Company, filter: WidgetFilter) {

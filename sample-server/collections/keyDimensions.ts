@@ -2,7 +2,7 @@ import type { Company } from "../company/company.ts";
 import type { Dimension, DimensionId } from "../company/dimensions.ts";
 import type { DashboardContent } from "../dashboards/definition.ts";
 import { isDataWidget } from "../widgets/answer.ts";
-import { describeDimension } from "../widgets/selections.ts";
+import { describeDimension } from "../widgets/drills/selections.ts";
 
 /** What a dashboard is about: what it is filtered and grouped by. */
 export function listUsed(company: Company, content: DashboardContent): readonly Dimension[] {

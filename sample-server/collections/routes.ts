@@ -1,8 +1,13 @@
 import { type Company, findDimension } from "../company/company.ts";
 import type { Dimension } from "../company/dimensions.ts";
 import { refuse, type SignedInCall, type SignedInRoutes } from "../routing.ts";
+import {
+  findMembers,
+  readDimension,
+  readHostCodes,
+  toKeyText,
+} from "../widgets/drills/selections.ts";
 import { type Fields, parse, toFields } from "../widgets/json.ts";
-import { findMembers, readDimension, readHostCodes, toKeyText } from "../widgets/selections.ts";
 import { type Entry, PRIVATE_ID, type Shelf } from "./Collections.ts";
 import { fillIn, writeIndex } from "./indexes.ts";
 import { listAll, listUsed } from "./keyDimensions.ts";

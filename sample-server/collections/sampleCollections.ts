@@ -1,7 +1,7 @@
 import type { Company } from "../company/company.ts";
 import type { DimensionId } from "../company/dimensions.ts";
 import { CATEGORY_ID, HEAD_OFFICE_ID } from "../dataSets.ts";
-import { toKeyText } from "../widgets/selections.ts";
+import { toKeyText } from "../widgets/drills/selections.ts";
 import { Collections } from "./Collections.ts";
 
 interface Plan {

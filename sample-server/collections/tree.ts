@@ -1,6 +1,6 @@
 import type { Company } from "../company/company.ts";
 import type { Dimension } from "../company/dimensions.ts";
-import { toKeyText } from "../widgets/selections.ts";
+import { toKeyText } from "../widgets/drills/selections.ts";
 import { type Collections, type Entry, PRIVATE_ID, type Shelf } from "./Collections.ts";
 import { writeIndex } from "./indexes.ts";
 

@@ -2,22 +2,28 @@ import { formatPeriod, splitRange, toTime } from "../company/calendar.ts";
 import type { Company } from "../company/company.ts";
 import type { Dimension, Member } from "../company/dimensions.ts";
 import type { DashboardContent } from "./definition.ts";
-import { makeExplored } from "./explored.ts";
-import { makeGrowth } from "./growth.ts";
 import type { Kept } from "./keepState.ts";
 import { FIXED_LAYOUTS } from "./layouts.ts";
-import { makeLinked } from "./linked.ts";
-import { makeOwnChoices } from "./ownChoices.ts";
-import { makePeakSeason } from "./peakSeason.ts";
-import { makeCustomerCard, makeReport, makeSalesOverview } from "./reports.ts";
-import { makeReturns } from "./returns.ts";
-import { makeBroken, makeCharts, makeGrids, makeLayoutSample, makeTroubled } from "./samples.ts";
-import { makeSeveralDates } from "./severalDates.ts";
-import { makeStaffPlan } from "./staffPlan.ts";
-import { makeStoreDay } from "./storeDay.ts";
-import { makeStoreMap } from "./storeMap.ts";
-import { makeTargets } from "./targets.ts";
-import { makeUntidy } from "./untidy.ts";
+import { makeExplored } from "./samples/explored.ts";
+import { makeGrowth } from "./samples/growth.ts";
+import { makeLinked } from "./samples/linked.ts";
+import { makeOwnChoices } from "./samples/ownChoices.ts";
+import { makePeakSeason } from "./samples/peakSeason.ts";
+import { makeCustomerCard, makeReport, makeSalesOverview } from "./samples/reports.ts";
+import { makeReturns } from "./samples/returns.ts";
+import {
+  makeBroken,
+  makeCharts,
+  makeGrids,
+  makeLayoutSample,
+  makeTroubled,
+} from "./samples/samples.ts";
+import { makeSeveralDates } from "./samples/severalDates.ts";
+import { makeStaffPlan } from "./samples/staffPlan.ts";
+import { makeStoreDay } from "./samples/storeDay.ts";
+import { makeStoreMap } from "./samples/storeMap.ts";
+import { makeTargets } from "./samples/targets.ts";
+import { makeUntidy } from "./samples/untidy.ts";
 
 export interface SampleDashboard {
   readonly id: string;

@@ -1,9 +1,9 @@
-import { switchAnalysisType } from "../widgets/analysisTypes.ts";
 import { isDataWidget } from "../widgets/answer.ts";
 import type { DataWidget } from "../widgets/definition.ts";
-import { applyGridSetup } from "../widgets/gridSetup.ts";
+import { switchAnalysisType } from "../widgets/dialogs/analysisTypes.ts";
+import { settleMeasures } from "../widgets/dialogs/measureList.ts";
+import { applyGridSetup } from "../widgets/grids/gridSetup.ts";
 import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
-import { settleMeasures } from "../widgets/measureList.ts";
 import type { OpenedDashboard } from "./open.ts";
 import { continueFrom, readParameters } from "./parameters.ts";
 

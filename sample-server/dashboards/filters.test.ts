@@ -5,7 +5,7 @@ import { SampleServer } from "../SampleServer.ts";
 import type { DataWidget } from "../widgets/definition.ts";
 import { makeDashboards } from "./catalogue.ts";
 import { openDashboard } from "./open.ts";
-import { makeCharts } from "./samples.ts";
+import { makeCharts } from "./samples/samples.ts";
 
 const company = makeCompany();
 const { days, history, dimensions } = company;

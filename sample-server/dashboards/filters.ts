@@ -3,8 +3,13 @@ import type { Company } from "../company/company.ts";
 import type { Dimension, DimensionId } from "../company/dimensions.ts";
 import { findPrices } from "../company/prices.ts";
 import type { ButtonWidget } from "../widgets/definition.ts";
+import {
+  readSelections,
+  toFilters,
+  toKeyText,
+  type WidgetFilter,
+} from "../widgets/drills/selections.ts";
 import { type Fields, toFields } from "../widgets/json.ts";
-import { readSelections, toFilters, toKeyText, type WidgetFilter } from "../widgets/selections.ts";
 import { type Buttons, dimensionsOf, readButtons } from "./buttons.ts";
 import type { DashboardContent } from "./definition.ts";
 

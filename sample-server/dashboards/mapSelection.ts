@@ -1,8 +1,8 @@
 import type { Company } from "../company/company.ts";
 import { isDataWidget } from "../widgets/answer.ts";
+import { toKeyText } from "../widgets/drills/selections.ts";
 import { readAreaFilter } from "../widgets/geo/selectArea.ts";
 import { parse, toFields, toList } from "../widgets/json.ts";
-import { toKeyText } from "../widgets/selections.ts";
 import { lookAt } from "../widgets/view.ts";
 import type { DashboardRequest, OpenedDashboard } from "./open.ts";
 import { setScene, surround } from "./scene.ts";

@@ -5,15 +5,15 @@ import type { Dimension, Member } from "../company/dimensions.ts";
 import { MEASURES } from "../company/measures.ts";
 import { ask, type Filter, isEmpty } from "../company/query.ts";
 import { isDataWidget } from "../widgets/answer.ts";
-import { type Fields, parse, toFields } from "../widgets/json.ts";
-import { makeMemberTest, readSearch } from "../widgets/memberTest.ts";
 import {
   ALL_MEMBERS,
   findMembers,
   readDimension,
   toKeyText,
   type WidgetFilter,
-} from "../widgets/selections.ts";
+} from "../widgets/drills/selections.ts";
+import { type Fields, parse, toFields } from "../widgets/json.ts";
+import { makeMemberTest, readSearch } from "../widgets/memberTest.ts";
 import { lookAt } from "../widgets/view.ts";
 import type { DashboardContent } from "./definition.ts";
 import { describeOldFilters } from "./filterPanel.ts";

@@ -12,10 +12,10 @@ import {
 } from "../widgets/answer.ts";
 import { readDateChange, writeDates } from "../widgets/dates/applyDates.ts";
 import type { WidgetDefinition } from "../widgets/definition.ts";
-import { answerDialog } from "../widgets/dialogs.ts";
+import { answerDialog } from "../widgets/dialogs/dialogs.ts";
+import { spawnGrid } from "../widgets/grids/spawnedGrid.ts";
 import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
 import { searchMembers } from "../widgets/memberSearch.ts";
-import { spawnGrid } from "../widgets/spawnedGrid.ts";
 import { lookAt } from "../widgets/view.ts";
 import type { SampleDashboard } from "./catalogue.ts";
 import type { DashboardContent } from "./definition.ts";

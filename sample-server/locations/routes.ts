@@ -3,9 +3,14 @@ import type { Dimension } from "../company/dimensions.ts";
 import type { Filter } from "../company/query.ts";
 import { describeOption } from "../dashboards/memberPages.ts";
 import type { SignedInCall, SignedInRoutes } from "../routing.ts";
+import {
+  ALL_MEMBERS,
+  findMembers,
+  readSelections,
+  toKeyText,
+} from "../widgets/drills/selections.ts";
 import { parse } from "../widgets/json.ts";
 import { makeMemberTest, readSearch } from "../widgets/memberTest.ts";
-import { ALL_MEMBERS, findMembers, readSelections, toKeyText } from "../widgets/selections.ts";
 import { findLocations } from "./findLocations.ts";
 
 export const locations: SignedInRoutes = {

@@ -1,6 +1,7 @@
 import type { Company } from "../company/company.ts";
 import { isEmpty } from "../company/query.ts";
-import { makeChart } from "./chart.ts";
+import { makeChart } from "./charts/chart.ts";
+import { describeRanges } from "./charts/gauge.ts";
 import type {
   ButtonWidget,
   ContentWidget,
@@ -9,14 +10,13 @@ import type {
   WidgetDefinition,
 } from "./definition.ts";
 import { describe } from "./describe.ts";
-import { describeRanges } from "./gauge.ts";
+import { toFilters } from "./drills/selections.ts";
 import { makeGeoData } from "./geo/geoData.ts";
-import { expandRows, makeGrid, orderColumns } from "./grid.ts";
+import { expandRows, makeGrid, orderColumns } from "./grids/grid.ts";
+import { compareDates } from "./grids/rangeGrid.ts";
+import { makeSwappedGrid } from "./grids/swappedGrid.ts";
 import { type Fields, toFields } from "./json.ts";
 import { readPageSize } from "./listing.ts";
-import { compareDates } from "./rangeGrid.ts";
-import { toFilters } from "./selections.ts";
-import { makeSwappedGrid } from "./swappedGrid.ts";
 import { askForAll, lookAt, type Surroundings, type WidgetView } from "./view.ts";
 
 /** A widget as a client receives it. */

@@ -1,11 +1,11 @@
-import { describeFilters } from "./breadcrumb.ts";
 import { nameSetup } from "./dates/DateSetup.ts";
-import { describeGroups } from "./groupList.ts";
-import { describeMeasures, describeViewerMeasures } from "./measureList.ts";
-import { describeDimension, selectMember } from "./selections.ts";
+import { describeGroups } from "./dialogs/groupList.ts";
+import { describeMeasures, describeViewerMeasures } from "./dialogs/measureList.ts";
+import { describeFilters } from "./drills/breadcrumb.ts";
+import { describeDimension, selectMember } from "./drills/selections.ts";
+import { describePath } from "./drills/viewerPath.ts";
 import { describeTooltip, writeTooltip } from "./tooltip.ts";
 import { drawsMembers, type WidgetView } from "./view.ts";
-import { describePath } from "./viewerPath.ts";
 
 /** What a client needs beside the figures: where the user stands, and what can be done from there. */
 export function describe(view: WidgetView) {

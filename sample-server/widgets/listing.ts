@@ -1,5 +1,5 @@
-import type { Column } from "./columns.ts";
 import type { DataWidget } from "./definition.ts";
+import type { Column } from "./grids/columns.ts";
 import { type Fields, toFields } from "./json.ts";
 import type { MemberRow, WidgetView } from "./view.ts";
 

@@ -1,6 +1,6 @@
 import type { Member } from "../company/dimensions.ts";
+import { findMembers, readDimension } from "./drills/selections.ts";
 import { parse } from "./json.ts";
-import { findMembers, readDimension } from "./selections.ts";
 import { listMembers, type WidgetView } from "./view.ts";
 
 const MOST_RESULTS = 1000;

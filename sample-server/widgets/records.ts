@@ -1,5 +1,5 @@
 import { addRows, ask, type Row } from "../company/query.ts";
-import type { Column, Columns } from "./columns.ts";
+import type { Column, Columns } from "./grids/columns.ts";
 import type { MemberRow, WidgetView } from "./view.ts";
 
 export type GridRecord = Record<string, unknown>;

@@ -1,9 +1,9 @@
 import { type DateRange, formatRange, toIsoDate } from "../company/calendar.ts";
 import type { Dimension } from "../company/dimensions.ts";
-import { makeColumns } from "./columns.ts";
 import { nameConversions } from "./conversions.ts";
+import { describeDimension, findMembers } from "./drills/selections.ts";
+import { makeColumns } from "./grids/columns.ts";
 import { readSort } from "./listing.ts";
-import { describeDimension, findMembers } from "./selections.ts";
 import { drawsMembers, type WidgetView } from "./view.ts";
 
 /** What a widget shows and how it was set up, for a client to tell its user. */

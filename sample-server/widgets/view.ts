@@ -7,9 +7,9 @@ import { convert } from "./conversions.ts";
 import { listSetups } from "./dates/applyDates.ts";
 import type { DateSetup } from "./dates/DateSetup.ts";
 import type { DataWidget } from "./definition.ts";
-import { type Drill, replay } from "./drill.ts";
+import { type Drill, replay } from "./drills/drill.ts";
+import { selectMember, toFilters } from "./drills/selections.ts";
 import { type Fields, toFields, toList } from "./json.ts";
-import { selectMember, toFilters } from "./selections.ts";
 
 /** A filter that another widget has set by its focus; `source` is the title of that widget. */
 interface LinkedFilter extends Filter {

@@ -155,3 +155,30 @@ test("an alert whose session was lost on the way opens once there is a new one",
   app.routes.go(device.push.notices[0]?.hash.slice(1) ?? "");
   await expect.poll(() => app.dashboards.current?.widgetAlert).toBeDefined();
 });
+
+test("what came while the line was down is counted once it is back", async () => {
+  const { app, server } = await startClient();
+  await expect.poll(() => server.requestsFor("api/alerts/events").length).toBe(1);
+  await expect.poll(() => app.alerts.unreadCount).toBeGreaterThan(0);
+  const { unreadCount } = app.alerts;
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"], shouldAdvanceTime: true });
+  server.goDark();
+  server.runAlertJobs();
+  // The client has to notice it first.
+  await vi.advanceTimersByTimeAsync(10);
+  server.goLight();
+  await vi.advanceTimersByTimeAsync(31_000);
+  await vi.waitFor(() => expect(app.alerts.unreadCount).toBe(unreadCount + 2));
+});
+
+test("who comes back to the client sees what was read elsewhere", async () => {
+  const { device, server, app } = await startClient();
+  const { app: other } = await startClient({ server });
+  await expect.poll(() => app.alerts.unreadCount).toBeGreaterThan(0);
+  const { history } = other.alerts;
+  await history.populate();
+  await history.markOpened(history.notifications[0] ?? { id: "" });
+  const { unreadCount } = app.alerts;
+  device.life.fireEvent("resume");
+  await expect.poll(() => app.alerts.unreadCount).toBe(unreadCount - 1);
+});

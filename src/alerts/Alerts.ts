@@ -35,14 +35,21 @@ export class Alerts {
 
   /** Follows what the server has to tell, from each sign-in to the logout. */
   start(): void {
-    const { features, session } = this.#app;
+    const { device, features, session } = this.#app;
     const signal = this.#running.next();
     if (!features.hasFeature("notify")) return;
     session.events.on("userlogout", this.stop, signal);
-    void this.pollUnreadAlertCount();
+    // Meanwhile the user may have read some elsewhere.
+    device.life.on("resume", this.catchUp, signal);
+    this.catchUp();
     const timer = setInterval(this.pollUnreadAlertCount, this.#intervalMs);
     signal.addEventListener("abort", () => clearInterval(timer));
     void receivePushAlerts(this.#app, signal);
+  }
+
+  /** Alerts may have come that this client has not heard of. */
+  catchUp(): void {
+    void this.pollUnreadAlertCount();
     void this.history.refresh();
   }
 

@@ -1,7 +1,7 @@
 import type { App } from "../app/App.ts";
 import type { Answer } from "../connection/Connection.ts";
 import { isObject } from "../core/json.ts";
-import { type Reader, readNumber, readObject, readText, readWord } from "../core/readers.ts";
+import { type Reader, readAmount, readObject, readText, readWord } from "../core/readers.ts";
 import { type AlertNotification, readNotification } from "./notifications.ts";
 
 /** Names an alert that went off. */
@@ -32,7 +32,7 @@ const readJobHistory: Reader<JobHistory> = readObject<JobHistory>({
   auxiliaryJobHistoryDetail: readObject({
     dashboardUrl: readText,
     widgetAlertJobDetail: readObject<WidgetAlertJobDetail>({
-      widgetId: readNumber,
+      widgetId: readAmount,
       criteriaFormula: (given) => (isObject(given) ? given : undefined),
     }),
   }),

@@ -75,14 +75,13 @@ export const PathTitle = observer(function PathTitle({ catalogue, title, detail 
 });
 
 function Title({ title, detail }: Pick<Props, "title" | "detail">) {
+  if (!detail) return <h1 className="header-title header-title-long">{title}</h1>;
   return (
-    <h1 className={classNames("header-title", !detail && "header-title-long")}>
-      {title}
-      {detail && (
-        <small className="path-title-detail" data-item-id="dashboardFiltersPath">
-          {detail}
-        </small>
-      )}
+    <h1 className="header-title path-title-detailed">
+      <span className="header-title-long">{title}</span>
+      <small className="path-title-detail" data-item-id="dashboardFiltersPath">
+        {detail}
+      </small>
     </h1>
   );
 }

@@ -46,8 +46,6 @@ export interface Opening {
   readonly selections?: RequestFields | undefined;
   /** How the user left the widgets; if that is not known, the server tells. */
   readonly states?: readonly WidgetState[] | undefined;
-  /** The server keeps these parameters with the dashboard. */
-  readonly isStored?: boolean | undefined;
   /** The notification that led here. */
   readonly widgetAlert?: JsonObject | undefined;
   /** It comes from this device, and there is no server to ask about it. */
@@ -95,7 +93,7 @@ export class Dashboard implements FrameHost {
     this.#copy = opening.copy;
     this.#updates = new Updates(app, this);
     this.#loads = new WidgetLoads(this);
-    this.entry = new HistoryEntry(app, this, opening.isStored);
+    this.entry = new HistoryEntry(app, this);
     const { widgets = [], ...description } = response;
     this.description = description;
     this.widgetAlert = opening.widgetAlert;
@@ -232,8 +230,7 @@ export class Dashboard implements FrameHost {
   /** The server has kept the dashboard as it is now, under other names or in its own place. */
   takeSaved(names: Names): void {
     this.rename(names);
-    if (names.id === this.openedId) this.entry.markStored();
-    else if (names.id !== undefined) this.entry.markCopied(names.id);
+    if (names.id !== undefined) this.entry.markSaved(names.id);
   }
 
   /** It was saved under an id of its own. The handle still stands for what was opened. */

@@ -28,6 +28,8 @@ export interface Spawn {
 interface OpenOptions {
   /** The address does not name the dashboard yet: it becomes a new entry of the history. */
   readonly alreadyOpened?: boolean;
+  /** Gives the dashboard another address than that, once it is there. */
+  readonly arrive?: () => void;
   readonly spawn?: Spawn;
 }
 
@@ -54,13 +56,14 @@ export class Dashboards {
     const refusal = this.#refusalIn(answer);
     if (refusal === undefined) {
       const response = (answer.ok && answer.data) || {};
-      if (options.alreadyOpened) routes.push(`dashboards/${response.id ?? reference}`);
+      if (options.arrive) options.arrive();
+      else if (options.alreadyOpened) routes.push(`dashboards/${response.id ?? reference}`);
       return this.#show(wanted, response, before, options.spawn);
     }
     const isAnswered = answer.ok || answer.reason === "server";
     if (!isAnswered || before.sid === undefined) return this.#refuse(answer, refusal);
     // The server may have forgotten the handle, but hardly the dashboard.
-    routes.replaceState(options.spawn || before.isStored ? {} : { ...before, sid: undefined });
+    routes.replaceState(options.spawn ? {} : { ...before, sid: undefined });
     return this.showDashboard(reference, options);
   }
 
@@ -185,7 +188,6 @@ export class Dashboards {
         : (spawn?.parameters ?? []),
       selections: before.dbParams,
       states: before.widgetState,
-      isStored: before.isStored,
       widgetAlert: wanted.widgetAlert,
     });
     this.#open(dashboard);

@@ -1,67 +1,58 @@
 import type { App } from "../app/App.ts";
+import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import { type DashboardHistoryState, pageOf } from "./historyState.ts";
+import { encodeParameters, pageOf, stepsSince } from "./historyState.ts";
 
 /** The entry of the history that remembers an open dashboard as its user leaves it. */
 export class HistoryEntry {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly #page: number;
-  /** The server keeps the user's steps with the dashboard itself. */
-  #isStored: boolean;
-  #isCopied = false;
+  /** What the user had done to the widgets when the dashboard was saved: it is part of it now. */
+  #saved: readonly WidgetParameter[] | undefined;
 
-  constructor(app: App, dashboard: Dashboard, isStored = false) {
+  constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
     this.#dashboard = dashboard;
     this.#page = pageOf(app.routes.state);
-    this.#isStored = isStored;
-  }
-
-  /** The user has saved the dashboard in its own place, with all steps so far. */
-  markStored(): void {
-    this.#isStored = true;
-    this.rememberAll();
   }
 
   /**
-   * The user has saved a copy: from now on the address names it. The server knows the steps so far
-   * as part of it, so they can't be asked for again. What is explored has its handle alone.
+   * The server has kept the dashboard under this id, with all steps so far. From now on the address
+   * names it, and only what is done later has to be remembered.
    */
-  markCopied(id: string): void {
-    const { closed, description } = this.#dashboard;
-    if (closed.aborted || description.currentMode === "explore") return;
-    this.#isCopied = true;
+  markSaved(id: string): void {
+    const { closed, parameters } = this.#dashboard;
+    if (closed.aborted || this.#isExplored) return;
+    this.#saved = parameters.toList();
     this.#app.routes.rename(`dashboards/${id}`);
     this.remember();
   }
 
   /** Keeps the present look. The user may be on the way to another page already. */
-  remember(more: DashboardHistoryState = {}): void {
-    const { routes } = this.#app;
-    const { closed, description, steps, widgetStates } = this.#dashboard;
-    if (closed.aborted || pageOf(routes.state) !== this.#page) return;
-    if (this.#isCopied) {
-      routes.replaceState({ widgetState: widgetStates });
-      return;
-    }
-    const needsHandle = this.#isStored || description.currentMode === "explore";
-    routes.replaceState({
-      dbParams: steps,
-      widgetState: widgetStates,
-      // The original can be opened anew, but an explored copy has no other name than its handle.
-      ...(needsHandle && this.#handle),
-      ...(this.#isStored && { isStored: true }),
-      ...more,
-    });
+  remember(): void {
+    // The original can be opened anew, but an explored copy has no other name than its handle.
+    this.#remember(this.#isExplored);
   }
 
   rememberAll(): void {
-    this.remember(this.#handle);
+    // The handle stands for the dashboard as it was before it was saved.
+    this.#remember(this.#saved === undefined);
   }
 
-  get #handle(): DashboardHistoryState {
-    const { sid } = this.#dashboard;
-    return sid === undefined ? {} : { sid };
+  get #isExplored(): boolean {
+    return this.#dashboard.description.currentMode === "explore";
+  }
+
+  #remember(withHandle: boolean): void {
+    const { routes } = this.#app;
+    const { closed, parameters, sid, steps, widgetStates } = this.#dashboard;
+    if (closed.aborted || pageOf(routes.state) !== this.#page) return;
+    const widgets = encodeParameters(stepsSince(this.#saved ?? [], parameters.toList()));
+    routes.replaceState({
+      dbParams: { ...steps, widgets },
+      widgetState: widgetStates,
+      ...(withHandle && sid !== undefined && { sid }),
+    });
   }
 }

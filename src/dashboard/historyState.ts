@@ -10,8 +10,6 @@ export interface DashboardHistoryState {
   readonly dbParams?: RequestFields;
   readonly widgetState?: readonly WidgetState[];
   readonly sid?: string;
-  /** The server keeps these steps with the dashboard itself: only its handle knows it without them. */
-  readonly isStored?: boolean;
 }
 
 export function readHistoryState(state: unknown): DashboardHistoryState {
@@ -26,6 +24,23 @@ export function pageOf(state: unknown): number {
 /** Widget parameters as requests carry them: encoded once more than the form that holds them. */
 export function encodeParameters(parameters: readonly WidgetParameter[]): string {
   return encodeURIComponent(JSON.stringify(parameters));
+}
+
+/** What leads from widgets as they were saved to how they are now. */
+export function stepsSince(
+  saved: readonly WidgetParameter[],
+  present: readonly WidgetParameter[],
+): readonly WidgetParameter[] {
+  return present.map((entry) => {
+    const kept = saved.find(({ id }) => id === entry.id)?.downLevels ?? [];
+    const { clearSavedDownlevels, downLevels = [] } = entry;
+    if (kept.length === 0 || clearSavedDownlevels) return entry;
+    // A saved step was changed or taken back, which only the whole list can tell.
+    if (!kept.every((step) => downLevels.includes(step))) {
+      return { ...entry, clearSavedDownlevels: true };
+    }
+    return { ...entry, downLevels: downLevels.filter((step) => !kept.includes(step)) };
+  });
 }
 
 /** Nothing for a text that was not written so. */

@@ -141,12 +141,23 @@ export interface PushService {
   readonly owner: DeviceIdentity;
   /** Gives the token by which the server knows where to send. */
   register(): Promise<string>;
+  /** Settles when what was listened to has ended, or with the signal. */
+  listen(listening: Listening, signal: AbortSignal): Promise<void>;
   /** Lets the user decide on notifications, if that is still open. Call it within a tap. */
   askPermission(): void;
   /** Shows a notification outside of the client, unless the user has the client before him or her. */
   notify(notice: Notice): Promise<void>;
   /** Takes back what is still on show. */
   clear(): Promise<void>;
+}
+
+/** A stream of the server's that all tabs of the client hear, though only one of them is on the line. */
+export interface Listening {
+  /** The same in all tabs that may hear it. */
+  readonly name: string;
+  /** Opens the line, once it is this tab's turn. */
+  readonly listen: (signal: AbortSignal) => AsyncIterable<unknown>;
+  readonly hear: (message: unknown) => void;
 }
 
 export interface Notice {

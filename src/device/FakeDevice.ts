@@ -5,6 +5,7 @@ import type {
   Device,
   DeviceIdentity,
   Letter,
+  Listening,
   ManagedSettings,
   Notice,
   Page,
@@ -125,6 +126,10 @@ class FakePush implements PushService {
 
   async register(): Promise<string> {
     return "token";
+  }
+
+  async listen({ listen, hear }: Listening, signal: AbortSignal): Promise<void> {
+    for await (const message of listen(signal)) hear(message);
   }
 
   askPermission(): void {

@@ -1,11 +1,9 @@
-import { createStore, del, get, promisifyRequest, set, type UseStore } from "idb-keyval";
 import { Events } from "../core/Events.ts";
 import { isObject, parseJson } from "../core/json.ts";
 import { isSafeLink } from "../core/links.ts";
 import type { TextStorage } from "../core/Shelf.ts";
 import { uuid } from "../core/uuid.ts";
 import type {
-  AsyncStore,
   Device,
   Letter,
   ManagedSettings,
@@ -17,6 +15,7 @@ import type {
 import { describeBrowser } from "./describeBrowser.ts";
 import { sealedSecrets } from "./sealedSecrets.ts";
 import { webPush } from "./webPush.ts";
+import { asyncStore, textChanges, textStorage } from "./webStorage.ts";
 
 /** A screen whose shorter side is below this is a phone's. */
 const TABLET_WIDTH_PX = 600;
@@ -25,8 +24,7 @@ const WINDOW_CHECK_MS = 200;
 const WINDOW_CHECKS = 5;
 /** Where `signed-in.html` says at which address the user came back, or finds a channel of its own. */
 const SIGN_IN_CHANNEL = "orvane-signed-in";
-/** The first page waits for these, so neither may take long. */
-const DATABASE_TIMEOUT_MS = 3000;
+/** The first page waits for them. */
 const MANAGED_SETTINGS_TIMEOUT_MS = 3000;
 const RELEASE_MS = 10_000;
 
@@ -102,100 +100,6 @@ function makePlaceOpener(page = ""): Device["openPlace"] {
 /** Several stand in one setting, with blanks between them. */
 function readAddresses(setting = ""): readonly string[] {
   return setting.split(" ").filter(Boolean);
-}
-
-/** A browser that keeps nothing for this page throws as soon as the storage is named. */
-function textStorage(): TextStorage {
-  try {
-    return localStorage;
-  } catch {
-    return {
-      getItem: () => null,
-      setItem: () => {
-        throw new Error("The browser keeps no texts for this page");
-      },
-    };
-  }
-}
-
-function textChanges(): Device["textChanges"] {
-  const changes: Device["textChanges"] = new Events();
-  addEventListener("storage", ({ key }) => key !== null && changes.fireEvent("changed", key));
-  return changes;
-}
-
-/** Some browsers never say that they can't open a database. */
-function openDatabase(): UseStore {
-  const store = createStore("orvane", "values");
-  const opened = Promise.race([
-    // A browser that allows no database may also throw at once.
-    Promise.resolve().then(() => store("readonly", () => undefined)),
-    new Promise((_, reject) => {
-      setTimeout(() => reject(new Error("The database does not open")), DATABASE_TIMEOUT_MS);
-    }),
-  ]);
-  // Whoever uses it hears of the failure.
-  opened.catch(() => undefined);
-  return async (mode, work) => {
-    await opened;
-    return store(mode, work);
-  };
-}
-
-function asyncStore(): AsyncStore {
-  let store = openDatabase();
-  // A system may close the database of an app in the background: open it anew, once.
-  const retrying = async <Value>(work: () => Promise<Value>): Promise<Value> => {
-    try {
-      return await work();
-    } catch (error) {
-      if (!(error instanceof DOMException && error.name === "InvalidStateError")) throw error;
-      store = openDatabase();
-      return work();
-    }
-  };
-  return {
-    getItem: (key) => retrying(() => get(key, store)),
-    setItem: (key, value) => retrying(() => set(key, value, store)),
-    removeItem: (key) => retrying(() => del(key, store)),
-    keys: (prefix) =>
-      retrying(() =>
-        store("readonly", async (values) => {
-          const range = IDBKeyRange.bound(prefix, `${prefix}\uffff`);
-          return (await promisifyRequest(values.getAllKeys(range))).map(String);
-        }),
-      ),
-    change: (changes) => retrying(() => store("readwrite", (values) => write(values, changes))),
-    revise: (key, work) =>
-      retrying(() =>
-        store("readwrite", async (values) => {
-          const kept = await promisifyRequest(values.get(key));
-          return write(values, work(kept));
-        }),
-      ),
-    protect: async () => {
-      // Missing on plain http pages. A browser may also say no.
-      await navigator.storage?.persist?.().catch(() => false);
-    },
-  };
-}
-
-/** All of the changes or none of them. */
-function write(values: IDBObjectStore, changes: ReadonlyMap<string, unknown>): Promise<void> {
-  const { transaction } = values;
-  try {
-    for (const [key, value] of changes) {
-      if (value === undefined) values.delete(key);
-      else values.put(value, key);
-    }
-  } catch (error) {
-    // A value that can't be kept.
-    transaction.abort();
-    throw error;
-  }
-  // Without this, a page that closes takes back what it has just written.
-  transaction.commit();
-  return promisifyRequest(transaction);
 }
 
 function browserPage(): Page {

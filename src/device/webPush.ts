@@ -3,6 +3,8 @@ import type { TextStorage } from "../core/Shelf.ts";
 import { uuid } from "../core/uuid.ts";
 import type { Notice, PushService } from "./Device.ts";
 import { describeBrowser } from "./describeBrowser.ts";
+import { listenForAll } from "./listenForAll.ts";
+import { isClientSeen, tellWhenSeen } from "./seen.ts";
 
 const TOKEN_KEY = "registrationId";
 
@@ -11,6 +13,7 @@ export function webPush(texts: TextStorage): PushService {
   const token = keepToken(texts);
   const { os, browserName } = describeBrowser(navigator.userAgent, navigator.maxTouchPoints > 0);
   const shown = new Set<Notification>();
+  tellWhenSeen().catch((error) => log.warn("Other tabs don't know of this one", error));
   // The service worker tells which notification was tapped.
   navigator.serviceWorker?.addEventListener("message", ({ data }) => {
     if (typeof data?.hash === "string") location.hash = data.hash;
@@ -18,14 +21,16 @@ export function webPush(texts: TextStorage): PushService {
   return {
     owner: { platform: os, model: browserName, serial: "", uuid: token, isVirtual: false },
     register: async () => token,
+    listen: listenForAll,
     askPermission: () => {
       // Missing on plain http pages.
       if (!globalThis.Notification || Notification.permission !== "default") return;
       if (navigator.userActivation?.isActive) void Notification.requestPermission();
     },
     notify: async (notice) => {
-      if (!document.hidden || globalThis.Notification?.permission !== "granted") return;
+      if (globalThis.Notification?.permission !== "granted") return;
       try {
+        if (await isClientSeen()) return;
         const worker = await findWorker();
         if (worker) await worker.showNotification(notice.title, optionsOf(notice));
         else shown.add(showNotification(notice));

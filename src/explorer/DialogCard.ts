@@ -8,6 +8,11 @@ export interface WidgetDialog extends PanelPage {
   readonly panel: Panel;
 }
 
+export interface DialogOptions {
+  /** That of the card whose page the dialog is. Without it the dialog has a panel of its own. */
+  readonly panel?: Panel;
+}
+
 /** A dialog in a card of its own, beside what was tapped. */
 export class DialogCard {
   readonly dialog: WidgetDialog;

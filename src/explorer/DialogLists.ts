@@ -199,7 +199,10 @@ export class DialogLists<Node extends TreeNode<Node>> {
   }
 
   readonly #beginSearch = (): void => {
-    if (!this.found) this.#tabBeforeSearch = this.tab;
+    if (this.found) return;
+    this.#tabBeforeSearch = this.tab;
+    // What came of the search before this one was taken over.
+    this.searchFromBasic = false;
   };
 
   #search(text: string): boolean {

@@ -69,6 +69,27 @@ test("without a position, the places of before can still be given up", async () 
   expect(app.locations.label).toBe("[S 9/1]");
 });
 
+test("without the map itself, places are found by their distance", async () => {
+  const { app, names } = await startAt(ANTWERP);
+  app.locations.open();
+  const { panel } = app.locations;
+  panel?.map?.settle(undefined);
+  await expect.poll(() => panel?.phase).toBe("found");
+  expect(names()).toEqual(["Antwerp"]);
+  expect(panel?.distances.map(({ value }) => value)).toEqual([50, 100, 250, 500, 1000]);
+  await panel?.findMe();
+  expect(panel?.phase).toBe("found");
+});
+
+test("the order of places lasts from one opening to the next", async () => {
+  const { names, open } = await startAt(ANTWERP);
+  const { list } = await open();
+  list.sort({ field: "Store", isDescending: true });
+  const sorted = names();
+  await open();
+  expect(names()).toEqual(sorted);
+});
+
 test("a slow search does not take the place of a later one", async () => {
   const { names, open, server } = await startAt(ANTWERP);
   const { chooseDistance } = await open();
@@ -94,12 +115,16 @@ test("a failed search tells why and keeps what was ticked", async () => {
 
 test("a text is searched in the list where the server can't do it, without losing the distance", async () => {
   const { names, open, searches } = await startAt(ANTWERP, { locationServerSearch: false });
-  const { chooseDistance, header } = await open();
+  const { chooseDistance, header, showTab } = await open();
   await chooseDistance(100);
   header.onEnableSearch();
   header.searchText = "gh";
   header.onEnableSearch();
   expect(names()).toEqual(["Ghent"]);
+  await showTab("filters");
+  expect(header.title).toBe("Location");
+  await showTab("locations");
+  expect(header.title).toBe("Search: gh");
   header.clearSearch();
   expect(names()).toEqual(["Antwerp", "Ghent", "Rotterdam"]);
   expect(searches()).toHaveLength(2);

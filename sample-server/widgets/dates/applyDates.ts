@@ -4,7 +4,12 @@ import type { DataWidget, WidgetDefinition } from "../definition.ts";
 import { type Fields, parse, toFields, toList } from "../json.ts";
 import { type DateSetup, readSetup, writeSetup } from "./DateSetup.ts";
 import { RESOLUTION } from "./periods.ts";
-import { OWN_DATES, SAME_TIME_LAST_YEAR, settle, YEAR_TO_DATE } from "./presets.ts";
+import { OWN_DATES, SAME_TIME_LAST_YEAR, SEVERAL_DAYS, settle, YEAR_TO_DATE } from "./presets.ts";
+
+const PRESETS = new Map<unknown, number>([
+  ["yearToDate", YEAR_TO_DATE],
+  ["last30Days", SEVERAL_DAYS],
+]);
 
 /** The setups that a widget begins with: one, unless its author gave it more. */
 export function listSetups(
@@ -16,7 +21,7 @@ export function listSetups(
     const setup: DateSetup = {
       resolution: RESOLUTION.day,
       weekEnding: 6,
-      preset: choice === "yearToDate" ? YEAR_TO_DATE : OWN_DATES,
+      preset: PRESETS.get(choice) ?? OWN_DATES,
       range: typeof choice === "string" ? chooseRange(choice, known) : choice,
       isComplete: false,
       compared: isCompared ? compared : undefined,

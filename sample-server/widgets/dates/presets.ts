@@ -10,6 +10,8 @@ import { periodBefore, periodOf, RESOLUTION, type Weekly, wholePeriods } from ".
 
 /** The user has named a start and an end. */
 export const OWN_DATES = 0;
+/** As many as the third name says. */
+export const SEVERAL_DAYS = 3;
 export const YEAR_TO_DATE = 4;
 export const SAME_TIME_LAST_YEAR = 1;
 

@@ -3,8 +3,8 @@ import { formatBriefly } from "../../company/measures.ts";
 import { listPlaces, type Place } from "../../company/places.ts";
 import { valueIn } from "../../company/query.ts";
 import { GROWTH_STEPS, SIZE_STEPS, STORE_COLOR, writeSteps } from "../../maps/steps.ts";
-import { change } from "../columns.ts";
-import { toKeyText } from "../selections.ts";
+import { toKeyText } from "../drills/selections.ts";
+import { change } from "../grids/columns.ts";
 import { listMembers, type MemberRow, type WidgetView } from "../view.ts";
 
 /** How far the map reaches beyond the stores, in degrees. */

@@ -3,8 +3,8 @@ import { listPlaces } from "../../company/places.ts";
 import type { Filter } from "../../company/query.ts";
 import { contains, type Point } from "../../maps/geometry.ts";
 import { LAND } from "../../maps/land.ts";
+import { findMembers, toKeyText } from "../drills/selections.ts";
 import { type Fields, parse, toFields, toList } from "../json.ts";
-import { findMembers, toKeyText } from "../selections.ts";
 import { listMembers, type WidgetView } from "../view.ts";
 
 /** A fingertip covers so many times the width of the square that clients send for a tap. */

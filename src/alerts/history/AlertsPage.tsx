@@ -10,7 +10,7 @@ import { NotificationList } from "./NotificationList.tsx";
 /** The history of the user's notifications. */
 export const AlertsPage = observer(function AlertsPage({ app }: { app: App }) {
   const { alerts, texts } = app;
-  const { closeDetails, details, markAll, selected } = alerts.history;
+  const { closeDetails, details, markAll, selected, shown } = alerts.history;
   return (
     <Page
       app={app}
@@ -27,6 +27,7 @@ export const AlertsPage = observer(function AlertsPage({ app }: { app: App }) {
             className="mark-all-read-button"
             src="read.svg"
             label={texts.MARK_ALL_AS_READ}
+            disabled={shown.length === 0}
             onPress={() => void markAll(true)}
           />
           <IconButton
@@ -34,6 +35,7 @@ export const AlertsPage = observer(function AlertsPage({ app }: { app: App }) {
             className="mark-all-unread-button"
             src="unread.svg"
             label={texts.MARK_ALL_AS_UNREAD}
+            disabled={shown.length === 0}
             onPress={() => void markAll(false)}
           />
         </>

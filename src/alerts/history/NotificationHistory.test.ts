@@ -61,9 +61,19 @@ test("a list that did not come says so, and what comes later joins the others", 
   expect(history.notifications).toHaveLength(notifications.length + 2);
   expect(app.messages.box).toBeUndefined();
   await load();
-  expect([history.hasFailed, history.notifications]).toEqual([true, []]);
+  expect([history.failure, history.notifications]).toEqual([app.messages.box?.message, []]);
   expect(app.messages.box).toBeDefined();
   expect(device.push.notices).toHaveLength(2);
+});
+
+test("a second question that fails in place of the first says so", async () => {
+  const { app, history, server } = await openHistory();
+  app.routes.go("home");
+  history.notifications = [];
+  server.fail(HISTORY, { status: 500, times: 2 });
+  app.routes.go("alerts");
+  await history.refresh();
+  expect(history.failure).not.toBe("");
 });
 
 test("the unread ones and a search combine, and both stay when the page is opened again", async () => {
@@ -197,6 +207,18 @@ test("an alert that was deleted says so, and can't be changed", async () => {
   expect(app.pages.shown).toBe("alertHistoryCard");
 });
 
+test("details that come after the user has left are not shown", async () => {
+  const { app, history, server } = await openHistory();
+  const [first] = history.notifications;
+  if (!first) throw new Error("There are no notifications.");
+  history.toggle(first);
+  server.delay(`api/jobs/${first.jobDetailId}`, 50);
+  const shown = history.showDetails();
+  app.routes.go("home");
+  await shown;
+  expect(history.details).toBeUndefined();
+});
+
 test("who unsubscribes hears no more of that alert, and keeps what came", async () => {
   const { app, device, history, server } = await openHistory();
   const { notifications } = history;
@@ -219,5 +241,5 @@ test("a list whose session was lost comes with the next one", async () => {
   server.expireSessions();
   app.routes.go("alerts");
   await expect.poll(() => history.notifications.length).toBeGreaterThan(0);
-  expect(history.hasFailed).toBe(false);
+  expect(history.failure).toBe("");
 });

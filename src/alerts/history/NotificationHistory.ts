@@ -23,10 +23,12 @@ const readNotifications = readList(readNotification);
 export class NotificationHistory {
   readonly #app: App;
   readonly #loading = new Latest();
+  readonly #askingDetails = new Latest();
   /** The newest first. */
   notifications: readonly AlertNotification[] = [];
   isLoading = false;
-  hasFailed = false;
+  /** Why there is no list to show; empty if there is one. */
+  failure = "";
   isUnreadOnly = false;
   readonly field = new SearchField((text) => this.search(text));
   /** What was searched for last. It holds for as long as the field is open. */
@@ -73,7 +75,7 @@ export class NotificationHistory {
     const answer = await this.#load();
     if (answer.ok || answer.message === "") return;
     this.notifications = [];
-    this.hasFailed = true;
+    this.failure = answer.message;
     this.#app.connection.showFailure(answer);
   }
 
@@ -107,6 +109,7 @@ export class NotificationHistory {
   }
 
   clearSelection(): void {
+    this.#askingDetails.end();
     this.selectedIds = [];
   }
 
@@ -134,7 +137,8 @@ export class NotificationHistory {
     const { connection } = this.#app;
     const { jobDetailId = "" } = this.selected[0] ?? {};
     const apiPath = `api/jobs/${encodeURIComponent(jobDetailId)}`;
-    const answer = await connection.requestData<unknown>({}, { apiPath });
+    const signal = this.#askingDetails.next();
+    const answer = await connection.requestData<unknown>({}, { apiPath, signal });
     if (answer.ok) this.details = readAlertJob(answer.data);
     else connection.showFailure(answer);
   }
@@ -178,8 +182,9 @@ export class NotificationHistory {
     // A newer question is under way, or will be as soon as there is a session again.
     if (!answer.ok && answer.message === "") return answer;
     this.isLoading = false;
+    // This question may have ended the one that was to fill the list.
+    this.failure = !answer.ok && this.notifications.length === 0 ? answer.message : "";
     if (!answer.ok) return answer;
-    this.hasFailed = false;
     this.notifications = newestFirst(readNotifications(answer.data) ?? []);
     return answer;
   }

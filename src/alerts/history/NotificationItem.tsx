@@ -30,7 +30,8 @@ export const NotificationItem = memo(function NotificationItem(props: Props) {
           isSelected && "orvane-selected",
         )}
         aria-pressed={isSelected || undefined}
-        onClick={() => onTap(notification)}
+        // Without a finger, Shift takes the place of the long press.
+        onClick={({ shiftKey }) => (shiftKey ? onHold : onTap)(notification)}
         onPointerDown={(event) => {
           release();
           press.start(event, () => {

@@ -1,6 +1,8 @@
 import { observer } from "mobx-react-lite";
+import { type ReactNode, useRef } from "react";
 import { SearchBox } from "../../catalogue/SearchBox.tsx";
 import { Button } from "../../ui/Button.tsx";
+import { useOneStop } from "../../ui/choices/useOneStop.ts";
 import { Segments } from "../../ui/fields/Segments.tsx";
 import { LoadingDots } from "../../ui/LoadingDots.tsx";
 import { EmptyState } from "../../ui/lists/EmptyState.tsx";
@@ -34,19 +36,19 @@ export const NotificationList = observer(function NotificationList({ alerts }: {
 });
 
 const Days = observer(function Days({ history }: { history: NotificationHistory }) {
-  const { days, hasFailed, isLoading, notifications, populate, selectedIds, tap, toggle } = history;
+  const { days, failure, isLoading, notifications, populate, selectedIds, tap, toggle } = history;
   const texts = useTexts();
   if (isLoading && notifications.length === 0) return <LoadingDots />;
-  if (hasFailed) {
+  if (failure) {
     return (
-      <EmptyState icon="info.svg" text={texts.IDS_UNEXPECTED_ERROR}>
+      <EmptyState icon="info.svg" text={failure}>
         <Button onPress={() => void populate()}>{texts.IDS_BTN_REFRESH_R}</Button>
       </EmptyState>
     );
   }
   if (days.length === 0) return <EmptyState icon="bellg.svg" text={texts.NO_DATA_AVAILABLE} />;
   return (
-    <div className="notification-days">
+    <Rows>
       {days.map((day) => (
         <section key={day.title} aria-label={day.title}>
           {day.title && <h2 className="notification-day">{day.title}</h2>}
@@ -63,6 +65,16 @@ const Days = observer(function Days({ history }: { history: NotificationHistory 
           </ul>
         </section>
       ))}
-    </div>
+    </Rows>
   );
 });
+
+function Rows({ children }: { children: ReactNode }) {
+  const list = useRef<HTMLDivElement>(null);
+  const listeners = useOneStop(list, "li");
+  return (
+    <div className="notification-days" ref={list} {...listeners}>
+      {children}
+    </div>
+  );
+}

@@ -30,12 +30,13 @@ const readPushAlert: Reader<PushAlert> = readObject<PushAlert>(
 
 /** Has the server send the user's alerts to this device, until the signal ends it. */
 export async function receivePushAlerts(app: App, signal: AbortSignal): Promise<void> {
+  const startedAt = Date.now();
   while (!signal.aborted) {
     const answer = await register(app, signal);
     const { eventStream } = (answer.ok && readRegistration(answer.data)) || {};
     const isLineLost = !answer.ok && answer.reason === "network";
     if (!eventStream && !isLineLost) return;
-    if (eventStream) await follow(app, eventStream, signal);
+    if (eventStream) await follow(app, eventStream, startedAt, signal);
     await wait(RETRY_MS, signal);
   }
 }
@@ -51,11 +52,23 @@ async function register(
   );
 }
 
-async function follow(app: App, eventStream: string, signal: AbortSignal): Promise<void> {
-  for await (const message of app.connection.followEvents(eventStream, signal)) {
+async function follow(
+  app: App,
+  eventStream: string,
+  startedAt: number,
+  signal: AbortSignal,
+): Promise<void> {
+  const { alerts, connection, device, session } = app;
+  const listen = (turn: AbortSignal) => {
+    // Nobody may have been on the line for a while, and the server says nothing twice.
+    if (Date.now() - startedAt >= RETRY_MS) alerts.catchUp();
+    return connection.followEvents(eventStream, turn);
+  };
+  const hear = (message: unknown) => {
     const alert = readPushAlert(message);
     if (alert) show(app, alert);
-  }
+  };
+  await device.push.listen({ name: `alerts ${session.visit?.name}`, listen, hear }, signal);
 }
 
 function show({ alerts, device }: App, alert: PushAlert): void {

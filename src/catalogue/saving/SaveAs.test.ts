@@ -111,26 +111,39 @@ test.each([true, false])(
   },
 );
 
-test("a dashboard that was saved over itself takes none of its steps twice", async () => {
-  const { app, dashboard, saving, server } = await startSaving();
-  const [widget] = dashboard.widgets;
-  const { sid } = dashboard;
-  await dashboard.update(widget, { downLevel: { keyId: 1, dimensionId: 1, hostCode: "R-2" } });
-  await saving.save();
-  saving.question?.overwrite();
-  await expect.poll(() => saving.panel.isOpen).toBe(false);
+test.each(["My Quarter", "Sales Q1 2026"])(
+  "a dashboard saved as %s comes back with the steps before and after, each once",
+  async (name) => {
+    const { app, dashboard, device, saving } = await startSaving();
+    const [widget] = dashboard.widgets;
+    const pathOf = (opened = app.dashboards.current) => opened?.widgets[0]?.viewerPath;
+    const into = [
+      { keyId: 1, dimensionId: 1, hostCode: "R-2" },
+      { keyId: 1, hostCode: "S-09" },
+    ];
+    await dashboard.update(widget, { downLevel: into });
+    saving.setText(name);
+    await saving.save();
+    saving.question?.overwrite();
+    await expect.poll(() => saving.panel.isOpen).toBe(false);
+    const saved = pathOf();
+    await dashboard.update(widget, { downLevel: { isUplevel: true } });
+    const left = pathOf();
+    expect(left).not.toEqual(saved);
 
-  const reload = async () => {
-    const before = app.dashboards.current;
-    app.routes.run();
-    await expect.poll(() => [undefined, before].includes(app.dashboards.current)).toBe(false);
-    return server.requests.findLast(({ operation }) => /dashboard.(open|update)/.test(operation));
-  };
-  // The handle leads to the dashboard as it was before the steps.
-  for (const _ of [1, 2]) expect((await reload())?.fields).toMatchObject({ action: "update", sid });
-  server.fail("dashboard/update", { status: 200, body: { errorMessage: "Unknown handle" } });
-  expect((await reload())?.fields).toMatchObject({ action: "open", widgets: "[]" });
-});
+    const renewed = async (move: () => void) => {
+      const before = app.dashboards.current;
+      move();
+      await expect.poll(() => [undefined, before].includes(app.dashboards.current)).toBe(false);
+      return app.dashboards.current;
+    };
+    for (const _ of [1, 2]) expect(pathOf(await renewed(app.routes.run))).toEqual(left);
+    const other = "5a3e0001-0000-4000-a000-000000000001";
+    await app.dashboards.showDashboard(other, { alreadyOpened: true });
+    const back = await renewed(() => device.page.back());
+    expect([back?.title, pathOf(back)]).toEqual([name, left]);
+  },
+);
 
 test.each([
   [

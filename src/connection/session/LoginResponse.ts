@@ -1,6 +1,7 @@
 import { isObject } from "../../core/json.ts";
 import {
   type Reader,
+  readAmount,
   readFlag,
   readList,
   readNumber,
@@ -106,7 +107,7 @@ export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse
     serverConfig: readObject<ServerConfig>({
       verboseLogging: readFlag,
       alwaysShowGridTotalsAndAverages: readFlag,
-      alerts: readObject({ unreadCountPollingIntervalSeconds: readNumber }),
+      alerts: readObject({ unreadCountPollingIntervalSeconds: readAmount }),
       locConfig: readObject<LocationConfig>({
         distanceUnit: readText,
         availableDistances: readList(readNumber),

@@ -113,6 +113,33 @@ test.each(TIMES)(
   },
 );
 
+test.each(["the dashboard", "another preview"])(
+  "a preview that does not come leaves the draft as it is, after %s",
+  async (before) => {
+    const { app, device, drafted, editor, fill, server, shown } = await start();
+    editor().edit();
+    if (before === "another preview") {
+      editor().preview();
+      await settle();
+      editor().resume();
+    }
+    await fill(1, [2]);
+    const address = device.page.hash;
+    server.fail("dashboard/open", { status: 500, body: {} });
+    editor().preview();
+    await settle();
+    expect(app.messages.box).toBeDefined();
+    app.messages.closeBox();
+    device.page.back();
+    await settle();
+    expect([editor().state, drafted()]).toEqual(["layout", [[2], [4], [5]]]);
+    expect([app.pages.shown, device.page.hash]).toEqual(["dashboardView", address]);
+    editor().preview();
+    await settle();
+    expect([editor().state, shown()]).toEqual(["preview", [[2], [4], [5]]]);
+  },
+);
+
 test.each(TIMES)("a preview can be saved; widgets come %s", async (_, isLazy) => {
   const { app, device, editor, fill, shown } = await start(isLazy);
   const address = device.page.hash;

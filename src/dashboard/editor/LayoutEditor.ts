@@ -106,10 +106,12 @@ export class LayoutEditor {
     }
     const names = isCopy ? {} : this.#names;
     const wanted = { ...names, id: description.id, preview: true, layout: text };
-    const route = `dashboards/${encodeURIComponent(JSON.stringify(wanted))}`;
-    const { routes } = this.#app;
-    if (this.#isPreviewPage) routes.redirect(route);
-    else routes.go(route);
+    const reference = encodeURIComponent(JSON.stringify(wanted));
+    const { dashboards, routes } = this.#app;
+    const name = this.#isPreviewPage ? routes.rename : routes.push;
+    // As long as the preview has not come, the draft is here alone.
+    const arrive = () => name(`dashboards/${reference}`);
+    void dashboards.showDashboard(reference, { alreadyOpened: true, arrive });
   }
 
   async save(): Promise<void> {

@@ -47,7 +47,6 @@ function filters({ locations, texts }: App, { interaction }: Dashboard): Toolbar
     icon: "filterg.svg",
     className: locations.onDashboards.length > 0 ? "locations-applied" : undefined,
     text: texts.IDS_CONTEXT_FILTER,
-    ...(locations.onDashboards.length > 0 && { iconClassName: "locations-applied" }),
     onPress: () => interaction.openFilters(),
   };
 }

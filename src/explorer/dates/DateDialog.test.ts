@@ -1,8 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { startClient } from "../../../tests/startClient.ts";
-import { routeTo } from "../../app/links/Links.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import { ListPicker } from "../../ui/choices/ListPicker.ts";
+import { openWidget, parameterOf } from "../dialogFixture.ts";
 import { DateDialog } from "./DateDialog.ts";
 import { DayPicker } from "./DayPicker.ts";
 import { PeriodPicker } from "./PeriodPicker.ts";
@@ -14,20 +13,13 @@ const [GRID, SHARING, TREND] = [1, 2, 3];
 afterEach(() => vi.unstubAllEnvs());
 
 async function openDashboard(features = {}) {
-  const started = await startClient();
-  const { app, server } = started;
-  app.features.flags = { ...app.features.flags, ...features };
-  app.routes.go(routeTo({ path: "/Published/Samples/Several+Dates" }));
-  await settle();
-  const dashboard = app.dashboards.current;
-  if (!dashboard) throw new Error("The dashboard did not open.");
+  const started = await openWidget({ path: "/Published/Samples/Several+Dates", features });
+  const { app, dashboard, updates } = started;
   const find = (id: number) => {
     const widget = dashboard.widgets.find((each) => each.id === id);
     if (!widget) throw new Error(`There is no widget ${id}.`);
     return widget;
   };
-  server.forgetRequests();
-  const updates = () => server.requestsFor("dashboard/update").map(({ fields }) => fields);
   const asked = () => updates().map(({ dateSetup = "{}" }) => JSON.parse(dateSetup));
   const open = async (id: number) => {
     const dialog = new DateDialog(app, dashboard, find(id));
@@ -35,12 +27,8 @@ async function openDashboard(features = {}) {
     await settle();
     return dialog;
   };
-  /** What requests tell of a widget. */
-  const parameterOf = (id: number) => {
-    const list = JSON.parse(decodeURIComponent(String(updates().at(-1)?.widgets ?? "[]")));
-    return list.find((entry: { id: number }) => entry.id === id) ?? {};
-  };
-  return { ...started, dashboard, find, updates, asked, open, parameterOf };
+  const lastParameterOf = (id: number) => parameterOf(updates().at(-1), id);
+  return { ...started, find, asked, open, lastParameterOf };
 }
 
 function menuOf({ opened }: DateDialog) {
@@ -171,7 +159,7 @@ test("a setup gets something to compare with, which whole periods leave no choic
 });
 
 test("several setups are listed without a request, and changed and removed one by one", async () => {
-  const { asked, find, open, parameterOf, updates } = await openDashboard();
+  const { asked, find, open, lastParameterOf, updates } = await openDashboard();
   const dialog = await open(GRID);
   expect([updates().length, dialog.listed.length]).toEqual([0, 3]);
   await dialog.remove(1);
@@ -184,14 +172,14 @@ test("several setups are listed without a request, and changed and removed one b
   expect(dialog.panel.isOpen).toBe(false);
   expect(asked().at(-1)).toMatchObject({ isSave: true, appliedDateSetups: find(GRID).dateSetups });
   expect(asked().at(-1)).not.toHaveProperty("dateSetupIndex");
-  expect(parameterOf(SHARING).downLevels).toHaveLength(1);
+  expect(lastParameterOf(SHARING).downLevels).toHaveLength(1);
 });
 
 test.each([
   [true, "downLevels"],
   [false, "dateSetups"],
 ])("what was applied is repeated (servers that explore: %s) in %s", async (exploreMode, field) => {
-  const { dashboard, find, open, parameterOf } = await openDashboard({ exploreMode });
+  const { dashboard, find, open, lastParameterOf } = await openDashboard({ exploreMode });
   const dialog = await open(TREND);
   await choose(dialog, menuOf(dialog).thisRange?.preset, "Yesterday");
   await dialog.panel.apply();
@@ -201,19 +189,19 @@ test.each([
   const repeated = exploreMode
     ? [{ dateSetup: dateSetups, dateSetupIndex: 0, measures: [{ measureId: 1 }] }]
     : dateSetups;
-  expect(parameterOf(TREND)).toMatchObject({ [field]: repeated });
+  expect(lastParameterOf(TREND)).toMatchObject({ [field]: repeated });
   expect(find(TREND).tooltip).toContain(">19 Dec 2026<");
 });
 
 test("a refused change keeps the dialog open, and leaves nothing behind", async () => {
-  const { dashboard, find, open, parameterOf, server } = await openDashboard();
+  const { dashboard, find, open, lastParameterOf, server } = await openDashboard();
   const dialog = await open(TREND);
   await choose(dialog, menuOf(dialog).thisRange?.preset, "Yesterday");
   server.fail("dashboard/update", { status: 500 });
   await dialog.panel.apply();
   expect([dialog.panel.isOpen, dialog.isChanged]).toEqual([true, true]);
   await dashboard.update(find(TREND));
-  expect(parameterOf(TREND).downLevels ?? []).toEqual([]);
+  expect(lastParameterOf(TREND).downLevels ?? []).toEqual([]);
 });
 
 test("what was changed in one setup waits in the list while another one is changed", async () => {
@@ -232,6 +220,29 @@ test("what was changed in one setup waits in the list while another one is chang
   dialog.panel.cancel();
   await dialog.panel.apply();
   expect(find(GRID).dateSetups?.map(({ name }) => name)).toEqual(["First", undefined, "Third"]);
+});
+
+test("whoever leaves before the server has answered keeps the dates that were chosen", async () => {
+  const { find, open, server } = await openDashboard();
+  const dialog = await open(TREND);
+  server.delay("dashboard/update", 20);
+  menuOf(dialog).rename("Mine");
+  await dialog.panel.dismiss();
+  expect(find(TREND).dateSetups).toMatchObject([{ name: "Mine" }]);
+});
+
+test("a setup that the server counts higher than its place in the list is no new one", async () => {
+  const { asked, find, open } = await openDashboard();
+  const { context } = find(GRID);
+  const labels = Array.isArray(context?.dateSetupLabels) ? context.dateSetupLabels : [];
+  find(GRID).merge({ context: { ...context, dateSetupLabels: labels.toSpliced(1, 1) } });
+  const dialog = await open(GRID);
+  await dialog.open(2);
+  expect(dialog.isChanged).toBe(false);
+  dialog.panel.cancel();
+  dialog.add();
+  await settle();
+  expect(asked().at(-1)).toMatchObject({ dateSetupIndex: 3 });
 });
 
 test("a further setup can be applied as it begins", async () => {

@@ -7,15 +7,21 @@ import { dateFormatsOf } from "../../text/dateFormats.ts";
 import { Panel } from "../../ui/panel/Panel.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { askAhead } from "../askAhead.ts";
-import type { WidgetDialog } from "../DialogCard.ts";
+import type { DialogOptions, WidgetDialog } from "../DialogCard.ts";
 import { type DateSetup, type ListedSetup, listDateSetups, readLists } from "./DateSetup.ts";
 import { SetupMenu } from "./SetupMenu.ts";
 import { nameSetups, saveDateSetups } from "./saveDateSetups.ts";
 
+interface Options extends DialogOptions {
+  /** The dialog is about this setup alone. */
+  readonly index?: number;
+}
+
 /** One setup that is open, among all of its widget. */
 interface OpenSetup {
   readonly menu: SetupMenu;
-  readonly dateSetups: readonly DateSetup[];
+  /** Undefined if the server has not told them: then there is nothing that could be applied. */
+  readonly dateSetups: readonly DateSetup[] | undefined;
 }
 
 /**
@@ -38,11 +44,7 @@ export class DateDialog implements WidgetDialog {
   /** All setups of the widget, once something was changed in them. */
   edited: readonly DateSetup[] | undefined = undefined;
 
-  /**
-   * Without the panel of a card that it is a page of, the dialog has one of its own. With an index
-   * it is about that setup alone.
-   */
-  constructor(app: App, dashboard: Dashboard, widget: Widget, panel?: Panel, index?: number) {
+  constructor(app: App, dashboard: Dashboard, widget: Widget, { panel, index }: Options = {}) {
     this.#app = app;
     this.#dashboard = dashboard;
     this.#hasList = index === undefined && widget.kind === "multicomparative";
@@ -88,7 +90,7 @@ export class DateDialog implements WidgetDialog {
 
   /** One more, which begins with dates of the server's choice. */
   add(): void {
-    void this.open(this.listed.length);
+    void this.open(Math.max(-1, ...this.listed.map(({ index }) => index)) + 1);
   }
 
   retry(): void {
@@ -105,7 +107,11 @@ export class DateDialog implements WidgetDialog {
   }
 
   /** Has the server work out what an edit leads to. If it refuses, nothing is left of the edit. */
-  async change(updateAction: string, dateSetup: DateSetup): Promise<void> {
+  change(updateAction: string, dateSetup: DateSetup): Promise<void> {
+    return this.panel.settle(this.#tryOut(updateAction, dateSetup));
+  }
+
+  async #tryOut(updateAction: string, dateSetup: DateSetup): Promise<void> {
     const { dateSetupIndex, opened } = this;
     const appliedDateSetups = opened?.dateSetups;
     const request = { updateAction, dateSetup, appliedDateSetups, dateSetupIndex };
@@ -140,14 +146,16 @@ export class DateDialog implements WidgetDialog {
 
   /** It was added to the list, and can be applied as it is. */
   get #isNew(): boolean {
-    const { canReturn, dateSetupIndex = 0, listed, opened } = this;
-    return canReturn && opened !== undefined && dateSetupIndex >= listed.length;
+    const { canReturn, dateSetupIndex, listed, opened } = this;
+    return (
+      canReturn && opened !== undefined && !listed.some(({ index }) => index === dateSetupIndex)
+    );
   }
 
   /** The setup that opens is as the widget has it. What was changed in the others still waits. */
-  #keepEdited(dateSetups: readonly DateSetup[], index: number): readonly DateSetup[] {
+  #keepEdited(dateSetups: OpenSetup["dateSetups"], index: number): OpenSetup["dateSetups"] {
     const { edited } = this;
-    const [opened] = dateSetups.slice(index);
+    const opened = dateSetups?.[index];
     if (!edited || !opened) return edited ?? dateSetups;
     return [...edited.slice(0, index), opened, ...edited.slice(index + 1)];
   }
@@ -166,6 +174,7 @@ export class DateDialog implements WidgetDialog {
       formats: dateFormatsOf(this.#app.entrance.language),
       change: (updateAction, edited) => void this.change(updateAction, edited),
     });
-    return { menu, dateSetups: Array.isArray(dateSetups) ? dateSetups.filter(isObject) : [] };
+    const isTold = Array.isArray(dateSetups);
+    return { menu, dateSetups: isTold ? dateSetups.filter(isObject) : this.opened?.dateSetups };
   }
 }

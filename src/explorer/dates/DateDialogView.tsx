@@ -8,6 +8,7 @@ import { PanelContent } from "../../ui/panel/PanelParts.tsx";
 import { usePanelPage } from "../../ui/panel/PanelView.tsx";
 import { useTexts } from "../../ui/TextsContext.tsx";
 import { DialogBar } from "../DialogBar.tsx";
+import { useLeave } from "../useLeave.tsx";
 import type { DateDialog } from "./DateDialog.ts";
 import { SetupHeader } from "./SetupHeader.tsx";
 import { SetupMenuView } from "./SetupMenuView.tsx";
@@ -60,14 +61,13 @@ const SetupList = observer(function SetupList({ dialog }: Props) {
 });
 
 const Setup = observer(function Setup({ dialog }: Props) {
-  const { canReturn, failure, isChanged, opened, retry } = dialog;
-  const { panel, onBack } = usePanelPage();
+  const { canReturn, failure, opened, retry } = dialog;
+  const { panel } = usePanelPage();
+  const leave = useLeave(dialog);
   const texts = useTexts();
-  // In the card of a widget, going back keeps what was changed.
-  const leave = isChanged ? () => void panel.apply() : onBack;
   return (
     <>
-      <SetupHeader dialog={dialog} onBack={canReturn ? panel.cancel : onBack && leave} />
+      <SetupHeader dialog={dialog} onBack={canReturn ? panel.cancel : leave} />
       <PanelContent isLoading={!opened && failure === undefined}>
         {opened && <SetupMenuView menu={opened.menu} />}
         {failure !== undefined && (

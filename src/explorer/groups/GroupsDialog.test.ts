@@ -162,6 +162,21 @@ test("a search that is given up takes back what was chosen from it", async () =>
   expect(names(dialog)).not.toContain("Segment");
 });
 
+test("what was taken over from one search stays when the next one is given up", async () => {
+  const { dialog } = await openGroups();
+  const { lists } = dialog;
+  search(lists, "segment");
+  await settle();
+  await tapNode(lists, "Segment");
+  await dialog.panel.apply();
+  expect([lists.tab, dialog.panel.isOpen]).toEqual(["selected", true]);
+  search(lists, "customer");
+  await settle();
+  lists.header.clearSearch();
+  expect(lists.viewMode).toBe("advanced");
+  expect(names(dialog)).toContain("Segment");
+});
+
 test("the second breakdown changes places with another group", async () => {
   const { dialog, open, updates, widget } = await openGroups(CROSS_TAB);
   const crossBy = () => widget.context?.crossBy;

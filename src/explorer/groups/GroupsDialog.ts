@@ -4,10 +4,11 @@ import type { Answer } from "../../connection/Connection.ts";
 import type { Cube } from "../../connection/session/LoginResponse.ts";
 import { type JsonObject, toObject } from "../../core/json.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
-import { Panel, type PanelPage } from "../../ui/panel/Panel.ts";
+import { Panel } from "../../ui/panel/Panel.ts";
 import { keyTextOf } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { askAhead } from "../askAhead.ts";
+import type { DialogOptions, WidgetDialog } from "../DialogCard.ts";
 import { DialogLists } from "../DialogLists.ts";
 import { allowAdvancedModeControls, supportsAdvancedMode } from "../rights.ts";
 import { type AvailableBy, buildAvailableBysTree } from "./availableBys.ts";
@@ -29,9 +30,7 @@ import { chooseFrom, describeGroups, type GroupsState, viewBySteps } from "./gro
 /** The server lets users change the list, and not only choose what comes first. */
 export const GROUPS_FEATURE = "modifyGroupBys";
 
-interface Options {
-  /** The page of a card; without it the dialog has a panel of its own. */
-  readonly panel?: Panel;
+interface Options extends DialogOptions {
   /** What to choose from, in this order, in place of what the widget has. */
   readonly bys?: readonly JsonObject[];
 }
@@ -40,7 +39,7 @@ interface Options {
  * What a widget is grouped by, in the order in which drilling down leads through it. A tap on
  * another group shows the widget by that; all else waits until it is applied.
  */
-export class GroupsDialog implements PanelPage {
+export class GroupsDialog implements WidgetDialog {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly #isSorted: boolean;
@@ -220,8 +219,12 @@ export class GroupsDialog implements PanelPage {
     if (this.panel.isOpen) this.state = before;
   }
 
-  /** Has the server settle a changed list. It is seen at once, and goes if the server refuses it. */
-  async #reOrderBys(bys: readonly By[]): Promise<void> {
+  #reOrderBys(bys: readonly By[]): Promise<void> {
+    return this.panel.settle(this.#tryOut(bys));
+  }
+
+  /** A changed list is seen at once, and goes if the server refuses it. */
+  async #tryOut(bys: readonly By[]): Promise<void> {
     const before = this.state;
     this.state = { ...before, bys };
     const answer = await this.#ask(this.state);

@@ -62,6 +62,17 @@ test("a hidden measure is sent when it is shown again, and applied with one requ
   ]);
 });
 
+test("whoever leaves before the server has answered keeps what was tapped", async () => {
+  const { dialog, find, names, server, widget } = await openMeasures();
+  server.delay("dashboard/update", 20);
+  const toggled = dialog.toggle(find(dialog, "Plan"));
+  expect(names(dialog)).toContain("-Plan");
+  await dialog.panel.dismiss();
+  await toggled;
+  expect(dialog.panel.isOpen).toBe(false);
+  expect(toList(widget.chart?.series).map(({ name }) => name)).toEqual(["Sales", "Plan reached"]);
+});
+
 test("what could be added is asked for once, and what is added goes at the end", async () => {
   const { dialog, names, updates } = await openMeasures();
   const { lists } = dialog;
@@ -210,6 +221,22 @@ test("a waterfall shows one measure, whose place another one takes", async () =>
   for (const node of dialog.lists.nodes ?? []) dialog.lists.tap(node);
   await settle();
   expect(names(dialog)).toEqual(["Returns %"]);
+});
+
+test("a widget with several dates lists its measures for each, as the server settles them", async () => {
+  const path = "/Published/Samples/Several+Dates";
+  const { dialog, find, names } = await openMeasures({ path });
+  const dates = dialog.groups.map(({ name }) => name);
+  expect(dates).toEqual([
+    "1 Dec 2026 - 20 Dec 2026",
+    "21 Nov 2026 - 20 Dec 2026",
+    "1 Jan 2025 - 31 Dec 2025",
+  ]);
+  const toggled = dialog.toggle(find(dialog, "Sales"));
+  const others = ["Sales", "Margin %"];
+  expect(names(dialog)).toEqual(["-Sales", "Margin %", ...others, ...others]);
+  await toggled;
+  expect(names(dialog)).toEqual(Array(3).fill(["-Sales", "Margin %"]).flat());
 });
 
 test("an exception widget tells of passed and failed, and of measures in advanced mode", async () => {

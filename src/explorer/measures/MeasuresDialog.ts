@@ -3,9 +3,10 @@ import type { App } from "../../app/App.ts";
 import type { Answer } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { canEditFilters } from "../../filters/canEditFilters.ts";
-import { Panel, type PanelPage } from "../../ui/panel/Panel.ts";
+import { Panel } from "../../ui/panel/Panel.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { askAhead } from "../askAhead.ts";
+import type { DialogOptions, WidgetDialog } from "../DialogCard.ts";
 import { DialogLists } from "../DialogLists.ts";
 import { allowAdvancedModeControls, supportsAdvancedMode } from "../rights.ts";
 import { type AvailableMeasure, buildAvailableMeasures } from "./availableMeasures.ts";
@@ -26,7 +27,7 @@ const FEATURE = "mobileSupportsSettingMeasures";
  * What a widget measures: entries are hidden, and in the advanced mode added and removed. The server
  * settles the list after each change; the widget follows when the list is applied.
  */
-export class MeasuresDialog implements PanelPage {
+export class MeasuresDialog implements WidgetDialog {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly #opened: readonly MeasureEntry[];
@@ -37,8 +38,7 @@ export class MeasuresDialog implements PanelPage {
   /** The whole list, with entries that have no row. */
   entries: readonly MeasureEntry[];
 
-  /** Without the panel of a card that it is a page of, the dialog has one of its own. */
-  constructor(app: App, dashboard: Dashboard, widget: Widget, panel?: Panel) {
+  constructor(app: App, dashboard: Dashboard, widget: Widget, { panel }: DialogOptions = {}) {
     this.#app = app;
     this.#dashboard = dashboard;
     this.widget = widget;
@@ -160,15 +160,24 @@ export class MeasuresDialog implements PanelPage {
       .map(generateMeasureParams);
   }
 
-  /** The server may put them in another order, or hide others. The list stays as it was if it refuses. */
-  async #reOrderMeasures(entries: readonly MeasureEntry[], visible?: MeasureEntry): Promise<void> {
+  #reOrderMeasures(entries: readonly MeasureEntry[], visible?: MeasureEntry): Promise<void> {
+    return this.panel.settle(this.#tryOut(entries, visible));
+  }
+
+  /**
+   * A changed list is seen at once, and goes if the server refuses it. The server may also put it in
+   * another order, or hide others.
+   */
+  async #tryOut(entries: readonly MeasureEntry[], visible?: MeasureEntry): Promise<void> {
+    const before = this.entries;
+    this.entries = entries;
     const answer = await askAhead(this.#app, this.#dashboard, this.widget, {
       subAction: "setMeasures",
       measures: JSON.stringify(this.#write(entries)),
       newVisibleMeasure: visible ? JSON.stringify(generateMeasureParams(visible)) : null,
     });
+    this.entries = answer.ok ? (readEntries(answer.data?.parameters) ?? entries) : before;
     if (!answer.ok) this.#app.connection.showFailure(answer);
-    else this.entries = readEntries(answer.data?.parameters) ?? this.entries;
   }
 
   async #loadAvailable(): Promise<Answer<readonly AvailableMeasure[]>> {

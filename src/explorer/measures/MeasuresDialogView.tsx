@@ -6,6 +6,7 @@ import { usePanelPage } from "../../ui/panel/PanelView.tsx";
 import { useTexts } from "../../ui/TextsContext.tsx";
 import { DialogBar } from "../DialogBar.tsx";
 import { DialogListsView } from "../DialogListsView.tsx";
+import { useLeave } from "../useLeave.tsx";
 import { datePills } from "./datePills.ts";
 import { displayTextOf, type MeasureEntry } from "./entries.ts";
 import type { MeasuresDialog } from "./MeasuresDialog.ts";
@@ -15,13 +16,12 @@ import "./measures-dialog.css";
 type Props = { dialog: MeasuresDialog };
 
 export const MeasuresDialogView = observer(function MeasuresDialogView({ dialog }: Props) {
-  const { groups, isChanged, lists, shouldShowBottomBar } = dialog;
-  const { panel, onBack } = usePanelPage();
-  const isBasic = lists.viewMode === "basic";
-  const leave = isChanged ? () => void panel.apply() : onBack;
+  const { groups, lists, shouldShowBottomBar } = dialog;
+  const { panel } = usePanelPage();
+  const leave = useLeave(dialog);
   return (
     <>
-      <DialogListsView lists={lists} onBack={isBasic && onBack ? leave : undefined}>
+      <DialogListsView lists={lists} onBack={lists.viewMode === "basic" ? leave : undefined}>
         <Choices label={lists.title}>
           {groups.map((group, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: two groups can have the same name.

@@ -5,9 +5,9 @@ import type { Texts } from "../../text/texts.ts";
 import type { PanelPage } from "../../ui/panel/Panel.ts";
 import { type AskServer, askByPages } from "../askForMembers.ts";
 import { Filter } from "../Filter.ts";
-import type { CollectionNode } from "./CollectionNode.ts";
 import type { CollectionPages } from "./CollectionPages.ts";
 import type { ChosenMembers } from "./collectionFilters.ts";
+import type { CollectionNode } from "./tree/CollectionNode.ts";
 
 const readExcluded = readObject({ excludeChecked: readFlag });
 

@@ -5,12 +5,12 @@ import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { canEditFilters } from "../canEditFilters.ts";
 import type { FilterChoice } from "../FilterChoice.ts";
 import type { FilterPanel } from "../FilterPanel.ts";
-import { CollectionBrowser } from "./CollectionBrowser.ts";
-import type { NodeFields } from "./CollectionNode.ts";
-import { CollectionTree } from "./CollectionTree.ts";
 import { type ChosenMembers, filterOfCollection, filterOfMembers } from "./collectionFilters.ts";
-import { NewCollection } from "./NewCollection.ts";
-import { SaveCollection } from "./SaveCollection.ts";
+import { NewCollection } from "./saving/NewCollection.ts";
+import { SaveCollection } from "./saving/SaveCollection.ts";
+import { CollectionBrowser } from "./tree/CollectionBrowser.ts";
+import type { NodeFields } from "./tree/CollectionNode.ts";
+import { CollectionTree } from "./tree/CollectionTree.ts";
 
 /** All that the panel of filters offers for collections of members. */
 export class CollectionPages {

@@ -1,7 +1,7 @@
 import type { Member } from "../../member-picker/MemberList.ts";
 import { Filter } from "../Filter.ts";
 import type { FilterContext } from "../FilterPanel.ts";
-import type { NodeFields } from "./CollectionNode.ts";
+import type { NodeFields } from "./tree/CollectionNode.ts";
 
 /** Members of one key or dimension that are to be kept or applied together. */
 export interface ChosenMembers {

@@ -5,9 +5,9 @@ import { GridContainer } from "../../grid-widgets/GridContainer.ts";
 import type { PanelPage } from "../../ui/panel/Panel.ts";
 import type { FilterContext } from "../FilterPanel.ts";
 import { CollectionMembers } from "./CollectionMembers.ts";
-import { NewCollection } from "./NewCollection.ts";
-import { SaveCollection } from "./SaveCollection.ts";
-import type { TreeWalk } from "./TreeWalk.ts";
+import { NewCollection } from "./saving/NewCollection.ts";
+import { SaveCollection } from "./saving/SaveCollection.ts";
+import type { TreeWalk } from "./tree/TreeWalk.ts";
 
 const PATH = "/Published/Samples/Own+Choices+of+Members";
 

@@ -108,7 +108,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
   editorOfSetup({ index }: ListedSetup): (() => void) | undefined {
     if (!this.#canChangeDates) return undefined;
     const { panel, widget } = this;
-    return () => panel.show(new DateDialog(this.#app, this.#dashboard, widget, panel, index));
+    return () => panel.show(new DateDialog(this.#app, this.#dashboard, widget, { panel, index }));
   }
 
   async openFilters(): Promise<void> {
@@ -117,12 +117,13 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   openMeasures(): void {
-    this.panel.show(new MeasuresDialog(this.#app, this.#dashboard, this.widget, this.panel));
+    const { panel, widget } = this;
+    panel.show(new MeasuresDialog(this.#app, this.#dashboard, widget, { panel }));
   }
 
   openGroups(): void {
-    const options = { panel: this.panel };
-    this.panel.show(new GroupsDialog(this.#app, this.#dashboard, this.widget, options));
+    const { panel, widget } = this;
+    panel.show(new GroupsDialog(this.#app, this.#dashboard, widget, { panel }));
   }
 
   /** The card does not wait for the server, unless more is to be applied after this. */

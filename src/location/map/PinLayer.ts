@@ -1,6 +1,7 @@
 import L from "leaflet";
 import type { Position } from "../../device/Device.ts";
-import { type Stamp, Stamps } from "./Stamps.ts";
+import { Stamps } from "./Stamps.ts";
+import { type Sign, signsByTile, TILE_PX } from "./signs.ts";
 
 export interface Pin {
   readonly hostCode: string;
@@ -20,18 +21,17 @@ export interface ShownPins {
 const PIN_HEIGHT_PX = 24;
 /** A finger that lands so near to a pin means it. */
 const REACH_PX = 24;
-
-/** Of pins that hide each other, one is drawn. So many pixels are the most that lie between them. */
-const HIDDEN_PX = 3;
-const TILE_PX = 256;
-/** No sign reaches further from its place. */
-const OVERLAP_PX = 36;
+/** Finer pictures only take longer. */
+const FINEST = 2;
+/** So many signs are drawn in one go. */
+const AT_ONCE = 100;
 
 interface Tile {
   readonly canvas: HTMLCanvasElement;
-  /** Its top left corner on the map of the whole world. */
-  readonly corner: L.Point;
-  readonly zoom: number;
+  readonly coords: L.Coords;
+  readonly onDone: L.DoneCallback;
+  /** What it shows by now. */
+  painted: string;
 }
 
 /**
@@ -40,8 +40,13 @@ interface Tile {
  */
 export class PinLayer {
   readonly #map: L.Map;
-  readonly #stamps = new Stamps();
-  readonly #tiles = new Set<Tile>();
+  readonly #scale = Math.min(devicePixelRatio, FINEST);
+  readonly #stamps = new Stamps(this.#scale);
+  readonly #tiles = new Map<HTMLElement, Tile>();
+  readonly #waiting = new Set<Tile>();
+  /** For each zoom, what lies on which tile. */
+  readonly #signs = new Map<number, ReadonlyMap<string, readonly Sign[]>>();
+  #isPainting = false;
   #shown: ShownPins | undefined;
 
   constructor(map: L.Map) {
@@ -51,14 +56,18 @@ export class PinLayer {
     const layer = new L.GridLayer({ pane: "pins", tileSize: TILE_PX });
     Object.assign(layer, { createTile: this.#createTile });
     layer.on("tileunload", ({ tile }: { tile: HTMLElement }) => {
-      for (const each of this.#tiles) if (each.canvas === tile) this.#tiles.delete(each);
+      const unloaded = this.#tiles.get(tile);
+      if (unloaded) this.#waiting.delete(unloaded);
+      this.#tiles.delete(tile);
     });
     layer.addTo(map);
   }
 
   show(shown: ShownPins): void {
     this.#shown = shown;
-    for (const tile of this.#tiles) this.#paint(tile);
+    this.#signs.clear();
+    for (const tile of this.#tiles.values()) this.#waiting.add(tile);
+    this.#begin();
   }
 
   /** The pin at a point of the map's element; of several, the nearest. */
@@ -75,48 +84,72 @@ export class PinLayer {
     return nearest;
   }
 
-  readonly #createTile = (coords: L.Coords, done: L.DoneCallback): HTMLElement => {
+  readonly #createTile = (coords: L.Coords, onDone: L.DoneCallback): HTMLElement => {
     const canvas = document.createElement("canvas");
-    const tile = { canvas, corner: coords.multiplyBy(TILE_PX), zoom: coords.z };
-    this.#tiles.add(tile);
-    // Each in a task of its own, so that the finger is never kept waiting.
-    setTimeout(() => {
-      if (this.#tiles.has(tile)) this.#paint(tile);
-      done(undefined, canvas);
-    });
+    const tile = { canvas, coords, onDone, painted: "" };
+    this.#tiles.set(canvas, tile);
+    this.#waiting.add(tile);
+    this.#begin();
     return canvas;
   };
 
-  #paint({ canvas, corner, zoom }: Tile): void {
-    const side = Math.ceil(TILE_PX * devicePixelRatio);
+  #begin(): void {
+    if (this.#isPainting) return;
+    this.#isPainting = true;
+    void this.#paintWaiting();
+  }
+
+  async #paintWaiting(): Promise<void> {
+    await nextTask();
+    for (const tile of this.#waiting) {
+      this.#waiting.delete(tile);
+      const hasChanged = await this.#paint(tile);
+      tile.onDone(undefined, tile.canvas);
+      // The page takes over one picture for each frame, so that the finger is never kept waiting.
+      if (hasChanged) await nextFrame();
+    }
+    this.#isPainting = false;
+  }
+
+  /** False if the tile shows already what it is to show. */
+  async #paint(tile: Tile): Promise<boolean> {
+    const { canvas, coords } = tile;
+    const signs = this.#signsAt(coords.z).get(`${coords.x} ${coords.y}`) ?? [];
+    const wanted = signs.map(({ kind, x, y }) => `${kind} ${x} ${y}`).join();
+    if (tile.painted === wanted) return false;
+    tile.painted = wanted;
+    const side = Math.ceil(TILE_PX * this.#scale);
     const sheet = new OffscreenCanvas(side, side);
     const context = sheet.getContext("2d");
-    if (!context || !this.#shown) return;
-    const { pins, chosen, focused, here } = this.#shown;
-    const drawn = new Set<string>();
-    const stamp = (position: Position, { picture, x, y }: Stamp, kind: number) => {
-      const point = this.#map.project(toLatLng(position), zoom).subtract(corner);
-      const isNear = (length: number) => length > -OVERLAP_PX && length < TILE_PX + OVERLAP_PX;
-      const spot = [kind, ...[point.x, point.y].map((at) => Math.round(at / HIDDEN_PX))].join(" ");
-      if (!isNear(point.x) || !isNear(point.y) || drawn.has(spot)) return;
-      drawn.add(spot);
-      const { x: left, y: top } = point.multiplyBy(devicePixelRatio);
+    for (const [index, { kind, x, y }] of signs.entries()) {
+      if (index % AT_ONCE === AT_ONCE - 1) await nextTask();
+      const stamp = this.#stamps.get(kind);
+      const [left, top] = [x * this.#scale - stamp.x, y * this.#scale - stamp.y];
       // Pixel upon pixel, there is nothing to smooth.
-      context.drawImage(picture, Math.round(left - x), Math.round(top - y));
-    };
-    const isChosen = ({ hostCode }: Pin) => chosen.has(hostCode);
-    const isFocused = ({ hostCode }: Pin) => hostCode === focused;
-    // Those that matter more lie above the others.
-    const rankOf = (pin: Pin) => Number(isFocused(pin)) * 2 + Number(isChosen(pin));
-    for (const pin of pins.toSorted((one, other) => rankOf(one) - rankOf(other))) {
-      stamp(pin.position, this.#stamps.pin(isChosen(pin), isFocused(pin)), rankOf(pin));
+      context?.drawImage(stamp.picture, Math.round(left), Math.round(top));
     }
-    stamp(here, this.#stamps.here, -1);
     canvas.width = side;
     canvas.height = side;
     // As a finished picture: otherwise all tiles would be worked out together in the next frame.
     canvas.getContext("bitmaprenderer")?.transferFromImageBitmap(sheet.transferToImageBitmap());
+    return true;
   }
+
+  #signsAt(zoom: number): ReadonlyMap<string, readonly Sign[]> {
+    if (!this.#shown) return new Map();
+    const project = (position: Position) => this.#map.project(toLatLng(position), zoom);
+    const signs = this.#signs.get(zoom) ?? signsByTile(this.#shown, project);
+    this.#signs.set(zoom, signs);
+    return signs;
+  }
+}
+
+function nextTask(): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve));
+}
+
+function nextFrame(): Promise<void> {
+  return new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 }
 
 function toLatLng({ latitude, longitude }: Position): L.LatLngTuple {

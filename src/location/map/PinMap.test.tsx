@@ -34,7 +34,7 @@ async function drawPins() {
     await tap(left + SIZE / 2, top + y, ms);
     await new Promise((resolve) => setTimeout(resolve, 50));
   };
-  return { heard, pinMap, press, state };
+  return { box, heard, pinMap, press, state };
 }
 
 test("a long press on a pin is one thing, a tap another, and its release is neither", async () => {
@@ -50,7 +50,10 @@ test("a long press on a pin is one thing, a tap another, and its release is neit
 });
 
 test("only a map that has moved offers to search again", async () => {
-  const { pinMap, state } = await drawPins();
+  const { box, pinMap, state } = await drawPins();
+  const height = pinMap.area.northEast.latitude;
+  box.style.blockSize = `${SIZE - 51}px`;
+  await expect.poll(() => pinMap.area.northEast.latitude).toBeLessThan(height);
   expect(state.hasMoved).toBe(false);
   await pinMap.moveTo({ latitude: 50.01, longitude: 5.01 });
   expect(state.hasMoved).toBe(true);

@@ -23,7 +23,7 @@ export class PinMap implements DrawnMap {
   readonly #gestures: Gestures;
   /** The map moves by itself. */
   #isSettling = false;
-  #hold: { readonly timer: ReturnType<typeof setTimeout>; readonly at: L.Point } | undefined;
+  #hold: { readonly timer: ReturnType<typeof setTimeout>; readonly at: PointerEvent } | undefined;
   #wasHeld = false;
 
   constructor(element: HTMLElement, state: PlaceMap, here: Position, gestures: Gestures) {
@@ -87,9 +87,10 @@ export class PinMap implements DrawnMap {
     const center = toPosition(engine.getCenter());
     const { view } = this.#state;
     const zoom = engine.getZoom();
-    // A map that only takes another size shows the same place.
-    const distance = view ? engine.distance(toLatLng(view.center), toLatLng(center)) : 0;
-    const isSame = view?.zoom === zoom && distance < 1;
+    // A map that only takes another size shows the same place, but for a pixel or so.
+    const project = (position: Position) => engine.project(toLatLng(position), zoom);
+    const distance = view ? project(view.center).distanceTo(project(center)) : 0;
+    const isSame = view?.zoom === zoom && distance < STILL_PX;
     this.#state.view = { center, zoom };
     if (view && !isSame && !this.#isSettling) this.#state.onMoved();
   };
@@ -118,20 +119,22 @@ export class PinMap implements DrawnMap {
     this.#endHold();
     this.#wasHeld = false;
     if (!event.isPrimary) return;
-    const at = this.#map.engine.mouseEventToContainerPoint(event);
     const timer = setTimeout(() => {
+      const at = this.#map.engine.mouseEventToContainerPoint(event);
       const pin = this.#pins.find(at);
       if (!pin) return;
       this.#wasHeld = true;
       this.#gestures.onHold(pin.hostCode);
       this.#uncover(at);
     }, LONG_PRESS_MS);
-    this.#hold = { at, timer };
+    this.#hold = { at: event, timer };
   };
 
   readonly #onFingerMoved = (event: PointerEvent): void => {
-    const point = this.#map.engine.mouseEventToContainerPoint(event);
-    if (this.#hold && this.#hold.at.distanceTo(point) > STILL_PX) this.#endHold();
+    if (!this.#hold) return;
+    const { at } = this.#hold;
+    const moved = Math.hypot(event.clientX - at.clientX, event.clientY - at.clientY);
+    if (moved > STILL_PX) this.#endHold();
   };
 
   readonly #endHold = (): void => {

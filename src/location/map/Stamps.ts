@@ -1,3 +1,5 @@
+import type { SignKind } from "./signs.ts";
+
 /** A small picture, and the point of it that stands at the place, in pixels of the device. */
 export interface Stamp {
   readonly picture: OffscreenCanvas;
@@ -22,12 +24,27 @@ type Draw = (context: OffscreenCanvasRenderingContext2D) => void;
 
 /** The looks of pins, each drawn once: to copy a picture takes far less than to draw it anew. */
 export class Stamps {
-  readonly #known = new Map<string, Stamp>();
+  readonly #scale: number;
+  readonly #known = new Map<SignKind, Stamp>();
 
-  pin(isChosen: boolean, isFocused: boolean): Stamp {
-    const size = isFocused ? FOCUSED_SIZE : 1;
+  /** Each pixel of the page is to be so many in the pictures. */
+  constructor(scale: number) {
+    this.#scale = scale;
+  }
+
+  get(kind: SignKind): Stamp {
+    const known = this.#known.get(kind);
+    if (known) return known;
+    const stamp = kind === "here" ? this.#drawHere() : this.#drawPin(kind);
+    this.#known.set(kind, stamp);
+    return stamp;
+  }
+
+  #drawPin(kind: SignKind): Stamp {
+    const isChosen = kind.endsWith("chosen");
+    const size = kind.startsWith("focused") ? FOCUSED_SIZE : 1;
     const place = { width: PIN.width, height: PIN.height, x: PIN.middle, y: PIN.height };
-    return this.#get(`${isChosen} ${isFocused}`, place, size, (context) => {
+    return this.#draw(place, size, (context) => {
       context.fillStyle = isChosen ? INK : PAPER;
       context.strokeStyle = isChosen ? PAPER : INK;
       context.lineWidth = 1.5;
@@ -40,24 +57,21 @@ export class Stamps {
   }
 
   /** Where the search began. */
-  get here(): Stamp {
+  #drawHere(): Stamp {
     const middle = { x: HERE_PX / 2, y: HERE_PX / 2 };
-    return this.#get("here", { width: HERE_PX, height: HERE_PX, ...middle }, 1, (context) => {
+    return this.#draw({ width: HERE_PX, height: HERE_PX, ...middle }, 1, (context) => {
       drawDisc(context, middle, 15, `${HERE}33`);
       drawDisc(context, middle, 8, PAPER);
       drawDisc(context, middle, 5.5, HERE);
     });
   }
 
-  #get(
-    name: string,
+  #draw(
     place: { width: number; height: number; x: number; y: number },
     size: number,
     draw: Draw,
   ): Stamp {
-    const known = this.#known.get(name);
-    if (known) return known;
-    const scale = size * devicePixelRatio;
+    const scale = size * this.#scale;
     const picture = new OffscreenCanvas(
       Math.ceil(place.width * scale),
       Math.ceil(place.height * scale),
@@ -65,9 +79,7 @@ export class Stamps {
     const context = picture.getContext("2d");
     context?.scale(scale, scale);
     if (context) draw(context);
-    const stamp = { picture, x: place.x * scale, y: place.y * scale };
-    this.#known.set(name, stamp);
-    return stamp;
+    return { picture, x: place.x * scale, y: place.y * scale };
   }
 }
 

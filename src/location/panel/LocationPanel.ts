@@ -51,7 +51,7 @@ export class LocationPanel implements PanelPage {
     this.#onApply = onApply;
     this.header = new SearchHeader(() => app.texts, app.texts.IDS_LOCATION);
     this.header.allowSearch = false;
-    this.list = new PlaceList(before);
+    this.list = new PlaceList(before, app.locations.panel?.list.sorting);
     this.filters = new LocationFilters(app);
     const { mapLayers } = app.locations;
     this.map = mapLayers && new PlaceMap(mapLayers);
@@ -83,7 +83,8 @@ export class LocationPanel implements PanelPage {
   }
 
   get distances(): readonly LocationDistance[] {
-    return this.#app.locations.distances;
+    const { distances } = this.#app.locations;
+    return this.map?.isMissing ? distances.filter(({ value }) => value > 0) : distances;
   }
 
   get unitText(): string {
@@ -116,6 +117,7 @@ export class LocationPanel implements PanelPage {
   async showTab(tab: "locations" | "filters"): Promise<void> {
     this.tab = tab;
     this.header.allowSearch = tab === "locations";
+    this.#nameHeader();
     if (tab === "locations" && this.filters.isOutdated) await this.#search();
   }
 
@@ -131,7 +133,7 @@ export class LocationPanel implements PanelPage {
   }
 
   async chooseDistance(value: number): Promise<void> {
-    const distance = this.#app.locations.distances.find((each) => each.value === value);
+    const distance = this.distances.find((each) => each.value === value);
     if (!distance) return;
     this.distance = distance;
     this.#hasNewDistance = true;
@@ -198,7 +200,7 @@ export class LocationPanel implements PanelPage {
     const area = this.distance?.value === 0 ? (await this.map?.drawn)?.area : undefined;
     if (signal.aborted || !this.panel.isOpen) return;
     // Without the map there is no area: then the first real distance is searched.
-    if (!area && this.distance?.value === 0) this.distance = locations.distances[1];
+    if (!area && this.distance?.value === 0) [this.distance] = this.distances;
     const reach = this.distance?.value ?? 0;
     locations.searchedDistance = this.distance;
     const options = { ...position, distance: reach, ...writeArea(area), ...this.#textOptions };
@@ -236,7 +238,18 @@ export class LocationPanel implements PanelPage {
     this.header.allowSearch = false;
     this.tab = "locations";
     this.isMapShown = false;
+    // All that was chosen is to be seen, whatever was searched.
+    this.list.search = undefined;
     this.list.fill([]);
+    this.#nameHeader();
+  }
+
+  /** A search is named above the places that it has left, and nowhere else. */
+  #nameHeader(): void {
+    const { texts } = this.#app;
+    const search = this.tab === "locations" ? this.list.search : undefined;
+    this.header.phase = search ? "results" : "idle";
+    this.header.title = search ? `${texts.SEARCH}: ${search.text}` : texts.IDS_LOCATION;
   }
 
   /** What the server searches for itself. */

@@ -52,7 +52,7 @@ export const LocationPanelView = observer(function LocationPanelView({ places }:
 const Start = observer(function Start({ places, isDual }: Props & { isDual: boolean }) {
   const { header, isMapShown, map, phase, tab, toggleMap } = places;
   const texts = useTexts();
-  const hasToggle = places.hasMap && !isDual && tab === "locations";
+  const hasToggle = places.hasMap && !isDual && tab === "locations" && phase !== "failed";
   return (
     <>
       <SearchHeaderView header={header} />
@@ -151,7 +151,7 @@ function TurnOn({ places }: Props) {
 
 const Filters = observer(function Filters({ places }: Props) {
   return (
-    <PanelContent>
+    <PanelContent isLoading={places.phase === "waiting" && places.filters.choices.length === 0}>
       {places.filters.choices.map((choice) => (
         <FilterRow
           key={choice.filter.recordId}

@@ -27,11 +27,15 @@ export class PlaceList {
   #first: ReadonlySet<string> = new Set();
   /** Rows further away are left out; 0 for none. */
   #reach = 0;
-  sorting: Sorting = { field: undefined, isDescending: false };
+  sorting: Sorting;
   search: TextSearch | undefined = undefined;
 
-  constructor(before: readonly StoredLocation[]) {
+  constructor(
+    before: readonly StoredLocation[],
+    sorting: Sorting = { field: undefined, isDescending: false },
+  ) {
     this.#before = before;
+    this.sorting = sorting;
     // How far they were from somewhere else says nothing now.
     const places = before.map(omitDistance);
     this.chosen = new Map(places.map((place) => [place.hostCode, place]));

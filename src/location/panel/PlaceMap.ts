@@ -26,6 +26,8 @@ export class PlaceMap {
   isToFit = false;
   /** Where the last map in the page stood, for one that takes its place. */
   view: { readonly center: Position; readonly zoom: number } | undefined = undefined;
+  /** It could not be loaded, so that no area can be searched. */
+  isMissing = false;
   #drawn: DrawnMap | undefined;
   #waiting: readonly ((drawn: DrawnMap | undefined) => void)[] = [];
 
@@ -37,6 +39,7 @@ export class PlaceMap {
   /** The map is there, or it could not be loaded. */
   settle(drawn: DrawnMap | undefined): void {
     this.#drawn = drawn;
+    this.isMissing = drawn === undefined;
     for (const tell of this.#waiting) tell(drawn);
     this.#waiting = [];
   }
@@ -48,7 +51,7 @@ export class PlaceMap {
 
   /** Waits for the map. Nothing if there will be none. */
   get drawn(): Promise<DrawnMap | undefined> {
-    if (this.#drawn) return Promise.resolve(this.#drawn);
+    if (this.#drawn || this.isMissing) return Promise.resolve(this.#drawn);
     return new Promise((resolve) => {
       this.#waiting = [...this.#waiting, resolve];
     });

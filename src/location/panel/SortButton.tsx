@@ -37,7 +37,7 @@ export const SortButton = observer(function SortButton({ list }: { list: PlaceLi
           onClose={() => setTarget(undefined)}
         >
           <Choices label={texts.IDS_BTN_SORT}>
-            {[undefined, ...sortFields].map((name) => (
+            {[undefined, ...sortFields.filter((name) => name !== distance)].map((name) => (
               <Choice
                 key={name ?? ""}
                 isSingle

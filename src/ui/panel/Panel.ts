@@ -33,6 +33,7 @@ type Entry = { readonly id: string; readonly page: PanelPage };
 export class Panel {
   #count = 0;
   #isApplying = false;
+  #settling: Promise<void> | undefined = undefined;
   isOpen = true;
   entries: readonly Entry[] = [];
   /** The page that one has just come back from. It is seen until it has slid away. */
@@ -100,11 +101,22 @@ export class Panel {
 
   /** The user tapped beside the panel, pressed Escape or made the back gesture. */
   async dismiss(): Promise<void> {
-    if (this.#isApplying) return;
+    if (this.#settling !== undefined) await this.#settling;
+    if (this.#isApplying || !this.isOpen) return;
     const { onDismiss = "apply" } = this.page;
     if (!this.isChanged || onDismiss === "drop") this.leave();
     else if (onDismiss === "apply") await this.apply();
     else if (!this.page.isChanged) this.back();
+  }
+
+  /**
+   * The server is asked what a change leads to. Until it has answered, the panel does not know what
+   * there is to apply, and a user who dismisses it has to wait.
+   */
+  async settle(change: Promise<void>): Promise<void> {
+    this.#settling = change;
+    await change;
+    if (this.#settling === change) this.#settling = undefined;
   }
 
   /** Closes without sending anything: what the panel was about is gone. */

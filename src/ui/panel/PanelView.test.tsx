@@ -1,3 +1,4 @@
+import { observable } from "mobx";
 import { observer } from "mobx-react-lite";
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
@@ -104,3 +105,29 @@ test.each([
     expect(sent).toEqual(expected);
   },
 );
+
+const Removable = observer(function Removable({ rows }: { rows: string[] }) {
+  return rows.map((row) => (
+    <button key={row} type="button" onClick={() => rows.splice(rows.indexOf(row), 1)}>
+      {row}
+    </button>
+  ));
+});
+
+test("when what had the focus goes, reading goes on from the title", async () => {
+  const rows = observable(["Plan", "Sales"]);
+  await render(
+    <TextsProvider texts={texts}>
+      <PanelView panel={new Panel({ name: "info" })} label="Measures">
+        {() => (
+          <>
+            <SimpleHeader title="Measures" />
+            <Removable rows={rows} />
+          </>
+        )}
+      </PanelView>
+    </TextsProvider>,
+  );
+  await page.getByRole("button", { name: "Plan" }).click();
+  await expect.element(page.getByRole("heading", { name: "Measures" })).toHaveFocus();
+});

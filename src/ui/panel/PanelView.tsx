@@ -6,6 +6,7 @@ import { Floating } from "../floating/Floating.tsx";
 import type { Alignment } from "../floating/place.ts";
 import type { Target } from "../floating/useBeside.ts";
 import type { Panel, PanelPage } from "./Panel.ts";
+import { useKeptFocus } from "./useKeptFocus.ts";
 import "./panel.css";
 
 type PageSetting = {
@@ -57,6 +58,7 @@ const OpenPanel = observer(function OpenPanel(props: Props) {
     const find = (selector: string) => content.current?.querySelector<HTMLElement>(selector);
     (find(".panel-fields :is(input, select, textarea)") ?? find(".header-title"))?.focus();
   }, []);
+  useKeptFocus(content);
   return (
     <Floating
       label={label}

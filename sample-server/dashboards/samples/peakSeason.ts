@@ -1,0 +1,187 @@
+import type { DataWidget, TabWidget, WidgetDefinition } from "../../widgets/definition.ts";
+import type { DashboardContent } from "../definition.ts";
+import { type Place, placeOnGrids } from "../layouts.ts";
+
+const place = (x: number, y: number, width: number, height: number): Place => {
+  return { x, y, width, height };
+};
+
+/** One figure in large letters or on a dial. Phones show two in a row, tablets and desktops four. */
+function makeFigure(index: number, widget: Omit<DataWidget, "id" | "type">): DataWidget {
+  const phone = place((index % 2) * 2, Math.floor(index / 2) * 2, 2, 2);
+  const places = placeOnGrids(phone, place(index * 2, 0, 2, 2), place(index * 3, 0, 3, 3));
+  const properties = { ...places, ...widget.properties };
+  return { ...widget, id: index + 1, type: "gauge", properties };
+}
+
+/** The weeks before Christmas, from the sofa on a phone to the screen on the office wall. */
+export function makePeakSeason(): DashboardContent {
+  const widgets: WidgetDefinition[] = [
+    makeFigure(0, {
+      title: "Sales",
+      measures: ["sales"],
+      dates: "last30Days",
+      properties: { chartSeriesType: "numeric" },
+    }),
+    makeFigure(1, {
+      title: "Plan Reached",
+      measures: ["planRate"],
+      dates: "last30Days",
+      scale: [80, 95, 100, 110],
+      properties: { chartSeriesType: "linear", graphOrientation: "horizontal" },
+    }),
+    makeFigure(2, {
+      title: "Visitors",
+      measures: ["visitors"],
+      dates: "last30Days",
+      properties: { chartSeriesType: "numeric" },
+    }),
+    makeFigure(3, {
+      title: "Margin",
+      measures: ["marginRate"],
+      dates: "last30Days",
+      scale: [20, 33, 37, 50],
+      properties: { chartSeriesType: "linear", graphOrientation: "horizontal" },
+    }),
+    {
+      id: 5,
+      type: "trend",
+      title: "Day by Day",
+      measures: ["sales"],
+      dates: "last30Days",
+      unit: "day",
+      isCompared: true,
+      properties: placeOnGrids(place(0, 11, 4, 5), place(0, 8, 8, 5), place(0, 3, 8, 6)),
+    },
+    makeBreakdown(),
+    ...BREAKDOWNS,
+    {
+      id: 10,
+      type: "scattergram",
+      title: "Which Stores Need a Call",
+      measures: ["sales", "marginRate", "planRate"],
+      by: ["store", "department"],
+      properties: {
+        ...placeOnGrids(place(0, 21, 4, 6), place(0, 13, 8, 6), place(0, 9, 8, 6)),
+        // So many points need more room.
+        hideForPhone: true,
+      },
+    },
+    makeReminders(),
+    ...REMINDERS,
+  ];
+  return {
+    layout: "dl",
+    slots: [widgets.map(({ id }) => id)],
+    filters: ["region", "store"],
+    background: "#E8EEF4",
+    backgroundImage: "paper.svg",
+    widgets,
+  };
+}
+
+/** One widget in each tab. A thumb turns from one to the next, a wider page has room for names. */
+function makeBreakdown(): TabWidget {
+  return {
+    id: 6,
+    type: "tabWidget",
+    title: "Where It Sells",
+    tabs: BREAKDOWNS.map(({ id, title }) => ({ tabName: title, widgets: [id] })),
+    properties: {
+      ...placeOnGrids(place(0, 4, 4, 7), place(0, 2, 8, 6), place(8, 3, 4, 12)),
+      singleWidget: true,
+      breakpoints: [
+        { name: "mobile", tabType: "carousel", tabStyle: "", showBorder: true },
+        { name: "tablet", tabType: "tabs", tabStyle: "", showBorder: true },
+        { name: "desktop", tabType: "tabs", tabStyle: "", showBorder: true },
+      ],
+    },
+  };
+}
+
+const BREAKDOWNS: readonly DataWidget[] = [
+  {
+    id: 7,
+    type: "comparative",
+    title: "Regions",
+    measures: ["sales", "plan"],
+    by: ["region", "store"],
+    dates: "last30Days",
+  },
+  {
+    id: 8,
+    type: "mix",
+    title: "Departments",
+    measures: ["sales"],
+    by: ["department", "category", "product"],
+    dates: "last30Days",
+    properties: { chartSeriesType: "doughnut", enableChartDataLabels: true },
+  },
+  {
+    id: 9,
+    type: "comparative",
+    title: "Products",
+    measures: ["sales", "units", "stock"],
+    by: ["product", "store"],
+    dates: "last30Days",
+    mode: "grid",
+  },
+];
+
+/** Several widgets in a tab, on a ground of its own. */
+function makeReminders(): TabWidget {
+  return {
+    id: 11,
+    type: "tabWidget",
+    title: "Today in the Stores",
+    tabs: [
+      {
+        tabName: "Before Opening",
+        widgets: [12, 13],
+        properties: {
+          backgroundType: "color",
+          backgroundColor: { r: 47, g: 94, b: 140, a: 20 },
+          backgroundImage: "None",
+        },
+      },
+      {
+        tabName: "After Closing",
+        widgets: [14],
+        properties: {
+          backgroundType: "image",
+          backgroundColor: { r: 255, g: 255, b: 255, a: 100 },
+          backgroundImage: "snow.svg",
+        },
+      },
+    ],
+    properties: {
+      ...placeOnGrids(place(0, 16, 4, 5), place(0, 19, 8, 3), place(0, 15, 12, 3)),
+      singleWidget: false,
+      breakpoints: [{ name: "mobile", tabType: "carousel", tabStyle: "", showBorder: true }],
+    },
+  };
+}
+
+const REMINDERS: readonly WidgetDefinition[] = [
+  {
+    id: 12,
+    type: "content",
+    title: "Shelves",
+    content: "<p><b>Shelves</b><br>Fill up gifts under 20 € first.</p>",
+    properties: placeOnGrids(place(0, 0, 4, 2), place(0, 0, 4, 2), place(0, 0, 6, 2)),
+  },
+  {
+    id: 13,
+    type: "content",
+    title: "Tills",
+    content: "<p><b>Tills</b><br>All of them open from 11 to 19 h.</p>",
+    properties: placeOnGrids(place(0, 2, 4, 2), place(4, 0, 4, 2), place(6, 0, 6, 2)),
+  },
+  {
+    id: 14,
+    type: "content",
+    title: "Deliveries",
+    content: "<p><b>Deliveries</b><br>The night lorry comes at 22 h. Leave the ramp free.</p>",
+    properties: placeOnGrids(place(0, 0, 4, 2), place(0, 0, 8, 2), place(0, 0, 12, 2)),
+  },
+];

@@ -1,0 +1,125 @@
+import type { DataWidget } from "../../widgets/definition.ts";
+import type { DashboardContent } from "../definition.ts";
+import { type Place, placeOnGrids } from "../layouts.ts";
+
+/** Below the first figure the plan is missed, from the second on it is met. */
+const PLAN_SCALE = [80, 95, 100, 110] as const;
+
+const place = (x: number, y: number, width: number, height: number): Place => {
+  return { x, y, width, height };
+};
+
+/** Whether the chain is on course, and what its sales are made of. */
+export function makeTargets(): DashboardContent {
+  const planned = { type: "gauge", measures: ["planRate"], scale: PLAN_SCALE } as const;
+  const widgets: DataWidget[] = [
+    {
+      ...planned,
+      id: 1,
+      title: "Plan Reached",
+      properties: {
+        ...placeOnGrids(place(0, 0, 4, 4), place(0, 0, 4, 4)),
+        graphOrientation: "semicircle",
+      },
+    },
+    {
+      id: 2,
+      type: "gauge",
+      title: "Sales",
+      measures: ["sales"],
+      properties: {
+        ...placeOnGrids(place(0, 4, 2, 2), place(4, 0, 2, 2)),
+        chartSeriesType: "numeric",
+      },
+    },
+    {
+      id: 3,
+      type: "gauge",
+      title: "Visitors",
+      measures: ["visitors"],
+      properties: {
+        ...placeOnGrids(place(2, 4, 2, 2), place(6, 0, 2, 2)),
+        chartSeriesType: "numeric",
+      },
+    },
+    {
+      id: 4,
+      type: "gauge",
+      title: "Margin",
+      measures: ["marginRate"],
+      scale: [20, 33, 37, 50],
+      properties: {
+        ...placeOnGrids(place(0, 6, 2, 3), place(4, 2, 2, 2)),
+        graphOrientation: "circle",
+        isSolid: true,
+      },
+    },
+    {
+      ...planned,
+      id: 5,
+      title: "Last 30 Days",
+      dates: "last30Days",
+      properties: {
+        ...placeOnGrids(place(2, 6, 2, 3), place(6, 2, 2, 2)),
+        graphOrientation: "circle",
+      },
+    },
+    ...["Benelux", "France", "Iberia"].map(
+      (name, index): DataWidget => ({
+        ...planned,
+        id: 6 + index,
+        title: `Plan in ${name}`,
+        members: { region: [["R-2", "R-5", "R-6"][index] ?? ""] },
+        properties: {
+          ...placeOnGrids(place(0, 9 + index * 2, 4, 2), place(0, 4 + index * 2, 4, 2)),
+          chartSeriesType: "linear",
+          graphOrientation: "horizontal",
+        },
+      }),
+    ),
+    {
+      id: 9,
+      type: "mix",
+      title: "Sales by Department",
+      measures: ["sales"],
+      by: ["department", "category", "product"],
+      properties: {
+        ...placeOnGrids(place(0, 15, 4, 5), place(4, 4, 4, 6)),
+        chartSeriesType: "doughnut",
+        doughnutHoleSize: 50,
+        enableChartDataLabels: true,
+        enableChartNameLabels: true,
+      },
+    },
+    {
+      id: 10,
+      type: "mix",
+      title: "Who Buys",
+      measures: ["sales"],
+      by: ["segment", "customer"],
+      properties: {
+        ...placeOnGrids(place(0, 20, 4, 5), place(0, 10, 4, 5)),
+        chartSeriesType: "funnel",
+        enableChartDataLabels: true,
+        enableChartNameLabels: true,
+      },
+    },
+    {
+      id: 11,
+      type: "mix",
+      title: "Margin by Region",
+      measures: ["margin"],
+      by: ["region", "store"],
+      properties: {
+        ...placeOnGrids(place(0, 25, 4, 5), place(4, 10, 4, 5)),
+        enableChartDataLabels: true,
+      },
+    },
+  ];
+  return {
+    layout: "dl",
+    slots: [widgets.map(({ id }) => id)],
+    filters: ["region", "store", "department"],
+    widgets,
+  };
+}

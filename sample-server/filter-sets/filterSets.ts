@@ -1,0 +1,103 @@
+import type { User } from "../dataSets.ts";
+import { refuse, type SignedInCall, type SignedInRoutes } from "../routing.ts";
+import type { Session } from "../ServerState.ts";
+import { readHostCodes } from "../widgets/drills/selections.ts";
+import { readStoredSelections, type StoredSelections } from "./storedSelections.ts";
+
+export interface FilterSet {
+  readonly id: number;
+  readonly name: string;
+  readonly selections: StoredSelections;
+}
+
+export const filterSets: SignedInRoutes = {
+  "filter/save": save,
+  "filter/load": load,
+  "filter/rename": rename,
+  "filter/delete": remove,
+};
+
+/** Older clients know only the names. */
+export function describeFilterSets({ dataSet, user }: Pick<Session, "dataSet" | "user">): unknown {
+  const names = user.filterSets.map(({ name }) => name);
+  if (!dataSet.features.privateCollections) return names;
+  const sets = user.filterSets.map(({ id, name }) => ({ id, name, date: "", equiv: "" }));
+  return { sets, setNames: names };
+}
+
+function save({ session, fields }: SignedInCall): unknown {
+  const { user } = session;
+  const selections = readStoredSelections({
+    dimensions: fields.filterSetSelections ?? fields.selections,
+    excluded: fields.excludeMap,
+    date: fields.date,
+    equiv: fields.equiv,
+  });
+  if (fields.isGlobal) {
+    user.globalFilter = selections;
+    return {};
+  }
+  const name = (fields.filterSetName ?? "").trim();
+  if (name === "") return refuse(400, "A filter set needs a name.");
+  const before = find(user, name, fields.filterSetId);
+  if (!before && find(user, name)) return refuse(400, "duplicate");
+  const set = { id: before?.id ?? nextId(user), name, selections };
+  user.filterSets = [...user.filterSets.filter((other) => other !== before), set];
+  return { id: set.id };
+}
+
+function load({ session, fields }: SignedInCall): unknown {
+  const set = find(session.user, fields.filterSetName, fields.filterSetId);
+  if (!set) return refuse(404, "This filter set no longer exists.");
+  const { dateSelection, equivSelection, ...selections } = set.selections;
+  if (session.dataSet.features.privateCollections) {
+    // Without dates of its own, a set says nothing about them.
+    return { ...selections, equivSelection, ...(dateSelection && { dateSelection }) };
+  }
+  const dimension = Object.entries(selections.dimensionSelections).map(([key, members]) => [
+    key,
+    readHostCodes(members),
+  ]);
+  return { selections: { dimension: Object.fromEntries(dimension), equiv: equivSelection } };
+}
+
+function rename({ session, fields }: SignedInCall): unknown {
+  const { user } = session;
+  const set = find(user, fields.filterSetName, fields.filterSetId);
+  if (!set) return refuse(404, "This filter set no longer exists.");
+  const name = (fields.newFilterSetName ?? "").trim();
+  const taken = find(user, name);
+  const isTaken = taken !== undefined && taken !== set;
+  if (isTaken && fields.isReplace !== "true") return refuse(400, "duplicate");
+  user.filterSets = user.filterSets
+    .filter((other) => !isTaken || other !== taken)
+    .map((other) => (other === set ? { ...set, name } : other));
+  return {};
+}
+
+function remove({ session, fields }: SignedInCall): unknown {
+  const { user } = session;
+  const set = find(user, fields.deletedFilterSetName, fields.deletedFilterSetId);
+  if (!set) return refuse(404, "This filter set no longer exists.");
+  user.filterSets = user.filterSets.filter((other) => other !== set);
+  return {};
+}
+
+/** By its id; without one, by its name in whatever case. */
+function find({ filterSets }: User, name = "", id = "-1"): FilterSet | undefined {
+  if (Number(id) >= 0) return filterSets.find((set) => set.id === Number(id));
+  return filterSets.find((set) => set.name.toLowerCase() === name.trim().toLowerCase());
+}
+
+function nextId({ filterSets }: User): number {
+  return Math.max(0, ...filterSets.map(({ id }) => id)) + 1;
+}
+
+/** Sets of members for the first run, by the ids of their dimensions. */
+export function makeFilterSets(sets: Readonly<Record<string, object>>): FilterSet[] {
+  return Object.entries(sets).map(([name, dimensions], index) => ({
+    id: index + 1,
+    name,
+    selections: readStoredSelections({ dimensions: JSON.stringify(dimensions) }),
+  }));
+}

@@ -1,0 +1,81 @@
+import { findCollection, readIndex } from "../collections/indexes.ts";
+import { DATE_CHOICES } from "../company/calendar.ts";
+import type { ReceivedRequest } from "../requests.ts";
+import type { ServerState } from "../ServerState.ts";
+import { readDimension } from "../widgets/drills/selections.ts";
+import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
+
+/** What a user has chosen in filters and wants to keep, in the form of the answers about it. */
+export interface StoredSelections {
+  /** By the two ids of a dimension, its members. */
+  readonly dimensionSelections: Fields;
+  readonly excludeMap: Fields;
+  readonly dateSelection: string;
+  readonly equivSelection: string;
+}
+
+interface Sent {
+  readonly dimensions?: string | undefined;
+  readonly excluded?: string | undefined;
+  readonly date?: string | undefined;
+  readonly equiv?: string | undefined;
+}
+
+/** Each member comes as a JSON text within the JSON text for all. */
+export function readStoredSelections(sent: Sent): StoredSelections {
+  const dimensions = Object.entries(toFields(parse(sent.dimensions)));
+  const { date = "", equiv = "" } = sent;
+  return {
+    dimensionSelections: Object.fromEntries(
+      dimensions.map(([key, members]) => [
+        key,
+        toList(members).map((member) => (typeof member === "string" ? parse(member) : member)),
+      ]),
+    ),
+    excludeMap: toFields(parse(sent.excluded)),
+    // All else means that each widget keeps its own dates.
+    dateSelection: Object.values<string>(DATE_CHOICES).includes(date) ? date : "",
+    equivSelection: equiv,
+  };
+}
+
+/** What is locked for all dashboards comes along as the filters of one are applied. */
+export function readGlobalFilter(fields: ReceivedRequest["fields"]): StoredSelections | undefined {
+  if (fields.subAction !== "applyFilters" || !fields.globalFilterSetDimensions) return undefined;
+  return readStoredSelections({
+    dimensions: fields.globalFilterSetDimensions,
+    excluded: fields.globalFilterExcludeMap,
+    date: fields.globalFilterSetDate,
+    equiv: fields.globalFilterSetEquiv,
+  });
+}
+
+/** Opens a dashboard with them, as if its user had chosen them there; what comes along holds first. */
+export function addGlobalFilter(
+  fields: ReceivedRequest["fields"],
+  globalFilter: StoredSelections,
+): ReceivedRequest["fields"] {
+  const { dimensionSelections, excludeMap, dateSelection, equivSelection } = globalFilter;
+  const given = toFields(parse(fields.workspaceFilters));
+  const selections = {
+    date: dateSelection,
+    equiv: equivSelection,
+    ...given,
+    dimension: { ...dimensionSelections, ...toFields(given.dimension) },
+    isExcluded: { ...excludeMap, ...toFields(given.isExcluded) },
+  };
+  return { ...fields, workspaceFilters: JSON.stringify(selections) };
+}
+
+/** What people call the dimensions that such selections name by their ids. */
+export function nameDimensions(
+  { collections, company }: Pick<ServerState, "collections" | "company">,
+  { dimensionSelections }: StoredSelections,
+) {
+  const names = Object.keys(dimensionSelections).map((key) => {
+    const [keyId, dimId] = key.split(" ").map(Number);
+    const keyDimName = readDimension(company, readIndex(key) ?? { keyId, dimId })?.name ?? key;
+    return [key, { keyDimName, collectionDisplayText: findCollection(collections, key)?.name }];
+  });
+  return Object.fromEntries(names);
+}

@@ -1,0 +1,131 @@
+import type { DataSet, User } from "../dataSets.ts";
+import { describeFilterSets } from "../filter-sets/filterSets.ts";
+import { describeMapLayers } from "../maps/wms.ts";
+import { type Call, type PublicRoutes, refuse } from "../routing.ts";
+import type { Session } from "../ServerState.ts";
+import { describeWidgetTypes } from "../widgets/charts/chartTypes.ts";
+import { ADD_WIDGET_CONFIGS } from "../widgets/dialogs/analysisTypes.ts";
+import { CUBES } from "../widgets/dialogs/groups.ts";
+import { parse, toFields } from "../widgets/json.ts";
+
+export const authentication: PublicRoutes = {
+  "authentication/servers": ({ state }) => state.dataSets.map(({ name }) => name),
+  "authentication/styleSettings": (call) =>
+    chosenDataSet(call)?.styleSettings ?? refuse(400, "There is no such data set."),
+  "authentication/login": signIn,
+  "authentication/singleSignOn": startSingleSignOn,
+};
+
+function chosenDataSet({ state, fields }: Call): DataSet | undefined {
+  return state.dataSets[Number(fields.serverIndex)];
+}
+
+function signIn(call: Call): unknown {
+  const dataSet = chosenDataSet(call);
+  if (!dataSet) return refuse(400, "There is no such data set.");
+  const user = dataSet.users.find(({ name }) => name === call.fields.username);
+  if (!user) return refuseUser("User not found.");
+  const obstacle = findObstacle(call, dataSet, user);
+  if (obstacle) return obstacle;
+  return {
+    ...describeSession(call.state.startSession(dataSet, user), call.state.homePath),
+    serverConfig: configureClient(call),
+  };
+}
+
+function findObstacle(call: Call, dataSet: DataSet, user: User): Response | undefined {
+  if (call.fields.federatedUserInfo !== undefined) {
+    return acceptsTicket(call) ? undefined : refuse(401, "This sign-in is no longer valid.");
+  }
+  if (dataSet.styleSettings.loginFederationSupport === "federatedonly") {
+    return refuse(401, "Please use single sign-on.");
+  }
+  if (user.password === call.fields.password) return undefined;
+  return refuseUser("Password not found. Please re-enter your password.");
+}
+
+/** The client knows these two texts, and shows one of its own for both. */
+function refuseUser(error: string): Response {
+  return Response.json({ error }, { status: 401 });
+}
+
+/** A one-time password works once, and only together with the identity that it was made for. */
+function acceptsTicket({ state, fields, base }: Call): boolean {
+  const oneTimePassword = fields.password ?? "";
+  const federatedId = state.oneTimePasswords.get(oneTimePassword);
+  state.oneTimePasswords.delete(oneTimePassword);
+  const identity = toFields(parse(fields.federatedUserInfo));
+  return (
+    federatedId !== undefined &&
+    identity.federatedId === federatedId &&
+    identity.authenticationServiceBaseUrl === `${base}/identity`
+  );
+}
+
+/** Tells the client where to sign in, and under which names to hand over the rest. */
+function startSingleSignOn(call: Call): unknown {
+  const dataSet = chosenDataSet(call);
+  if (!dataSet) return refuse(400, "There is no such data set.");
+  const { base } = call;
+  // The page of the client that hands the user's return on. Its host is written as people do.
+  const client = call.request.headers.origin ?? new URL(base).origin;
+  const callbackUrl = `${client.toUpperCase()}/signed-in.html`;
+  return {
+    singleSignOnParams: {
+      orvaneAuthenticationServiceUrl: encodeURIComponent(`${base}/identity/sign-in`),
+      dataSetKeyName: "dataSet",
+      dataSetId: dataSet.id,
+      requestedUrlKeyName: "returnTo",
+      callbackUrl,
+      logoutUrlKeyName: "logout",
+      logoutUrl: callbackUrl,
+      persistenceKeyName: "persistence",
+      persistenceLocation: new URL(base).hostname,
+      persistencePort: Number(new URL(base).port || 80),
+      requestIdKeyName: "request",
+      id: crypto.randomUUID(),
+    },
+  };
+}
+
+function configureClient({ base }: Call): unknown {
+  return {
+    useEncryption: "disabled",
+    verboseLogging: false,
+    alerts: { unreadCountPollingIntervalSeconds: 60 },
+    locConfig: { geoCubeId: 1, distanceUnit: "km", availableDistances: [50, 100, 250, 500, 1000] },
+    locationMapLayers: describeMapLayers(base),
+  };
+}
+
+function describeSession({ instanceId, dataSet, user }: Session, homePath: string): object {
+  const cubes = CUBES.map(({ id, description }) => ({ id, description }));
+  return {
+    instanceId,
+    apiVersion: dataSet.apiVersion,
+    // Some versions of the engine send their number as one.
+    engineVersion: 5.4,
+    features: dataSet.features,
+    userInfo: { username: user.name },
+    categories: dataSet.categories,
+    cubes,
+    geoCubes: cubes.slice(0, 1),
+    dashboardTypeMap: {},
+    widgetTypeConfigs: describeWidgetTypes(dataSet.features.multiBy === true),
+    addWidgetConfigs: ADD_WIDGET_CONFIGS,
+    chartColorPalettes: [],
+    userFilterSets: describeFilterSets({ dataSet, user }),
+    isAdmin: user.isAdmin,
+    isExplorer: user.isExplorer,
+    dataSetId: dataSet.id,
+    defaultDashboardPath: homePath,
+    ...(dataSet.currencies.length > 0 && {
+      currencies: dataSet.currencies,
+      selectedCurrencyId: user.currencyId,
+    }),
+    ...(user.passwordResetMessage !== undefined && {
+      passwordResetMsg: user.passwordResetMessage,
+      requiresPasswordReset: user.requiresPasswordReset,
+    }),
+  };
+}

@@ -1,0 +1,218 @@
+import { describe, expect, it } from "vitest";
+import { yearBefore } from "../../company/calendar.ts";
+import { makeCompany } from "../../company/company.ts";
+import { MEASURES } from "../../company/measures.ts";
+import { ask, type Filter, valueIn } from "../../company/query.ts";
+import type { DataWidget } from "../definition.ts";
+import { drawCells } from "../grids/crossTab.ts";
+import type { Fields } from "../json.ts";
+import { lookAt, type WidgetView } from "../view.ts";
+import { drawExceptions, drawExceptionsOverTime } from "./exceptionCharts.ts";
+import { describeRanges, drawGauge } from "./gauge.ts";
+import { drawGroups, drawMembers } from "./memberCharts.ts";
+import { drawMix, drawWaterfall } from "./partCharts.ts";
+import { drawScattergram } from "./scattergram.ts";
+import { drawMembersOverTime, drawTrend } from "./timeCharts.ts";
+
+const company = makeCompany();
+const { region, store, department } = company.dimensions;
+
+function look(widget: Partial<DataWidget>, parameter: Fields = {}): WidgetView {
+  const common = { id: 7, type: "comparative", title: "", measures: ["sales"] } as const;
+  const surroundings = { company, features: {}, filters: [] };
+  return lookAt({ ...common, ...widget }, parameter, surroundings);
+}
+
+/** The company's sales in the range of a widget. */
+function readSales({ range }: WidgetView, filters: Filter[] = []): number {
+  const measures = [MEASURES.sales];
+  const [row = new Float64Array()] = ask(company, { measures, periods: [range], filters });
+  return valueIn(row, MEASURES.sales);
+}
+
+function sum(points: readonly { readonly y: number | null }[] = []): number {
+  return points.reduce((total, { y }) => total + (y ?? 0), 0);
+}
+
+describe("charts over members", () => {
+  it("show each member once, with the code that a drill needs", () => {
+    const view = look({ by: ["region", "store"], isCompared: true });
+    const { xAxis, series } = drawMembers(view, region);
+    expect(series.map(({ name, yAxis }) => [name, yAxis])).toEqual([
+      ["Sales", 0],
+      ["Sales, last year", 0],
+    ]);
+    expect(xAxis[0]?.categories[0]).toBe("Benelux");
+    expect(atob(xAxis[0]?.categoryEncodedHostCodes[0] ?? "")).toBe("R-2");
+    expect(series[0]?.data[0]).toEqual({ y: 32541611, description: "€32.54M", hostCode: "R-2" });
+    expect(sum(series[0]?.data) / readSales(view)).toBeCloseTo(1, 6);
+  });
+
+  it("page through many members, and turn to the one that the user goes to", () => {
+    const { product } = company.dimensions;
+    const draw = (goToHostcode?: string) =>
+      drawMembers(look({ by: ["product"] }, { goToHostcode }), product);
+    const first = draw();
+    expect(first.paging).toEqual({ selectedIndex: -1, pageSize: 50 });
+    expect(draw(first.series[0]?.data[3]?.hostCode).paging.selectedIndex).toBe(3);
+    const shown = new Set(first.series[0]?.data.map(({ hostCode }) => hostCode));
+    const hidden = product.members.find(({ hostCode }) => !shown.has(hostCode))?.hostCode;
+    const far = draw(hidden);
+    const place = far.paging.selectedIndex % 50;
+    expect(far.paging.selectedIndex).toBeGreaterThanOrEqual(50);
+    expect(far.series[0]?.data[place]?.hostCode).toBe(hidden);
+  });
+
+  it("tell where the member that the user goes to is, whatever their kind", () => {
+    const view = look({ by: ["region", "store"] }, { goToHostcode: "R-2" });
+    const pie = drawMix(view, region);
+    expect(pie.series[0]?.data[pie.paging.selectedIndex]).toMatchObject({ hostCode: "R-2" });
+    const { xAxis, paging } = drawExceptions(view, region);
+    expect(xAxis[0]?.categories[paging.selectedIndex]).toBe("Benelux");
+    expect(drawGroups(view, region).paging.selectedIndex).toBeGreaterThan(0);
+  });
+
+  it("give measures of different units an axis each, and keep fixed limits", () => {
+    const measures = ["sales", "marginRate", "cost"] as const;
+    const view = look({ measures, by: ["region"], limits: { max: 5 } });
+    const { yAxis, series } = drawMembers(view, region);
+    expect(yAxis).toMatchObject([{ max: 5, autoMax: false }, { opposite: true }]);
+    expect(series.map((each) => each.yAxis)).toEqual([0, 1, 0]);
+  });
+
+  it("stack the members of a second dimension", () => {
+    const view = look({ by: ["region"], crossBy: "department" });
+    const { series } = drawMembers(view, region);
+    expect(series).toHaveLength(10);
+    const benelux = series.map(({ data }) => data.filter(({ hostCode }) => hostCode === "R-2"));
+    const filter = { dimension: region, hostCodes: ["R-2"] };
+    expect(sum(benelux.flat()) / readSales(view, [filter])).toBeCloseTo(1, 6);
+  });
+
+  it("group the members of a second level below those of the first", () => {
+    const { xAxis, series } = drawGroups(look({ by: ["region", "store"] }), region);
+    expect(xAxis[0]).toMatchObject({
+      groupedCategories: {
+        categories: expect.arrayContaining([
+          { name: "Iberia", categories: ["Lisbon", "Porto", "Madrid", "Valencia"] },
+        ]),
+      },
+    });
+    expect(series[0]?.data).toHaveLength(25);
+  });
+});
+
+describe("charts over time", () => {
+  it("place last year's figures at this year's dates", () => {
+    const view = look({ type: "trend", dates: "last12Months", isCompared: true });
+    const { xAxis, series } = drawTrend(view);
+    expect(xAxis[0]).toMatchObject({ type: "datetime", timeUnit: "monthly" });
+    const [now, before] = series;
+    expect(before?.data.map(({ x }) => x)).toEqual(now?.data.map(({ x }) => x));
+    expect(before?.data[0]?.dateString).toBe("Jan 2025");
+    expect(sum(now?.data) / readSales(view)).toBeCloseTo(1, 6);
+    const lastYear = { ...view, range: yearBefore(view.range) };
+    expect(sum(before?.data) / readSales(lastYear)).toBeCloseTo(1, 6);
+  });
+
+  it("compare whole weeks with whole weeks", () => {
+    const view = look({ type: "trend", dates: "last13Weeks", unit: "week", isCompared: true });
+    const [now, before] = drawTrend(view).series;
+    expect(before?.data.map(({ x }) => x)).toEqual(now?.data.map(({ x }) => x));
+    const { first } = yearBefore(view.range);
+    const firstWeek = { ...view, range: { first, last: first + 6 } };
+    expect(sum(before?.data.slice(0, 1)) / readSales(firstWeek)).toBeCloseTo(1, 6);
+  });
+
+  it("name quarters and years, as the client has no format for them", () => {
+    const { xAxis, series } = drawTrend(look({ dates: "allYears", unit: "quarter" }));
+    expect(xAxis[0]).toMatchObject({ timeUnit: "period" });
+    expect(xAxis[0]?.periodData).toHaveLength(16);
+    expect(xAxis[0]?.periodData?.[0]).toMatchObject({
+      first: series[0]?.data[0]?.x,
+      period: "Q1 2023",
+    });
+  });
+
+  it("join small shares, so that all of them make up the whole", () => {
+    const view = look({ type: "sharetrend", by: ["store"] });
+    const { series } = drawMembersOverTime(view, store);
+    expect(series.map(({ name }) => name).at(-1)).toBe("Others");
+    expect(series.at(-1)).not.toHaveProperty("hostCode");
+    expect(sum(series.flatMap(({ data }) => data)) / readSales(view)).toBeCloseTo(1, 6);
+  });
+});
+
+describe("exception charts", () => {
+  const target = { atLeast: 100, counted: "store" } as const;
+
+  it("count who misses the target", () => {
+    const view = look({ measures: ["planRate"], by: ["region"], target });
+    const { series } = drawExceptions(view, region);
+    // The client tells these series by their colours.
+    expect(series.map(({ color }) => color)).toEqual(["#66cc66", "#ef2f41"]);
+    const counts = region.members.map((_, index) =>
+      sum(series.map(({ data }) => data[index] ?? { y: 0 })),
+    );
+    expect(counts).toEqual([4, 5, 4, 4, 4, 4]);
+    expect(series[1]?.data[1]?.y).toBeGreaterThan(0);
+  });
+
+  it("leave out whom there was nothing to expect of", () => {
+    const view = look({ measures: ["planRate"], dates: "allYears", unit: "year", target });
+    const { series, tooltipDataMap } = drawExceptionsOverTime(view);
+    const counts = [0, 1, 2, 3].map((index) =>
+      sum(series.map(({ data }) => data[index] ?? { y: 0 })),
+    );
+    // Porto opened in 2025.
+    expect(counts).toEqual([24, 24, 25, 25]);
+    const key = series[0]?.data[0]?.dateStringDataIndex ?? "";
+    expect(tooltipDataMap[key]).toMatchObject([{ key: "Passed" }, { key: "Failed" }]);
+  });
+});
+
+it("makes pies of parts that are a whole together", () => {
+  const view = look({ type: "mix", properties: { chartSeriesType: "doughnut" } });
+  const [pie] = drawMix(view, store).series;
+  expect(pie).toMatchObject({ type: "pie", stacking: "normal" });
+  expect(pie?.data).toHaveLength(10);
+  expect(pie?.data.at(-1)).toMatchObject({ name: "Others", isHostCodePersistent: false });
+  expect(sum(pie?.data) / readSales(view)).toBeCloseTo(1, 6);
+});
+
+it("leads from last year to this year by the steps of a waterfall", () => {
+  const [{ data } = { data: [] }] = drawWaterfall(look({}), department).series;
+  expect(data).toHaveLength(12);
+  expect(sum(data.slice(0, -1)) / (data.at(-1)?.y ?? 0)).toBeCloseTo(1, 6);
+});
+
+it("shows one value on a gauge, no further than its scale goes", () => {
+  const view = look({ type: "gauge", measures: ["marginRate"], scale: [0, 10, 20, 30] });
+  const { series, yAxis } = drawGauge(view);
+  const [point] = series[0]?.data ?? [];
+  expect(yAxis).toEqual([{ min: 0, max: 30 }]);
+  expect(point).toMatchObject({ y: 30, uncappedY: 37.7, dataLabelString: "37.7%" });
+  expect(point?.description).toMatch(/^Margin %<br \/><br \/>This year: 37\.7%<br \/>/);
+  expect(describeRanges(view)?.yellow).toEqual({ display: true, min: 10, max: 20 });
+});
+
+it("puts the cells of a cross tab into those of the first dimension", () => {
+  const view = look({ by: ["region"], crossBy: "store", isCompared: true });
+  const { series, xAxis } = drawCells(view, region, store);
+  const data = series[0]?.data ?? [];
+  const inner = data.filter((cell) => "parent" in cell && cell.parent === "R-2");
+  const outer = data.find(({ id }) => id === "R-2");
+  expect(inner.map(({ name }) => name)).toContain("Antwerp");
+  const total = inner.reduce((size, { value }) => size + value, 0);
+  expect(total / (outer?.value ?? 0)).toBeCloseTo(1, 6);
+  expect(data.map(({ name }) => name)).toEqual(xAxis[0]?.names);
+});
+
+it("describes the points of a scattergram line by line", () => {
+  const view = look({ measures: ["sales", "marginRate"] });
+  const [{ data } = { data: [] }] = drawScattergram(view, store).series;
+  expect(data).toHaveLength(25);
+  expect(data[0]?.description).toMatch(
+    /^S-\d\d<br \/>[A-Z]\w+<br \/>Store<br \/>Sales: [\d,]+<br \/>Margin %: [\d.]+%$/,
+  );
+});

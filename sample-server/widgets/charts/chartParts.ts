@@ -1,0 +1,130 @@
+import type { DateRange } from "../../company/calendar.ts";
+import type { Dimension, Member } from "../../company/dimensions.ts";
+import { formatBriefly, type Measure } from "../../company/measures.ts";
+import { addRows, type Row, valueIn } from "../../company/query.ts";
+import { encodeHostCode } from "../drills/hostCodes.ts";
+import { makeColumns } from "../grids/columns.ts";
+import { readSort, sortMembers } from "../listing.ts";
+import { listMembers, type MemberRow, type WidgetView } from "../view.ts";
+
+export const GREEN = "#66cc66";
+export const RED = "#ef2f41";
+/** For the year before, which stands back behind the present one. */
+export const GREY = "#C7C7C7";
+
+const PAGE_SIZE = 50;
+
+export interface Paging {
+  /** Position of the member that the user looks for among all members. */
+  readonly selectedIndex: number;
+  readonly pageSize: number;
+}
+
+/** The members of one page of a chart, the largest first. */
+export function pageMembers(
+  view: WidgetView,
+  dimension: Dimension,
+  periods: readonly DateRange[],
+): { members: MemberRow[]; paging: Paging } {
+  const all = listInOrder(view, dimension, periods);
+  const selectedIndex = all.findIndex(
+    ({ member }) => member.hostCode === view.parameter.goToHostcode,
+  );
+  const start = Math.max(0, selectedIndex - (selectedIndex % PAGE_SIZE));
+  return {
+    members: all.slice(start, start + PAGE_SIZE),
+    paging: { selectedIndex, pageSize: PAGE_SIZE },
+  };
+}
+
+/** Where a chart that shows all members has the one that the user looks for, or the first below it. */
+export function findWanted(
+  { parameter }: WidgetView,
+  paths: readonly (readonly Member[])[],
+): Paging {
+  const selectedIndex = paths.findIndex((path) =>
+    path.some(({ hostCode }) => hostCode === parameter.goToHostcode),
+  );
+  return { selectedIndex, pageSize: Math.max(paths.length, 1) };
+}
+
+/** As the user has sorted the widget's grid, else the largest first. */
+function listInOrder(view: WidgetView, dimension: Dimension, periods: readonly DateRange[]) {
+  // The columns of single periods stand for no bar.
+  if (!view.parameter.sort || view.widget.unit) return listLargest(view, dimension, periods);
+  const columns = makeColumns(view).groups.flatMap((group) => group.columns);
+  return sortMembers(listMembers(view, dimension, periods), readSort(view, columns));
+}
+
+export function listLargest(
+  view: WidgetView,
+  dimension: Dimension,
+  periods: readonly DateRange[],
+): MemberRow[] {
+  const [measure] = view.measures;
+  // Nothing sold at all is no number for a ratio.
+  const size = ({ row }: MemberRow) => valueIn(row, measure) || 0;
+  return listMembers(view, dimension, periods).sort((one, other) => size(other) - size(one));
+}
+
+/** Joins all but the largest members, so that the parts still make up the whole. */
+export function joinSmallest(members: readonly MemberRow[], most: number): MemberRow[] {
+  if (members.length <= most) return [...members];
+  const rest = members.slice(most - 1).map(({ row }) => row);
+  return [
+    ...members.slice(0, most - 1),
+    { member: { hostCode: "", name: "Others" }, row: addRows(rest) },
+  ];
+}
+
+export function describeMemberAxis({ drill }: WidgetView, members: readonly Member[]) {
+  const inFocus = drill.focus.at(-1)?.hostCodes[0];
+  const index = members.findIndex(({ hostCode }) => hostCode === inFocus);
+  const member = members[index];
+  return {
+    categories: members.map(({ name }) => name),
+    categoryEncodedHostCodes: members.map(({ hostCode }) => encodeHostCode(hostCode)),
+    categoryMemberPaths: members.map(writePath),
+    categoryOffSets: members.map((_, position) => position),
+    selectedMember: {
+      index,
+      ...(member && { encodedHostCode: encodeHostCode(member.hostCode), name: member.name }),
+    },
+  };
+}
+
+export function writePath({ hostCode, name }: Member) {
+  return [{ hostCode, description: name }];
+}
+
+/** A point of a member; one that stands for several members cannot be drilled into. */
+export function writePoint(row: Row, measure: Measure, period: number, member?: Member) {
+  const value = valueIn(row, measure, period);
+  const isJoined = member?.hostCode === "";
+  return {
+    y: roundValue(value, measure),
+    description: formatBriefly(value, measure.unit),
+    ...(member && !isJoined && { hostCode: member.hostCode }),
+    ...(isJoined && { isHostCodePersistent: false }),
+  };
+}
+
+export function roundValue(value: number, { unit }: Measure): number | null {
+  if (!Number.isFinite(value)) return null;
+  return unit === "percent" || unit === "price" ? Math.round(value * 100) / 100 : Math.round(value);
+}
+
+const UNITS = { money: "€", percent: "%", number: "Pieces", price: "€ each" };
+
+/** One value axis for each unit, and the number of the axis that a measure belongs to. */
+export function makeValueAxes({ measures, widget }: WidgetView) {
+  const units = [...new Set(measures.map(({ unit }) => unit))];
+  const { min, max } = widget.limits ?? {};
+  const axes = units.map((unit, index) => ({
+    title: { text: units.length > 1 ? UNITS[unit] : "" },
+    ...(index > 0 && { opposite: true }),
+    ...(index === 0 && min !== undefined && { min, autoMin: false }),
+    ...(index === 0 && max !== undefined && { max, autoMax: false }),
+  }));
+  return { axes, axisOf: ({ unit }: Measure) => units.indexOf(unit) };
+}

@@ -1,0 +1,82 @@
+import { formatBriefly, formatValue } from "../../company/measures.ts";
+import { valueIn } from "../../company/query.ts";
+import { change, formatChange, rateChange } from "../grids/columns.ts";
+import { askForAll, type WidgetView } from "../view.ts";
+import { roundValue } from "./chartParts.ts";
+import { isInverted } from "./memberCharts.ts";
+
+/** One value on a scale. A client may also show it as a number, with what it was a year ago. */
+export function drawGauge(view: WidgetView) {
+  const { widget, measures, range, rangeBefore } = view;
+  const [measure] = measures;
+  const { row } = askForAll(view, [range, rangeBefore]);
+  const now = valueIn(row, measure);
+  const before = valueIn(row, measure, 1);
+  const changed = change(now, before, measure.unit === "percent");
+  const changeColor = rateChange(changed, measure);
+  const color = widget.scale ? rateValue(now, widget.scale) : changeColor;
+  const changeText = formatChange(changed, measure.unit === "percent" ? " points" : "%");
+  const [min, , , max] = widget.scale ?? [0, 0, 0, now * 1.5];
+  const text = formatBriefly(now, measure.unit);
+  const textBefore = formatBriefly(before, measure.unit);
+  const type = readType(view);
+  return {
+    ...(type === "column" && { chart: { inverted: isInverted(view) } }),
+    yAxis: [{ min, max }],
+    series: [
+      {
+        type,
+        seriesId: `this_${measure.id}`,
+        name: measure.name,
+        dataLabels: { enabled: true },
+        data: [
+          {
+            y: roundValue(Math.min(Math.max(now, min), max), measure),
+            uncappedY: roundValue(now, measure),
+            dataLabelString: text,
+            description: [
+              measure.name,
+              "",
+              `This year: ${formatValue(now, measure.unit)}`,
+              `Last year: ${formatValue(before, measure.unit)}`,
+              `Change: ${changeText}`,
+            ].join("<br />"),
+            ...(color && { color }),
+            // The older and the newer number display each read fields of their own.
+            thisValue: changeText,
+            lastValue: textBefore,
+            changeValue: "vs. last year",
+            firstValue: changeText,
+            firstHighlightClass: "tabstyle-arrow",
+            ...(changeColor && { firstHighlightColor: changeColor }),
+            secondValue: textBefore,
+          },
+        ],
+      },
+    ],
+  };
+}
+
+/** In which part of the scale a value lies. */
+function rateValue(value: number, [, yellow, green]: readonly number[]): string {
+  if (value >= (green ?? 0)) return "green";
+  return value >= (yellow ?? 0) ? "yellow" : "red";
+}
+
+/** A straight scale is a chart of a single column. */
+function readType({ widget }: WidgetView): string {
+  const { chartSeriesType, isSolid } = widget.properties ?? {};
+  if (chartSeriesType === "linear") return "column";
+  return isSolid ? "solidgauge" : "gauge";
+}
+
+/** Red, yellow and green parts of the scale. */
+export function describeRanges({ widget }: WidgetView) {
+  if (!widget.scale) return undefined;
+  const [min, yellow, green, max] = widget.scale;
+  return {
+    red: { display: true, min, max: yellow },
+    yellow: { display: true, min: yellow, max: green },
+    green: { display: true, min: green, max },
+  };
+}

@@ -1,0 +1,169 @@
+import type { Dimension } from "../../company/dimensions.ts";
+import { ask, isEmpty, valueIn } from "../../company/query.ts";
+import { nameSetup } from "../dates/DateSetup.ts";
+import type { MemberRow, WidgetView } from "../view.ts";
+import {
+  describeMemberAxis,
+  findWanted,
+  GREY,
+  makeValueAxes,
+  pageMembers,
+  roundValue,
+  writePath,
+  writePoint,
+} from "./chartParts.ts";
+
+/** Columns, bars or lines of one or several measures by member. */
+export function drawMembers(view: WidgetView, by: Dimension) {
+  const { crossBy } = view;
+  const { members, paging } = pageMembers(view, by, listPeriods(view));
+  const { axes } = makeValueAxes(view);
+  return {
+    chart: { inverted: isInverted(view) },
+    xAxis: [
+      describeMemberAxis(
+        view,
+        members.map(({ member }) => member),
+      ),
+    ],
+    yAxis: axes,
+    series: crossBy ? stackMembers(view, by, crossBy, members) : drawMeasures(view, members),
+    paging,
+    ...(readSeriesType(view) === "coloredColumn" && colorByMeasure(view, members)),
+  };
+}
+
+/** The widget's dates, those that it compares them with, and then all further ones. */
+function listPeriods({ range, rangeBefore, setups, widget }: WidgetView) {
+  if (!widget.isCompared && setups.length === 1) return [range];
+  return [range, rangeBefore, ...setups.slice(1).map((setup) => setup.range)];
+}
+
+export function isInverted({ widget }: WidgetView): boolean {
+  return widget.properties?.graphOrientation === "horizontal";
+}
+
+/** Columns of the first measure in colours that stand for the second. */
+function colorByMeasure(view: WidgetView, members: readonly MemberRow[]) {
+  const [measure, second = measure] = view.measures;
+  const [columns] = drawMeasures({ ...view, measures: [measure] }, members);
+  return {
+    chart: { inverted: isInverted(view), type: "coloredColumn" },
+    yAxis: makeValueAxes({ ...view, measures: [measure] }).axes,
+    series: columns
+      ? [
+          {
+            ...columns,
+            data: members.map(({ member, row }) => ({
+              ...writePoint(row, measure, 0, member),
+              colorValue: roundValue(valueIn(row, second), second),
+            })),
+          },
+        ]
+      : [],
+    colorAxis: { stops: ["#D3E4F5", "#61BDF2", "#1D3F66"], title: { text: second.name } },
+  };
+}
+
+function drawMeasures(view: WidgetView, members: readonly MemberRow[]) {
+  const { widget, measures, setups } = view;
+  const further = setups.slice(1);
+  const nameOf = (period: number) => {
+    const setup = further[period - 2];
+    return setup ? nameSetup(setup) : "last year";
+  };
+  const { axisOf } = makeValueAxes(view);
+  const dataLabels = { enabled: widget.properties?.enableChartDataLabels === true };
+  return measures.flatMap((measure, index) => {
+    const id = widget.measures[index];
+    const type = (id && widget.drawnAs?.[id]) ?? readSeriesType(view);
+    const draw = (period: number) => ({
+      seriesId: `${["this", "last"][period] ?? `dates${period}`}_${measure.id}`,
+      column: `${["this", "last"][period] ?? `dates${period}`}_${measure.id}`,
+      name: period === 0 ? measure.name : `${measure.name}, ${nameOf(period)}`,
+      type,
+      yAxis: axisOf(measure),
+      dataLabels,
+      data: members.map(({ member, row }) => writePoint(row, measure, period, member)),
+      ...(period === 1 && { color: GREY }),
+    });
+    return [
+      draw(0),
+      ...(widget.isCompared ? [draw(1)] : []),
+      ...further.map((_, at) => draw(at + 2)),
+    ];
+  });
+}
+
+function readSeriesType({ widget }: WidgetView): unknown {
+  return widget.properties?.chartSeriesType ?? "column";
+}
+
+/** One series for each member of the second dimension. */
+function stackMembers(
+  view: WidgetView,
+  by: Dimension,
+  crossBy: Dimension,
+  members: readonly MemberRow[],
+) {
+  const { company, measures, filters, range, widget } = view;
+  const [measure] = measures;
+  const rows = ask(company, { measures, by: [by, crossBy], periods: [range], filters });
+  const positions = members.map(({ member }) => by.members.indexOf(member));
+  return crossBy.members.map((crossMember, crossPosition) => ({
+    seriesId: crossMember.hostCode,
+    hostCode: crossMember.hostCode,
+    column: `this_${measure.id}`,
+    name: crossMember.name,
+    type: readSeriesType(view),
+    yAxis: 0,
+    stacking: widget.properties?.showPercent ? "percent" : "normal",
+    data: positions.flatMap((position) => {
+      const row = rows[position * crossBy.members.length + crossPosition];
+      return row ? [writePoint(row, measure, 0, by.members[position])] : [];
+    }),
+  }));
+}
+
+/** Members of two levels: those of the second stand in groups below those of the first. */
+export function drawGroups(view: WidgetView, by: Dimension) {
+  const inner = view.drill.levels[1];
+  if (!inner) return drawMembers(view, by);
+  const { company, measures, filters } = view;
+  const periods = listPeriods(view);
+  const rows = ask(company, { measures, by: [by, inner], periods, filters });
+  const groups = by.members.flatMap((parent, position) => {
+    const children = inner.members.flatMap((member, index) => {
+      const row = rows[position * inner.members.length + index];
+      return row && !isEmpty(row) ? [{ parent, member, row }] : [];
+    });
+    return children.length > 0 ? [{ name: parent.name, children }] : [];
+  });
+  const members = groups.flatMap(({ children }) => children);
+  return {
+    xAxis: [
+      {
+        ...describeMemberAxis(
+          view,
+          members.map(({ member }) => member),
+        ),
+        categoryMemberPaths: members.map(({ parent, member }) => [
+          ...writePath(parent),
+          ...writePath(member),
+        ]),
+        groupedCategories: {
+          categories: groups.map(({ name, children }) => ({
+            name,
+            categories: children.map(({ member }) => member.name),
+          })),
+        },
+      },
+    ],
+    yAxis: makeValueAxes(view).axes,
+    series: drawMeasures(view, members),
+    paging: findWanted(
+      view,
+      members.map(({ parent, member }) => [parent, member]),
+    ),
+  };
+}

@@ -1,0 +1,130 @@
+import type { Dimension } from "../../company/dimensions.ts";
+import { formatValue, type Measure } from "../../company/measures.ts";
+import { valueIn } from "../../company/query.ts";
+import type { WidgetView } from "../view.ts";
+import { listLargest, roundValue } from "./chartParts.ts";
+
+/** Each member at the place that two measures give it, coloured by a third one. */
+export function drawScattergram(view: WidgetView, by: Dimension) {
+  return view.widget.properties?.chartSeriesType === "block"
+    ? drawBlocks(view, by)
+    : drawPoints(view, by);
+}
+
+function drawPoints(view: WidgetView, by: Dimension) {
+  const { measures, range, widget } = view;
+  const [first, second = first, third] = measures;
+  const members = listLargest(view, by, [range]);
+  return {
+    chart: { type: "scatter" },
+    xAxis: [{ title: { text: first.name } }],
+    yAxis: [{ title: { text: second.name } }],
+    series: [
+      {
+        type: "scatter",
+        seriesId: "members",
+        name: by.name,
+        dataLabels: {
+          enabled: widget.properties?.enableChartNameLabels === true,
+          format: "{point.name}",
+          color: "#3c4a54",
+        },
+        data: members.flatMap(({ member, row }) => {
+          const x = roundValue(valueIn(row, first), first);
+          const y = roundValue(valueIn(row, second), second);
+          if (x === null || y === null) return [];
+          const values = measures.map(
+            (measure) => `${measure.name}: ${formatValue(valueIn(row, measure), measure.unit)}`,
+          );
+          return [
+            {
+              x,
+              y,
+              name: member.name,
+              hostCode: member.hostCode,
+              ...(third && { colorValue: roundValue(valueIn(row, third), third) }),
+              // Clients tell the lines apart by their colons.
+              description: [member.hostCode, member.name, by.name, ...values].join("<br />"),
+            },
+          ];
+        }),
+      },
+    ],
+    ...(third && {
+      colorAxis: { stops: ["#EF2F41", "#FFC700", "#66CC66"], title: { text: third.name } },
+    }),
+  };
+}
+
+const COLUMNS = 16;
+const ROWS = 10;
+/** The few members far from all others would squeeze these into one block. */
+const OUTLIERS = 0.02;
+
+interface Place {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** Round ends of the stretch in which nearly all values lie, and as many equal steps between them. */
+function divide(values: readonly number[], steps: number): { first: number; step: number } {
+  const sorted = values.toSorted((one, other) => one - other);
+  const at = (share: number) => sorted[Math.round(share * (sorted.length - 1))] ?? 0;
+  const exact = (at(1 - OUTLIERS) - at(OUTLIERS)) / (steps - 1) || 1;
+  const power = 10 ** Math.floor(Math.log10(exact));
+  const step = Math.ceil(exact / power) * power;
+  return { first: Math.floor(at(OUTLIERS) / step) * step, step };
+}
+
+/** How many members lie where on two measures. */
+function drawBlocks(view: WidgetView, by: Dimension) {
+  const { measures, range } = view;
+  const [first, second = first] = measures;
+  const places = listLargest(view, by, [range])
+    .map(({ row }): Place => ({ x: valueIn(row, first), y: valueIn(row, second) }))
+    .filter(({ x, y }) => Number.isFinite(x) && Number.isFinite(y));
+  const [across, up] = [
+    divide(
+      places.map(({ x }) => x),
+      COLUMNS,
+    ),
+    divide(
+      places.map(({ y }) => y),
+      ROWS,
+    ),
+  ];
+  const counts = new Map<string, number>();
+  for (const { x, y } of places) {
+    const column = Math.floor((x - across.first) / across.step);
+    const row = Math.floor((y - up.first) / up.step);
+    if (column < 0 || column >= COLUMNS || row < 0 || row >= ROWS) continue;
+    counts.set(`${column} ${row}`, (counts.get(`${column} ${row}`) ?? 0) + 1);
+  }
+  const data = Array.from(counts, ([key, count]) => {
+    const [column = 0, row = 0] = key.split(" ").map(Number);
+    const [xmin, ymin] = [across.first + column * across.step, up.first + row * up.step];
+    const [xmax, ymax] = [xmin + across.step, ymin + up.step];
+    const stretch = (measure: Measure, from: number, to: number) =>
+      `${measure.name}: ${formatValue(from, measure.unit)} to ${formatValue(to, measure.unit)}`;
+    const name = `${count} ${by.name}${count === 1 ? "" : "s"}`;
+    return {
+      ...{ xmin, xmax, ymin, ymax, name, colorValue: count, isHostCodePersistent: false },
+      description: [stretch(first, xmin, xmax), stretch(second, ymin, ymax)].join("<br />"),
+    };
+  });
+  return {
+    chart: { type: "orvaneBlock" },
+    xAxis: [{ title: { text: first.name } }],
+    yAxis: [{ title: { text: second.name } }],
+    series: [
+      {
+        type: "orvaneBlock",
+        seriesId: "members",
+        name: by.name,
+        dataLabels: { enabled: true, format: "{point.colorValue}" },
+        data,
+      },
+    ],
+    colorAxis: { min: 0, stops: ["#E3EEF9", "#61BDF2", "#1D3F66"], title: { text: `${by.name}s` } },
+  };
+}

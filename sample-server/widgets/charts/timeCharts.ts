@@ -1,0 +1,141 @@
+import {
+  type DateRange,
+  formatPeriod,
+  splitRange,
+  type TimeUnit,
+  toTime,
+} from "../../company/calendar.ts";
+import type { Dimension } from "../../company/dimensions.ts";
+import type { Measure } from "../../company/measures.ts";
+import type { Row } from "../../company/query.ts";
+import { askForAll, type WidgetView } from "../view.ts";
+import { GREY, joinSmallest, listLargest, makeValueAxes, writePoint } from "./chartParts.ts";
+
+const MOST_SERIES = 6;
+
+/** One or several measures over time. */
+export function drawTrend(view: WidgetView) {
+  const { widget, measures, range, rangeBefore } = view;
+  const unit = readUnit(view);
+  const parts = splitRange(range, unit);
+  const before = widget.isCompared ? splitAlike(rangeBefore, unit, parts) : [];
+  const { row } = askForAll(view, [...parts, ...before]);
+  const { axes, axisOf } = makeValueAxes(view);
+  const series = measures.flatMap((measure, index) => {
+    const id = widget.measures[index];
+    const isLast = index === measures.length - 1;
+    const type =
+      (id && widget.drawnAs?.[id]) ??
+      (isLast ? (widget.properties?.chartSeriesType ?? "area") : "line");
+    const common = { yAxis: axisOf(measure), column: `this_${measure.id}` };
+    const now = {
+      ...common,
+      seriesId: `this_${measure.id}`,
+      name: measure.name,
+      type: widget.type === "comparativetimeseries" ? "line" : type,
+      data: drawPoints(row, measure, 0, parts, unit),
+    };
+    if (before.length === 0) return [now];
+    const lastYear = {
+      ...common,
+      seriesId: `last_${measure.id}`,
+      name: `${measure.name}, last year`,
+      type: "line",
+      color: GREY,
+      data: drawPoints(row, measure, parts.length, before, unit, parts),
+    };
+    // Dates that a user marks are those of the first series.
+    return [now, lastYear];
+  });
+  return { xAxis: [describeTimeAxis(parts, unit)], yAxis: axes, series };
+}
+
+/** Weeks begin on other dates each year, so those of an earlier one are counted from its first day. */
+function splitAlike(
+  range: DateRange,
+  unit: TimeUnit,
+  parts: readonly DateRange[],
+): readonly DateRange[] {
+  if (unit !== "week") return splitRange(range, unit).slice(0, parts.length);
+  const shift = range.first - (parts[0]?.first ?? 0);
+  return parts.flatMap(({ first, last }) => {
+    const moved = { first: first + shift, last: Math.min(last + shift, range.last) };
+    return moved.first > moved.last ? [] : [moved];
+  });
+}
+
+/** One measure over time for each of the largest members: side by side, or as parts of the whole. */
+export function drawMembersOverTime(view: WidgetView, by: Dimension) {
+  const { widget, measures } = view;
+  const [measure] = measures;
+  const unit = readUnit(view);
+  const parts = splitRange(view.range, unit);
+  const all = listLargest(view, by, [view.range, ...parts]);
+  const isShare = widget.type === "sharetrend";
+  const members = isShare ? joinSmallest(all, MOST_SERIES) : all.slice(0, MOST_SERIES);
+  return {
+    xAxis: [describeTimeAxis(parts, unit)],
+    yAxis: makeValueAxes(view).axes,
+    series: members.map(({ member, row }) => ({
+      seriesId: member.hostCode || "others",
+      ...(member.hostCode !== "" && { hostCode: member.hostCode }),
+      name: member.name,
+      column: `this_${measure.id}`,
+      ...(isShare && { stacking: widget.properties?.showPercent ? "percent" : "normal" }),
+      data: drawPoints(row, measure, 1, parts, unit),
+    })),
+  };
+}
+
+export function readUnit({ widget }: WidgetView): TimeUnit {
+  return widget.unit ?? "month";
+}
+
+/** The points of an earlier year stand at the dates of this one, but name their own. */
+function drawPoints(
+  row: Row,
+  measure: Measure,
+  start: number,
+  parts: readonly DateRange[],
+  unit: TimeUnit,
+  places = parts,
+) {
+  return parts.map((part, index) => ({
+    x: toTime((places[index] ?? part).first),
+    ...writePoint(row, measure, start + index),
+    dateString: formatPeriod(part, unit),
+  }));
+}
+
+const CLIENT_UNITS = {
+  day: "daily",
+  week: "weekly",
+  month: "monthly",
+  quarter: "period",
+  year: "period",
+};
+
+interface TimeAxis {
+  readonly type: "datetime";
+  readonly timeUnit: string;
+  readonly dateTimeLabelFormats?: Readonly<Record<string, string>>;
+  /** Names the periods for which there is no date format. */
+  readonly periodData?: readonly { first: number; last: number; period: string }[];
+}
+
+export function describeTimeAxis(parts: readonly DateRange[], unit: TimeUnit): TimeAxis {
+  const timeUnit = CLIENT_UNITS[unit];
+  return {
+    type: "datetime",
+    timeUnit,
+    ...(timeUnit === "period"
+      ? {
+          periodData: parts.map((part) => ({
+            first: toTime(part.first),
+            last: toTime(part.last),
+            period: formatPeriod(part, unit),
+          })),
+        }
+      : { dateTimeLabelFormats: { day: "%e %b", week: "%e %b", month: "%b %y" } }),
+  };
+}

@@ -1,0 +1,95 @@
+import type { MeasureId } from "../../company/measures.ts";
+import type { DataWidget } from "../definition.ts";
+import type { Fields } from "../json.ts";
+import { fitMeasures } from "./measureList.ts";
+
+type DataType = DataWidget["type"];
+
+interface AnalysisType {
+  readonly type: DataType;
+  /** As the server writes it here, which is not how it writes it with a widget. */
+  readonly widgetType: string;
+  readonly displayName: string;
+  /** Explore mode cannot make one. */
+  readonly isFixed?: boolean;
+}
+
+const TYPES: readonly AnalysisType[] = [
+  { type: "comparative", widgetType: "comparative", displayName: "Comparative" },
+  { type: "multicomparative", widgetType: "multiComparative", displayName: "Multi-Comparative" },
+  { type: "mix", widgetType: "mix", displayName: "Mix" },
+  { type: "waterfall", widgetType: "waterfall", displayName: "Waterfall" },
+  { type: "crosstab", widgetType: "crossTab", displayName: "Cross Tab" },
+  { type: "scattergram", widgetType: "scattergram", displayName: "Scattergram" },
+  { type: "trend", widgetType: "trend", displayName: "Trend" },
+  {
+    type: "comparativetimeseries",
+    widgetType: "comparativeTimeSeries",
+    displayName: "Comparative Time Series",
+  },
+  { type: "sharetrend", widgetType: "shareTrend", displayName: "Share Trend" },
+  { type: "mmtrend", widgetType: "mmTrend", displayName: "Multi-Measure Trend", isFixed: true },
+  { type: "gauge", widgetType: "gauge", displayName: "Gauge", isFixed: true },
+];
+
+/** All that a dashboard can have, as clients learn at the sign-in. Exceptions are set up elsewhere. */
+export const ADD_WIDGET_CONFIGS = [
+  ...TYPES.map(({ widgetType, displayName, isFixed = false }) => ({
+    ...{ widgetType, displayName, category: "Data", subcategory: null },
+    analysisToolkit: !isFixed,
+  })),
+  { widgetType: "content", displayName: "Text", category: "Content", analysisToolkit: false },
+];
+
+const WITHOUT_MEMBERS: readonly DataType[] = ["trend", "mmtrend", "gauge", "exceptiontimeseries"];
+
+/** What explore mode offers for a type of widget. */
+export function describeToolkit(type: DataType, hasMultiBy: boolean) {
+  const isMap = type === "geoWidget";
+  const hasMembers = !isMap && !WITHOUT_MEMBERS.includes(type);
+  return {
+    toolkitSectionConfigs: { exploreBasic: {}, exploreAdvanced: { gridSettings: hasMembers } },
+    toolkitSubsectionConfigs: {
+      groupBy: hasMembers,
+      date: !isMap,
+      measures: !isMap,
+      scattergram: type === "scattergram",
+      equiv: !isMap,
+    },
+    availableGroupViews: hasMembers ? describeGroupViews(hasMultiBy) : [],
+  };
+}
+
+function describeGroupViews(hasMultiBy: boolean) {
+  // Each stands for itself and for the other way round.
+  if (!hasMultiBy) return [{ item1: "Standard", item2: "firstBy", item3: "measure", item4: false }];
+  return [
+    { title: "Standard", rowsGroupedBy: "firstBy", columnsGroupedBy: "measure" },
+    { title: "Swapped", rowsGroupedBy: "measure", columnsGroupedBy: "firstBy" },
+  ];
+}
+
+/** Makes it another kind of widget about the same. */
+export function switchAnalysisType(widget: DataWidget, { newWidgetType }: Fields): DataWidget {
+  const found = TYPES.find(({ widgetType }) => widgetType === newWidgetType);
+  if (!found || found.isFixed) return { ...widget, failure: "There is no such analysis." };
+  const { type } = found;
+  // The form of its chart and the second breakdown belong to what it was.
+  const { crossBy, drawnAs, limits, properties = {}, ...kept } = widget;
+  const { chartSeriesType, graphOrientation, showPercent, ...others } = properties;
+  const by = widget.by ?? (["region", "store", "department"] as const);
+  const innerBy = type === "crosstab" ? (by[1] ?? "department") : undefined;
+  return fitMeasures({
+    ...kept,
+    ...{ type, by, properties: others },
+    measures: type === "scattergram" ? addSecond(widget.measures) : widget.measures,
+    ...(innerBy && { crossBy: innerBy }),
+  });
+}
+
+/** Points have two places. */
+function addSecond(measures: DataWidget["measures"]): DataWidget["measures"] {
+  const [first, ...others] = measures;
+  const second: MeasureId = first === "marginRate" ? "sales" : "marginRate";
+  return others.length > 0 ? measures : [first, second];
+}

@@ -1,0 +1,65 @@
+import type { Dimension } from "../../company/dimensions.ts";
+import type { DataWidget } from "../definition.ts";
+import { describeDimension } from "../drills/selections.ts";
+import { type Fields, parse, toFields, toList } from "../json.ts";
+import { lookAt, type WidgetView } from "../view.ts";
+import { CROSS_BY, canGroupBy } from "./groups.ts";
+
+/**
+ * What a widget is grouped by, as clients get it and send it back. What a member was chosen of on
+ * the way down is out of the order, which begins after it.
+ */
+export function describeGroups(view: WidgetView) {
+  const { crossBy, drill } = view;
+  const levels = drill.levels.filter((dimension) => dimension !== crossBy);
+  const above = drill.order.filter(
+    (dimension) => dimension !== crossBy && !levels.includes(dimension),
+  );
+  return [
+    ...above.map((dimension) => describeGroup(view, dimension, 0)),
+    ...levels.map((dimension, index) => describeGroup(view, dimension, index + 1)),
+    ...(crossBy ? [describeGroup(view, crossBy, CROSS_BY)] : []),
+  ].map((group, index) => ({ ...group, index }));
+}
+
+function describeGroup(view: WidgetView, dimension: Dimension, drillOrder: number) {
+  return {
+    ...describeDimension(view.company, dimension),
+    drillOrder,
+    isFirstBy: drillOrder === 1,
+    isCrossBy: drillOrder === CROSS_BY,
+    isExpanded: view.drill.expanded.includes(dimension),
+    isFiltered: view.filters.some((filter) => filter.dimension === dimension),
+  };
+}
+
+/** What the list would become, and if wanted all that the cube offers. The widget stays as it is. */
+export function previewGroups(view: WidgetView, fields: Readonly<Record<string, string>>): Fields {
+  const { parameter, widget } = view;
+  const cubeId = Number(fields.cubeId || view.drill.cubeId);
+  const groupBys = parse(fields.groupBys || undefined) ?? describeGroups(view);
+  const downLevels = [...toList(parameter.downLevels), { groupBys, cubeId }];
+  const preview = lookAt(widget, { ...parameter, downLevels }, view);
+  const selectedBys = describeGroups(preview);
+  if (fields.includeAvailableBys !== "true") return { selectedBys };
+  return { selectedBys, availableBys: listAvailable(preview, selectedBys) };
+}
+
+function listAvailable(view: WidgetView, selected: ReturnType<typeof describeGroups>) {
+  const all = Object.values<Dimension>(view.company.dimensions);
+  return all
+    .filter((dimension) => canGroupBy(view.drill.cubeId, dimension))
+    .map((dimension, index) => {
+      const { keyId, dimId } = dimension;
+      const found = selected.find((group) => group.keyId === keyId && group.dimId === dimId);
+      return { ...describeGroup(view, dimension, 0), ...found, index, isChecked: !!found };
+    });
+}
+
+/** A widget of members can't do without anything that they are members of. */
+export function checkGroups(widget: DataWidget, parameter: Fields): DataWidget {
+  const isEmptied = toList(parameter.downLevels)
+    .map(toFields)
+    .some(({ groupBys }) => Array.isArray(groupBys) && groupBys.length === 0);
+  return isEmptied ? { ...widget, failure: "A widget needs at least one group." } : widget;
+}

@@ -1,0 +1,125 @@
+import { describeChosen } from "../../collections/describeChosen.ts";
+import type { Dimension, DimensionId } from "../../company/dimensions.ts";
+import type { Filter } from "../../company/query.ts";
+import { DATE_SETUP_ID } from "../grids/gridSetup.ts";
+import type { WidgetView } from "../view.ts";
+import { describeDimension, findMembers, toKeyText, type WidgetFilter } from "./selections.ts";
+
+const MOST_NAMES = 3;
+
+/** What a widget can be filtered by, unless its author has said otherwise. */
+const USUAL_FILTERS: readonly DimensionId[] = ["store", "department", "segment"];
+
+/**
+ * All that narrows a widget, then what it is grouped by, and at the end the filters that would let
+ * a user narrow it further.
+ */
+export function describeFilters(view: WidgetView) {
+  const { company, filters, by } = view;
+  const items = filters.map((filter) => describeFilter(view, filter));
+  const groupBy = by && {
+    type: "firstBy",
+    group: "breadcrumb",
+    ...describeDimension(company, by),
+    showInBreadcrumb: 1,
+  };
+  return [...items, ...(groupBy ? [groupBy] : []), ...listUnused(view)].map((item, index) => ({
+    id: index + 1,
+    ...item,
+  }));
+}
+
+function describeFilter(view: WidgetView, filter: WidgetFilter) {
+  const members = findMembers(filter);
+  const text = describeMembers(view, filter);
+  const { group, ...origin } = findOrigin(view, filter);
+  return {
+    ...describeItem(view, filter.dimension, group),
+    ...origin,
+    displayText: filter.isExcluded ? `Excluded - ${text}` : text,
+    tooltip: `${filter.dimension.name}: ${members.map(({ name }) => name).join(", ")}`,
+    members: members.map(({ hostCode, name }) => ({ value: hostCode, name })),
+    memberCount: members.length,
+    memberHostCodes: filter.hostCodes,
+    isExclude: filter.isExcluded ?? false,
+    isDownlevelItem: group === "breadcrumb",
+    showInBreadcrumb: 1,
+    permissions: describePermissions(view, filter),
+    ...describeChosen(view.company, filter),
+  };
+}
+
+function describeItem({ company, widget }: WidgetView, dimension: Dimension, group: string) {
+  const dateSetupId = group === "date" ? DATE_SETUP_ID : undefined;
+  return {
+    type: "filterWidget",
+    group,
+    ...describeDimension(company, dimension),
+    name: dimension.name,
+    title: dimension.name,
+    widgetId: widget.id,
+    identifier: toIdentifier(dimension, dateSetupId),
+    ...(dateSetupId && { dateSetupId }),
+  };
+}
+
+function toIdentifier(dimension: Dimension, dateSetupId?: string): string {
+  const key = toKeyText(dimension);
+  return dateSetupId ? `${key} ${dateSetupId}` : key;
+}
+
+/** What the widget could be filtered by, as far as its user has not removed that. */
+function listUnused(view: WidgetView) {
+  const { company, widget, drill } = view;
+  const ids = new Set<string>([
+    ...(widget.filters ?? USUAL_FILTERS),
+    ...Object.keys(widget.members ?? {}),
+  ]);
+  const dimensions = Object.entries<Dimension>(company.dimensions).filter(([id]) => ids.has(id));
+  // Only these have options for the dates of their columns.
+  const groups = widget.type === "multicomparative" ? ["widget", "date"] : ["widget"];
+  const ownFilters = drill.filters.filter(({ collection }) => !collection);
+  const used = ownFilters.map(({ dimension, dateSetupId }) => toIdentifier(dimension, dateSetupId));
+  const { keptFilters = [] } = drill;
+  return groups
+    .flatMap((group) => dimensions.map(([, dimension]) => describeItem(view, dimension, group)))
+    .filter(({ identifier }) => !used.includes(identifier))
+    .filter(({ identifier }) => keptFilters.length === 0 || keptFilters.includes(identifier))
+    .map((item) => ({
+      ...item,
+      // Clients have a word of their own for all members.
+      displayText: "",
+      members: [],
+      memberCount: 0,
+      isExclude: false,
+      showInBreadcrumb: 0,
+      permissions: { canView: true, edit: true, remove: true },
+    }));
+}
+
+function describeMembers({ features }: WidgetView, filter: Filter): string {
+  const members = findMembers(filter);
+  if (members.length > MOST_NAMES) return `${members.length} members`;
+  // Some servers leave it to the client to find the names.
+  const hasNames = !features.newBreadcrumb || features.filterBreadcrumbMemberNameFix;
+  return members.map(({ hostCode, name }) => (hasNames ? name : hostCode)).join(", ");
+}
+
+function findOrigin({ drill, linked = [] }: WidgetView, filter: Filter) {
+  if (drill.steps.includes(filter)) return { group: "breadcrumb" };
+  const link = linked.find((other) => other === filter);
+  if (link) return { group: "widgetLinking", widgetLinkingSourceWidgetTitle: link.source };
+  const own = drill.filters.find((other) => other === filter);
+  if (own) return { group: own.dateSetupId ? "date" : "widget" };
+  return { group: "workspace" };
+}
+
+/** Clients offer these in the order in which they come. */
+function describePermissions({ drill }: WidgetView, filter: Filter) {
+  if (drill.steps.includes(filter)) {
+    const uplevelToHere = filter !== drill.steps.at(-1);
+    return { uplevelToHere, edit: true, remove: true, clearPath: true };
+  }
+  if (drill.filters.includes(filter)) return { edit: true, remove: true, clearFilters: true };
+  return { canView: true };
+}

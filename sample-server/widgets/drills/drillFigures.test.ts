@@ -1,0 +1,137 @@
+import { describe, expect, it } from "vitest";
+import { chooseRange } from "../../company/calendar.ts";
+import { makeCompany } from "../../company/company.ts";
+import type { Dimension } from "../../company/dimensions.ts";
+import { MEASURES } from "../../company/measures.ts";
+import { ask, valueIn } from "../../company/query.ts";
+import { loadWidget } from "../answer.ts";
+import type { DataWidget } from "../definition.ts";
+import { encodeHostCode } from "./hostCodes.ts";
+
+const company = makeCompany();
+const { region, category, product, segment } = company.dimensions;
+const surroundings = { company, features: { newBreadcrumb: true }, filters: [] };
+
+const common = {
+  id: 1,
+  title: "",
+  measures: ["sales"],
+  by: ["region", "store", "department"],
+  dates: "lastYear",
+} as const;
+
+interface Point {
+  readonly y?: number;
+  readonly value?: number;
+  readonly parent?: string;
+}
+
+/** What a user gets who adds up all that a chart shows. */
+function addUp(widget: DataWidget, downLevels: readonly unknown[]): number {
+  const answer = loadWidget(widget, { downLevels }, surroundings);
+  const { series }: { series: { data: Point[] }[] } = JSON.parse(JSON.stringify(answer.chart));
+  const points = series.flatMap(({ data }) => data).filter(({ parent }) => parent === undefined);
+  // The last step of a waterfall is the sum of the others.
+  const counted = widget.type === "waterfall" ? points.slice(-1) : points;
+  return counted.reduce((sum, { y, value }) => sum + (y ?? value ?? 0), 0);
+}
+
+function salesOf(...members: (readonly [Dimension, string])[]): number {
+  const filters = members.map(([dimension, hostCode]) => ({ dimension, hostCodes: [hostCode] }));
+  const periods = [chooseRange("lastYear", company.days)];
+  const [row = new Float64Array()] = ask(company, { measures: [MEASURES.sales], periods, filters });
+  return valueIn(row, MEASURES.sales);
+}
+
+const intoBenelux = { keyId: 1, dimensionId: 1, hostCode: "R-2", memberDescription: "Benelux" };
+
+it.each<Omit<DataWidget, "id" | "title" | "measures">>([
+  { type: "comparative" },
+  { type: "comparative", crossBy: "department" },
+  { type: "comparative", crossBy: "store" },
+  { type: "multicomparative" },
+  { type: "comparativetimeseries" },
+  { type: "sharetrend" },
+  { type: "mix" },
+  { type: "waterfall" },
+  { type: "trend" },
+  { type: "mmtrend" },
+  { type: "gauge" },
+  { type: "crosstab", crossBy: "department" },
+  { type: "crosstab", crossBy: "segment", properties: { chartSeriesType: "column" } },
+])("the children of a member add up to it: %o", (kind) => {
+  const widget = { ...common, ...kind };
+  expect(addUp(widget, []) / salesOf()).toBeCloseTo(1, 5);
+  expect(addUp(widget, [intoBenelux]) / salesOf([region, "R-2"])).toBeCloseTo(1, 5);
+  const back = [intoBenelux, { isUplevel: true }];
+  expect(addUp(widget, back)).toBe(addUp(widget, []));
+});
+
+describe("a member with any code", () => {
+  const unusual = [...category.members, ...product.members].filter(({ hostCode }) =>
+    /[^\w-]/.test(hostCode),
+  );
+  const widget = { ...common, type: "mix", by: ["category", "product", "region"] } as const;
+
+  it("has some Japanese letters, an emoji and percent signs", () => {
+    const codes = unusual.map(({ hostCode }) => hostCode);
+    expect(codes).toEqual(["G-K%2FB", "G-珈琲・茶", "G-🍬", "P-100%"]);
+  });
+
+  it.each(unusual)("can be drilled into in each way: $hostCode", ({ hostCode }) => {
+    const dimension: Dimension = hostCode.startsWith("G") ? category : product;
+    const keyDim = { keyId: dimension.keyId, dimId: dimension.dimId };
+    const ways = [
+      { keyId: 2, dimensionId: dimension.dimId ?? null, hostCode },
+      { drillActions: [{ ...keyDim, hostCode }] },
+      { drillActions: [{ keyDim, encodedHostCode: encodeHostCode(hostCode) }] },
+      { path: [{ keyDim, hostCodes: [hostCode] }] },
+    ];
+    for (const way of ways) {
+      expect(addUp(widget, [way]) / salesOf([dimension, hostCode])).toBeCloseTo(1, 5);
+    }
+  });
+});
+
+it("goes down by several members, and across to another dimension", () => {
+  const intoTwo = {
+    keyDimension: { keyId: 1, dimensionId: 1 },
+    hostCodes: ["R-1", "R-2"],
+    members: [{ hostCode: "R-1" }, { hostCode: "R-2" }],
+  };
+  const bySegment = { keyName: "Customer", dimensionName: segment.name, isViewBy: true };
+  const widget = { ...common, type: "comparative" } as const;
+  const expected = salesOf([region, "R-1"]) + salesOf([region, "R-2"]);
+  const steps = [intoTwo, { ...bySegment, refreshSecondBy: true }];
+  expect(addUp(widget, steps) / expected).toBeCloseTo(1, 5);
+  expect(loadWidget(widget, { downLevels: steps }, surroundings)).toMatchObject({
+    context: { selectedFirstBy: { displayText: "Segment" } },
+    viewerPath: { viewerPathItems: [{ memberName: "2 members" }, { isByPathItem: true }] },
+  });
+});
+
+it("stays a level down when its members are all chosen again", () => {
+  const cleared = { ...intoBenelux, hostCode: "*****ALL MEMBERS*****", hostCodes: [] };
+  const widget = { ...common, type: "comparative" } as const;
+  expect(addUp(widget, [cleared]) / salesOf()).toBeCloseTo(1, 5);
+  expect(loadWidget(widget, { downLevels: [cleared] }, surroundings)).toMatchObject({
+    context: { selectedFirstBy: { displayText: "Store" }, isDrillUpAllowed: false },
+  });
+});
+
+it("tells a chart of one member which one that is, until a drill leads below it", () => {
+  const widget = { ...common, type: "gauge" } as const;
+  const search = { keyId: 1, dimensionId: 1, isViewBy: true, isMemberSearch: true };
+  const shown = [{ ...search, hostCodes: ["R-2"] }];
+  const select = (downLevels: unknown[]) => loadWidget(widget, { downLevels }, surroundings);
+  expect(select(shown)).toMatchObject({
+    chartProperties: { isSingleMemberWidget: true },
+    gridProperties: { isSingleMemberWidget: false },
+    memberList: { selectedMember: { hostCode: "R-2", name: "Benelux" } },
+    viewerPath: { viewerPathItems: [{ hostCodes: ["R-2"], menuOptions: { clearMember: true } }] },
+  });
+  expect(select([...shown, intoBenelux])).toMatchObject({
+    context: { selectedFirstBy: { displayText: "Store" } },
+    memberList: { selectedMember: { hostCode: "*****ALL MEMBERS*****", name: "Benelux" } },
+  });
+});

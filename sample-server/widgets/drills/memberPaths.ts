@@ -1,0 +1,35 @@
+import type { Member } from "../../company/dimensions.ts";
+import { parse, toFields, toList } from "../json.ts";
+import type { WidgetView } from "../view.ts";
+
+/** Clients that keep lists of members hold each path as a text. */
+export function writePath({ features }: WidgetView, path: readonly Member[]): unknown {
+  const items = path.map(({ hostCode, name }) => ({ hostCode, description: name }));
+  return features.usesMemberList ? JSON.stringify(items) : items;
+}
+
+/** The paths of the rows that a user has expanded, as members of the widget's levels. */
+export function readExpandedPaths({ parameter, drill }: WidgetView): Member[][] {
+  const given = toList(parameter.expandedMembers ?? parameter.expandedHostCodes);
+  const expanded = given.flatMap((value) => {
+    const codes = toList(typeof value === "string" ? parse(value) : value).map(readHostCode);
+    const path = codes.flatMap((code, level) => {
+      const member = drill.levels[level]?.members.find(({ hostCode }) => hostCode === code);
+      return member ? [member] : [];
+    });
+    const hasChildren = path.length > 0 && path.length < drill.levels.length;
+    return hasChildren && path.length === codes.length ? [path] : [];
+  });
+  const [by, ...below] = drill.levels;
+  if (!by || below.length === 0 || !drill.expanded.includes(by)) return expanded;
+  return expanded.length === 0 ? by.members.map((member) => [member]) : expanded;
+}
+
+function readHostCode(item: unknown): unknown {
+  return typeof item === "string" ? item : toFields(item).hostCode;
+}
+
+/** Members are the same objects wherever they appear. */
+export function isSamePath(one: readonly Member[], other: readonly Member[]): boolean {
+  return one.length === other.length && one.every((member, level) => member === other[level]);
+}

@@ -1,0 +1,122 @@
+import { readIndex, writeIndex } from "../../collections/indexes.ts";
+import { type Company, findDimension } from "../../company/company.ts";
+import type { Dimension, DimensionId, Member } from "../../company/dimensions.ts";
+import type { Filter } from "../../company/query.ts";
+import { type Fields, toFields, toList } from "../json.ts";
+
+/** Clients send this code for "no selection". */
+export const ALL_MEMBERS = "*****ALL MEMBERS*****";
+
+/** A filter of one widget. It may belong to the dates of that widget. */
+export interface WidgetFilter extends Filter {
+  readonly dateSetupId?: string;
+  /** Set where the members were chosen together, beside the filter that their dimension has. */
+  readonly collection?: ChosenCollection;
+}
+
+/** One without an id was not saved. */
+interface ChosenCollection {
+  readonly index: string;
+  readonly id?: number;
+  readonly categoryId?: number;
+  readonly name?: string;
+  /** The name of its category. */
+  readonly category?: string;
+}
+
+/** Finds the dimension that a client names by ids or, in some requests, by names only. */
+export function readDimension(company: Company, value: unknown): Dimension | undefined {
+  const { keyId, dimId, dimensionId, keyName, dimName, dimensionName } = toFields(value);
+  if (keyId !== undefined) return findDimension(company, keyId, dimId ?? dimensionId);
+  const name = dimName ?? dimensionName ?? keyName;
+  return Object.values<Dimension>(company.dimensions).find((dimension) => dimension.name === name);
+}
+
+/** As answers name it: by all that the requests of some client may name it by. */
+export function describeDimension(company: Company, dimension: Dimension) {
+  const { keyId, dimId, name, key } = dimension;
+  const keyName = company.dimensions[key].name;
+  return {
+    keyId,
+    keyName,
+    keyDescription: keyName,
+    ...(dimId !== undefined && { dimId, dimName: name, dimensionDescription: name }),
+    displayText: name,
+    byType: "keyOrDimension",
+    isExpanded: false,
+  };
+}
+
+/** The two ids of a dimension in one text. */
+export function toKeyText({ keyId, dimId }: Pick<Dimension, "keyId" | "dimId">): string {
+  return `${keyId} ${dimId ?? -1}`;
+}
+
+export function toFilters(
+  company: Company,
+  members: Readonly<Partial<Record<DimensionId, readonly string[]>>> = {},
+): Filter[] {
+  return Object.entries(members).flatMap(([id, hostCodes]) => {
+    const dimension = Object.entries<Dimension>(company.dimensions).find(
+      ([key]) => key === id,
+    )?.[1];
+    return dimension ? [{ dimension, hostCodes }] : [];
+  });
+}
+
+/**
+ * Reads the filter selections of a request: by the two ids of a dimension or the index of a
+ * collection, the members, as codes or as objects with a `value`, and whether they are excluded. A
+ * third id names the dates that a filter of a widget belongs to.
+ */
+export function readSelections(company: Company, value: unknown): WidgetFilter[] {
+  const { dimension, isExcluded, collections } = toFields(value);
+  const excluded = toFields(isExcluded);
+  return Object.entries(toFields(dimension)).flatMap(([key, members]) => {
+    const { keyId, dimId, ...more } = readKey(key, toFields(collections)[key]);
+    const found = findDimension(company, keyId, dimId);
+    const hostCodes = readHostCodes(members);
+    if (!found || hostCodes.length === 0) return [];
+    return [{ dimension: found, hostCodes, isExcluded: excluded[key] === true, ...more }];
+  });
+}
+
+function readKey(key: string, collection: unknown) {
+  const index = readIndex(key);
+  if (index) {
+    const { keyId, dimId, dateSetupId } = index;
+    const own = { ...toFields(collection), index: writeIndex(index) };
+    return { keyId, dimId, collection: own, ...(dateSetupId && { dateSetupId }) };
+  }
+  const [keyId, dimId, dateSetupId] = key.split(" ");
+  return { keyId: Number(keyId), dimId: Number(dimId), ...(dateSetupId && { dateSetupId }) };
+}
+
+/** Codes of the chosen members; none if all are. */
+export function readHostCodes(value: unknown): string[] {
+  const codes = toList(value).map((member) =>
+    typeof member === "string" ? member : readHostCode(toFields(member)),
+  );
+  return codes.includes(ALL_MEMBERS) ? [] : codes.filter((code) => code !== "");
+}
+
+function readHostCode({ value, hostCode }: Fields): string {
+  const code = value ?? hostCode;
+  return typeof code === "string" ? code : "";
+}
+
+export function findMembers({ dimension, hostCodes }: Filter): Member[] {
+  const wanted = new Set(hostCodes);
+  return wanted.size === 0 ? [] : dimension.members.filter(({ hostCode }) => wanted.has(hostCode));
+}
+
+/**
+ * The member that a widget is about after these steps. One that was drilled into is no member of
+ * what the widget is grouped by now: all that are left of those are selected.
+ */
+export function selectMember(steps: readonly Filter[], by?: Dimension): Member {
+  const last = steps.at(-1);
+  const member = last && findMembers(last).at(-1);
+  if (!member) return { hostCode: ALL_MEMBERS, name: "All" };
+  return !by || last.dimension === by ? member : { hostCode: ALL_MEMBERS, name: member.name };
+}

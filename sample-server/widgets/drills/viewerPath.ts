@@ -1,0 +1,46 @@
+import type { Filter } from "../../company/query.ts";
+import type { WidgetView } from "../view.ts";
+import { ALL_MEMBERS, describeDimension, findMembers } from "./selections.ts";
+
+/** The members that were drilled into, and at the end what the widget is grouped by. */
+export function describePath(view: WidgetView, levels: readonly object[]) {
+  const { company, drill, by, features } = view;
+  const isAtEnd = ({ dimension }: Filter) => dimension === by;
+  const steps = drill.steps.filter((step) => !isAtEnd(step));
+  const members = steps.map((step) => ({
+    isByPathItem: false,
+    memberName: nameMembers(step),
+    dimName: step.dimension.name,
+    keyDimension: describeDimension(company, step.dimension),
+    hostCodes: step.hostCodes,
+    menuOptions: {
+      focusOn: step !== drill.steps.at(-1),
+      clearMember: true,
+      clearPath: true,
+    },
+  }));
+  if (!by) return members;
+  const chosen = drill.steps.find(isAtEnd);
+  const canSearch = features.widgetMemberSearch === true;
+  const groupBy = {
+    isByPathItem: true,
+    keyDimension: describeDimension(company, by),
+    hostCodes: chosen?.hostCodes ?? [ALL_MEMBERS],
+    firstByMembersList: levels,
+    secondByMembersList: levels.slice(1),
+    menuOptions: {
+      viewBy: true,
+      clearMember: chosen !== undefined,
+      drillIntoSelected: chosen !== undefined && levels.length > 1,
+      changeFilterGrid: canSearch,
+      changeFilterChart: canSearch,
+    },
+  };
+  return [...members, groupBy];
+}
+
+function nameMembers(step: Filter): string {
+  const members = findMembers(step);
+  const [first] = members;
+  return members.length === 1 && first ? first.name : `${members.length} members`;
+}

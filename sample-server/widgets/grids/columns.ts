@@ -1,0 +1,156 @@
+import { type DateRange, formatPeriod, formatRange, splitRange } from "../../company/calendar.ts";
+import { formatValue, MEASURES, type Measure } from "../../company/measures.ts";
+import { type Row, valueIn } from "../../company/query.ts";
+import { nameSetup } from "../dates/DateSetup.ts";
+import type { WidgetView } from "../view.ts";
+import { addMenus, isShown } from "./gridSetup.ts";
+
+/** One column of figures. In a swapped grid it becomes a row. */
+export interface Column {
+  readonly dataIndex: string;
+  readonly text: string;
+  readonly measure: Measure;
+  /** Not a number where there is nothing to show. */
+  readonly read: (row: Row) => number;
+  readonly format: (value: number) => string;
+  /** Whether a value is good or bad news; missing where neither is. */
+  readonly rate?: (value: number) => "green" | "red" | undefined;
+  readonly menu?: readonly object[];
+  /** Which dates it is about, where these have filters of their own. */
+  readonly dates?: object;
+}
+
+export interface ColumnGroup {
+  readonly id: string;
+  /** Missing for columns that stand alone. */
+  readonly text?: string;
+  readonly menu?: readonly object[];
+  readonly columns: readonly Column[];
+}
+
+export interface Columns {
+  /** What has to be asked for, so that the columns can read their values. */
+  readonly periods: readonly DateRange[];
+  readonly groups: readonly ColumnGroup[];
+}
+
+/** Groups that need something to compare with. */
+const COMPARED = ["last", "diff", "change"];
+
+export function makeColumns(view: WidgetView): Columns {
+  const { widget, measures, range, rangeBefore, setups } = view;
+  if (widget.unit) return splitByPeriods(view, widget.unit);
+  const further = setups.slice(1);
+  if (!widget.isCompared && further.length === 0) {
+    const columns = measures.map((measure) => readPeriod(measure, 0, "this"));
+    return { periods: [range], groups: columns.map((column) => standAlone(column)) };
+  }
+  const groups: ColumnGroup[] = [
+    {
+      id: "this",
+      text: setups[0]?.name || formatRange(range),
+      columns: measures.flatMap((measure) => [
+        readPeriod(measure, 0, "this"),
+        ...readParts(view, measure),
+      ]),
+    },
+    {
+      id: "last",
+      text: formatRange(rangeBefore),
+      columns: measures.map((measure) => readPeriod(measure, 1, "last")),
+    },
+    { id: "diff", text: "Difference", columns: measures.map(readDifference) },
+    { id: "change", text: "Change", columns: measures.map(readChange) },
+    ...further.map((setup, index) => ({
+      id: `dates${index + 2}`,
+      text: nameSetup(setup),
+      columns: measures.map((measure) => readPeriod(measure, index + 2, `dates${index + 2}`)),
+    })),
+  ];
+  const shown = groups
+    .map((group) => ({
+      ...group,
+      columns: group.columns.filter(({ dataIndex }) => isShown(widget, dataIndex)),
+    }))
+    .filter(({ id }) => widget.isCompared || !COMPARED.includes(id))
+    .filter(({ columns }) => columns.length > 0);
+  return {
+    periods: [range, rangeBefore, ...further.map((setup) => setup.range)],
+    groups: widget.grid?.hasMenus ? addMenus(view, shown) : shown,
+  };
+}
+
+/** What a measure is worked out from, if the user wants to see that. */
+function readParts({ widget }: WidgetView, { id, counts }: Measure): Column[] {
+  if (!widget.grid?.expanded?.includes(`this_${id}`)) return [];
+  return counts.map((count) => readPeriod(MEASURES[count], 0, `part_${id}`));
+}
+
+function splitByPeriods({ measures, range }: WidgetView, unit: Parameters<typeof splitRange>[1]) {
+  const parts = splitRange(range, unit);
+  const group = (id: string, text: string, period: number): ColumnGroup => {
+    const columns = measures.map((measure) => readPeriod(measure, period, id));
+    const [only] = columns;
+    return columns.length === 1 && only ? standAlone({ ...only, text }) : { id, text, columns };
+  };
+  return {
+    periods: [...parts, range],
+    groups: [
+      ...parts.map((part, period) => group(`period${period}`, formatPeriod(part, unit), period)),
+      group("total", "Total", parts.length),
+    ],
+  };
+}
+
+export function standAlone(column: Column): ColumnGroup {
+  return { id: column.dataIndex, columns: [column] };
+}
+
+function readPeriod(measure: Measure, period: number, id: string): Column {
+  return {
+    dataIndex: `${id}_${measure.id}`,
+    text: measure.name,
+    measure,
+    read: (row) => valueIn(row, measure, period),
+    format: (value) => formatValue(value, measure.unit),
+  };
+}
+
+function readDifference(measure: Measure): Column {
+  return {
+    dataIndex: `diff_${measure.id}`,
+    text: measure.name,
+    measure,
+    read: (row) => valueIn(row, measure) - valueIn(row, measure, 1),
+    format: (value) => formatValue(value, measure.unit),
+  };
+}
+
+/** In percent of the value before; ratios, which are percentages already, in points. */
+function readChange(measure: Measure): Column {
+  const isRatio = measure.unit === "percent";
+  return {
+    dataIndex: `change_${measure.id}`,
+    text: measure.name,
+    measure,
+    read: (row) => change(valueIn(row, measure), valueIn(row, measure, 1), isRatio),
+    format: (value) => formatChange(value, isRatio ? "" : "%"),
+    rate: (value) => rateChange(value, measure),
+  };
+}
+
+export function change(now: number, before: number, isRatio = false): number {
+  return isRatio ? now - before : (100 * (now - before)) / Math.abs(before);
+}
+
+export function formatChange(value: number, unit: string): string {
+  if (!Number.isFinite(value)) return "";
+  const text = value.toFixed(1).replace(/^-(?=0\.0$)/, "");
+  return `${Number(text) > 0 ? "+" : ""}${text}${unit}`;
+}
+
+/** Small changes are no news. */
+export function rateChange(value: number, measure: Measure): "green" | "red" | undefined {
+  if (!(Math.abs(value) > 2)) return undefined;
+  return value > 0 === (measure.isBurden ?? false) ? "red" : "green";
+}

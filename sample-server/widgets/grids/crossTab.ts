@@ -1,0 +1,100 @@
+import type { Dimension } from "../../company/dimensions.ts";
+import { formatBriefly } from "../../company/measures.ts";
+import { addRows, ask, isEmpty, type Row, valueIn } from "../../company/query.ts";
+import { drawMembers } from "../charts/memberCharts.ts";
+import type { WidgetView } from "../view.ts";
+import { change, formatChange } from "./columns.ts";
+
+const CHANGE_COLORS = ["#EF2F41", "#F7F7F7", "#66CC66"];
+const MOST_CHANGE = 25;
+/** For the inner members where each stands in several outer cells. */
+const COLORS = [
+  "#5179D6",
+  "#66CC66",
+  "#FFC700",
+  "#61BDF2",
+  "#FF7900",
+  "#7588DD",
+  "#2F5E8C",
+  "#07BACE",
+  "#BA1871",
+  "#2FA675",
+];
+const OUTER_COLOR = "#8A96A0";
+
+/** Two dimensions at once: as stacked columns, or as areas within areas. */
+export function drawCrossTab(view: WidgetView, by: Dimension) {
+  const isColumn = view.widget.properties?.chartSeriesType === "column";
+  return isColumn || !view.crossBy ? drawMembers(view, by) : drawCells(view, by, view.crossBy);
+}
+
+export function drawCells(view: WidgetView, by: Dimension, crossBy: Dimension) {
+  const { widget, company, measures, filters, range, rangeBefore } = view;
+  const [measure] = measures;
+  const size = crossBy.members.length;
+  const periods = [range, rangeBefore];
+  const rows = ask(company, { measures, by: [by, crossBy], periods, filters });
+  const describeArea = (row: Row) => {
+    const value = valueIn(row, measure);
+    const changed = change(value, valueIn(row, measure, 1), measure.unit === "percent");
+    const changeText = formatChange(changed, "%");
+    const text = formatBriefly(value, measure.unit);
+    return {
+      // A cell below zero has the size of what is missing.
+      value: Math.round(Math.abs(value)),
+      ...(value < 0 && { className: "negativeDataPoint" }),
+      // Clients show nothing else of a tapped cell, and its colour stands for the change.
+      description: widget.isCompared && changeText ? `${text} (${changeText})` : text,
+      ...(widget.isCompared && {
+        colorValue: Number.isFinite(changed) ? Math.round(changed * 10) / 10 : null,
+        changeValue: ` ${changeText}`,
+      }),
+    };
+  };
+  const isColored = !widget.isCompared && size <= COLORS.length;
+  const colorOf = (index: number) => (isColored ? { color: COLORS[index] } : {});
+  const cells = by.members.flatMap((member, position) => {
+    const own = rows.slice(position * size, (position + 1) * size);
+    const inner = crossBy.members.flatMap((crossMember, index) => {
+      const row = own[index];
+      if (!row || isEmpty(row)) return [];
+      const id = `${member.hostCode}/${crossMember.hostCode}`;
+      return [
+        { ...crossMember, id, parent: member.hostCode, ...colorOf(index), ...describeArea(row) },
+      ];
+    });
+    return inner.length > 0
+      ? [
+          {
+            ...member,
+            id: member.hostCode,
+            ...(isColored && { color: OUTER_COLOR }),
+            ...describeArea(addRows(own)),
+          },
+          ...inner,
+        ]
+      : [];
+  });
+  return {
+    // Cells name their member by its position in this list.
+    xAxis: [{ names: cells.map(({ name }) => name) }],
+    yAxis: [{}],
+    series: [
+      {
+        type: "treemap",
+        seriesId: `this_${measure.id}`,
+        name: measure.name,
+        data: cells.map((cell, x) => ({ ...cell, x })),
+      },
+    ],
+    ...(widget.isCompared && {
+      colorAxis: {
+        min: -MOST_CHANGE,
+        max: MOST_CHANGE,
+        stops: CHANGE_COLORS,
+        title: { text: "Against last year" },
+        labels: { format: "{value}%" },
+      },
+    }),
+  };
+}

@@ -1,0 +1,210 @@
+import { describe, expect, it } from "vitest";
+import { makeCompany } from "../../company/company.ts";
+import type { DataWidget } from "../definition.ts";
+import type { Fields } from "../json.ts";
+import { lookAt } from "../view.ts";
+import { expandRows, makeGrid, orderColumns } from "./grid.ts";
+import { makeSwappedGrid } from "./swappedGrid.ts";
+
+const company = makeCompany();
+
+const stores: DataWidget = {
+  id: 1,
+  type: "comparative",
+  title: "Stores",
+  measures: ["sales", "marginRate"],
+  by: ["region", "store", "department"],
+  isCompared: true,
+};
+
+function look(widget: Partial<DataWidget> = {}, parameter: Fields = {}, features = {}) {
+  return lookAt({ ...stores, ...widget }, parameter, { company, features, filters: [] });
+}
+
+function toNumber(text: unknown): number {
+  return Number(String(text).replace(/[,%+]/g, ""));
+}
+
+function readColumn(records: readonly Record<string, unknown>[], dataIndex: string): number[] {
+  return records.map((record) => toNumber(record[dataIndex]));
+}
+
+function sum(values: readonly number[]): number {
+  return values.reduce((one, other) => one + other, 0);
+}
+
+describe("a regular grid", () => {
+  it("names each column in its headers, and has a value for it in each row", () => {
+    const { columns, records, rowTotals } = makeGrid(look({}, {}, { rowTotalsSeparate: true }));
+    const leaves = columns.headerTrees.flatMap((tree) =>
+      tree.children ? tree.children.map(({ id }) => id) : [tree.id],
+    );
+    expect(leaves).toEqual(columns.leafHeaders);
+    expect(leaves.slice(0, 3)).toEqual(["member", "this_1", "this_8"]);
+    expect(Object.keys(columns.headerMap)).toEqual(expect.arrayContaining(leaves));
+    for (const record of [...records, ...rowTotals]) {
+      for (const leaf of leaves) expect(record[leaf]).toMatch(/./);
+    }
+    expect(records[0]).toMatchObject({
+      member: "Benelux",
+      hostcode: "R-2",
+      groupBy: 1,
+      leaf: false,
+      path: [{ hostCode: "R-2", description: "Benelux" }],
+    });
+  });
+
+  it("ends with rows for all members, among the others on older servers", () => {
+    const { records } = makeGrid(look());
+    const rows = records.filter(({ groupBy }) => groupBy === 1);
+    const [total, average] = records.slice(rows.length);
+    expect([total?.rowId, average?.rowId]).toEqual(["total", "average"]);
+    expect(toNumber(total?.this_1) / sum(readColumn(rows, "this_1"))).toBeCloseTo(1, 6);
+    expect(toNumber(average?.this_1) * rows.length).toBeCloseTo(toNumber(total?.this_1), -2);
+    // A mean of percentages would be wrong.
+    expect(average?.this_8).toBe(total?.this_8);
+  });
+
+  it.each([
+    ["largest first", undefined, "this_1", -1],
+    ["as asked for", { item1: "ASCENDING", item2: "change_1", item3: "dataIndex" }, "change_1", 1],
+    ["other way round", { item1: "DESCENDING", item2: "change_1" }, "change_1", -1],
+  ])("sorts its rows: %s", (_, sort, field, sign) => {
+    const { records, sortInfo } = makeGrid(look({ by: ["store"] }, { sort }));
+    const values = readColumn(records.slice(0, 25), field);
+    expect(values).toEqual(values.toSorted((one, other) => sign * (one - other)));
+    expect(sortInfo).toEqual({ field, direction: sign < 0 ? "DESC" : "ASC" });
+  });
+
+  it("gives the same rows in one long page as in several short ones", () => {
+    const widget: Partial<DataWidget> = { by: ["product"], grid: { pageSize: 20 } };
+    const short = makeGrid(look(widget)).records;
+    const long = makeGrid(look(widget, { gridPageSize: 70 })).records;
+    expect(short[20]).toMatchObject({ rowType: "more" });
+    expect(long[70]).toMatchObject({ rowType: "more" });
+    expect(long.slice(0, 20)).toEqual(short.slice(0, 20));
+    const all = makeGrid(look(widget, { gridPageSize: 500 })).records;
+    expect(all.filter(({ rowType }) => rowType === "more")).toEqual([]);
+    expect(all).toHaveLength(180 + 2);
+  });
+
+  it("makes the page long enough for the member that the user goes to", () => {
+    const widget: Partial<DataWidget> = { by: ["product"], grid: { pageSize: 10 } };
+    const { hostcode } = makeGrid(look(widget, { gridPageSize: 180 })).records[99] ?? {};
+    const { records, paging } = makeGrid(look(widget, { goToHostcode: hostcode }));
+    expect(paging.foundIndex).toBe(99);
+    expect(records[99]).toMatchObject({ hostcode });
+  });
+
+  it("keeps pinned members apart, those of the widget or those of the user", () => {
+    const widget: Partial<DataWidget> = { by: ["store"], grid: { pinned: ["S-01", "S-08"] } };
+    const own = makeGrid(look(widget));
+    expect(own.pinnedData?.records.map(({ member }) => member)).toEqual(["Dublin", "Antwerp"]);
+    expect(own.records.some(({ member }) => member === "Dublin")).toBe(false);
+    const searched = { searchedMembersByKeyDimension: { "1 -1": ["S-02"] } };
+    expect(makeGrid(look(widget, searched)).pinnedData?.records).toMatchObject([
+      { member: "Cork" },
+    ]);
+  });
+
+  it("has a column for each period and one for all of them", () => {
+    const view = look({ by: ["region"], unit: "month", measures: ["sales"] });
+    const { records, columns } = makeGrid(view);
+    const months = columns.leafHeaders.filter((leaf) => leaf.startsWith("period"));
+    expect(months).toHaveLength(12);
+    for (const record of records) {
+      const total = sum(months.map((month) => toNumber(record[month])));
+      expect(total / toNumber(record.total_1)).toBeCloseTo(1, 5);
+    }
+  });
+});
+
+describe("an expanded row", () => {
+  const benelux = [{ hostCode: "R-2", description: "Benelux" }];
+  const ghent = [...benelux, { hostCode: "S-09", description: "Ghent" }];
+
+  it("has children that add up to it, on each level", () => {
+    const { expansions, columns } = expandRows(look({}, { expandedHostCodes: [benelux, ghent] }));
+    expect(expansions.map(({ path }) => path)).toEqual([benelux, ghent]);
+    expect(columns.map(({ dataIndex, groupBy }) => [dataIndex, groupBy])).toEqual([
+      ["member_2", 2],
+      ["member_3", 3],
+    ]);
+    const [regions, inBenelux, inGhent] = [
+      makeGrid(look()).records,
+      ...expansions.map(({ records }) => records),
+    ];
+    const parentOf = (records: typeof regions, code: string) =>
+      toNumber(records?.find(({ hostcode }) => hostcode === code)?.this_1);
+    expect(sum(readColumn(inBenelux ?? [], "this_1")) / parentOf(regions, "R-2")).toBeCloseTo(1, 6);
+    expect(
+      sum(readColumn(inGhent ?? [], "this_1")) / parentOf(inBenelux ?? [], "S-09"),
+    ).toBeCloseTo(1, 6);
+    expect(inGhent?.[0]).toMatchObject({
+      member: "Benelux",
+      member_2: "Ghent",
+      parentPath: ghent,
+      parentHostCode: "S-09",
+      groupBy: 3,
+      leaf: true,
+    });
+  });
+
+  it("stays expanded when the grid is sorted anew", () => {
+    const sort = { item1: "ASCENDING", item2: "member", item3: "dataIndex" };
+    const { records, ...grid } = makeGrid(look({}, { expandedHostCodes: [benelux], sort }));
+    expect(records.slice(0, 7).map(({ member, member_2: second }) => second ?? member)).toEqual([
+      "Benelux",
+      "Amsterdam",
+      "Antwerp",
+      "Ghent",
+      "Rotterdam",
+      "Utrecht",
+      "France",
+    ]);
+    expect(records[0]).toMatchObject({ isExpanded: true });
+    expect(grid).toMatchObject({
+      expandedHostCodes: [benelux],
+      expansionColumns: [{ dataIndex: "member_2" }],
+    });
+  });
+
+  it("has its path as a text for clients that keep lists of members", () => {
+    const features = { usesMemberList: true };
+    const [first] = makeGrid(look({}, {}, features)).records;
+    expect(first?.path).toBe(JSON.stringify(benelux));
+    const parameter = { expandedMembers: [first?.path] };
+    expect(expandRows(look({}, parameter, features)).expansions[0]?.records).toHaveLength(5);
+  });
+});
+
+it("orders the columns for clients that add some", () => {
+  expect(orderColumns(look())).toEqual({
+    "": ["member", "this", "last", "change"],
+    this: ["this_1", "this_8"],
+    last: ["last_1", "last_8"],
+    change: ["change_1", "change_8"],
+  });
+});
+
+it("turns a swapped grid around", () => {
+  const regular = makeGrid(look()).records.filter(({ groupBy }) => groupBy === 1);
+  const { records, rows, columns, byName } = makeSwappedGrid(look());
+  expect(byName).toBe("Region");
+  expect(rows).toMatchObject({
+    renderHeaders: true,
+    headerTrees: [
+      { id: "measure_1", children: [{ id: "this_1" }, { id: "last_1" }, { id: "change_1" }] },
+      { id: "measure_8" },
+    ],
+  });
+  expect(columns.leafHeaders).toEqual([
+    ...regular.map(({ hostcode }) => hostcode),
+    "total",
+    "average",
+  ]);
+  for (const record of records) {
+    const cells = regular.map(({ hostcode }) => record[String(hostcode)]);
+    expect(cells).toEqual(regular.map((row) => row[String(record.rowId)]));
+  }
+});

@@ -1,0 +1,146 @@
+import type { Member } from "../../company/dimensions.ts";
+import { describeArticleNumbers, writeArticleNumber } from "../articleNumbers.ts";
+import { isFocused } from "../drills/drill.ts";
+import { isSamePath, readExpandedPaths, writePath } from "../drills/memberPaths.ts";
+import { describeDimension, toKeyText } from "../drills/selections.ts";
+import { toFields, toList } from "../json.ts";
+import { describeSort, readPageSize, readSort, type Sort, sortMembers } from "../listing.ts";
+import { type GridRecord, summarize, writeValues } from "../records.ts";
+import { askForAll, listMembers, type MemberRow, type WidgetView } from "../view.ts";
+import { type Column, makeColumns } from "./columns.ts";
+import { describeColumns, describeLevel, nameLevel } from "./headers.ts";
+
+interface Grid extends ReturnType<typeof makeColumns> {
+  readonly view: WidgetView;
+  readonly leaves: readonly Column[];
+  readonly sort: Sort;
+}
+
+/** A grid with a row for each member, which can be expanded level by level. */
+export function makeGrid(view: WidgetView) {
+  const grid = startGrid(view);
+  const expanded = readExpandedPaths(view);
+  const members = listChildren(grid, []);
+  const pinned = readPinned(view);
+  const pinnedMembers = members.filter(({ member }) => pinned.has(member.hostCode));
+  const others = members.filter(({ member }) => !pinned.has(member.hostCode));
+  const foundIndex = others.findIndex(
+    ({ member }) => member.hostCode === view.parameter.goToHostcode,
+  );
+  const pageSize = Math.max(readPageSize(view.widget, view.parameter), foundIndex + 1);
+  const page = others.slice(0, pageSize);
+  const write = (rows: readonly MemberRow[]) =>
+    rows.flatMap((row) => writeMember(grid, [], row, expanded));
+  const records = write(page);
+  const more: GridRecord = { rowType: "more", rowId: "more", member: "more..." };
+  const totals = members.length > 0 ? summarize(grid, members, [...pinnedMembers, ...page]) : [];
+  const areTotalsApart = view.features.rowTotalsSeparate === true;
+  const depth = Math.max(0, ...expanded.map((path) => path.length)) + 1;
+  return {
+    columns: describeColumns(view, grid.groups),
+    records: [
+      ...records,
+      ...(page.length < others.length ? [more] : []),
+      ...(areTotalsApart ? [] : totals),
+    ],
+    rowTotals: areTotalsApart ? totals : [],
+    ...(pinnedMembers.length > 0 && { pinnedData: { records: write(pinnedMembers) } }),
+    ...(depth > 1 && {
+      expansionColumns: describeLevels(view, depth),
+      expandedHostCodes: expanded.map((path) => writePath(view, path)),
+    }),
+    sortInfo: describeSort(grid.sort),
+    paging: { foundIndex, pageSize },
+    keyDimensions: describeKeyDimensions(view),
+  };
+}
+
+/** The rows below the members that a user has just expanded. */
+export function expandRows(view: WidgetView) {
+  const grid = startGrid(view);
+  const paths = readExpandedPaths(view);
+  return {
+    columns: describeLevels(view, Math.max(0, ...paths.map((path) => path.length)) + 1),
+    expansions: paths.map((path) => ({
+      path: writePath(view, path),
+      records: listChildren(grid, path).flatMap((row) => writeMember(grid, path, row, [])),
+    })),
+    keyDimensions: describeKeyDimensions(view),
+  };
+}
+
+/** By the group's id, or an empty one for the grid itself, the order of the columns. */
+export function orderColumns(view: WidgetView): Record<string, string[]> {
+  const { groups } = makeColumns(view);
+  return {
+    "": [
+      "member",
+      ...describeArticleNumbers(view).map(({ dataIndex }) => dataIndex),
+      ...groups.map(({ id }) => id),
+    ],
+    ...Object.fromEntries(
+      groups
+        .filter(({ text }) => text !== undefined)
+        .map(({ id, columns }) => [id, columns.map(({ dataIndex }) => dataIndex)]),
+    ),
+  };
+}
+
+function startGrid(view: WidgetView): Grid {
+  const columns = makeColumns(view);
+  const leaves = columns.groups.flatMap((group) => group.columns);
+  return { view, ...columns, leaves, sort: readSort(view, leaves) };
+}
+
+function listChildren({ view, periods, sort }: Grid, path: readonly Member[]): MemberRow[] {
+  const dimension = view.drill.levels[path.length];
+  if (!dimension) return [askForAll(view, periods)];
+  const parents = path.flatMap(({ hostCode }, level) => {
+    const parent = view.drill.levels[level];
+    return parent ? [{ dimension: parent, hostCodes: [hostCode] }] : [];
+  });
+  return sortMembers(listMembers(view, dimension, periods, [...view.filters, ...parents]), sort);
+}
+
+/** The member's own row, followed by those of its children if it is expanded. */
+function writeMember(
+  grid: Grid,
+  parents: readonly Member[],
+  { member, row }: MemberRow,
+  expanded: readonly (readonly Member[])[],
+): GridRecord[] {
+  const path = [...parents, member];
+  const isExpanded = expanded.some((other) => isSamePath(other, path));
+  const record: GridRecord = {
+    ...Object.fromEntries(path.map(({ name }, level) => [nameLevel(level + 1), name])),
+    ...(parents.length === 0 && writeArticleNumber(grid.view, member)),
+    ...writeValues(grid.leaves, row),
+    hostcode: member.hostCode,
+    rowId: member.hostCode,
+    path: writePath(grid.view, path),
+    groupBy: path.length,
+    leaf: path.length >= grid.view.drill.levels.length,
+    ...(isExpanded && { isExpanded }),
+    ...(isFocused(grid.view.drill, path) && { isFocused: true }),
+    ...(parents.length > 0 && {
+      parentPath: writePath(grid.view, parents),
+      parentHostCode: parents.at(-1)?.hostCode,
+    }),
+  };
+  if (!isExpanded) return [record];
+  const children = listChildren(grid, path);
+  return [record, ...children.flatMap((child) => writeMember(grid, path, child, expanded))];
+}
+
+function readPinned({ parameter, by, widget }: WidgetView): ReadonlySet<unknown> {
+  const searched = toFields(parameter.searchedMembersByKeyDimension);
+  return new Set(toList((by && searched[toKeyText(by)]) ?? widget.grid?.pinned));
+}
+
+function describeLevels(view: WidgetView, depth: number) {
+  return view.drill.levels.slice(1, depth).map((level, index) => describeLevel(level, index + 2));
+}
+
+function describeKeyDimensions({ company, drill }: WidgetView) {
+  return drill.levels.map((level) => describeDimension(company, level));
+}

@@ -1,0 +1,112 @@
+import { MEASURES, type MeasureId } from "../../company/measures.ts";
+import type { DataWidget } from "../definition.ts";
+import { type Fields, parse, toFields, toList } from "../json.ts";
+import type { WidgetView } from "../view.ts";
+import type { Column, ColumnGroup } from "./columns.ts";
+
+/** The dates of a widget whose columns have filters of their own. There could be several. */
+export const DATE_SETUP_ID = "1";
+
+/** Differences are there when somebody asks for them. */
+const HIDDEN_AT_FIRST = "diff_";
+
+const MEASURE_IDS = Object.keys(MEASURES) as MeasureId[];
+
+export function isShown({ grid }: DataWidget, dataIndex: string): boolean {
+  return grid?.columns?.[dataIndex] ?? !dataIndex.startsWith(HIDDEN_AT_FIRST);
+}
+
+/** What can be changed from the header of a group, and from those of its columns. */
+export function addMenus(view: WidgetView, groups: readonly ColumnGroup[]): ColumnGroup[] {
+  const { widget } = view;
+  return groups.map((group) => ({
+    ...group,
+    ...(group.id === "this" && { menu: listMeasures(widget) }),
+    columns: group.columns.map((column) => ({
+      ...column,
+      menu: listComparisons(view, column),
+      ...(widget.type === "multicomparative" && {
+        dates: { dateSetupId: DATE_SETUP_ID, groupName: group.text },
+      }),
+    })),
+  }));
+}
+
+function listMeasures({ measures }: DataWidget) {
+  return MEASURE_IDS.map((id) => ({
+    name: "this",
+    displayName: MEASURES[id].name,
+    dataIndex: `this_${MEASURES[id].id}`,
+    state: measures.includes(id),
+  }));
+}
+
+function listComparisons({ widget }: WidgetView, { measure: { id, counts } }: Column) {
+  const describe = (name: string, displayName: string, kind: string) => {
+    const dataIndex = `${kind}_${id}`;
+    return { name, displayName, dataIndex, state: isShown(widget, dataIndex) };
+  };
+  const inGroup = { groupingId: 1 };
+  const differences = [
+    { ...describe("diff", "Difference", "diff"), ...inGroup },
+    { ...describe("percentchange", "Change in %", "change"), ...inGroup },
+  ];
+  const main = {
+    ...describe("this", "Compare with Last Year", "this"),
+    ...inGroup,
+    dataIndex2: `last_${id}`,
+    state: differences.some(({ state }) => state),
+  };
+  const isExpanded = widget.grid?.expanded?.includes(`this_${id}`) ?? false;
+  const expand = { ...describe("expand", "Show Parts", "this"), state: isExpanded };
+  const canExpand = counts.length > 1 && !widget.grid?.isSwapped;
+  return [
+    { name: "sort", displayName: "Sort" },
+    describe("last", "Last Year", "last"),
+    main,
+    ...differences,
+    ...(canExpand ? [expand] : []),
+  ];
+}
+
+/** The widget with the columns that a user has chosen in these menus. */
+export function applyGridSetup(widget: DataWidget, gridSetup: string | undefined): DataWidget {
+  const { addedOrRemovedMeasures, measureExpansion } = toFields(parse(gridSetup));
+  const changes = toList(addedOrRemovedMeasures).map(toFields);
+  const isRemoval = ({ removedColumnDataIndex }: Fields) => removedColumnDataIndex !== undefined;
+  // One measure may take the place of another, which was the only one.
+  const inOrder = [...changes.filter((each) => !isRemoval(each)), ...changes.filter(isRemoval)];
+  const changed = inOrder.reduce(changeColumns, widget);
+  const { dataIndex, expanded } = toFields(measureExpansion);
+  if (typeof dataIndex !== "string") return changed;
+  const others = (changed.grid?.expanded ?? []).filter((other) => other !== dataIndex);
+  return {
+    ...changed,
+    grid: { ...changed.grid, expanded: expanded === true ? [...others, dataIndex] : others },
+  };
+}
+
+function changeColumns(widget: DataWidget, change: Fields): DataWidget {
+  const { dataIndex, dataIndex2, removedColumnDataIndex, addDiff, addPercentChange } = change;
+  if (typeof removedColumnDataIndex === "string")
+    return show(widget, removedColumnDataIndex, false);
+  if (typeof dataIndex !== "string") return widget;
+  if (typeof dataIndex2 !== "string") return show(widget, dataIndex, true);
+  // A measure with something to compare it with stands for the differences of the two.
+  const withDiff = addDiff ? show(widget, dataIndex.replace("this", "diff"), true) : widget;
+  return addPercentChange ? show(withDiff, dataIndex.replace("this", "change"), true) : withDiff;
+}
+
+/** A measure comes and goes with all that is compared with it, in the widget's chart too. */
+function show(widget: DataWidget, dataIndex: string, isWanted: boolean): DataWidget {
+  const measure = MEASURE_IDS.find((id) => dataIndex === `this_${MEASURES[id].id}`);
+  if (!measure) {
+    const columns = { ...widget.grid?.columns, [dataIndex]: isWanted };
+    return { ...widget, grid: { ...widget.grid, columns } };
+  }
+  const others = widget.measures.filter((id) => id !== measure);
+  const [first, ...more] = isWanted ? [...others, measure] : others;
+  return first
+    ? { ...widget, measures: [first, ...more] }
+    : { ...widget, failure: "A widget needs at least one measure." };
+}

@@ -1,0 +1,67 @@
+import type { Dimension } from "../../company/dimensions.ts";
+import { describeArticleNumbers } from "../articleNumbers.ts";
+import type { WidgetView } from "../view.ts";
+import type { ColumnGroup } from "./columns.ts";
+
+/** The field that holds the names of a level's members; the first level counts as 1. */
+export function nameLevel(level: number): string {
+  return level === 1 ? "member" : `member_${level}`;
+}
+
+export function describeLevel(dimension: Dimension, level: number) {
+  return {
+    dataIndex: nameLevel(level),
+    text: dimension.name,
+    groupBy: level,
+    headerType: "firstBy",
+    sortable: level === 1,
+  };
+}
+
+export function describeColumns(view: WidgetView, groups: readonly ColumnGroup[]) {
+  const { by } = view;
+  const members = by ? [describeLevel(by, 1), ...describeArticleNumbers(view)] : [];
+  const columns = groups.flatMap((group) => group.columns);
+  const headerTrees: HeaderTree[] = members.map(({ dataIndex }) => ({ id: dataIndex }));
+  return {
+    headerTrees: [...headerTrees, ...toTrees(groups)],
+    headerMap: {
+      ...Object.fromEntries(members.map((header) => [header.dataIndex, header])),
+      ...describeGroups(groups),
+    },
+    leafHeaders: [...members, ...columns].map(({ dataIndex }) => dataIndex),
+  };
+}
+
+interface HeaderTree {
+  readonly id: string;
+  readonly children?: readonly { readonly id: string }[];
+}
+
+export function toTrees(groups: readonly ColumnGroup[]): HeaderTree[] {
+  return groups.map(({ id, text, columns }) =>
+    text === undefined
+      ? { id }
+      : { id, children: columns.map(({ dataIndex }) => ({ id: dataIndex })) },
+  );
+}
+
+export function describeGroups(groups: readonly ColumnGroup[]): Record<string, object> {
+  const headers: Record<string, object> = {};
+  for (const { id, text, columns, menu: mobileMenuItems } of groups) {
+    if (text !== undefined) headers[id] = { text, headerType: "dateTime", mobileMenuItems };
+    for (const { dataIndex, text: caption, measure, menu, dates } of columns) {
+      headers[dataIndex] = {
+        dataIndex,
+        text: caption,
+        measureName: measure.name,
+        headerType: "measureField",
+        align: "right",
+        sortable: true,
+        mobileMenuItems: menu,
+        ...dates,
+      };
+    }
+  }
+  return headers;
+}

@@ -1,0 +1,93 @@
+import { type DateRange, formatPeriod, formatRange, splitRange } from "../../company/calendar.ts";
+import { formatValue } from "../../company/measures.ts";
+import { type Row, valueIn } from "../../company/query.ts";
+import { readUnit } from "../charts/timeCharts.ts";
+import { toFields, toList } from "../json.ts";
+import { askForAll, listMembers, type WidgetView } from "../view.ts";
+
+interface Marked extends DateRange {
+  readonly id: string;
+}
+
+/** The figures of the dates that a user has marked on the chart, one column for each mark. */
+export function compareDates(view: WidgetView): object | undefined {
+  const marks = toList(view.parameter.selectedDateRanges);
+  if (marks.length === 0) return undefined;
+  const marked = marks
+    .flatMap((mark) => readMark(view, mark))
+    .sort((one, other) => one.first - other.first);
+  if (marked.length === 0) return { message: "The chart no longer shows these dates." };
+  const lines = listLines(view, marked);
+  if (lines.length === 0) return { message: "There are no figures for these dates." };
+  return {
+    columns: {
+      headerTrees: marked.map(({ id }) => ({ id, children: [{ id: nameColumn(id) }] })),
+      headerMap: Object.fromEntries(marked.flatMap(describeMark)),
+      leafHeaders: marked.map(({ id }) => nameColumn(id)),
+    },
+    rows: {
+      renderHeaders: true,
+      headerTrees: lines.map(({ id }) => ({ id })),
+      headerMap: Object.fromEntries(lines.map(({ id, name }) => [id, { text: name }])),
+    },
+    records: lines.map(({ id, values }) => ({
+      rowId: id,
+      ...Object.fromEntries(marked.map((mark, index) => [nameColumn(mark.id), values[index]])),
+    })),
+  };
+}
+
+/** Clients name the first and the last date as the chart's points do. */
+function readMark({ range, ...view }: WidgetView, mark: unknown): Marked[] {
+  const { id, startDate, endDate } = toFields(mark);
+  const unit = readUnit({ range, ...view });
+  const parts = splitRange(range, unit);
+  const find = (date: unknown) => parts.find((part) => formatPeriod(part, unit) === date);
+  const [start, end] = [find(startDate), find(endDate)];
+  return start && end ? [{ id: String(id), first: start.first, last: end.last }] : [];
+}
+
+function nameColumn(id: string): string {
+  return `${id}_value`;
+}
+
+function describeMark({ id, first, last }: Marked): [string, object][] {
+  const days = last - first + 1;
+  const dataIndex = nameColumn(id);
+  return [
+    [id, { text: formatRange({ first, last }), headerType: "dateTime" }],
+    [dataIndex, { dataIndex, text: days === 1 ? "1 day" : `${days} days`, align: "right" }],
+  ];
+}
+
+interface Line {
+  readonly id: string;
+  readonly name: string;
+  readonly values: readonly string[];
+}
+
+/** One for each member whose line the chart draws, or for each measure. */
+function listLines(view: WidgetView, periods: readonly DateRange[]): Line[] {
+  const { by, measures, parameter } = view;
+  const write = (row: Row, measure = measures[0]) =>
+    periods.map((_, period) => formatValue(valueIn(row, measure, period), measure.unit));
+  const chosen = toList(parameter.selectedMembersForDateRange).map(
+    (member) => toFields(member).hostCode,
+  );
+  if (by && chosen.length > 0) {
+    const rows = listMembers(view, by, periods);
+    return chosen
+      .flatMap((hostCode) => rows.find(({ member }) => member.hostCode === hostCode) ?? [])
+      .map(({ member, row }) => ({
+        id: member.hostCode,
+        name: member.name,
+        values: write(row),
+      }));
+  }
+  const { row } = askForAll(view, periods);
+  return measures.map((measure) => ({
+    id: String(measure.id),
+    name: measure.name,
+    values: write(row, measure),
+  }));
+}

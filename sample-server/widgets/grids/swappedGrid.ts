@@ -1,0 +1,82 @@
+import { addRows } from "../../company/query.ts";
+import { describeSort, readSort, sortMembers } from "../listing.ts";
+import { type GridRecord, writeValue } from "../records.ts";
+import { listMembers, type MemberRow, type WidgetView } from "../view.ts";
+import { type Column, type ColumnGroup, makeColumns, standAlone } from "./columns.ts";
+import { describeGroups, toTrees } from "./headers.ts";
+
+const MOST_COLUMNS = 50;
+
+/** A grid with a column for each member, and the measures as headers of the rows. */
+export function makeSwappedGrid(view: WidgetView) {
+  const { periods, groups } = makeColumns(view);
+  const measures = groupByMeasure(groups);
+  const lines = measures.flatMap(({ columns }) => columns);
+  const sort = readSort(view, lines);
+  const all = view.by ? sortMembers(listMembers(view, view.by, periods), sort) : [];
+  const pinned = new Set(view.widget.grid?.pinned);
+  const columns = all.slice(0, MOST_COLUMNS);
+  const total = addRows(all.map(({ row }) => row));
+  const summaries = [
+    { member: { hostCode: "total", name: "Total" }, row: total },
+    {
+      member: { hostCode: "average", name: "Average" },
+      row: total.map((count) => count / all.length),
+    },
+  ];
+  const isPinned = ({ member }: MemberRow) => pinned.has(member.hostCode);
+  const pinnedColumns = columns.filter(isPinned);
+  const write = (members: readonly MemberRow[]) => lines.map((line) => writeLine(line, members));
+  const others = columns.filter((column) => !isPinned(column));
+  return {
+    columns: describeMembers(others, summaries),
+    rows: {
+      renderHeaders: true,
+      headerTrees: toTrees(measures),
+      headerMap: describeGroups(measures),
+    },
+    records: write([...others, ...summaries]),
+    ...(pinnedColumns.length > 0 && {
+      pinnedData: { columns: describeMembers(pinnedColumns, []), records: write(pinnedColumns) },
+    }),
+    byName: view.by?.name,
+    sortInfo: describeSort(sort),
+    paging: { foundIndex: -1, pageSize: MOST_COLUMNS },
+  };
+}
+
+/** Turns groups of the same days into groups of the same measure. */
+function groupByMeasure(groups: readonly ColumnGroup[]): ColumnGroup[] {
+  const columns = groups.flatMap((group) =>
+    group.columns.map((column) => ({ ...column, text: group.text ?? column.text })),
+  );
+  return [...new Set(columns.map(({ measure }) => measure))].flatMap((measure) => {
+    const own = columns.filter((column) => column.measure === measure);
+    return groups.every(({ text }) => text === undefined)
+      ? own.map(standAlone)
+      : [{ id: `measure_${measure.id}`, text: measure.name, columns: own }];
+  });
+}
+
+function writeLine(line: Column, members: readonly MemberRow[]): GridRecord {
+  const values = members.map(({ member, row }) => writeValue(member.hostCode, line, row));
+  return Object.assign({ rowId: line.dataIndex }, ...values);
+}
+
+function describeMembers(members: readonly MemberRow[], summaries: readonly MemberRow[]) {
+  const describeHeader = ({ member }: MemberRow, headerSubType?: string) => ({
+    dataIndex: member.hostCode,
+    text: member.name,
+    headerType: "firstBy",
+    ...(headerSubType ? { headerSubType } : { align: "right" }),
+  });
+  const headers = [
+    ...members.map((member) => describeHeader(member)),
+    ...summaries.map((summary) => describeHeader(summary, "totalData")),
+  ];
+  return {
+    headerTrees: headers.map(({ dataIndex }) => ({ id: dataIndex })),
+    headerMap: Object.fromEntries(headers.map((header) => [header.dataIndex, header])),
+    leafHeaders: headers.map(({ dataIndex }) => dataIndex),
+  };
+}
