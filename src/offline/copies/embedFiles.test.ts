@@ -1,8 +1,16 @@
 import { expect, test } from "vitest";
 import { startClient } from "../../../tests/startClient.ts";
+import type { App } from "../../app/App.ts";
 import { toObject } from "../../core/json.ts";
+import type { DashboardResponse } from "../../dashboard/DashboardResponse.ts";
 import { backgroundImageOf } from "../../layouts/grid/background.ts";
-import { embedFiles } from "./embedFiles.ts";
+import { embedFiles, fetchFiles } from "./embedFiles.ts";
+
+async function keep(app: App, dashboard: DashboardResponse) {
+  const copy = embedFiles({ ...dashboard, ...(await fetchFiles(app, dashboard)) });
+  const { customViewScripts, preferences, widgets = [] } = copy;
+  return { customViewScripts, preferences, widgets };
+}
 
 test("the pictures and scripts of widgets are kept with them, whatever leads there", async () => {
   const { app } = await startClient();
@@ -12,7 +20,7 @@ test("the pictures and scripts of widgets are kept with them, whatever leads the
     `<img src='${server}/UploadedImages/leave.svg'>`,
     `<i style="background:url(UploadedImages/missing.svg)">`,
   ].join("");
-  const { widgets, customViewScripts } = await embedFiles(app, {
+  const { widgets, customViewScripts } = await keep(app, {
     widgets: [
       { id: 1, type: "image", properties: { content: "window.svg" } },
       { id: 2, type: "button", properties: { iconFile: "leave.svg" } },
@@ -37,7 +45,7 @@ test("the grounds of the dashboard and of its tabs are kept too, and colours sta
     tabName: backgroundImage,
     properties: { backgroundImage },
   }));
-  const { preferences, widgets } = await embedFiles(app, {
+  const { preferences, widgets } = await keep(app, {
     preferences: { dashboardBackgroundImage: "UploadedImages/paper.svg" },
     widgets: [{ id: 1, type: "tabWidget", tabs }],
   });
@@ -50,4 +58,14 @@ test("the grounds of the dashboard and of its tabs are kept too, and colours sta
     "missing.svg",
   ]);
   expect(backgroundImageOf(preferences?.dashboardBackgroundImage, "")).toMatch(/^url\("data:/);
+});
+
+test("a picture that does not come again stays as it was", async () => {
+  const { app, server } = await startClient();
+  const dashboard = { widgets: [{ type: "button", properties: { iconFile: "leave.svg" } }] };
+  const { files } = await fetchFiles(app, dashboard);
+  server.goDark();
+  expect((await fetchFiles(app, dashboard)).files).toEqual({});
+  expect((await fetchFiles(app, dashboard, files)).files).toEqual(files);
+  expect(Object.keys(files)).toEqual(["leave.svg"]);
 });

@@ -1,6 +1,7 @@
 import type { App } from "../../app/App.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
 import { log } from "../../core/log.ts";
+import { readMap, readText } from "../../core/readers.ts";
 import type { DashboardResponse } from "../../dashboard/DashboardResponse.ts";
 import { encodeParameters } from "../../dashboard/historyState.ts";
 import { clientFields } from "../../dashboard/requestFields.ts";
@@ -12,7 +13,7 @@ import {
   parametersOf,
   selectionsOf,
 } from "../copies/DashboardCopy.ts";
-import { embedFiles } from "../copies/embedFiles.ts";
+import { fetchFiles } from "../copies/embedFiles.ts";
 import { fetchPicture } from "../copies/fetchPicture.ts";
 import { entriesOf, putEntry } from "../store/folders.ts";
 import type { OfflineStore } from "../store/OfflineStore.ts";
@@ -68,16 +69,16 @@ async function keep(
   copy: DashboardCopy,
   answer: DashboardResponse,
 ): Promise<void> {
-  const [{ imageUrl, pictures }, { customViewScripts, preferences, widgets }] = await Promise.all([
+  const [{ imageUrl, pictures }, kept] = await Promise.all([
     fetchPicture(app, answer.imageUrl),
-    embedFiles(app, answer),
+    fetchFiles(app, answer, readMap(readText)(copy.files)),
   ]);
   const fresh = {
     ...copy,
     ...answer,
-    customViewScripts,
-    preferences: { ...copy.preferences, ...preferences },
-    widgets: widgets.map((each) => ({ ...each, chartDirty: false, gridDirty: false })),
+    ...kept,
+    preferences: { ...copy.preferences, ...answer.preferences },
+    widgets: answer.widgets?.map((each) => ({ ...each, chartDirty: false, gridDirty: false })),
     imageUrl: imageUrl || copy.imageUrl,
     ...describeSession(app),
   };
