@@ -21,8 +21,11 @@ const FOLDER = `${page}assets/`;
 
 worker.addEventListener("install", (event) => event.waitUntil(fetchVersion()));
 
-// By now no page runs that an older worker has served.
-worker.addEventListener("activate", (event) => event.waitUntil(dropOtherVersions()));
+// By now no page runs that an older worker has served. One that was opened before there was any worker
+// needs this one too: the rest of its files may be gone from the host, or out of reach, at any time.
+worker.addEventListener("activate", (event) => {
+  event.waitUntil(dropOtherVersions().then(() => worker.clients.claim()));
+});
 
 worker.addEventListener("fetch", (event) => {
   const { request } = event;
@@ -63,8 +66,14 @@ async function fetchVersion(): Promise<void> {
   // The newest is the one that was made last, also when the host has gone back to an older version.
   await caches.delete(CACHE);
   const cache = await caches.open(CACHE);
-  await Promise.all(files.map(([file, response]) => cache.put(file, response)));
-  await cache.put(page, start);
+  try {
+    await Promise.all(files.map(([file, response]) => cache.put(file, response)));
+    await cache.put(page, start);
+  } catch (error) {
+    // Half a version helps nobody, and takes the room that was short.
+    await caches.delete(CACHE);
+    throw error;
+  }
 }
 
 async function dropOtherVersions(): Promise<void> {

@@ -51,7 +51,8 @@ test("a dashboard that was saved opens without a line, in both forms", {
   await button(page, "Sales Overview").tap();
   await button(page, "Close").click();
   await saveInNewFolder(page, "Cellar");
-  await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
+  // The page was here before the worker, and may need files that it has not loaded yet.
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
 
   await built.stopServer();
   const browser = await page.context().newCDPSession(page);
@@ -65,6 +66,8 @@ test("a dashboard that was saved opens without a line, in both forms", {
   await turn(page, "Sales and Plan by Region", "Graph View");
   await turn(page, "Best-Selling Products", "Graph View");
   await turn(page, "Best-Selling Products", "Grid View");
+  await page.reload();
+  await page.locator(".widget-placeholder", { hasText: "Best-Selling Products" }).first().waitFor();
   expect(errors).toEqual([]);
 
   // The worker holds the client alone, and speaks for nobody else.

@@ -93,7 +93,8 @@ export class App {
   enter(): void {
     this.viewport.show("home");
     if (this.viewport.isOfflineMode) {
-      if (this.routes.isAtStart) this.routes.redirect("offline");
+      if (this.routes.route.startsWith("offline")) this.routes.run();
+      else if (this.routes.isAtStart) this.routes.redirect("offline");
       else this.routes.go("offline");
       return;
     }

@@ -83,10 +83,15 @@ export class OwnHistory implements Page {
     this.moved.fireEvent("moved");
   };
 
-  /** A link that waited for the sign-in belongs to nobody yet. */
+  /**
+   * A link that waited for the sign-in belongs to nobody yet. What is on the device is open to whoever
+   * holds it, but not what the other one did there.
+   */
   #passOver(): void {
-    const { state } = this.#page;
+    const { hash, state } = this.#page;
     const owner = isObject(state) ? state.owner : undefined;
-    if (owner !== undefined && owner !== this.#owner) this.replace({ page: 0 }, "");
+    if (owner === undefined || owner === this.#owner) return;
+    if (hash.startsWith("#offline")) this.replace({ page: positionOf(state) ?? 0 }, hash);
+    else this.replace({ page: 0 }, "");
   }
 }

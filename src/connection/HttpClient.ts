@@ -109,6 +109,8 @@ export class HttpClient {
       );
       if (!response.ok) return undefined;
       const { type } = await response.clone().blob();
+      // The page of a host or of a network that stands in for the file.
+      if (type.startsWith("text/html")) return undefined;
       return `data:${type};base64,${encodeBytes(new Uint8Array(await response.arrayBuffer()))}`;
     } catch (error) {
       log.debug("A file did not come", error);

@@ -111,6 +111,8 @@ export interface AsyncStore {
    * the reading and the writing.
    */
   revise(key: string, work: (value: unknown) => ReadonlyMap<string, unknown>): Promise<void>;
+  /** Asks the system not to clear the store by itself when the device runs short of room. */
+  protect(): Promise<void>;
 }
 
 export interface SecretStore {

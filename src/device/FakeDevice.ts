@@ -231,6 +231,7 @@ function fakeStore(): AsyncStore {
   return {
     change,
     revise: async (key, work) => change(work(values.get(key))),
+    protect: async () => {},
     getItem: async <Value>(key: string) => values.get(key) as Value | undefined,
     setItem: async (key, value) => void values.set(key, copy(value)),
     removeItem: async (key) => void values.delete(key),

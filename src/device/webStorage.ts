@@ -76,6 +76,10 @@ export function asyncStore(): AsyncStore {
           return write(values, work(kept));
         }),
       ),
+    protect: async () => {
+      // Missing on plain http pages. A browser may also say no.
+      await navigator.storage?.persist?.().catch(() => false);
+    },
   };
 }
 

@@ -79,6 +79,16 @@ describe("sorting", () => {
     expect(server.parameters.getWidgetParameter(1, "sort")).toBeUndefined();
   });
 
+  it("asks for nothing offline, where a tap on an arrow opens the row itself", async () => {
+    const { server, grid } = openGrid();
+    Object.assign(server.host, { isOffline: true });
+    const opened: unknown[] = [];
+    server.host.events.on("membertap", (_, focus) => opened.push(focus));
+    grid.onHeaderTap("this_5", ANCHOR);
+    await toggle(grid, "Garden");
+    expect([server.requests, opened.length]).toEqual([[], 1]);
+  });
+
   it("names rows of a swapped grid by their header, and its corner by the members", async () => {
     const { server, grid } = openGrid({ grid: { isSwapped: true } });
     grid.onHeaderTap("member", ANCHOR);

@@ -158,6 +158,8 @@ export class GridContainer {
 
   /** The order that this header leads to now; none if its values can't be sorted. */
   nextDirection(id: string): SortInfo["direction"] | undefined {
+    // The server puts rows in order, and shows what is below them.
+    if (this.#host.isOffline) return undefined;
     const { canSort, header } = findHeader(id, this.layout, this.gridData) ?? {};
     return canSort ? this.#sort.nextDirection([id, header?.dataIndex]) : undefined;
   }
@@ -196,7 +198,7 @@ export class GridContainer {
     if (!this.#respondsToTaps) return;
     const isSelected = this.selection.has(row);
     if (this.selection.isMultiple && row.hostcode) this.selectRecord(row, isSelected);
-    else if (arrow) this.#toggleRow(row, arrow);
+    else if (arrow === "minus" || (arrow && !this.#host.isOffline)) this.#toggleRow(row, arrow);
     else if (isSelected) this.selectRecord(row, true);
     else this.#openRow(row, anchor);
   }

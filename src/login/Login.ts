@@ -47,16 +47,16 @@ export class Login {
 
   /** From the start of the client to the first page for the user. */
   async start(): Promise<void> {
-    const { server, user, viewport } = this.#entrance;
+    const { server, user } = this.#entrance;
     if (await applyManagedSettings(this.#entrance)) return;
     const isFirstLogin = this.#takeFirstLogin();
     this.rememberMe = user.rememberMe;
     this.address = user.serverURL;
-    if (user.serverURL === "") return viewport.show("login");
+    if (user.serverURL === "") return this.#showFirstPage();
     const connected = server.connect(user.serverURL);
     const isAutomatic = user.rememberMe && user.userCredentialsStored && !isFirstLogin;
     if (isAutomatic && (await this.#signInAutomatically())) return;
-    viewport.show("login");
+    this.#showFirstPage();
     await connected;
     // Who went there meanwhile may be typing another address.
     if (server.hasFailed && this.page === "mainLoginPage") this.showSettingsDialog();
@@ -154,6 +154,17 @@ export class Login {
     await store.save();
   }
 
+  /** Who was looking at what is on the device goes on with that: a reload needs no line either. */
+  #showFirstPage(): void {
+    const { viewport } = this.#entrance;
+    if (this.#wasOffline) viewport.goOffline();
+    else viewport.show("login");
+  }
+
+  get #wasOffline(): boolean {
+    return this.#entrance.device.page.hash.startsWith("#offline");
+  }
+
   /** Lets the user wait for what has to be there first. */
   async #wait(work: Promise<void>): Promise<void> {
     const release = this.#entrance.mask.show(this.#entrance.texts.LOADING);
@@ -171,7 +182,10 @@ export class Login {
     try {
       await Promise.race([server.connected, patience()]);
       // Without any answer yet, a sign-in could keep the user waiting for minutes.
-      if (server.status === "asking") await server.connected;
+      if (server.status === "asking") {
+        if (this.#wasOffline) return false;
+        await server.connected;
+      }
       await this.#policy;
       if (server.status === "silent" || this.isRefused || !this.canRemember) return false;
       log.debug("Attempting reconnection from initLogin.");

@@ -35,6 +35,24 @@ test("a copy opens without a server and a sign-in, as it was left", async () => 
   expect(server.requests).toEqual([]);
 });
 
+test("a reload without a line shows the same copy again", async () => {
+  const { app, device, look, open, save, server } = await startOffline();
+  await save(await open(), "Cellar", "Mine");
+  const saved = await look();
+  for (const entry of saved.entries) saved.tap(entry);
+  await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
+  const { hash, state } = device.page;
+  app.close();
+  server.goDark();
+
+  const reloaded = device.openTab();
+  reloaded.page.replace(state, hash);
+  const { client } = await openClient({ device: reloaded, server });
+  await client.entered;
+  await expect.poll(() => client.app?.dashboards.current?.isOffline).toBe(true);
+  expect([client.entrance.viewport.active, reloaded.page.hash]).toEqual(["home", hash]);
+});
+
 test("who knows the address of a copy that is gone learns so", async () => {
   const { app } = await startOffline();
   app.routes.go("offline-dashboard/gone");

@@ -1,6 +1,7 @@
 import type { App } from "../app/App.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { openingOf } from "./copies/DashboardCopy.ts";
+import { embedFiles } from "./copies/embedFiles.ts";
 import { SavedDashboards } from "./page/SavedDashboards.ts";
 import { OfflinePlace } from "./saving/OfflinePlace.ts";
 import { OfflineStore } from "./store/OfflineStore.ts";
@@ -26,9 +27,10 @@ export class Offline {
   async open(internalId: string): Promise<void> {
     const { dashboards, pages, texts } = this.#app;
     const signal = pages.expect();
-    const copy = await this.#store.readDashboard(internalId);
+    const stored = await this.#store.readDashboard(internalId);
     if (signal.aborted) return;
-    if (copy) dashboards.showCopy(copy, openingOf(copy, this.#app));
-    else pages.fail(texts.KMAN_DASHBOARD_NOT_FOUND);
+    if (!stored) return pages.fail(texts.KMAN_DASHBOARD_NOT_FOUND);
+    const copy = embedFiles(stored);
+    dashboards.showCopy(copy, openingOf(copy, this.#app));
   }
 }

@@ -3,12 +3,17 @@ import { type JsonObject, toObject } from "../../core/json.ts";
 
 const FOLDER = "UploadedImages/";
 
-/** The picture that was uploaded for a background, as a style has it. */
-export function backgroundImageOf(name: unknown, baseUrl: string): string | undefined {
+/** The address of an uploaded picture, if there is one. Kept copies hold the picture itself. */
+export function backgroundAddressOf(name: unknown, baseUrl: string): string | undefined {
   if (typeof name !== "string" || name === "" || name === "None") return undefined;
-  const path = name.startsWith(FOLDER) ? name : FOLDER + name;
-  const escaped = path.replace(/["\\]/g, "\\$&").replace(/\n/g, "");
-  return `url("${baseUrl}/${escaped}")`;
+  if (name.startsWith("data:image/")) return name;
+  return `${baseUrl}/${name.startsWith(FOLDER) ? name : FOLDER + name}`;
+}
+
+/** The same as a style has it. */
+export function backgroundImageOf(name: unknown, baseUrl: string): string | undefined {
+  const address = backgroundAddressOf(name, baseUrl);
+  return address && `url("${address.replace(/["\\]/g, "\\$&").replace(/\n/g, "")}")`;
 }
 
 /** Colours come in parts, the opacity in percent. Below a picture there is none. */

@@ -40,6 +40,7 @@ export function describeCopy(
       widgets: Object.fromEntries(parameters.toList().map((each) => [each.id, each])),
     },
     locationSelections: app.locations.applied,
+    savedFrom: app.entrance.server.key,
     ...describeSession(app),
   };
 }

@@ -1,42 +1,64 @@
 import type { App } from "../../app/App.ts";
 import { isObject, type JsonObject, toObject } from "../../core/json.ts";
-import { readText } from "../../core/readers.ts";
+import { type MapOf, readList, readMap, readText } from "../../core/readers.ts";
+import { backgroundAddressOf } from "../../layouts/grid/background.ts";
 import { imageAddress } from "../../widgets/panes/addresses.ts";
+import { type Backgrounds, listBackgrounds, renameBackgrounds } from "./backgrounds.ts";
+import type { DashboardCopy } from "./DashboardCopy.ts";
 
 const PATIENCE_MS = 5000;
 /** A reference to an uploaded picture within markup, however it leads to the server. */
 const REFERENCE = /[^\s"'(=]*UploadedImages\/([^\s"')<>]+)/gi;
 
-interface Embedded {
-  readonly widgets: readonly JsonObject[];
-  /** What custom views find loaded, as data addresses: a frame of theirs is served by no worker. */
+/** Pictures and scripts as data addresses, by the names that the dashboard has for them. */
+export type Files = MapOf<string>;
+
+interface Kept {
+  readonly files: Files;
+  /** What custom views find loaded. A frame of theirs is served by no worker. */
   readonly customViewScripts: readonly string[];
 }
 
-/**
- * Puts the pictures of a dashboard's widgets into the widgets themselves, as data addresses. What
- * does not come keeps its address, and may still be had when there is a line.
- */
-export async function embedFiles(app: App, widgets: readonly JsonObject[]): Promise<Embedded> {
+/** Fetches what a dashboard shows beside its figures. What does not come stays as it was before. */
+export async function fetchFiles(
+  app: App,
+  dashboard: Backgrounds,
+  before: Files = {},
+): Promise<Kept> {
   const { connection, device } = app;
-  const names = new Set(widgets.flatMap(listPictures));
-  const fetchAll = async (addresses: ReadonlyMap<string, string>) => {
-    const fetched = [...addresses].map(async ([name, address]) => {
-      const file = await connection.http.fetchFile(address, PATIENCE_MS);
-      return [name, file] as const;
-    });
-    return new Map(await Promise.all(fetched));
-  };
-  const addressOf = (name: string) => imageAddress(connection.baseUrl, name);
+  const { widgets = [] } = dashboard;
   const hasCustomViews = widgets.some((widget) => widget.customVisualizationHTML);
-  const scripts = hasCustomViews ? device.app.customViewScripts : [];
-  const [pictures, loaded] = await Promise.all([
-    fetchAll(new Map([...names].map((name) => [name, addressOf(name)]))),
-    fetchAll(new Map(scripts.map((script) => [script, new URL(script, device.page.address).href]))),
-  ]);
+  const customViewScripts = hasCustomViews ? device.app.customViewScripts : [];
+  const addresses = new Map<string, string>();
+  for (const name of widgets.flatMap(listPictures)) {
+    addresses.set(name, imageAddress(connection.baseUrl, name));
+  }
+  for (const name of listBackgrounds(dashboard)) {
+    const address = backgroundAddressOf(name, connection.baseUrl);
+    if (address) addresses.set(String(name), address);
+  }
+  for (const script of customViewScripts) {
+    addresses.set(script, new URL(script, device.page.address).href);
+  }
+  const fetched = [...addresses].map(async ([name, address]) => {
+    const file = (await connection.http.fetchFile(address, PATIENCE_MS)) ?? before[name];
+    return file ? [[name, file] as const] : [];
+  });
+  return { files: Object.fromEntries((await Promise.all(fetched)).flat()), customViewScripts };
+}
+
+/**
+ * Puts the files of a copy into the places where they are named. What has never come keeps its name,
+ * and may still be had when there is a line.
+ */
+export function embedFiles(copy: DashboardCopy): DashboardCopy {
+  const files = new Map(Object.entries(readMap(readText)(copy.files) ?? {}));
+  const nameOf = (name: unknown) => files.get(String(name)) ?? name;
+  const widgets = (copy.widgets ?? []).map((widget) => embed(widget, files));
   return {
-    widgets: widgets.map((widget) => embed(widget, pictures)),
-    customViewScripts: scripts.map((script) => loaded.get(script) ?? script),
+    ...copy,
+    ...renameBackgrounds({ ...copy, widgets }, nameOf),
+    customViewScripts: readList(readText)(copy.customViewScripts)?.map(nameOf),
   };
 }
 
@@ -48,7 +70,7 @@ function listPictures({ type, properties, customVisualizationHTML }: JsonObject)
   return [...named.filter((name) => name && !name.startsWith("data:")), ...referred] as string[];
 }
 
-function embed(widget: JsonObject, pictures: ReadonlyMap<string, string | undefined>): JsonObject {
+function embed(widget: JsonObject, pictures: ReadonlyMap<string, string>): JsonObject {
   const { type, properties, customVisualizationHTML } = widget;
   if (!isObject(properties)) return widget;
   const inMarkup = (markup: unknown) =>

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { openClient, SERVER } from "../../../tests/startClient.ts";
 import { format } from "../../text/texts.ts";
 import { IDS, namesIn, startOffline } from "../offlineFixture.ts";
 import { NEW_FOLDER } from "./MovePopup.ts";
@@ -96,6 +97,39 @@ test("each dashboard is synced as itself, and one that is refused keeps its figu
   });
   expect(app.messages.box?.message).toBe(format(app.texts.OFFLINE_SYNC_FAILURE, 1, 3));
   expect([app.mask.isBlocking, saved.task]).toEqual([false, undefined]);
+});
+
+test("who leaves the page does not wait for a sync that gets no answer", async () => {
+  const { app, look, server } = await startFilled();
+  const saved = await look("Cellar");
+  server.delay("dashboard/update", 60_000);
+  saved.startChoosing("sync");
+  saved.chooseAll();
+  const syncing = saved.finish();
+  await expect.poll(() => app.mask.isBlocking).toBe(true);
+  app.routes.go("settings");
+  await syncing;
+  expect([app.mask.isBlocking, app.messages.box]).toEqual([false, undefined]);
+});
+
+test("who is signed in elsewhere gets no figures from there into a copy", async () => {
+  const { device, open, save, server } = await startOffline();
+  await save(await open(), "Cellar", "One");
+  const tab = device.openTab();
+  tab.managed = { serverUrl: SERVER, serverIndex: 1 };
+  const { client } = await openClient({ device: tab, server });
+  Object.assign(client.login, { userName: "demo", password: "demo" });
+  await client.login.loginButtonTapped();
+  await client.entered;
+  const { app } = client;
+  if (!app) throw new Error("The sample user could not sign in.");
+  await app.offline.saved.load();
+  server.forgetRequests();
+  app.offline.saved.startChoosing("sync");
+  app.offline.saved.chooseAll();
+  await app.offline.saved.finish();
+  expect(server.requestsFor("dashboard/update")).toEqual([]);
+  expect(app.messages.box?.message).toBe(format(app.texts.OFFLINE_SYNC_FAILURE, 1, 1));
 });
 
 test.each([

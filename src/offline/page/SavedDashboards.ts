@@ -19,6 +19,7 @@ export class SavedDashboards {
   readonly #app: App;
   readonly #store: OfflineStore;
   readonly #reading = new Latest();
+  readonly #syncing = new Latest();
   folders: readonly OfflineFolder[] = [];
   /** The folder that the user has opened. It may be gone by now. */
   wantedId: string | undefined = undefined;
@@ -68,7 +69,9 @@ export class SavedDashboards {
     this.chosen = new Set();
   }
 
+  /** Also ends what still goes on with the chosen ones, as nobody is to wait for it elsewhere. */
   stopChoosing(): void {
+    this.#syncing.end();
     this.task = undefined;
     this.chosen = new Set();
     this.popup?.panel.close();
@@ -130,9 +133,13 @@ export class SavedDashboards {
 
   async #sync(ids: readonly string[]): Promise<void> {
     const { mask, messages, texts } = this.#app;
+    const signal = this.#syncing.next();
     const release = mask.show(texts.LOADING);
+    signal.addEventListener("abort", release);
     try {
-      const outcomes = await Promise.all(ids.map((id) => syncCopy(this.#app, this.#store, id)));
+      const sync = (id: string) => syncCopy(this.#app, this.#store, id, signal);
+      const outcomes = await Promise.all(ids.map(sync));
+      if (signal.aborted) return;
       await this.load();
       const failed = outcomes.filter((isDone) => !isDone).length;
       if (failed > 0) {

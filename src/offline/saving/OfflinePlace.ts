@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../../app/App.ts";
 import type { Entry } from "../../catalogue/entries/entries.ts";
+import { Latest } from "../../core/Latest.ts";
 import { log } from "../../core/log.ts";
 import { uuid } from "../../core/uuid.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
@@ -14,6 +15,7 @@ export class OfflinePlace {
   readonly #app: App;
   readonly #store: OfflineStore;
   readonly #dashboard: Dashboard;
+  readonly #reading = new Latest();
   folder: OfflineFolder | undefined = undefined;
   entries: readonly Entry[] = [];
   isLoading = true;
@@ -28,9 +30,12 @@ export class OfflinePlace {
 
   /** Lists one folder, or without an id all of them. */
   async open(folderId?: string): Promise<void> {
+    const signal = this.#reading.next();
     const folders = await this.#store.readFolders();
     const folder = folders.find(({ internalId }) => internalId === folderId);
     const entries = folder ? await listEntries(this.#store, folder) : listFolders(folders);
+    // Lists without pictures are faster: the user may have gone back already.
+    if (signal.aborted) return;
     this.folder = folder;
     this.entries = entries;
     this.isLoading = false;

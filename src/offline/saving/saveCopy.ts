@@ -5,7 +5,7 @@ import { uuid } from "../../core/uuid.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { DashboardResponse } from "../../dashboard/DashboardResponse.ts";
 import { type DashboardCopy, describeCopy } from "../copies/DashboardCopy.ts";
-import { embedFiles } from "../copies/embedFiles.ts";
+import { fetchFiles } from "../copies/embedFiles.ts";
 import { fetchPicture, type Picture } from "../copies/fetchPicture.ts";
 import { putEntry } from "../store/folders.ts";
 import type { OfflineStore, Revision } from "../store/OfflineStore.ts";
@@ -37,12 +37,9 @@ export async function saveCopy(
     }
     const copy = describeCopy(app, dashboard, answer.data);
     const address = answer.data.imageUrl ?? dashboard.description.imageUrl;
-    const [picture, files] = await Promise.all([
-      fetchPicture(app, address),
-      embedFiles(app, copy.widgets ?? []),
-    ]);
+    const [picture, kept] = await Promise.all([fetchPicture(app, address), fetchFiles(app, copy)]);
     release();
-    return await keep(app, store, wanted, { ...copy, ...files }, picture);
+    return await keep(app, store, wanted, { ...copy, ...kept }, picture);
   } catch (error) {
     log.error("The dashboard could not be kept", error);
     void messages.alert("", texts.OFFLINE_STORAGE_FAILURE);
@@ -61,7 +58,10 @@ async function keep(
 ): Promise<boolean> {
   const { messages, texts } = app;
   const outcome = await put(store, wanted, copy, picture);
-  if ("isDone" in outcome) return true;
+  if ("isDone" in outcome) {
+    void app.device.store.protect();
+    return true;
+  }
   if ("isGone" in outcome) {
     void messages.alert("", texts.OFFLINE_FOLDER_GONE);
     return false;

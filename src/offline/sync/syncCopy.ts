@@ -1,6 +1,7 @@
 import type { App } from "../../app/App.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
 import { log } from "../../core/log.ts";
+import { readMap, readText } from "../../core/readers.ts";
 import type { DashboardResponse } from "../../dashboard/DashboardResponse.ts";
 import { encodeParameters } from "../../dashboard/historyState.ts";
 import { clientFields } from "../../dashboard/requestFields.ts";
@@ -12,17 +13,24 @@ import {
   parametersOf,
   selectionsOf,
 } from "../copies/DashboardCopy.ts";
-import { embedFiles } from "../copies/embedFiles.ts";
+import { fetchFiles } from "../copies/embedFiles.ts";
 import { fetchPicture } from "../copies/fetchPicture.ts";
 import { entriesOf, putEntry } from "../store/folders.ts";
 import type { OfflineStore } from "../store/OfflineStore.ts";
 
 /** Fetches the present figures of a kept dashboard. False if it keeps its old ones. */
-export async function syncCopy(app: App, store: OfflineStore, id: string): Promise<boolean> {
+export async function syncCopy(
+  app: App,
+  store: OfflineStore,
+  id: string,
+  signal: AbortSignal,
+): Promise<boolean> {
   try {
     const copy = await store.readDashboard(id);
-    if (!copy) return false;
-    const answer = await app.connection.requestData<DashboardResponse>(fieldsFor(app, copy));
+    if (!copy || !isFromHere(app, copy)) return false;
+    const answer = await app.connection.requestData<DashboardResponse>(fieldsFor(app, copy), {
+      signal,
+    });
     const { data } = answer.ok ? answer : { data: null };
     if (!data?.widgets?.length || data.errorMessage) return false;
     await keep(app, store, id, copy, data);
@@ -31,6 +39,11 @@ export async function syncCopy(app: App, store: OfflineStore, id: string): Promi
     log.error("An offline dashboard could not be synced", error);
     return false;
   }
+}
+
+/** A test server often knows the same dashboards by the same ids, but with other figures. */
+function isFromHere(app: App, { savedFrom }: DashboardCopy): boolean {
+  return savedFrom === undefined || savedFrom === app.entrance.server.key;
 }
 
 /** Asks for all widgets of this dashboard, as its user had left it. */
@@ -56,15 +69,16 @@ async function keep(
   copy: DashboardCopy,
   answer: DashboardResponse,
 ): Promise<void> {
-  const [{ imageUrl, pictures }, { widgets, customViewScripts }] = await Promise.all([
+  const [{ imageUrl, pictures }, kept] = await Promise.all([
     fetchPicture(app, answer.imageUrl),
-    embedFiles(app, answer.widgets ?? []),
+    fetchFiles(app, answer, readMap(readText)(copy.files)),
   ]);
   const fresh = {
     ...copy,
     ...answer,
-    customViewScripts,
-    widgets: widgets.map((each) => ({ ...each, chartDirty: false, gridDirty: false })),
+    ...kept,
+    preferences: { ...copy.preferences, ...answer.preferences },
+    widgets: answer.widgets?.map((each) => ({ ...each, chartDirty: false, gridDirty: false })),
     imageUrl: imageUrl || copy.imageUrl,
     ...describeSession(app),
   };
