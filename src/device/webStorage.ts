@@ -28,7 +28,6 @@ export function textChanges(): Device["textChanges"] {
 
 /** Some browsers never say that they can't open a database. */
 function openDatabase(): UseStore {
-  // By these names `index.html` has begun to open it.
   const store = createStore("orvane", "values");
   const opened = Promise.race([
     // A browser that allows no database may also throw at once.
