@@ -11,8 +11,6 @@ interface Topic {
   readonly title: string;
   readonly summary: string;
   readonly body: string;
-  /** The client has no such thing yet: the topic keeps its number, and nobody is sent to it. */
-  readonly isAhead?: boolean;
 }
 
 const TOPICS: readonly Topic[] = [
@@ -164,10 +162,9 @@ function showTopic({ title, summary, body }: Topic): Response {
 }
 
 function showContents(): Response {
-  const entries = TOPICS.map(({ title, summary, isAhead }, index) =>
-    isAhead
-      ? ""
-      : `<li><a href="index.html?topic=${index + 1}"><strong>${escapeHtml(title)}</strong>
+  const entries = TOPICS.map(
+    ({ title, summary }, index) =>
+      `<li><a href="index.html?topic=${index + 1}"><strong>${escapeHtml(title)}</strong>
 <span>${escapeHtml(summary)}</span></a></li>`,
   );
   return showPage("Help", `<h1>Help</h1><ul class="topics">${entries.join("")}</ul>`);

@@ -2,10 +2,11 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../../app/App.ts";
 import { format } from "../../text/texts.ts";
 import { escapeMarkup } from "../../ui/Messages.ts";
+import { NamePrompt } from "../../ui/prompt/NamePrompt.ts";
 import type { Entry } from "../entries/entries.ts";
 import { normalPath, renamedPath } from "../paths.ts";
 import { changeTree } from "./changeTree.ts";
-import { checkName, NamePrompt } from "./NamePrompt.ts";
+import { checkName } from "./checkName.ts";
 import { mayChange } from "./rights.ts";
 
 interface EntryCommand {
@@ -100,6 +101,7 @@ export class EntryOptions {
     const { texts } = this.#app;
     this.prompt = new NamePrompt(
       {
+        kind: "dashboard",
         title: texts.IDS_BTN_RENAME_R,
         submitText: texts.IDS_BTN_RENAME_R,
         placeholder: entry.name,

@@ -2,8 +2,8 @@ import { observer } from "mobx-react-lite";
 import { useEffect } from "react";
 import { Menu } from "../../ui/floating/Menu.tsx";
 import { ListRow } from "../../ui/lists/ListRow.tsx";
+import { NamePromptView } from "../../ui/prompt/NamePromptView.tsx";
 import type { EntryOptions } from "./EntryOptions.ts";
-import { NamePromptView } from "./NamePromptView.tsx";
 
 /** What a long press on a folder or dashboard has opened. */
 export const EntryOptionsView = observer(function EntryOptionsView(props: {

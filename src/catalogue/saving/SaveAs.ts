@@ -5,8 +5,9 @@ import { readFlag, readNumber, readWord } from "../../core/readers.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { OfflinePlace } from "../../offline/saving/OfflinePlace.ts";
 import { Panel, type PanelPage } from "../../ui/panel/Panel.ts";
+import { NamePrompt } from "../../ui/prompt/NamePrompt.ts";
 import { changeTree } from "../changes/changeTree.ts";
-import { checkName, NamePrompt } from "../changes/NamePrompt.ts";
+import { checkName } from "../changes/checkName.ts";
 import { mayChange } from "../changes/rights.ts";
 import { type Entry, readEntries } from "../entries/entries.ts";
 import { encodePath, isRoot, normalPath, parentOf } from "../paths.ts";
@@ -145,8 +146,10 @@ export class SaveAs implements PanelPage {
 
   askForFolder(): void {
     const { texts } = this.#app;
-    const wording = { title: texts.IDS_BTN_NEW_FOLDER_N, submitText: texts.IDS_BTN_OK_O };
-    this.prompt = new NamePrompt(wording, (name) => this.#addFolder(name));
+    this.prompt = new NamePrompt(
+      { kind: "dashboard", title: texts.IDS_BTN_NEW_FOLDER_N, submitText: texts.IDS_BTN_OK_O },
+      (name) => this.#addFolder(name),
+    );
   }
 
   /** Keeps the dashboard on this device, where any name will do. */

@@ -194,7 +194,7 @@ test("a collection is listed once however often it is applied, and keeps its own
   again.goTo(...SHELF);
   again.browser.rename(find(again.browser.walk, "Ports"));
   const { prompt } = again.browser;
-  prompt?.change("Capital Cities");
+  prompt?.setText("Capital Cities");
   const renamed = prompt?.submit();
   await settle();
   messages.closeBox("yes");
@@ -218,7 +218,7 @@ test.each([
   const { browser, goTo } = await openPanel();
   goTo(...SHELF);
   browser.rename(find(browser.walk, "Under Review"));
-  browser.prompt?.change(name);
+  browser.prompt?.setText(name);
   await browser.prompt?.submit();
   expect([messages.box?.message, browser.prompt?.panel.isOpen]).toEqual([message, true]);
   expect(paramsOf("renamefolder")).toEqual([]);

@@ -2,11 +2,11 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../../../app/App.ts";
 import { readFlag, readNumber, readObject, readText } from "../../../core/readers.ts";
 import type { PanelPage } from "../../../ui/panel/Panel.ts";
+import { NamePrompt } from "../../../ui/prompt/NamePrompt.ts";
 import type { FilterChoice } from "../../FilterChoice.ts";
 import type { CollectionPages } from "../CollectionPages.ts";
 import type { ChosenMembers } from "../collectionFilters.ts";
 import { CollectionNode, readNode } from "../tree/CollectionNode.ts";
-import { NamePrompt } from "../tree/NamePrompt.ts";
 import { TreeWalk } from "../tree/TreeWalk.ts";
 import { validateName } from "../tree/validateName.ts";
 
@@ -72,11 +72,10 @@ export class SaveCollection implements PanelPage {
 
   askForFolder(): void {
     const { texts } = this.#app;
-    this.prompt = new NamePrompt({
-      title: texts.IDS_DLG_TTL_NEW_FOLDER,
-      submitText: texts.IDS_BTN_OK_O,
-      submit: this.addFolder,
-    });
+    this.prompt = new NamePrompt(
+      { kind: "collection", title: texts.IDS_DLG_TTL_NEW_FOLDER, submitText: texts.IDS_BTN_OK_O },
+      this.addFolder,
+    );
   }
 
   async addFolder(folderName: string): Promise<boolean> {

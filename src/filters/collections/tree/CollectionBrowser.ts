@@ -1,10 +1,10 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../../../app/App.ts";
 import { SearchHeader } from "../../../ui/headers/SearchHeader.ts";
+import { NamePrompt } from "../../../ui/prompt/NamePrompt.ts";
 import type { CollectionPages } from "../CollectionPages.ts";
 import type { CollectionNode } from "./CollectionNode.ts";
 import { deleteNode, renameNode } from "./changeNodes.ts";
-import { NamePrompt } from "./NamePrompt.ts";
 import { TreeWalk } from "./TreeWalk.ts";
 
 const MAX_HITS = 500;
@@ -100,11 +100,10 @@ export class CollectionBrowser {
   rename(node: CollectionNode): void {
     const { texts } = this.#app;
     this.closeMenu();
-    this.prompt = new NamePrompt({
-      title: node.text,
-      submitText: texts.IDS_BTN_RENAME_R,
-      submit: (name) => renameNode(this.#app, this.#pages.tree, node, name),
-    });
+    this.prompt = new NamePrompt(
+      { kind: "collection", title: node.text, submitText: texts.IDS_BTN_RENAME_R },
+      (name) => renameNode(this.#app, this.#pages.tree, node, name),
+    );
   }
 
   async remove(node: CollectionNode): Promise<void> {

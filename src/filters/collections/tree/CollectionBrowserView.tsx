@@ -10,12 +10,12 @@ import { EmptyState } from "../../../ui/lists/EmptyState.tsx";
 import { ListRow } from "../../../ui/lists/ListRow.tsx";
 import { PanelBar, PanelContent, PanelFoot } from "../../../ui/panel/PanelParts.tsx";
 import { usePanelPage } from "../../../ui/panel/PanelView.tsx";
+import { NamePromptView } from "../../../ui/prompt/NamePromptView.tsx";
 import { useTexts } from "../../../ui/TextsContext.tsx";
 import { useHold } from "../../../ui/useHold.ts";
 import type { CollectionPages } from "../CollectionPages.ts";
 import type { CollectionBrowser } from "./CollectionBrowser.ts";
 import type { CollectionNode } from "./CollectionNode.ts";
-import { NamePromptView } from "./NamePromptView.tsx";
 import { BranchRow, TreeLevels } from "./TreeLevels.tsx";
 
 type Props = {

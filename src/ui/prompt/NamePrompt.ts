@@ -1,10 +1,8 @@
 import { makeAutoObservable } from "mobx";
-import type { Messages } from "../../ui/Messages.ts";
-import { Panel, type PanelPage } from "../../ui/panel/Panel.ts";
-
-const FORBIDDEN = /[$&+\\;=@#?/":']/;
+import { Panel, type PanelPage } from "../panel/Panel.ts";
 
 interface Wording {
+  readonly kind: "dashboard" | "collection";
   /** What gets the name. */
   readonly title: string;
   /** The label of the button that sends it. */
@@ -13,22 +11,9 @@ interface Wording {
   readonly placeholder?: string;
 }
 
-/** What is said of names that can't be given. */
-export interface NameRefusals {
-  readonly forbidden: string;
-  readonly empty: string;
-}
-
-/** Whether folders and dashboards may have the name. If not, the user is told. */
-export function checkName(name: string, refusals: NameRefusals, messages: Messages): boolean {
-  const refusal = name === "" ? refusals.empty : FORBIDDEN.test(name) && refusals.forbidden;
-  if (refusal) void messages.alert("", refusal);
-  return !refusal;
-}
-
-/** Asks for the name of a folder or dashboard. */
+/** Asks for the name of something that the server keeps, or of a folder for it. */
 export class NamePrompt implements PanelPage {
-  readonly name = "renamedashboarddialog";
+  readonly name: string;
   readonly onDismiss = "drop";
   readonly panel = new Panel(this);
   readonly wording: Wording;
@@ -38,9 +23,10 @@ export class NamePrompt implements PanelPage {
 
   /** What the name is for tells whether it went well. If not, the prompt keeps it. */
   constructor(wording: Wording, submit: (name: string) => Promise<boolean>) {
+    this.name = `rename${wording.kind}dialog`;
     this.wording = wording;
     this.#submit = submit;
-    makeAutoObservable(this, { panel: false, wording: false }, { autoBind: true });
+    makeAutoObservable(this, { name: false, panel: false, wording: false }, { autoBind: true });
   }
 
   setText(text: string): void {

@@ -1,22 +1,27 @@
 import { observer } from "mobx-react-lite";
-import { Button } from "../../ui/Button.tsx";
-import { TextField } from "../../ui/fields/TextField.tsx";
-import { SimpleHeader } from "../../ui/headers/SimpleHeader.tsx";
-import { PanelBar, PanelFields } from "../../ui/panel/PanelParts.tsx";
-import { PanelView } from "../../ui/panel/PanelView.tsx";
-import { useTexts } from "../../ui/TextsContext.tsx";
+import { Button } from "../Button.tsx";
+import { TextField } from "../fields/TextField.tsx";
+import { SimpleHeader } from "../headers/SimpleHeader.tsx";
+import { PanelBar, PanelFields } from "../panel/PanelParts.tsx";
+import { PanelView } from "../panel/PanelView.tsx";
+import { useTexts } from "../TextsContext.tsx";
 import type { NamePrompt } from "./NamePrompt.ts";
 
 const LONGEST_NAME = 256;
+const FIELD_IDS = {
+  dashboard: "savedDashboardNameField",
+  collection: "savedCollectionNameField",
+} as const;
 
 export const NamePromptView = observer(function NamePromptView({ prompt }: { prompt: NamePrompt }) {
-  const { panel, setText, submit, text, wording } = prompt;
-  const { placeholder, submitText, title } = wording;
+  const { name, panel, setText, submit, text, wording } = prompt;
+  const { kind, placeholder, submitText, title } = wording;
   const texts = useTexts();
   return (
-    <PanelView panel={panel} label={title} className="save-dashboard-dialog">
+    <PanelView panel={panel} label={title} itemId={name} className={`save-${kind}-dialog`}>
       {() => (
         <form
+          className="panel-page"
           onSubmit={(event) => {
             event.preventDefault();
             void submit();
@@ -26,8 +31,8 @@ export const NamePromptView = observer(function NamePromptView({ prompt }: { pro
           <PanelFields>
             <TextField
               label={texts.IDS_ST_NAME_2}
-              data-item-id="savedDashboardNameField"
-              name="savedDashboardName"
+              data-item-id={FIELD_IDS[kind]}
+              name={FIELD_IDS[kind]}
               autoComplete="off"
               maxLength={LONGEST_NAME}
               placeholder={placeholder}
