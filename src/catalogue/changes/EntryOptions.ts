@@ -2,11 +2,11 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../../app/App.ts";
 import { format } from "../../text/texts.ts";
 import { escapeMarkup } from "../../ui/Messages.ts";
+import { checkName } from "../../ui/prompt/checkName.ts";
 import { NamePrompt } from "../../ui/prompt/NamePrompt.ts";
 import type { Entry } from "../entries/entries.ts";
 import { normalPath, renamedPath } from "../paths.ts";
 import { changeTree } from "./changeTree.ts";
-import { checkName } from "./checkName.ts";
 import { mayChange } from "./rights.ts";
 
 interface EntryCommand {

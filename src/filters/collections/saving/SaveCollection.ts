@@ -2,13 +2,13 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../../../app/App.ts";
 import { readFlag, readNumber, readObject, readText } from "../../../core/readers.ts";
 import type { PanelPage } from "../../../ui/panel/Panel.ts";
+import { checkName } from "../../../ui/prompt/checkName.ts";
 import { NamePrompt } from "../../../ui/prompt/NamePrompt.ts";
 import type { FilterChoice } from "../../FilterChoice.ts";
 import type { CollectionPages } from "../CollectionPages.ts";
 import type { ChosenMembers } from "../collectionFilters.ts";
 import { CollectionNode, readNode } from "../tree/CollectionNode.ts";
 import { TreeWalk } from "../tree/TreeWalk.ts";
-import { validateName } from "../tree/validateName.ts";
 
 const readAnswer = readObject({
   alreadyExists: readFlag,
@@ -80,12 +80,11 @@ export class SaveCollection implements PanelPage {
 
   async addFolder(folderName: string): Promise<boolean> {
     const { messages, texts } = this.#app;
-    const invalid = texts.FOLDER_INVALID_CHARACTERS;
-    const isValid = validateName(messages, folderName, {
-      blank: texts.IDS_ERR_NAME_EMPTY,
-      invalid,
-    });
-    if (!isValid) return false;
+    const refusals = {
+      forbidden: texts.FOLDER_INVALID_CHARACTERS,
+      empty: texts.IDS_ERR_NAME_EMPTY,
+    };
+    if (!checkName(folderName, refusals, messages)) return false;
     const { shown } = this.walk;
     const { keyId, dimId, categoryId, engineId = 0, type } = shown.fields;
     const parentFolderId = type === "category" ? 0 : engineId;

@@ -1,9 +1,9 @@
 import type { App } from "../../../app/App.ts";
 import { readFlag, readObject, readText } from "../../../core/readers.ts";
 import { format } from "../../../text/texts.ts";
+import { checkName } from "../../../ui/prompt/checkName.ts";
 import type { CollectionNode } from "./CollectionNode.ts";
 import type { CollectionTree } from "./CollectionTree.ts";
-import { validateName } from "./validateName.ts";
 
 const readAnswer = readObject({
   success: readFlag,
@@ -21,10 +21,10 @@ export async function renameNode(
   isReplace = false,
 ): Promise<boolean> {
   const { messages, texts } = app;
-  const invalid = node.isCollection
+  const forbidden = node.isCollection
     ? texts.COLLECTION_INVALID_CHARACTERS
     : texts.FOLDER_INVALID_CHARACTERS;
-  if (!validateName(messages, name, { blank: texts.IDS_ERR_NAME_EMPTY, invalid })) return false;
+  if (!checkName(name, { forbidden, empty: texts.IDS_ERR_NAME_EMPTY }, messages)) return false;
   const action = node.isCollection ? "renamecollection" : "renamefolder";
   const answer = await tree.ask(action, { isReplace, ...describeRename(node, name) });
   if (!answer.ok) return false;

@@ -1,0 +1,16 @@
+import type { Messages } from "../Messages.ts";
+
+const FORBIDDEN = /[$&+\\;=@#?/":']/;
+
+/** What is said of names that can't be given. */
+export interface NameRefusals {
+  readonly forbidden: string;
+  readonly empty: string;
+}
+
+/** Whether something that the server keeps, or a folder, may have the name. If not, the user is told. */
+export function checkName(name: string, refusals: NameRefusals, messages: Messages): boolean {
+  if (name !== "" && !FORBIDDEN.test(name)) return true;
+  void messages.alert("", name === "" ? refusals.empty : refusals.forbidden);
+  return false;
+}
