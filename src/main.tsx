@@ -1,3 +1,5 @@
+import { when } from "mobx";
+import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { Client } from "./app/Client.ts";
 import { ClientView } from "./app/ClientView.tsx";
@@ -17,7 +19,6 @@ const HEAD_START_MS = 1000;
 async function start(): Promise<void> {
   if (import.meta.env.PROD) setTimeout(() => void startServiceWorker(), HEAD_START_MS);
   const client = await Client.open(webDevice());
-  root.render(<ClientView client={client} />);
   // By these names the shells hand over links and what other apps want opened.
   Object.assign(globalThis, {
     handleOpenURL: (link: string, _hasLocation?: boolean, allowsWebSchemes?: boolean) =>
@@ -25,7 +26,12 @@ async function start(): Promise<void> {
     IntentHandler: (intent: { extras?: IntentExtras }) =>
       client.links.openIntent(intent.extras ?? {}),
   });
-  await client.start();
+  const started = client.start();
+  // Until then the page's own dots stand. What is shown then is shown at once, before whatever else
+  // the browser has to do.
+  await Promise.race([started, when(() => client.hasPage)]);
+  flushSync(() => root.render(<ClientView client={client} />));
+  await started;
 }
 
 start().catch((error: unknown) => {

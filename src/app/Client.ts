@@ -60,6 +60,12 @@ export class Client {
     await this.#openLink(link);
   }
 
+  /** There is something to show: a page, or what the user is to wait for. */
+  get hasPage(): boolean {
+    const { mask, messages, viewport } = this.entrance;
+    return viewport.active !== "starting" || mask.isBlocking || messages.box !== undefined;
+  }
+
   /** Some browsers never ask again for a part of the client that they could not load. */
   readonly startAnew = async (): Promise<void> => {
     const { device, messages, texts } = this.entrance;

@@ -36,25 +36,24 @@ export class Entrance {
   /** Hands the log of this device to support. Whoever keeps the log registers here. */
   sendLog: () => Promise<LogDelivery> = async () => "failed";
 
-  private constructor(device: Device, language: string, texts: Texts, store: UserStore) {
+  private constructor(device: Device, language: string, texts: Texts) {
     this.device = device;
     this.language = language;
     this.texts = texts;
-    this.store = store;
+    this.store = new UserStore(device);
     this.messages = new Messages(() => texts);
     const http = new HttpClient((request) => device.fetch(request));
     this.connection = new Connection(http, texts, this.mask, this.messages);
-    this.server = new Server(this.connection, store, this.features, new ServerTheme(http));
+    this.server = new Server(this.connection, this.store, this.features, new ServerTheme(http));
     this.credentials = new CredentialStore(device.secrets);
-    this.biometrics = new BiometricGate(device.biometrics, texts, this.messages, store);
+    this.biometrics = new BiometricGate(device.biometrics, texts, this.messages, this.store);
     this.session = new Session(this);
     this.guard = new SessionGuard(this);
   }
 
   static async open(device: Device): Promise<Entrance> {
     const language = device.texts.getItem("appLanguage") || "english";
-    const [texts, store] = await Promise.all([loadTexts(language), UserStore.open(device)]);
-    return new Entrance(device, language, texts, store);
+    return new Entrance(device, language, await loadTexts(language));
   }
 
   get user(): User {

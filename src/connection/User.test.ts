@@ -11,7 +11,8 @@ test.each([
   const device = newDevice();
   device.isPhone = isPhone;
   await device.store.setItem("serverURL", "https://kept.test");
-  const store = await UserStore.open(device);
+  const store = new UserStore(device);
+  await store.recallServer();
   expect(store.user).toMatchObject({
     layoutMode,
     serverURL: "https://kept.test",
@@ -21,14 +22,14 @@ test.each([
 
 test("the record is kept, and a layout mode in words is none", async () => {
   const device = newDevice();
-  const store = await UserStore.open(device);
+  const store = new UserStore(device);
   await store.save();
   const id = device.texts.getItem("userInfoKey");
   const kept = device.texts.getItem(`userInfoKey-${id}`) ?? "";
   expect(JSON.parse(kept)).toMatchObject({ rememberMe: true, layoutMode: 0 });
 
   device.texts.setItem(`userInfoKey-${id}`, kept.replace('"layoutMode":0', '"layoutMode":"1"'));
-  const again = await UserStore.open(device);
+  const again = new UserStore(device);
   expect(again.user).toMatchObject({ recordId: id, layoutMode: LAYOUT_MODE.NORMAL });
 });
 
@@ -37,8 +38,18 @@ test("a store that can't be written keeps the client going", async () => {
   device.texts.setItem = () => {
     throw new Error("full");
   };
-  const store = await UserStore.open(device);
+  const store = new UserStore(device);
   store.user.theme = "dark";
   await store.save();
   expect(store.user.theme).toBe("dark");
+});
+
+test("a record that was cleared meanwhile is written whole again", async () => {
+  const device = newDevice();
+  const store = new UserStore(device);
+  await store.save();
+  device.texts.clear();
+  store.user.theme = "dark";
+  await store.save();
+  expect(new UserStore(device).user).toMatchObject({ theme: "dark", rememberMe: true });
 });

@@ -80,21 +80,29 @@ export class UserStore {
   readonly #device: Device;
   /** The record as it was when this page read or wrote it last. */
   #known: JsonObject;
+  readonly #isNew: boolean;
 
-  private constructor(device: Device, shelf: Shelf, user: User, known: JsonObject) {
+  constructor(device: Device) {
     this.#device = device;
-    this.#shelf = shelf;
-    this.user = user;
-    this.#known = known;
+    this.#shelf = new Shelf(device.texts, SHELF);
+    const [kept] = this.#shelf.read();
+    this.#isNew = !kept;
+    this.user = kept ? new User(kept.saved, kept.recordId) : firstUser(device);
+    this.#known = kept ? { ...this.user.toSaved() } : {};
     device.textChanges.on("changed", (key) => key.startsWith(SHELF) && this.#takeOver());
   }
 
-  static async open(device: Device): Promise<UserStore> {
-    const shelf = new Shelf(device.texts, SHELF);
-    const [kept] = shelf.read();
-    if (!kept) return new UserStore(device, shelf, await firstUser(device), {});
-    const user = new User(kept.saved, kept.recordId);
-    return new UserStore(device, shelf, user, { ...user.toSaved() });
+  /** Where somebody was whose record is gone: the server's address outlives cleared texts. */
+  async recallServer(): Promise<void> {
+    if (!this.#isNew) return;
+    try {
+      const { store } = this.#device;
+      const place = await Promise.all([store.getItem("serverURL"), store.getItem("serverIndex")]);
+      const [serverURL, serverIndex] = place;
+      if (serverURL) this.user.merge({ serverURL, serverIndex: serverIndex ?? 0 });
+    } catch (error) {
+      log.trace("Could not read from the device's store", error);
+    }
   }
 
   /** Writes the record; the server's address also to where it outlives cleared texts. */
@@ -104,7 +112,7 @@ export class UserStore {
     try {
       const [kept] = this.#shelf.read();
       const now = { ...this.user.toSaved() };
-      const changed = withChanges({ ...kept?.saved }, this.#known, now);
+      const changed = kept ? withChanges({ ...kept.saved }, this.#known, now) : now;
       const recordId = kept?.recordId ?? this.user.recordId;
       this.#shelf.write({ recordId, toSaved: () => changed });
       this.#known = now;
@@ -154,19 +162,9 @@ function without(values: JsonObject, names: readonly string[]): JsonObject {
   return Object.fromEntries(Object.entries(values).filter(([name]) => !names.includes(name)));
 }
 
-async function firstUser(device: Device): Promise<User> {
-  const stored = async (key: string) => {
-    try {
-      return await device.store.getItem(key);
-    } catch (error) {
-      log.trace("Could not read from the device's store", key, error);
-      return undefined;
-    }
-  };
-  const [serverURL, serverIndex] = await Promise.all([stored("serverURL"), stored("serverIndex")]);
+function firstUser(device: Device): User {
   return new User({
-    serverURL,
-    serverIndex: serverIndex ?? 0,
+    serverIndex: 0,
     rememberMe: true,
     unexploredAreas: Object.fromEntries(AREAS.map((area) => [area, true])),
     ...(device.isPhone && { layoutMode: LAYOUT_MODE.SINGLE }),

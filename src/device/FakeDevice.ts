@@ -168,6 +168,11 @@ class FakeTexts {
     for (const page of this.#pages) if (page !== this) page.changes.fireEvent("changed", key);
   }
 
+  /** As a user does who clears what the browser keeps. */
+  clear(): void {
+    this.#texts.clear();
+  }
+
   /** Everything that is kept, to be searched for what must not be there. */
   get all(): string {
     return JSON.stringify([...this.#texts]);

@@ -46,15 +46,19 @@ test("pages that revise the same value at once lose nothing of each other", asyn
 });
 
 test("prescribed settings are given once for each change, and not kept", async () => {
-  const answers = ["sesame", "sesame", "other"].map((password) =>
-    Response.json({ loginSettings: { password } }),
-  );
-  vi.stubGlobal("fetch", async () => answers.shift());
+  const prescribe = (password: string) =>
+    vi.stubGlobal(
+      "managedSettings",
+      Promise.resolve(Response.json({ loginSettings: { password } })),
+    );
+  prescribe("sesame");
   const { managedSettings } = webDevice();
   expect(await managedSettings.read()).toEqual({ password: "sesame" });
   await managedSettings.applied();
+  prescribe("sesame");
   expect(await managedSettings.read()).toBeUndefined();
   expect(JSON.stringify(localStorage)).not.toContain("sesame");
+  prescribe("other");
   expect(await managedSettings.read()).toEqual({ password: "other" });
   vi.unstubAllGlobals();
 });

@@ -24,9 +24,12 @@ const WINDOW_CHECK_MS = 200;
 const WINDOW_CHECKS = 5;
 /** Where `signed-in.html` says at which address the user came back, or finds a channel of its own. */
 const SIGN_IN_CHANNEL = "orvane-signed-in";
-/** The first page waits for them. */
-const MANAGED_SETTINGS_TIMEOUT_MS = 3000;
 const RELEASE_MS = 10_000;
+
+declare global {
+  /** The answer to what `index.html` has asked for. */
+  var managedSettings: Promise<Response> | undefined;
+}
 
 /** The browser as the device. */
 export function webDevice(): Device {
@@ -57,7 +60,7 @@ export function webDevice(): Device {
     rootDetector: undefined,
     position: navigator.geolocation && { locate },
     openPlace: makePlaceOpener(import.meta.env.VITE_MAPS_ADDRESS),
-    managedSettings: managedSettings(texts),
+    managedSettings: readManagedSettings(texts),
     openSignInWindow,
     openLink: (address) => {
       if (isSafeLink(address)) window.open(address, "_blank", "noopener");
@@ -198,26 +201,15 @@ function pickPhoto(): Promise<File | undefined> {
   }).finally(() => input.remove());
 }
 
-/** An organisation may put a file with settings beside the page. */
-function managedSettings(texts: TextStorage): ManagedSettings {
+/** An organisation may put a file with settings beside the page, which asks for it at once. */
+function readManagedSettings(texts: TextStorage): ManagedSettings {
   const appliedKey = "appliedManagedSettings";
   let found = "";
-  const ask = () =>
-    fetch("managed-settings.json", {
-      cache: "no-store",
-      signal: AbortSignal.timeout(MANAGED_SETTINGS_TIMEOUT_MS),
-    });
-  // The first page waits for these, so they are asked for at once.
-  let asked: Promise<Response> | undefined = ask();
-  // Whoever reads them deals with a failure.
-  asked.catch(() => undefined);
   return {
     async read() {
       try {
-        const answer = asked ?? ask();
-        asked = undefined;
-        const response = await answer;
-        found = response.ok ? await response.text() : "";
+        const response = await globalThis.managedSettings;
+        found = response?.ok ? await response.text() : "";
         if (found === "" || fingerprint(found) === texts.getItem(appliedKey)) {
           return undefined;
         }

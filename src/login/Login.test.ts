@@ -297,6 +297,17 @@ test("single sign-on accepts only the agreed return address", async () => {
   expect(entrance.server.entry.lastLoginType).toBe("federated");
 });
 
+test("a server outlives cleared texts, unless another is prescribed", async () => {
+  const { device, server } = await openLogin(1);
+  for (const managed of [undefined, { language: "english" }, { serverUrl: "https://new.test" }]) {
+    device.texts.clear();
+    device.managed = managed;
+    const { client } = await openClient({ device, server });
+    expect(client.entrance.server.address).toBe(managed?.serverUrl ?? SERVER);
+    expect(client.entrance.server.index).toBe(managed?.serverUrl ? 0 : 1);
+  }
+});
+
 test("the prescribed language starts the page anew, once", async () => {
   const server = new SampleServer();
   const device = new FakeDevice((request) => server.answer(request));

@@ -10,6 +10,8 @@ const isText = (value: unknown): value is string => typeof value === "string" &&
 export async function applyManagedSettings(entrance: Entrance): Promise<boolean> {
   const { credentials, device, server, store, user } = entrance;
   const settings = await device.managedSettings.read();
+  // The device's database takes its time, and the first page waits.
+  if (!isText(settings?.serverUrl)) await store.recallServer();
   if (!settings) return false;
   const { serverUrl, username, password, language } = settings;
   const serverIndex = Number.parseInt(String(settings.serverIndex), 10);
