@@ -53,7 +53,14 @@ function open(call: SignedInCall): unknown {
   const found = findDashboard(call);
   if (!found) return { errorMessage: "This dashboard no longer exists." };
   found.lastAccessed = new Date();
-  return show(withLook(call, found.look), found);
+  const opening = withLook(call, found.look);
+  return found.makeContent().isExploring ? explore(opening, found) : show(opening, found);
+}
+
+/** Whoever explores a dashboard forgets the steps that led there: they are part of it. */
+function explore(call: SignedInCall, found: OpenedDashboard): unknown {
+  const { widgets: _, ...fields } = call.fields;
+  return show({ ...call, fields }, { ...found, ...keepState(found, call.fields) });
 }
 
 /** Whoever comes back to a dashboard brings its look along, with all that was changed since. */

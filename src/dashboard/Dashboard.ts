@@ -32,6 +32,7 @@ import type {
 } from "./DashboardResponse.ts";
 import { LayoutEditor } from "./editor/LayoutEditor.ts";
 import { HistoryEntry } from "./HistoryEntry.ts";
+import type { SavedState } from "./historyState.ts";
 import { NEW_DASHBOARD_ID } from "./references.ts";
 import { clientFields, widgetFields } from "./requestFields.ts";
 import { Updates } from "./Updates.ts";
@@ -48,6 +49,8 @@ export interface Opening {
   readonly states?: readonly WidgetState[] | undefined;
   /** The notification that led here. */
   readonly widgetAlert?: JsonObject | undefined;
+  /** It was saved since the server gave the handle. */
+  readonly saved?: SavedState | undefined;
   /** It comes from this device, and there is no server to ask about it. */
   readonly copy?: CopySession | undefined;
 }
@@ -93,9 +96,9 @@ export class Dashboard implements FrameHost {
     this.#copy = opening.copy;
     this.#updates = new Updates(app, this);
     this.#loads = new WidgetLoads(this);
-    this.entry = new HistoryEntry(app, this);
+    this.entry = new HistoryEntry(app, this, opening.saved);
     const { widgets = [], ...description } = response;
-    this.description = description;
+    this.description = { ...description, ...opening.saved?.copy?.names };
     this.widgetAlert = opening.widgetAlert;
     this.interaction = new Interaction(app, this);
     this.openedId = response.id;
@@ -212,7 +215,7 @@ export class Dashboard implements FrameHost {
   /** Begins to work, now that it is the dashboard on show. */
   begin(): void {
     this.#loads.loadVisible();
-    this.entry.rememberAll();
+    this.entry.remember();
   }
 
   close(): void {
@@ -242,11 +245,13 @@ export class Dashboard implements FrameHost {
   rename(names: Names): void {
     const given = Object.entries(names).filter(([, name]) => name !== undefined);
     this.description = { ...this.description, ...Object.fromEntries(given) };
+    this.remember();
   }
 
   /** The server has made the user's steps part of the dashboard itself. */
   forgetSteps(): void {
     this.parameters = this.#makeParameters([]);
+    this.entry.forgetSteps();
   }
 
   /**

@@ -13,6 +13,7 @@ import {
   decodeParameters,
   encodeParameters,
   readHistoryState,
+  withoutHandle,
 } from "./historyState.ts";
 import { type DashboardToOpen, fieldsToName, fieldsToOpen, readReference } from "./references.ts";
 import { clientFields, widgetFields } from "./requestFields.ts";
@@ -36,6 +37,8 @@ interface OpenOptions {
 /** The ways to a dashboard, and the one that is open. */
 export class Dashboards {
   readonly #app: App;
+  /** Copies with a layout of their own since, of which the handles of their originals know nothing. */
+  readonly #relaid = new Set<string>();
   current: Dashboard | undefined = undefined;
 
   constructor(app: App) {
@@ -50,7 +53,7 @@ export class Dashboards {
     // The reference may name a folder.
     if (!wanted) return routes.go(`dashboards/${reference}`);
 
-    const before = options.alreadyOpened ? {} : readHistoryState(routes.state);
+    const before = options.alreadyOpened ? {} : this.#readState();
     const answer = await this.#askFor(wanted, before, options.spawn);
     if (!answer) return;
     const refusal = this.#refusalIn(answer);
@@ -63,7 +66,7 @@ export class Dashboards {
     const isAnswered = answer.ok || answer.reason === "server";
     if (!isAnswered || before.sid === undefined) return this.#refuse(answer, refusal);
     // The server may have forgotten the handle, but hardly the dashboard.
-    routes.replaceState(options.spawn ? {} : { ...before, sid: undefined });
+    routes.replaceState(options.spawn ? {} : withoutHandle(before));
     return this.showDashboard(reference, options);
   }
 
@@ -71,7 +74,7 @@ export class Dashboards {
   explore({ id }: Widget): void {
     const { current } = this;
     if (!current) return;
-    const parameters = encodeParameters(current.parameters.toList());
+    const parameters = encodeParameters(current.entry.sinceSaved);
     const [filters] = Object.values(selectionFields(current.filters, this.#app.features));
     const source = `${current.description.id}/${id}`;
     this.#app.routes.go(`spawndashboard/${source}/${parameters}/null/${filters}`);
@@ -88,6 +91,11 @@ export class Dashboards {
         workspaceFilters: decodeJson(workspaceFilters ?? "") ?? undefined,
       },
     });
+  }
+
+  /** The server has kept another layout with the dashboard of this id. */
+  markRelaid(id: string): void {
+    this.#relaid.add(id);
   }
 
   /** Shows a dashboard that is kept on this device. */
@@ -119,6 +127,12 @@ export class Dashboards {
   leave(): void {
     this.current?.close();
     this.current = undefined;
+  }
+
+  #readState(): DashboardHistoryState {
+    const state = readHistoryState(this.#app.routes.state);
+    const { id } = state.saved?.copy?.names ?? {};
+    return id && this.#relaid.has(id) ? withoutHandle(state) : state;
   }
 
   /** Gives nothing when the user turns away from the question that may come first. */
@@ -167,6 +181,7 @@ export class Dashboards {
       action: "update",
       ...clientFields(this.#app),
       ...fieldsToOpen(wanted),
+      ...(before.saved?.copy && { id: before.saved.copy.openedId }),
       ...before.dbParams,
       sid: before.sid,
       widgetStates: JSON.stringify(before.widgetState ?? []),
@@ -188,6 +203,7 @@ export class Dashboards {
         : (spawn?.parameters ?? []),
       selections: before.dbParams,
       states: before.widgetState,
+      saved: before.saved,
       widgetAlert: wanted.widgetAlert,
     });
     this.#open(dashboard);

@@ -96,7 +96,7 @@ export class Updates {
       }
       for (const widget of response.widgets ?? []) this.#takeWidget(widget, question);
     });
-    dashboard.entry.rememberAll();
+    dashboard.entry.remember();
   }
 
   /** Another handle means that the server has begun anew, without the user's steps. */

@@ -7,7 +7,11 @@ const saved = [{ id: 1, downLevels: [into, deeper] }];
 test.each([
   ["one more step", { downLevels: [into, deeper, later] }, { downLevels: [later] }],
   ["a saved step taken back", { downLevels: [into] }, { clearSavedDownlevels: true }],
-  ["a saved step changed", { downLevels: [into, { ...deeper }] }, { clearSavedDownlevels: true }],
+  [
+    "a saved step changed",
+    { downLevels: [into, { ...deeper, hostCode: "S-2" }] },
+    { clearSavedDownlevels: true },
+  ],
   ["a cleared path", { clearSavedDownlevels: true, downLevels: [later] }, {}],
   ["another mode", { mode: "grid", downLevels: [into, deeper] }, { downLevels: [] }],
 ] as const)("what leads from a saved widget to the present one: %s", (_, present, expected) => {

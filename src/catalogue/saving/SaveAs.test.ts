@@ -112,6 +112,36 @@ test.each([true, false])(
 );
 
 test.each(["My Quarter", "Sales Q1 2026"])(
+  "a step that was taken back after saving as %s leaves those that were saved before",
+  async (name) => {
+    const { app, dashboard, saving } = await startSaving();
+    const regions = { keyId: 1, dimensionId: 1, hostCode: "R-2" };
+    await dashboard.update(dashboard.widgets[0], { downLevel: regions });
+    await saving.save({ carryOver: false });
+    await app.dashboards.showDashboard(ID, { alreadyOpened: true });
+    const opened = app.dashboards.current;
+    const [widget] = opened?.widgets ?? [];
+    const before = widget?.viewerPath;
+    await opened?.update(widget, { downLevel: { keyId: 1, hostCode: "S-09" } });
+    expect(widget?.viewerPath).not.toEqual(before);
+    if (opened) app.catalogue.saveAs(opened);
+    await expect.poll(() => app.catalogue.saving?.isLoading).toBe(false);
+    app.catalogue.saving?.setText(name);
+    await app.catalogue.saving?.save({ carryOver: false });
+
+    await opened?.update(widget, { parameters: { downLevels: [] } });
+    expect(widget?.viewerPath).toEqual(before);
+    for (const _ of [1, 2]) {
+      const left = app.dashboards.current;
+      app.routes.run();
+      await expect.poll(() => app.dashboards.current).not.toBe(left);
+      expect(app.dashboards.current?.title).toBe(name);
+      expect(app.dashboards.current?.widgets[0]?.viewerPath).toEqual(before);
+    }
+  },
+);
+
+test.each(["My Quarter", "Sales Q1 2026"])(
   "a dashboard saved as %s comes back with the steps before and after, each once",
   async (name) => {
     const { app, dashboard, device, saving } = await startSaving();

@@ -116,7 +116,7 @@ export class LayoutEditor {
 
   async save(): Promise<void> {
     const { dashboards, messages, pages, routes, texts } = this.#app;
-    const { description } = this.#dashboard;
+    const { description, isCopy } = this.#dashboard;
     const { layout, text } = this.draft;
     const answer = await dashboards.ask<SaveAnswer>(
       {
@@ -132,8 +132,9 @@ export class LayoutEditor {
     if (!answer.ok || answer.data?.errorMessage || answer.data?.success === false) {
       return void messages.alert("", texts.DASHBOARD_SAVED_FAILURE);
     }
+    if (description.id) dashboards.markRelaid(description.id);
     const tell = () => void messages.alert("", texts.DASHBOARD_SAVED_SUCCESS);
-    if (!this.#isLazy && !this.#isPreviewPage) {
+    if (!this.#isLazy && !this.#isPreviewPage && !isCopy) {
       this.#end({ ...description, layout });
       return tell();
     }

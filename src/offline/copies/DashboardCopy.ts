@@ -20,7 +20,7 @@ export function describeCopy(
   dashboard: Dashboard,
   answer: DashboardResponse,
 ): DashboardCopy {
-  const { description, features, filters, parameters } = dashboard;
+  const { description, entry, features, filters } = dashboard;
   const { dashboardInfo, filterList, preferences } = answer;
   return {
     ...description,
@@ -37,7 +37,7 @@ export function describeCopy(
     widgetStates: dashboard.widgetStates,
     appliedParameters: {
       filterSelections: writeSelections(filters.filter(isOfDashboard), features),
-      widgets: Object.fromEntries(parameters.toList().map((each) => [each.id, each])),
+      widgets: Object.fromEntries(entry.sinceSaved.map((each) => [each.id, each])),
     },
     locationSelections: app.locations.applied,
     savedFrom: app.entrance.server.key,
