@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import type { App } from "../../app/App.ts";
+import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import { startFilled } from "../catalogue-fixture.ts";
 
 /** The sample server's "Sales Q1 2026". */
@@ -16,6 +18,20 @@ async function startSaving() {
   if (!saving) throw new Error("Nothing opened.");
   await expect.poll(() => saving.isLoading).toBe(false);
   return { ...started, dashboard, saving };
+}
+
+/** Opens the dashboard as it was saved last, and saves it with one more step. */
+async function openAndSave(app: App, downLevel: DownLevel, name = "Sales Q1 2026") {
+  await app.dashboards.showDashboard(ID, { alreadyOpened: true });
+  const { current } = app.dashboards;
+  if (!current) throw new Error("The dashboard did not open.");
+  await current.update(current.widgets[0], { downLevel });
+  app.catalogue.saveAs(current);
+  const { saving } = app.catalogue;
+  await expect.poll(() => saving?.isLoading).toBe(false);
+  saving?.setText(name);
+  await saving?.save({ carryOver: false });
+  return current;
 }
 
 type Started = Awaited<ReturnType<typeof startSaving>>;
@@ -111,25 +127,36 @@ test.each([true, false])(
   },
 );
 
+test("a widget that is explored after saving went up once", async () => {
+  const { app, dashboard, saving } = await startSaving();
+  const into = [
+    { keyId: 1, dimensionId: 1, hostCode: "R-2" },
+    { keyId: 1, hostCode: "S-09" },
+  ];
+  await dashboard.update(dashboard.widgets[0], { downLevel: into });
+  await saving.save({ carryOver: false });
+  const opened = await openAndSave(app, { isUplevel: true });
+  const [widget] = opened.widgets;
+  if (widget) app.dashboards.explore(widget);
+  await expect.poll(() => app.dashboards.current).not.toBe(opened);
+  expect(app.dashboards.current?.widgets[0]?.viewerPath).toEqual(widget?.viewerPath);
+});
+
 test.each(["My Quarter", "Sales Q1 2026"])(
   "a step that was taken back after saving as %s leaves those that were saved before",
   async (name) => {
     const { app, dashboard, saving } = await startSaving();
-    const regions = { keyId: 1, dimensionId: 1, hostCode: "R-2" };
-    await dashboard.update(dashboard.widgets[0], { downLevel: regions });
+    const [drilled] = dashboard.widgets;
+    await dashboard.update(drilled, {
+      downLevel: { keyId: 1, dimensionId: 1, hostCode: "R-2" },
+    });
+    const before = drilled?.viewerPath;
     await saving.save({ carryOver: false });
-    await app.dashboards.showDashboard(ID, { alreadyOpened: true });
-    const opened = app.dashboards.current;
-    const [widget] = opened?.widgets ?? [];
-    const before = widget?.viewerPath;
-    await opened?.update(widget, { downLevel: { keyId: 1, hostCode: "S-09" } });
+    const opened = await openAndSave(app, { keyId: 1, hostCode: "S-09" }, name);
+    const [widget] = opened.widgets;
     expect(widget?.viewerPath).not.toEqual(before);
-    if (opened) app.catalogue.saveAs(opened);
-    await expect.poll(() => app.catalogue.saving?.isLoading).toBe(false);
-    app.catalogue.saving?.setText(name);
-    await app.catalogue.saving?.save({ carryOver: false });
 
-    await opened?.update(widget, { parameters: { downLevels: [] } });
+    await opened.update(widget, { parameters: { downLevels: [] } });
     expect(widget?.viewerPath).toEqual(before);
     for (const _ of [1, 2]) {
       const left = app.dashboards.current;
