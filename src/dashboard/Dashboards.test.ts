@@ -132,6 +132,27 @@ test.each([200, 500])(
   },
 );
 
+test.each([dashboard({ sid: "s9" }), { errorMessage: "Unknown sid" }])(
+  "a saved dashboard whose handle is forgotten is not given the saved steps once more",
+  async (answer) => {
+    const { app, open, prepare, updates } = await startDashboards();
+    const sales = await open();
+    sales.parameters.applyDownlevel(4, { hostCode: "R-1" });
+    sales.takeSaved({ id: ID });
+    sales.parameters.applyDownlevel(4, { hostCode: "S-1" });
+    sales.remember();
+    prepare("update", answer, dashboard({ sid: "s10" }));
+    app.routes.run();
+    await expect.poll(() => app.dashboards.current?.sid).toBe("s10");
+    const steps = updates().map(({ widgets = "" }) => JSON.parse(decodeURIComponent(widgets)));
+    expect(steps).toMatchObject([
+      [{ downLevels: [{ hostCode: "R-1" }, { hostCode: "S-1" }] }],
+      [{ downLevels: [{ hostCode: "S-1" }] }],
+    ]);
+    expect(updates().map(({ sid }) => sid)).toEqual(["s1", undefined]);
+  },
+);
+
 test.each([
   ["the server's reason", { body: { errorMessage: "Not yours" } }, "Not yours"],
   ["a page in place of data", { body: "<html>" }, "Server Not Responding<br>"],

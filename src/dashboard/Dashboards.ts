@@ -56,7 +56,7 @@ export class Dashboards {
     const before = options.alreadyOpened ? {} : this.#readState();
     const answer = await this.#askFor(wanted, before, options.spawn);
     if (!answer) return;
-    const refusal = this.#refusalIn(answer);
+    const refusal = this.#refusalIn(answer, before);
     if (refusal === undefined) {
       const response = (answer.ok && answer.data) || {};
       if (options.arrive) options.arrive();
@@ -220,10 +220,12 @@ export class Dashboards {
   }
 
   /** Why the server's answer is no dashboard that one could show. */
-  #refusalIn(answer: Answer<DashboardResponse>): string | undefined {
+  #refusalIn(answer: Answer<DashboardResponse>, before: DashboardHistoryState): string | undefined {
     if (!answer.ok) return answer.message;
     const response = answer.data ?? {};
     if (response.errorMessage) return response.errorMessage;
+    // It is asked for once more, without the steps that it had been saved with.
+    if (repeatsSaved(before, response)) return "";
     const isEmpty = !response.widgets?.length && !this.#isExplored(response);
     return isEmpty ? this.#app.texts.DASHBOARD_NO_WIDGETS : undefined;
   }
@@ -244,6 +246,11 @@ export class Dashboards {
     const answer = await messages.alert(user.dataSetName, text, { buttons });
     if (answer === "logout") await session.logout({ isFromUser: true });
   }
+}
+
+/** Under another handle the server has begun with what was saved, and has done all of it once more. */
+function repeatsSaved({ saved, sid }: DashboardHistoryState, response: DashboardResponse): boolean {
+  return saved !== undefined && !saved.copy && sid !== undefined && response.sid !== sid;
 }
 
 function isParameter(value: unknown): value is WidgetParameter {
