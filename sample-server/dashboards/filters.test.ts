@@ -96,18 +96,22 @@ it.each([
   );
   const dimension = { "1 1": [member("R-2")], "1 -1": [member("S-08")] };
   const selections = { dimension, isExcluded: { "1 -1": true }, date: "Last 30 days" };
-  const widgetIds = JSON.stringify(widgets.map(({ id }) => id));
+  const widgetIds = widgets.map(({ id }) => id);
   const expected = sumSales(
     BENELUX.filter((code) => code !== "S-08"),
     { lastDays: 30 },
   );
-  const answer = await apply({ widgetIds, [field]: write(selections) });
-  const loaded = answer.widgets.filter(({ isLoaded }: { isLoaded: boolean }) => isLoaded);
-  expect(loaded).toHaveLength(13);
-  for (const widget of loaded) expect(addUp(widget) / expected).toBeCloseTo(1, 5);
+  const answer = await apply({ widgetIds: JSON.stringify(widgetIds), [field]: write(selections) });
+  // An older server also sends what was not asked for.
+  const asked = answer.widgets.filter(({ id }: { id: number }) => widgetIds.includes(id));
+  expect(asked).toHaveLength(13);
+  for (const widget of asked) expect(addUp(widget) / expected).toBeCloseTo(1, 5);
 
   // What cost 1.00 in 2026 had cost 1 / 1.025² two years before.
-  const priced = await apply({ widgetIds, [field]: write({ ...selections, equiv: "2024" }) });
+  const priced = await apply({
+    widgetIds: JSON.stringify(widgetIds),
+    [field]: write({ ...selections, equiv: "2024" }),
+  });
   expect(addUp(priced.widgets[0]) / expected).toBeCloseTo(1 / 1.025 ** 2, 5);
 });
 

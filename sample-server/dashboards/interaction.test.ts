@@ -3,7 +3,7 @@ import { makeCompany } from "../company/company.ts";
 import { MEASURES } from "../company/measures.ts";
 import { ask, type Filter, valueIn } from "../company/query.ts";
 import { makeDashboards } from "./catalogue.ts";
-import { openDashboard, updateDashboard } from "./open.ts";
+import { type DashboardRequest, openDashboard, updateDashboard } from "./open.ts";
 import { spawnDashboard } from "./spawn.ts";
 
 const company = makeCompany();
@@ -11,7 +11,12 @@ const dashboards = makeDashboards(company);
 const findByPath = (path: string) => dashboards.find((dashboard) => dashboard.path === path);
 const overview = "/Published/Sales+Overview";
 const linked = "/Published/Samples/Linked+Widgets";
-const NEWER = { newBreadcrumb: true, filterBreadcrumbMemberNameFix: true, widgetLinking: true };
+const NEWER: DashboardRequest["features"] = {
+  lazyLoadWidgets: true,
+  newBreadcrumb: true,
+  filterBreadcrumbMemberNameFix: true,
+  widgetLinking: true,
+};
 
 type Fields = Readonly<Record<string, string>>;
 

@@ -2,7 +2,7 @@ import { describe, expect, it } from "vitest";
 import { makeCompany } from "../company/company.ts";
 import { makeDashboards, type SampleDashboard } from "./catalogue.ts";
 import { countSlots, FIXED_LAYOUTS } from "./layouts.ts";
-import { openDashboard, updateDashboard } from "./open.ts";
+import { type DashboardRequest, openDashboard, updateDashboard } from "./open.ts";
 import { UPLOADED_IMAGES } from "./pictures.ts";
 import { spawnDashboard } from "./spawn.ts";
 import { drawThumbnail } from "./thumbnail.ts";
@@ -10,6 +10,8 @@ import { drawThumbnail } from "./thumbnail.ts";
 const company = makeCompany();
 const dashboards = makeDashboards(company);
 const LAZY = { lazyLoadWidgets: "true" };
+const NEWER: DashboardRequest["features"] = { lazyLoadWidgets: true };
+const RECENT = { ...NEWER, globalFilterSets: true, privateCollections: true };
 
 function find(name: string): SampleDashboard {
   const end = `/${name.replaceAll(" ", "+")}`;
@@ -20,11 +22,11 @@ function find(name: string): SampleDashboard {
 
 type Fields = Readonly<Record<string, string>>;
 
-function open(name: string, fields: Fields = LAZY, features = {}) {
+function open(name: string, fields: Fields = LAZY, features = NEWER) {
   return openDashboard(company, find(name), { fields, features, sid: "s1" });
 }
 
-function update(name: string, fields: Fields, previousFields?: Fields, features = {}) {
+function update(name: string, fields: Fields, previousFields?: Fields, features = NEWER) {
   return updateDashboard(company, find(name), { fields, features, sid: "s1", previousFields });
 }
 
@@ -108,7 +110,7 @@ describe("opening a dashboard", () => {
       layoutType: "l2x1v",
       layoutStructure: { contains: [{ widgetIds: [3, 5] }, { widgetIds: [2] }] },
     };
-    const request = { fields: LAZY, features: {}, sid: "s1", savedLayout };
+    const request = { fields: LAZY, features: NEWER, sid: "s1", savedLayout };
     const answer = openDashboard(company, find("Layout l2x1"), request);
     expect(answer.layout).toEqual(savedLayout);
     expect(loaded(answer)).toEqual([2, 3]);
@@ -202,26 +204,23 @@ describe("updating a dashboard", () => {
   });
 
   it.each([
-    ["by ids", { globalFilterSets: true, privateCollections: true }, "workspaceFilters", "1 1"],
-    ["by numbers of an older server", {}, "filterSelections", "1"],
-  ])(
-    "filters all widgets, and lets the client fetch those out of sight: %s",
-    (_, features, field, key) => {
-      const before = { widgetIds: "[6]" };
-      const filtered = { ...before, [field]: write({ dimension: { [key]: ["R-1"] } }) };
-      const answer = update("Sales Overview", filtered, before, features);
-      const [grid, ...others] = answer.widgets ?? [];
-      expect(grid).toMatchObject({
-        id: 6,
-        filters: expect.arrayContaining([
-          expect.objectContaining({ displayText: "Ireland", group: "workspace" }),
-        ]),
-      });
-      expect(others).toHaveLength(10);
-      expect(loaded({ widgets: others })).toEqual([]);
-      expect(update("Sales Overview", filtered, filtered, features).widgets).toHaveLength(1);
-    },
-  );
+    ["lets clients fetch those out of sight", "workspaceFilters", "1 1", 0, RECENT],
+    ["sends them at once, as an older server", "filterSelections", "1", 10, {}],
+  ])("filters all widgets, and %s", (_, field, key, count, features) => {
+    const before = { widgetIds: "[6]" };
+    const filtered = { ...before, [field]: write({ dimension: { [key]: ["R-1"] } }) };
+    const answer = update("Sales Overview", filtered, before, features);
+    const [grid, ...others] = answer.widgets ?? [];
+    expect(grid).toMatchObject({
+      id: 6,
+      filters: expect.arrayContaining([
+        expect.objectContaining({ displayText: "Ireland", group: "workspace" }),
+      ]),
+    });
+    expect(others).toHaveLength(10);
+    expect(loaded({ widgets: others })).toHaveLength(count);
+    expect(update("Sales Overview", filtered, filtered, features).widgets).toHaveLength(1);
+  });
 
   it("applies the dates and members of pressed buttons, until they are pressed again", () => {
     const read = (...downLevels: object[]) => {
@@ -253,7 +252,7 @@ describe("updating a dashboard", () => {
 });
 
 it("explores a widget on a dashboard of its own, or starts with a new one", () => {
-  const request = { fields: LAZY, features: {}, sid: "s2" };
+  const request = { fields: LAZY, features: NEWER, sid: "s2" };
   expect(openDashboard(company, spawnDashboard(find("Sales Overview"), 4), request)).toMatchObject({
     currentMode: "explore",
     widgets: [{ id: 4, isLoaded: true }],

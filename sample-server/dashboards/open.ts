@@ -66,7 +66,7 @@ export function openDashboard(
   const scene = setScene(company, content, request);
   const layout = parse(fields.layout) ?? savedLayout ?? describeLayout(content);
   const states = describeStates(readSlots(layout), fields);
-  const seen = new Set(findSeen(states, fields));
+  const seen = new Set(findSeen(states, request));
   const { id, path } = dashboard;
   const segments = path.replaceAll("+", " ").split("/");
   return {
@@ -149,7 +149,12 @@ export function updateDashboard(
       ...answers,
       ...outdated
         .filter((widget) => !isWanted(widget))
-        .map(({ id, type }) => ({ id, type, isLoaded: false })),
+        // Clients of older servers don't come back for them.
+        .map((widget) =>
+          features.lazyLoadWidgets
+            ? { id: widget.id, type: widget.type, isLoaded: false }
+            : load(scene, widget),
+        ),
     ],
   };
 }
@@ -251,9 +256,11 @@ function describeStates(slots: readonly number[][], fields: DashboardRequest["fi
 
 function findSeen(
   states: ReturnType<typeof describeStates>,
-  fields: DashboardRequest["fields"],
+  { features, fields }: DashboardRequest,
 ): number[] {
-  if (fields.lazyLoadWidgets !== "true") return states.map(({ id }) => id);
+  // Older servers don't know the field.
+  const isLazy = features.lazyLoadWidgets && fields.lazyLoadWidgets === "true";
+  if (!isLazy) return states.map(({ id }) => id);
   const maximized = states.filter(({ isMaximized }) => isMaximized);
   const active = states.filter(({ isActive }) => isActive);
   const seen =
