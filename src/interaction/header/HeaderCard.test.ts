@@ -62,6 +62,18 @@ test("what was switched is asked for at once, and the grid has other columns", a
   expect(openCard("this_1").isChanged).toBe(false);
 });
 
+test("columns that were added are there after a reload", async () => {
+  const { app, dashboard, openCard } = await openGrid();
+  const card = openCard("this_1");
+  turn(card, "Difference");
+  await card.panel.dismiss();
+  await settle();
+  app.routes.run();
+  await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
+  const [grid] = app.dashboards.current?.widgets ?? [];
+  expect(JSON.stringify(grid?.grid)).toContain("diff_1");
+});
+
 test("measures come and go, but the last one stays", async () => {
   const { app, columns, openCard } = await openGrid();
   const choose = async (...names: string[]) => {
