@@ -70,8 +70,10 @@ test("columns that were added are there after a reload", async () => {
   await settle();
   app.routes.run();
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
-  const [grid] = app.dashboards.current?.widgets ?? [];
-  expect(JSON.stringify(grid?.grid)).toContain("diff_1");
+  const { current } = app.dashboards;
+  const widget = current?.widgets.find(({ id }) => id === REGULAR);
+  const grid = widget && current?.contentOf(widget, GridContainer);
+  expect(grid?.rows.main[0]).toHaveProperty("diff_1");
 });
 
 test("measures come and go, but the last one stays", async () => {
