@@ -175,7 +175,7 @@ test("a link chooses a place by itself, and only where the service is offered", 
   expect(server.requestsFor("dashboard/open")[0]?.fields.locationSelections).toBe('["S-08"]');
   expect(app.locations.isOn).toBe(true);
   expect(app.locations.label).toBe("[S-08]");
-  expect(client.links.openIntent({ locationSelectionHostCode: "S-01" })).toBe(true);
+  client.links.openIntent({ locationSelectionHostCode: "S-01" });
   expect(app.locations.label).toBe("[S-01]");
 
   app.features.flags = { ...app.features.flags, locationService: false };

@@ -30,6 +30,7 @@ export type SignIn =
 interface SignInOptions {
   /** The client signs in by itself, with what is stored already. */
   readonly isAutomatic?: boolean;
+  readonly timeoutMs?: number;
 }
 
 interface SessionParts {
@@ -74,7 +75,7 @@ export class Session {
     const { userName, password } = credentials;
     const signal = this.#signingIn.next();
     const lastNotice = this.#logoutNotice;
-    const signIn = await this.#authenticate(userName, password, signal);
+    const signIn = await this.#authenticate(userName, password, signal, options);
     if (!signIn.ok) return signIn;
     const name = this.#nameOf(signIn.response, userName);
     // Meanwhile he or she may have logged out in another tab.
@@ -98,7 +99,7 @@ export class Session {
     if (signal.aborted || !federation) return { ok: false };
     if ("ok" in federation) return federation;
     const { userName, oneTimePassword, federatedId, issuerBaseUrl } = federation;
-    const signIn = await this.#authenticate(userName, oneTimePassword, signal, {
+    const signIn = await this.#authenticate(userName, oneTimePassword, signal, options, {
       federatedUserInfo: JSON.stringify({
         federatedId,
         authenticationServiceBaseUrl: issuerBaseUrl,
@@ -214,6 +215,7 @@ export class Session {
     userName: string,
     password: string,
     signal: AbortSignal,
+    { timeoutMs = LOGIN_TIMEOUT_MS }: SignInOptions,
     more: RequestFields = {},
   ): Promise<SignIn> {
     const { connection, server } = this.#parts;
@@ -226,7 +228,7 @@ export class Session {
         ...more,
         serverIndex: server.index,
       },
-      { timeoutMs: LOGIN_TIMEOUT_MS, disallowReconnect: true, signal },
+      { timeoutMs, disallowReconnect: true, signal },
     );
     if (signal.aborted) return { ok: false };
     if (!answer.ok) return { ok: false, failure: answer };
