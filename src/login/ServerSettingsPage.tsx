@@ -7,6 +7,7 @@ import { Select } from "../ui/fields/Select.tsx";
 import { TextField } from "../ui/fields/TextField.tsx";
 import { IconButton } from "../ui/Icon.tsx";
 import { useTexts } from "../ui/TextsContext.tsx";
+import { useFocusedPage } from "../ui/useFocusedPage.ts";
 import type { Login } from "./Login.ts";
 
 const EXAMPLE_ADDRESS = "dashboards.example.com/orvane";
@@ -17,6 +18,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
   const { login, entrance } = props;
   const { device, language, server } = entrance;
   const texts = useTexts();
+  const page = useFocusedPage(login.page === "loginSettingsPage", entrance);
   const isReady = server.status === "ready";
   // Who leaves the field by a tap on the button asks the new server by that, and goes on with it.
   const canApply = isReady || server.status === "asking";
@@ -29,7 +31,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
     if (key === "Enter" && !canApply) void login.onServerRefreshTapped();
   };
   return (
-    <main className="login-page">
+    <main ref={page} className="login-page">
       <form className="login-panel login-url-page" onSubmit={submit}>
         <Select
           className="select-lang"

@@ -3,12 +3,14 @@ import type { App } from "../../app/App.ts";
 import { Page } from "../../shell/Page.tsx";
 import { Button } from "../../ui/Button.tsx";
 import { Icon } from "../../ui/Icon.tsx";
+import { useFocusedPage } from "../../ui/useFocusedPage.ts";
 import "./help-page.css";
 
 /** The help site; a topic that opened by itself has a way to close it and nothing else. */
 export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
   const { texts } = app;
   const { address, closeTopic, topic, wasOpened } = app.home.help;
+  const bar = useFocusedPage(topic !== undefined && app.viewport.active === "home", app);
   const site = wasOpened && (
     // The site is not the client's own, so its scripts run without the client's origin.
     <iframe
@@ -36,7 +38,7 @@ export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
   return (
     <>
       {site}
-      <footer className="help-splash" data-item-id="helpSplashControlBar">
+      <footer ref={bar} className="help-splash" data-item-id="helpSplashControlBar">
         <Button kind="primary" data-item-id="closeSplashHelpButton" onPress={closeTopic}>
           <Icon src="x.svg" />
           {texts.IDS_ST_CLOSE_C}
