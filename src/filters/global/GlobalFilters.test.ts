@@ -163,6 +163,19 @@ test("a session that was lost meanwhile is renewed before the question", async (
   await expect.poll(() => other.app.dashboards.current?.filterSummary).toBe("Region: Benelux");
 });
 
+test("if the session is lost as the user answers, the question comes back and stays", async () => {
+  const { app, messages, server } = await startLocked();
+  app.routes.go(ROUTE);
+  await settle();
+  const { box } = messages;
+  server.expireSessions();
+  messages.closeBox("no");
+  await expect.poll(() => messages.box?.message).toBe(box?.message);
+  await settle();
+  messages.closeBox("yes");
+  await expect.poll(() => app.dashboards.current?.filterSummary).toBe("Region: Benelux");
+});
+
 test("a failed load writes nothing and keeps no dashboard from opening", async () => {
   const before = await startLocked();
   before.app.session.leave();
