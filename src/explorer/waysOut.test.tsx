@@ -34,7 +34,7 @@ const beside = () => tap(5, 835);
 
 test.each([
   ["back", "groups", back, { shown: "widgetInfo", isApplied: false }],
-  ["a tap beside", "groups", beside, { shown: undefined, isApplied: false }],
+  ["a tap beside", "groups", beside, { shown: undefined, isApplied: true }],
   ["back", "measures", back, { shown: undefined, isApplied: true }],
   ["a tap beside", "measures", beside, { shown: undefined, isApplied: true }],
   ["back", "dates", back, { shown: "widgetInfo", isApplied: false }],

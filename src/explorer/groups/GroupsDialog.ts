@@ -43,7 +43,6 @@ export class GroupsDialog implements WidgetDialog {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly #isSorted: boolean;
-  readonly #isInWidgetCard: boolean;
   readonly name = "groupByDataComponent";
   readonly widget: Widget;
   readonly panel: Panel;
@@ -55,7 +54,6 @@ export class GroupsDialog implements WidgetDialog {
     this.#app = app;
     this.#dashboard = dashboard;
     this.#isSorted = bys === undefined;
-    this.#isInWidgetCard = panel !== undefined;
     this.widget = widget;
     const { id } = toObject(widget.context?.cube);
     this.opened = {
@@ -101,11 +99,6 @@ export class GroupsDialog implements WidgetDialog {
 
   get isChanged(): boolean {
     return describeGroups(this.state) !== describeGroups(this.opened);
-  }
-
-  /** In the card of the widget only Apply keeps what was changed. */
-  get onDismiss(): "apply" | "drop" {
-    return this.#isInWidgetCard && this.isChanged ? "drop" : "apply";
   }
 
   get shouldShowBottomBar(): boolean {
