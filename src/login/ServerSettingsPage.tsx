@@ -5,9 +5,9 @@ import { languageOptions } from "../text/texts.ts";
 import { Button } from "../ui/Button.tsx";
 import { Select } from "../ui/fields/Select.tsx";
 import { TextField } from "../ui/fields/TextField.tsx";
+import { useFocusedPage } from "../ui/focus.ts";
 import { IconButton } from "../ui/Icon.tsx";
 import { useTexts } from "../ui/TextsContext.tsx";
-import { useFocusedPage } from "../ui/useFocusedPage.ts";
 import type { Login } from "./Login.ts";
 
 const EXAMPLE_ADDRESS = "dashboards.example.com/orvane";

@@ -5,9 +5,9 @@ import { ContactSupportLink } from "../logging/ContactSupport.tsx";
 import { Button } from "../ui/Button.tsx";
 import { CheckBox } from "../ui/fields/CheckBox.tsx";
 import { TextField } from "../ui/fields/TextField.tsx";
+import { useFocusedPage } from "../ui/focus.ts";
 import { Icon, IconButton } from "../ui/Icon.tsx";
 import { useTexts } from "../ui/TextsContext.tsx";
-import { useFocusedPage } from "../ui/useFocusedPage.ts";
 import type { Login } from "./Login.ts";
 
 /** Stands in the field for a password that is stored, whatever its length. */

@@ -1,8 +1,8 @@
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useEffect } from "react";
 import type { App } from "../app/App.ts";
+import { useFocusedPage } from "../ui/focus.ts";
 import { IconButton } from "../ui/Icon.tsx";
-import { useFocusedPage } from "../ui/useFocusedPage.ts";
 import { MenuButton } from "./menu/MenuButton.tsx";
 import type { TabName } from "./Pages.ts";
 import { useNarrowScreen } from "./useNarrowScreen.ts";

@@ -2,8 +2,8 @@ import { observer } from "mobx-react-lite";
 import type { App } from "../../app/App.ts";
 import { Page } from "../../shell/Page.tsx";
 import { Button } from "../../ui/Button.tsx";
+import { useFocusedPage } from "../../ui/focus.ts";
 import { Icon } from "../../ui/Icon.tsx";
-import { useFocusedPage } from "../../ui/useFocusedPage.ts";
 import "./help-page.css";
 
 /** The help site; a topic that opened by itself has a way to close it and nothing else. */

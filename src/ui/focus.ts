@@ -1,7 +1,12 @@
 import { type RefObject, useEffect, useRef } from "react";
-import { isFocusLost } from "./Cards.tsx";
 import type { LoadMask } from "./LoadMask.ts";
 import type { Messages } from "./Messages.ts";
+
+/** What had the focus is gone, or out of reach. */
+export function isFocusLost(): boolean {
+  const { activeElement, body } = document;
+  return activeElement === body || activeElement?.closest("[inert]") != null;
+}
 
 /**
  * Keyboards and screen readers go on from a page that has come. A message or the load mask gives the
