@@ -267,20 +267,6 @@ test("an automatic sign-in is not tried at a server that does not answer", async
   vi.useRealTimers();
 });
 
-test("an automatic sign-in without an answer gives way to the sign-in page", async () => {
-  const { device, server } = await startClient();
-  vi.useFakeTimers();
-  server.delay("authentication/login", 1_000_000);
-  const opening = openClient({ device, server });
-  await vi.advanceTimersByTimeAsync(31_000);
-  const { client } = await opening;
-  const { mask, messages, texts, viewport } = client.entrance;
-  expect(viewport.active).toBe("login");
-  expect(mask.isBlocking).toBe(false);
-  expect(messages.box?.message).toBe(texts.SERVER_CONNECTION_FAILURE);
-  vi.useRealTimers();
-});
-
 test("an address that runs code is no identity service", async () => {
   const { device, login, server } = await openLogin(DATA_SET.singleSignOn);
   const singleSignOnParams = { orvaneAuthenticationServiceUrl: "javascript:alert(1)//" };

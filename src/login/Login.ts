@@ -8,8 +8,6 @@ import { describeRefusal } from "./refusal.ts";
 
 /** The automatic sign-in waits for the server's theme no longer than this. */
 const THEME_PATIENCE_MS = 4000;
-/** Until then the user can do nothing. He or she may be better off without a line, or try again. */
-const AUTOMATIC_SIGN_IN_TIMEOUT_MS = 30_000;
 
 export type LoginPage = "mainLoginPage" | "loginSettingsPage";
 
@@ -190,7 +188,7 @@ export class Login {
       await this.#policy;
       if (server.status === "silent" || this.isRefused || !this.canRemember) return false;
       log.debug("Attempting reconnection from initLogin.");
-      return this.#conclude(await guard.signInAgain(AUTOMATIC_SIGN_IN_TIMEOUT_MS));
+      return this.#conclude(await guard.signInAgain());
     } finally {
       release();
     }

@@ -30,7 +30,6 @@ export type SignIn =
 interface SignInOptions {
   /** The client signs in by itself, with what is stored already. */
   readonly isAutomatic?: boolean;
-  readonly timeoutMs?: number;
 }
 
 interface SessionParts {
@@ -75,7 +74,7 @@ export class Session {
     const { userName, password } = credentials;
     const signal = this.#signingIn.next();
     const lastNotice = this.#logoutNotice;
-    const signIn = await this.#authenticate(userName, password, signal, options);
+    const signIn = await this.#authenticate(userName, password, signal);
     if (!signIn.ok) return signIn;
     const name = this.#nameOf(signIn.response, userName);
     // Meanwhile he or she may have logged out in another tab.
@@ -99,7 +98,7 @@ export class Session {
     if (signal.aborted || !federation) return { ok: false };
     if ("ok" in federation) return federation;
     const { userName, oneTimePassword, federatedId, issuerBaseUrl } = federation;
-    const signIn = await this.#authenticate(userName, oneTimePassword, signal, options, {
+    const signIn = await this.#authenticate(userName, oneTimePassword, signal, {
       federatedUserInfo: JSON.stringify({
         federatedId,
         authenticationServiceBaseUrl: issuerBaseUrl,
@@ -215,7 +214,6 @@ export class Session {
     userName: string,
     password: string,
     signal: AbortSignal,
-    { timeoutMs = LOGIN_TIMEOUT_MS }: SignInOptions,
     more: RequestFields = {},
   ): Promise<SignIn> {
     const { connection, server } = this.#parts;
@@ -228,7 +226,7 @@ export class Session {
         ...more,
         serverIndex: server.index,
       },
-      { timeoutMs, disallowReconnect: true, signal },
+      { timeoutMs: LOGIN_TIMEOUT_MS, disallowReconnect: true, signal },
     );
     if (signal.aborted) return { ok: false };
     if (!answer.ok) return { ok: false, failure: answer };

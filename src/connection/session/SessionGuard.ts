@@ -80,18 +80,17 @@ export class SessionGuard {
   }
 
   /** Signs in again in the way that worked last for this server and data set. */
-  async signInAgain(timeoutMs?: number): Promise<SignIn> {
+  async signInAgain(): Promise<SignIn> {
     const { device, server, session } = this.#parts;
-    const options = { isAutomatic: true, ...(timeoutMs && { timeoutMs }) };
     const { lastLoginType, loginFederationSupport = "" } = server.entry;
     if (lastLoginType === "federated") {
-      return session.signInFederated(device.openSignInWindow(), options);
+      return session.signInFederated(device.openSignInWindow(), { isAutomatic: true });
     }
     // Where both ways exist and neither was taken yet, a stored password is not to be tried.
     if (!lastLoginType && /federated/i.test(loginFederationSupport)) return { ok: false };
     const stored = await this.#storedCredentials();
     if (!stored) return { ok: false };
-    const signIn = await session.signIn(stored, options);
+    const signIn = await session.signIn(stored, { isAutomatic: true });
     if (!signIn.ok && signIn.failure?.status === 401) this.#refusedPassword = stored.password;
     return signIn;
   }
