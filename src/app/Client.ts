@@ -4,6 +4,7 @@ import type { Visit } from "../connection/session/Visit.ts";
 import type { Device } from "../device/Device.ts";
 import { Logging } from "../logging/Logging.ts";
 import { Login } from "../login/Login.ts";
+import { applyManagedSettings } from "../login/managedSettings.ts";
 import type { App } from "./App.ts";
 import { Links } from "./links/Links.ts";
 import { LINK } from "./links/parseLink.ts";
@@ -55,6 +56,8 @@ export class Client {
   async start(signal?: AbortSignal): Promise<void> {
     this.#logging.start(signal);
     this.entrance.guard.start(signal);
+    // The link that the page was opened with is still there when it starts anew.
+    if (await applyManagedSettings(this.entrance)) return;
     const link = this.#takeLink();
     await this.login.start();
     await this.#openLink(link);

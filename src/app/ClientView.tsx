@@ -48,10 +48,11 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
     document.documentElement.lang = LANGUAGE_TAGS[language] ?? "en";
   }, [language]);
 
+  const isHomeReady = app !== undefined && AppView !== undefined;
   return (
     <TextsProvider texts={texts}>
       <ServerStyles css={server.theme.css} />
-      {viewport.active === "starting" && (
+      {viewport.active !== "login" && !isHomeReady && (
         <div className="client-starting">
           <LoadingDots />
         </div>

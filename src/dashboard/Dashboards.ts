@@ -141,7 +141,7 @@ export class Dashboards {
     before: DashboardHistoryState,
     spawn: Spawn | undefined,
   ): Promise<Answer<DashboardResponse> | undefined> {
-    const { connection, pages, texts } = this.#app;
+    const { connection, pages } = this.#app;
     const signal = pages.expect();
     // What the user returns to is filtered already.
     if (before.dbParams) {
@@ -150,7 +150,7 @@ export class Dashboards {
     const useGlobalFilterSet = await askToApply(this.#app, signal);
     if (signal.aborted) return undefined;
     if (useGlobalFilterSet === undefined) {
-      pages.fail(texts.APPLY_GLOBAL_FILTERS_MESSAGE);
+      pages.turnBack();
       return undefined;
     }
     const fields = { ...this.#fieldsToBegin(wanted, spawn), useGlobalFilterSet };

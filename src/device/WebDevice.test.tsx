@@ -49,7 +49,7 @@ test("prescribed settings are given once for each change, and not kept", async (
   const prescribe = (password: string) =>
     vi.stubGlobal(
       "managedSettings",
-      Promise.resolve(Response.json({ loginSettings: { password } })),
+      Promise.resolve(`{"loginSettings":{"password":"${password}"}}`),
     );
   prescribe("sesame");
   const { managedSettings } = webDevice();

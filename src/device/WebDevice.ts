@@ -24,11 +24,13 @@ const WINDOW_CHECK_MS = 200;
 const WINDOW_CHECKS = 5;
 /** Where `signed-in.html` says at which address the user came back, or finds a channel of its own. */
 const SIGN_IN_CHANNEL = "orvane-signed-in";
+/** The first page waits for them, counted from when the client itself is there. */
+const MANAGED_SETTINGS_TIMEOUT_MS = 3000;
 const RELEASE_MS = 10_000;
 
 declare global {
-  /** The answer to what `index.html` has asked for. */
-  var managedSettings: Promise<Response> | undefined;
+  /** The text of the file that `index.html` has asked for; empty where there is none. */
+  var managedSettings: Promise<string> | undefined;
 }
 
 /** The browser as the device. */
@@ -208,8 +210,10 @@ function readManagedSettings(texts: TextStorage): ManagedSettings {
   return {
     async read() {
       try {
-        const response = await globalThis.managedSettings;
-        found = response?.ok ? await response.text() : "";
+        const late = new Promise<string>((resolve) => {
+          setTimeout(resolve, MANAGED_SETTINGS_TIMEOUT_MS, "");
+        });
+        found = (await Promise.race([globalThis.managedSettings, late])) ?? "";
         if (found === "" || fingerprint(found) === texts.getItem(appliedKey)) {
           return undefined;
         }

@@ -11,6 +11,8 @@ export interface WidgetDialog extends PanelPage {
 export interface DialogOptions {
   /** That of the card whose page the dialog is. Without it the dialog has a panel of its own. */
   readonly panel?: Panel;
+  /** What the same button has opened before. */
+  readonly previous?: WidgetDialog | undefined;
 }
 
 /** A dialog in a card of its own, beside what was tapped. */

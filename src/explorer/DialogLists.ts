@@ -140,6 +140,12 @@ export class DialogLists<Node extends TreeNode<Node>> {
     this.#updateTitle();
   }
 
+  /** From what a search has found to all that could be added. */
+  leaveResults(): void {
+    this.path = [];
+    this.disableSearch();
+  }
+
   /** Asks once, and after a failure whenever it is wanted again. */
   load(): Promise<void> {
     if (this.tree) return Promise.resolve();

@@ -113,6 +113,49 @@ test("a failed search tells why and keeps what was ticked", async () => {
   expect(panel.list.selection.map(({ name }) => name)).toEqual(["Antwerp"]);
 });
 
+test("whatever failed can be tried again in place", async () => {
+  const { app, device, names, open, searches, server } = await startAt(undefined);
+  const panel = await open();
+  expect(panel.failure).toBe(app.texts.LOCATION_TRACKING_ERROR_MESSAGE);
+  device.locate = async () => ANTWERP;
+  server.fail("location/getLocations");
+  await panel.retry();
+  expect([panel.phase, panel.filters.choices]).toEqual(["failed", []]);
+  await panel.retry();
+  expect(names()).toContain("Antwerp");
+  // They did not come with the search that failed.
+  expect(panel.filters.choices).not.toEqual([]);
+  expect(searches()).toHaveLength(2);
+});
+
+test.each([true, false])(
+  "after a failure, a new text or distance searches anew (by the server: %s)",
+  async (locationServerSearch) => {
+    const { names, open, server } = await startAt(ANTWERP, { locationServerSearch });
+    const { chooseDistance, header, list } = await open();
+    const ghent = list.rows.find(({ name }) => name === "Ghent");
+    if (ghent) list.toggle(ghent);
+    const search = (text: string) => {
+      header.onEnableSearch();
+      header.searchText = text;
+      header.onEnableSearch();
+    };
+    server.fail("location/getLocations");
+    await chooseDistance(100);
+    server.fail("location/getLocations");
+    search("ant");
+    // What is chosen is to be seen, whatever was searched.
+    await expect.poll(() => server.requestsFor("location/getLocations")).toHaveLength(3);
+    expect(names()).toEqual(["Ghent"]);
+    search("rot");
+    await expect.poll(names).toEqual(["Rotterdam"]);
+    server.fail("location/getLocations");
+    await chooseDistance(50);
+    header.clearSearch();
+    await expect.poll(names).toEqual(["Ghent", "Antwerp"]);
+  },
+);
+
 test("a text is searched in the list where the server can't do it, without losing the distance", async () => {
   const { names, open, searches } = await startAt(ANTWERP, { locationServerSearch: false });
   const { chooseDistance, header, showTab } = await open();
@@ -175,7 +218,7 @@ test("a link chooses a place by itself, and only where the service is offered", 
   expect(server.requestsFor("dashboard/open")[0]?.fields.locationSelections).toBe('["S-08"]');
   expect(app.locations.isOn).toBe(true);
   expect(app.locations.label).toBe("[S-08]");
-  expect(client.links.openIntent({ locationSelectionHostCode: "S-01" })).toBe(true);
+  client.links.openIntent({ locationSelectionHostCode: "S-01" });
   expect(app.locations.label).toBe("[S-01]");
 
   app.features.flags = { ...app.features.flags, locationService: false };

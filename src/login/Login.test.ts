@@ -312,7 +312,9 @@ test("the prescribed language starts the page anew, once", async () => {
   const server = new SampleServer();
   const device = new FakeDevice((request) => server.answer(request));
   device.managed = { serverUrl: SERVER, language: "French" };
+  device.page.replace(null, "#open/orvane://?id=5");
   await openClient({ device, server });
+  expect(device.page.hash).toBe("#open/orvane://?id=5");
   expect(device.texts.getItem("appLanguage")).toBe("french");
   expect(device.page.reloads).toBe(1);
   const { client } = await openClient({ device, server });

@@ -4,7 +4,6 @@ import type { StyleSettings } from "../connection/StyleSettings.ts";
 import type { Credentials } from "../connection/session/Credentials.ts";
 import type { SignIn } from "../connection/session/Session.ts";
 import { log } from "../core/log.ts";
-import { applyManagedSettings } from "./managedSettings.ts";
 import { describeRefusal } from "./refusal.ts";
 
 /** The automatic sign-in waits for the server's theme no longer than this. */
@@ -48,7 +47,6 @@ export class Login {
   /** From the start of the client to the first page for the user. */
   async start(): Promise<void> {
     const { server, user } = this.#entrance;
-    if (await applyManagedSettings(this.#entrance)) return;
     const isFirstLogin = this.#takeFirstLogin();
     this.rememberMe = user.rememberMe;
     this.address = user.serverURL;
@@ -57,7 +55,8 @@ export class Login {
     const isAutomatic = user.rememberMe && user.userCredentialsStored && !isFirstLogin;
     if (isAutomatic && (await this.#signInAutomatically())) return;
     this.#showFirstPage();
-    await connected;
+    // What is known to have failed shows at once, without a glimpse of the sign-in.
+    if (!server.hasFailed) await connected;
     // Who went there meanwhile may be typing another address.
     if (server.hasFailed && this.page === "mainLoginPage") this.showSettingsDialog();
   }

@@ -5,6 +5,7 @@ import { languageOptions } from "../text/texts.ts";
 import { Button } from "../ui/Button.tsx";
 import { Select } from "../ui/fields/Select.tsx";
 import { TextField } from "../ui/fields/TextField.tsx";
+import { useFocusedPage } from "../ui/focus.ts";
 import { IconButton } from "../ui/Icon.tsx";
 import { useTexts } from "../ui/TextsContext.tsx";
 import type { Login } from "./Login.ts";
@@ -17,6 +18,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
   const { login, entrance } = props;
   const { device, language, server } = entrance;
   const texts = useTexts();
+  const page = useFocusedPage(login.page === "loginSettingsPage", entrance);
   const isReady = server.status === "ready";
   // Who leaves the field by a tap on the button asks the new server by that, and goes on with it.
   const canApply = isReady || server.status === "asking";
@@ -29,7 +31,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
     if (key === "Enter" && !canApply) void login.onServerRefreshTapped();
   };
   return (
-    <main className="login-page">
+    <main ref={page} className="login-page">
       <form className="login-panel login-url-page" onSubmit={submit}>
         <Select
           className="select-lang"

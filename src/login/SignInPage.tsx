@@ -5,6 +5,7 @@ import { ContactSupportLink } from "../logging/ContactSupport.tsx";
 import { Button } from "../ui/Button.tsx";
 import { CheckBox } from "../ui/fields/CheckBox.tsx";
 import { TextField } from "../ui/fields/TextField.tsx";
+import { useFocusedPage } from "../ui/focus.ts";
 import { Icon, IconButton } from "../ui/Icon.tsx";
 import { useTexts } from "../ui/TextsContext.tsx";
 import type { Login } from "./Login.ts";
@@ -16,12 +17,13 @@ type Props = { login: Login; entrance: Entrance };
 
 export const SignInPage = observer(function SignInPage({ login, entrance }: Props) {
   const texts = useTexts();
+  const page = useFocusedPage(login.page === "mainLoginPage", entrance);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     void login.loginButtonTapped();
   };
   return (
-    <main className="login-page">
+    <main ref={page} className="login-page">
       <form className="login-panel" onSubmit={submit}>
         <Icon
           src="loginscreen_logo_landscape.svg"

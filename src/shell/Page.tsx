@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
-import { type ReactNode, type RefObject, useEffect, useRef } from "react";
+import { type ReactNode, useEffect } from "react";
 import type { App } from "../app/App.ts";
-import { isFocusLost } from "../ui/Cards.tsx";
+import { useFocusedPage } from "../ui/focus.ts";
 import { IconButton } from "../ui/Icon.tsx";
 import { MenuButton } from "./menu/MenuButton.tsx";
 import type { TabName } from "./Pages.ts";
@@ -46,8 +46,7 @@ export const Page = observer(function Page(props: Props) {
   } = props;
   const isNarrow = useNarrowScreen();
   const isShown = app.pages.tab === tab && app.viewport.active === "home";
-  const isFree = isShown && app.messages.box === undefined && !app.mask.isBlocking;
-  const bar = useFocusedPage(isFree && !otherBar);
+  const bar = useFocusedPage(isShown && !otherBar, app);
   useWindowTitle(title, isShown);
   return (
     <>
@@ -73,18 +72,6 @@ export const Page = observer(function Page(props: Props) {
     </>
   );
 });
-
-/**
- * A message or the load mask gives the focus back to where it was. When the page has changed
- * beneath, keyboards and screen readers go on from the new one.
- */
-function useFocusedPage(isFree: boolean): RefObject<HTMLElement | null> {
-  const bar = useRef<HTMLElement>(null);
-  useEffect(() => {
-    if (isFree && isFocusLost()) bar.current?.parentElement?.focus({ preventScroll: true });
-  }, [isFree]);
-  return bar;
-}
 
 /** Names the page on show in the browser's tabs and history, and to screen readers. */
 function useWindowTitle(title: string, isShown: boolean): void {

@@ -76,6 +76,17 @@ export class Pages {
     else this.show("failedPage");
   }
 
+  /**
+   * The user turned away from the expected page before it came. If the address names it already, the
+   * client leaves that for the page before.
+   */
+  turnBack(): void {
+    const { routes } = this.#app;
+    if (!routes.isAwaited) return;
+    if (routes.canGoBack) routes.back();
+    else routes.redirect("home");
+  }
+
   /** To the page before; from the first one to the start, and never out of the client. */
   goBack(): void {
     const { layers, routes, session } = this.#app;

@@ -7,6 +7,7 @@ import {
   useState,
 } from "react";
 import { classNames } from "./classNames.ts";
+import { isFocusLost } from "./focus.ts";
 import "./cards.css";
 
 type Direction = "left" | "right";
@@ -74,10 +75,4 @@ export function Card({ name, itemId = name, className, children }: CardProps) {
       {children}
     </div>
   );
-}
-
-/** What had the focus is gone, or out of reach. */
-export function isFocusLost(): boolean {
-  const { activeElement, body } = document;
-  return activeElement === body || activeElement?.closest("[inert]") != null;
 }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { openClient, SERVER, startClient } from "../../../tests/startClient.ts";
-import { routeTo } from "./Links.ts";
+import { isIntent, routeTo } from "./Links.ts";
 import { parseLink } from "./parseLink.ts";
 
 const ID = "6f9619ff-8b86-4011-b42d-00c04fc964ff";
@@ -122,10 +122,11 @@ test("a link that comes while the client behind the sign-in loads is opened with
 
 test("an Android app names the dashboard that it wants", async () => {
   const { client, device } = await startClient();
-  const { openIntent } = client.links;
-  expect(openIntent({})).toBe(false);
-  expect(openIntent({ dashboard: "Sales", categoryId: "none" })).toBe(false);
-  expect(openIntent({ dashboard: "Sales", categoryId: 3, other: "x" })).toBe(true);
+  expect(isIntent({})).toBe(false);
+  expect(isIntent({ dashboard: "Sales", categoryId: "none" })).toBe(false);
+  const extras = { dashboard: "Sales", categoryId: 3, other: "x" };
+  expect(isIntent(extras)).toBe(true);
+  client.links.openIntent(extras);
   const route = routeTo({ dashboard: "Sales", categoryId: "3" });
   await expect.poll(() => device.page.hash).toBe(`#${route}`);
 });

@@ -24,6 +24,16 @@ const INTENT_KEYS = [
   "locationSelectionName",
 ];
 
+function namesDashboard({ id, dashboard, categoryId }: IntentExtras): boolean {
+  const isInCategory = Number.isInteger(Number.parseInt(String(categoryId), 10));
+  return Boolean(id || (dashboard && isInCategory));
+}
+
+/** An Android app asks for something that the client can do. */
+export function isIntent(extras: IntentExtras): boolean {
+  return namesDashboard(extras) || Boolean(extras.locationSelectionHostCode);
+}
+
 /** Where a link leads, seen from where the user is. */
 type Target = "here" | "dataSet" | "server" | "unknown";
 
@@ -67,18 +77,12 @@ export class Links {
     if (!session.isLoggedIn && viewport.active === "home") viewport.show("login");
   };
 
-  /** Does what an Android app asks for: to open a dashboard or to choose a place. False for neither. */
-  readonly openIntent = (extras: IntentExtras): boolean => {
-    const isNamed = Number.isInteger(Number.parseInt(String(extras.categoryId), 10));
+  /** Does what an Android app asks for: to open a dashboard or to choose a place. */
+  readonly openIntent = (extras: IntentExtras): void => {
     const given = INTENT_KEYS.filter((key) => extras[key] !== undefined && extras[key] !== null);
     const query = new URLSearchParams(given.map((key) => [key, String(extras[key])]));
-    if (!extras.id && !(extras.dashboard && isNamed)) {
-      const location = readLocation(query);
-      this.#applyLocation(location);
-      return location !== undefined;
-    }
-    void this.openUrl(`orvane://?${query}`);
-    return true;
+    if (namesDashboard(extras)) void this.openUrl(`orvane://?${query}`);
+    else this.#applyLocation(readLocation(query));
   };
 
   /** The address is the server's at which the user is; one known as secure needs no mention of it. */

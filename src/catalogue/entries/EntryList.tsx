@@ -8,7 +8,7 @@ import {
   useRef,
   useState,
 } from "react";
-import { isFocusLost } from "../../ui/Cards.tsx";
+import { isFocusLost } from "../../ui/focus.ts";
 import type { Look } from "../Catalogue.ts";
 import { EntryTile } from "./EntryTile.tsx";
 import type { Entry } from "./entries.ts";

@@ -153,13 +153,16 @@ export class SessionGuard {
 
   async #signInAnew(): Promise<void> {
     const { messages, texts } = this.#parts;
+    const { box } = messages;
     this.#renewals += 1;
     const signIn: SignIn = this.#renewals > 1 ? { ok: false } : await this.signInAgain();
     const owesNotice = this.#owesNotice;
     this.#owesNotice = false;
+    // A page that comes only now may ask something first. The notice must not take its place.
+    const isAsked = messages.box !== undefined && messages.box !== box;
     if (!signIn.ok) {
       void this.#askHowToGoOn();
-    } else if (owesNotice) {
+    } else if (owesNotice && !isAsked) {
       void messages.alert(texts.RESTORED_CONNECTION, texts.RESTORED_CONNECTION_NOTIFICATION);
     }
   }

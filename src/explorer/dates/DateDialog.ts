@@ -44,7 +44,8 @@ export class DateDialog implements WidgetDialog {
   /** All setups of the widget, once something was changed in them. */
   edited: readonly DateSetup[] | undefined = undefined;
 
-  constructor(app: App, dashboard: Dashboard, widget: Widget, { panel, index }: Options = {}) {
+  constructor(app: App, dashboard: Dashboard, widget: Widget, options: Options = {}) {
+    const { panel, index, previous } = options;
     this.#app = app;
     this.#dashboard = dashboard;
     this.#hasList = index === undefined && widget.kind === "multicomparative";
@@ -55,7 +56,8 @@ export class DateDialog implements WidgetDialog {
       { autoBind: true },
     );
     this.panel = panel ?? new Panel(this);
-    if (!this.#hasList) void this.open(index ?? 0);
+    const first = this.#hasList ? this.#findLeft(previous) : (index ?? 0);
+    if (first !== undefined) void this.open(first);
   }
 
   get listed(): readonly ListedSetup[] {
@@ -136,12 +138,20 @@ export class DateDialog implements WidgetDialog {
     return true;
   }
 
-  apply(): Promise<boolean> {
+  async apply(): Promise<boolean> {
     const { dateSetupIndex, edited, opened, widget } = this;
     const { useDateSelector } = widget.properties ?? {};
     const appliedDateSetups = opened?.dateSetups ?? edited;
     const request = { isSave: true, appliedDateSetups, useDateSelector, dateSetupIndex };
-    return saveDateSetups(this.#dashboard, widget, request);
+    const isDone = await saveDateSetups(this.#dashboard, widget, request);
+    if (isDone && this.#hasList) this.dateSetupIndex = undefined;
+    return isDone;
+  }
+
+  /** Whoever has only looked at one of several setups goes on with it. */
+  #findLeft(previous: WidgetDialog | undefined): number | undefined {
+    if (!(previous instanceof DateDialog) || previous.widget !== this.widget) return undefined;
+    return this.listed.find(({ index }) => index === previous.dateSetupIndex)?.index;
   }
 
   /** It was added to the list, and can be applied as it is. */

@@ -8,7 +8,6 @@ import { PanelContent } from "../../ui/panel/PanelParts.tsx";
 import { usePanelPage } from "../../ui/panel/PanelView.tsx";
 import { useTexts } from "../../ui/TextsContext.tsx";
 import { DialogBar } from "../DialogBar.tsx";
-import { useLeave } from "../useLeave.tsx";
 import type { DateDialog } from "./DateDialog.ts";
 import { SetupHeader } from "./SetupHeader.tsx";
 import { SetupMenuView } from "./SetupMenuView.tsx";
@@ -62,12 +61,11 @@ const SetupList = observer(function SetupList({ dialog }: Props) {
 
 const Setup = observer(function Setup({ dialog }: Props) {
   const { canReturn, failure, opened, retry } = dialog;
-  const { panel } = usePanelPage();
-  const leave = useLeave(dialog);
+  const { panel, onBack } = usePanelPage();
   const texts = useTexts();
   return (
     <>
-      <SetupHeader dialog={dialog} onBack={canReturn ? panel.cancel : leave} />
+      <SetupHeader dialog={dialog} onBack={canReturn ? panel.cancel : onBack} />
       <PanelContent isLoading={!opened && failure === undefined}>
         {opened && <SetupMenuView menu={opened.menu} />}
         {failure !== undefined && (
@@ -76,9 +74,7 @@ const Setup = observer(function Setup({ dialog }: Props) {
           </EmptyState>
         )}
       </PanelContent>
-      {panel.isChanged && (
-        <DialogBar cancelId="cancelBtn" applyId="applyBtn" canReturn={canReturn} />
-      )}
+      {panel.isChanged && <DialogBar cancelId="cancelBtn" applyId="applyBtn" hasCancel />}
     </>
   );
 });

@@ -162,6 +162,17 @@ test("a search that is given up takes back what was chosen from it", async () =>
   expect(names(dialog)).not.toContain("Segment");
 });
 
+test("back from what a search has found leads to all that could be added, with what was chosen", async () => {
+  const { dialog } = await openGroups();
+  const { lists } = dialog;
+  search(lists, "SE");
+  await settle();
+  await tapNode(lists, "Segment");
+  lists.leaveResults();
+  expect(lists.nodes?.map(({ text }) => text)).toContain("Customer");
+  expect([lists.header.title, names(dialog).includes("Segment")]).toEqual(["Group By", true]);
+});
+
 test("what was taken over from one search stays when the next one is given up", async () => {
   const { dialog } = await openGroups();
   const { lists } = dialog;

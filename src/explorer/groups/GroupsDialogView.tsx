@@ -1,11 +1,11 @@
 import { observer } from "mobx-react-lite";
 import { Choice, Choices, Chosen } from "../../ui/choices/Choices.tsx";
 import { IconButton } from "../../ui/Icon.tsx";
+import { usePanelPage } from "../../ui/panel/PanelView.tsx";
 import { DragHandle, DropTarget, Reorder } from "../../ui/reorder/Reorder.tsx";
 import { useTexts } from "../../ui/TextsContext.tsx";
 import { DialogBar } from "../DialogBar.tsx";
 import { DialogListsView } from "../DialogListsView.tsx";
-import { useLeave } from "../useLeave.tsx";
 import { type By, canRemove, placeOf } from "./bys.ts";
 import type { GroupsDialog } from "./GroupsDialog.ts";
 import "./groups-dialog.css";
@@ -15,11 +15,11 @@ type Props = { dialog: GroupsDialog };
 export const GroupsDialogView = observer(function GroupsDialogView({ dialog }: Props) {
   const { crossBy, dropOnCrossBy, lists, moveRow, rows, shouldShowBottomBar, supportsReorder } =
     dialog;
-  const leave = useLeave(dialog);
+  const { onBack } = usePanelPage();
   const texts = useTexts();
   return (
     <>
-      <DialogListsView lists={lists} onBack={leave}>
+      <DialogListsView lists={lists} onBack={onBack && (lists.found ? lists.leaveResults : onBack)}>
         <Reorder
           canMove={supportsReorder}
           onMove={(from, to) => void moveRow(from, to)}

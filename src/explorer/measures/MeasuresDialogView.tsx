@@ -6,7 +6,6 @@ import { usePanelPage } from "../../ui/panel/PanelView.tsx";
 import { useTexts } from "../../ui/TextsContext.tsx";
 import { DialogBar } from "../DialogBar.tsx";
 import { DialogListsView } from "../DialogListsView.tsx";
-import { useLeave } from "../useLeave.tsx";
 import { datePills } from "./datePills.ts";
 import { displayTextOf, type MeasureEntry } from "./entries.ts";
 import type { MeasuresDialog } from "./MeasuresDialog.ts";
@@ -17,11 +16,15 @@ type Props = { dialog: MeasuresDialog };
 
 export const MeasuresDialogView = observer(function MeasuresDialogView({ dialog }: Props) {
   const { groups, lists, shouldShowBottomBar } = dialog;
-  const { panel } = usePanelPage();
-  const leave = useLeave(dialog);
+  const { panel, onBack } = usePanelPage();
+  // Going back keeps what was changed here; in the other dialogs only Apply does.
+  const leave = dialog.isChanged ? () => void panel.apply() : onBack;
   return (
     <>
-      <DialogListsView lists={lists} onBack={lists.viewMode === "basic" ? leave : undefined}>
+      <DialogListsView
+        lists={lists}
+        onBack={onBack && lists.viewMode === "basic" ? leave : undefined}
+      >
         <Choices label={lists.title}>
           {groups.map((group, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: two groups can have the same name.

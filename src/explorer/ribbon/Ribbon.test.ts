@@ -92,11 +92,35 @@ test("the dates of a widget that can have several are listed without a request",
   const { open, openTypes, updates } = await openRibbon();
   await chooseType(openTypes(), "Multi-Comparative");
   const before = updates().length;
-  const dialog = open("dateRibbonButton");
-  await settle();
-  if (!(dialog instanceof DateDialog)) throw new Error("The dates did not open.");
+  const openDates = async () => {
+    const dialog = open("dateRibbonButton");
+    await settle();
+    if (dialog instanceof DateDialog) return dialog;
+    throw new Error("The dates did not open.");
+  };
+  const dialog = await openDates();
   expect([dialog.listed.length, dialog.opened]).toEqual([1, undefined]);
   expect(updates()).toHaveLength(before);
+
+  // Whoever has only looked at one goes on there; whoever has applied it begins with the list.
+  await dialog.open(0);
+  await dialog.panel.dismiss();
+  const again = await openDates();
+  expect(again.dateSetupIndex).toBe(0);
+  again.opened?.menu.rename("Mine");
+  await settle();
+  await again.panel.apply();
+  expect(again.panel.isOpen).toBe(false);
+  expect((await openDates()).dateSetupIndex).toBeUndefined();
+});
+
+test("a tap beside a list of choices applies what was chosen before", async () => {
+  const { openSettings, updates } = await openRibbon();
+  const dialog = openSettings();
+  pick(dialog.chartTypes, "Bars");
+  dialog.gridTypes.activate();
+  await dialog.panel.dismiss();
+  expect([dialog.panel.isOpen, updates().length]).toEqual([false, 1]);
 });
 
 test("type of grid and view of graph go in one request, and both stay", async () => {

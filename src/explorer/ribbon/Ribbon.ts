@@ -11,7 +11,8 @@ import { RIBBON_BUTTONS, type RibbonButton } from "./buttons.ts";
 export class Ribbon {
   readonly #app: App;
   readonly #dashboard: Dashboard;
-  #opened: { readonly id: string; readonly dialog: WidgetDialog } | undefined = undefined;
+  /** The last dialog of each button. */
+  readonly #dialogs = new Map<string, WidgetDialog>();
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
@@ -44,13 +45,15 @@ export class Ribbon {
   /** The button whose dialog is open. */
   get openId(): string | undefined {
     const { dialogCard } = this.#dashboard.interaction;
-    return dialogCard && dialogCard.dialog === this.#opened?.dialog ? this.#opened.id : undefined;
+    const isOpen = ({ id }: RibbonButton) => this.#dialogs.get(id) === dialogCard?.dialog;
+    return dialogCard && RIBBON_BUTTONS.find(isOpen)?.id;
   }
 
   spawnDialog({ id, cardClassName, Dialog }: RibbonButton, anchor: Anchor): void {
     if (!this.widget) return;
-    const dialog = new Dialog(this.#app, this.#dashboard, this.widget);
-    this.#opened = { id, dialog };
+    const previous = this.#dialogs.get(id);
+    const dialog = new Dialog(this.#app, this.#dashboard, this.widget, { previous });
+    this.#dialogs.set(id, dialog);
     this.#dashboard.interaction.openDialog(dialog, anchor, cardClassName);
   }
 }

@@ -3,7 +3,7 @@ import type { WidgetTypeConfig } from "../../connection/WidgetTypeConfigs.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { Texts } from "../../text/texts.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import type { WidgetDialog } from "../DialogCard.ts";
+import type { DialogOptions, WidgetDialog } from "../DialogCard.ts";
 import { DateDialog } from "../dates/DateDialog.ts";
 import { GroupsDialog } from "../groups/GroupsDialog.ts";
 import { MeasuresDialog } from "../measures/MeasuresDialog.ts";
@@ -18,7 +18,12 @@ export interface RibbonButton {
   readonly className: string;
   /** Of the card in which the dialog opens. */
   readonly cardClassName: string;
-  readonly Dialog: new (app: App, dashboard: Dashboard, widget: Widget) => WidgetDialog;
+  readonly Dialog: new (
+    app: App,
+    dashboard: Dashboard,
+    widget: Widget,
+    options: DialogOptions,
+  ) => WidgetDialog;
   /** Whether it means anything for a type of widget. */
   readonly isOffered: (config: WidgetTypeConfig) => boolean;
 }

@@ -126,17 +126,30 @@ test("back takes a tapped dashboard back with its question, and an address as we
   expect([messages.box, app.pages.shown, app.routes.route]).toEqual([undefined, "homeTab", "home"]);
 });
 
-test("an address whose dashboard was not wanted after all offers it again", async () => {
+test("an address whose dashboard was not wanted after all is left, and can be tried again", async () => {
   const { app, messages } = await startLocked();
+  app.routes.go("settings");
   app.routes.go(ROUTE);
   await settle();
   messages.closeBox();
   await settle();
-  expect(app.pages.shown).toBe("failedPage");
-  app.routes.run();
+  expect([app.pages.shown, app.routes.route]).toEqual(["settingsTab", "settings"]);
+  app.routes.go(ROUTE);
   await settle();
   messages.closeBox("yes");
   await expect.poll(() => app.dashboards.current?.filterSummary).toBe("Region: Benelux");
+});
+
+test("a link that began the client leads to the first page if its dashboard is not wanted", async () => {
+  const before = await startLocked();
+  before.app.session.leave();
+  const { app, messages } = await start(before.server);
+  app.routes.redirect(ROUTE);
+  await settle();
+  expect(messages.box?.message).toContain("global filters");
+  messages.closeBox();
+  await settle();
+  expect([app.pages.shown, app.routes.route]).toEqual(["homeTab", "home"]);
 });
 
 test("a session that was lost meanwhile is renewed before the question", async () => {
@@ -148,6 +161,19 @@ test("a session that was lost meanwhile is renewed before the question", async (
   await expect.poll(() => other.messages.box?.message).toContain("global filters");
   other.messages.closeBox("yes");
   await expect.poll(() => other.app.dashboards.current?.filterSummary).toBe("Region: Benelux");
+});
+
+test("if the session is lost as the user answers, the question comes back and stays", async () => {
+  const { app, messages, server } = await startLocked();
+  app.routes.go(ROUTE);
+  await settle();
+  const { box } = messages;
+  server.expireSessions();
+  messages.closeBox("no");
+  await expect.poll(() => messages.box?.message).toBe(box?.message);
+  await settle();
+  messages.closeBox("yes");
+  await expect.poll(() => app.dashboards.current?.filterSummary).toBe("Region: Benelux");
 });
 
 test("a failed load writes nothing and keeps no dashboard from opening", async () => {

@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import type { App } from "../../app/App.ts";
 import { Page } from "../../shell/Page.tsx";
 import { Button } from "../../ui/Button.tsx";
+import { useFocusedPage } from "../../ui/focus.ts";
 import { Icon } from "../../ui/Icon.tsx";
 import "./help-page.css";
 
@@ -9,6 +10,7 @@ import "./help-page.css";
 export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
   const { texts } = app;
   const { address, closeTopic, topic, wasOpened } = app.home.help;
+  const bar = useFocusedPage(topic !== undefined && app.viewport.active === "home", app);
   const site = wasOpened && (
     // The site is not the client's own, so its scripts run without the client's origin.
     <iframe
@@ -36,7 +38,7 @@ export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
   return (
     <>
       {site}
-      <footer className="help-splash" data-item-id="helpSplashControlBar">
+      <footer ref={bar} className="help-splash" data-item-id="helpSplashControlBar">
         <Button kind="primary" data-item-id="closeSplashHelpButton" onPress={closeTopic}>
           <Icon src="x.svg" />
           {texts.IDS_ST_CLOSE_C}

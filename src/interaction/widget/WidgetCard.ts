@@ -182,6 +182,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
       label: texts.GRAPH_VIEW,
       data,
       initialSelection: this.widget.properties?.showChartType,
+      onDismiss: "wait",
     });
   }
 

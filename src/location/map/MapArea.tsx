@@ -30,7 +30,7 @@ export const MapArea = observer(function MapArea({ places, map }: Props) {
         )}
         <div className="recalculate-locations">
           {phase === "waiting" && <p role="status">{texts.RETRIEVING_NEARBY_RESULT}</p>}
-          {phase === "found" && map.hasMoved && (
+          {phase !== "waiting" && map.hasMoved && (
             <Button
               kind="primary"
               className="recalculate-locations-btn"

@@ -66,7 +66,10 @@ export class LocationFilters {
     const chosen = changed.chosen.some(({ value }) => value === ALL_MEMBERS) ? [] : changed.chosen;
     user.locationFilters = { ...user.locationFilters, [changed.keyText]: chosen };
     void entrance.store.save();
-    this.choices = this.choices.map((each) => (each === choice ? this.#offer(changed) : each));
+    // A search may have brought all of them anew while the page was open.
+    this.choices = this.choices.map((each) =>
+      each.filter.isSameAs(changed) ? this.#offer(changed) : each,
+    );
     this.isOutdated = true;
   }
 

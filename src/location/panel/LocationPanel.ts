@@ -16,7 +16,7 @@ const UNEXPECTED =
 /**
  * - "off": the user has not turned the service on yet.
  * - "waiting": for the position or for an answer.
- * - "failed": what was chosen before can still be looked at and changed.
+ * - "failed": one can search again, and what was chosen before can still be looked at and changed.
  */
 type Phase = "off" | "waiting" | "found" | "failed";
 
@@ -79,7 +79,7 @@ export class LocationPanel implements PanelPage {
 
   get canApply(): boolean {
     if (this.phase === "off" || this.tab === "filters") return false;
-    return this.phase !== "failed" || this.list.rows.length > 0;
+    return this.phase !== "failed" || this.list.rows.length > 0 || this.list.isChanged;
   }
 
   get distances(): readonly LocationDistance[] {
@@ -105,7 +105,13 @@ export class LocationPanel implements PanelPage {
     if (!position) return this.#fail(texts.LOCATION_TRACKING_ERROR_MESSAGE);
     this.position = position;
     this.distance = this.#chooseDistance();
-    await this.#search({ includeFilters: true });
+    this.#allowSearch();
+    await this.#search();
+  }
+
+  /** Tries again what has failed: to find out where the user is, or what is around. */
+  retry(): Promise<void> {
+    return this.position ? this.#search() : this.begin();
   }
 
   turnOn(): void {
@@ -116,7 +122,7 @@ export class LocationPanel implements PanelPage {
   /** From a filter's members, the way back leads to the filters. */
   async showTab(tab: "locations" | "filters"): Promise<void> {
     this.tab = tab;
-    this.header.allowSearch = tab === "locations";
+    this.#allowSearch();
     this.#nameHeader();
     if (tab === "locations" && this.filters.isOutdated) await this.#search();
   }
@@ -190,7 +196,8 @@ export class LocationPanel implements PanelPage {
     return distances.find(({ value }) => value === last?.value) ?? distances[0];
   }
 
-  async #search({ includeFilters = false } = {}): Promise<void> {
+  /** The filters come along until they are known: the search that asked first may have failed. */
+  async #search({ includeFilters = this.filters.choices.length === 0 } = {}): Promise<void> {
     const { connection, locations } = this.#app;
     const signal = this.#questions.next();
     const { position } = this;
@@ -226,7 +233,6 @@ export class LocationPanel implements PanelPage {
     if (this.map) this.map.isToFit = !locations.hasFittedMap;
     locations.hasFittedMap = true;
     this.phase = "found";
-    this.header.allowSearch = this.tab === "locations";
     if (keyName === undefined || keyName === user.location?.geoKeyName) return;
     user.location = { ...user.location, geoKeyName: keyName };
     void entrance.store.save();
@@ -235,13 +241,12 @@ export class LocationPanel implements PanelPage {
   #fail(message: string): void {
     this.failure = message;
     this.phase = "failed";
-    this.header.allowSearch = false;
-    this.tab = "locations";
-    this.isMapShown = false;
-    // All that was chosen is to be seen, whatever was searched.
-    this.list.search = undefined;
-    this.list.fill([]);
-    this.#nameHeader();
+    this.list.keepChosen();
+    if (this.tab === "filters") void this.showTab("locations");
+  }
+
+  #allowSearch(): void {
+    this.header.allowSearch = this.tab === "locations" && this.position !== undefined;
   }
 
   /** A search is named above the places that it has left, and nowhere else. */
@@ -278,7 +283,9 @@ export class LocationPanel implements PanelPage {
 
   #setText(search: { text: string; settings: SearchSettings } | undefined): void {
     this.list.search = search;
-    if (this.#app.features.hasFeature("locationServerSearch")) void this.#search();
+    // After a failure there is nothing in the list that could be searched.
+    const isForServer = this.#app.features.hasFeature("locationServerSearch");
+    if (isForServer || this.phase === "failed") void this.retry();
   }
 }
 

@@ -99,7 +99,6 @@ const Start = observer(function Start({ places, isDual }: Props & { isDual: bool
 const Tabs = observer(function Tabs({ places }: Props) {
   const { filters, phase, showTab, tab } = places;
   const texts = useTexts();
-  const isDisabled = phase === "failed";
   const count = filters.choices.length > 0 ? ` (${filters.activeCount})` : "";
   return (
     <PanelTabs>
@@ -111,13 +110,13 @@ const Tabs = observer(function Tabs({ places }: Props) {
             value: "locations" as const,
             text: texts.LOCATION_TAB_BUTTON_TEXT,
             itemId: "locationTab",
-            isDisabled,
           },
           {
             value: "filters" as const,
             text: texts.IDS_CONTEXT_FILTER + count,
             itemId: "locationFiltersTab",
-            isDisabled,
+            // They come with the first places that are found.
+            isDisabled: phase === "failed" && filters.choices.length === 0,
           },
         ]}
         value={tab}

@@ -27,6 +27,8 @@ export class PlaceList {
   #first: ReadonlySet<string> = new Set();
   /** Rows further away are left out; 0 for none. */
   #reach = 0;
+  /** No search has brought the rows, so none leaves any out. */
+  #isOfChosen = false;
   sorting: Sorting;
   search: TextSearch | undefined = undefined;
 
@@ -62,10 +64,17 @@ export class PlaceList {
     const missing = [...this.chosen.values()].filter(({ hostCode }) => !codes.has(hostCode));
     this.#first = new Set(this.chosen.keys());
     this.#reach = reach;
+    this.#isOfChosen = false;
     this.figures = figures;
     this.rows = [...found, ...missing];
     const known = this.rows.filter(({ hostCode }) => this.chosen.has(hostCode));
     this.chosen = new Map(known.map((place) => [place.hostCode, place]));
+  }
+
+  /** Lists what is chosen and nothing else. */
+  keepChosen(): void {
+    this.fill([], this.figures);
+    this.#isOfChosen = true;
   }
 
   toggle(place: Place): void {
@@ -112,7 +121,7 @@ export class PlaceList {
   }
 
   #isMeant(place: Place): boolean {
-    if (!this.search) return true;
+    if (!this.search || this.#isOfChosen) return true;
     const { settings, text } = this.search;
     const fold = (given: string) => (settings.caseSensitive ? given : given.toLowerCase());
     const own = fold(settings.viewBy === "1" ? place.hostCode : nameOf(place));

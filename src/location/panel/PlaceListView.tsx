@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
 import { LongList } from "../../member-picker/LongList.tsx";
+import { Button } from "../../ui/Button.tsx";
 import { Select } from "../../ui/fields/Select.tsx";
 import { EmptyState } from "../../ui/lists/EmptyState.tsx";
 import { PanelContent } from "../../ui/panel/PanelParts.tsx";
@@ -13,18 +14,21 @@ type Props = { places: LocationPanel };
 
 /** The places that were found; after a failure, those that were chosen before. */
 export const PlaceListView = observer(function PlaceListView({ places }: Props) {
-  const { failure, list, phase } = places;
+  const { failure, list, phase, retry } = places;
   const texts = useTexts();
   const [scrolled] = useState(() => new WeakMap<object, number>());
   const { sorted } = list;
   return (
     <>
+      {places.distance && <Options places={places} />}
       {phase === "failed" && (
-        <p className="location-failure" role="alert" data-item-id="locationFailureMsg">
-          {failure}
-        </p>
+        <div className="location-failure">
+          <p role="alert" data-item-id="locationFailureMsg">
+            {failure}
+          </p>
+          <Button onPress={() => void retry()}>{texts.IDS_BTN_REFRESH_R}</Button>
+        </div>
       )}
-      {phase !== "failed" && places.distance && <Options places={places} />}
       <PanelContent key={phase} isLoading={phase === "waiting"}>
         {phase === "found" && sorted.length === 0 && (
           <EmptyState icon="location.svg" text={texts.LOCATION_NO_RESULTS} />

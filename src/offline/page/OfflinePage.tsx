@@ -84,23 +84,21 @@ type BarProps = { saved: SavedDashboards; task: NonNullable<SavedDashboards["tas
 const ChoosingBar = observer(function ChoosingBar({ saved, task }: BarProps) {
   const isNarrow = useNarrowScreen();
   return (
-    <SelectionBar
-      className="page-bar"
-      count={`(${saved.chosen.size})`}
-      backId="offlineCloseBtnId"
-      onBack={saved.stopChoosing}
-    >
+    <SelectionBar className="page-bar" count={`(${saved.chosen.size})`} onBack={saved.stopChoosing}>
       {!isNarrow && <ChoosingButtons saved={saved} task={task} />}
     </SelectionBar>
   );
 });
 
 const ChoosingButtons = observer(function ChoosingButtons({ saved, task }: BarProps) {
-  const { chooseAll, chosen, finish } = saved;
+  const { chooseAll, chosen, finish, stopChoosing } = saved;
   const texts = useTexts();
   const labels = { delete: texts.DELETE, move: texts.IDS_ST_MOVE_M, sync: texts.SYNC };
   return (
     <>
+      <Button data-item-id="offlineCloseBtnId" onPress={stopChoosing}>
+        {texts.IDS_BTN_CANCEL_L}
+      </Button>
       <Button data-item-id="offlineSelectAllBtnId" onPress={chooseAll}>
         {texts.IDS_SELECTALL}
       </Button>

@@ -16,24 +16,27 @@ type Settings = {
   readonly label: string;
   readonly data: readonly PickerOption[];
   readonly initialSelection?: string | undefined;
+  /** Given "wait", other choices in the panel are not sent from here unseen. */
+  readonly onDismiss?: "apply" | "wait";
 };
 
 /** A field of a panel whose choices are listed on a page of their own. */
 export class ListPicker implements PanelPage {
   readonly events = new Events<PickerEvents>();
-  /** Other choices may wait in the panel: they are not to be sent from here unseen. */
-  readonly onDismiss = "wait";
+  readonly onDismiss: "apply" | "wait";
   readonly name: string;
   readonly label: string;
   readonly data: readonly PickerOption[];
   selection: PickerOption | undefined;
   readonly #panel: Panel;
 
-  constructor(panel: Panel, { name, label, data, initialSelection }: Settings) {
+  constructor(panel: Panel, settings: Settings) {
+    const { name, label, data, initialSelection, onDismiss = "apply" } = settings;
     this.#panel = panel;
     this.name = name;
     this.label = label;
     this.data = data;
+    this.onDismiss = onDismiss;
     this.selection = findOption(data, initialSelection);
     makeAutoObservable(
       this,

@@ -33,6 +33,7 @@ class WidgetInfo implements PanelPage {
     label: "Graph View",
     data: chartTypes,
     initialSelection: "Columns",
+    onDismiss: "wait",
   });
 
   get isChanged(): boolean {

@@ -1,0 +1,25 @@
+import { type RefObject, useEffect, useRef } from "react";
+import type { LoadMask } from "./LoadMask.ts";
+import type { Messages } from "./Messages.ts";
+
+/** What had the focus is gone, or out of reach. */
+export function isFocusLost(): boolean {
+  const { activeElement, body } = document;
+  return activeElement === body || activeElement?.closest("[inert]") != null;
+}
+
+/**
+ * Keyboards and screen readers go on from a page that has come. A message or the load mask gives the
+ * focus back to where it was, which may be gone by then. The element is a part of the page's card.
+ */
+export function useFocusedPage(
+  isShown: boolean,
+  { mask, messages }: { mask: LoadMask; messages: Messages },
+): RefObject<HTMLElement | null> {
+  const part = useRef<HTMLElement>(null);
+  const isFree = isShown && messages.box === undefined && !mask.isBlocking;
+  useEffect(() => {
+    if (isFree && isFocusLost()) part.current?.parentElement?.focus({ preventScroll: true });
+  }, [isFree]);
+  return part;
+}

@@ -1,0 +1,85 @@
+import type { Page } from "playwright";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type BuiltClient, buildClient } from "./builtClient.ts";
+
+const TIMEOUT_MS = 60_000;
+let built: BuiltClient;
+
+beforeAll(async () => {
+  built = await buildClient();
+}, TIMEOUT_MS);
+afterAll(() => built?.close());
+
+async function openPage(): Promise<Page> {
+  const page = await built.newPage({ serviceWorkers: "block" });
+  page.setDefaultTimeout(10_000);
+  return page;
+}
+
+/** Holds files of the client back until the returned function is called. */
+async function holdBack(page: Page, files: string): Promise<() => void> {
+  let release = () => {};
+  const released = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  await page.route(files, async (route) => {
+    await released;
+    await route.continue();
+  });
+  return release;
+}
+
+test("on a slow line, neither prescribed settings nor an early link are lost", {
+  timeout: TIMEOUT_MS,
+}, async () => {
+  const page = await openPage();
+  await page.evaluate(() => {
+    localStorage.clear();
+    localStorage.setItem("appLanguage", "japanese");
+  });
+  await page.addInitScript(() => {
+    const openLink = () => Reflect.get(globalThis, "handleOpenURL")("orvane://?id=5");
+    addEventListener("DOMContentLoaded", openLink, { once: true });
+  });
+  const release = await holdBack(page, "**/assets/start-*.js");
+  await page.reload({ waitUntil: "commit" });
+  // Longer than the client itself would wait for the settings.
+  await page.waitForTimeout(3500);
+  release();
+  await page.getByRole("button", { name: "ログイン", exact: true }).waitFor();
+  await page.waitForFunction(() => location.hash.startsWith("#dashboards/"));
+  const focused = page.locator(":focus");
+  expect(await focused.getAttribute("data-item-id")).toBe("mainLoginPage");
+});
+
+test("who is signed in by the client sees that something comes", {
+  timeout: TIMEOUT_MS,
+}, async () => {
+  const page = await openPage();
+  await page.getByRole("textbox", { name: "Username" }).fill("demo");
+  await page.getByRole("textbox", { name: "Password" }).fill("demo");
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Close" }).click();
+  const release = await holdBack(page, "**/assets/AppView-*.js");
+  const isIn = page.waitForRequest(/api\/alerts\/events/);
+  await page.reload({ waitUntil: "commit" });
+  await isIn;
+  expect(await page.locator(".client-starting").isVisible()).toBe(true);
+  release();
+  await page.getByRole("heading", { name: "Home" }).waitFor();
+  expect(await page.locator(".client-starting").count()).toBe(0);
+});
+
+test("a page that can't be drawn leaves a way to try again", { timeout: TIMEOUT_MS }, async () => {
+  const page = await openPage();
+  await page.addInitScript(() => {
+    if (sessionStorage.getItem("wasHere")) return;
+    sessionStorage.setItem("wasHere", "true");
+    Element.prototype.setAttribute = () => {
+      throw new Error("This browser draws nothing");
+    };
+  });
+  await page.reload();
+  await page.getByRole("button", { name: "Try again" }).tap();
+  await page.getByRole("button", { name: "Login", exact: true }).waitFor();
+});
