@@ -63,10 +63,10 @@ export function stepsSince(
     const kept = (saved.find(({ id }) => id === entry.id)?.downLevels ?? []).map(writeStep);
     const { clearSavedDownlevels, downLevels = [] } = entry;
     if (kept.length === 0 || clearSavedDownlevels) return entry;
-    const present = downLevels.map(writeStep);
+    const written = downLevels.map(writeStep);
     // A saved step was changed or taken back, which only the whole list can tell. What the dashboard
     // had been saved with before goes with it, as the client never knew that.
-    if (!kept.every((step) => present.includes(step))) {
+    if (!kept.every((step) => written.includes(step))) {
       return { ...entry, clearSavedDownlevels: true };
     }
     return { ...entry, downLevels: downLevels.filter((step) => !kept.includes(writeStep(step))) };

@@ -142,6 +142,28 @@ test("a widget that is explored after saving went up once", async () => {
   expect(app.dashboards.current?.widgets[0]?.viewerPath).toEqual(widget?.viewerPath);
 });
 
+test("an explored widget that was saved comes back under its name, with what was done since", async () => {
+  const { app, dashboard } = await startSaving();
+  const [source] = dashboard.widgets;
+  if (source) app.dashboards.explore(source);
+  await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
+  const explored = app.dashboards.current;
+  if (explored) app.catalogue.saveAs(explored);
+  const { saving } = app.catalogue;
+  await saving?.list("/Private/");
+  saving?.setText("Regions");
+  await saving?.save();
+  const [widget] = explored?.widgets ?? [];
+  await explored?.update(widget, { downLevel: { keyId: 1, dimensionId: 1, hostCode: "R-2" } });
+  app.routes.run();
+  await expect.poll(() => app.dashboards.current).not.toBe(explored);
+  const { current } = app.dashboards;
+  expect([current?.title, current?.widgets[0]?.viewerPath]).toEqual([
+    "Regions",
+    widget?.viewerPath,
+  ]);
+});
+
 test.each(["My Quarter", "Sales Q1 2026"])(
   "a step that was taken back after saving as %s leaves those that were saved before",
   async (name) => {

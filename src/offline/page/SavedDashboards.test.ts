@@ -64,6 +64,21 @@ test("only what is chosen is deleted", async () => {
   expect(namesIn(saved.folders)).toEqual({ Cellar: ["One"], Attic: ["Two"] });
 });
 
+test("steps that the server has saved with a dashboard are not told again when it is synced", async () => {
+  const { look, open, save, updates } = await startOffline();
+  const dashboard = await open(IDS.quarter);
+  await dashboard.update(dashboard.widgets[0], { downLevel: { isUplevel: true } });
+  dashboard.takeSaved({ id: IDS.quarter });
+  await save(dashboard, "Cellar", "One");
+  const saved = await look("Cellar");
+  saved.startChoosing("sync");
+  saved.chooseAll();
+  await saved.finish();
+  const sent = updates().at(-1);
+  expect(sent?.subAction).toBe("offlineSync");
+  expect(decodeURIComponent(sent?.widgets ?? "")).not.toContain("isUplevel");
+});
+
 test("each dashboard is synced as itself, and one that is refused keeps its figures", async () => {
   const { app, look, open, server, updates } = await startFilled();
   await open(IDS.quarter);
