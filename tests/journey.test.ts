@@ -1,6 +1,7 @@
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { signIn } from "./signIn.ts";
 
 const TIMEOUT_MS = 60_000;
 let built: BuiltClient;
@@ -21,9 +22,7 @@ test("a newcomer signs in, opens a dashboard, and finds it again after a reload"
   const errors: string[] = [];
   page.on("pageerror", (error) => errors.push(String(error)));
 
-  await page.getByRole("textbox", { name: "Username" }).fill("demo");
-  await page.getByRole("textbox", { name: "Password" }).fill("demo");
-  await page.keyboard.press("Enter");
+  await signIn(page);
   await closeHelp(page);
   await isShown(page, "Home");
 
@@ -62,9 +61,7 @@ test("an alert that comes while all tabs are hidden shows outside, and a tap ope
   page.setDefaultTimeout(10_000);
   await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
   const isListening = page.waitForResponse(/api\/alerts\/events/);
-  await page.getByRole("textbox", { name: "Username" }).fill("demo");
-  await page.getByRole("textbox", { name: "Password" }).fill("demo");
-  await page.keyboard.press("Enter");
+  await signIn(page);
   await closeHelp(page);
   await isListening;
   // A machine without a desktop can't show notifications, and nobody could tap on them here.

@@ -1,6 +1,7 @@
 import type { Locator, Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { signIn } from "./signIn.ts";
 
 const TIMEOUT_MS = 60_000;
 let built: BuiltClient;
@@ -12,13 +13,6 @@ afterAll(() => built?.close());
 
 const button = (page: Page, name: string): Locator =>
   page.getByRole("button", { name, exact: true }).filter({ visible: true }).first();
-
-async function signIn(page: Page): Promise<void> {
-  await page.getByRole("textbox", { name: "Username" }).fill("demo");
-  await page.getByRole("textbox", { name: "Password" }).fill("demo");
-  await page.keyboard.press("Enter");
-  await button(page, "Close").click();
-}
 
 async function saveInNewFolder(page: Page, folder: string): Promise<void> {
   await button(page, "Save As").tap();
@@ -48,6 +42,7 @@ test("a dashboard that was saved opens without a line, in both forms", {
   const errors: string[] = [];
   page.on("pageerror", (error) => errors.push(String(error)));
   await signIn(page);
+  await button(page, "Close").click();
   await button(page, "Sales Overview").tap();
   await button(page, "Close").click();
   await saveInNewFolder(page, "Cellar");

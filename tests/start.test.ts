@@ -1,6 +1,7 @@
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { signIn } from "./signIn.ts";
 
 const TIMEOUT_MS = 60_000;
 let built: BuiltClient;
@@ -56,9 +57,7 @@ test("who is signed in by the client sees that something comes", {
   timeout: TIMEOUT_MS,
 }, async () => {
   const page = await openPage();
-  await page.getByRole("textbox", { name: "Username" }).fill("demo");
-  await page.getByRole("textbox", { name: "Password" }).fill("demo");
-  await page.keyboard.press("Enter");
+  await signIn(page);
   await page.getByRole("button", { name: "Close" }).click();
   const release = await holdBack(page, "**/assets/AppView-*.js");
   const isIn = page.waitForRequest(/api\/alerts\/events/);

@@ -8,20 +8,18 @@ import { useTexts } from "../ui/TextsContext.tsx";
 type Props = {
   cancelId: string;
   applyId?: string;
-  /** Whether there is a Cancel in a card of its own too. */
-  hasCancel?: boolean;
   /** Buttons before Apply. */
   children?: ReactNode;
 };
 
-/** In a card of its own, a dialog usually has Apply alone. */
+/** In a card of its own a dialog has Apply alone: there is nothing that Cancel would lead back to. */
 export const DialogBar = observer(function DialogBar(props: Props) {
-  const { cancelId, applyId = "applyExplore", hasCancel, children } = props;
+  const { cancelId, applyId = "applyExplore", children } = props;
   const { panel, onBack } = usePanelPage();
   const texts = useTexts();
   return (
     <PanelBar>
-      {(onBack || hasCancel) && (
+      {onBack && (
         <Button className="cancelBtn" data-item-id={cancelId} onPress={panel.cancel}>
           {texts.IDS_BTN_CANCEL_C}
         </Button>

@@ -4,7 +4,7 @@ import { ChoiceFolder } from "../../ui/choices/Choices.tsx";
 import { SimpleHeader } from "../../ui/headers/SimpleHeader.tsx";
 import { IconButton } from "../../ui/Icon.tsx";
 import { EmptyState } from "../../ui/lists/EmptyState.tsx";
-import { PanelContent } from "../../ui/panel/PanelParts.tsx";
+import { ChangesBar, PanelContent } from "../../ui/panel/PanelParts.tsx";
 import { usePanelPage } from "../../ui/panel/PanelView.tsx";
 import { useTexts } from "../../ui/TextsContext.tsx";
 import { DialogBar } from "../DialogBar.tsx";
@@ -74,7 +74,7 @@ const Setup = observer(function Setup({ dialog }: Props) {
           </EmptyState>
         )}
       </PanelContent>
-      {panel.isChanged && <DialogBar cancelId="cancelBtn" applyId="applyBtn" hasCancel />}
+      {panel.isChanged && <ChangesBar />}
     </>
   );
 });
