@@ -30,7 +30,11 @@ function layerStyles(): Plugin {
 function chartsScript(): Plugin {
   let code: Promise<string> | undefined;
   const bundle = async (): Promise<string> => {
-    const lib = { entry: "src/charts/Chart.ts", name: "orvaneCharts", formats: ["iife" as const] };
+    const lib = {
+      entry: "src/shared/charts/Chart.ts",
+      name: "orvaneCharts",
+      formats: ["iife" as const],
+    };
     const options = {
       configFile: false as const,
       publicDir: false as const,
@@ -77,7 +81,7 @@ export default defineConfig({
     rolldownOptions: {
       output: {
         // All that the first page needs comes as one file.
-        codeSplitting: { groups: [{ name: "start", test: /\/src\/main\.tsx$/ }] },
+        codeSplitting: { groups: [{ name: "start", test: /\/src\/client\/main\.tsx$/ }] },
       },
     },
   },

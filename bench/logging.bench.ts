@@ -1,7 +1,7 @@
 import { serialize } from "node:v8";
 import { SampleServer } from "../sample-server/SampleServer.ts";
-import { Client } from "../src/app/Client.ts";
-import { FakeDevice } from "../src/device/FakeDevice.ts";
+import { Client } from "../src/client/app/Client.ts";
+import { FakeDevice } from "../src/client/device/FakeDevice.ts";
 import { median } from "./median.ts";
 
 const ROUNDS = 30;

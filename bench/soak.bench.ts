@@ -1,6 +1,6 @@
 import { SampleServer } from "../sample-server/SampleServer.ts";
-import { Client } from "../src/app/Client.ts";
-import { FakeDevice } from "../src/device/FakeDevice.ts";
+import { Client } from "../src/client/app/Client.ts";
+import { FakeDevice } from "../src/client/device/FakeDevice.ts";
 
 const REQUESTS = 2000;
 const DURATION_MS = 60_000;

@@ -1,8 +1,8 @@
 import { onTestFinished } from "vitest";
 import { SampleServer } from "../sample-server/SampleServer.ts";
-import type { App } from "../src/app/App.ts";
-import { Client } from "../src/app/Client.ts";
-import { FakeDevice } from "../src/device/FakeDevice.ts";
+import type { App } from "../src/client/app/App.ts";
+import { Client } from "../src/client/app/Client.ts";
+import { FakeDevice } from "../src/client/device/FakeDevice.ts";
 
 export const SERVER = "https://server.test/server";
 

@@ -1,6 +1,6 @@
 import * as echarts from "echarts";
 import uPlot from "uplot";
-import { Chart } from "../../src/charts/Chart.ts";
+import { Chart } from "../../src/shared/charts/Chart.ts";
 import { toGauge, toTheirGauge } from "./gauges.mjs";
 import { toTheirTileOptions, toTileOptions } from "./tileOptions.mjs";
 

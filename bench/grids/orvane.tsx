@@ -1,9 +1,9 @@
 import { createRoot } from "react-dom/client";
-import { GridWidget } from "../../src/grid-widgets/GridWidget.tsx";
-import { loadTexts } from "../../src/text/texts.ts";
-import { sampleHost } from "../../src/widgets/sampleHost.ts";
-import "../../src/ui/design.css";
-import { Widget } from "../../src/widgets/Widget.ts";
+import { GridWidget } from "../../src/client/grid-widgets/GridWidget.tsx";
+import { sampleHost } from "../../src/client/widgets/sampleHost.ts";
+import { loadTexts } from "../../src/shared/text/texts.ts";
+import "../../src/shared/ui/design.css";
+import { Widget } from "../../src/client/widgets/Widget.ts";
 import type { makeData } from "./data.ts";
 
 const texts = await loadTexts("english");

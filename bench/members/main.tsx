@@ -1,13 +1,13 @@
 import { createRoot } from "react-dom/client";
-import { MemberPicker } from "../../src/member-picker/MemberPicker.ts";
-import { MemberPickerView } from "../../src/member-picker/MemberPickerView.tsx";
-import { loadTexts } from "../../src/text/texts.ts";
-import { FloatingLayersProvider } from "../../src/ui/floating/Floating.tsx";
-import { FloatingLayers } from "../../src/ui/floating/FloatingLayers.ts";
-import { Panel } from "../../src/ui/panel/Panel.ts";
-import { PanelView } from "../../src/ui/panel/PanelView.tsx";
-import { TextsProvider } from "../../src/ui/TextsContext.tsx";
-import "../../src/ui/design.css";
+import { MemberPicker } from "../../src/shared/member-picker/MemberPicker.ts";
+import { MemberPickerView } from "../../src/shared/member-picker/MemberPickerView.tsx";
+import { loadTexts } from "../../src/shared/text/texts.ts";
+import { FloatingLayersProvider } from "../../src/shared/ui/floating/Floating.tsx";
+import { FloatingLayers } from "../../src/shared/ui/floating/FloatingLayers.ts";
+import { Panel } from "../../src/shared/ui/panel/Panel.ts";
+import { PanelView } from "../../src/shared/ui/panel/PanelView.tsx";
+import { TextsProvider } from "../../src/shared/ui/TextsContext.tsx";
+import "../../src/shared/ui/design.css";
 
 const MEMBERS = 50_000;
 const NEXT_PAGE = 1000;

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
-import { loadTexts } from "../../text/texts.ts";
-import { TextsProvider } from "../../ui/TextsContext.tsx";
+import { loadTexts } from "../../shared/text/texts.ts";
+import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
 import { AppState, useAppState } from "./AppState.tsx";
 import type { HostApi } from "./HostApi.ts";
 

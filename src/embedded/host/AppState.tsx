@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
-import { useTexts } from "../../ui/TextsContext.tsx";
+import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import type { HostApi, HostRecord, InvokeApi, WidgetId } from "./HostApi.ts";
 import { isConfirmingClose } from "./runtimeConfig.ts";
 

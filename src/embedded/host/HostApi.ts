@@ -1,5 +1,5 @@
-import type { BreakpointConfig } from "../dashboard-grid/breakpoints.ts";
-import type { GridItems, LayoutItem } from "../dashboard-grid/layout/layoutItems.ts";
+import type { BreakpointConfig } from "../../shared/dashboard-grid/breakpoints.ts";
+import type { GridItems, LayoutItem } from "../../shared/dashboard-grid/layout/layoutItems.ts";
 
 export type WidgetId = number | string;
 

@@ -1,0 +1,184 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
+import { openClient, startClient } from "../../../tests/startClient.ts";
+
+const COUNT = "api/notifications/demo/count";
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] }));
+afterEach(() => void vi.useRealTimers());
+
+test.each([
+  [30, 60],
+  [120, 120],
+  [-5, 60],
+  [0, 1800],
+])("told to ask every %s seconds, the client asks every %i", async (told, expected) => {
+  const { app, server } = await startClient();
+  const { response } = app.session;
+  if (!response) throw new Error("Nobody has signed in.");
+  app.session.response = {
+    ...response,
+    serverConfig: { alerts: { unreadCountPollingIntervalSeconds: told } },
+  };
+  const asked = () => server.requestsFor(COUNT).length;
+  await expect.poll(asked).toBe(1);
+  app.alerts.start();
+  await expect.poll(asked).toBe(2);
+  const before = asked();
+  vi.advanceTimersByTime(expected * 1000 - 1000);
+  await app.connection.requestData({ resource: "home" });
+  expect(asked()).toBe(before);
+  vi.advanceTimersByTime(1000);
+  await expect.poll(asked).toBe(before + 1);
+});
+
+test("one sign-in after another asks once a minute, and nobody asks after a logout", async () => {
+  const { client, server } = await startClient();
+  const { login, entrance } = client;
+  const askedInAMinute = async () => {
+    await expect.poll(() => server.requestsFor(COUNT).length).toBeGreaterThan(0);
+    server.forgetRequests();
+    vi.advanceTimersByTime(60_000);
+    await client.entrance.connection.requestData({ resource: "home" });
+    return server.requestsFor(COUNT).length;
+  };
+  entrance.session.logout({ isFromUser: false });
+  login.password = "demo";
+  await login.loginButtonTapped();
+  await client.entered;
+  expect(await askedInAMinute()).toBe(1);
+
+  entrance.session.logout({ isFromUser: true });
+  server.forgetRequests();
+  vi.advanceTimersByTime(600_000);
+  expect(server.requests).toEqual([]);
+});
+
+test("a server without alerts is not asked for any", async () => {
+  const { app, device, server } = await startClient({ dataSet: DATA_SET.older });
+  vi.advanceTimersByTime(3_600_000);
+  const asked = server.requests.filter(({ path }) => path.startsWith("api/"));
+  expect(asked).toEqual([]);
+  expect(app.alerts.badge).toBeUndefined();
+  server.runAlertJobs();
+  expect(device.push.notices).toEqual([]);
+});
+
+test("the badge tells what the server counts", async () => {
+  const { app, server } = await startClient();
+  await expect.poll(() => app.alerts.unreadCount).toBeGreaterThan(0);
+  const { unreadCount } = app.alerts;
+  const [request] = server.requestsFor(COUNT);
+  expect(request?.json).toEqual({
+    pluginName: "widgetAlert",
+    start: expect.stringMatching(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/),
+    dataSetId: "sample",
+    auxiliaryDataSearch: { isRead: false },
+  });
+  for (const body of ['"many"', "<p>Sign in</p>", "{}"]) {
+    server.fail(COUNT, { status: 200, body });
+    await app.alerts.pollUnreadAlertCount();
+    expect(app.alerts.unreadCount).toBe(unreadCount);
+  }
+  server.fail(COUNT, { status: 200, body: "" });
+  await app.alerts.pollUnreadAlertCount();
+  expect(app.alerts.badge).toBeUndefined();
+});
+
+test("the device is made known, and hears of an alert once, also after a second sign-in", async () => {
+  const { client, device, server } = await startClient();
+  const registered = () => server.requestsFor("api/alerts/registration");
+  const listening = () => server.requestsFor("api/alerts/events").length;
+  await expect.poll(listening).toBe(1);
+  expect(registered()[0]?.json).toEqual({
+    userName: "demo",
+    platform: "Android",
+    model: "Test Phone",
+    serial: "S-1",
+    token: "token",
+  });
+  client.entrance.session.logout({ isFromUser: true });
+  client.login.password = "demo";
+  await client.login.loginButtonTapped();
+  await client.entered;
+  await expect.poll(listening).toBe(2);
+  const app = client.app;
+  if (!app) throw new Error("The user is not signed in.");
+  await expect.poll(() => app.alerts.unreadCount).toBeGreaterThan(0);
+  const { unreadCount } = app.alerts;
+
+  server.runAlertJobs();
+  await expect.poll(() => device.push.notices.length).toBe(2);
+  expect(app.alerts.unreadCount).toBe(unreadCount + 2);
+  // Nothing opens by itself.
+  expect(app.pages.shown).toBe("homeTab");
+
+  const [notice] = device.push.notices;
+  device.page.push(null, notice?.hash ?? "");
+  device.page.moved.fireEvent("moved");
+  await expect.poll(() => app.dashboards.current?.widgetAlert).toBeDefined();
+  expect(app.dashboards.current?.widgetAlert?.subject).toBe(notice?.title);
+  expect(server.requestsFor("dashboard/update")).toHaveLength(1);
+  await expect.poll(() => app.alerts.unreadCount).toBe(unreadCount + 1);
+
+  app.pages.goBack();
+  await expect.poll(() => app.pages.shown).toBe("alertHistoryCard");
+  client.entrance.session.logout({ isFromUser: true });
+  expect(device.push.notices).toEqual([]);
+});
+
+test("an alert that is tapped while nobody is signed in opens after the sign-in", async () => {
+  const first = await startClient();
+  await expect.poll(() => first.server.requestsFor("api/alerts/events").length).toBe(1);
+  first.server.runAlertJobs();
+  await expect.poll(() => first.device.push.notices.length).toBe(2);
+  const hash = first.device.push.notices[0]?.hash ?? "";
+
+  const { device, server } = first;
+  device.page.replace(null, hash);
+  first.client.entrance.user.rememberMe = false;
+  await first.client.entrance.store.save();
+  const { client } = await openClient({ device, server });
+  client.login.userName = "demo";
+  client.login.password = "demo";
+  await client.login.loginButtonTapped();
+  await client.entered;
+  await expect.poll(() => client.app?.dashboards.current?.widgetAlert).toBeDefined();
+});
+
+test("an alert whose session was lost on the way opens once there is a new one", async () => {
+  const { app, device, server } = await startClient();
+  await expect.poll(() => server.requestsFor("api/alerts/events").length).toBe(1);
+  server.runAlertJobs();
+  await expect.poll(() => device.push.notices.length).toBe(2);
+  server.expireSessions();
+  app.routes.go(device.push.notices[0]?.hash.slice(1) ?? "");
+  await expect.poll(() => app.dashboards.current?.widgetAlert).toBeDefined();
+});
+
+test("what came while the line was down is counted once it is back", async () => {
+  const { app, server } = await startClient();
+  await expect.poll(() => server.requestsFor("api/alerts/events").length).toBe(1);
+  await expect.poll(() => app.alerts.unreadCount).toBeGreaterThan(0);
+  const { unreadCount } = app.alerts;
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"], shouldAdvanceTime: true });
+  server.goDark();
+  server.runAlertJobs();
+  // The client has to notice it first.
+  await vi.advanceTimersByTimeAsync(10);
+  server.goLight();
+  await vi.advanceTimersByTimeAsync(31_000);
+  await vi.waitFor(() => expect(app.alerts.unreadCount).toBe(unreadCount + 2));
+});
+
+test("who comes back to the client sees what was read elsewhere", async () => {
+  const { device, server, app } = await startClient();
+  const { app: other } = await startClient({ server });
+  await expect.poll(() => app.alerts.unreadCount).toBeGreaterThan(0);
+  const { history } = other.alerts;
+  await history.populate();
+  await history.markOpened(history.notifications[0] ?? { id: "" });
+  const { unreadCount } = app.alerts;
+  device.life.fireEvent("resume");
+  await expect.poll(() => app.alerts.unreadCount).toBe(unreadCount - 1);
+});

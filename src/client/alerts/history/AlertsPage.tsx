@@ -1,0 +1,100 @@
+import { observer } from "mobx-react-lite";
+import { SelectionBar } from "../../../shared/ui/headers/SelectionBar.tsx";
+import { IconButton } from "../../../shared/ui/Icon.tsx";
+import type { App } from "../../app/App.ts";
+import { MenuButton } from "../../shell/menu/MenuButton.tsx";
+import { Page } from "../../shell/Page.tsx";
+import { DetailsPanel } from "./DetailsPanel.tsx";
+import { NotificationList } from "./NotificationList.tsx";
+
+/** The history of the user's notifications. */
+export const AlertsPage = observer(function AlertsPage({ app }: { app: App }) {
+  const { alerts, texts } = app;
+  const { closeDetails, details, markAll, selected, shown } = alerts.history;
+  return (
+    <Page
+      app={app}
+      tab="alertHistoryCard"
+      itemId="notificationsToolbar"
+      backId="alertsBackBtn"
+      title={texts.NOTIFICATIONS}
+      heading={<h1 className="header-title header-title-long">{texts.NOTIFICATIONS}</h1>}
+      bar={selected.length > 0 && <SelectionToolbar app={app} />}
+      actions={
+        <>
+          <IconButton
+            data-item-id="markAllNotificationsReadBtn"
+            className="mark-all-read-button"
+            src="read.svg"
+            label={texts.MARK_ALL_AS_READ}
+            disabled={shown.length === 0}
+            onPress={() => void markAll(true)}
+          />
+          <IconButton
+            data-item-id="markAllNotificationsUnreadBtn"
+            className="mark-all-unread-button"
+            src="unread.svg"
+            label={texts.MARK_ALL_AS_UNREAD}
+            disabled={shown.length === 0}
+            onPress={() => void markAll(false)}
+          />
+        </>
+      }
+    >
+      <NotificationList alerts={alerts} />
+      {details && <DetailsPanel job={details} onClose={closeDetails} />}
+    </Page>
+  );
+});
+
+/** What can be done with the selected notifications. */
+const SelectionToolbar = observer(function SelectionToolbar({ app }: { app: App }) {
+  const { alerts, texts } = app;
+  const { clearSelection, markSelected, selected, showDetails, unsubscribe } = alerts.history;
+  return (
+    <SelectionBar
+      className="page-bar"
+      itemId="notificationSelectModeToolbar"
+      start={<MenuButton app={app} />}
+      backId="notificationSelectModeBackBtn"
+      onBack={clearSelection}
+      countId="selectedNotificationsCountLbl"
+      count={String(selected.length)}
+    >
+      {selected.some(({ isRead }) => !isRead) && (
+        <IconButton
+          data-item-id="markNotificationReadBtn"
+          className="mark-as-read-button"
+          src="read.svg"
+          label={texts.MARK_AS_READ}
+          onPress={() => void markSelected(true)}
+        />
+      )}
+      {selected.some(({ isRead }) => isRead) && (
+        <IconButton
+          data-item-id="markNotificationUnreadBtn"
+          className="mark-as-unread-button"
+          src="unread.svg"
+          label={texts.MARK_AS_UNREAD}
+          onPress={() => void markSelected(false)}
+        />
+      )}
+      {selected.length === 1 && (
+        <IconButton
+          data-item-id="notificationDetailsBtn"
+          className="alert-details-button"
+          src="info.svg"
+          label={texts.IDS_BTN_SHOW_DETAILS_D}
+          onPress={() => void showDetails()}
+        />
+      )}
+      <IconButton
+        data-item-id="unsubscribeNotificationBtn"
+        className="unsubscribe-alert-button"
+        src="unsubscribe.svg"
+        label={texts.UNSUBSCRIBE}
+        onPress={() => void unsubscribe()}
+      />
+    </SelectionBar>
+  );
+});

@@ -1,0 +1,35 @@
+import { formatDate } from "../../../shared/text/dateFormats.ts";
+import { Floating } from "../../../shared/ui/floating/Floating.tsx";
+import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
+import { Figure, Figures } from "../../../shared/ui/panel/Figures.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import type { AlertJob } from "./AlertJob.ts";
+import "./details-panel.css";
+
+type Props = { job: AlertJob; onClose: () => void };
+
+const write = (date: Date | undefined) => (date ? formatDate(date, "F d, Y g:i A") : "");
+
+/** Who set up an alert, and when. */
+export function DetailsPanel({ job, onClose }: Props) {
+  const title = useTexts().IDS_BTN_SHOW_DETAILS_D;
+  return (
+    <Floating
+      label={title}
+      itemId="notificationDetailsPanel"
+      className="notification-details-panel"
+      onClose={onClose}
+    >
+      <SimpleHeader title={title} />
+      <div className="notification-details-body" data-item-id="notificationDetailsBody">
+        <Figures>
+          <Figure label="Name:" value={job.jobName} />
+          <Figure label="Created By:" value={job.createdByName} />
+          <Figure label="Created On:" value={write(job.createdOn)} />
+          <Figure label="Modified By:" value={job.modifiedByName} />
+          <Figure label="Modified On:" value={write(job.modifiedOn)} />
+        </Figures>
+      </div>
+    </Floating>
+  );
+}

@@ -1,0 +1,245 @@
+import { expect, test } from "vitest";
+import { startClient } from "../../../../tests/startClient.ts";
+import type { App } from "../../app/App.ts";
+
+const HISTORY = "api/notifications/searches/histories/demo";
+const MARK_READ = "api/notifications/markasread";
+
+/** Local times, as people read them. */
+const at = (day: number, hour: number, minute = 0) =>
+  new Date(2026, 11, day, hour, minute).toISOString();
+
+const SENT = [
+  { id: 1, subjectText: "Sold out", message: "Tea", sentOn: at(22, 0, 1), isRead: false },
+  { id: "2", subjectText: "Late", message: "SOLD more", sentOn: at(21, 23, 59), isRead: false },
+  { id: "3", subjectText: "Late", message: null, sentOn: at(22, 15, 7), isRead: true },
+  { id: "4", subjectText: 5, message: "Sold", sentOn: "soon" },
+  "no notification",
+];
+
+/** The page of notifications, with those that the server is to send. */
+async function openHistory(sent?: unknown) {
+  const { app, ...rest } = await startClient();
+  await expect.poll(() => rest.server.requestsFor("api/alerts/events").length).toBe(1);
+  const load = async () => {
+    if (sent) rest.server.fail(HISTORY, { status: 200, body: sent });
+    app.routes.go("alerts");
+    await expect.poll(() => app.alerts.history.isLoading).toBe(false);
+  };
+  await load();
+  return { ...rest, app, load, history: app.alerts.history };
+}
+
+const answer = async (app: App, id: string) => {
+  await expect.poll(() => app.messages.box).toBeDefined();
+  app.messages.closeBox(id);
+};
+
+test("the notifications of a year show by days, the newest first", async () => {
+  const { device, history, server } = await openHistory(SENT);
+  expect(server.requestsFor(HISTORY)[0]?.json).toMatchObject({ pluginName: "widgetAlert" });
+  expect(device.push.questions).toBe(1);
+  const days = history.days.map(({ title, notifications }) => [
+    title,
+    ...notifications.map(({ id }) => id),
+  ]);
+  expect(days).toEqual([
+    ["Tue Dec 22 2026", "3", "1"],
+    ["Mon Dec 21 2026", "2"],
+    ["", "4"],
+  ]);
+});
+
+test("a list that did not come says so, and what comes later joins the others", async () => {
+  const { app, device, history, load, server } = await openHistory();
+  const { notifications } = history;
+  server.runAlertJobs();
+  await expect.poll(() => history.notifications.length).toBe(notifications.length + 2);
+  expect(history.shown.slice(2)).toEqual(notifications);
+  server.fail(HISTORY, { status: 500, times: 2 });
+  await history.refresh();
+  expect(history.notifications).toHaveLength(notifications.length + 2);
+  expect(app.messages.box).toBeUndefined();
+  await load();
+  expect([history.failure, history.notifications]).toEqual([app.messages.box?.message, []]);
+  expect(app.messages.box).toBeDefined();
+  expect(device.push.notices).toHaveLength(2);
+});
+
+test("a second question that fails in place of the first says so", async () => {
+  const { app, history, server } = await openHistory();
+  app.routes.go("home");
+  history.notifications = [];
+  server.fail(HISTORY, { status: 500, times: 2 });
+  app.routes.go("alerts");
+  await history.refresh();
+  expect(history.failure).not.toBe("");
+});
+
+test("the unread ones and a search combine, and both stay when the page is opened again", async () => {
+  const { app, history, load } = await openHistory(SENT);
+  const shownIds = () => history.shown.map(({ id }) => id);
+  const search = (text: string) => {
+    history.openSearch();
+    history.field.setText(text);
+    history.field.submit();
+  };
+  search("sold");
+  expect(shownIds()).toEqual(["1", "2", "4"]);
+  search("tue dec");
+  expect(shownIds()).toEqual(["3", "1"]);
+  search("3:07 pm");
+  expect(shownIds()).toEqual(["3"]);
+  search("late");
+  history.setUnreadOnly(true);
+  expect(shownIds()).toEqual(["2"]);
+  app.routes.go("home");
+  await load();
+  expect(shownIds()).toEqual(["2"]);
+  search("");
+  expect(shownIds()).toEqual(["1", "2", "4"]);
+});
+
+test("what the server refuses to mark is as before, and the badge is counted anew", async () => {
+  const { app, history, server } = await openHistory();
+  const unread = history.notifications.filter(({ isRead }) => !isRead);
+  const [first, ...others] = unread;
+  expect(unread.length).toBeGreaterThan(2);
+  for (const notification of unread) history.toggle(notification);
+  server.fail(MARK_READ, {
+    status: 200,
+    body: unread.map(({ id }) => (id === first?.id ? { id, ErrorMessage: "" } : { id })),
+  });
+  const marked = history.markSelected(true);
+  expect(history.selected.every(({ isRead }) => isRead)).toBe(true);
+  await marked;
+  expect(app.messages.box?.message).toBe("Failed to mark one or more notifications as read.");
+  expect(history.notifications.filter(({ isRead }) => !isRead)).toEqual([first]);
+  expect(history.selected).toHaveLength(unread.length);
+  expect(app.alerts.unreadCount).toBe(1);
+  const sent = server.requestsFor(MARK_READ)[0]?.json;
+  expect(sent).toEqual([first, ...others].map((each) => ({ id: each?.id, isRead: false })));
+});
+
+test("without an answer to a marking all are as before", async () => {
+  const { app, history, server } = await openHistory(SENT);
+  const before = history.notifications;
+  for (const notification of before) history.toggle(notification);
+  server.fail(MARK_READ, { status: 500 });
+  await history.markSelected(true);
+  expect(app.messages.box?.message).toBe("Failed to mark one or more notifications as read.");
+  expect(history.notifications.map(({ isRead }) => isRead === true)).toEqual(
+    before.map(({ isRead }) => isRead === true),
+  );
+});
+
+test("all means what the list shows, and only after a yes", async () => {
+  const { app, history, server } = await openHistory();
+  const all = history.notifications;
+  const [unread] = all.filter(({ isRead }) => !isRead);
+  history.setUnreadOnly(true);
+  history.openSearch();
+  history.search(unread?.subjectText ?? "");
+  const shown = history.shown.map(({ id }) => id);
+  expect(shown.length).toBeGreaterThan(0);
+  expect(shown.length).toBeLessThan(all.filter(({ isRead }) => !isRead).length);
+
+  const refused = history.markAll(true);
+  await answer(app, "no");
+  await refused;
+  expect(server.requestsFor(MARK_READ)).toEqual([]);
+
+  const marked = history.markAll(true);
+  await answer(app, "yes");
+  await marked;
+  const sent = server.requestsFor(MARK_READ)[0]?.json as { id: string }[];
+  expect(sent.map(({ id }) => id)).toEqual(shown);
+  const count = app.alerts.unreadCount;
+  await app.alerts.pollUnreadAlertCount();
+  expect(app.alerts.unreadCount).toBe(count);
+});
+
+test("a tap opens the alert, or selects while others are selected", async () => {
+  const { app, history } = await openHistory();
+  const [first, second] = history.notifications;
+  if (!first || !second) throw new Error("There are no notifications.");
+  history.toggle(first);
+  history.tap(second);
+  expect(history.selected).toEqual([first, second]);
+  history.tap(first);
+  history.tap(second);
+  expect(history.selected).toEqual([]);
+  history.toggle(first);
+  app.routes.go("home");
+  expect(history.selected).toEqual([]);
+
+  app.routes.go("alerts");
+  history.tap(first);
+  await expect.poll(() => app.dashboards.current?.layout.filling.length).toBe(1);
+  const { current } = app.dashboards;
+  expect(current?.layout.filling[0]?.id).toBe(current?.widgetAlert?.id);
+  expect(current?.widgetAlert).toMatchObject({ subject: first.subjectText });
+  await expect
+    .poll(() => history.notifications.find(({ id }) => id === first.id)?.isRead)
+    .toBe(true);
+});
+
+test("an alert that was deleted says so, and can't be changed", async () => {
+  const { app, history, server } = await openHistory();
+  const [first] = history.notifications;
+  if (!first) throw new Error("There are no notifications.");
+  history.toggle(first);
+  await history.showDetails();
+  expect(history.details?.createdOn).toEqual(new Date("2026-03-02T08:30:00Z"));
+  server.deleteAlertJob(String(history.details?.jobName));
+  history.closeDetails();
+  await history.showDetails();
+  expect(history.details).toBeUndefined();
+  const left = history.unsubscribe();
+  await answer(app, "yes");
+  await left;
+  expect(app.messages.box?.message).toContain("Failed to unsubscribe");
+  history.clearSelection();
+  history.tap(first);
+  await expect
+    .poll(() => app.messages.box?.message)
+    .toBe("An error occurred opening the selected notification");
+  expect(app.pages.shown).toBe("alertHistoryCard");
+});
+
+test("details that come after the user has left are not shown", async () => {
+  const { app, history, server } = await openHistory();
+  const [first] = history.notifications;
+  if (!first) throw new Error("There are no notifications.");
+  history.toggle(first);
+  server.delay(`api/jobs/${first.jobDetailId}`, 50);
+  const shown = history.showDetails();
+  app.routes.go("home");
+  await shown;
+  expect(history.details).toBeUndefined();
+});
+
+test("who unsubscribes hears no more of that alert, and keeps what came", async () => {
+  const { app, device, history, server } = await openHistory();
+  const { notifications } = history;
+  const [first] = notifications;
+  if (!first) throw new Error("There are no notifications.");
+  history.toggle(first);
+  const left = history.unsubscribe();
+  await answer(app, "yes");
+  await left;
+  expect(history.notifications).toEqual(notifications);
+  server.runAlertJobs();
+  await expect.poll(() => device.push.notices.length).toBe(1);
+  expect(device.push.notices[0]?.title).not.toBe(first.subjectText);
+});
+
+test("a list whose session was lost comes with the next one", async () => {
+  const { app, history, server } = await openHistory();
+  app.routes.go("home");
+  history.notifications = [];
+  server.expireSessions();
+  app.routes.go("alerts");
+  await expect.poll(() => history.notifications.length).toBeGreaterThan(0);
+  expect(history.failure).toBe("");
+});

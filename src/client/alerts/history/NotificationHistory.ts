@@ -1,0 +1,223 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { Latest } from "../../../shared/core/Latest.ts";
+import { readList } from "../../../shared/core/readers.ts";
+import type { App } from "../../app/App.ts";
+import { SearchField } from "../../catalogue/SearchField.ts";
+import type { Answer } from "../../connection/Connection.ts";
+import {
+  type AlertNotification,
+  matches,
+  type NotificationDay,
+  newestFirst,
+  readNotification,
+  splitIntoDays,
+} from "../notifications.ts";
+import { openAlert } from "../openAlert.ts";
+import { searchedSince } from "../searchedSince.ts";
+import { type AlertJob, readAlertJob } from "./AlertJob.ts";
+import { markOnServer, refusedIn } from "./markOnServer.ts";
+
+const readNotifications = readList(readNotification);
+
+/** All notifications of the last year, and what the user does with them. */
+export class NotificationHistory {
+  readonly #app: App;
+  readonly #loading = new Latest();
+  readonly #askingDetails = new Latest();
+  /** The newest first. */
+  notifications: readonly AlertNotification[] = [];
+  isLoading = false;
+  /** Why there is no list to show; empty if there is one. */
+  failure = "";
+  isUnreadOnly = false;
+  readonly field = new SearchField((text) => this.search(text));
+  /** What was searched for last. It holds for as long as the field is open. */
+  searched = "";
+  /** In the order in which they were selected. */
+  selectedIds: readonly string[] = [];
+  /** Who set up the selected alert, while the user looks at it. */
+  details: AlertJob | undefined = undefined;
+
+  constructor(app: App) {
+    this.#app = app;
+    makeAutoObservable(
+      this,
+      { notifications: observableRef, field: false, details: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  /** What the list shows. */
+  get shown(): readonly AlertNotification[] {
+    const searched = this.field.isOpen ? this.searched : "";
+    return this.notifications.filter(
+      (each) => !(this.isUnreadOnly && each.isRead) && matches(each, searched),
+    );
+  }
+
+  get days(): readonly NotificationDay[] {
+    return splitIntoDays(this.shown);
+  }
+
+  /** While there are some, a tap selects. */
+  get selected(): readonly AlertNotification[] {
+    const byId = new Map(this.shown.map((each) => [each.id, each]));
+    return this.selectedIds.flatMap((id) => byId.get(id) ?? []);
+  }
+
+  /** The way back from the selection, if there is one. */
+  get wayBack(): (() => void) | undefined {
+    return this.selected.length > 0 ? this.clearSelection : undefined;
+  }
+
+  /** Asks the server anew. What the user has chosen to see stays chosen. */
+  async populate(): Promise<void> {
+    const answer = await this.#load();
+    if (answer.ok || answer.message === "") return;
+    this.notifications = [];
+    this.failure = answer.message;
+    this.#app.connection.showFailure(answer);
+  }
+
+  /** There may be more to show by now. Without an answer, the list stays as it is. */
+  async refresh(): Promise<void> {
+    if (this.#app.pages.shown === "alertHistoryCard") await this.#load();
+  }
+
+  setUnreadOnly(isUnreadOnly: boolean): void {
+    this.isUnreadOnly = isUnreadOnly;
+  }
+
+  openSearch(): void {
+    this.searched = "";
+    this.field.open();
+  }
+
+  search(text: string): void {
+    this.searched = text;
+  }
+
+  /** Opens the alert or, while some are selected, selects this one too or no longer. */
+  tap(notification: AlertNotification): void {
+    if (this.selected.length > 0) this.toggle(notification);
+    else void openAlert(this.#app, notification);
+  }
+
+  toggle({ id }: AlertNotification): void {
+    const others = this.selected.map((each) => each.id).filter((other) => other !== id);
+    this.selectedIds = others.length < this.selected.length ? others : [...others, id];
+  }
+
+  clearSelection(): void {
+    this.#askingDetails.end();
+    this.selectedIds = [];
+  }
+
+  markSelected(isRead: boolean): Promise<void> {
+    return this.#markListed(this.selected, isRead);
+  }
+
+  /** All that the list shows, if the user is certain. */
+  async markAll(isRead: boolean): Promise<void> {
+    const { messages, texts } = this.#app;
+    const [title, question] = isRead
+      ? [texts.MARK_ALL_AS_READ, texts.MARK_ALL_AS_READ_CONFIRMATION]
+      : [texts.MARK_ALL_AS_UNREAD, texts.MARK_ALL_AS_UNREAD_CONFIRMATION];
+    if (await messages.confirm(title, question)) await this.#markListed(this.shown, isRead);
+  }
+
+  /** The user has come to the dashboard of an alert, from this list or from elsewhere. */
+  async markOpened(notification: AlertNotification): Promise<void> {
+    await this.#mark([notification], true);
+    // The list need not know all that is unread by now.
+    await this.#app.alerts.pollUnreadAlertCount();
+  }
+
+  async showDetails(): Promise<void> {
+    const { connection } = this.#app;
+    const { jobDetailId = "" } = this.selected[0] ?? {};
+    const apiPath = `api/jobs/${encodeURIComponent(jobDetailId)}`;
+    const signal = this.#askingDetails.next();
+    const answer = await connection.requestData<unknown>({}, { apiPath, signal });
+    if (answer.ok) this.details = readAlertJob(answer.data);
+    else connection.showFailure(answer);
+  }
+
+  closeDetails(): void {
+    this.details = undefined;
+  }
+
+  /** The notifications themselves stay. */
+  async unsubscribe(): Promise<void> {
+    const { connection, messages, texts } = this.#app;
+    const chosen = this.selected;
+    if (!(await messages.confirm(texts.UNSUBSCRIBE, texts.UNSUBSCRIBE_CONFIRMATION))) return;
+    const answer = await connection.requestData<unknown>(
+      {},
+      {
+        apiPath: "api/notifications/unsubscribe",
+        json: chosen.map(({ id, userName, notificationDetailId }) => ({
+          id,
+          userName,
+          notificationDetailId,
+        })),
+      },
+    );
+    const hasFailed = answer.ok ? refusedIn(answer.data).length > 0 : answer.message !== "";
+    if (hasFailed) void messages.alert("", texts.UNSUBSCRIBE_NOTIFICATION_ERROR);
+  }
+
+  async #load(): Promise<Answer<unknown>> {
+    const { connection, user } = this.#app;
+    this.isLoading = true;
+    const answer = await connection.requestData<unknown>(
+      {},
+      {
+        apiPath: `api/notifications/searches/histories/${encodeURIComponent(user.userName)}`,
+        json: searchedSince(this.#app),
+        mask: false,
+        signal: this.#loading.next(),
+      },
+    );
+    // A newer question is under way, or will be as soon as there is a session again.
+    if (!answer.ok && answer.message === "") return answer;
+    this.isLoading = false;
+    // This question may have ended the one that was to fill the list.
+    this.failure = !answer.ok && this.notifications.length === 0 ? answer.message : "";
+    if (!answer.ok) return answer;
+    this.notifications = newestFirst(readNotifications(answer.data) ?? []);
+    return answer;
+  }
+
+  async #markListed(chosen: readonly AlertNotification[], isRead: boolean): Promise<void> {
+    const refused = await this.#mark(chosen, isRead);
+    if (!refused) return;
+    if (refused.length === 0) this.clearSelection();
+    this.#app.alerts.setUnreadCount(this.notifications.filter((each) => !each.isRead).length);
+  }
+
+  /** The list follows at once, and takes back what the server refuses. */
+  async #mark(
+    chosen: readonly AlertNotification[],
+    isRead: boolean,
+  ): Promise<readonly AlertNotification[] | undefined> {
+    if (chosen.length === 0) return undefined;
+    // A list that is on its way may have been written before this.
+    const wasLoading = this.isLoading;
+    this.#loading.end();
+    const answered = markOnServer(this.#app, chosen, isRead);
+    this.#replace(chosen.map((each) => ({ ...each, isRead })));
+    const refused = await answered;
+    if (refused) this.#replace(refused);
+    if (wasLoading) void this.populate();
+    return refused;
+  }
+
+  #replace(changed: readonly AlertNotification[]): void {
+    const states = new Map(changed.map(({ id, isRead }) => [id, isRead === true]));
+    this.notifications = this.notifications.map((each) => {
+      const isRead = states.get(each.id);
+      return isRead === undefined || isRead === (each.isRead === true) ? each : { ...each, isRead };
+    });
+  }
+}

@@ -1,0 +1,80 @@
+import { observer } from "mobx-react-lite";
+import { type ReactNode, useRef } from "react";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { useOneStop } from "../../../shared/ui/choices/useOneStop.ts";
+import { Segments } from "../../../shared/ui/fields/Segments.tsx";
+import { LoadingDots } from "../../../shared/ui/LoadingDots.tsx";
+import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { SearchBox } from "../../catalogue/SearchBox.tsx";
+import type { Alerts } from "../Alerts.ts";
+import type { NotificationHistory } from "./NotificationHistory.ts";
+import { NotificationItem } from "./NotificationItem.tsx";
+import "./notification-list.css";
+
+export const NotificationList = observer(function NotificationList({ alerts }: { alerts: Alerts }) {
+  const { badge, history } = alerts;
+  const texts = useTexts();
+  return (
+    <section className="notification-history-page" data-item-id="alertHistoryPage">
+      <div className="alert-history-top-toolbar">
+        <Segments
+          label={texts.NOTIFICATIONS}
+          isWide
+          value={history.isUnreadOnly ? "unread" : "all"}
+          segments={[
+            { value: "all", text: texts.ALL },
+            { value: "unread", text: texts.UNREAD, badge },
+          ]}
+          onChange={(value) => history.setUnreadOnly(value === "unread")}
+        />
+        <SearchBox field={history.field} onOpen={history.openSearch} />
+      </div>
+      <Days history={history} />
+    </section>
+  );
+});
+
+const Days = observer(function Days({ history }: { history: NotificationHistory }) {
+  const { days, failure, isLoading, notifications, populate, selectedIds, tap, toggle } = history;
+  const texts = useTexts();
+  if (isLoading && notifications.length === 0) return <LoadingDots />;
+  if (failure) {
+    return (
+      <EmptyState icon="info.svg" text={failure}>
+        <Button onPress={() => void populate()}>{texts.IDS_BTN_REFRESH_R}</Button>
+      </EmptyState>
+    );
+  }
+  if (days.length === 0) return <EmptyState icon="bellg.svg" text={texts.NO_DATA_AVAILABLE} />;
+  return (
+    <Rows>
+      {days.map((day) => (
+        <section key={day.title} aria-label={day.title}>
+          {day.title && <h2 className="notification-day">{day.title}</h2>}
+          <ul>
+            {day.notifications.map((notification) => (
+              <NotificationItem
+                key={notification.id}
+                notification={notification}
+                isSelected={selectedIds.includes(notification.id)}
+                onTap={tap}
+                onHold={toggle}
+              />
+            ))}
+          </ul>
+        </section>
+      ))}
+    </Rows>
+  );
+});
+
+function Rows({ children }: { children: ReactNode }) {
+  const list = useRef<HTMLDivElement>(null);
+  const listeners = useOneStop(list, "li");
+  return (
+    <div className="notification-days" ref={list} {...listeners}>
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,41 @@
+import { isObject, type JsonObject } from "../../../shared/core/json.ts";
+import type { App } from "../../app/App.ts";
+import type { AlertNotification } from "../notifications.ts";
+
+/**
+ * Tells the server that notifications were read, or are to count as unread. Gives those for which
+ * it did not agree, after telling the user; undefined when the answer says nothing.
+ */
+export async function markOnServer(
+  { connection, messages, texts }: App,
+  notifications: readonly AlertNotification[],
+  isRead: boolean,
+): Promise<readonly AlertNotification[] | undefined> {
+  const answer = await connection.requestData<unknown>(
+    {},
+    {
+      apiPath: `api/notifications/markas${isRead ? "read" : "unread"}`,
+      // As they were before.
+      json: notifications.map((each) => ({ id: each.id, isRead: each.isRead === true })),
+    },
+  );
+  const refusedIds = answer.ok ? idsOf(refusedIn(answer.data)) : undefined;
+  const refused = refusedIds ? notifications.filter(({ id }) => refusedIds.has(id)) : notifications;
+  const isSilent = !answer.ok && answer.message === "";
+  if (refused.length > 0 && !isSilent) {
+    const text = isRead ? texts.MARK_NOTIFICATION_READ_ERROR : texts.MARK_NOTIFICATION_UNREAD_ERROR;
+    void messages.alert("", text);
+  }
+  const saysNothing = answer.ok && !(Array.isArray(answer.data) && answer.data.length > 0);
+  return saysNothing ? undefined : refused;
+}
+
+/** The items of an answer that tell of a failure. Servers write its name in two ways. */
+export function refusedIn(answer: unknown): readonly JsonObject[] {
+  const items = Array.isArray(answer) ? answer.filter(isObject) : [];
+  return items.filter((item) => "ErrorMessage" in item || "errorMessage" in item);
+}
+
+function idsOf(items: readonly JsonObject[]): ReadonlySet<string> {
+  return new Set(items.map(({ id }) => String(id)));
+}

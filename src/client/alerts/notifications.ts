@@ -1,0 +1,88 @@
+import {
+  type Reader,
+  readFlag,
+  readObject,
+  readText,
+  readWord,
+} from "../../shared/core/readers.ts";
+import { formatDate } from "../../shared/text/dateFormats.ts";
+
+/** What the server told the user when an alert went off. */
+export interface AlertNotification {
+  readonly id: string;
+  readonly notificationDetailId?: string;
+  /** The run of the job that set it off. It leads to the dashboard. */
+  readonly jobRunHistoryId?: string;
+  readonly jobDetailId?: string;
+  readonly resultGroupId?: string;
+  readonly subjectText?: string;
+  readonly message?: string;
+  readonly userName?: string;
+  readonly sentOn?: Date;
+  readonly isRead?: boolean;
+}
+
+/** The notifications of one day of the device's calendar. */
+export interface NotificationDay {
+  /** Such as "Fri Dec 25 2026"; empty for those without a date. */
+  readonly title: string;
+  readonly notifications: readonly AlertNotification[];
+}
+
+export const readDate: Reader<Date> = (given) => {
+  const date = new Date(readText(given) ?? "");
+  return Number.isNaN(date.getTime()) ? undefined : date;
+};
+
+export const readNotification: Reader<AlertNotification> = readObject<AlertNotification>(
+  {
+    id: readWord,
+    notificationDetailId: readWord,
+    jobRunHistoryId: readWord,
+    jobDetailId: readWord,
+    resultGroupId: readWord,
+    subjectText: readWord,
+    message: readWord,
+    userName: readWord,
+    sentOn: readDate,
+    isRead: readFlag,
+  },
+  "id",
+);
+
+export function newestFirst(
+  notifications: readonly AlertNotification[],
+): readonly AlertNotification[] {
+  const timeOf = ({ sentOn }: AlertNotification) => sentOn?.getTime() ?? 0;
+  return notifications.toSorted((one, other) => timeOf(other) - timeOf(one));
+}
+
+/** Expects them in order. */
+export function splitIntoDays(
+  notifications: readonly AlertNotification[],
+): readonly NotificationDay[] {
+  const days = new Map<string, AlertNotification[]>();
+  for (const notification of notifications) {
+    const title = dayOf(notification);
+    const ofDay = days.get(title);
+    if (ofDay) ofDay.push(notification);
+    else days.set(title, [notification]);
+  }
+  return [...days].map(([title, ofDay]) => ({ title, notifications: ofDay }));
+}
+
+function dayOf({ sentOn }: AlertNotification): string {
+  return sentOn?.toDateString() ?? "";
+}
+
+export function timeOf({ sentOn }: AlertNotification): string {
+  return sentOn ? formatDate(sentOn, "g:i A") : "";
+}
+
+/** Whether the text stands in what the list shows of a notification. */
+export function matches(notification: AlertNotification, text: string): boolean {
+  if (text === "") return true;
+  const { subjectText = "", message = "" } = notification;
+  const shown = [subjectText, message, timeOf(notification), dayOf(notification)].join("");
+  return shown.toLowerCase().includes(text.toLowerCase());
+}

@@ -1,0 +1,88 @@
+import { isObject } from "../../shared/core/json.ts";
+import {
+  type Reader,
+  readAmount,
+  readObject,
+  readText,
+  readWord,
+} from "../../shared/core/readers.ts";
+import type { App } from "../app/App.ts";
+import type { Answer } from "../connection/Connection.ts";
+import { type AlertNotification, readNotification } from "./notifications.ts";
+
+/** Names an alert that went off. */
+export interface AlertRun {
+  readonly jobRunHistoryId?: string | undefined;
+  readonly resultGroupId?: string | undefined;
+}
+
+/** One run of an alert's job, and what the user was told of it. */
+interface JobHistory {
+  readonly jobName?: string;
+  readonly auxiliaryJobHistoryDetail?: {
+    /** A link to the dashboard that holds the widget. */
+    readonly dashboardUrl?: string;
+    readonly widgetAlertJobDetail?: WidgetAlertJobDetail;
+  };
+  readonly auxiliaryNotificationHistoryDetail?: AlertNotification;
+}
+
+interface WidgetAlertJobDetail {
+  readonly widgetId?: number;
+  /** For the server, which can put it into words. */
+  readonly criteriaFormula?: object;
+}
+
+const readJobHistory: Reader<JobHistory> = readObject<JobHistory>({
+  jobName: readWord,
+  auxiliaryJobHistoryDetail: readObject({
+    dashboardUrl: readText,
+    widgetAlertJobDetail: readObject<WidgetAlertJobDetail>({
+      widgetId: readAmount,
+      criteriaFormula: (given) => (isObject(given) ? given : undefined),
+    }),
+  }),
+  auxiliaryNotificationHistoryDetail: readNotification,
+});
+
+/** Opens the dashboard that an alert is about, with the alert's widget filling the page. */
+export async function openAlert(app: App, run: AlertRun): Promise<void> {
+  const { alerts, messages, routes, texts } = app;
+  const isNamedByAddress = routes.isAwaited;
+  const answer = await askJobHistory(app, run);
+  // The address still names the alert, which is opened as soon as there is a session again.
+  if (!answer.ok && answer.message === "") return;
+  // The alert is opened once. Whoever goes back comes to the list in which it stands.
+  if (isNamedByAddress) routes.redirect("alerts");
+  const history = answer.ok ? readJobHistory(answer.data) : undefined;
+  if (!history) {
+    void messages.alert("", texts.ERROR_OPENING_NOTIFICATION);
+    return;
+  }
+  const notification = history.auxiliaryNotificationHistoryDetail;
+  if (notification) void alerts.history.markOpened(notification);
+  await openDashboard(app, history);
+}
+
+async function askJobHistory(
+  { connection, pages, user }: App,
+  { jobRunHistoryId, resultGroupId }: AlertRun,
+): Promise<Answer<unknown>> {
+  if (!jobRunHistoryId) return { ok: true, data: null };
+  const names = [jobRunHistoryId, user.userName, ...(resultGroupId ? [resultGroupId] : [])];
+  const apiPath = `api/jobs/history/${names.map(encodeURIComponent).join("/")}/`;
+  return connection.requestData({}, { apiPath, signal: pages.expect() });
+}
+
+async function openDashboard(app: App, history: JobHistory): Promise<void> {
+  const { dashboardUrl, widgetAlertJobDetail } = history.auxiliaryJobHistoryDetail ?? {};
+  if (!dashboardUrl) return;
+  const { subjectText, message } = history.auxiliaryNotificationHistoryDetail ?? {};
+  const { widgetId, criteriaFormula } = widgetAlertJobDetail ?? {};
+  const { jobName } = history;
+  await app.links.openUrl(dashboardUrl, true, {
+    ...(widgetId !== undefined && { showWidget: widgetId }),
+    isWidgetMaximized: true,
+    widgetAlert: { jobName, criteriaFormula, id: widgetId, subject: subjectText, message },
+  });
+}

@@ -1,0 +1,167 @@
+import type { Texts } from "../../shared/text/texts.ts";
+import { FloatingLayers } from "../../shared/ui/floating/FloatingLayers.ts";
+import type { LoadMask } from "../../shared/ui/LoadMask.ts";
+import type { Messages } from "../../shared/ui/Messages.ts";
+import { Alerts } from "../alerts/Alerts.ts";
+import { Catalogue } from "../catalogue/Catalogue.ts";
+import type { Connection } from "../connection/Connection.ts";
+import type { Entrance } from "../connection/Entrance.ts";
+import type { Features } from "../connection/Features.ts";
+import type { Session } from "../connection/session/Session.ts";
+import type { User } from "../connection/User.ts";
+import type { Viewport } from "../connection/Viewport.ts";
+import { Dashboards } from "../dashboard/Dashboards.ts";
+import type { Device } from "../device/Device.ts";
+import { Filters } from "../filters/Filters.ts";
+import { Home } from "../home/Home.ts";
+import { Locations } from "../location/Locations.ts";
+import { Offline } from "../offline/Offline.ts";
+import { type PageName, Pages } from "../shell/Pages.ts";
+import { Routes } from "../shell/Routes.ts";
+import { Links, routeTo } from "./links/Links.ts";
+import { OwnHistory } from "./OwnHistory.ts";
+import { routeTable } from "./routeTable.ts";
+
+/** The client behind one person's sign-in: one field for each feature. */
+export class App {
+  readonly entrance: Entrance;
+  readonly texts: Texts;
+  readonly device: Device;
+  readonly messages: Messages;
+  readonly mask: LoadMask;
+  readonly connection: Connection;
+  readonly features: Features;
+  readonly session: Session;
+  readonly viewport: Viewport;
+  readonly layers = new FloatingLayers();
+  readonly routes: Routes;
+  readonly pages: Pages;
+  readonly filters: Filters;
+  readonly locations: Locations;
+  readonly links: Links;
+  readonly dashboards: Dashboards;
+  readonly catalogue: Catalogue;
+  readonly offline: Offline;
+  readonly alerts: Alerts;
+  readonly home: Home;
+  readonly #closing = new AbortController();
+  #isFilled = false;
+
+  constructor(entrance: Entrance) {
+    this.entrance = entrance;
+    this.texts = entrance.texts;
+    this.device = entrance.device;
+    this.messages = entrance.messages;
+    this.mask = entrance.mask;
+    this.connection = entrance.connection;
+    this.features = entrance.features;
+    this.session = entrance.session;
+    this.viewport = entrance.viewport;
+    const owner = this.session.visit?.name;
+    const history = new OwnHistory(this.device.page, owner, this.#findInner, this.closed);
+    this.routes = new Routes(history, routeTable(this), this.closed);
+    this.pages = new Pages(this);
+    this.links = new Links(entrance, () => this);
+    this.filters = new Filters(this);
+    this.locations = new Locations(this);
+    this.dashboards = new Dashboards(this);
+    this.catalogue = new Catalogue(this);
+    this.offline = new Offline(this);
+    this.alerts = new Alerts(this);
+    this.home = new Home(this);
+    this.device.page.moved.on("moved", () => this.home.help.closeTopic(), this.closed);
+    // Not after a step back within the page: there the card knows what stays open.
+    history.moved.on("moved", this.#leavePage, this.closed);
+    this.pages.events.on("shown", this.#onShown, this.closed);
+    this.pages.events.on("left", this.#onLeft, this.closed);
+    this.catalogue.own.events.on("loaded", this.home.onOwnLoaded, this.closed);
+    this.session.events.on("renewed", this.#goOn, this.closed);
+    this.viewport.events.on("offline", this.#leavePage, this.closed);
+    this.viewport.events.on("login", this.#leavePage, this.closed);
+  }
+
+  /** Ends the listeners, timers and requests of this app once the user has left it. */
+  get closed(): AbortSignal {
+    return this.#closing.signal;
+  }
+
+  get user(): User {
+    return this.entrance.user;
+  }
+
+  /** Shows the page that the address names, or the one that the user starts with. */
+  enter(): void {
+    this.viewport.show("home");
+    if (this.viewport.isOfflineMode) {
+      if (this.routes.route.startsWith("offline")) this.routes.run();
+      else if (this.routes.isAtStart) this.routes.redirect("offline");
+      else this.routes.go("offline");
+      return;
+    }
+    this.alerts.start();
+    this.#start();
+    const { response } = this.session;
+    if (response) this.home.settings.welcome(response);
+    void this.home.help.visit("home");
+    if (this.#isFilled) return;
+    this.#isFilled = true;
+    void this.home.refresh();
+  }
+
+  close(): void {
+    this.dashboards.leave();
+    this.alerts.stop();
+    void this.device.push.clear();
+    this.#closing.abort();
+  }
+
+  #start(): void {
+    const path = this.session.response?.defaultDashboardPath?.trim();
+    if (!path || !this.routes.isAtStart) this.routes.run();
+    else this.routes.redirect(routeTo(path.endsWith(".dash") ? { dashboardFile: path } : { path }));
+  }
+
+  readonly #onShown = (page: PageName): void => {
+    if (page !== "dashboardView") return;
+    this.catalogue.own.isOutdated = true;
+    void this.home.help.visit("dashboard");
+  };
+
+  readonly #onLeft = (page: PageName): void => {
+    if (page === "dashboardView") this.dashboards.leave();
+    if (page === "settingsTab") this.home.settings.reset();
+    if (page === "homeTab") this.home.search.close();
+    if (page === "offlineTab") this.offline.saved.stopChoosing();
+    if (page === "alertHistoryCard") this.alerts.history.clearSelection();
+  };
+
+  /** What back does before it leaves the page: it closes what lies uppermost. */
+  readonly #findInner = (): (() => void) | undefined => {
+    const { box, closeBox } = this.messages;
+    // A question on the way to a page goes with that way.
+    if (box && !box.isFirm && !this.routes.isAwaited) return closeBox;
+    return (
+      this.layers.dismissUpper ??
+      this.locations.wayBack ??
+      this.dashboards.current?.wayBack ??
+      this.alerts.history.wayBack
+    );
+  };
+
+  /** A lost session was renewed: what it took along comes now. */
+  readonly #goOn = (): void => {
+    this.alerts.start();
+    if (this.catalogue.own.isOutdated) void this.catalogue.own.load();
+    if (this.routes.isAwaited) this.routes.run();
+    else this.dashboards.current?.resume();
+  };
+
+  /**
+   * Nothing stays open over a page that was left without a tap on it. Behind the sign-in, a dialog
+   * would even keep the browser from letting anything else react.
+   */
+  readonly #leavePage = (): void => {
+    this.layers.closeAll();
+    this.home.help.closeTopic();
+  };
+}

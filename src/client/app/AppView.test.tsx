@@ -1,0 +1,92 @@
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { startClient } from "../../../tests/startClient.ts";
+import { LoadMaskView } from "../../shared/ui/LoadMaskView.tsx";
+import { MessageBox } from "../../shared/ui/MessageBox.tsx";
+import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
+import AppView from "./AppView.tsx";
+import { routeTo } from "./links/Links.ts";
+import "../../shared/ui/design.css";
+
+async function show() {
+  const { app, device, server } = await startClient();
+  app.home.help.closeTopic();
+  await render(
+    <TextsProvider texts={app.texts}>
+      <div style={{ blockSize: 700 }}>
+        <AppView app={app} />
+      </div>
+      <MessageBox messages={app.messages} />
+      <LoadMaskView mask={app.mask} />
+    </TextsProvider>,
+  );
+  return { app, device, server };
+}
+
+/** The name of what has the focus. */
+const focused = () => {
+  const element = document.activeElement;
+  return element?.getAttribute("aria-label") ?? element?.getAttribute("data-item-id");
+};
+
+test("keyboards and screen readers go on from the list that has come", async () => {
+  const { app } = await show();
+  app.routes.go("dashboards");
+  await expect.poll(focused).toBe("Dashboards");
+  await expect.element(page.getByRole("button", { name: "Private" })).toBeVisible();
+  await userEvent.keyboard("{Tab}{Enter}");
+  await expect.poll(focused).toBe("Private");
+  expect(document.title).toBe("Private – Orvane");
+
+  app.catalogue.openSearch();
+  await expect.poll(focused).toBe("Search");
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(focused).toBe("Search");
+  await userEvent.keyboard("{Enter}nothing like it{Enter}");
+  await expect
+    .poll(focused)
+    .toBe("Search Results For nothing like it, No results found for the search specified.");
+});
+
+test("after the message, they go on from the page that stands in for a failed one", async () => {
+  const { app, server } = await show();
+  server.fail("dashboard/list", { status: 500 });
+  app.routes.go("dashboards");
+  await expect.poll(() => app.messages.box).toBeDefined();
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(focused).toBe("failedPage");
+  await userEvent.keyboard("{Tab}{Tab}{Tab}{Enter}");
+  await expect.poll(focused).toBe("Dashboards");
+});
+
+test("nothing stays open behind the sign-in, where it would keep that from reacting", async () => {
+  const { app } = await show();
+  app.home.settings.welcome({ instanceId: "1", passwordResetMsg: "Expired" });
+  app.pages.isMenuOpen = true;
+  await expect.poll(() => document.querySelectorAll("dialog:modal")).toHaveLength(2);
+  app.viewport.show("login");
+  await expect.poll(() => document.querySelector("dialog:modal")).toBeNull();
+});
+
+test("the back gesture leads out of a folder, and the card around it stays open", async () => {
+  const { app, device } = await show();
+  app.routes.go(routeTo({ path: "/Published/Sales+Overview" }));
+  await expect.poll(() => app.pages.shown).toBe("dashboardView");
+  app.home.help.closeTopic();
+  const { interaction, widgets } = app.dashboards.current ?? {};
+  const [widget] = widgets ?? [];
+  if (widget) interaction?.openWidgetCard(widget, { x: 0, y: 0 });
+  await page.getByRole("button", { name: "Measures" }).click();
+  await page.getByRole("button", { name: "Edit" }).click();
+  await page.getByRole("button", { name: "Returns" }).click();
+  await page.getByRole("checkbox", { name: "Returns %" }).click();
+  await expect.element(page.getByRole("button", { name: "Apply" })).toBeEnabled();
+
+  device.page.back();
+  await expect.element(page.getByRole("button", { name: "Remove Returns %" })).toBeVisible();
+  device.page.back();
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  await expect.poll(() => widget?.chart?.series).toHaveLength(4);
+  expect(app.pages.shown).toBe("dashboardView");
+});

@@ -1,0 +1,67 @@
+import { observer } from "mobx-react-lite";
+import { Card, Cards } from "../../shared/ui/Cards.tsx";
+import { classNames } from "../../shared/ui/classNames.ts";
+import { FloatingLayersProvider } from "../../shared/ui/floating/Floating.tsx";
+import { AlertsPage } from "../alerts/history/AlertsPage.tsx";
+import { EntryOptionsView } from "../catalogue/changes/EntryOptionsView.tsx";
+import { DashboardsPage } from "../home/DashboardsPage.tsx";
+import { FavoritesPage } from "../home/FavoritesPage.tsx";
+import { HelpPage } from "../home/help/HelpPage.tsx";
+import { PasswordExpirationView } from "../home/settings/PasswordExpirationView.tsx";
+import { SettingsPage } from "../home/settings/SettingsPage.tsx";
+import { HomePage } from "../home/start/HomePage.tsx";
+import { LocationPanelView } from "../location/panel/LocationPanelView.tsx";
+import { OfflinePage } from "../offline/page/OfflinePage.tsx";
+import { FailedPage } from "../shell/FailedPage.tsx";
+import { MainMenu } from "../shell/menu/MainMenu.tsx";
+import type { App } from "./App.ts";
+import { widgetViews } from "./widgetViews.tsx";
+
+/** Everything behind the sign-in. */
+const AppView = observer(function AppView({ app }: { app: App }) {
+  const { home, locations, pages, viewport } = app;
+  const { expiration } = home.settings;
+  return (
+    <FloatingLayersProvider value={app.layers}>
+      <Cards
+        shown={home.shownTab}
+        className={classNames("home", pages.isMenuOpen && "menu-opened")}
+      >
+        <Card name="homeTab" className="page">
+          <HomePage app={app} />
+        </Card>
+        <Card name="dashboardsTab" className="page">
+          <DashboardsPage app={app} widgetViews={widgetViews} />
+        </Card>
+        <Card name="favoritesTab" className="page">
+          <FavoritesPage app={app} />
+        </Card>
+        <Card name="alertHistoryCard" className="page">
+          <AlertsPage app={app} />
+        </Card>
+        <Card name="settingsTab" className="page">
+          <SettingsPage app={app} />
+        </Card>
+        <Card name="offlineTab" className="page">
+          <OfflinePage app={app} />
+        </Card>
+        <Card name="helpPage" className="page">
+          <HelpPage app={app} />
+        </Card>
+        <Card name="failedPage" className="page">
+          <FailedPage app={app} />
+        </Card>
+      </Cards>
+      <MainMenu app={app} />
+      {locations.openPanel && home.help.topic === undefined && (
+        <LocationPanelView places={locations.openPanel} />
+      )}
+      <EntryOptionsView options={app.catalogue.options} />
+      {expiration && viewport.active === "home" && (
+        <PasswordExpirationView expiration={expiration} />
+      )}
+    </FloatingLayersProvider>
+  );
+});
+
+export default AppView;

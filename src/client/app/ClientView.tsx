@@ -1,0 +1,94 @@
+import { observer } from "mobx-react-lite";
+import { type ComponentType, useEffect, useState } from "react";
+import { LoadingDots } from "../../shared/ui/LoadingDots.tsx";
+import { LoadMaskView } from "../../shared/ui/LoadMaskView.tsx";
+import { MessageBox } from "../../shared/ui/MessageBox.tsx";
+import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
+import { Toast } from "../../shared/ui/Toast.tsx";
+import { LoginView } from "../login/LoginView.tsx";
+import type { App } from "./App.ts";
+import type { Client } from "./Client.ts";
+import "../../shared/ui/design.css";
+import "./client.css";
+
+/** On its own, so that a style sheet that can't be loaded counts as a failure too. */
+async function loadAppView() {
+  const [module] = await Promise.all([import("./AppView.tsx"), import("./App.ts")]);
+  return module;
+}
+
+/** The page that is just being drawn has this long to itself. */
+const HEAD_START_MS = 300;
+
+export const ClientView = observer(function ClientView({ client }: { client: Client }) {
+  const { language, mask, messages, server, texts, user, viewport } = client.entrance;
+  const { app, startAnew } = client;
+  const [AppView, setAppView] = useState<ComponentType<{ app: App }>>();
+
+  // Loaded while the user types, not before there is a page to type in; a failure matters only to who
+  // is signed in.
+  const isSignInNext = viewport.active === "starting" && !user.userCredentialsStored;
+  useEffect(() => {
+    if (isSignInNext) return;
+    const load = () =>
+      void loadAppView().then(
+        (module) => setAppView(() => module.default),
+        () => app && startAnew(),
+      );
+    if (app) return load();
+    const timer = setTimeout(load, HEAD_START_MS);
+    return () => clearTimeout(timer);
+  }, [app, isSignInNext, startAnew]);
+
+  useEffect(() => {
+    document.documentElement.classList.add(user.theme);
+    return () => document.documentElement.classList.remove(user.theme);
+  }, [user.theme]);
+  useEffect(() => {
+    document.documentElement.lang = LANGUAGE_TAGS[language] ?? "en";
+  }, [language]);
+
+  const isHomeReady = app !== undefined && AppView !== undefined;
+  return (
+    <TextsProvider texts={texts}>
+      <ServerStyles css={server.theme.css} />
+      {viewport.active !== "login" && !isHomeReady && (
+        <div className="client-starting">
+          <LoadingDots />
+        </div>
+      )}
+      {viewport.active === "login" && <LoginView login={client.login} entrance={client.entrance} />}
+      {app && AppView && (
+        <div className="client-home" hidden={viewport.active !== "home"}>
+          <AppView key={client.appNumber} app={app} />
+        </div>
+      )}
+      <MessageBox messages={messages} />
+      <Toast messages={messages} />
+      <LoadMaskView mask={mask} />
+    </TextsProvider>
+  );
+});
+
+const LANGUAGE_TAGS: { readonly [language: string]: string } = {
+  english: "en",
+  german: "de",
+  spanish: "es",
+  portuguese: "pt",
+  japanese: "ja",
+  chinese: "zh",
+  french: "fr",
+};
+
+/** The server's style sheet stands outside of the client's layers, and so wins over them. */
+function ServerStyles({ css }: { css: string }) {
+  useEffect(() => {
+    if (css === "") return;
+    const element = document.createElement("style");
+    element.id = "externalStyleSheet";
+    element.textContent = css;
+    document.head.append(element);
+    return () => element.remove();
+  }, [css]);
+  return null;
+}

@@ -1,0 +1,166 @@
+import { expect, test } from "vitest";
+import { openClient, SERVER, startClient } from "../../../../tests/startClient.ts";
+import { isIntent, routeTo } from "./Links.ts";
+import { parseLink } from "./parseLink.ts";
+
+const ID = "6f9619ff-8b86-4011-b42d-00c04fc964ff";
+
+test.each([
+  ["bi.test/App/Viewer.aspx?id=1&secure", "https://bi.test/app", { id: "1" }],
+  ["BI.Test:8080/app/viewer?id=1", "http://bi.test:8080/app", { id: "1" }],
+  ["https//bi.test/app/viewer?dashboardId=1", "https://bi.test/app", { id: "1" }],
+  ["HTTP://bi.test/?id=1&dashboardId=2", "http://bi.test", { id: "1" }],
+  ["bi.test/app", "http://bi.test/app", undefined],
+  ["?id=1", "", { id: "1" }],
+  ["/?shareddashboard=a&sharedurlid=b", "", { sharedDashboardFile: "b" }],
+  [
+    "bi.test?dashboard=Q1%20%26%20Q2&categoryId=7&dbType=published&showWidget=12&widgetMode=grid",
+    "http://bi.test",
+    {
+      dashboard: "Q1 & Q2",
+      categoryId: "7",
+      type: "published",
+      showWidget: 12,
+      widgetMode: "grid",
+    },
+  ],
+])("%s", (link, address, dashboard) => {
+  expect(parseLink(link)).toMatchObject({ address, dashboard });
+});
+
+test("what is no address opens nothing", async () => {
+  expect(parseLink("http://[")).toBeUndefined();
+  const { client, device } = await startClient();
+  await client.links.openUrl("orvane://http://[");
+  await client.links.openUrl(`${SERVER}/viewer?id=${ID}`);
+  expect(device.page.hash).toBe("");
+});
+
+test.each([
+  "orvane://server.test/server/viewer?secure&",
+  // The server is known to be secure, whatever the link says of it.
+  "ORVANE://Server.Test/Server/viewer.aspx?",
+  "orvane://https://server.test/server/viewer?",
+  "orvane://?",
+])("%s leads a user of that server to the dashboard at once", async (start) => {
+  const { client, device, server } = await startClient();
+  await client.links.openUrl(`${start}id=${ID}`);
+  expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
+  expect(client.entrance.server.address).toBe(SERVER);
+  expect(server.requestsFor("authentication/login")).toHaveLength(1);
+});
+
+test("a link waits in the address until somebody has signed in", async () => {
+  const { client, device } = await openClient();
+  await client.links.openUrl(`orvane://?id=${ID}`);
+  expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
+});
+
+test("a link leads who works offline to the sign-in, and from there to the dashboard", async () => {
+  const { client, device } = await openClient();
+  client.login.offlineButtonTapped();
+  await client.entered;
+  await client.links.openUrl(`orvane://?id=${ID}`);
+  expect(client.entrance.viewport.active).toBe("login");
+  expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
+});
+
+test("another server is named and asked for first, and gets nothing of this one", async () => {
+  const { client, device, server } = await startClient();
+  const { connection, credentials, messages, session, viewport } = client.entrance;
+  const link = `orvane://other.test/app/viewer?id=${ID}`;
+
+  const refused = client.links.openUrl(link);
+  expect(messages.box?.message).toContain("http://other.test/app");
+  messages.closeBox("cancel");
+  await refused;
+  expect(session.isLoggedIn).toBe(true);
+
+  const accepted = client.links.openUrl(link);
+  messages.closeBox("login");
+  await accepted;
+  expect(viewport.active).toBe("login");
+  expect(client.app).toBeUndefined();
+  expect(connection.baseUrl).toBe("http://other.test/app");
+  expect(await credentials.read(client.entrance.server.key)).toBeUndefined();
+  expect(server.requests).not.toHaveLength(0);
+  const there = server.requests.filter(({ path }) => path.startsWith("/app"));
+  expect(there.map(({ headers }) => headers.instanceid)).toEqual([""]);
+  expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
+});
+
+test("a link in the address of the client is opened like any other", async () => {
+  const link = encodeURIComponent(`orvane://?id=${ID}`);
+  const { client, device } = await startClient();
+  device.page.push(null, `#open/${link}`);
+  device.page.moved.fireEvent("moved");
+  await expect.poll(() => device.page.hash).toBe(`#${routeTo({ id: ID })}`);
+  expect(client.app?.routes.canGoBack).toBe(true);
+});
+
+test("a link that is not followed leaves the page as it was", async () => {
+  const { app, client, device } = await startClient({ hash: "#settings" });
+  app.home.settings.password.oldPassword = "typed";
+  device.page.push(null, `#open/${encodeURIComponent(`orvane://?id=${ID}&ds=Nonsense`)}`);
+  device.page.moved.fireEvent("moved");
+  await expect.poll(() => client.entrance.messages.box?.message).toBe("Dashboard not found");
+  expect(device.page.hash).toBe("#settings");
+  expect(app.home.settings.password.oldPassword).toBe("typed");
+});
+
+test("a link that comes while the client behind the sign-in loads is opened with it", async () => {
+  const { client, device } = await startClient();
+  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.events.once("login", () => {
+    void client.links.openUrl(`orvane://?id=${ID}`);
+  });
+  client.login.password = "demo";
+  await client.login.loginButtonTapped();
+  await client.entered;
+  expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
+});
+
+test("an Android app names the dashboard that it wants", async () => {
+  const { client, device } = await startClient();
+  expect(isIntent({})).toBe(false);
+  expect(isIntent({ dashboard: "Sales", categoryId: "none" })).toBe(false);
+  const extras = { dashboard: "Sales", categoryId: 3, other: "x" };
+  expect(isIntent(extras)).toBe(true);
+  client.links.openIntent(extras);
+  const route = routeTo({ dashboard: "Sales", categoryId: "3" });
+  await expect.poll(() => device.page.hash).toBe(`#${route}`);
+});
+
+test("a data set is known by the beginning of its name", async () => {
+  const { client, device } = await startClient();
+  await client.links.openUrl(`orvane://?id=${ID}&ds=brindle`);
+  expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
+});
+
+test("a link to a data set that does not exist changes nothing", async () => {
+  const { client, device } = await startClient();
+  await client.links.openUrl(`orvane://?id=${ID}&ds=Nonsense`);
+  expect(client.entrance.messages.box?.message).toBe("Dashboard not found");
+  expect(client.entrance.session.isLoggedIn).toBe(true);
+  expect(device.page.hash).toBe("");
+});
+
+test("a link signs nobody out unasked, and leaves the automatic sign-in as it is", async () => {
+  const { client, device } = await startClient();
+  const { messages, server, session, user } = client.entrance;
+  const link = `orvane://?id=${ID}&ds=brindle%20%26%20rowe%2C%20own`;
+  user.rememberMe = true;
+  const refused = client.links.openUrl(link);
+  expect(messages.box?.message).toContain("own colours");
+  messages.closeBox();
+  await refused;
+  expect(session.isLoggedIn).toBe(true);
+
+  const accepted = client.links.openUrl(link);
+  messages.closeBox("login");
+  await accepted;
+  expect(session.isLoggedIn).toBe(false);
+  expect(server.index).toBe(1);
+  expect(user.rememberMe).toBe(true);
+  expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
+});

@@ -1,0 +1,231 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { readWord } from "../../shared/core/readers.ts";
+import { format } from "../../shared/text/texts.ts";
+import type { App } from "../app/App.ts";
+import type { Answer, Failure } from "../connection/Connection.ts";
+import type { Dashboard } from "../dashboard/Dashboard.ts";
+import { EntryOptions } from "./changes/EntryOptions.ts";
+import { type Entry, readEntries } from "./entries/entries.ts";
+import { OwnDashboards } from "./own/OwnDashboards.ts";
+import {
+  decode,
+  encodePath,
+  isRoot,
+  normalPath,
+  type PathRow,
+  parentOf,
+  rowsAbove,
+} from "./paths.ts";
+import { routeTitle } from "./routeTitle.ts";
+import { SearchField } from "./SearchField.ts";
+import { SaveAs } from "./saving/SaveAs.ts";
+
+/** Entries as pictures side by side, or one below the other. */
+export type Look = "grid" | "list";
+
+/** What the server found in a folder or by a search. */
+interface Listing {
+  /** Counts the listings; there is none before the first. */
+  readonly number: number;
+  readonly entries: readonly Entry[];
+  /** The text that was searched for; undefined for a folder. */
+  readonly searched?: string;
+  readonly name: string;
+  /** How far the list was scrolled when the user left it. */
+  readonly scrollTop: number;
+}
+
+interface FolderAnswer {
+  readonly path?: unknown;
+  readonly folderName?: unknown;
+  readonly folders?: unknown;
+  readonly dashboards?: unknown;
+}
+
+/** The folders and dashboards of the server, and the way through them. */
+export class Catalogue {
+  readonly #app: App;
+  readonly own: OwnDashboards;
+  readonly options: EntryOptions;
+  /** It was opened last, and may be closed already. */
+  saving: SaveAs | undefined = undefined;
+  listing: Listing = { number: 0, entries: [], name: "", scrollTop: 0 };
+  /** The folder on show; empty when the user is in none. */
+  path = "";
+  look: Look = "grid";
+  readonly field = new SearchField((text) => this.search(text));
+
+  constructor(app: App) {
+    this.#app = app;
+    this.own = new OwnDashboards(app);
+    this.options = new EntryOptions(app);
+    makeAutoObservable(
+      this,
+      { own: false, options: false, saving: observableRef, field: false, listing: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  get title(): string {
+    const { texts } = this.#app;
+    const { searched, name } = this.listing;
+    if (searched !== undefined) return format(texts.SEARCH_RESULTS_FOR, searched);
+    return name || texts.DASHBOARDS;
+  }
+
+  /** Names what a route leads to, as well as that is known before it has come. */
+  titleOf(route: string): string {
+    return routeTitle(route, this.#app);
+  }
+
+  /** Said where there are no entries. */
+  get emptyText(): string {
+    const { texts } = this.#app;
+    return this.listing.searched === undefined
+      ? texts.NO_DASHBOARDS
+      : texts.MEMBER_SEARCH_NO_RESULTS;
+  }
+
+  /** The way up to the catalogue's start. Empty where there is nothing above. */
+  get pathMenu(): readonly PathRow[] {
+    const { dashboards, features, texts } = this.#app;
+    const { current } = dashboards;
+    const opened = current?.description;
+    const path = opened ? (opened.path ?? "") : this.path;
+    // A copy on this device lies in none of the server's folders.
+    if (isRoot(path) || current?.isOffline) return [];
+    const isInPaths = features.hasFeature("supportsPrivateDashboards");
+    const isInDashboards = features.hasFeature("pathContainsType") && opened !== undefined;
+    const home = { name: texts.DASHBOARDS_HOME, path: "/", isType: false };
+    return [home, ...rowsAbove(path, { isInPaths, isType: isInPaths || isInDashboards })];
+  }
+
+  setLook(look: Look): void {
+    this.look = look;
+  }
+
+  /** Shows the folder whose encoded path a route or link names; without one, the topmost. */
+  async showFolder(reference: string): Promise<void> {
+    const path = decode(reference || "/");
+    if (path !== undefined) return this.#list(path);
+    void this.#app.messages.alert("", this.#app.texts.DASHBOARD_NOT_FOUND);
+    this.#app.routes.redirect("dashboards");
+  }
+
+  /** Opens a folder or dashboard of a list that is scrolled so far. */
+  open(entry: Entry, scrollTop: number): void {
+    const { dashboards, routes } = this.#app;
+    routes.replaceState({ ...stateOf(routes), scrollTop });
+    if (entry.isFolder) this.goTo(entry.path);
+    else void dashboards.showDashboard(entry.id, { alreadyOpened: true });
+  }
+
+  /** The server has changed folders or dashboards: all lists that may show them follow. */
+  changeEntries(change: (entries: readonly Entry[]) => readonly Entry[]): void {
+    this.listing = { ...this.listing, entries: change(this.listing.entries) };
+    this.own.entries = change(this.own.entries);
+    this.saving?.changeEntries(change);
+  }
+
+  /** Lets the user save the open dashboard under another name. */
+  saveAs(dashboard: Dashboard): void {
+    this.saving = new SaveAs(this.#app, dashboard);
+    dashboard.interaction.show(this.saving);
+  }
+
+  /** Goes to a folder. */
+  goTo(path: string): void {
+    this.#app.routes.go(`dashboards/${encodeURIComponent(path)}`);
+  }
+
+  /** Searches all folders, and remembers where the user was. */
+  search(text: string): void {
+    const { routes } = this.#app;
+    const { searchedFrom = routes.route || "home" } = stateOf(routes);
+    if (text !== "") routes.go(`search/${encodeURIComponent(text)}`, { searchedFrom });
+  }
+
+  /** Offers the last search to be changed. */
+  openSearch(): void {
+    this.field.open(this.listing.searched ?? "");
+  }
+
+  /** Shows what a search for the encoded text of a route finds. */
+  async viewSearchResults(reference: string): Promise<void> {
+    const { connection, pages } = this.#app;
+    const text = decode(reference) ?? reference;
+    const answer = await connection.requestData<{ dashboards?: unknown }>(
+      {
+        resource: "dashboard",
+        action: "search",
+        criteria: encodeURIComponent(text),
+        shortResponse: true,
+      },
+      { inAddress: "GET", signal: pages.expect() },
+    );
+    if (!answer.ok) return this.#fail(answer);
+    this.path = "";
+    const entries = readEntries(answer.data?.dashboards, this.#app);
+    this.#show({ entries, searched: text, name: "" });
+  }
+
+  /** Leaves the results of a search for where it began; without a search, goes one folder up. */
+  clearSearch(): void {
+    const { routes } = this.#app;
+    const wasSearching = this.listing.searched !== undefined;
+    this.field.close();
+    if (wasSearching) routes.go(stateOf(routes).searchedFrom ?? "dashboards");
+    else this.goTo(parentOf(this.path));
+  }
+
+  async #list(path: string): Promise<void> {
+    const { connection, pages } = this.#app;
+    this.path = normalPath(path);
+    const answer: Answer<FolderAnswer> = await connection.requestData(
+      {
+        resource: "dashboard",
+        action: "list",
+        path: encodePath(path),
+        shortResponse: true,
+        pathContainsType: true,
+      },
+      { inAddress: "GET", signal: pages.expect() },
+    );
+    if (!answer.ok) return this.#fail(answer);
+    const { path: listed, folderName, folders, dashboards } = answer.data ?? {};
+    this.path = readWord(listed) ?? "";
+    const entries = [...readEntries(folders, this.#app), ...readEntries(dashboards, this.#app)];
+    this.#show({ entries, name: readWord(folderName) ?? "" });
+  }
+
+  #show(found: Omit<Listing, "number" | "scrollTop">): void {
+    const { pages, routes } = this.#app;
+    const { scrollTop = 0 } = stateOf(routes);
+    this.listing = {
+      ...found,
+      number: this.listing.number + 1,
+      scrollTop,
+    };
+    this.field.close();
+    pages.show("dashboardList");
+  }
+
+  #fail(failure: Failure): void {
+    const { connection, pages } = this.#app;
+    // Without a message, something else has taken over.
+    if (failure.message === "") return;
+    pages.fail(failure.message);
+    connection.showFailure(failure);
+  }
+}
+
+/** What the history remembers of a list. */
+interface ListState {
+  readonly scrollTop?: number;
+  /** The route to which the user returns from the results of a search. */
+  readonly searchedFrom?: string;
+}
+
+function stateOf({ state }: App["routes"]): ListState {
+  return (state ?? {}) as ListState;
+}

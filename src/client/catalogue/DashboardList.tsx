@@ -1,0 +1,24 @@
+import { observer } from "mobx-react-lite";
+import { EmptyState } from "../../shared/ui/lists/EmptyState.tsx";
+import type { App } from "../app/App.ts";
+import { EntryList } from "./entries/EntryList.tsx";
+
+/** The folder on show, or what a search has found. */
+export const DashboardList = observer(function DashboardList({ app }: { app: App }) {
+  const { catalogue } = app;
+  const { listing, look, emptyText, open, title } = catalogue;
+  return (
+    <EntryList
+      key={listing.number}
+      itemId="dashboards"
+      label={listing.entries.length === 0 ? `${title}, ${emptyText}` : title}
+      takesFocus
+      entries={listing.entries}
+      look={look}
+      empty={listing.number > 0 && <EmptyState icon="dashboardsb.svg" text={emptyText} />}
+      scrollTop={listing.scrollTop}
+      onOpen={open}
+      onHold={catalogue.options.open}
+    />
+  );
+});

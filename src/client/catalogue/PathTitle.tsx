@@ -1,0 +1,87 @@
+import { observer } from "mobx-react-lite";
+import { useState } from "react";
+import { classNames } from "../../shared/ui/classNames.ts";
+import { Floating } from "../../shared/ui/floating/Floating.tsx";
+import { Icon } from "../../shared/ui/Icon.tsx";
+import { ListRow } from "../../shared/ui/lists/ListRow.tsx";
+import type { Catalogue } from "./Catalogue.ts";
+import "./path-title.css";
+
+const INDENT_PX = 15;
+const FIRST_INDENT_PX = 5;
+
+type Props = {
+  catalogue: Catalogue;
+  title: string;
+  /** A quiet line below the title. */
+  detail?: string | undefined;
+};
+
+/** A title that offers the folders above, where there are any. */
+export const PathTitle = observer(function PathTitle({ catalogue, title, detail }: Props) {
+  const { pathMenu } = catalogue;
+  const [corner, setCorner] = useState<Element | null>(null);
+  const [isOpen, setOpen] = useState(false);
+  const close = () => setOpen(false);
+  if (pathMenu.length === 0) {
+    return (
+      <div className="path-title dashboard-no-path" data-item-id="dashboardTitleContainer">
+        <Title title={title} detail={detail} />
+      </div>
+    );
+  }
+  return (
+    <>
+      <button
+        type="button"
+        className={classNames(
+          "path-title",
+          "dashboard-has-path",
+          isOpen && "dashboard-title-path-opened",
+        )}
+        data-item-id="dashboardTitleContainer"
+        aria-expanded={isOpen}
+        onClick={() => setOpen(true)}
+      >
+        <Title title={title} detail={detail} />
+        <span ref={setCorner} className="path-title-corner" data-item-id="cornerMenuIcon">
+          <Icon src="backg.svg" className="path-title-arrow" />
+        </span>
+      </button>
+      {isOpen && (
+        <Floating
+          label={title}
+          target={corner}
+          alignment="tr-br"
+          className="path-menu"
+          onClose={close}
+        >
+          {pathMenu.map(({ name, path, isType }, depth) => (
+            <ListRow
+              key={`${name} ${path}`}
+              text={name}
+              disabled={isType}
+              style={{ paddingInlineStart: depth * INDENT_PX + FIRST_INDENT_PX }}
+              onPress={() => {
+                close();
+                catalogue.goTo(path);
+              }}
+            />
+          ))}
+        </Floating>
+      )}
+    </>
+  );
+});
+
+function Title({ title, detail }: Pick<Props, "title" | "detail">) {
+  if (!detail) return <h1 className="header-title header-title-long">{title}</h1>;
+  return (
+    <h1 className="header-title path-title-detailed">
+      <span className="header-title-long">{title}</span>
+      <small className="path-title-detail" data-item-id="dashboardFiltersPath">
+        {detail}
+      </small>
+    </h1>
+  );
+}

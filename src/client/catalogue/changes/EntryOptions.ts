@@ -1,0 +1,147 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { format } from "../../../shared/text/texts.ts";
+import { escapeMarkup } from "../../../shared/ui/Messages.ts";
+import { checkName } from "../../../shared/ui/prompt/checkName.ts";
+import { NamePrompt } from "../../../shared/ui/prompt/NamePrompt.ts";
+import type { App } from "../../app/App.ts";
+import type { Entry } from "../entries/entries.ts";
+import { normalPath, renamedPath } from "../paths.ts";
+import { changeTree } from "./changeTree.ts";
+import { mayChange } from "./rights.ts";
+
+interface EntryCommand {
+  readonly itemId: string;
+  readonly icon: string;
+  readonly text: string;
+  readonly run: () => void;
+}
+
+interface EntryMenu {
+  readonly entry: Entry;
+  /** The entry in its list. */
+  readonly element: Element;
+  readonly commands: readonly EntryCommand[];
+}
+
+/** What the user can do with a folder or dashboard, from a long press on it in any list. */
+export class EntryOptions {
+  readonly #app: App;
+  menu: EntryMenu | undefined = undefined;
+  /** It was opened last, and may be closed already. */
+  prompt: NamePrompt | undefined = undefined;
+
+  constructor(app: App) {
+    this.#app = app;
+    makeAutoObservable(this, { menu: observableRef, prompt: observableRef }, { autoBind: true });
+  }
+
+  open(entry: Entry, element: Element): void {
+    const commands = this.#listCommands(entry);
+    if (commands.length > 0) this.menu = { entry, element, commands };
+  }
+
+  close(): void {
+    this.menu = undefined;
+  }
+
+  #listCommands(entry: Entry): readonly EntryCommand[] {
+    const { features, texts } = this.#app;
+    const { categoryId, type, isHome } = entry;
+    if (categoryId === undefined || !features.hasFeature("deleteDashboards")) return [];
+    const home: EntryCommand = {
+      itemId: "setHomeDashboardContainer",
+      icon: "orvane-homeb.svg",
+      text: isHome ? texts.REMOVE_DEFAULT : texts.SET_DEFAULT,
+      run: () => void this.#toggleHome(entry),
+    };
+    const changes: readonly EntryCommand[] = [
+      {
+        itemId: "deleteDashboardContainer",
+        icon: "trashcang.svg",
+        text: texts.DELETE,
+        run: () => void this.#remove(entry),
+      },
+      {
+        itemId: "renameDashboardContainer",
+        icon: "editg.svg",
+        text: texts.IDS_BTN_RENAME_R,
+        run: () => this.#askForName(entry),
+      },
+    ];
+    return [
+      ...(features.hasFeature("mobileAppDefaultDashboard") ? [home] : []),
+      ...(mayChange({ type, categoryId }, this.#app) ? changes : []),
+    ];
+  }
+
+  async #toggleHome(entry: Entry): Promise<void> {
+    const { catalogue, messages, texts } = this.#app;
+    const { isHome, path } = entry;
+    const question = isHome ? texts.REMOVE_DEFAULT : texts.SET_DEFAULT;
+    if (!(await messages.confirm("", question))) return;
+    const treeAction = isHome ? "removehome" : "sethome";
+    if (!(await changeTree(this.#app, { treeAction, path }))) return;
+    catalogue.changeEntries((entries) =>
+      entries.map((each) => ({ ...each, isHome: !isHome && isSame(each, entry) })),
+    );
+  }
+
+  async #remove(entry: Entry): Promise<void> {
+    const { catalogue, messages, texts } = this.#app;
+    const { id, isFolder, name, path } = entry;
+    const question = format(texts.CONFIRM_DELETE_NODE, escapeMarkup(name));
+    if (!(await messages.confirm("", question))) return;
+    const treeAction = isFolder ? "removefolder" : "removedashboard";
+    if (!(await changeTree(this.#app, { treeAction, path, id: isFolder ? null : id }))) return;
+    catalogue.changeEntries((entries) => entries.filter((each) => !isSame(each, entry)));
+    if (isFolder) catalogue.own.isOutdated = true;
+  }
+
+  #askForName(entry: Entry): void {
+    const { texts } = this.#app;
+    this.prompt = new NamePrompt(
+      {
+        kind: "dashboard",
+        title: texts.IDS_BTN_RENAME_R,
+        submitText: texts.IDS_BTN_RENAME_R,
+        placeholder: entry.name,
+      },
+      (name) => this.#rename(entry, name),
+    );
+  }
+
+  async #rename(entry: Entry, name: string): Promise<boolean> {
+    const { catalogue, dashboards, messages, texts } = this.#app;
+    const { id, isFolder, path } = entry;
+    const refusals = {
+      forbidden: isFolder ? texts.FOLDER_INVALID_CHARACTERS : texts.DASHBOARD_INVALID_CHARACTERS,
+      empty: texts.IDS_ERR_NAME_EMPTY,
+    };
+    if (!checkName(name, refusals, messages)) return false;
+    const newPath = renamedPath(path, name);
+    const treeAction = isFolder ? "renamefolder" : "renamedashboard";
+    const change = { treeAction, path, id: isFolder ? null : id, newPath } as const;
+    if (!(await changeTree(this.#app, change))) return false;
+    catalogue.changeEntries((entries) =>
+      entries.map((each) =>
+        isSame(each, entry) ? { ...each, name, path: renamedPath(each.path, name) } : each,
+      ),
+    );
+    if (isFolder) catalogue.own.isOutdated = true;
+    const { current } = dashboards;
+    const openPath = normalPath(current?.description.path ?? "");
+    if (isFolder && openPath.startsWith(path)) {
+      current?.rename({ path: newPath + openPath.slice(path.length) });
+    } else if (!isFolder && current?.description.id === id) {
+      current.rename({ name, path: newPath });
+    }
+    return true;
+  }
+}
+
+/** Two lists may show the same thing. */
+function isSame(one: Entry, other: Entry): boolean {
+  if (one.isFolder || other.isFolder)
+    return one.isFolder === other.isFolder && one.path === other.path;
+  return one.id === other.id;
+}

@@ -1,0 +1,46 @@
+import { observer } from "mobx-react-lite";
+import { useEffect } from "react";
+import { Menu } from "../../../shared/ui/floating/Menu.tsx";
+import { ListRow } from "../../../shared/ui/lists/ListRow.tsx";
+import { NamePromptView } from "../../../shared/ui/prompt/NamePromptView.tsx";
+import type { EntryOptions } from "./EntryOptions.ts";
+
+/** What a long press on a folder or dashboard has opened. */
+export const EntryOptionsView = observer(function EntryOptionsView(props: {
+  options: EntryOptions;
+}) {
+  const { close, menu, prompt } = props.options;
+  const element = menu?.element;
+  useEffect(() => {
+    if (!element || element.classList.contains("orvane-selected")) return;
+    element.classList.add("orvane-selected");
+    return () => element.classList.remove("orvane-selected");
+  }, [element]);
+  return (
+    <>
+      {menu && (
+        <Menu
+          title={menu.entry.name}
+          itemId="dbOptionsDialog"
+          target={menu.element.querySelector(".db-title") ?? menu.element}
+          alignment="tl-tr"
+          onClose={close}
+        >
+          {menu.commands.map(({ itemId, icon, text, run }) => (
+            <ListRow
+              key={itemId}
+              data-item-id={itemId}
+              icon={icon}
+              text={text}
+              onPress={() => {
+                close();
+                run();
+              }}
+            />
+          ))}
+        </Menu>
+      )}
+      {prompt && <NamePromptView prompt={prompt} />}
+    </>
+  );
+});

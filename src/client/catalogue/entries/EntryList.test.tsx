@@ -1,0 +1,97 @@
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { EntryList } from "./EntryList.tsx";
+import type { Entry } from "./entries.ts";
+import "../../../shared/ui/design.css";
+
+const entries = Array.from({ length: 5000 }, (_, index): Entry => {
+  const isFolder = index < 3;
+  return {
+    id: isFolder ? "" : String(index),
+    name: isFolder ? `Folder ${index}` : `<b>Report</b> ${index}`,
+    path: `/${index}`,
+    isFolder,
+    type: "published",
+    categoryId: 1,
+    isFavorite: false,
+    isHome: false,
+    lastAccessed: 0,
+    image: undefined,
+    status: undefined,
+  };
+});
+
+async function show(props: Partial<Parameters<typeof EntryList>[0]> = {}) {
+  const onOpen = vi.fn();
+  const onHold = vi.fn();
+  const screen = await render(
+    <div style={{ display: "flex", flexDirection: "column", blockSize: 700 }}>
+      <EntryList
+        itemId="dashboards"
+        label="Dashboards"
+        entries={entries}
+        look="grid"
+        empty="Nothing"
+        onOpen={onOpen}
+        onHold={onHold}
+        {...props}
+      />
+    </div>,
+  );
+  const scroller = screen.container.querySelector(".entry-scroller");
+  if (!scroller) throw new Error("There is no list.");
+  return { onHold, onOpen, scroller, screen };
+}
+
+test.each(["grid", "list"] as const)("of 5,000 entries as a %s few exist", async (look) => {
+  const { scroller, screen } = await show({ look });
+  const count = () => scroller.querySelectorAll("li.entry").length;
+  expect(count()).toBeLessThan(60);
+  await expect.element(screen.getByText("<b>Report</b> 3", { exact: true })).toBeVisible();
+  scroller.scrollTop = scroller.scrollHeight;
+  await expect.element(screen.getByText("<b>Report</b> 4999")).toBeVisible();
+  expect(count()).toBeLessThan(60);
+});
+
+test("a list begins where it was left, and tells so when it is left again", async () => {
+  const { onOpen, scroller } = await show({ scrollTop: 40_000 });
+  expect(scroller.scrollTop).toBe(40_000);
+  const box = scroller.getBoundingClientRect();
+  const seen = document.elementFromPoint(box.left + 60, box.top + 300)?.closest("button");
+  seen?.click();
+  const name = seen?.textContent.trim() ?? "";
+  expect(name).toContain("<b>Report</b>");
+  expect(onOpen).toHaveBeenCalledWith(expect.objectContaining({ name }), 40_000);
+});
+
+test("what lies above the list moves away with it, and entries stand below", async () => {
+  const { scroller, screen } = await show({
+    children: <div style={{ flex: "none", blockSize: 300 }}>News</div>,
+  });
+  const first = screen.getByText("Folder 0").element().getBoundingClientRect();
+  expect(first.top - scroller.getBoundingClientRect().top).toBeGreaterThan(300);
+  scroller.scrollTop = 20_000;
+  const { top, bottom } = scroller.getBoundingClientRect();
+  await vi.waitFor(() => {
+    const boxes = [...scroller.querySelectorAll("li.entry")].map((tile) =>
+      tile.getBoundingClientRect(),
+    );
+    expect(Math.min(...boxes.map((box) => box.top))).toBeLessThan(top);
+    expect(Math.max(...boxes.map((box) => box.bottom))).toBeGreaterThan(bottom);
+  });
+});
+
+test("the release of a long press opens nothing, the next tap does", async () => {
+  const { onHold, onOpen, screen } = await show();
+  const tile = screen.getByText("<b>Report</b> 3", { exact: true }).element();
+  const press = { bubbles: true, isPrimary: true };
+  tile.dispatchEvent(new PointerEvent("pointerdown", press));
+  await expect.poll(() => onHold.mock.calls.length).toBe(1);
+  expect(onHold).toHaveBeenCalledWith(entries[3], tile.closest("button"));
+  tile.dispatchEvent(new PointerEvent("pointerup", press));
+  tile.dispatchEvent(new MouseEvent("click", press));
+  expect(onOpen).not.toHaveBeenCalled();
+  await userEvent.click(tile);
+  expect(onOpen).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,187 @@
+import { useVirtualizer, type Virtualizer } from "@tanstack/react-virtual";
+import {
+  type ReactNode,
+  type RefObject,
+  useCallback,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
+import { isFocusLost } from "../../../shared/ui/focus.ts";
+import type { Look } from "../Catalogue.ts";
+import { EntryTile } from "./EntryTile.tsx";
+import type { Entry } from "./entries.ts";
+import { arrange, type Room } from "./tiles.ts";
+import "./entry-list.css";
+
+/** Rows that are drawn beyond each rim, so that a flick of the finger meets no gaps. */
+const OVERSCAN = 3;
+/** Faster than this nobody sees the pictures, and to draw them all would make the list stutter. */
+const FLIGHT_PX_PER_MS = 1.5;
+const TURNS = 8;
+
+type Props = {
+  entries: readonly Entry[];
+  look: Look;
+  /** Stands in the place of entries when there are none. */
+  empty: ReactNode;
+  /** The entry that stands out, by its path. */
+  selectedPath?: string | undefined;
+  /** The paths of those that are ticked, while entries are chosen for something. */
+  chosen?: ReadonlySet<string> | undefined;
+  /** Where the list begins, in pixels from its top. */
+  scrollTop?: number;
+  /** Is told also how far the list is scrolled. */
+  onOpen: (entry: Entry, scrollTop: number) => void;
+  /** A long press on an entry, which is drawn as this element. */
+  onHold: (entry: Entry, element: Element) => void;
+  itemId: string;
+  /** Names the list for screen readers. */
+  label: string;
+  /** Keyboards and screen readers go on from the list when what had the focus made way for it. */
+  takesFocus?: boolean;
+  /** Scrolls away with the entries, above them. */
+  children?: ReactNode;
+};
+
+/** Folders and dashboards. Of thousands only those around the visible part exist in the page. */
+export function EntryList(props: Props) {
+  const {
+    entries,
+    look,
+    empty,
+    scrollTop = 0,
+    selectedPath,
+    chosen,
+    onOpen,
+    onHold,
+    itemId,
+    label,
+    takesFocus,
+    children,
+  } = props;
+  const scroller = useRef<HTMLDivElement>(null);
+  const list = useRef<HTMLUListElement>(null);
+  const room = useRoom(list);
+  const open = useCallback(
+    (entry: Entry) => onOpen(entry, scroller.current?.scrollTop ?? 0),
+    [onOpen],
+  );
+  useLayoutEffect(() => {
+    // The page around the list may have caught it already.
+    const isAround = document.activeElement?.contains(scroller.current);
+    const isFree = isFocusLost() || (isAround && document.activeElement !== scroller.current);
+    if (takesFocus && isFree) scroller.current?.focus({ preventScroll: true });
+  });
+  return (
+    <section ref={scroller} tabIndex={-1} className="entry-scroller" aria-label={label}>
+      {children}
+      <ul ref={list} className={`entries entries-${look}`} data-item-id={itemId}>
+        {room && entries.length > 0 && (
+          <Entries
+            {...{ entries, look, scroller, room, scrollTop, selectedPath, chosen, onHold }}
+            onOpen={open}
+          />
+        )}
+      </ul>
+      {entries.length === 0 && empty}
+    </section>
+  );
+}
+
+type MeasuredRoom = Room & { /** What lies above the list in its scroller. */ topPx: number };
+
+/** Follows the size of the list and of the text in it. */
+function useRoom(list: RefObject<HTMLElement | null>): MeasuredRoom | undefined {
+  const [room, setRoom] = useState<MeasuredRoom>();
+  useLayoutEffect(() => {
+    const element = list.current;
+    if (!element) return;
+    const measure = () => {
+      const widthPx = element.clientWidth;
+      const remPx = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
+      if (widthPx > 0) setRoom({ widthPx, remPx, topPx: element.offsetTop });
+    };
+    measure();
+    const observer = new ResizeObserver(measure);
+    for (const each of [element, element.previousElementSibling]) if (each) observer.observe(each);
+    return () => observer.disconnect();
+  }, [list]);
+  return room;
+}
+
+type EntriesProps = {
+  entries: readonly Entry[];
+  look: Look;
+  scroller: RefObject<HTMLElement | null>;
+  room: MeasuredRoom;
+  scrollTop: number;
+  selectedPath: string | undefined;
+  chosen: ReadonlySet<string> | undefined;
+  onOpen: (entry: Entry) => void;
+  onHold: (entry: Entry, element: Element) => void;
+};
+
+function Entries(props: EntriesProps) {
+  const { entries, look, scroller, room, scrollTop, selectedPath, chosen, onOpen, onHold } = props;
+  const { rows, gapPx } = useMemo(() => arrange(entries, look, room), [entries, look, room]);
+  // A new function makes the virtualizer ask for all sizes anew.
+  const getItemKey = useCallback((index: number) => rows[index]?.entries[0]?.path ?? index, [rows]);
+  const { isFlying, watch } = useFlight();
+  const virtualizer = useVirtualizer({
+    count: rows.length,
+    estimateSize: (index) => rows[index]?.heightPx ?? 0,
+    getScrollElement: () => scroller.current,
+    getItemKey,
+    gap: gapPx,
+    initialOffset: scrollTop,
+    overscan: OVERSCAN,
+    scrollMargin: room.topPx,
+    useFlushSync: false,
+    onChange: watch,
+  });
+  return (
+    <>
+      <li
+        aria-hidden
+        className="entries-extent"
+        style={{ blockSize: virtualizer.getTotalSize() }}
+      />
+      {virtualizer.getVirtualItems().flatMap(({ index, start }) => {
+        const row = rows[index];
+        return row?.entries.map((entry, column) => (
+          <EntryTile
+            key={entry.path}
+            entry={entry}
+            look={look}
+            isSelected={entry.path === selectedPath}
+            isChosen={chosen?.has(entry.path)}
+            topPx={start - room.topPx}
+            leftPx={column * (row.tileWidthPx + gapPx)}
+            widthPx={row.tileWidthPx}
+            heightPx={row.heightPx}
+            isFlying={isFlying}
+            turn={(index + column) % TURNS}
+            onOpen={onOpen}
+            onHold={onHold}
+          />
+        ));
+      })}
+    </>
+  );
+}
+
+/** Tells whether the list moves too fast to be looked at. */
+function useFlight() {
+  const [isFlying, setFlying] = useState(false);
+  const last = useRef({ offset: 0, time: 0 });
+  const watch = ({ isScrolling, scrollOffset }: Virtualizer<HTMLElement, Element>) => {
+    const [offset, time] = [scrollOffset ?? 0, performance.now()];
+    const way = Math.abs(offset - last.current.offset);
+    const isFast = way > FLIGHT_PX_PER_MS * (time - last.current.time);
+    last.current = { offset, time };
+    setFlying(isScrolling && isFast);
+  };
+  return { isFlying, watch };
+}

@@ -1,0 +1,121 @@
+import { memo, useEffect, useState } from "react";
+import { classNames } from "../../../shared/ui/classNames.ts";
+import { Icon } from "../../../shared/ui/Icon.tsx";
+import { LongPress } from "../../../shared/ui/LongPress.ts";
+import type { Look } from "../Catalogue.ts";
+import type { Entry } from "./entries.ts";
+import "./entry-tile.css";
+
+type Props = {
+  entry: Entry;
+  look: Look;
+  isSelected: boolean;
+  /** Whether it is ticked, while entries are chosen for something. */
+  isChosen: boolean | undefined;
+  topPx: number;
+  leftPx: number;
+  widthPx: number;
+  heightPx: number;
+  /** The list moves too fast for pictures: new ones have to wait. */
+  isFlying: boolean;
+  /** When the list comes to rest, pictures come in turns: all at once would hold it up. */
+  turn: number;
+  onOpen: (entry: Entry) => void;
+  onHold: (entry: Entry, element: Element) => void;
+};
+
+const TURN_MS = 32;
+
+/** One folder or dashboard. Scrolling draws none of them anew. */
+export const EntryTile = memo(function EntryTile(props: Props) {
+  const {
+    entry,
+    look,
+    topPx,
+    leftPx,
+    widthPx,
+    heightPx,
+    isFlying,
+    turn,
+    isSelected,
+    isChosen,
+    onOpen,
+    onHold,
+  } = props;
+  const [press] = useState(() => new LongPress());
+  return (
+    <li
+      className="entry"
+      style={{
+        transform: `translate(${leftPx}px, ${topPx}px)`,
+        inlineSize: widthPx,
+        blockSize: heightPx,
+      }}
+    >
+      <button
+        type="button"
+        className={classNames(
+          entry.isFolder ? "dashboard-folder" : "dashboard-item",
+          `entry-${look}`,
+          isSelected && "orvane-selected",
+        )}
+        {...(isChosen !== undefined && { role: "checkbox", "aria-checked": isChosen })}
+        onClick={() => onOpen(entry)}
+        onPointerDown={(event) => {
+          const { currentTarget } = event;
+          press.start(event, () => {
+            onHold(entry, currentTarget);
+            return true;
+          });
+        }}
+        onPointerMove={press.move}
+        onPointerUp={press.end}
+        onPointerCancel={press.cancel}
+        onContextMenu={(event) => {
+          // The same for a mouse and a keyboard. After a long press the system asks too.
+          event.preventDefault();
+          press.cancel();
+          onHold(entry, event.currentTarget);
+        }}
+      >
+        {isChosen !== undefined && <span className="entry-box" />}
+        {entry.isFolder ? (
+          <Icon src="foldergrid.svg" className="folder-icon folder-closed" />
+        ) : (
+          <Picture entry={entry} isFlying={isFlying} turn={turn} />
+        )}
+        <span className="db-title primary-font-color">{entry.name}</span>
+      </button>
+    </li>
+  );
+});
+
+type PictureProps = Pick<Props, "entry" | "isFlying" | "turn">;
+
+function Picture({ entry: { image, status }, isFlying, turn }: PictureProps) {
+  const [isMissing, setMissing] = useState(image === undefined);
+  const [isSeen, setSeen] = useState(false);
+  useEffect(() => {
+    if (isFlying || isSeen) return;
+    const timer = setTimeout(() => setSeen(true), turn * TURN_MS);
+    return () => clearTimeout(timer);
+  }, [isFlying, isSeen, turn]);
+  return (
+    <span className="entry-picture">
+      {isSeen && isMissing && <Icon src="graphviewg.svg" className="entry-no-picture" />}
+      {isSeen && !isMissing && (
+        <img
+          src={image}
+          alt=""
+          loading="lazy"
+          decoding="async"
+          draggable={false}
+          onError={() => setMissing(true)}
+        />
+      )}
+      {status && (
+        <span className={classNames("ready-status", status.className)}>{status.text}</span>
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,27 @@
+import { Segments } from "../../../shared/ui/fields/Segments.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import type { Look } from "../Catalogue.ts";
+
+type Props = {
+  /** The item ids of the two buttons. */
+  gridId: string;
+  listId: string;
+  look: Look;
+  onChange: (look: Look) => void;
+};
+
+/** Pictures side by side, or one line for each entry. */
+export function LookSwitch({ gridId, listId, look, onChange }: Props) {
+  const texts = useTexts();
+  return (
+    <Segments
+      label={texts.IDS_BTN_VIEW_E}
+      segments={[
+        { value: gridId, text: texts.GRID_VIEW, icon: "gridg.svg" },
+        { value: listId, text: texts.SHOW_LIST, icon: "listg.svg" },
+      ]}
+      value={look === "grid" ? gridId : listId}
+      onChange={(id) => onChange(id === gridId ? "grid" : "list")}
+    />
+  );
+}

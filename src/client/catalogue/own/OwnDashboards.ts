@@ -1,0 +1,79 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { Events } from "../../../shared/core/Events.ts";
+import { Latest } from "../../../shared/core/Latest.ts";
+import type { App } from "../../app/App.ts";
+import { type Entry, readEntries } from "../entries/entries.ts";
+
+/** The dashboards that the user marked as favourites or opened lately. */
+export class OwnDashboards {
+  readonly #app: App;
+  readonly #asking = new Latest();
+  #isAsking = false;
+  readonly events = new Events<{ loaded: [] }>();
+  entries: readonly Entry[] = [];
+  status: "loading" | "ready" | "failed" = "loading";
+  /** The server knows more than is shown here. */
+  isOutdated = false;
+
+  constructor(app: App) {
+    this.#app = app;
+    makeAutoObservable(this, { events: false, entries: observableRef }, { autoBind: true });
+  }
+
+  get favorites(): readonly Entry[] {
+    return this.entries.filter(({ isFavorite }) => isFavorite);
+  }
+
+  /** All of them, the one that was opened last first. */
+  get recent(): readonly Entry[] {
+    return this.entries.toSorted((one, other) => other.lastAccessed - one.lastAccessed);
+  }
+
+  /** Asks the server. At the first sign-in a lost session is no matter for the user. */
+  async load({ isFirst = false }: { isFirst?: boolean } = {}): Promise<void> {
+    if (this.status === "failed") this.status = "loading";
+    this.#isAsking = true;
+    const answer = await this.#app.connection.requestData<{ dashboards?: unknown }>(
+      { resource: "dashboard", action: "list", type: "user" },
+      {
+        inAddress: "GET",
+        mask: false,
+        signal: this.#asking.next(),
+        disallowReconnect: isFirst,
+        isQuiet: isFirst,
+      },
+    );
+    if (!answer.ok && answer.reason === "replaced") return;
+    this.#isAsking = false;
+    this.entries = answer.ok ? readEntries(answer.data?.dashboards, this.#app) : [];
+    this.status = answer.ok ? "ready" : "failed";
+    this.isOutdated = !answer.ok;
+    if (answer.ok) this.events.fireEvent("loaded");
+  }
+
+  isFavorite(id: string): boolean {
+    return this.favorites.some((entry) => entry.id === id);
+  }
+
+  /** Marks a dashboard as a favourite or takes the mark away, once the server has agreed. */
+  async toggleFavorite(id: string): Promise<void> {
+    const { connection, messages, texts } = this.#app;
+    const isFavorite = !this.isFavorite(id);
+    const answer = await connection.requestData(
+      { resource: "dashboard", action: "favorite", id, value: isFavorite },
+      { inAddress: "POST" },
+    );
+    if (answer.ok) return this.#mark(id, isFavorite);
+    const isSilent = answer.reason === "session" || answer.reason === "replaced";
+    if (!isSilent) void messages.alert("", texts.DASHBOARD_FAVORITE_FAILURE);
+  }
+
+  async #mark(id: string, isFavorite: boolean): Promise<void> {
+    const isKnown = this.entries.some((entry) => entry.id === id);
+    this.entries = this.entries.map((entry) =>
+      entry.id === id ? { ...entry, isFavorite } : entry,
+    );
+    // A list that is on its way does not tell of the new mark yet.
+    if (!isKnown || this.#isAsking) await this.load();
+  }
+}

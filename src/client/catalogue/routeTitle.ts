@@ -1,0 +1,18 @@
+import { format } from "../../shared/text/texts.ts";
+import type { App } from "../app/App.ts";
+import { NEW_DASHBOARD_ID, readReference } from "../dashboard/references.ts";
+import { decode, lastNameIn } from "./paths.ts";
+
+/** Names what a route leads to before the server has described it, as well as that is known. */
+export function routeTitle(route: string, app: App): string {
+  const { catalogue, texts } = app;
+  const [name, ...rest] = route.split("/");
+  const reference = name === "spawndashboard" ? (rest[0] ?? "") : rest.join("/");
+  if (name === "search") return format(texts.SEARCH_RESULTS_FOR, decode(reference) ?? reference);
+  const wanted = readReference(reference);
+  if (!wanted) return lastNameIn(decode(reference) ?? "") || texts.DASHBOARDS;
+  if (wanted.id === NEW_DASHBOARD_ID) return texts.EXPLORE;
+  if (typeof wanted.dashboard === "string") return wanted.dashboard;
+  const known = [...catalogue.own.entries, ...catalogue.listing.entries];
+  return known.find(({ id }) => id !== "" && id === wanted.id)?.name ?? texts.DASHBOARDS;
+}

@@ -1,0 +1,81 @@
+import { observer } from "mobx-react-lite";
+import type { RefObject } from "react";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { IconButton } from "../../../shared/ui/Icon.tsx";
+import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import type { App } from "../../app/App.ts";
+import { EntryList } from "../entries/EntryList.tsx";
+import type { SaveAs } from "./SaveAs.ts";
+
+type Props = { saving: SaveAs };
+
+/** The folder of this device on show, and the way back to all of them. */
+export const OfflineHeader = observer(function OfflineHeader({ saving }: Props) {
+  const texts = useTexts();
+  const { place } = saving;
+  return (
+    <header className="standard-header save-as-dialog-header">
+      {place?.folder && (
+        <IconButton
+          className="back-button"
+          data-item-id="backBtn"
+          src="backg.svg"
+          label={texts.BACK}
+          onPress={() => void place.open()}
+        />
+      )}
+      <h2 tabIndex={-1} className="header-title header-title-long" data-item-id="dashboardPath">
+        {place?.folder?.folderName ?? texts.OFFLINE_DASHBOARDS}
+      </h2>
+    </header>
+  );
+});
+
+type FolderProps = Props & { app: App; field: RefObject<HTMLInputElement | null> };
+
+export const OfflineFolder = observer(function OfflineFolder({ app, saving, field }: FolderProps) {
+  const texts = useTexts();
+  const { place, setText } = saving;
+  if (!place) return null;
+  const { entries, folder, isLoading, open } = place;
+  const text = folder ? texts.NO_SAVED_DASHBOARDS_IN_FOLDER : texts.NO_OFFLINE_FOLDERS;
+  return (
+    <EntryList
+      key={folder?.internalId}
+      itemId="dashboards"
+      label={texts.FOLDERS}
+      look="list"
+      entries={entries}
+      empty={!isLoading && <EmptyState icon="offlineb.svg" text={text} />}
+      onOpen={({ isFolder, name, path }) => {
+        if (isFolder) return void open(path);
+        setText(name);
+        field.current?.focus();
+      }}
+      onHold={app.catalogue.options.open}
+    />
+  );
+});
+
+/** Folders stand side by side, and dashboards only in them. */
+export const OfflineButtons = observer(function OfflineButtons({ saving }: Props) {
+  const texts = useTexts();
+  if (!saving.place?.folder) {
+    return (
+      <Button data-item-id="newDbFolderBtn" onPress={saving.askForFolder}>
+        {texts.IDS_BTN_NEW_FOLDER_N}
+      </Button>
+    );
+  }
+  return (
+    <Button
+      kind="primary"
+      data-item-id="saveButton"
+      className="applyBtn"
+      onPress={() => void saving.saveOffline()}
+    >
+      {texts.IDS_BTN_SAVE_S}
+    </Button>
+  );
+});

@@ -1,0 +1,241 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { Latest } from "../../../shared/core/Latest.ts";
+import { readFlag, readNumber, readWord } from "../../../shared/core/readers.ts";
+import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
+import { checkName } from "../../../shared/ui/prompt/checkName.ts";
+import { NamePrompt } from "../../../shared/ui/prompt/NamePrompt.ts";
+import type { App } from "../../app/App.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import type { OfflinePlace } from "../../offline/saving/OfflinePlace.ts";
+import { changeTree } from "../changes/changeTree.ts";
+import { mayChange } from "../changes/rights.ts";
+import { type Entry, readEntries } from "../entries/entries.ts";
+import { encodePath, isRoot, normalPath, parentOf } from "../paths.ts";
+import { addFolder } from "./addFolder.ts";
+import { OverwriteQuestion } from "./OverwriteQuestion.ts";
+
+/** A folder as the server describes it to whoever wants to save in it. */
+interface Folder {
+  readonly path: string;
+  readonly entries: readonly Entry[];
+  readonly parentName: string | undefined;
+  readonly isParentRoot: boolean | undefined;
+  readonly categoryId: number | undefined;
+  /** As the server writes it: it goes back with what is saved. */
+  readonly type: string | undefined;
+}
+
+type FolderAnswer = { readonly [name in keyof Folder | "folders" | "dashboards"]?: unknown };
+
+interface SaveAnswer {
+  readonly errorMessage?: string | null;
+  readonly dashboardExists?: boolean;
+  /** The server's question whether to replace it. */
+  readonly message?: string;
+  readonly id?: string;
+  readonly path?: string;
+  readonly name?: string;
+  readonly isFavorite?: boolean;
+}
+
+/** Saves the open dashboard under another name, in a folder that the user looks for. */
+export class SaveAs implements PanelPage {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  readonly #listing = new Latest();
+  readonly name = "saveasdialog";
+  readonly panel = new Panel(this);
+  /** The name that the dashboard is to get. */
+  text: string;
+  /** The last folder that the server has listed. */
+  folder: Folder | undefined = undefined;
+  /** Why the folder that was asked for can't be shown. */
+  failure: string | undefined = undefined;
+  isLoading = false;
+  /** Asks for the name of a new folder. */
+  prompt: NamePrompt | undefined = undefined;
+  question: OverwriteQuestion | undefined = undefined;
+  /** The folders of this device, once the user has turned to them. */
+  place: OfflinePlace | undefined = undefined;
+  isOfflineMode = false;
+
+  constructor(app: App, dashboard: Dashboard) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    const { name = "", path = "/" } = dashboard.description;
+    this.text = name;
+    makeAutoObservable(
+      this,
+      {
+        panel: false,
+        folder: observableRef,
+        prompt: observableRef,
+        question: observableRef,
+        place: observableRef,
+      },
+      { autoBind: true },
+    );
+    if (this.hasServerTab) void this.list(folderAbove(path));
+    else this.toggleTabs("offline");
+  }
+
+  /** Not everybody may save at the server. */
+  get hasServerTab(): boolean {
+    const { isAdvancedViewer } = this.#dashboard.description;
+    return isAdvancedViewer === true && this.#app.features.hasFeature("supportsPrivateDashboards");
+  }
+
+  toggleTabs(mode: "offline" | "online"): void {
+    this.isOfflineMode = mode === "offline";
+    if (this.isOfflineMode) this.place = this.#app.offline.choosePlace(this.#dashboard);
+    else if (!this.folder) void this.list(folderAbove(this.ownPath));
+  }
+
+  /** Where the open dashboard lies. */
+  get ownPath(): string {
+    return normalPath(this.#dashboard.description.path ?? "/");
+  }
+
+  get isAtRoot(): boolean {
+    return isRoot(this.folder?.path ?? "/");
+  }
+
+  /** Whether dashboards and folders can be added to the folder on show. */
+  get isOpenToUser(): boolean {
+    if (!this.folder || this.isAtRoot || this.failure !== undefined) return false;
+    const { categoryId, type = "" } = this.folder;
+    return mayChange({ categoryId, type: type.toLowerCase() }, this.#app);
+  }
+
+  setText(text: string): void {
+    this.text = text;
+  }
+
+  /** Goes into a folder, or takes over the name of a dashboard. */
+  choose({ isFolder, name, path }: Entry): void {
+    if (isFolder) void this.list(path);
+    else this.text = name;
+  }
+
+  goBack(): void {
+    void this.list(folderAbove(this.folder?.path ?? "/"));
+  }
+
+  async list(path: string): Promise<void> {
+    this.isLoading = true;
+    const answer = await this.#app.connection.requestData<FolderAnswer>(
+      {
+        resource: "dashboard",
+        action: "list",
+        path: encodePath(path),
+        shortResponse: true,
+        pathContainsType: true,
+        isForSaving: true,
+      },
+      { inAddress: "GET", mask: false, signal: this.#listing.next() },
+    );
+    if (!answer.ok && answer.reason === "replaced") return;
+    this.isLoading = false;
+    this.failure = answer.ok ? undefined : answer.message;
+    this.folder = this.#read(path, (answer.ok && answer.data) || {});
+  }
+
+  changeEntries(change: (entries: readonly Entry[]) => readonly Entry[]): void {
+    if (this.folder) this.folder = { ...this.folder, entries: change(this.folder.entries) };
+  }
+
+  askForFolder(): void {
+    const { texts } = this.#app;
+    this.prompt = new NamePrompt(
+      { kind: "dashboard", title: texts.IDS_BTN_NEW_FOLDER_N, submitText: texts.IDS_BTN_OK_O },
+      (name) => this.#addFolder(name),
+    );
+  }
+
+  /** Keeps the dashboard on this device, where any name will do. */
+  async saveOffline(): Promise<void> {
+    if (await this.place?.save(this.text)) this.panel.close();
+  }
+
+  /** A name that is taken is only replaced after the user has agreed. */
+  async save(overwriting?: { readonly carryOver: boolean }): Promise<void> {
+    const { dashboards, messages, texts } = this.#app;
+    const refusals = {
+      forbidden: texts.DASHBOARD_INVALID_CHARACTERS,
+      empty: texts.IDS_ERR_NAME_EMPTY,
+    };
+    if (!checkName(this.text, refusals, messages)) return;
+    const { parentName, isParentRoot, categoryId, type } = this.folder ?? {};
+    if (!parentName) return void messages.alert("", texts.DASHBOARD_SAVE_MAKE_SELECTION);
+    const saveParams = {
+      name: this.text,
+      categoryId,
+      oldCategoryId: categoryId,
+      isOverwrite: overwriting !== undefined,
+      type,
+      isSaveAs: true,
+      parentName,
+      isParentRoot,
+      carryOverKMANData: overwriting?.carryOver ?? false,
+    };
+    const answer = await dashboards.ask<SaveAnswer>(
+      { resource: "dashboard", action: "save", saveParams: JSON.stringify(saveParams) },
+      { signal: this.#dashboard.closed },
+    );
+    if (answer.ok) return this.#settle(answer.data ?? {});
+    if (answer.message !== "") void messages.alert("", texts.DASHBOARD_SAVED_FAILURE);
+  }
+
+  #settle(answer: SaveAnswer): void {
+    const { catalogue, messages } = this.#app;
+    const { errorMessage, dashboardExists, message = "", id, isFavorite, name, path } = answer;
+    if (errorMessage) return void messages.alert("", errorMessage);
+    if (dashboardExists) {
+      this.question = new OverwriteQuestion(message, (carryOver) => void this.save({ carryOver }));
+      return;
+    }
+    this.panel.close();
+    this.#dashboard.takeSaved({ id, name, path });
+    // The star tells of the new dashboard from now on.
+    if (id && catalogue.own.isFavorite(id) !== isFavorite) void catalogue.own.load();
+  }
+
+  async #addFolder(name: string): Promise<boolean> {
+    const { messages, texts } = this.#app;
+    const refusals = {
+      forbidden: texts.FOLDER_INVALID_CHARACTERS,
+      empty: texts.OFFLINE_FOLDER_NAME_REQUIRED,
+    };
+    if (!checkName(name, refusals, messages)) return false;
+    if (this.isOfflineMode) return (await this.place?.addFolder(name)) === true;
+    if (!this.folder) return false;
+    const path = `${this.folder.path}${normalPath(name)}/`;
+    const added = await changeTree(this.#app, { treeAction: "addfolder", path, id: null });
+    if (!added) return false;
+    const { categoryId } = this.folder;
+    const [folder] = readEntries(
+      [{ name, path, categoryId, isFolder: true, type: added.updatedNode?.nodeType }],
+      this.#app,
+    );
+    if (folder) this.changeEntries((entries) => addFolder(entries, folder));
+    return true;
+  }
+
+  #read(path: string, answer: FolderAnswer): Folder {
+    const { folders, dashboards, parentName, isParentRoot, categoryId, type } = answer;
+    return {
+      path: readWord(answer.path) ?? path,
+      entries: [...readEntries(folders, this.#app), ...readEntries(dashboards, this.#app)],
+      parentName: readWord(parentName),
+      isParentRoot: readFlag(isParentRoot),
+      categoryId: readNumber(categoryId),
+      type: readWord(type),
+    };
+  }
+}
+
+/** The kinds of dashboards are no folders to go back to: above what lies in them is the root. */
+function folderAbove(path: string): string {
+  const above = parentOf(path);
+  return isRoot(parentOf(above)) ? "/" : above;
+}

@@ -1,0 +1,280 @@
+import { describe, expect, test } from "vitest";
+import { compose } from "../../shared/charts/compose.ts";
+import { loadTexts } from "../../shared/text/texts.ts";
+import { sampleHost } from "../widgets/sampleHost.ts";
+import type { MemberReference } from "../widgets/TappedMember.ts";
+import { Widget } from "../widgets/Widget.ts";
+import { ChartContent } from "./ChartContent.ts";
+
+const texts = await loadTexts("english");
+
+function open(widget: object, features = {}) {
+  const host = sampleHost(texts, features);
+  const content = new ChartContent(new Widget({ id: 7, ...widget }), host);
+  content.resize(400, 300);
+  const taps: MemberReference[] = [];
+  host.events.on("membertap", (_, member) => taps.push(member));
+  const tap = (series: number, index: number) =>
+    content.tap({ kind: "point", series, index, x: 0, y: 0 }, { x: 0, y: 0 });
+  return { host, content, taps, tap };
+}
+
+describe("a tap on a point", () => {
+  const context = { selectedFirstBy: { keyId: 3, dimId: 1 } };
+
+  test("reports its member, its value and the way down to it", () => {
+    const { taps, tap } = open({
+      type: "comparative",
+      context,
+      chart: {
+        xAxis: [
+          {
+            categories: ["North", "South"],
+            categoryMemberPaths: [[], [{ hostCode: "S", description: "South" }]],
+          },
+        ],
+        series: [{ name: "Sales", column: "this_sales", data: [1, { y: 2, description: "2 €" }] }],
+      },
+    });
+    tap(0, 1);
+    expect(taps).toEqual([
+      {
+        name: "South",
+        hostCode: "S",
+        keyId: 3,
+        dimId: 1,
+        dataFields: [
+          {
+            fieldName: "Sales",
+            fieldValue: "2 €",
+            columnId: "this_sales",
+            dateString: "",
+            isSelectable: false,
+          },
+        ],
+        drillActions: [{ keyId: 3, dimId: 1, hostCode: "S", memberDescription: "South" }],
+      },
+    ]);
+  });
+
+  test("of an exception chart tells about its whole bar", () => {
+    const series = ["Passed", "Failed"].map((name, index) => ({
+      name,
+      data: [{ y: index, hostCode: "N" }],
+    }));
+    const { taps, tap } = open({ type: "dimensionException", chart: { xAxis: [{}], series } });
+    tap(1, 0);
+    expect(taps[0]).toMatchObject({
+      hostCode: "N",
+      dataFields: [
+        { fieldName: "Passed", isSelectable: true },
+        { fieldName: "Failed", isSelectable: true },
+      ],
+    });
+  });
+
+  test("lists key members where the point has them", () => {
+    const memberTooltipInfo = [
+      { keyDimName: "Region", memberText: "North" },
+      { keyDimName: "Store", memberText: "<Bremen>", hostCode: "B1" },
+    ];
+    const { taps, tap } = open({
+      type: "comparative",
+      chart: {
+        series: [
+          { name: "Sales", data: [{ y: 2, memberTooltipInfo, isHostCodePersistent: false }] },
+        ],
+      },
+    });
+    tap(0, 0);
+    expect(taps[0]).toMatchObject({
+      name: "",
+      dataFields: [
+        { fieldName: "Region", fieldValue: "North" },
+        { fieldName: "Store", fieldValue: "<Bremen>" },
+        { fieldName: "Internal ID", fieldValue: "B1" },
+        { fieldName: "Sales", fieldValue: "2" },
+      ],
+    });
+  });
+
+  test("in time tells its date", () => {
+    const point = { x: 5, y: 2, dateString: "May", dateStringDataIndex: "5" };
+    const chart = { series: [{ name: "Furniture", hostCode: "F", data: [point] }] };
+    const share = open({ type: "shareTrend", chart });
+    share.tap(0, 0);
+    expect(share.taps[0]).toMatchObject({
+      name: "Furniture",
+      hostCode: "F",
+      dataFields: [{ fieldName: "May", fieldValue: "2" }],
+    });
+    const tooltipDataMap = {
+      5: [{ key: "Passed", value: "4 of 5", seriesId: "passed", canSpawn: true }],
+    };
+    const exceptions = open({ type: "exceptionTimeSeries", chart: { ...chart, tooltipDataMap } });
+    exceptions.tap(0, 0);
+    expect(exceptions.taps[0]).toMatchObject({
+      name: "May",
+      dataFields: [
+        {
+          fieldName: "Passed",
+          fieldValue: "4 of 5",
+          rowId: "5",
+          columnId: "passed",
+          isSelectable: true,
+        },
+      ],
+    });
+  });
+
+  test("of a waterfall means nothing", () => {
+    const { taps, tap } = open({ type: "waterfall", chart: { series: [{ data: [1] }] } });
+    tap(0, 0);
+    expect(taps).toEqual([]);
+  });
+});
+
+describe("a tap on a name along the axis", () => {
+  const stores = {
+    categories: ["North", "Others"],
+    categoryMemberPaths: [[{ hostCode: "N" }], []],
+  };
+  const chart = { xAxis: [stores], series: [{ name: "Sales", hostCode: "X", data: [1, 2] }] };
+
+  test("reports its member, and nothing where it stands for none", () => {
+    const { content, taps } = open({ type: "comparative", chart });
+    for (const index of [0, 1]) content.tap({ kind: "member", index, x: 0, y: 0 }, { x: 0, y: 0 });
+    expect(taps).toMatchObject([
+      { name: "North", hostCode: "N", dataFields: [], drillActions: [{ hostCode: "N" }] },
+    ]);
+  });
+});
+
+describe("a drag over dates", () => {
+  const data = Array.from({ length: 12 }, (_, x) => ({ x, y: x, dateString: `day ${x}` }));
+  const chart = { xAxis: [{ type: "datetime" }], series: [{ hostCode: "A", data }, { data }] };
+  const bandsOf = (content: ChartContent) => content.drawing?.options.xAxis?.[0]?.plotBands ?? [];
+
+  test("marks them, and a tap on the mark offers to remove it", async () => {
+    const { host, content } = open({ type: "trend", chart });
+    let reports = 0;
+    host.events.on("dateselection", () => reports++);
+    content.select({ min: 3.4, max: 9.2 });
+    expect(host.dateRanges.of(7)).toMatchObject([{ xMinDate: "day 4", xMaxDate: "day 9" }]);
+    expect(bandsOf(content)).toMatchObject([{ from: 3.4, to: 9.2, isTappable: true }]);
+    const hostCodes = () => host.parameters.getWidgetParameter(7, "selectedMembersForDateRange");
+    expect(hostCodes()).toEqual([{ hostCode: "A" }]);
+
+    const [band] = bandsOf(content);
+    if (!band) throw new Error("Nothing was marked.");
+    content.tap({ kind: "band", band }, { x: 0, y: 0 });
+    expect(host.messages.box).toMatchObject({
+      title: "day 4-day 9",
+      message: "Remove selected plot band?",
+    });
+    host.messages.closeBox("yes");
+    await Promise.resolve();
+    await Promise.resolve();
+    await Promise.resolve();
+    expect([bandsOf(content), hostCodes(), reports]).toEqual([[], null, 2]);
+  });
+
+  test.each([
+    ["between two points", "trend", {}, { min: 3.2, max: 3.8 }],
+    ["without the right", "trend", { rangeSelectionAllowed: false }, { min: 1, max: 9 }],
+    ["over members", "comparative", {}, { min: 1, max: 9 }],
+  ])("%s marks nothing", (_, type, features, range) => {
+    const { host, content } = open({ type, chart }, features);
+    // A drag may only draw a band while it is marking dates.
+    if (type !== "trend" || range.min === 1) expect(content.options.chart?.zoomType).toBe("");
+    content.select(range);
+    expect(host.dateRanges.all).toEqual([]);
+  });
+});
+
+describe("the legend", () => {
+  const chart = {
+    legend: { reversed: true },
+    series: [{ name: "A" }, { name: "B", color: "#abcdef" }],
+  };
+
+  test("switches series off until the widget gets other data", () => {
+    const { content } = open({ type: "trend", chart });
+    content.toggleSeriesVisibility(1);
+    expect(content.legend).toMatchObject([
+      { name: "B", color: "#abcdef", isHidden: true },
+      { name: "A", color: "#5179D6", isHidden: false },
+    ]);
+    content.widget.chart = { ...chart };
+    expect(content.hidden.size).toBe(0);
+  });
+
+  test("has an entry for each point where the chart asks for it", () => {
+    const data = [1, { y: 2, name: "Second", color: "#abcdef" }];
+    const points = {
+      plotOptions: { series: { legendType: "point" } },
+      xAxis: [{ categories: ["First", "Other"] }],
+      series: [{ data }],
+    };
+    const { content } = open({ type: "comparative", chart: points });
+    content.toggleSeriesVisibility(0, 1);
+    expect(content.legend).toMatchObject([
+      { name: "First", color: "#5179D6", isHidden: false },
+      { name: "Second", color: "#abcdef", isHidden: true },
+    ]);
+    content.toggleSeriesVisibility(0, 1);
+    expect(content.legend.map(({ isHidden }) => isHidden)).toEqual([false, false]);
+  });
+
+  test("shows both colours of a series that is marked by them", () => {
+    const coloredRanges = { red: { customColor: "#800000" } };
+    const { content } = open({
+      type: "trend",
+      chart: { series: [{ useHighlightColors: true, coloredRanges }] },
+    });
+    expect(content.legend[0]?.highlight).toEqual({ red: "#800000", green: "#07BC19" });
+  });
+
+  test.each([
+    ["waterfall", {}],
+    ["trend", { hideLegend: true }],
+  ])("of a %s with %o is left out", (type, properties) => {
+    expect(open({ type, properties, chart }).content.legend).toEqual([]);
+  });
+});
+
+test("colours come from the palette that the widget names, else from the first", () => {
+  const palettes = ["a", "b"].map((paletteId) => ({
+    paletteId,
+    name: "",
+    colors: [`#${paletteId}`],
+  }));
+  const host = { ...sampleHost(texts), colorPalettes: palettes };
+  const colorsOf = (selectedChartPalette: string) => {
+    const widget = new Widget({
+      id: 1,
+      type: "trend",
+      chart: {},
+      properties: { selectedChartPalette },
+    });
+    return new ChartContent(widget, host).options.colors;
+  };
+  expect([colorsOf("b"), colorsOf("B")]).toEqual([["#b"], ["#a"]]);
+});
+
+test("a server may send null for lists, and years for names", () => {
+  const { content } = open({
+    type: "comparative",
+    chart: {
+      widgetInfo: { paging: null },
+      xAxis: [{ categories: [2025, 2026], dateTimeLabelFormats: null }],
+      yAxis: null,
+      series: [{ name: "Sales", data: [1, 2] }, { name: "Plan", type: null, data: null }, null],
+    },
+  });
+  const { options } = content.drawing ?? {};
+  expect(options?.xAxis?.[0]?.categories).toEqual(["2025", "2026"]);
+  const measure = (text: string) => text.length * 5;
+  expect(() => compose({ options: options ?? {}, width: 80, height: 300, measure })).not.toThrow();
+  expect(content.legend.map(({ name }) => name)).toEqual(["Sales", "Plan"]);
+});

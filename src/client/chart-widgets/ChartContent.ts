@@ -1,0 +1,254 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { Drawing } from "../../shared/charts/Chart.ts";
+import { defaultColors } from "../../shared/charts/colors.ts";
+import { look } from "../../shared/charts/look.ts";
+import type { PlotBand } from "../../shared/charts/options.ts";
+import { getFocusIndex, type Paging } from "../../shared/charts/plot/axes/memberWindow.ts";
+import type { Range } from "../../shared/charts/range.ts";
+import type { Selection, SwitchedOff, Target } from "../../shared/charts/scene.ts";
+import { pinnedMembersOf } from "../widgets/pinnedMembers.ts";
+import type { TappedMember } from "../widgets/TappedMember.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
+import { describeCell, describeName } from "./cross-tab/describeCell.ts";
+import { listMembers, toggleMember } from "./cross-tab/members.ts";
+import { selectDates } from "./dateSelection.ts";
+import { describeGauge } from "./gauge/describeGauge.ts";
+import { type ColoredRanges, pointOf } from "./gauge/prepareGauge.ts";
+import { type LegendEntry, legendOf } from "./legend.ts";
+import { describeMember, describePoint } from "./memberInfo.ts";
+import { type ChartKind, chartKindOf, chartKinds, settingOf } from "./preparation/chartKinds.ts";
+import { focusOf, pulledSlice, pullOut } from "./preparation/pie.ts";
+import { prepareChart } from "./preparation/prepareChart.ts";
+import { readWidgetChart, type WidgetChart } from "./WidgetChart.ts";
+
+const noneHidden: SwitchedOff = new Map();
+
+/** What a server must allow for a drag to mean something. */
+const selectFeatures = {
+  chartSelect: "rangeSelectionAllowed",
+  areaSelect: "allowScattergramRubberband",
+  none: undefined,
+} as const;
+
+/** The chart of one widget: what to draw, and what taps and drags on it mean. */
+export class ChartContent {
+  readonly widget: Widget;
+  readonly #host: WidgetHost;
+  size = { width: 0, height: 0 };
+  /** What was switched off, for as long as the widget has the same data. */
+  switchedOff: { readonly chart: object | undefined; readonly hidden: SwitchedOff } = {
+    chart: undefined,
+    hidden: noneHidden,
+  };
+  /** The slice that taps have pulled out, if any, for as long as the widget has the same data. */
+  pulledOut: { readonly chart: object | undefined; readonly slice?: number } | undefined;
+
+  constructor(widget: Widget, host: WidgetHost) {
+    this.widget = widget;
+    this.#host = host;
+    makeAutoObservable(
+      this,
+      { widget: false, size: observableRef, switchedOff: observableRef, pulledOut: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  get kind(): ChartKind {
+    return chartKindOf(this.widget.type) ?? chartKinds.comparative;
+  }
+
+  /** The server's chart under the client's rules, ready to be drawn. */
+  get options(): WidgetChart {
+    const { properties = {}, chart = {} } = this.widget;
+    return prepareChart(readWidgetChart(chart), {
+      kind: this.kind,
+      properties,
+      isInverted: this.widget.getWidgetInfo()?.isChartInverted === true,
+      canSelect: this.canSelect,
+      ...this.size,
+      colors: this.#paletteColors(properties.selectedChartPalette),
+      seriesColors: this.#host.seriesColors,
+      colorAxisSettings: this.widget.colorAxisSettings,
+      coloredRanges: this.widget.coloredRanges as ColoredRanges | undefined,
+    });
+  }
+
+  get hidden(): SwitchedOff {
+    return this.switchedOff.chart === this.widget.chart ? this.switchedOff.hidden : noneHidden;
+  }
+
+  /** Undefined while there is no room to draw in, or nothing to draw. */
+  get drawing(): Drawing | undefined {
+    const { width, height } = this.size;
+    if (width <= 0 || height <= 0 || !this.widget.chart) return undefined;
+    const paging = this.widget.getWidgetInfo()?.paging;
+    return {
+      options: this.#withPins(this.#withRanges(this.#withSlices(this.options))),
+      width,
+      height,
+      hidden: this.hidden,
+      focus: getFocusIndex(paging as Paging | null | undefined),
+    };
+  }
+
+  get legend(): readonly LegendEntry[] {
+    if (!settingOf(this.kind, "hasLegend") || this.widget.properties?.hideLegend) return [];
+    const { options, hidden } = this;
+    // The chart explains its colours itself.
+    if (options.colorAxis) return [];
+    return this.kind === chartKinds.crossTab
+      ? listMembers(options, hidden)
+      : legendOf(options, hidden, focusOf(this.widget));
+  }
+
+  /** What the chart says to those who do not see it. */
+  get label(): string {
+    const { title } = this.widget;
+    if (this.kind !== chartKinds.gauge) return title;
+    const value = pointOf(readWidgetChart(this.widget.chart ?? {}))?.dataLabelString;
+    return value ? `${title}: ${value}` : title;
+  }
+
+  get hasLegendTaps(): boolean {
+    return settingOf(this.kind, "hasLegendTaps") === true;
+  }
+
+  /** Whether a drag across the plot marks dates, or points in a box. */
+  get canSelect(): boolean {
+    const feature = selectFeatures[settingOf(this.kind, "selectAction") ?? "none"];
+    return feature !== undefined && this.#host.features.hasFeature(feature);
+  }
+
+  resize(width: number, height: number): void {
+    if (width !== this.size.width || height !== this.size.height) this.size = { width, height };
+  }
+
+  /** Switches a series off or on again, or a single point of it. */
+  toggleSeriesVisibility(series: number, point?: number): void {
+    if (this.kind === chartKinds.crossTab && point !== undefined) {
+      const hidden = toggleMember(this.options, this.hidden, { series, point });
+      this.switchedOff = { chart: this.widget.chart, hidden };
+      return;
+    }
+    const hidden = new Map(this.hidden);
+    if (point === undefined) {
+      if (!hidden.delete(series)) hidden.set(series, "all");
+    } else {
+      const before = hidden.get(series);
+      const points = new Set(before === "all" ? [] : before);
+      if (!points.delete(point)) points.add(point);
+      hidden.set(series, points);
+    }
+    this.switchedOff = { chart: this.widget.chart, hidden };
+  }
+
+  /** Reports what was tapped; `anchor` is where a panel about it may open. */
+  tap(target: Target, anchor: Anchor): void {
+    if (target.kind === "band") {
+      void this.#offerRemoval(target.band);
+      return;
+    }
+    const member = settingOf(this.kind, "hasPointTaps") ? this.#describe(target) : undefined;
+    if (member) this.#host.events.fireEvent("membertap", this.widget, member, anchor);
+    if (this.kind === chartKinds.mix) this.#pullOut(target.index);
+  }
+
+  #describe(target: Exclude<Target, { kind: "band" }>): TappedMember | undefined {
+    const chart = this.options;
+    if (this.kind === chartKinds.gauge) return describeGauge(chart, this.widget, this.#host.texts);
+    const { context } = this.widget;
+    const isCrossTab = this.kind === chartKinds.crossTab;
+    if (target.kind === "member") {
+      const describe = isCrossTab ? describeName : describeMember;
+      return describe({ chart, context, index: target.index });
+    }
+    const { series, index } = target;
+    const { texts } = this.#host;
+    const describe = isCrossTab ? describeCell : describePoint;
+    return describe({ chart, kind: this.kind, context, texts, series, index });
+  }
+
+  /** Takes up what a drag has marked, where it means something. */
+  select({ min, max, across }: Selection): void {
+    if (!this.canSelect) return;
+    if (!across) {
+      this.#selectDates({ min, max });
+      return;
+    }
+    const area = { xMin: min, xMax: max, yMin: across.min, yMax: across.max };
+    this.#host.events.fireEvent("areaselection", this.widget, area);
+  }
+
+  /** Marks the dates that a drag covered, to compare them with others. */
+  #selectDates(range: Range): void {
+    const selection = selectDates(this.options, range);
+    if (!selection) return;
+    const { id } = this.widget;
+    this.#host.dateRanges.add(id, selection);
+    const { parameters, events } = this.#host;
+    parameters.updateWidgetParameter(id, "selectedMembersForDateRange", selection.hostCodes);
+    events.fireEvent("dateselection", this.widget);
+  }
+
+  async #offerRemoval({ id }: PlotBand): Promise<void> {
+    const range = this.#host.dateRanges.of(this.widget.id).find((one) => one.id === id);
+    if (!range || !this.canSelect) return;
+    const { messages, texts, events } = this.#host;
+    const title = `${range.xMinDate}-${range.xMaxDate}`;
+    if (!(await messages.confirm(title, texts.REMOVE_SELECTED_PLOT_BAND))) return;
+    this.#host.dateRanges.remove(range.id);
+    if (this.#host.dateRanges.of(this.widget.id).length === 0) {
+      const { parameters } = this.#host;
+      parameters.updateWidgetParameter(this.widget.id, "selectedMembersForDateRange", null);
+    }
+    events.fireEvent("dateselection", this.widget);
+  }
+
+  /** One slice is out at a time: a further tap pushes it back. */
+  #pullOut(slice: number): void {
+    const { chart } = this.widget;
+    const isOut = pulledSlice(this.#withSlices(this.options)) === slice;
+    this.pulledOut = { chart, ...(!isOut && { slice }) };
+  }
+
+  #withSlices(options: WidgetChart): WidgetChart {
+    const isCurrent = this.pulledOut && this.pulledOut.chart === this.widget.chart;
+    return isCurrent ? pullOut(options, this.pulledOut?.slice) : options;
+  }
+
+  #withRanges(options: WidgetChart): WidgetChart {
+    const ranges = this.#host.dateRanges.of(this.widget.id);
+    const [first, ...others] = options.xAxis ?? [];
+    if (ranges.length === 0 || !first) return options;
+    const bands = ranges.map(({ id, min, max }) => ({
+      id,
+      from: min,
+      to: max,
+      color: look.selection,
+      zIndex: 3,
+      isTappable: true,
+    }));
+    return {
+      ...options,
+      xAxis: [{ ...first, plotBands: [...(first.plotBands ?? []), ...bands] }, ...others],
+    };
+  }
+
+  #withPins(chart: WidgetChart): WidgetChart {
+    const { context } = this.widget;
+    const hostCodes = pinnedMembersOf(this.widget, this.#host.parameters);
+    const [first, ...others] = chart.xAxis ?? [];
+    if (hostCodes.length === 0 || !first?.categories) return chart;
+    const pinnedMembers = [...first.categories.keys()].filter((index) =>
+      hostCodes.includes(describeMember({ chart, context, index })?.hostCode ?? ""),
+    );
+    return { ...chart, xAxis: [{ ...first, pinnedMembers }, ...others] };
+  }
+
+  #paletteColors(paletteId: unknown): readonly string[] {
+    const palettes = this.#host.colorPalettes;
+    const palette = palettes.find((one) => one.paletteId === paletteId) ?? palettes[0];
+    return palette?.colors.length ? palette.colors : defaultColors;
+  }
+}

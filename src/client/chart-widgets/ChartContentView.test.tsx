@@ -1,0 +1,210 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { touch } from "../../../tests/tap.ts";
+import { loadTexts } from "../../shared/text/texts.ts";
+import { MessageBox } from "../../shared/ui/MessageBox.tsx";
+import { sampleHost } from "../widgets/sampleHost.ts";
+import { Widget } from "../widgets/Widget.ts";
+import type { SelectedArea } from "../widgets/WidgetHost.ts";
+import { ChartContentView } from "./ChartContentView.tsx";
+import "../../shared/ui/design.css";
+
+const texts = await loadTexts("english");
+// A font that arrives during a test would move everything a little.
+await document.fonts.load('11px "Open Sans Variable"');
+
+async function show(widget: object, features = {}) {
+  const host = sampleHost(texts, features);
+  const record = new Widget({ id: 7, title: "Sales", ...widget });
+  const screen = await render(
+    <div style={{ width: 360, height: 300 }}>
+      <ChartContentView widget={record} host={host} />
+    </div>,
+  );
+  const chart = () => screen.getByRole("img").element();
+  const drawn = () =>
+    Array.from(chart().querySelectorAll("path"), (path) => path.getAttribute("d"));
+  const words = () =>
+    Array.from(chart().querySelectorAll("tspan"), ({ textContent }) => textContent);
+  return { host, record, screen, chart, drawn, words };
+}
+
+const twoAxes = {
+  type: "comparative",
+  chart: {
+    xAxis: [{ categories: ["<b>North</b>", "South"] }],
+    yAxis: [{}, { opposite: true }],
+    series: [
+      { name: "Sales", data: [10, 20] },
+      { name: "Margin", yAxis: 1, data: [3000, 7000] },
+    ],
+  },
+};
+
+test("the legend hides a series with its axis, and brings both back", async () => {
+  const { screen, drawn, words, record } = await show(twoAxes);
+  const [before, wordsBefore, stored] = [drawn(), words(), JSON.stringify(record.chart)];
+  expect(wordsBefore).toContain("<b>North</b>");
+  expect(wordsBefore).toContain("8,000");
+
+  const margin = screen.getByRole("button", { name: "Margin" });
+  await userEvent.click(margin);
+  await expect.element(margin).toHaveAttribute("aria-pressed", "false");
+  expect(words()).not.toContain("8,000");
+  await userEvent.click(margin);
+  await expect.element(margin).toHaveAttribute("aria-pressed", "true");
+  expect([drawn(), words()]).toEqual([before, wordsBefore]);
+  expect(JSON.stringify(record.chart)).toBe(stored);
+});
+
+test("a long legend takes 62 px and scrolls", async () => {
+  const series = Array.from({ length: 30 }, (_, index) => ({ name: `Series ${index}`, data: [1] }));
+  const { screen } = await show({ type: "trend", chart: { series } });
+  const legend = screen
+    .getByRole("button", { name: "Series 0" })
+    .element()
+    .closest(".chart-legend-container");
+  expect(legend?.clientHeight).toBe(62);
+  expect(legend?.scrollHeight).toBeGreaterThan(62);
+});
+
+test("a tap on a column reports its member", async () => {
+  const bars = await show(twoAxes);
+  const tapped = vi.fn();
+  bars.host.events.on("membertap", tapped);
+  await touch(bars.chart(), [100, 180]);
+  await vi.waitFor(() => expect(tapped).toHaveBeenCalledOnce());
+  expect(tapped).toHaveBeenCalledWith(
+    bars.record,
+    expect.objectContaining({ name: "<b>North</b>" }),
+    expect.objectContaining({ x: expect.any(Number) }),
+  );
+});
+
+test("for large letters a chart is drawn larger, and a tap still means what lies there", async () => {
+  document.documentElement.style.fontSize = "200%";
+  onTestFinished(() => void document.documentElement.removeAttribute("style"));
+  const bars = await show(twoAxes);
+  const tapped = vi.fn();
+  bars.host.events.on("membertap", tapped);
+  const name = [...bars.chart().querySelectorAll("tspan")].find(
+    (one) => one.textContent === "South",
+  );
+  const [place, chart] = [name, bars.chart()].map((one) => one?.getBoundingClientRect());
+  if (!place || !chart) throw new Error("There is no such name.");
+  expect(place.height).toBeGreaterThan(18);
+  const x = place.left + place.width / 2 - chart.left;
+  await touch(bars.chart(), [x, place.top - chart.top - 12]);
+  await vi.waitFor(() => expect(tapped).toHaveBeenCalledOnce());
+  const [, member, anchor] = tapped.mock.lastCall ?? [];
+  expect(member).toMatchObject({ name: "South" });
+  expect(Math.abs(anchor.x - chart.left - x)).toBeLessThan(30);
+});
+
+const trend = {
+  type: "trend",
+  chart: {
+    xAxis: [{ type: "datetime" }],
+    series: [
+      { data: Array.from({ length: 12 }, (_, x) => ({ x, y: x + 1, dateString: `day ${x}` })) },
+    ],
+  },
+};
+
+test("a drag along a trend marks its dates, one across it does not", async () => {
+  const { host, chart } = await show(trend);
+  await touch(chart(), [100, 50], [106, 100], [112, 200]);
+  expect(host.dateRanges.of(7)).toEqual([]);
+  await touch(chart(), [100, 100], [160, 90], [220, 90]);
+  await vi.waitFor(() => expect(host.dateRanges.of(7)).toHaveLength(1));
+  const [range] = host.dateRanges.of(7);
+  expect(range?.xMinDate).toMatch(/^day [2-4]$/);
+  expect(range?.xMaxDate).toMatch(/^day [6-8]$/);
+});
+
+test("a tap on marked dates asks first, even where an answer opens under the finger", async () => {
+  const { host, chart, screen } = await show(trend);
+  host.dateRanges.add(7, { min: 0, max: 11, xMinDate: "a", xMaxDate: "b", hostCodes: [] });
+  await screen.rerender(
+    <>
+      <div style={{ width: 360, height: 800 }}>
+        <ChartContentView widget={new Widget({ id: 7, ...trend })} host={host} />
+      </div>
+      <MessageBox messages={host.messages} />
+    </>,
+  );
+  const question = host.messages.confirm("", "Where does it open?");
+  const yes = page.getByRole("button", { name: "Yes" });
+  await expect.element(yes).toBeVisible();
+  const { x, y, width, height } = yes.element().getBoundingClientRect();
+  host.messages.closeBox("no");
+  await question;
+  await expect.element(yes).not.toBeInTheDocument();
+
+  await touch(chart(), [x + width / 2, y + height / 2]);
+  await expect.element(yes).toBeVisible();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  await expect.element(yes).toBeVisible();
+  expect(host.dateRanges.of(7)).toHaveLength(1);
+});
+
+const manyMembers = (inverted: boolean) => {
+  const categories = Array.from({ length: 40 }, (_, index) => `Member ${index}`);
+  const data = categories.map((_, index) => index);
+  return {
+    type: "comparative",
+    chart: { chart: { inverted }, xAxis: [{ categories }], series: [{ data }] },
+  };
+};
+
+test("a drag moves the members that do not fit, and stops at whole ones", async () => {
+  const { chart, words } = await show(manyMembers(false));
+  expect(words()).toContain("Member 0");
+  await touch(chart(), [300, 100], [200, 100], [100, 100]);
+  await vi.waitFor(() => expect(words()).not.toContain("Member 0"));
+  expect(words()).toContain("Member 8");
+});
+
+test("where the page scrolls below a finger, the scrollbar of bars still moves them", async () => {
+  document.body.style.setProperty("--chart-touch", "pan-y");
+  onTestFinished(() => void document.body.style.removeProperty("--chart-touch"));
+  const { chart, words } = await show(manyMembers(true));
+  const right = chart().clientWidth - 8;
+  await touch(chart(), [100, 200], [100, 150], [100, 100], [100, 50]);
+  expect(words()).toContain("Member 0");
+  await touch(chart(), [right, 40], [right, 100], [right, 160], [right, 250]);
+  await vi.waitFor(() => expect(words()).toContain("Member 39"));
+  const frame = chart().querySelector("svg svg");
+  // Otherwise the bars of members out of sight would show around the plot.
+  expect(frame && getComputedStyle(frame).overflow).toBe("hidden");
+});
+
+test("data that cannot be drawn show a text, and the next data a chart", async () => {
+  const { record, screen } = await show({
+    type: "comparative",
+    chart: { series: [{ type: "unknown", data: [1] }] },
+  });
+  await expect.element(screen.getByText("The chart could not be displayed.")).toBeVisible();
+  // Charts are then drawn again, and an error would reach nobody.
+  document.fonts.dispatchEvent(new Event("loadingdone"));
+  record.chart = twoAxes.chart;
+  await expect.element(screen.getByRole("button", { name: "Sales" })).toBeVisible();
+  await expect.element(screen.getByRole("img")).toBeVisible();
+});
+
+test("a box drawn around points is reported once, and leaves the chart as it was", async () => {
+  const data = Array.from({ length: 11 }, (_, x) => [x * 10, x]);
+  const chart = { chart: { type: "scatter" }, xAxis: [{}], yAxis: [{}], series: [{ data }] };
+  const points = await show({ type: "scattergram", chart }, { allowScattergramRubberband: true });
+  const areas: SelectedArea[] = [];
+  points.host.events.on("areaselection", (_, area) => areas.push(area));
+  const before = points.drawn();
+  await touch(points.chart(), [100, 60], [150, 150], [200, 200]);
+  await vi.waitFor(() => expect(areas).toHaveLength(1));
+  const [{ xMin, xMax, yMin, yMax } = { xMin: 0, xMax: 0, yMin: 0, yMax: 0 }] = areas;
+  expect([xMin, xMax].map((x) => Math.round(x / 10))).toEqual([3, 6]);
+  expect(yMin).toBeGreaterThan(0);
+  expect(yMax).toBeGreaterThan(yMin + 4);
+  expect(points.drawn()).toEqual(before);
+});

@@ -1,0 +1,113 @@
+import { observer } from "mobx-react-lite";
+import { useLayoutEffect, useRef, useState } from "react";
+import { Chart, type Drawing } from "../../shared/charts/Chart.ts";
+import type { Target } from "../../shared/charts/scene.ts";
+import type { Texts } from "../../shared/text/texts.ts";
+import type { WidgetContentProps } from "../widgets/widgetViews.ts";
+import { ChartContent } from "./ChartContent.ts";
+import { ChartLegendView } from "./ChartLegendView.tsx";
+import "./chart-content.css";
+
+/** A panel about a point opens beside it, not on it. */
+const PANEL_OFFSET = { x: 15, y: 30 };
+
+/** Letters grow with the user's size of text as long as the chart keeps this much room. */
+const LEAST_ROOM = { width: 240, height: 140 };
+const USUAL_REM_PX = 16;
+
+/** How much larger than usual a chart is drawn, for people who need large letters. */
+function enlargementFor({ clientWidth, clientHeight }: Element): number {
+  const remPx = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
+  const most = Math.min(clientWidth / LEAST_ROOM.width, clientHeight / LEAST_ROOM.height);
+  return Math.max(Math.min(remPx / USUAL_REM_PX, most), 1);
+}
+
+/** Error 19 says that an axis has more ticks than anyone can draw. */
+function describeFailure(error: unknown, texts: Texts): string {
+  return /error #19\b/i.test(String(error))
+    ? texts.CHART_ERROR_PAGE_SIZE
+    : texts.CHART_ERROR_GENERIC;
+}
+
+/** What to draw, or why nothing can be drawn from the server's data. */
+function drawingOf(content: ChartContent): { drawing?: Drawing | undefined; error?: unknown } {
+  try {
+    return { drawing: content.drawing };
+  } catch (error) {
+    return { error };
+  }
+}
+
+/** The chart of a widget with its legend, in whatever room it is given. */
+export const ChartContentView = observer(function ChartContentView({
+  widget,
+  host,
+}: WidgetContentProps) {
+  const content = host.contentOf(widget, ChartContent);
+  const area = useRef<HTMLDivElement>(null);
+  const chart = useRef<Chart>(undefined);
+  const [drawError, setDrawError] = useState<unknown>();
+  const { drawing, error = drawError } = drawingOf(content);
+
+  useLayoutEffect(() => {
+    const element = area.current;
+    if (!element) return;
+    let scale = 1;
+    const place = (target: Target) => {
+      const { left, top } = element.getBoundingClientRect();
+      const [x, y] = "x" in target ? [target.x * scale, target.y * scale] : [0, 0];
+      return { x: left + x + PANEL_OFFSET.x, y: top + y + PANEL_OFFSET.y };
+    };
+    const made = new Chart(element, {
+      tap: (target) => content.tap(target, place(target)),
+      select: content.select,
+    });
+    // The area around it names the chart.
+    made.element.ariaHidden = "true";
+    chart.current = made;
+    made.element.style.transformOrigin = "0 0";
+    const measure = () => {
+      const { clientWidth, clientHeight } = element;
+      scale = enlargementFor(element);
+      made.element.style.scale = scale === 1 ? "" : String(scale);
+      content.resize(clientWidth / scale, clientHeight / scale);
+    };
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(element);
+    return () => {
+      observer.disconnect();
+      made.destroy();
+    };
+  }, [content]);
+
+  useLayoutEffect(() => {
+    if (!drawing) return;
+    try {
+      // Months and numbers are written as in the texts around them.
+      chart.current?.draw({ ...drawing, locale: document.documentElement.lang || undefined });
+      setDrawError(undefined);
+    } catch (thrown) {
+      setDrawError(thrown);
+    }
+  }, [drawing]);
+
+  return (
+    <div className="chart-content">
+      <div
+        ref={area}
+        className="orvane-chart"
+        data-item-id="chart"
+        role="img"
+        aria-label={content.label}
+        // It keeps its room, by which the next drawing is measured.
+        style={{ visibility: error === undefined ? "inherit" : "hidden" }}
+      />
+      {error === undefined ? (
+        <ChartLegendView content={content} />
+      ) : (
+        <div className="chart-error-msg">{describeFailure(error, host.texts)}</div>
+      )}
+    </div>
+  );
+});

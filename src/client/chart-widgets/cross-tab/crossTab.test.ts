@@ -1,0 +1,156 @@
+import { describe, expect, test } from "vitest";
+import { loadTexts } from "../../../shared/text/texts.ts";
+import { sampleHost } from "../../widgets/sampleHost.ts";
+import type { TappedMember } from "../../widgets/TappedMember.ts";
+import { Widget } from "../../widgets/Widget.ts";
+import { ChartContent } from "../ChartContent.ts";
+
+const texts = await loadTexts("english");
+const selectedFirstBy = { keyId: 1, dimId: 4, name: "Region" };
+const crossBy = { keyId: 2, name: "Department" };
+
+function open(chart: object, properties: object = {}) {
+  const host = sampleHost(texts);
+  const context = { selectedFirstBy, crossBy };
+  const widget = new Widget({ id: 7, type: "crossTab", context, chart, properties });
+  const content = new ChartContent(widget, host);
+  content.resize(400, 300);
+  const taps: TappedMember[] = [];
+  host.events.on("membertap", (_, member) => taps.push(member));
+  const tap = (index: number, series = 0) =>
+    content.tap({ kind: "point", series, index, x: 0, y: 0 }, { x: 0, y: 0 });
+  const legend = () => content.legend.map(({ name, isHidden }) => (isHidden ? `-${name}` : name));
+  const toggle = (name: string) => {
+    const entry = content.legend.find((one) => one.name === name);
+    if (entry) content.toggleSeriesVisibility(entry.series, entry.point);
+  };
+  return { widget, content, taps, tap, legend, toggle };
+}
+
+const names = ["North", "Garden", "Bath", "South", "Garden"];
+const cells = [
+  { id: "N", hostCode: "N", value: 5, x: 0 },
+  { id: "N/G", hostCode: "珈", parent: "N", value: 3, x: 1, description: "3 €" },
+  { id: "N/B", hostCode: "B", parent: "N", value: 2, x: 2 },
+  { id: "S", hostCode: "S", value: 4, x: 3 },
+  { id: "S/G", hostCode: "珈", parent: "S", value: 4, x: 4 },
+].map((cell) => ({ ...cell, name: names[cell.x] }));
+const treeMap = { xAxis: [{ names }], series: [{ type: "treemap", data: cells }] };
+
+const columns = {
+  xAxis: [
+    {
+      categories: ["North", "South"],
+      categoryEncodedHostCodes: ["Tg==", "Uw=="],
+      categoryOffSets: [20, 21],
+    },
+  ],
+  series: ["Garden", "Bath"].map((name) => ({
+    type: "column",
+    name,
+    hostCode: name[0],
+    data: ["N", "S"].map((hostCode) => ({ y: 1, hostCode })),
+  })),
+};
+
+describe("a tap on a cross tab", () => {
+  const outer = { keyDim: selectedFirstBy, encodedHostCode: "Tg==", memberDescription: "North" };
+
+  test("gives one step to an outer cell and two to an inner one", () => {
+    const { tap, taps } = open(treeMap, { chartSeriesType: "treemap" });
+    tap(0);
+    tap(1);
+    expect(taps[0]).toMatchObject({
+      name: "North",
+      hostCode: "N",
+      keyId: 1,
+      drillActions: [outer],
+    });
+    expect(taps[1]).toEqual({
+      name: "Garden",
+      hostCode: "珈",
+      keyId: 2,
+      dataFields: [{ fieldName: "", fieldValue: "3 €" }],
+      drillActions: [
+        outer,
+        {
+          keyDim: crossBy,
+          // Codes may hold any letter.
+          encodedHostCode: "54+I",
+          memberDescription: "Garden",
+          isCrossBy: true,
+        },
+      ],
+    });
+  });
+
+  test("in column form leads to the column's member and to that of its piece", () => {
+    const { content, tap, taps } = open(columns, { chartSeriesType: "column" });
+    tap(0, 1);
+    content.tap({ kind: "member", index: 1, x: 0, y: 0 }, { x: 0, y: 0 });
+    const inner = { keyDim: crossBy, encodedHostCode: "Qg==", isCrossBy: true };
+    expect(taps).toMatchObject([
+      { name: "North", hostCode: "N", drillActions: [outer, inner] },
+      {
+        name: "South",
+        hostCode: "S",
+        drillActions: [{ encodedHostCode: "Uw==", memberDescription: "South", index: 21 }],
+      },
+    ]);
+  });
+});
+
+describe("the legend of a cross tab", () => {
+  test("names each member once, and hides a cell with the last one in it", () => {
+    const { legend, toggle } = open(treeMap, { chartSeriesType: "stripes" });
+    expect(legend()).toEqual(["North", "Garden", "Bath", "South"]);
+    toggle("Garden");
+    expect(legend()).toEqual(["North", "-Garden", "Bath", "-South"]);
+    toggle("Bath");
+    expect(legend()).toEqual(["-North", "-Garden", "-Bath", "-South"]);
+    toggle("North");
+    expect(legend()).toEqual(["North", "Garden", "Bath", "-South"]);
+    toggle("Garden");
+    toggle("Garden");
+    expect(legend()).toEqual(["North", "Garden", "Bath", "South"]);
+  });
+
+  test("names series in column form, or the members of the first group if the server wants it", () => {
+    const form = { chartSeriesType: "column" };
+    expect(open(columns, form).legend()).toEqual(["Garden", "Bath"]);
+    const named = (data: readonly object[]) =>
+      data.map((point, x) => ({ ...point, name: ["North", "South"][x] }));
+    const series = columns.series.map((one) => ({
+      ...one,
+      isFirstByLegend: true,
+      data: named(one.data),
+    }));
+    const byPoint = open({ ...columns, series }, form);
+    byPoint.toggle("South");
+    expect(byPoint.legend()).toEqual(["North", "-South"]);
+    expect([...byPoint.content.hidden.values()]).toEqual([new Set([1]), new Set([1])]);
+  });
+
+  test("gives way to the scale of the colours, and both go where legends are hidden", () => {
+    const chart = { ...treeMap, colorAxis: { stops: ["red", "white", "green"] } };
+    const { content } = open(chart, { chartSeriesType: "treemap" });
+    expect(content.legend).toEqual([]);
+    expect(content.options.legend?.enabled).toBe(true);
+    expect(open(chart, { hideLegend: true }).content.options.legend?.enabled).toBe(false);
+  });
+});
+
+test("the form of a cross tab can change with each answer", () => {
+  const { widget, content } = open(treeMap, { chartSeriesType: "stripes" });
+  expect(content.options.series?.[0]?.layoutAlgorithm).toBe("stripes");
+  widget.properties = { chartSeriesType: "column" };
+  widget.chart = columns;
+  expect(content.options).toMatchObject({
+    xAxis: [{ scrollbar: { enabled: true } }],
+    plotOptions: { series: { legendType: "series" } },
+  });
+  widget.properties = { chartSeriesType: "treemap" };
+  widget.chart = treeMap;
+  expect(content.options.series?.[0]?.layoutAlgorithm).toBe("squarified");
+  expect(content.options.plotOptions?.series?.legendType).toBe("point");
+});

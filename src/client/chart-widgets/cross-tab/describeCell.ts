@@ -1,0 +1,99 @@
+import { encodeBase64 } from "../../../shared/core/base64.ts";
+import {
+  type CellStep,
+  type ChartMember,
+  describeValue,
+  numberIn,
+  recordOf,
+  type TappedMember,
+  type TappedPoint,
+} from "../memberInfo.ts";
+import type { WidgetChart, WidgetPointRecord } from "../WidgetChart.ts";
+
+function nameAt({ xAxis }: WidgetChart, x: number | undefined): string | undefined {
+  const [axis] = xAxis ?? [];
+  return (axis?.names ?? axis?.categories)?.[x ?? -1];
+}
+
+function encode(hostCode: string | undefined): string | undefined {
+  return hostCode === undefined ? undefined : encodeBase64(hostCode);
+}
+
+/** A piece of a column: the member that the column stands for, and the one of its series. */
+function stepsToPiece({ chart, context, series, index }: TappedPoint): readonly CellStep[] {
+  const { name = "", hostCode, data } = chart.series?.[series] ?? {};
+  const point = recordOf(data?.[index]);
+  const place = point.x ?? index;
+  const encodedHostCode = chart.xAxis?.[0]?.categoryEncodedHostCodes?.[place];
+  const outer = {
+    keyDim: context?.selectedFirstBy,
+    encodedHostCode: encodedHostCode ?? encode(point.hostCode),
+    memberDescription: nameAt(chart, place) ?? "",
+  };
+  const inner = {
+    keyDim: context?.crossBy,
+    encodedHostCode: encode(hostCode),
+    memberDescription: name,
+    isCrossBy: true,
+  } as const;
+  return hostCode === undefined ? [outer] : [outer, inner];
+}
+
+/** A cell of a tree map, and before it the one that it lies in. */
+function stepsToCell({ chart, context, series, index }: TappedPoint): readonly CellStep[] {
+  const { data = [] } = chart.series?.[series] ?? {};
+  const cell = recordOf(data[index]);
+  const outer = cell.parent ? data.map(recordOf).find(({ id }) => id === cell.parent) : undefined;
+  const describe = (point: WidgetPointRecord) => ({
+    encodedHostCode: encode(point.hostCode),
+    memberDescription: nameAt(chart, point.x) ?? point.name ?? "",
+  });
+  const first = { keyDim: context?.selectedFirstBy, ...describe(outer ?? cell) };
+  return outer
+    ? [first, { keyDim: context?.crossBy, ...describe(cell), isCrossBy: true }]
+    : [first];
+}
+
+function levelOf(keyDim: unknown) {
+  const [keyId, dimId] = [numberIn(keyDim, "keyId"), numberIn(keyDim, "dimId")];
+  return { ...(keyId !== null && { keyId }), ...(dimId !== null && { dimId }) };
+}
+
+/** A cell is known by its value alone; both of its members can be drilled into. */
+export function describeCell(tapped: TappedPoint): ChartMember {
+  const { chart, series, index } = tapped;
+  const own = chart.series?.[series] ?? {};
+  const point = recordOf(own.data?.[index]);
+  const isCell = own.type === "treemap";
+  const drillActions = isCell ? stepsToCell(tapped) : stepsToPiece(tapped);
+  const named = isCell ? drillActions.at(-1) : drillActions[0];
+  return {
+    name: named?.memberDescription ?? "",
+    hostCode: point.isHostCodePersistent === false ? undefined : (point.hostCode ?? own.hostCode),
+    ...levelOf(named?.keyDim),
+    dataFields: [{ fieldName: "", fieldValue: describeValue(point) }],
+    drillActions,
+  };
+}
+
+/** The member whose name stands below its column. */
+export function describeName({ chart, context, index }: TappedMember): ChartMember | undefined {
+  const [axis] = chart.xAxis ?? [];
+  const points = (chart.series ?? []).map(({ data }) => recordOf(data?.[index]));
+  const hostCode = points.find((point) => point.hostCode)?.hostCode;
+  const memberDescription = nameAt(chart, index) ?? "";
+  if (!hostCode) return undefined;
+  const step = {
+    keyDim: context?.selectedFirstBy,
+    encodedHostCode: axis?.categoryEncodedHostCodes?.[index] ?? encode(hostCode),
+    memberDescription,
+    index: axis?.categoryOffSets?.[index] ?? 0,
+  };
+  return {
+    name: memberDescription,
+    hostCode,
+    ...levelOf(step.keyDim),
+    dataFields: [],
+    drillActions: [step],
+  };
+}

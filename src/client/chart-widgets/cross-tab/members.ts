@@ -1,0 +1,92 @@
+import { defaultColors } from "../../../shared/charts/colors.ts";
+import type { SwitchedOff } from "../../../shared/charts/scene.ts";
+import { cellColors } from "../../../shared/charts/tiles/cells.ts";
+import { type LegendEntry, legendOf } from "../legend.ts";
+import { recordOf } from "../memberInfo.ts";
+import type { WidgetChart } from "../WidgetChart.ts";
+
+/** A point of the chart, by the places of its series and of itself. */
+interface Place {
+  readonly series: number;
+  readonly point: number;
+}
+
+function isTreeMap({ series }: WidgetChart): boolean {
+  return series?.[0]?.type === "treemap";
+}
+
+function pointAt({ series }: WidgetChart, place: Place) {
+  return recordOf(series?.[place.series]?.data?.[place.point]);
+}
+
+/** What all points of one member have in common: cells on both levels may have one host code. */
+function memberKey(chart: WidgetChart, place: Place): string {
+  const { hostCode, parent, name = "" } = pointAt(chart, place);
+  if (!isTreeMap(chart)) return name;
+  return `${parent ? "inner" : "outer"} ${hostCode ?? name}`;
+}
+
+/** One entry for each member, however many cells or pieces of columns it has. */
+export function listMembers(chart: WidgetChart, hidden: SwitchedOff): readonly LegendEntry[] {
+  const entries = legendOf(chart, hidden);
+  const isNamedByPoint = chart.plotOptions?.series?.legendType === "point";
+  if (!isNamedByPoint) return entries;
+  const colors = isTreeMap(chart)
+    ? cellColors(chart.series?.[0]?.data ?? [], chart.colors ?? defaultColors)
+    : undefined;
+  const members = new Map<string, LegendEntry>();
+  for (const entry of entries) {
+    const { series, point = 0, color } = entry;
+    const key = memberKey(chart, { series, point });
+    const first = members.get(key) ?? { ...entry, color: colors?.[point] ?? color };
+    members.set(key, { ...first, isHidden: first.isHidden && entry.isHidden });
+  }
+  return [...members.values()];
+}
+
+function placesOf({ series = [] }: WidgetChart): Place[] {
+  return series.flatMap(({ data = [] }, index) =>
+    data.map((_, point) => ({ series: index, point })),
+  );
+}
+
+/** Cells that others lie in are there as long as one of those is. */
+function followInner(chart: WidgetChart, off: Set<number>): void {
+  const cells = (chart.series?.[0]?.data ?? []).map(recordOf);
+  const shown = new Set(cells.filter((_, index) => !off.has(index)).map(({ parent }) => parent));
+  const outer = new Set(cells.map(({ parent }) => parent));
+  cells.forEach(({ id, parent }, index) => {
+    if (parent || !id || !outer.has(id)) return;
+    if (shown.has(id)) off.delete(index);
+    else off.add(index);
+  });
+}
+
+/** Switches all points of a member off, or on again. */
+export function toggleMember(chart: WidgetChart, hidden: SwitchedOff, tapped: Place): SwitchedOff {
+  const key = memberKey(chart, tapped);
+  const off = new Map<number, Set<number>>();
+  for (const [series, points] of hidden) if (points !== "all") off.set(series, new Set(points));
+  const places = placesOf(chart);
+  const own = places.filter((place) => memberKey(chart, place) === key);
+  const isOff = own.every(({ series, point }) => off.get(series)?.has(point));
+  const toggle = ({ series, point }: Place) => {
+    const points = off.get(series) ?? new Set<number>();
+    if (isOff) points.delete(point);
+    else points.add(point);
+    off.set(series, points);
+  };
+  own.forEach(toggle);
+  if (!isTreeMap(chart)) return off;
+
+  const { id, parent } = pointAt(chart, tapped);
+  const cells = off.get(0) ?? new Set<number>();
+  if (parent) {
+    followInner(chart, cells);
+    return off;
+  }
+  // An outer cell that comes back would have nothing to show if all in it stayed away.
+  const inner = id ? places.filter((place) => pointAt(chart, place).parent === id) : [];
+  if (isOff && inner.every(({ point }) => cells.has(point))) inner.forEach(toggle);
+  return off;
+}

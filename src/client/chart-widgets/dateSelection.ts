@@ -1,0 +1,43 @@
+import { isPointRecord } from "../../shared/charts/options.ts";
+import type { Range } from "../../shared/charts/range.ts";
+import type { WidgetChart, WidgetPoint, WidgetSeries } from "./WidgetChart.ts";
+
+/** The dates that a drag covered. */
+export interface DateSelection extends Range {
+  readonly xMinDate: string;
+  readonly xMaxDate: string;
+  /** The members whose series the chart shows. */
+  readonly hostCodes: readonly { readonly hostCode: string }[];
+}
+
+function xOf(point: WidgetPoint, index: number): number {
+  if (isPointRecord(point)) return point.x ?? index;
+  return typeof point === "object" && point !== null ? (point[0] ?? index) : index;
+}
+
+function dateOf(point: WidgetPoint | undefined): string {
+  return isPointRecord(point) && "dateString" in point ? String(point.dateString) : "";
+}
+
+function hostCodesOf(series: readonly WidgetSeries[]) {
+  return series.flatMap(({ hostCode }) => (typeof hostCode === "string" ? { hostCode } : []));
+}
+
+/** The first and the last date of the first series that lie in the range; nothing without any. */
+export function selectDates(
+  { series = [] }: WidgetChart,
+  { min, max }: Range,
+): DateSelection | undefined {
+  const covered = (series[0]?.data ?? []).filter((point, index) => {
+    const x = xOf(point, index);
+    return x >= min && x <= max;
+  });
+  if (covered.length === 0) return undefined;
+  return {
+    min,
+    max,
+    xMinDate: dateOf(covered[0]),
+    xMaxDate: dateOf(covered.at(-1)),
+    hostCodes: hostCodesOf(series),
+  };
+}

@@ -1,0 +1,58 @@
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { loadTexts } from "../../../shared/text/texts.ts";
+import { sampleHost } from "../../widgets/sampleHost.ts";
+import { Widget } from "../../widgets/Widget.ts";
+import { GaugeWidget } from "./GaugeWidget.tsx";
+import "../../../shared/ui/design.css";
+
+const texts = await loadTexts("english");
+
+const point = {
+  y: 5,
+  dataLabelString: "€123.45M",
+  description: "Sales<br />",
+  firstValue: "+2%",
+  secondValue: null,
+  thisValue: "+2%",
+};
+
+async function show(numericGaugeUpdate: boolean, title = "") {
+  const host = sampleHost(texts, { numericGaugeUpdate });
+  const widget = new Widget({
+    id: 7,
+    title: "Sales",
+    type: "gauge",
+    properties: { chartSeriesType: "numeric" },
+    chart: { title: { text: title }, series: [{ data: [point] }] },
+  });
+  const screen = await render(
+    <div style={{ width: 150, height: 90 }}>
+      <GaugeWidget widget={widget} host={host} />
+    </div>,
+  );
+  return { host, screen };
+}
+
+test.each([true, false])(
+  "a number fills a small tile without empty blocks (newer: %s)",
+  async (isNew) => {
+    const { host, screen } = await show(isNew);
+    const tapped = vi.fn();
+    host.events.on("membertap", tapped);
+    const gauge = screen.getByRole("button", { name: "€123.45M +2%" });
+    const element = gauge.element();
+    expect(element.querySelectorAll(".change, .second")).toHaveLength(1);
+    expect(element.scrollWidth).toBe(element.clientWidth);
+    expect(element.scrollHeight).toBe(element.clientHeight);
+    await userEvent.click(gauge);
+    expect(tapped).toHaveBeenCalledOnce();
+  },
+);
+
+test("a title says why there is no number", async () => {
+  const { screen } = await show(true, "Nothing to show");
+  await expect.element(screen.getByText("Nothing to show")).toBeVisible();
+  expect(screen.getByRole("button").elements()).toEqual([]);
+});

@@ -1,0 +1,41 @@
+import type { Texts } from "../../../shared/text/texts.ts";
+import type { TappedMember } from "../../widgets/TappedMember.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import { drillInto } from "../memberInfo.ts";
+import type { WidgetChart } from "../WidgetChart.ts";
+import { pointOf } from "./prepareGauge.ts";
+
+/** Servers end the names of these lines with a word, not with a colon. */
+const NAME_ENDS = ["Éste", "Último"];
+
+function splitLine(line: string): { fieldName: string; fieldValue: string } {
+  const colon = line.indexOf(":");
+  if (colon >= 0) return { fieldName: line.slice(0, colon), fieldValue: line.slice(colon + 1) };
+  const word = NAME_ENDS.find((end) => line.includes(end));
+  const end = word === undefined ? 0 : line.indexOf(word) + word.length;
+  return { fieldName: line.slice(0, end), fieldValue: line.slice(end) };
+}
+
+/** The figures behind a gauge: its measure, then each line of its description. */
+export function describeGauge(
+  chart: WidgetChart,
+  widget: Widget,
+  texts: Texts,
+): TappedMember | undefined {
+  const point = pointOf(chart);
+  if (!point) return undefined;
+  const selected = (widget.memberList?.selectedMember ?? {}) as {
+    readonly hostCode?: string;
+    readonly name?: string;
+  };
+  const [measure = "", , ...lines] = String(point.description ?? "").split(/<br ?\/?>/);
+  return {
+    name: selected.name ?? "",
+    hostCode: point.hostCode ?? selected.hostCode,
+    dataFields: [
+      { fieldName: texts.MEASURE, fieldValue: measure },
+      ...lines.filter((line) => line.trim() !== "").map(splitLine),
+    ],
+    ...drillInto({ context: widget.context }, []),
+  };
+}

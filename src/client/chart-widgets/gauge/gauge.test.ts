@@ -1,0 +1,133 @@
+import { describe, expect, test } from "vitest";
+import { compose } from "../../../shared/charts/compose.ts";
+import { loadTexts } from "../../../shared/text/texts.ts";
+import { sampleHost } from "../../widgets/sampleHost.ts";
+import type { TappedMember } from "../../widgets/TappedMember.ts";
+import { Widget } from "../../widgets/Widget.ts";
+import { ChartContent } from "../ChartContent.ts";
+import { addColoredSections } from "./prepareGauge.ts";
+import { readNumericGauge } from "./readNumericGauge.ts";
+import { orientScale } from "./solidScale.ts";
+
+const texts = await loadTexts("english");
+
+function open(widget: object) {
+  const host = sampleHost(texts);
+  const content = new ChartContent(new Widget({ id: 7, type: "gauge", ...widget }), host);
+  content.resize(400, 300);
+  return { host, content };
+}
+
+test("bands end where the scale does", () => {
+  const ranges = {
+    red: { display: true, min: -20, max: 30 },
+    yellow: { display: false, min: 30, max: 80 },
+    green: { display: true, min: 80, max: 150 },
+  };
+  expect(addColoredSections({ min: 0, max: 100 }, ranges)).toEqual([
+    { from: 0, to: 30, color: "red" },
+    { from: 80, to: 100, color: "green" },
+  ]);
+});
+
+describe("the scale of a ring", () => {
+  test.each([
+    // A whole ring, then half of one: y, min, max, the value before it was cut, and what comes of it.
+    [true, [20, -50, 50, 20], [20, 50, 0, 0]],
+    [true, [-20, -50, 50, -20], [-20, 0, -50, 0]],
+    [true, [0, -50, 50, 0], [0, -50, 50, 0]],
+    [true, [-70, -100, -50, -70], [-70, -50, -100, null]],
+    [true, [-50, -100, -50, 30], [30, -100, -50, 0]],
+    [true, [70, 50, 100, 70], [70, 100, 50, 50]],
+    [true, [50, 50, 100, -10], [50, 50, 100, null]],
+    [false, [20, -50, 50, 20], [20, 0, 50, 0]],
+    [false, [-20, -50, 50, -20], [-20, -50, 0, 0]],
+    [false, [-70, -100, -50, -70], [-70, -100, -50, 0]],
+    [false, [70, 50, 100, 70], [70, 50, 100, null]],
+  ] as const)("(whole: %s) for %j is %j", (isCircle, given, expected) => {
+    const [y, min, max, uncappedY] = given;
+    const scale = orientScale({ y, min, max, uncappedY }, isCircle);
+    expect([scale.y, scale.min, scale.max, scale.threshold]).toEqual(expected);
+  });
+
+  /** The end of the filling on a ring around (0, 0), in shares of a turn. */
+  function filled(y: number): number {
+    const { content } = open({
+      properties: { chartSeriesType: "solidgauge", graphOrientation: "circle" },
+      chart: { yAxis: [{ min: -50, max: 50 }], series: [{ data: [{ y, color: "#123456" }] }] },
+    });
+    const { drawing } = content;
+    if (!drawing) throw new Error("There is nothing to draw.");
+    const { shapes } = compose({ ...drawing, measure: () => 10 });
+    const ring = shapes.find((shape) => shape.kind === "path" && shape.fill === "#123456");
+    const d = ring?.kind === "path" ? ring.d : "";
+    // The first arc goes half of the way along the rim.
+    const [, sweep, x, end] = /A\S+ \S+ 0 0 (\d) (\S+?) ([\d.]+)/.exec(d) ?? [];
+    const angle = Math.atan2(Number(x) - 200, 150 - Number(end)) / (2 * Math.PI);
+    expect(sweep).toBe(y > 0 ? "1" : "0");
+    return angle * 2;
+  }
+
+  test("fills 40 % one way for 20 of 50, and the other way for -20", () => {
+    // The round end takes the last one or two hundredths.
+    expect(filled(20)).toBeCloseTo(0.4, 1);
+    expect(filled(-20)).toBeCloseTo(-0.4, 1);
+  });
+});
+
+test("a tap anywhere tells the figures of the measure", () => {
+  const { host, content } = open({
+    memberList: { selectedMember: { hostCode: "N", name: "North" } },
+    chart: {
+      series: [
+        { data: [{ y: 3, description: "Sales<br />x<br />Now: 3: 4<br />Año Éste 5<br />6" }] },
+      ],
+    },
+  });
+  const taps: TappedMember[] = [];
+  host.events.on("membertap", (_, member) => taps.push(member));
+  content.tap({ kind: "point", series: 0, index: 0, x: 0, y: 0 }, { x: 0, y: 0 });
+  expect(taps).toMatchObject([
+    {
+      hostCode: "N",
+      name: "North",
+      dataFields: [
+        { fieldName: "Measure", fieldValue: "Sales" },
+        { fieldName: "Now", fieldValue: " 3: 4" },
+        { fieldName: "Año Éste", fieldValue: " 5" },
+        { fieldName: "", fieldValue: "6" },
+      ],
+    },
+  ]);
+});
+
+describe("a number", () => {
+  const point = { y: 5, dataLabelString: "5 M", thisValue: "+2%", changeValue: "vs. last year" };
+  const read = (more: object, isNew: boolean) =>
+    readNumericGauge({ series: [{ data: [{ ...point, ...more }] }] }, isNew);
+
+  test("has a place only for those comparisons that there are", () => {
+    const texts = (more: object, isNew: boolean) => {
+      const gauge = read(more, isNew);
+      return [
+        gauge?.value.text,
+        ...(gauge?.changes ?? []).map(({ text }) => text),
+        gauge?.before?.text,
+      ];
+    };
+    expect(texts({ firstValue: "a", secondValue: null, thirdValue: 0 }, true)).toEqual([
+      "5 M",
+      "a",
+      "0",
+      undefined,
+    ]);
+    expect(texts({ lastValue: "4 M" }, false)).toEqual(["5 M", "+2%", "4 M"]);
+    expect(texts({ thisValue: null }, false)).toEqual(["5 M", undefined]);
+  });
+
+  test("keeps the marks of the server, without those of grid cells", () => {
+    const marks = { firstValue: "a", firstHighlightClass: "x", firstHighlightColor: "green" };
+    expect(read(marks, true)?.changes[0]?.marks).toBe("x green");
+    expect(read({ secondHighlightClass: "tabstyle-cell" }, false)?.changes[0]?.marks).toBe("");
+  });
+});

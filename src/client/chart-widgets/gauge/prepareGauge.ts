@@ -1,0 +1,105 @@
+import { isPointRecord, type PlotBand } from "../../../shared/charts/options.ts";
+import type { WidgetProperties } from "../../widgets/Widget.ts";
+import type {
+  WidgetChart,
+  WidgetPointRecord,
+  WidgetSeries,
+  WidgetValueAxis,
+} from "../WidgetChart.ts";
+import { orientScale } from "./solidScale.ts";
+
+interface ColoredRange {
+  readonly display?: boolean;
+  readonly min?: number | null;
+  readonly max?: number | null;
+}
+
+const rangeColors = ["red", "yellow", "green"] as const;
+
+export type ColoredRanges = Readonly<Partial<Record<(typeof rangeColors)[number], ColoredRange>>>;
+
+function nameIn(properties: WidgetProperties, name: string): string {
+  return String(properties[name] ?? "").toLowerCase();
+}
+
+export function isNumeric(properties: WidgetProperties = {}): boolean {
+  return nameIn(properties, "chartSeriesType") === "numeric";
+}
+
+/** The shown ranges as bands, as far as the scale goes. */
+export function addColoredSections(
+  { min, max }: WidgetValueAxis,
+  ranges: ColoredRanges,
+): PlotBand[] {
+  const [first, last] = [min ?? Number.NEGATIVE_INFINITY, max ?? Number.POSITIVE_INFINITY];
+  const clamp = (value: number) => Math.min(Math.max(value, first), last);
+  return rangeColors.flatMap((color) => {
+    const range = ranges[color];
+    if (range?.display !== true) return [];
+    return [{ from: clamp(range.min ?? first), to: clamp(range.max ?? last), color }];
+  });
+}
+
+/** Where one range passes into the next. A ring has no bands, but gaps at these places. */
+function boundariesOf(bands: readonly PlotBand[], { min, max }: WidgetValueAxis): number[] {
+  const ends = bands.flatMap(({ from, to }) => [from, to]);
+  return [...new Set(ends)].filter((end) => end !== min && end !== max);
+}
+
+/** The value that a gauge shows. */
+export function pointOf({ series }: WidgetChart): WidgetPointRecord | undefined {
+  const point = series?.[0]?.data?.[0];
+  if (isPointRecord(point)) return point;
+  return typeof point === "number" ? { y: point } : undefined;
+}
+
+function prepareSolid(
+  chart: WidgetChart,
+  series: WidgetSeries,
+  axis: WidgetValueAxis,
+  isCircle: boolean,
+): Pick<WidgetChart, "series" | "yAxis"> {
+  const point = pointOf(chart);
+  const { pointPadding } = series;
+  const shaped = {
+    ...series,
+    type: "solidgauge",
+    ...(pointPadding && { innerRadius: `${100 - pointPadding / 10}%` }),
+  };
+  const { min, max } = axis;
+  if (typeof point?.y !== "number" || typeof min !== "number" || typeof max !== "number")
+    return { series: [shaped], yAxis: [axis] };
+  const uncappedY = point.uncappedY ?? point.y;
+  const { y, threshold, ...scale } = orientScale({ y: point.y, min, max, uncappedY }, isCircle);
+  return {
+    series: [{ ...shaped, threshold, data: [{ ...point, y }] }],
+    yAxis: [{ ...axis, ...scale }],
+  };
+}
+
+/** Gives a gauge the form that its widget asks for. */
+export function prepareGauge(
+  chart: WidgetChart,
+  properties: WidgetProperties,
+  ranges: ColoredRanges | undefined,
+): WidgetChart {
+  const [series] = chart.series ?? [];
+  if (!series) return { ...chart, series: [{ type: "gauge" }] };
+  const [axis = {}] = chart.yAxis ?? [];
+  const type = nameIn(properties, "chartSeriesType");
+  const orientation = nameIn(properties, "graphOrientation");
+  const bands = ranges && addColoredSections(axis, ranges);
+  const banded = { ...axis, ...(bands && { plotBands: bands }) };
+  if (type === "linear" || type === "line") {
+    const frame = { ...chart.chart, inverted: orientation === "horizontal" };
+    const bar = { ...series, type: "lineargauge" };
+    return { ...chart, chart: frame, series: [bar], yAxis: [banded] };
+  }
+  const isCircle = orientation === "circle";
+  const frame = { ...chart.chart, secondaryShape: isCircle ? "circle" : "semi-circle" };
+  if (properties.isSolid !== true && type !== "solidgauge")
+    return { ...chart, chart: frame, series: [{ ...series, type: "gauge" }], yAxis: [banded] };
+  const plotLines = boundariesOf(bands ?? [], axis).map((value) => ({ value }));
+  const ring = prepareSolid(chart, series, { ...axis, plotLines }, isCircle);
+  return { ...chart, ...ring, chart: frame };
+}

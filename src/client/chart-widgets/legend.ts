@@ -1,0 +1,59 @@
+import { type Color, defaultColors, solid } from "../../shared/charts/colors.ts";
+import { isPointRecord } from "../../shared/charts/options.ts";
+import type { SwitchedOff } from "../../shared/charts/scene.ts";
+import type { WidgetChart, WidgetPointRecord, WidgetSeries } from "./WidgetChart.ts";
+
+export interface LegendEntry {
+  /** Place of its series in the chart. */
+  readonly series: number;
+  /** Place of the point in its series, where each point has an entry. */
+  readonly point?: number;
+  readonly name: string;
+  readonly color: string;
+  /** Both colours of a series whose values are marked by them. */
+  readonly highlight: { readonly red: string; readonly green: string } | undefined;
+  readonly isHidden: boolean;
+  /** It names the member that the user looks for. */
+  readonly isFocused?: boolean;
+}
+
+function highlightOf({
+  useHighlightColors,
+  coloredRanges,
+}: WidgetSeries): LegendEntry["highlight"] {
+  if (!useHighlightColors) return undefined;
+  return {
+    red: coloredRanges?.red?.customColor ?? "#9B211C",
+    green: coloredRanges?.green?.customColor ?? "#07BC19",
+  };
+}
+
+/** One entry for each series or, where the chart asks for it, for each of its points. */
+export function legendOf(
+  chart: WidgetChart,
+  hidden: SwitchedOff,
+  focusHostCode?: unknown,
+): readonly LegendEntry[] {
+  const { series = [], colors = defaultColors, legend, plotOptions, xAxis } = chart;
+  const names = xAxis?.[0]?.categories ?? [];
+  const entriesOf = (one: WidgetSeries, index: number): LegendEntry[] => {
+    const color: Color = one.color ?? colors[index % colors.length] ?? defaultColors[0];
+    const off = hidden.get(index);
+    const entry = { series: index, highlight: highlightOf(one) };
+    if (plotOptions?.series?.legendType !== "point")
+      return [{ ...entry, name: one.name ?? "", color: solid(color), isHidden: off === "all" }];
+    return (one.data ?? []).map((given, point) => {
+      const own: WidgetPointRecord = isPointRecord(given) ? given : {};
+      return {
+        ...entry,
+        point,
+        name: own.name ?? names[own.x ?? point] ?? "",
+        color: solid(own.color ?? color),
+        isHidden: off === "all" || off?.has(point) === true,
+        isFocused: own.hostCode !== undefined && own.hostCode === focusHostCode,
+      };
+    });
+  };
+  const entries = series.map(entriesOf);
+  return (legend?.reversed ? entries.reverse() : entries).flat();
+}

@@ -1,0 +1,72 @@
+import type { ColorAxisOptions } from "../../../shared/charts/options.ts";
+import { type JsonObject, toObject } from "../../../shared/core/json.ts";
+import type { WidgetProperties } from "../../widgets/Widget.ts";
+import type { WidgetChart } from "../WidgetChart.ts";
+
+/** A middle value closer to an end than this share of the scale gets no tick of its own. */
+const LEAST_FOR_TICK = 0.2;
+
+/** The values that somebody chose for the ends of the colours, and for the one in the middle. */
+interface Thresholds {
+  readonly min: number;
+  readonly max: number;
+  readonly center: number | undefined;
+}
+
+function readThresholds(settings: JsonObject | undefined): Thresholds | undefined {
+  const { colorStyleParameters: given } = toObject(settings);
+  const { colorStyle } = toObject(Array.isArray(given) ? given[0] : undefined);
+  const { manualAlign, userColorThresholds } = toObject(colorStyle);
+  const { min, max, center } = toObject(userColorThresholds);
+  if (manualAlign !== true || typeof min !== "number" || typeof max !== "number") return undefined;
+  const round = (value: number) => Math.round(value * 100) / 100;
+  const ends = { min: round(min), max: round(max) };
+  if (ends.min >= ends.max) return undefined;
+  return { ...ends, center: typeof center === "number" ? center : undefined };
+}
+
+/** Where the middle one of three colours stands. */
+function middleOf({ min, max, center }: Thresholds): number {
+  return center === undefined ? 0.5 : Math.min(Math.max((center - min) / (max - min), 0), 1);
+}
+
+function scaleBy(colors: readonly string[], thresholds: Thresholds): ColorAxisOptions {
+  const { min, max, center } = thresholds;
+  const middle = middleOf(thresholds);
+  const hasMiddle =
+    colors.length > 2 &&
+    center !== undefined &&
+    middle > LEAST_FOR_TICK &&
+    middle < 1 - LEAST_FOR_TICK;
+  return { min, max, tickPositions: hasMiddle ? [min, center, max] : [min, max] };
+}
+
+function isColor(stop: unknown): stop is string {
+  return typeof stop === "string";
+}
+
+/**
+ * Gives the colours of a plain list their places: at even steps, or the middle one of three where
+ * somebody wants it. The scale then takes the place of the legend, unless that is switched off.
+ */
+export function setupColorAxis(
+  chart: WidgetChart,
+  { hideLegend }: WidgetProperties,
+  settings?: JsonObject,
+): WidgetChart {
+  // Engines of this format take a single axis also as a list.
+  const { colorAxis, ...plain } = chart;
+  const [axis] = [colorAxis ?? []].flat();
+  if (!axis?.stops?.length) return plain;
+  const legend = { ...chart.legend, enabled: !hideLegend };
+  const given: readonly unknown[] = axis.stops;
+  const colors = given.filter(isColor);
+  if (colors.length === 0) return { ...chart, legend, colorAxis: axis };
+  const thresholds = readThresholds(settings);
+  const middle = colors.length === 3 && thresholds ? middleOf(thresholds) : 0.5;
+  const placeOf = (index: number) =>
+    colors.length === 3 && index === 1 ? middle : index / Math.max(colors.length - 1, 1);
+  const stops = colors.map((color, index) => [placeOf(index), color] as const);
+  const scale = thresholds && scaleBy(colors, thresholds);
+  return { ...chart, legend, colorAxis: { ...axis, ...scale, stops } };
+}

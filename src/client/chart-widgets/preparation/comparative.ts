@@ -1,0 +1,98 @@
+import type { DataLabelOptions } from "../../../shared/charts/options.ts";
+import { isPointRecord } from "../../../shared/charts/options.ts";
+import type {
+  WidgetChart,
+  WidgetPoint,
+  WidgetPointRecord,
+  WidgetSeries,
+  WidgetValueAxis,
+} from "../WidgetChart.ts";
+
+const LABEL_CAP = 0.6;
+/** Room for the labels of columns that reach the end of a fixed axis. */
+const TOP_MARGIN_PX = 12;
+
+type Labels = WidgetSeries["dataLabels"];
+
+function isList(labels: Labels): labels is readonly DataLabelOptions[] {
+  return Array.isArray(labels);
+}
+
+function dataLabelsOf({ dataLabels }: WidgetSeries): readonly DataLabelOptions[] {
+  if (isList(dataLabels)) return dataLabels;
+  return dataLabels ? [dataLabels] : [];
+}
+
+function areDataLabelsEnabled(series: readonly WidgetSeries[]): boolean {
+  const [first] = series;
+  return first !== undefined && dataLabelsOf(first).some(({ enabled }) => enabled);
+}
+
+/** Where a point ends that reaches beyond the end of its axis that somebody fixed. */
+function clampedTo(y: number, { autoMin, autoMax, min, max }: WidgetValueAxis): number | undefined {
+  if (autoMax === false && typeof max === "number" && max >= 0 && y >= max) return max;
+  if (autoMin === false && typeof min === "number" && min < 0 && y < 0 && y <= min) return min;
+  return undefined;
+}
+
+function clampPoint(point: WidgetPoint, axis: WidgetValueAxis): WidgetPoint {
+  const record: WidgetPointRecord = isPointRecord(point)
+    ? point
+    : { y: typeof point === "number" ? point : null };
+  const y = record.originalY ?? record.y;
+  if (typeof y !== "number") return point;
+  const clamped = clampedTo(y, axis);
+  return clamped === undefined
+    ? withValue(point, record, y)
+    : { ...record, y: clamped, originalY: y, description: record.description ?? String(y) };
+}
+
+function withValue(point: WidgetPoint, record: WidgetPointRecord, y: number): WidgetPoint {
+  return record.originalY === undefined ? point : { ...record, y };
+}
+
+/** Ends columns where their axis ends, so that their labels stay inside. */
+function adjustChartForOutOfBoundsDataLabelling(chart: WidgetChart): WidgetChart {
+  const { series = [], yAxis = [] } = chart;
+  if (!areDataLabelsEnabled(series)) return chart;
+  const clamped = series.map((one) => {
+    const axis = one.yAxis === undefined ? undefined : yAxis[one.yAxis];
+    return axis && one.data
+      ? { ...one, data: one.data.map((point) => clampPoint(point, axis)) }
+      : one;
+  });
+  const reachesTop = series.some((one, index) => {
+    const axis = yAxis[one.yAxis ?? -1];
+    return (
+      axis?.autoMax === false &&
+      clamped[index]?.data?.some((point) => isPointRecord(point) && point.y === axis.max)
+    );
+  });
+  if (!reachesTop) return { ...chart, series: clamped };
+  return { ...chart, series: clamped, chart: { ...chart.chart, marginTop: TOP_MARGIN_PX } };
+}
+
+/** Labels may leave the plot, unless another value axis stands beside it. */
+function getDataLabelCropping(chart: WidgetChart): WidgetChart {
+  const { series = [], yAxis = [] } = chart;
+  if (!areDataLabelsEnabled(series)) return chart;
+  const crop = chart.chart?.inverted === true && yAxis.length > 1;
+  const settings = { crop, overflow: crop ? "justify" : "none", padding: 0 };
+  return {
+    ...chart,
+    series: series.map((one) => {
+      if (!one.dataLabels) return one;
+      const labels = dataLabelsOf(one).map((label) => ({ ...label, ...settings }));
+      return { ...one, dataLabels: isList(one.dataLabels) ? labels : (labels[0] ?? {}) };
+    }),
+  };
+}
+
+export function prepareComparative(chart: WidgetChart): WidgetChart {
+  const [xAxis, ...others] = chart.xAxis ?? [];
+  if (!chart.chart || !xAxis) return chart;
+  if (!chart.chart.inverted)
+    return getDataLabelCropping(adjustChartForOutOfBoundsDataLabelling(chart));
+  const capped = { ...xAxis, forceAxisLabelWidthCapPercentage: LABEL_CAP };
+  return getDataLabelCropping({ ...chart, xAxis: [capped, ...others] });
+}

@@ -1,0 +1,133 @@
+import type { PlotBand, PlotLabelOptions, PlotLine } from "../../../shared/charts/options.ts";
+import type { WidgetChart, WidgetMemberAxis, WidgetValueAxis } from "../WidgetChart.ts";
+import { changeColorOpacity, getContrastingColor } from "./colors.ts";
+
+const ORIGIN_LINE: PlotLine = { value: 0, color: "#A0A0A0", width: 1, originLine: true };
+/** Bands at this height lie over the series, which must stay visible. */
+const OVER_SERIES = 5;
+const BAND_OPACITY = 0.8;
+
+/** A label may carry where it stood when the chart lay the other way. */
+export interface SavedLabel extends PlotLabelOptions {
+  readonly oldX?: number;
+  readonly oldY?: number;
+  readonly oldRotation?: number;
+  readonly transformCoordinatesBack?: boolean;
+}
+
+export interface Orientation {
+  readonly width: number;
+  readonly height: number;
+  readonly isInverted: boolean;
+}
+
+function hasPlace({ x, y }: SavedLabel): boolean {
+  return x !== undefined || y !== undefined;
+}
+
+function turned(rotation: number, isInverted: boolean): number {
+  const angle = isInverted ? rotation + 90 : rotation - 90;
+  if (isInverted) return (angle < 0 ? angle + 180 : angle) % 180;
+  return (angle > 0 ? angle - 180 : angle) % 180;
+}
+
+/** Turns a label with its chart; one that was turned before goes back to where it stood. */
+export function transformLabel(
+  label: SavedLabel,
+  { width, height, isInverted }: Orientation,
+): SavedLabel {
+  const { x = 0, y = 0, rotation, oldX = 0, oldY = 0, oldRotation = 0 } = label;
+  if (label.transformCoordinatesBack) {
+    const place = hasPlace(label) ? { x: oldX, y: oldY, oldX: x, oldY: y } : {};
+    return {
+      ...label,
+      ...place,
+      rotation: oldRotation,
+      oldRotation: rotation ?? 0,
+      transformCoordinatesBack: false,
+    };
+  }
+  const place = hasPlace(label)
+    ? {
+        oldX: x,
+        oldY: y,
+        x: (y / height) * width,
+        y: (x / width) * height,
+        transformCoordinatesBack: true,
+      }
+    : {};
+  if (isInverted === label.isChartInvertedOnLabelSave) return { ...label, ...place };
+  const angles =
+    rotation === undefined
+      ? { oldRotation: isInverted ? 0 : 90, rotation: isInverted ? 90 : 0 }
+      : { oldRotation: rotation, rotation: turned(rotation, isInverted) };
+  return { ...label, ...place, ...angles, transformCoordinatesBack: true };
+}
+
+type Turns = (label: SavedLabel) => boolean;
+
+function prepareLabel(
+  label: SavedLabel,
+  turns: Turns,
+  orientation: Orientation,
+  bandColor?: string,
+): SavedLabel {
+  const placed = turns(label) ? transformLabel(label, orientation) : label;
+  if (placed.style?.color || !bandColor) return placed;
+  return { ...placed, style: { ...placed.style, color: getContrastingColor(bandColor) } };
+}
+
+function prepareBand(band: PlotBand, turns: Turns, orientation: Orientation): PlotBand {
+  const { color, label, zIndex } = band;
+  return {
+    ...band,
+    ...(label && { label: prepareLabel(label, turns, orientation, color) }),
+    ...(color && zIndex === OVER_SERIES && { color: changeColorOpacity(color, BAND_OPACITY) }),
+  };
+}
+
+function prepareAxis<Axis extends WidgetMemberAxis | WidgetValueAxis>(
+  axis: Axis,
+  turns: Turns,
+  orientation: Orientation,
+): Axis {
+  const { plotBands = [], plotLines = [] } = axis;
+  if (plotBands.length + plotLines.length === 0) return axis;
+  return {
+    ...axis,
+    plotBands: plotBands.map((band) => prepareBand(band, turns, orientation)),
+    plotLines: plotLines.map((line) =>
+      line.label ? { ...line, label: prepareLabel(line.label, turns, orientation) } : line,
+    ),
+  };
+}
+
+/** A hidden axis still shows its bands and lines. */
+function revealMarkings<Axis extends WidgetMemberAxis | WidgetValueAxis>(axis: Axis): Axis {
+  const count = (axis.plotBands?.length ?? 0) + (axis.plotLines?.length ?? 0);
+  return axis.visible === false && count > 0 ? { ...axis, visible: "partial" } : axis;
+}
+
+function withOriginLine(axis: WidgetValueAxis): WidgetValueAxis {
+  if (!axis.plotOriginLine) return axis;
+  return { ...axis, plotLines: [...(axis.plotLines ?? []), ORIGIN_LINE] };
+}
+
+/** Readies the bands and lines that users put on charts, and adds the line at zero. */
+export function handlePlotBandsAndLines(chart: WidgetChart, orientation: Orientation): WidgetChart {
+  const wasSaved: Turns = (label) => label.isChartInvertedOnLabelSave !== undefined;
+  const isOtherWay: Turns = (label) =>
+    (wasSaved(label) && label.isChartInvertedOnLabelSave !== orientation.isInverted) ||
+    label.oldX !== undefined;
+  const [firstY, ...otherY] = (chart.yAxis ?? []).map((axis) =>
+    prepareAxis(axis, wasSaved, orientation),
+  );
+  const [firstX, ...otherX] = chart.xAxis ?? [];
+  return {
+    ...chart,
+    yAxis: firstY ? [withOriginLine(firstY), ...otherY].map(revealMarkings) : [],
+    xAxis: firstX
+      ? [prepareAxis(firstX, isOtherWay, orientation), ...otherX].map(revealMarkings)
+      : [],
+  };
+}

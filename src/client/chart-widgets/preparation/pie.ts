@@ -1,0 +1,60 @@
+import { isPointRecord } from "../../../shared/charts/options.ts";
+import type { Widget, WidgetProperties } from "../../widgets/Widget.ts";
+import type { WidgetChart, WidgetPoint, WidgetSeries } from "../WidgetChart.ts";
+
+const HOLE_PERCENT = 30;
+const NECK_WIDTH = "20%";
+
+function shapeSeries(series: WidgetSeries, { doughnutHoleSize }: WidgetProperties): WidgetSeries {
+  if (series.type === "funnel") return { ...series, neckWidth: NECK_WIDTH };
+  if (series.stacking !== "normal") return series;
+  const hole = typeof doughnutHoleSize === "number" ? doughnutHoleSize : HOLE_PERCENT;
+  return { ...series, innerSize: `${hole}%` };
+}
+
+/** Every slice has a colour, which the legend shows too. One with an `x` is in focus: it is pulled out. */
+export function preparePie(
+  chart: WidgetChart,
+  properties: WidgetProperties,
+  colors: readonly string[],
+): WidgetChart {
+  const isFocusShown = ![Reflect.get(chart, "widgetInfo"), properties].some(
+    (settings) => settings?.disableFocusHighlighting === true,
+  );
+  const prepare = (point: WidgetPoint, index: number): WidgetPoint => {
+    const color = colors[index % colors.length];
+    const record = isPointRecord(point) ? point : { y: typeof point === "number" ? point : null };
+    const sliced = isFocusShown && record.x !== undefined;
+    return { ...(color && { color }), ...record, sliced };
+  };
+  return {
+    ...chart,
+    series: (chart.series ?? []).map((series) => ({
+      ...shapeSeries(series, properties),
+      data: (series.data ?? []).map(prepare),
+    })),
+  };
+}
+
+export function pulledSlice({ series }: WidgetChart): number | undefined {
+  const slice = series?.[0]?.data?.findIndex((point) => isPointRecord(point) && point.sliced);
+  return slice === -1 ? undefined : slice;
+}
+
+/** The chart with no slice pulled out but one, if any. */
+export function pullOut(chart: WidgetChart, slice: number | undefined): WidgetChart {
+  const [first, ...others] = chart.series ?? [];
+  if (!first) return chart;
+  const data = (first.data ?? []).map((point, index) =>
+    isPointRecord(point) ? { ...point, sliced: index === slice } : point,
+  );
+  return { ...chart, series: [{ ...first, data }, ...others] };
+}
+
+/** The member that the widget's user looks for, if it is on this page of members. */
+export function focusOf(widget: Widget): unknown {
+  const { paging, focusHostCode } = widget.getWidgetInfo() ?? {};
+  if (typeof paging !== "object" || paging === null) return undefined;
+  const index: unknown = Reflect.get(paging, "selectedIndex");
+  return typeof index === "number" && index >= 0 ? focusHostCode : undefined;
+}

@@ -1,0 +1,29 @@
+import type { Texts } from "../../../shared/text/texts.ts";
+import type { DataField } from "../memberInfo.ts";
+
+function hasValue(line: string): boolean {
+  return line.includes(":");
+}
+
+function readField(line: string): DataField {
+  const end = line.indexOf(":");
+  return { fieldName: line.slice(0, Math.max(end, 0)), fieldValue: line.slice(end + 1).trim() };
+}
+
+/**
+ * The fields of a point that describes itself line by line: its host code and its key member with
+ * the name of their dimension, which all have no colon, then names and values. Any may be missing.
+ */
+export function readDescription(description: string | undefined, texts: Texts): DataField[] {
+  const lines = description ? String(description).split(/<br\s*\/?>/i) : [];
+  const [first] = lines;
+  const hostCode = first !== undefined && !hasValue(first) ? lines.shift() : undefined;
+  const [key, below] = lines;
+  const hasKey = key !== undefined && below !== undefined && !hasValue(below);
+  if (hasKey) lines.splice(0, 2);
+  return [
+    ...(hostCode ? [{ fieldName: texts.INTERNAL_ID, fieldValue: hostCode }] : []),
+    ...(hasKey ? [{ fieldName: texts.IDS_DESCRIPTION, fieldValue: key }] : []),
+    ...lines.map(readField),
+  ];
+}

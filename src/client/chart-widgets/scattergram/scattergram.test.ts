@@ -1,0 +1,85 @@
+import { describe, expect, test } from "vitest";
+import { loadTexts } from "../../../shared/text/texts.ts";
+import { sampleHost } from "../../widgets/sampleHost.ts";
+import type { TappedMember } from "../../widgets/TappedMember.ts";
+import { Widget } from "../../widgets/Widget.ts";
+import { ChartContent } from "../ChartContent.ts";
+import { readDescription } from "./readDescription.ts";
+
+const texts = await loadTexts("english");
+
+function open(chart: object, features: Record<string, boolean> = {}, properties: object = {}) {
+  const host = sampleHost(texts, features);
+  const widget = new Widget({ id: 7, type: "scattergram", chart, properties });
+  const content = new ChartContent(widget, host);
+  content.resize(400, 300);
+  return { host, content };
+}
+
+const points = {
+  chart: { type: "scatter" },
+  xAxis: [{}],
+  yAxis: [{}],
+  series: [{ data: [[1, 2]] }],
+};
+
+test.each([
+  [{}, 45],
+  [{ hideXAxis: true }, 25],
+  [{ hideXAxis: true, hideYAxis: true }, 5],
+])("%o leaves %i px below the plot", (properties, marginBottom) => {
+  expect(open(points, {}, properties).content.options.chart).toMatchObject({ marginBottom });
+});
+
+describe("a box drawn on a scattergram", () => {
+  const box = { min: 1, max: 2, across: { min: 3, max: 4 } };
+
+  test.each([
+    [true, "xy", [{ xMin: 1, xMax: 2, yMin: 3, yMax: 4 }]],
+    [false, "", []],
+  ])("is reported only where the server allows it: %s", (isAllowed, zoomType, expected) => {
+    const { host, content } = open(points, { allowScattergramRubberband: isAllowed });
+    const areas: object[] = [];
+    host.events.on("areaselection", (_, area) => areas.push(area));
+    content.select(box);
+    expect(areas).toEqual(expected);
+    expect(content.options.chart?.zoomType).toBe(zoomType);
+  });
+});
+
+test.each([
+  ["nothing", undefined, []],
+  ["S-1", "S-1", [["Internal ID", "S-1"]]],
+  [
+    "everything",
+    "S-1<br />Bremen<br />Store<br />Sales: 1:2<br />Margin: 3%",
+    [
+      ["Internal ID", "S-1"],
+      ["Description", "Bremen"],
+      ["Sales", "1:2"],
+      ["Margin", "3%"],
+    ],
+  ],
+  [
+    "values alone",
+    "Sales: 1<br>Margin: 3%",
+    [
+      ["Sales", "1"],
+      ["Margin", "3%"],
+    ],
+  ],
+])("a point describes itself by %s", (_, description, expected) => {
+  const fields = readDescription(description, texts);
+  expect(fields.map(({ fieldName, fieldValue }) => [fieldName, fieldValue])).toEqual(expected);
+});
+
+test("a tap tells the fields of a point, and the member by its name", () => {
+  const point = { x: 1, y: 2, name: "Bremen", hostCode: "S-1", description: "S-1" };
+  const { host, content } = open({ ...points, series: [{ data: [point] }] });
+  const taps: TappedMember[] = [];
+  host.events.on("membertap", (_, member) => taps.push(member));
+  content.tap({ kind: "point", series: 0, index: 0, x: 0, y: 0 }, { x: 0, y: 0 });
+  expect(taps).toMatchObject([
+    { name: "Bremen", hostCode: "S-1", dataFields: [{ fieldValue: "S-1" }], drillActions: [] },
+  ]);
+});

@@ -1,0 +1,230 @@
+import { parseJson } from "../../shared/core/json.ts";
+import type { Texts } from "../../shared/text/texts.ts";
+import type { LoadMask } from "../../shared/ui/LoadMask.ts";
+import type { Messages } from "../../shared/ui/Messages.ts";
+import { applyBaseUrl, originOf } from "./addresses.ts";
+import { readEvents } from "./eventStream.ts";
+import { type HttpAnswer, type HttpClient, type HttpExchange, SILENCE } from "./HttpClient.ts";
+
+/** Servers write something every half minute at the latest, if only to say that they are there. */
+const SILENT_STREAM_MS = 90_000;
+
+type FieldValue = string | number | boolean | null | undefined;
+/** The form fields of a request. Those that are undefined are not sent. */
+export type RequestFields = { readonly [name: string]: FieldValue };
+
+export interface RequestOptions {
+  /** The text under which the client waits; false lets the user go on meanwhile. */
+  readonly mask?: string | false;
+  /** Ends the question: its answer comes as "replaced". */
+  readonly signal?: AbortSignal;
+  readonly timeoutMs?: number;
+  /** A JSON body in place of form fields. */
+  readonly json?: unknown;
+  /** Goes with the fields, as the part `file` of a form in several parts. */
+  readonly file?: File | undefined;
+  /** A REST path below the server's address in place of the mobile handler. */
+  readonly apiPath?: string;
+  /**
+   * Sends the fields in the address, as lists and searches of the catalogue want it. They stand
+   * there as given: each resource has its own way of encoding them.
+   */
+  readonly inAddress?: "GET" | "POST";
+  /** A lost session is not renewed for this request. */
+  readonly disallowReconnect?: boolean;
+  /** After the session was renewed for this request, the user is not told to try again. */
+  readonly isQuiet?: boolean;
+}
+
+type FailureReason =
+  /** The session was lost or left; somebody else has taken over, and the caller just tidies up. */
+  | "session"
+  /** The server refused or failed. */
+  | "server"
+  /** No answer came. */
+  | "network"
+  /** The question was ended by its own asker. */
+  | "replaced";
+
+export interface Failure {
+  readonly ok: false;
+  readonly reason: FailureReason;
+  readonly status: number;
+  /** For the user; empty when there is nothing to say. */
+  readonly message: string;
+  /** What the server sent along, if it can be read. */
+  readonly data: unknown;
+}
+
+/** What a request came to. An answer without content has the data null. */
+export type Answer<Data> = { readonly ok: true; readonly data: Data | null } | Failure;
+
+export interface LostSession {
+  /** The session that the server no longer knows. */
+  readonly instanceId: string;
+  readonly isQuiet: boolean;
+}
+
+/** All conversation with the dashboard server. */
+export class Connection {
+  #baseUrl = "";
+  /** The key of the session, sent along with every request. */
+  instanceId = "";
+  /** Ends what is asked now, once its session is given up or its server left. */
+  #leaving = new AbortController();
+  onSessionLost: (lost: LostSession) => void = () => undefined;
+  /** Sees every exchange of form fields or JSON before its sender does. */
+  onExchange: (exchange: HttpExchange) => void = () => undefined;
+  readonly http: HttpClient;
+  readonly #texts: Texts;
+  readonly #mask: LoadMask;
+  readonly #messages: Messages;
+
+  constructor(http: HttpClient, texts: Texts, mask: LoadMask, messages: Messages) {
+    this.http = http;
+    this.#texts = texts;
+    this.#mask = mask;
+    this.#messages = messages;
+  }
+
+  get baseUrl(): string {
+    return this.#baseUrl;
+  }
+
+  set baseUrl(address: string) {
+    const baseUrl = applyBaseUrl(address);
+    if (baseUrl === this.#baseUrl) return;
+    this.#baseUrl = baseUrl;
+    // A session is no business of any other server.
+    this.instanceId = "";
+    this.http.cookieOrigin = originOf(baseUrl) ?? "";
+    this.endRequests();
+  }
+
+  /** Ends whatever is still asked, and with it the masks over the page. */
+  endRequests(): void {
+    this.#leaving.abort();
+    this.#leaving = new AbortController();
+  }
+
+  /** Sends a request and settles in any case; it never rejects. */
+  async requestData<Data = unknown>(
+    fields: RequestFields,
+    options: RequestOptions = {},
+  ): Promise<Answer<Data>> {
+    if (this.#baseUrl === "") return this.#read(SILENCE);
+    const mask = options.mask ?? this.#texts.LOADING;
+    const release = mask === false ? undefined : this.#mask.show(mask);
+    try {
+      const { instanceId } = this;
+      const left = this.#leaving.signal;
+      const answer = await this.#send(this.#complete(fields, options), options, instanceId);
+      if (options.signal?.aborted) return failure("replaced", answer, "");
+      if (left.aborted) return failure("session", answer, "");
+      if (answer.status === 403) return this.#loseSession(answer, options, instanceId);
+      return this.#read(answer);
+    } finally {
+      release?.();
+    }
+  }
+
+  /** The messages of an event stream that the server offers, until it or the signal ends them. */
+  async *followEvents(apiPath: string, signal: AbortSignal): AsyncGenerator<unknown, void> {
+    const { baseUrl, instanceId } = this;
+    const address = `${baseUrl}/${apiPath}`;
+    const request = { address, headers: { instanceId }, timeoutMs: SILENT_STREAM_MS };
+    yield* readEvents(this.http.listen(request, signal));
+  }
+
+  /** Tells the user of a failure, unless there is nothing that he or she should know. */
+  showFailure(failed: Failure): void {
+    if (failed.message !== "") void this.#messages.alert("", failed.message);
+  }
+
+  /** The user-facing text of what the server sent with a refusal; null when nothing could be read. */
+  describeError(data: unknown): string {
+    if (data === null) return this.#texts.SERVER_UNABLE_TO_RESPOND;
+    const given = data as { readonly [key: string]: unknown };
+    const keys = ["errorMessage", "message", "error", "Error", "infoMessage"];
+    const key = keys.find((name) => typeof data === "object" && Object.hasOwn(given, name));
+    const text = key && given[key];
+    return typeof text === "string" && text !== "" ? text : this.#texts.IDS_UNEXPECTED_ERROR;
+  }
+
+  /** What answered is no dashboard server, though it answered well. */
+  noServer(): Failure {
+    const message = this.#texts.SERVER_CONNECTION_FAILURE;
+    return { ok: false, reason: "server", status: 200, message, data: null };
+  }
+
+  #complete(fields: RequestFields, options: RequestOptions): RequestFields {
+    if (options.inAddress) return fields;
+    return options.mask === false ? { ...fields, hideMask: true } : fields;
+  }
+
+  async #send(
+    fields: RequestFields,
+    options: RequestOptions,
+    instanceId: string,
+  ): Promise<HttpAnswer> {
+    const { timeoutMs, signal, apiPath, file, inAddress, json } = options;
+    const signals = [signal, this.#leaving.signal];
+    const form = new URLSearchParams(toTexts(fields));
+    const path = apiPath ?? "mobile.ashx";
+    const hasBody = !inAddress && (json !== undefined || form.size > 0);
+    const request = {
+      address: `${this.baseUrl}/${path}${inAddress ? `?${toQuery(fields)}` : ""}`,
+      method: inAddress ?? (hasBody ? "POST" : "GET"),
+      headers: { instanceId, ...(json !== undefined && { "Content-Type": "application/json" }) },
+      ...(hasBody && { body: json === undefined ? withFile(form, file) : JSON.stringify(json) }),
+      timeoutMs,
+      signals,
+    };
+    const answer = await this.http.send(request);
+    if (!signals.some((each) => each?.aborted) && !inAddress) this.onExchange({ request, answer });
+    return answer;
+  }
+
+  #loseSession(answer: HttpAnswer, options: RequestOptions, instanceId: string): Failure {
+    if (!options.disallowReconnect) {
+      this.onSessionLost({ instanceId, isQuiet: options.isQuiet ?? false });
+    }
+    return failure("session", answer, "");
+  }
+
+  #read<Data>(answer: HttpAnswer): Answer<Data> {
+    if (answer.status === 0) {
+      return failure("network", answer, this.#texts.SERVER_UNABLE_TO_RESPOND);
+    }
+    const data = answer.text === "" ? null : parseJson(answer.text);
+    // A page in place of data: a proxy or a sign-in page answered, not the dashboard server.
+    if (answer.isOk && data === undefined) return this.noServer();
+    if (answer.isOk) return { ok: true, data: data as Data | null };
+    const sent = answer.text === "" ? {} : (data ?? null);
+    return { ...failure("server", answer, this.describeError(sent)), data: sent };
+  }
+}
+
+function failure(reason: FailureReason, answer: HttpAnswer, message: string): Failure {
+  return { ok: false, reason, status: answer.status, message, data: null };
+}
+
+function withFile(form: URLSearchParams, file: File | undefined): URLSearchParams | FormData {
+  if (!file) return form;
+  const parts = new FormData();
+  for (const [name, value] of form) parts.append(name, value);
+  parts.append("file", file);
+  return parts;
+}
+
+function toQuery(fields: RequestFields): string {
+  return toTexts(fields)
+    .map(([name, value]) => `${name}=${value}`)
+    .join("&");
+}
+
+function toTexts(fields: RequestFields): [name: string, value: string][] {
+  return Object.entries(fields)
+    .filter(([, value]) => value !== undefined)
+    .map(([name, value]) => [name, String(value ?? "")]);
+}

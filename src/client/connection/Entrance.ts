@@ -1,0 +1,62 @@
+import { loadTexts, type Texts } from "../../shared/text/texts.ts";
+import { LoadMask } from "../../shared/ui/LoadMask.ts";
+import { Messages } from "../../shared/ui/Messages.ts";
+import type { Device } from "../device/Device.ts";
+import { Connection } from "./Connection.ts";
+import { Features } from "./Features.ts";
+import { HttpClient } from "./HttpClient.ts";
+import { Server } from "./Server.ts";
+import { ServerTheme } from "./ServerTheme.ts";
+import { BiometricGate } from "./session/BiometricGate.ts";
+import { CredentialStore } from "./session/Credentials.ts";
+import { Session } from "./session/Session.ts";
+import { SessionGuard } from "./session/SessionGuard.ts";
+import { type User, UserStore } from "./User.ts";
+import { Viewport } from "./Viewport.ts";
+
+/** Where the log went; once it is only saved, the user has to send it on. */
+export type LogDelivery = "sent" | "saved" | "failed";
+
+/** All that the client has and can do before anybody has signed in. */
+export class Entrance {
+  readonly device: Device;
+  readonly language: string;
+  readonly texts: Texts;
+  readonly messages: Messages;
+  readonly mask = new LoadMask();
+  readonly viewport = new Viewport();
+  readonly store: UserStore;
+  readonly features = new Features();
+  readonly connection: Connection;
+  readonly server: Server;
+  readonly credentials: CredentialStore;
+  readonly biometrics: BiometricGate;
+  readonly session: Session;
+  readonly guard: SessionGuard;
+  /** Hands the log of this device to support. Whoever keeps the log registers here. */
+  sendLog: () => Promise<LogDelivery> = async () => "failed";
+
+  private constructor(device: Device, language: string, texts: Texts) {
+    this.device = device;
+    this.language = language;
+    this.texts = texts;
+    this.store = new UserStore(device);
+    this.messages = new Messages(() => texts);
+    const http = new HttpClient((request) => device.fetch(request));
+    this.connection = new Connection(http, texts, this.mask, this.messages);
+    this.server = new Server(this.connection, this.store, this.features, new ServerTheme(http));
+    this.credentials = new CredentialStore(device.secrets);
+    this.biometrics = new BiometricGate(device.biometrics, texts, this.messages, this.store);
+    this.session = new Session(this);
+    this.guard = new SessionGuard(this);
+  }
+
+  static async open(device: Device): Promise<Entrance> {
+    const language = device.texts.getItem("appLanguage") || "english";
+    return new Entrance(device, language, await loadTexts(language));
+  }
+
+  get user(): User {
+    return this.store.user;
+  }
+}

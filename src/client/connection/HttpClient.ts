@@ -1,0 +1,124 @@
+import { encodeBytes } from "../../shared/core/base64.ts";
+import { log } from "../../shared/core/log.ts";
+
+const REQUEST_TIMEOUT_MS = 240_000;
+
+export interface HttpRequest {
+  readonly address: string;
+  readonly method?: "GET" | "POST";
+  readonly headers?: { readonly [name: string]: string };
+  readonly body?: string | URLSearchParams | FormData;
+  readonly timeoutMs?: number | undefined;
+  /** Any of these ends the exchange. */
+  readonly signals?: readonly (AbortSignal | undefined)[];
+}
+
+/** What came back; without any answer the status is 0. */
+export interface HttpAnswer {
+  readonly status: number;
+  readonly isOk: boolean;
+  readonly text: string;
+}
+
+export interface HttpExchange {
+  readonly request: HttpRequest;
+  readonly answer: HttpAnswer;
+}
+
+export const SILENCE: HttpAnswer = { status: 0, isOk: false, text: "" };
+
+/** The client's one way to a server. An exchange always ends, and never by throwing. */
+export class HttpClient {
+  readonly #fetch: (request: Request) => Promise<Response>;
+  /** The one server that gets cookies: many others refuse requests that come with them. */
+  cookieOrigin = "";
+
+  constructor(fetch: (request: Request) => Promise<Response>) {
+    this.#fetch = fetch;
+  }
+
+  async send(request: HttpRequest): Promise<HttpAnswer> {
+    const end = new AbortController();
+    const stop = () => end.abort();
+    const timer = setTimeout(stop, request.timeoutMs ?? REQUEST_TIMEOUT_MS);
+    const { signals = [] } = request;
+    for (const signal of signals) signal?.addEventListener("abort", stop, { once: true });
+    if (signals.some((signal) => signal?.aborted)) stop();
+    try {
+      const response = await this.#ask(request, end.signal);
+      return { status: response.status, isOk: response.ok, text: await response.text() };
+    } catch (error) {
+      if (!end.signal.aborted) log.debug("No answer from the server", error);
+      return SILENCE;
+    } finally {
+      clearTimeout(timer);
+      for (const signal of signals) signal?.removeEventListener("abort", stop);
+    }
+  }
+
+  /**
+   * Gives what the server writes, as it comes, until either side ends it. A line may break without a
+   * word: silence for the time-out is the end, too.
+   */
+  async *listen(request: HttpRequest, signal: AbortSignal): AsyncGenerator<string, void> {
+    const end = new AbortController();
+    const stop = () => end.abort();
+    let timer = setTimeout(stop, request.timeoutMs);
+    signal.addEventListener("abort", stop, { once: true });
+    if (signal.aborted) stop();
+    try {
+      const { ok, body } = await this.#ask(request, end.signal);
+      const reader = ok ? body?.pipeThrough(new TextDecoderStream()).getReader() : undefined;
+      for (;;) {
+        const part = await reader?.read();
+        if (!part || part.done) return;
+        clearTimeout(timer);
+        timer = setTimeout(stop, request.timeoutMs);
+        yield part.value;
+      }
+    } catch (error) {
+      if (!end.signal.aborted) log.debug("The server has stopped writing", error);
+    } finally {
+      clearTimeout(timer);
+      signal.removeEventListener("abort", stop);
+      stop();
+    }
+  }
+
+  #ask(request: HttpRequest, signal: AbortSignal): Promise<Response> {
+    return this.#fetch(
+      new Request(request.address, {
+        method: request.method ?? "GET",
+        headers: request.headers ?? {},
+        body: request.body ?? null,
+        cache: "no-store",
+        credentials: this.#takesCookies(request.address) ? "include" : "same-origin",
+        signal,
+      }),
+    );
+  }
+
+  /** A picture or another file as a data address; undefined when it does not come. */
+  async fetchFile(address: string, timeoutMs: number): Promise<string | undefined> {
+    try {
+      const response = await this.#fetch(
+        new Request(address, {
+          credentials: this.#takesCookies(address) ? "include" : "same-origin",
+          signal: AbortSignal.timeout(timeoutMs),
+        }),
+      );
+      if (!response.ok) return undefined;
+      const { type } = await response.clone().blob();
+      // The page of a host or of a network that stands in for the file.
+      if (type.startsWith("text/html")) return undefined;
+      return `data:${type};base64,${encodeBytes(new Uint8Array(await response.arrayBuffer()))}`;
+    } catch (error) {
+      log.debug("A file did not come", error);
+      return undefined;
+    }
+  }
+
+  #takesCookies(address: string): boolean {
+    return new URL(address).origin === this.cookieOrigin;
+  }
+}

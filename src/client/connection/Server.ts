@@ -1,0 +1,204 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { Events } from "../../shared/core/Events.ts";
+import { parseJson } from "../../shared/core/json.ts";
+import { Latest } from "../../shared/core/Latest.ts";
+import { addressBelow, applyBaseUrl } from "./addresses.ts";
+import type { Connection } from "./Connection.ts";
+import type { Features } from "./Features.ts";
+import type { ServerTheme } from "./ServerTheme.ts";
+import { readStyleSettings, type StyleSettings } from "./StyleSettings.ts";
+import type { ServerSettingsEntry, User, UserStore } from "./User.ts";
+
+const SETTINGS_TIMEOUT_MS = 10_000;
+/** The user may go on typing meanwhile; callers that need an answer first put up their own mask. */
+const SETTINGS_REQUEST = {
+  timeoutMs: SETTINGS_TIMEOUT_MS,
+  disallowReconnect: true,
+  mask: false,
+} as const;
+
+type ServerStatus =
+  /** No address is known. */
+  | "unset"
+  | "asking"
+  /** The data sets are known. */
+  | "ready"
+  /** Something answered, but not with data sets. */
+  | "failed"
+  | "silent";
+
+/** The chosen dashboard server, its data sets, and the settings of the chosen one. */
+export class Server {
+  readonly events = new Events<{
+    settingsloaded: [StyleSettings];
+    /** The client goes to another data set, if not even to another server. */
+    left: [{ isOtherServer: boolean }];
+  }>();
+  readonly theme: ServerTheme;
+  status: ServerStatus = "unset";
+  dataSets: readonly string[] = [];
+  settings: StyleSettings | undefined;
+  /** The settings are the data set's own, not what stands in for them. */
+  hasOwnSettings = false;
+  /** Settles when the server visited last is ready to be signed in to, or can't be. */
+  connected = Promise.resolve();
+  readonly #connection: Connection;
+  readonly #store: UserStore;
+  readonly #features: Features;
+  readonly #asking = new Latest();
+  readonly #choosing = new Latest();
+
+  constructor(connection: Connection, store: UserStore, features: Features, theme: ServerTheme) {
+    this.#connection = connection;
+    this.#store = store;
+    this.#features = features;
+    this.theme = theme;
+    makeAutoObservable(
+      this,
+      {
+        events: false,
+        theme: false,
+        connected: false,
+        dataSets: observableRef,
+        settings: observableRef,
+      },
+      { autoBind: true },
+    );
+  }
+
+  get hasFailed(): boolean {
+    return this.status === "failed" || this.status === "silent";
+  }
+
+  get address(): string {
+    return this.#store.user.serverURL;
+  }
+
+  /** The position of the chosen data set in the server's list. */
+  get index(): number | undefined {
+    return this.#store.user.serverIndex;
+  }
+
+  /** Names this server and data set among all that the user has been to. */
+  get key(): string {
+    return this.keyOf(this.address, this.index);
+  }
+
+  keyOf(address: string, index: number | undefined): string {
+    return `${index} ${applyBaseUrl(address).toLowerCase()}`;
+  }
+
+  get entry(): ServerSettingsEntry {
+    return this.#store.user.serverSettings?.[this.key] ?? {};
+  }
+
+  /** The data set of this name, else the first whose name begins so; case is ignored. */
+  dataSetNamed(wanted: string): number | undefined {
+    const name = wanted.toLowerCase();
+    const known = this.dataSets.map((each) => each.toLowerCase());
+    const index = known.includes(name)
+      ? known.indexOf(name)
+      : known.findIndex((each) => each.startsWith(name));
+    return index < 0 ? undefined : index;
+  }
+
+  remember(changes: ServerSettingsEntry): void {
+    const { user } = this.#store;
+    user.serverSettings = { ...user.serverSettings, [this.key]: { ...this.entry, ...changes } };
+  }
+
+  /** Goes to a server, asks for its data sets and chooses the one that was chosen last. */
+  connect(typed: string, dataSetName?: string): Promise<void> {
+    const address = typed.replace(/\s/g, "");
+    if (address !== "") this.connected = this.#connect(address, dataSetName);
+    return this.connected;
+  }
+
+  /** Chooses a data set and puts its settings in force. */
+  async choose(index: number): Promise<void> {
+    const signal = this.#choosing.next();
+    const dataSetName = this.dataSets[index] ?? "";
+    this.#goTo({ serverIndex: index, dataSetName });
+    const answer = await this.#connection.requestData(
+      { resource: "authentication", action: "styleSettings", serverIndex: index },
+      { ...SETTINGS_REQUEST, signal },
+    );
+    if (signal.aborted) return;
+    this.hasOwnSettings = answer.ok;
+    const settings = answer.ok
+      ? readStyleSettings(answer.data)
+      : { ...(await this.#readConfigurationFile(signal)), ...this.#knownRules() };
+    if (!signal.aborted) await this.#apply(settings);
+  }
+
+  async #connect(address: string, dataSetName: string | undefined): Promise<void> {
+    const signal = this.#asking.next();
+    this.#choosing.end();
+    this.#goTo({ serverURL: address });
+    this.#connection.baseUrl = address;
+    this.dataSets = [];
+    this.status = "asking";
+    const answer = await this.#connection.requestData<unknown>(
+      { resource: "authentication", action: "servers" },
+      { ...SETTINGS_REQUEST, signal },
+    );
+    if (signal.aborted) return;
+    if (!answer.ok || !isNameList(answer.data)) {
+      this.status = !answer.ok && answer.reason === "network" ? "silent" : "failed";
+      // It may stand elsewhere, but nobody has to wait for it.
+      void this.theme.apply(this.entry.cssPath);
+      return;
+    }
+    this.status = "ready";
+    this.dataSets = answer.data;
+    await this.choose(this.#initialChoice(dataSetName));
+  }
+
+  #goTo(place: Partial<Pick<User, "serverURL" | "serverIndex" | "dataSetName">>): void {
+    const { address, key } = this;
+    this.#store.user.merge(place);
+    void this.#store.save();
+    if (this.key !== key)
+      this.events.fireEvent("left", { isOtherServer: this.address !== address });
+  }
+
+  #initialChoice(wanted: string | undefined): number {
+    const named = wanted ? this.dataSetNamed(wanted) : undefined;
+    if (named !== undefined) return named;
+    return this.index !== undefined && this.index < this.dataSets.length ? this.index : 0;
+  }
+
+  async #apply(settings: StyleSettings): Promise<void> {
+    this.settings = settings;
+    this.#features.overrides = settings.features ?? {};
+    this.events.fireEvent("settingsloaded", settings);
+    const cssPath = settings.cssPath
+      ? addressBelow(this.#connection.baseUrl, settings.cssPath)
+      : undefined;
+    const { biometricLogin, loginFederationSupport, preventRootedDevices } = settings;
+    this.remember({ biometricLogin, cssPath, loginFederationSupport, preventRootedDevices });
+    void this.#store.save();
+    await this.theme.apply(cssPath);
+  }
+
+  /** How one signs in to this data set and what it asks of devices, as far as it was known before. */
+  #knownRules(): StyleSettings {
+    const { biometricLogin, loginFederationSupport, preventRootedDevices } = this.entry;
+    return readStyleSettings({ biometricLogin, loginFederationSupport, preventRootedDevices });
+  }
+
+  /** Servers that can't tell a data set's settings may still have one file for all of them. */
+  async #readConfigurationFile(signal: AbortSignal): Promise<StyleSettings> {
+    const address = `${this.#connection.baseUrl}/MobileConfig.json`;
+    const answer = await this.#connection.http.send({
+      address,
+      timeoutMs: SETTINGS_TIMEOUT_MS,
+      signals: [signal],
+    });
+    return readStyleSettings(answer.isOk ? parseJson(answer.text) : undefined);
+  }
+}
+
+function isNameList(data: unknown): data is readonly string[] {
+  return Array.isArray(data) && data.length > 0 && data.every((name) => typeof name === "string");
+}

@@ -1,0 +1,172 @@
+import { isObject, type JsonObject } from "../../shared/core/json.ts";
+import { log } from "../../shared/core/log.ts";
+import type { MapOf } from "../../shared/core/readers.ts";
+import { field, flag, json, number, recordOf, text } from "../../shared/core/records.ts";
+import { Shelf } from "../../shared/core/Shelf.ts";
+import type { Device } from "../device/Device.ts";
+
+export const LAYOUT_MODE = { NORMAL: 0, SINGLE: 1 } as const;
+export type LayoutMode = (typeof LAYOUT_MODE)[keyof typeof LAYOUT_MODE];
+
+/** What is remembered of one data set of one server. */
+export interface ServerSettingsEntry {
+  readonly cssPath?: string | undefined;
+  readonly loginFederationSupport?: string | undefined;
+  /** Rules that stay in force while the server can't tell its settings. */
+  readonly biometricLogin?: string | undefined;
+  readonly preventRootedDevices?: boolean | undefined;
+  readonly lastLoginType?: "classic" | "federated";
+}
+
+/** A place with all that the server told of it; of one that a link named, only this. */
+export interface StoredLocation {
+  readonly hostCode: string;
+  readonly name?: string;
+}
+
+export interface LocationDistance {
+  readonly text: string;
+  /** 0 for the area that the map shows. */
+  readonly value: number;
+  readonly unit?: string;
+}
+
+/** Areas that the user has not been to yet; each opens its help page at the first visit. */
+export type UnexploredAreas = { readonly [area: string]: boolean };
+
+/** The person who uses this device, and what the client remembers for him or her. */
+export class User extends recordOf({
+  serverSettings: json<{ readonly [key: string]: ServerSettingsEntry }>(),
+  lockColumn: field((given): "on" | "auto" | "off" =>
+    given === "on" || given === "off" ? given : "auto",
+  ),
+  theme: text("orvanelight"),
+  serverIndex: number(),
+  dataSetName: text(),
+  userName: text(),
+  userCredentialsStored: flag(),
+  rememberMe: flag(),
+  serverURL: text(),
+  unexploredAreas: json<UnexploredAreas>(),
+  useGlobalFilters: flag(true),
+  showGlobalFilterPrompt: flag(true),
+  enableLocationService: flag(),
+  /** The places that all dashboards are about. */
+  selectedLocations: json<readonly StoredLocation[]>(),
+  /** How far around the user places were searched last. */
+  locationDistance: json<LocationDistance>(),
+  /** What narrows the search for places: by key and dimension, the chosen members. */
+  locationFilters: json<MapOf<readonly { readonly name?: string; readonly value?: string }[]>>(),
+  location: json<{ readonly geoKeyName?: string }>(),
+  layoutMode: field(
+    (given): LayoutMode => (given === LAYOUT_MODE.SINGLE ? LAYOUT_MODE.SINGLE : LAYOUT_MODE.NORMAL),
+  ),
+}) {}
+
+const TOLD = ["serverURL", "userName"] as const;
+const AREAS = ["home", "dashboard", "filters", "kman", "location", "scrollPan"];
+
+const SHELF = "userInfoKey";
+/** Where the client stands. Each of its pages on this device may stand elsewhere. */
+const PLACE = ["serverURL", "serverIndex", "dataSetName", "userName"] as const;
+
+/**
+ * Keeps the one user record of this device. Nothing is written before somebody saves, and then only
+ * what has changed: other pages of the client, such as tabs of a browser, write the same record.
+ */
+export class UserStore {
+  readonly user: User;
+  readonly #shelf: Shelf;
+  readonly #device: Device;
+  /** The record as it was when this page read or wrote it last. */
+  #known: JsonObject;
+  readonly #isNew: boolean;
+
+  constructor(device: Device) {
+    this.#device = device;
+    this.#shelf = new Shelf(device.texts, SHELF);
+    const [kept] = this.#shelf.read();
+    this.#isNew = !kept;
+    this.user = kept ? new User(kept.saved, kept.recordId) : firstUser(device);
+    this.#known = kept ? { ...this.user.toSaved() } : {};
+    device.textChanges.on("changed", (key) => key.startsWith(SHELF) && this.#takeOver());
+  }
+
+  /** Where somebody was whose record is gone: the server's address outlives cleared texts. */
+  async recallServer(): Promise<void> {
+    if (!this.#isNew) return;
+    try {
+      const { store } = this.#device;
+      const place = await Promise.all([store.getItem("serverURL"), store.getItem("serverIndex")]);
+      const [serverURL, serverIndex] = place;
+      if (serverURL) this.user.merge({ serverURL, serverIndex: serverIndex ?? 0 });
+    } catch (error) {
+      log.trace("Could not read from the device's store", error);
+    }
+  }
+
+  /** Writes the record; the server's address also to where it outlives cleared texts. */
+  async save(): Promise<void> {
+    const { serverURL, serverIndex } = this.user;
+    this.#tellChanges();
+    try {
+      const [kept] = this.#shelf.read();
+      const now = { ...this.user.toSaved() };
+      const changed = kept ? withChanges({ ...kept.saved }, this.#known, now) : now;
+      const recordId = kept?.recordId ?? this.user.recordId;
+      this.#shelf.write({ recordId, toSaved: () => changed });
+      this.#known = now;
+      await this.#device.store.change(new Map(Object.entries({ serverURL, serverIndex })));
+    } catch (error) {
+      log.warn("The user record could not be saved", error);
+    }
+  }
+
+  /** Support wants to know who was where, and when. */
+  #tellChanges(): void {
+    const changed = TOLD.filter((name) => this.user[name] !== this.#known[name]);
+    if (changed.length > 0) log.trace("User record updated", changed, this.user.toSaved());
+  }
+
+  /** The next start leads to where this page stands, whatever others have saved meanwhile. */
+  stayHere(): void {
+    this.#known = without(this.#known, PLACE);
+  }
+
+  /** Another page has saved what the user chose there. */
+  #takeOver(): void {
+    const [kept] = this.#shelf.read();
+    if (!kept) return;
+    this.user.merge(without({ ...kept.saved }, PLACE));
+    this.#known = { ...this.user.toSaved(), ...pick(this.#known, PLACE) };
+  }
+}
+
+/** Takes over into a stored object what has changed between two others, entry by entry. */
+function withChanges(stored: JsonObject, before: JsonObject, now: JsonObject): JsonObject {
+  const result: { [name: string]: unknown } = { ...stored };
+  for (const name of Object.keys({ ...before, ...now })) {
+    const [value, known, kept] = [now[name], before[name], stored[name]];
+    if (JSON.stringify(value) === JSON.stringify(known)) continue;
+    const isShared = isObject(value) && isObject(known) && isObject(kept);
+    result[name] = isShared ? withChanges(kept, known, value) : value;
+  }
+  return result;
+}
+
+function pick(values: JsonObject, names: readonly string[]): JsonObject {
+  return Object.fromEntries(Object.entries(values).filter(([name]) => names.includes(name)));
+}
+
+function without(values: JsonObject, names: readonly string[]): JsonObject {
+  return Object.fromEntries(Object.entries(values).filter(([name]) => !names.includes(name)));
+}
+
+function firstUser(device: Device): User {
+  return new User({
+    serverIndex: 0,
+    rememberMe: true,
+    unexploredAreas: Object.fromEntries(AREAS.map((area) => [area, true])),
+    ...(device.isPhone && { layoutMode: LAYOUT_MODE.SINGLE }),
+  });
+}

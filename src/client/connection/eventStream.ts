@@ -1,0 +1,19 @@
+import { parseJson } from "../../shared/core/json.ts";
+
+/** Reads an event stream of JSON, however the line has cut it into parts. What is none is left out. */
+export async function* readEvents(parts: AsyncIterable<string>): AsyncGenerator<unknown, void> {
+  let rest = "";
+  for await (const part of parts) {
+    const events = (rest + part).replaceAll("\r\n", "\n").split("\n\n");
+    rest = events.pop() ?? "";
+    for (const event of events) {
+      const message = parseJson(dataOf(event));
+      if (message !== undefined) yield message;
+    }
+  }
+}
+
+function dataOf(event: string): string {
+  const lines = event.split("\n").filter((line) => line.startsWith("data:"));
+  return lines.map((line) => line.slice("data:".length)).join("\n");
+}

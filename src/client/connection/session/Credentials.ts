@@ -1,0 +1,63 @@
+import { isObject, parseJson } from "../../../shared/core/json.ts";
+import { log } from "../../../shared/core/log.ts";
+import { type Reader, readObject, readText } from "../../../shared/core/readers.ts";
+import type { SecretStore } from "../../device/Device.ts";
+
+export interface Credentials {
+  readonly userName: string;
+  readonly password: string;
+}
+
+const KEY = "credentials";
+const readCredentials: Reader<Credentials> = readObject<Credentials>(
+  { userName: readText, password: readText },
+  "userName",
+  "password",
+);
+
+/**
+ * The user name and password of the last sign-in. They belong to the server and data set that
+ * accepted them and are given out for no other. Where the device can't keep a secret, they live as
+ * long as the page.
+ */
+export class CredentialStore {
+  readonly #secrets: SecretStore | undefined;
+  /** Only what could not be stored: another page of the client may have changed what was. */
+  #unstored: string | undefined;
+
+  constructor(secrets: SecretStore | undefined) {
+    this.#secrets = secrets;
+  }
+
+  async read(owner: string): Promise<Credentials | undefined> {
+    try {
+      const kept = parseJson(this.#unstored ?? (await this.#secrets?.get(KEY)) ?? "");
+      return isObject(kept) && kept.owner === owner ? readCredentials(kept.credentials) : undefined;
+    } catch (error) {
+      log.error("Credentials could not be retrieved!", error);
+      return undefined;
+    }
+  }
+
+  async keep(owner: string, credentials: Credentials): Promise<void> {
+    const kept = JSON.stringify({ owner, credentials });
+    // Given out from here until it is stored, so that nobody meets the one before.
+    this.#unstored = kept;
+    if (!this.#secrets) return;
+    try {
+      await this.#secrets.set(KEY, kept);
+      if (this.#unstored === kept) this.#unstored = undefined;
+    } catch (error) {
+      log.error("Credentials could not be stored", error);
+    }
+  }
+
+  async forget(): Promise<void> {
+    this.#unstored = undefined;
+    try {
+      await this.#secrets?.remove(KEY);
+    } catch (error) {
+      log.error("Credentials could not be removed", error);
+    }
+  }
+}

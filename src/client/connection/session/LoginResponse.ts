@@ -1,0 +1,157 @@
+import { isObject } from "../../../shared/core/json.ts";
+import {
+  type Reader,
+  readAmount,
+  readFlag,
+  readList,
+  readNumber,
+  readObject,
+  readText,
+  readWord,
+} from "../../../shared/core/readers.ts";
+import type { FeatureFlags } from "../Features.ts";
+import { readWidgetTypeConfigs, type WidgetTypeConfigs } from "../WidgetTypeConfigs.ts";
+
+/** What the server tells at sign-in. Old servers leave most of it out. */
+export interface LoginResponse {
+  /** The key of the session. */
+  readonly instanceId: string;
+  readonly apiVersion?: string;
+  readonly engineVersion?: string;
+  readonly features?: FeatureFlags;
+  readonly userInfo?: { readonly username?: string };
+  readonly serverConfig?: ServerConfig;
+  readonly categories?: readonly DataCategory[];
+  /** What widgets can read their figures from. Maps have cubes of their own. */
+  readonly cubes?: readonly Cube[];
+  readonly geoCubes?: readonly Cube[];
+  readonly chartColorPalettes?: readonly ColorPalette[];
+  readonly widgetTypeConfigs?: WidgetTypeConfigs;
+  readonly addWidgetConfigs?: readonly AddWidgetConfig[];
+  readonly isAdmin?: boolean;
+  readonly isExplorer?: boolean;
+  readonly dataSetId?: string;
+  readonly defaultDashboardPath?: string;
+  readonly passwordResetMsg?: string;
+  readonly requiresPasswordReset?: boolean;
+  readonly currencies?: readonly Currency[];
+  readonly selectedCurrencyId?: string | number;
+  /** In one of several forms, which the filters know. */
+  readonly userFilterSets?: unknown;
+}
+
+interface ServerConfig {
+  readonly verboseLogging?: boolean;
+  readonly alwaysShowGridTotalsAndAverages?: boolean;
+  readonly alerts?: { readonly unreadCountPollingIntervalSeconds?: number };
+  readonly locConfig?: LocationConfig;
+  /** What lies on the map of places, as maps read it. */
+  readonly locationMapLayers?: unknown;
+}
+
+/** How places are searched. */
+interface LocationConfig {
+  readonly distanceUnit?: string;
+  readonly availableDistances?: readonly number[];
+  readonly geoCubeId?: string | number;
+}
+
+interface DataCategory {
+  readonly id: number;
+  readonly name?: string;
+  readonly hasModifyRights?: boolean;
+}
+
+/** A type of widget that a dashboard can have. */
+export interface AddWidgetConfig {
+  readonly widgetType: string;
+  readonly displayName?: string;
+  readonly category?: string;
+  readonly subcategory?: string;
+  /** Explore mode can turn other widgets of its category into it. */
+  readonly analysisToolkit?: boolean;
+}
+
+export interface Cube {
+  readonly id: string | number;
+  readonly description: string;
+}
+
+export interface ColorPalette {
+  readonly paletteId: string;
+  readonly name: string;
+  readonly colors: readonly string[];
+}
+
+export interface Currency {
+  readonly id: string | number;
+  readonly description: string;
+}
+
+const readFlags: Reader<FeatureFlags> = (given) => (isObject(given) ? given : undefined);
+const readId: Reader<string | number> = (given) => readText(given) ?? readNumber(given);
+
+const readCubes = readList(
+  readObject<Cube>({ id: readId, description: readText }, "id", "description"),
+);
+
+/** Undefined for an answer without the key of a session: it is none, whatever its status said. */
+export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse>(
+  {
+    instanceId: (given) => readWord(given) || undefined,
+    // A number can't tell 8.2 from 8.20, so it is not to be compared.
+    apiVersion: readText,
+    engineVersion: readWord,
+    features: readFlags,
+    userInfo: readObject({ username: readWord }),
+    serverConfig: readObject<ServerConfig>({
+      verboseLogging: readFlag,
+      alwaysShowGridTotalsAndAverages: readFlag,
+      alerts: readObject({ unreadCountPollingIntervalSeconds: readAmount }),
+      locConfig: readObject<LocationConfig>({
+        distanceUnit: readText,
+        availableDistances: readList(readNumber),
+        geoCubeId: readId,
+      }),
+      locationMapLayers: (given) => given ?? undefined,
+    }),
+    categories: readList(
+      readObject<DataCategory>({ id: readNumber, name: readText, hasModifyRights: readFlag }, "id"),
+    ),
+    cubes: readCubes,
+    geoCubes: readCubes,
+    chartColorPalettes: readList(
+      readObject<ColorPalette>(
+        { paletteId: readText, name: readText, colors: readList(readText) },
+        "paletteId",
+        "name",
+        "colors",
+      ),
+    ),
+    widgetTypeConfigs: readWidgetTypeConfigs,
+    addWidgetConfigs: readList(
+      readObject<AddWidgetConfig>(
+        {
+          widgetType: readText,
+          displayName: readText,
+          category: readText,
+          subcategory: readText,
+          analysisToolkit: readFlag,
+        },
+        "widgetType",
+      ),
+    ),
+    isAdmin: readFlag,
+    isExplorer: readFlag,
+    dataSetId: readWord,
+    defaultDashboardPath: readText,
+    passwordResetMsg: readText,
+    requiresPasswordReset: readFlag,
+    currencies: readList(
+      readObject<Currency>({ id: readId, description: readText }, "id", "description"),
+    ),
+    selectedCurrencyId: readId,
+    userFilterSets: (given) => given ?? undefined,
+  },
+  "instanceId",
+);

@@ -1,0 +1,205 @@
+import { expect, test, vi } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
+import { openClient, startClient } from "../../../../tests/startClient.ts";
+import type { Client } from "../../app/Client.ts";
+
+async function signIn(client: Client, name: string, password = name) {
+  Object.assign(client.login, { userName: name, password });
+  await client.login.loginButtonTapped();
+  await client.entered;
+}
+
+/** The sample user in two tabs, both signed in by themselves after a first sign-in. */
+async function startTwoTabs() {
+  const first = await startClient();
+  const device = first.device.openTab();
+  const second = await openClient({ device, server: first.server });
+  await second.client.entered;
+  expect(second.client.entrance.session.isLoggedIn).toBe(true);
+  first.server.forgetRequests();
+  return { ...first, other: second.client, otherDevice: device };
+}
+
+const loseConnection = ({ entrance }: Client) => {
+  entrance.session.logout({ isFromUser: false });
+  entrance.viewport.show("login");
+};
+
+test("who comes back after a lost connection finds everything as it was", async () => {
+  const { app, client } = await startClient();
+  app.routes.go("settings");
+  loseConnection(client);
+  await signIn(client, "demo");
+  expect(client.app).toBe(app);
+  expect(app.pages.shown).toBe("settingsTab");
+});
+
+test("who signs in after another begins at the start, with nothing of the other", async () => {
+  const { app, client, device } = await startClient();
+  await vi.waitFor(() => expect(app.catalogue.own.favorites).not.toEqual([]));
+  app.routes.go("settings");
+  loseConnection(client);
+  await signIn(client, "ines");
+  expect(app.closed.aborted).toBe(true);
+  expect(client.app?.user.userName).toBe("ines");
+  expect(client.app?.pages.shown).toBe("homeTab");
+  await vi.waitFor(() => expect(client.app?.catalogue.own.status).toBe("ready"));
+  expect(client.app?.catalogue.own.favorites).toEqual([]);
+
+  device.page.back();
+  expect(client.app?.pages.shown).toBe("homeTab");
+});
+
+test("a page that was reached by going back after a logout is not the next user's", async () => {
+  const { app, client, device } = await startClient();
+  app.routes.go("settings");
+  app.routes.go("favorites");
+  app.session.logout({ isFromUser: true });
+  device.page.back();
+  expect(client.entrance.viewport.active).toBe("login");
+  await signIn(client, "ines");
+  expect(client.app?.pages.shown).toBe("homeTab");
+});
+
+test("a box for an expired password goes with its sign-in", async () => {
+  const { app, client, server } = await startClient({ dataSet: DATA_SET.expiredPassword });
+  expect(app.home.settings.expiration?.isRequired).toBe(true);
+  loseConnection(client);
+  server.fail("authentication/login", { status: 200, body: { instanceId: "1" } });
+  await signIn(client, "demo");
+  expect(client.app).toBe(app);
+  expect(app.home.settings.expiration).toBeUndefined();
+});
+
+test("a given-up connection takes its requests and their masks along", async () => {
+  const { client, server } = await startClient();
+  const { connection, mask, session } = client.entrance;
+  server.delay("dashboard/open", 200_000);
+  const answer = connection.requestData({ resource: "dashboard", action: "open" });
+  expect(mask.isBlocking).toBe(true);
+  session.logout({ isFromUser: false });
+  expect(await answer).toMatchObject({ reason: "session", message: "" });
+  expect(mask.isBlocking).toBe(false);
+});
+
+test("a sign-in that was begun for one server never reaches another", async () => {
+  const { client, server } = await startClient();
+  const { login, entrance } = client;
+  entrance.session.logout({ isFromUser: true });
+  await entrance.server.choose(DATA_SET.singleSignOn);
+  let comeBack = (_address: string) => {};
+  client.entrance.device.openSignInWindow = () => ({
+    visit: () => new Promise((resolve) => (comeBack = resolve)),
+    close: () => {},
+  });
+  const signingIn = login.sSOLoginButtonTapped();
+  await vi.waitFor(() => expect(server.requestsFor("authentication/singleSignOn")).toHaveLength(1));
+  await entrance.server.connect("https://elsewhere.test/server");
+  server.forgetRequests();
+  comeBack(
+    "https://server.test/signed-in.html?otp=secret&federatedId=1&issuerBaseUrl=https%3A%2F%2Fserver.test",
+  );
+  await signingIn;
+  expect(server.requests).toEqual([]);
+  expect(entrance.messages.box).toBeUndefined();
+});
+
+test("who logs out in one tab is signed out in the other, for good", async () => {
+  const { client, device, other, otherDevice, server } = await startTwoTabs();
+  client.entrance.session.logout({ isFromUser: true });
+  expect(other.entrance.viewport.active).toBe("login");
+  expect(other.app).toBeUndefined();
+  await other.entrance.store.save();
+  for (const tab of [device, otherDevice]) {
+    const later = await openClient({ device: tab, server });
+    expect(later.client.entrance.viewport.active).toBe("login");
+  }
+});
+
+test("a logout also holds in a tab that is just signing in by itself", async () => {
+  const { client, device, server } = await startClient();
+  const tab = device.openTab();
+  server.delay("authentication/login", 100);
+  server.forgetRequests();
+  const opening = openClient({ device: tab, server });
+  await vi.waitFor(() => expect(server.requestsFor("authentication/login")).toHaveLength(1));
+  client.entrance.session.logout({ isFromUser: true });
+  const { entrance } = (await opening).client;
+  expect(entrance.session.isLoggedIn).toBe(false);
+  expect(entrance.viewport.active).toBe("login");
+  expect(client.entrance.user.rememberMe).toBe(false);
+});
+
+test("two people are told apart where the server does not say who has signed in", async () => {
+  const { client, device, server } = await startClient();
+  await client.entrance.server.choose(DATA_SET.singleSignOn);
+  const comeAs = async (name: string) => {
+    const issuer = "https%3A%2F%2Fserver.test";
+    const query = `username=${name}&otp=1&federatedId=${name}&issuerBaseUrl=${issuer}`;
+    device.signInAt = async () => `https://server.test/signed-in.html?${query}`;
+    server.fail("authentication/login", { status: 200, body: { instanceId: name } });
+    await client.login.sSOLoginButtonTapped();
+    await client.entered;
+    return client.app;
+  };
+  server.delay("keepAlive", 10_000);
+  const first = await comeAs("ann");
+  loseConnection(client);
+  const second = await comeAs("bob");
+  expect(second?.user.userName).toBe("bob");
+  expect(first?.closed.aborted).toBe(true);
+});
+
+test("a user of another tab who is somebody else stays signed in", async () => {
+  const { client, other } = await startTwoTabs();
+  loseConnection(other);
+  await signIn(other, "ines");
+  client.entrance.session.logout({ isFromUser: true });
+  expect(other.entrance.session.isLoggedIn).toBe(true);
+});
+
+test("a lost session is never renewed as the person who signed in in another tab", async () => {
+  const { client, other, server } = await startTwoTabs();
+  loseConnection(other);
+  await signIn(other, "ines");
+  server.expireSessions();
+  await client.entrance.guard.check();
+  expect(client.entrance.session.isLoggedIn).toBe(false);
+  expect(client.entrance.messages.box?.title).toBe(client.entrance.texts.LOST_CONNECTION);
+});
+
+test("credentials that were cleared in one tab do not come back from the other", async () => {
+  const { client, other, server } = await startTwoTabs();
+  const cleared = client.login.clearLocalCache();
+  client.entrance.messages.closeBox("yes");
+  await cleared;
+  server.expireSessions();
+  await other.entrance.guard.check();
+  expect(server.requestsFor("authentication/login")).toHaveLength(0);
+  const { credentials, server: place, user } = other.entrance;
+  expect(await credentials.read(place.key)).toBeUndefined();
+  expect(user.userCredentialsStored).toBe(false);
+});
+
+test("a password that was changed in one tab serves the other, and a refused one is sent once", async () => {
+  const { app, other, server } = await startTwoTabs();
+  Object.assign(app.home.settings.password, {
+    oldPassword: "demo",
+    newPassword: "new",
+    newPasswordRepeated: "new",
+  });
+  await app.home.settings.password.submit();
+  server.expireSessions();
+  await other.entrance.guard.check();
+  const sent = () =>
+    server.requestsFor("authentication/login").map(({ fields }) => fields.password);
+  expect(sent()).toEqual(["new"]);
+  expect(other.entrance.session.isLoggedIn).toBe(true);
+
+  server.changeDataSet(0, { users: [] });
+  server.expireSessions();
+  await other.entrance.guard.check();
+  other.entrance.messages.closeBox("reconnect");
+  await vi.waitFor(() => expect(other.entrance.messages.box?.buttons).toHaveLength(3));
+  expect(sent()).toEqual(["new", "new"]);
+});

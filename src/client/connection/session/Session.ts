@@ -1,0 +1,265 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { Events } from "../../../shared/core/Events.ts";
+import { isObject, parseJson } from "../../../shared/core/json.ts";
+import { Latest } from "../../../shared/core/Latest.ts";
+import { log } from "../../../shared/core/log.ts";
+import type { Device, SignInWindow } from "../../device/Device.ts";
+import type { Connection, Failure, RequestFields } from "../Connection.ts";
+import type { Features } from "../Features.ts";
+import type { Server } from "../Server.ts";
+import type { UserStore } from "../User.ts";
+import type { CredentialStore, Credentials } from "./Credentials.ts";
+import { type LoginResponse, readLoginResponse } from "./LoginResponse.ts";
+import {
+  type Federation,
+  readReturnAddress,
+  readSingleSignOnParams,
+  signInAddress,
+} from "./SingleSignOn.ts";
+import { Visit } from "./Visit.ts";
+
+const LOGIN_TIMEOUT_MS = 180_000;
+/** Tells the other pages of the client on this device who has logged out. */
+const LOGOUT_KEY = "loggedOut";
+
+/** Without a failure there is nothing to tell: the user gave up, or went elsewhere meanwhile. */
+export type SignIn =
+  | { readonly ok: true; readonly response: LoginResponse }
+  | { readonly ok: false; readonly failure?: Failure };
+
+interface SignInOptions {
+  /** The client signs in by itself, with what is stored already. */
+  readonly isAutomatic?: boolean;
+}
+
+interface SessionParts {
+  readonly connection: Connection;
+  readonly credentials: CredentialStore;
+  readonly device: Device;
+  readonly features: Features;
+  readonly server: Server;
+  readonly store: UserStore;
+}
+
+/** Who is signed in, and the ways in and out. */
+export class Session {
+  readonly events = new Events<{
+    /** Somebody signed in who was signed out before. */
+    login: [LoginResponse];
+    /** A lost session goes on, or was replaced by a new one. */
+    renewed: [LoginResponse];
+    userlogout: [{ isFromUser: boolean }];
+  }>();
+  isLoggedIn = false;
+  /** What the server told at the last sign-in. */
+  response: LoginResponse | undefined;
+  /** Of who is signed in, or may come back after a lost connection. */
+  visit: Visit | undefined;
+  readonly #parts: SessionParts;
+  /** The sign-in under way. It is dropped when the user leaves the place for which it began. */
+  readonly #signingIn = new Latest();
+
+  constructor(parts: SessionParts) {
+    this.#parts = parts;
+    makeAutoObservable(
+      this,
+      { events: false, response: observableRef, visit: observableRef },
+      { autoBind: true },
+    );
+    parts.server.events.on("left", () => this.#end());
+    parts.device.textChanges.on("changed", (key) => key === LOGOUT_KEY && this.#followLogout());
+  }
+
+  async signIn(credentials: Credentials, options: SignInOptions = {}): Promise<SignIn> {
+    const { userName, password } = credentials;
+    const signal = this.#signingIn.next();
+    const lastNotice = this.#logoutNotice;
+    const signIn = await this.#authenticate(userName, password, signal);
+    if (!signIn.ok) return signIn;
+    const name = this.#nameOf(signIn.response, userName);
+    // Meanwhile he or she may have logged out in another tab.
+    const isNews = this.#logoutNotice !== lastNotice;
+    if (options.isAutomatic && isNews && this.#hasLoggedOut(name)) {
+      this.leave();
+      return { ok: false };
+    }
+    const kept = options.isAutomatic ? undefined : this.#keep(credentials);
+    this.#begin(signIn.response, "classic", userName);
+    await kept;
+    return signIn;
+  }
+
+  /** Lets the company's identity service sign the user in, in a window of its own. */
+  async signInFederated(window: SignInWindow, options: SignInOptions = {}): Promise<SignIn> {
+    const signal = this.#signingIn.next();
+    signal.addEventListener("abort", () => window.close(), { once: true });
+    const federation = await this.#askIdentityService(window, signal);
+    window.close();
+    if (signal.aborted || !federation) return { ok: false };
+    if ("ok" in federation) return federation;
+    const { userName, oneTimePassword, federatedId, issuerBaseUrl } = federation;
+    const signIn = await this.#authenticate(userName, oneTimePassword, signal, {
+      federatedUserInfo: JSON.stringify({
+        federatedId,
+        authenticationServiceBaseUrl: issuerBaseUrl,
+      }),
+    });
+    if (!signIn.ok) return signIn;
+    const forgotten = options.isAutomatic ? undefined : this.#keep(undefined);
+    this.#begin(signIn.response, "federated", userName || federatedId);
+    await forgotten;
+    return signIn;
+  }
+
+  /**
+   * Ends the session here; the server is told nothing. From the user it is for good. Otherwise the
+   * connection was lost, and he or she may come back to what is open.
+   */
+  logout({ isFromUser }: { isFromUser: boolean }): void {
+    if (isFromUser) {
+      this.#forbidAutomaticSignIn();
+      this.leave();
+      return;
+    }
+    this.isLoggedIn = false;
+    this.#signingIn.end();
+    this.#parts.connection.endRequests();
+    this.events.fireEvent("userlogout", { isFromUser });
+  }
+
+  /** Ends the visit without a word on the next one: the user only goes elsewhere. */
+  leave(): void {
+    this.#end();
+    this.events.fireEvent("userlogout", { isFromUser: true });
+  }
+
+  /** The session that was believed lost is still known to the server. */
+  resume(): void {
+    if (this.isLoggedIn || !this.response) return;
+    this.isLoggedIn = true;
+    this.events.fireEvent("renewed", this.response);
+  }
+
+  #end(): void {
+    const { connection } = this.#parts;
+    this.#signingIn.end();
+    this.isLoggedIn = false;
+    this.response = undefined;
+    connection.instanceId = "";
+    connection.endRequests();
+    this.visit?.end();
+    this.visit = undefined;
+  }
+
+  #forbidAutomaticSignIn(): void {
+    const { device, store } = this.#parts;
+    store.user.rememberMe = false;
+    void store.save();
+    if (!this.visit) return;
+    try {
+      // The time makes it a new text, which others hear of.
+      const notice = { name: this.visit.name, time: Date.now() };
+      device.texts.setItem(LOGOUT_KEY, JSON.stringify(notice));
+    } catch (error) {
+      log.warn("Other pages could not be told of the logout", error);
+    }
+  }
+
+  /** Who logs out in one tab is not to be found signed in in another. */
+  #followLogout(): void {
+    if (this.visit && this.#hasLoggedOut(this.visit.name)) this.leave();
+  }
+
+  get #logoutNotice(): string {
+    return this.#parts.device.texts.getItem(LOGOUT_KEY) ?? "";
+  }
+
+  /** Whether the last logout on this device was this person's. */
+  #hasLoggedOut(name: string): boolean {
+    const notice = parseJson(this.#logoutNotice);
+    return isObject(notice) && notice.name === name;
+  }
+
+  /** Names a visit. Old servers do not tell who has signed in. */
+  #nameOf({ userInfo }: LoginResponse, givenName: string): string {
+    return `${userInfo?.username ?? givenName} ${this.#parts.server.key}`;
+  }
+
+  /** Gives what the service vouches for, why it could not be asked, or nothing. */
+  async #askIdentityService(
+    window: SignInWindow,
+    signal: AbortSignal,
+  ): Promise<Federation | (SignIn & { ok: false }) | undefined> {
+    const { connection, device, server } = this.#parts;
+    const answer = await connection.requestData(
+      { resource: "authentication", isSSO: true, serverIndex: server.index },
+      { disallowReconnect: true, signal },
+    );
+    if (!answer.ok) return { ok: false, failure: answer };
+    const failure = connection.noServer();
+    const params = readSingleSignOnParams(answer.data);
+    if (!params) return { ok: false, failure };
+    try {
+      const returned = await window.visit(signInAddress(params), signal);
+      if (returned === undefined) return undefined;
+      const federation = readReturnAddress(returned, params, device.app.trustedIssuers);
+      return federation ?? { ok: false, failure };
+    } catch (error) {
+      log.warn("The identity service could not be asked", error);
+      return { ok: false, failure };
+    }
+  }
+
+  async #authenticate(
+    userName: string,
+    password: string,
+    signal: AbortSignal,
+    more: RequestFields = {},
+  ): Promise<SignIn> {
+    const { connection, server } = this.#parts;
+    // The server decodes these values once more than the form that carries them.
+    const answer = await connection.requestData(
+      {
+        resource: "authentication",
+        username: encodeURIComponent(userName),
+        password: encodeURIComponent(password),
+        ...more,
+        serverIndex: server.index,
+      },
+      { timeoutMs: LOGIN_TIMEOUT_MS, disallowReconnect: true, signal },
+    );
+    if (signal.aborted) return { ok: false };
+    if (!answer.ok) return { ok: false, failure: answer };
+    const response = readLoginResponse(answer.data);
+    return response ? { ok: true, response } : { ok: false, failure: connection.noServer() };
+  }
+
+  /** What the next automatic sign-in here is to use; nothing where the identity service decides. */
+  #keep(credentials: Credentials | undefined): Promise<void> {
+    const { server, store } = this.#parts;
+    store.user.userCredentialsStored = true;
+    store.stayHere();
+    if (!credentials) return this.#parts.credentials.forget();
+    return this.#parts.credentials.keep(server.key, credentials);
+  }
+
+  #begin(response: LoginResponse, lastLoginType: "classic" | "federated", givenName: string): void {
+    const { connection, features, server, store } = this.#parts;
+    const name = this.#nameOf(response, givenName);
+    const isRenewal = this.isLoggedIn && this.visit?.name === name;
+    if (this.visit && this.visit.name !== name) this.#end();
+    this.visit ??= new Visit(name);
+    connection.instanceId = response.instanceId;
+    // By the name that was typed, the stored password is found again.
+    const isTyped = lastLoginType === "classic";
+    store.user.userName = isTyped ? givenName : (response.userInfo?.username ?? givenName);
+    server.remember({ lastLoginType });
+    const { alwaysShowGridTotalsAndAverages } = response.serverConfig ?? {};
+    const flags = { alwaysShowGridTotalsAndAverages, ...response.features };
+    features.setFeatureMap(flags, response.apiVersion);
+    void store.save();
+    this.response = response;
+    this.isLoggedIn = true;
+    this.events.fireEvent(isRenewal ? "renewed" : "login", response);
+  }
+}

@@ -1,0 +1,176 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { openClient, startClient } from "../../../../tests/startClient.ts";
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+async function start() {
+  const started = await startClient();
+  await vi.advanceTimersByTimeAsync(0);
+  const { server, client } = started;
+  const { entrance } = client;
+  server.forgetRequests();
+  return {
+    ...started,
+    entrance,
+    count: (operation: string) => server.requestsFor(operation).length,
+    ask: () =>
+      entrance.connection.requestData({
+        resource: "user",
+        action: "updateCurrencySetting",
+        selectedCurrencyTableId: "usd",
+      }),
+  };
+}
+
+test("the session is kept alive every half minute, but not in the background", async () => {
+  const { count, device } = await start();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(count("keepAlive")).toBe(2);
+  device.life.fireEvent("pause");
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(count("keepAlive")).toBe(2);
+  device.life.fireEvent("resume");
+  await vi.advanceTimersByTimeAsync(0);
+  expect(count("keepAlive")).toBe(3);
+});
+
+test("an expired session is renewed in silence", async () => {
+  const { count, entrance, server } = await start();
+  server.expireSessions();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(count("authentication/login")).toBe(1);
+  expect(entrance.session.isLoggedIn).toBe(true);
+  expect(entrance.messages.box).toBeUndefined();
+});
+
+test("five requests that meet an expired session cause one sign-in and one notice", async () => {
+  const { ask, count, entrance, server } = await start();
+  server.expireSessions();
+  const answers = await Promise.all([ask(), ask(), ask(), ask(), ask()]);
+  expect(answers.map((answer) => answer.ok || answer.reason)).toEqual(Array(5).fill("session"));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(count("authentication/login")).toBe(1);
+  expect(entrance.messages.box?.title).toBe(entrance.texts.RESTORED_CONNECTION);
+  expect(entrance.mask.isBlocking).toBe(false);
+  expect(await ask()).toMatchObject({ ok: true });
+});
+
+test("what is said late of a lost session does not end the new one", async () => {
+  const { ask, count, entrance, server } = await start();
+  server.expireSessions();
+  server.delay("keepAlive", 8000);
+  await vi.advanceTimersByTimeAsync(30_000);
+  server.delay("keepAlive", 0);
+  await ask();
+  await vi.advanceTimersByTimeAsync(9000);
+  expect(count("authentication/login")).toBe(1);
+  expect(entrance.session.isLoggedIn).toBe(true);
+});
+
+test("a dark server is asked four times, then the user; with its return all goes on", async () => {
+  const { count, entrance, server } = await start();
+  server.goDark();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(count("keepAlive")).toBe(4);
+  const buttons = entrance.messages.box?.buttons.map(({ text }) => text);
+  expect(buttons).toEqual(["Reconnect", "Login", "Switch to Offline Mode"]);
+  expect(entrance.session.isLoggedIn).toBe(false);
+
+  server.goLight();
+  entrance.messages.closeBox("reconnect");
+  await vi.advanceTimersByTimeAsync(0);
+  expect(entrance.session.isLoggedIn).toBe(true);
+  expect(entrance.viewport.active).toBe("home");
+  expect(count("authentication/login")).toBe(0);
+});
+
+test("a server that refuses each new session at once is not asked for ever", async () => {
+  const { ask, count, entrance, server } = await start();
+  server.fail("user", { status: 403, times: 100 });
+  server.fail("keepAlive", { status: 403, times: 100 });
+  await ask();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(count("authentication/login")).toBe(1);
+  expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
+});
+
+test("a refused renewal leaves the user a way back", async () => {
+  const { entrance, server } = await start();
+  server.expireSessions();
+  server.fail("authentication/login", { status: 500 });
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
+  entrance.messages.closeBox("reconnect");
+  await vi.advanceTimersByTimeAsync(0);
+  expect(entrance.session.isLoggedIn).toBe(true);
+  expect(entrance.mask.isBlocking).toBe(false);
+});
+
+test("the question about a lost connection stays until it is answered or out of place", async () => {
+  const { client, entrance, server } = await start();
+  const { messages } = entrance;
+  server.goDark();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(messages.box?.isFirm).toBe(true);
+  void messages.alert("", "Something else");
+  expect(messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
+  await client.links.openUrl("orvane://?id=5");
+  expect(entrance.viewport.active).toBe("login");
+  expect(messages.box).toBeUndefined();
+});
+
+test("a late sign of life signs nobody in who has turned to the sign-in page", async () => {
+  const { entrance, server } = await start();
+  server.delay("keepAlive", 5000);
+  await vi.advanceTimersByTimeAsync(30_000);
+  entrance.session.logout({ isFromUser: false });
+  entrance.viewport.show("login");
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(entrance.session.isLoggedIn).toBe(false);
+});
+
+test("a request that comes after the logout signs nobody in", async () => {
+  const { ask, count, entrance } = await start();
+  entrance.session.logout({ isFromUser: true });
+  await ask();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(count("authentication/login")).toBe(0);
+});
+
+test("after a loss without stored credentials, a sign-in by hand is kept alive again", async () => {
+  const { client, count, entrance, server } = await start();
+  await entrance.credentials.forget();
+  server.expireSessions();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
+  entrance.messages.closeBox("login");
+  await vi.advanceTimersByTimeAsync(0);
+  expect(entrance.viewport.active).toBe("login");
+  Object.assign(client.login, { userName: "demo", password: "demo" });
+  await client.login.loginButtonTapped();
+  server.forgetRequests();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(count("keepAlive")).toBeGreaterThan(0);
+});
+
+test("an answer that comes after the logout is nobody's", async () => {
+  const { ask, entrance, server } = await start();
+  server.delay("user", 1000);
+  const answer = ask();
+  entrance.session.logout({ isFromUser: true });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await answer).toMatchObject({ ok: false, reason: "session", message: "" });
+});
+
+test("logging out ends the automatic sign-in", async () => {
+  const { device, entrance, server } = await start();
+  entrance.session.logout({ isFromUser: true });
+  expect(entrance.viewport.active).toBe("login");
+  const { client } = await openClient({ device, server });
+  expect(client.entrance.viewport.active).toBe("login");
+});

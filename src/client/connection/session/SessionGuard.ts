@@ -1,0 +1,193 @@
+import type { Texts } from "../../../shared/text/texts.ts";
+import type { LoadMask } from "../../../shared/ui/LoadMask.ts";
+import type { Messages } from "../../../shared/ui/Messages.ts";
+import type { Device } from "../../device/Device.ts";
+import type { Connection, LostSession } from "../Connection.ts";
+import type { Server } from "../Server.ts";
+import type { UserStore } from "../User.ts";
+import type { Viewport } from "../Viewport.ts";
+import type { BiometricGate } from "./BiometricGate.ts";
+import type { CredentialStore, Credentials } from "./Credentials.ts";
+import { KEEP_ALIVE_INTERVAL_MS, KeepAlive } from "./KeepAlive.ts";
+import type { Session, SignIn } from "./Session.ts";
+
+interface GuardParts {
+  readonly biometrics: BiometricGate;
+  readonly connection: Connection;
+  readonly credentials: CredentialStore;
+  readonly device: Device;
+  readonly mask: LoadMask;
+  readonly messages: Messages;
+  readonly server: Server;
+  readonly session: Session;
+  readonly store: UserStore;
+  readonly texts: Texts;
+  readonly viewport: Viewport;
+}
+
+/** Watches over the session: keeps it alive, renews it, and asks the user when both fail. */
+export class SessionGuard {
+  readonly #parts: GuardParts;
+  readonly #keepAlive: KeepAlive;
+  #isSuspended = false;
+  #renewal: Promise<void> | undefined;
+  /** Somebody lost work with the session and is to be told that it is back. */
+  #owesNotice = false;
+  /** Renewals since the server last knew the session. */
+  #renewals = 0;
+  #isBoxOpen = false;
+  /** Tried once more, a password that was refused could lock the user's account. */
+  #refusedPassword: string | undefined;
+
+  constructor(parts: GuardParts) {
+    this.#parts = parts;
+    const { connection, device, session, viewport } = parts;
+    this.#keepAlive = new KeepAlive(connection);
+    connection.onSessionLost = (lost) => this.#onSessionLost(lost);
+    session.events.on("login", () => {
+      this.#refusedPassword = undefined;
+      this.#closeBox();
+      void this.check();
+    });
+    session.events.on("renewed", () => this.#closeBox());
+    viewport.events.on("login", () => this.#closeBox());
+    device.life.on("pause", () => {
+      this.#isSuspended = true;
+    });
+    device.life.on("resume", () => void this.#onResume());
+  }
+
+  /** Checks the session now and then until the signal ends it. */
+  start(signal?: AbortSignal): void {
+    const timer = setInterval(() => void this.check(), KEEP_ALIVE_INTERVAL_MS);
+    signal?.addEventListener("abort", () => clearInterval(timer), { once: true });
+  }
+
+  async check(): Promise<void> {
+    if (!this.#isSuspended && this.#parts.session.isLoggedIn) await this.#feelPulse();
+  }
+
+  /** Goes on with the old session if the server still knows it, else signs in again. */
+  async reconnect(): Promise<void> {
+    if (!(await this.#parts.biometrics.pass())) return this.#parts.viewport.show("login");
+    this.#renewals = 0;
+    const release = this.#parts.mask.show(this.#parts.texts.LOADING);
+    try {
+      await this.#feelPulse();
+    } finally {
+      release();
+    }
+  }
+
+  /** Signs in again in the way that worked last for this server and data set. */
+  async signInAgain(): Promise<SignIn> {
+    const { device, server, session } = this.#parts;
+    const { lastLoginType, loginFederationSupport = "" } = server.entry;
+    if (lastLoginType === "federated") {
+      return session.signInFederated(device.openSignInWindow(), { isAutomatic: true });
+    }
+    // Where both ways exist and neither was taken yet, a stored password is not to be tried.
+    if (!lastLoginType && /federated/i.test(loginFederationSupport)) return { ok: false };
+    const stored = await this.#storedCredentials();
+    if (!stored) return { ok: false };
+    const signIn = await session.signIn(stored, { isAutomatic: true });
+    if (!signIn.ok && signIn.failure?.status === 401) this.#refusedPassword = stored.password;
+    return signIn;
+  }
+
+  /** In another tab, somebody else may have signed in or had the password forgotten. */
+  async #storedCredentials(): Promise<Credentials | undefined> {
+    const { credentials, server, session, store } = this.#parts;
+    const { userCredentialsStored, userName } = store.user;
+    const stored = await credentials.read(server.key);
+    const isOther = session.visit !== undefined && stored?.userName !== userName;
+    const isUsable = userCredentialsStored && !isOther;
+    return isUsable && stored?.password !== this.#refusedPassword ? stored : undefined;
+  }
+
+  async #onResume(): Promise<void> {
+    this.#isSuspended = false;
+    this.#renewals = 0;
+    const { biometrics, connection, viewport } = this.#parts;
+    await biometrics.checkAgain();
+    if (viewport.active === "home" && connection.instanceId !== "") await this.#feelPulse();
+  }
+
+  async #feelPulse(): Promise<void> {
+    if (this.#renewal !== undefined) return this.#renewal;
+    const { connection, session, viewport } = this.#parts;
+    const { instanceId } = connection;
+    const wasLoggedIn = session.isLoggedIn;
+    const pulse = await this.#keepAlive.checkHeartbeat();
+    if (instanceId !== connection.instanceId || this.#isSuspended) return;
+    // The connection was given up meanwhile, or the user has turned to the sign-in page: what the
+    // server said before brings nobody back.
+    if ((wasLoggedIn && !session.isLoggedIn) || viewport.active === "login") return;
+    if (pulse === "unknown") return this.#renew();
+    if (pulse === "silent") return void this.#askHowToGoOn();
+    this.#renewals = 0;
+    session.resume();
+    this.#closeBox();
+  }
+
+  #closeBox(): void {
+    if (this.#isBoxOpen) this.#parts.messages.closeBox();
+  }
+
+  #onSessionLost({ instanceId, isQuiet }: LostSession): void {
+    const { connection, viewport } = this.#parts;
+    // Requests of a session that has been replaced meanwhile tell nothing new.
+    if (instanceId === "" || instanceId !== connection.instanceId) return;
+    if (viewport.active !== "home") return;
+    this.#owesNotice ||= !isQuiet;
+    void this.#renew();
+  }
+
+  #renew(): Promise<void> {
+    this.#renewal ??= this.#signInAnew().finally(() => {
+      this.#renewal = undefined;
+      void this.check();
+    });
+    return this.#renewal;
+  }
+
+  async #signInAnew(): Promise<void> {
+    const { messages, texts } = this.#parts;
+    const { box } = messages;
+    this.#renewals += 1;
+    const signIn: SignIn = this.#renewals > 1 ? { ok: false } : await this.signInAgain();
+    const owesNotice = this.#owesNotice;
+    this.#owesNotice = false;
+    // A page that comes only now may ask something first. The notice must not take its place.
+    const isAsked = messages.box !== undefined && messages.box !== box;
+    if (!signIn.ok) {
+      void this.#askHowToGoOn();
+    } else if (owesNotice && !isAsked) {
+      void messages.alert(texts.RESTORED_CONNECTION, texts.RESTORED_CONNECTION_NOTIFICATION);
+    }
+  }
+
+  /** Nobody waits for the answer: what lost the connection is over, and a new try is its own. */
+  async #askHowToGoOn(): Promise<void> {
+    const { messages, session, store, texts, viewport } = this.#parts;
+    if (viewport.active === "login" || viewport.isOfflineMode || this.#isBoxOpen) return;
+    session.logout({ isFromUser: false });
+    const reconnect = { id: "reconnect", text: texts.RECONNECT };
+    this.#isBoxOpen = true;
+    const buttons = [
+      ...(store.user.userCredentialsStored ? [reconnect] : []),
+      { id: "login", text: texts.LOGIN },
+      { id: "offline", text: texts.SWITCH_TO_OFFLINE },
+    ];
+    const answer = await messages.ask(
+      texts.LOST_CONNECTION,
+      texts.LOST_CONNECTION_INSTRUCTION,
+      buttons,
+      { isFirm: true },
+    );
+    this.#isBoxOpen = false;
+    if (answer === "reconnect") await this.reconnect();
+    if (answer === "login") viewport.show("login");
+    if (answer === "offline") viewport.goOffline();
+  }
+}

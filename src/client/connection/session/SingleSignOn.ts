@@ -1,0 +1,101 @@
+import { type Reader, readObject, readWord } from "../../../shared/core/readers.ts";
+import { originOf } from "../addresses.ts";
+
+/** Where an identity service signs the user in, and what its address must carry. */
+export interface SingleSignOnParams {
+  readonly orvaneAuthenticationServiceUrl: string;
+  readonly dataSetKeyName: string;
+  readonly dataSetId: string;
+  readonly requestedUrlKeyName: string;
+  readonly callbackUrl: string;
+  readonly logoutUrlKeyName: string;
+  readonly logoutUrl: string;
+  readonly persistenceKeyName: string;
+  readonly persistenceLocation: string;
+  readonly persistencePort: string;
+  readonly requestIdKeyName: string;
+  readonly id: string;
+}
+
+/** Servers leave out what their service needs no word of. */
+const readPart: Reader<string> = (given) => readWord(given) ?? "";
+const readAnswer = readObject<{ readonly singleSignOnParams: SingleSignOnParams }>({
+  singleSignOnParams: readObject<SingleSignOnParams>({
+    orvaneAuthenticationServiceUrl: readPart,
+    dataSetKeyName: readPart,
+    dataSetId: readPart,
+    requestedUrlKeyName: readPart,
+    callbackUrl: readPart,
+    logoutUrlKeyName: readPart,
+    logoutUrl: readPart,
+    persistenceKeyName: readPart,
+    persistenceLocation: readPart,
+    persistencePort: readPart,
+    requestIdKeyName: readPart,
+    id: readPart,
+  }),
+});
+
+export function readSingleSignOnParams(data: unknown): SingleSignOnParams | undefined {
+  return readAnswer(data)?.singleSignOnParams;
+}
+
+/** What the identity service gives back for the sign-in at the dashboard server. */
+export interface Federation {
+  readonly userName: string;
+  readonly oneTimePassword: string;
+  readonly federatedId: string;
+  readonly issuerBaseUrl: string;
+}
+
+/** Throws for what is no address of a web page: any other could run as a part of the client. */
+export function signInAddress(params: SingleSignOnParams): string {
+  const address = new URL(decodedAddress(params.orvaneAuthenticationServiceUrl));
+  if (!/^https?:$/.test(address.protocol)) throw new Error("The identity service has no web page");
+  const persistence = `${params.persistenceLocation}:${params.persistencePort}`;
+  const fields = [
+    [params.dataSetKeyName, params.dataSetId],
+    [params.requestedUrlKeyName, params.callbackUrl],
+    [params.logoutUrlKeyName, params.logoutUrl],
+    [params.persistenceKeyName, persistence],
+    [params.requestIdKeyName, params.id],
+  ] as const;
+  for (const [name, value] of fields) if (name !== "") address.searchParams.append(name, value);
+  return address.href;
+}
+
+/**
+ * Undefined unless the address is the agreed one and names the service that was asked, or one that
+ * is trusted as well.
+ */
+export function readReturnAddress(
+  returned: string,
+  params: SingleSignOnParams,
+  trustedIssuers: readonly string[],
+): Federation | undefined {
+  const address = new URL(returned);
+  const agreed = new URL(params.callbackUrl);
+  if (address.origin !== agreed.origin || address.pathname !== agreed.pathname) return undefined;
+  const query = address.searchParams;
+  const federatedId = query.get("federatedId");
+  const issuerBaseUrl = query.get("issuerBaseUrl") ?? "";
+  const service = originOf(decodedAddress(params.orvaneAuthenticationServiceUrl));
+  const isTrusted = [service, ...trustedIssuers].includes(originOf(issuerBaseUrl) ?? "");
+  if (!federatedId || !isTrusted) return undefined;
+  return {
+    userName: query.get("username") ?? "",
+    oneTimePassword: query.get("otp") ?? "",
+    federatedId,
+    issuerBaseUrl,
+  };
+}
+
+/** The service's address may come encoded. */
+function decodedAddress(address: string): string {
+  if (/^https?:\/\//i.test(address)) return address;
+  try {
+    return decodeURIComponent(address);
+  } catch {
+    return address;
+  }
+}

@@ -1,0 +1,423 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { Events } from "../../shared/core/Events.ts";
+import type { JsonObject } from "../../shared/core/json.ts";
+import { isSafeLink } from "../../shared/core/links.ts";
+import type { Texts } from "../../shared/text/texts.ts";
+import type { Messages } from "../../shared/ui/Messages.ts";
+import type { App } from "../app/App.ts";
+import type { RequestFields } from "../connection/Connection.ts";
+import type { Features } from "../connection/Features.ts";
+import type { ColorPalette } from "../connection/session/LoginResponse.ts";
+import { LAYOUT_MODE, type User } from "../connection/User.ts";
+import type { Filter } from "../filters/Filter.ts";
+import { readFilters } from "../filters/readFilters.ts";
+import { codesIn, noSelection, selectionFields } from "../filters/selections.ts";
+import { Interaction } from "../interaction/Interaction.ts";
+import type { Disabled } from "../interaction/toolbar/toolbarStates.ts";
+import type { Layout } from "../layouts/Layout.ts";
+import { withdrawButtons } from "../widgets/button/buttonSteps.ts";
+import { ContentStates } from "../widgets/ContentStates.ts";
+import { DateRanges } from "../widgets/DateRanges.ts";
+import type { FrameHost, LoadState } from "../widgets/frame/FrameHost.ts";
+import { createWidget } from "../widgets/mergeAnswer.ts";
+import type { DashboardLink, Widget } from "../widgets/Widget.ts";
+import type { WidgetEvents, WidgetHost, WidgetUpdate } from "../widgets/WidgetHost.ts";
+import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
+import { arrange, describeStates } from "./arrange.ts";
+import type {
+  DashboardDescription,
+  DashboardPreferences,
+  DashboardResponse,
+  WidgetState,
+} from "./DashboardResponse.ts";
+import { LayoutEditor } from "./editor/LayoutEditor.ts";
+import { HistoryEntry } from "./HistoryEntry.ts";
+import type { SavedState } from "./historyState.ts";
+import { NEW_DASHBOARD_ID } from "./references.ts";
+import { clientFields, widgetFields } from "./requestFields.ts";
+import { Updates } from "./Updates.ts";
+import { WidgetLoads } from "./WidgetLoads.ts";
+
+/** What is known of a dashboard before the server describes it. */
+export interface Opening {
+  /** The fields by which all requests name the dashboard. */
+  readonly names: RequestFields;
+  readonly parameters: readonly WidgetParameter[];
+  /** What was selected in the filters, as requests carry it. */
+  readonly selections?: RequestFields | undefined;
+  /** How the user left the widgets; if that is not known, the server tells. */
+  readonly states?: readonly WidgetState[] | undefined;
+  /** The notification that led here. */
+  readonly widgetAlert?: JsonObject | undefined;
+  /** It was saved since the server gave the handle. */
+  readonly saved?: SavedState | undefined;
+  /** It comes from this device, and there is no server to ask about it. */
+  readonly copy?: CopySession | undefined;
+}
+
+/** What a copy brings along in place of a session. */
+export interface CopySession {
+  readonly features: Features;
+  readonly colorPalettes: readonly ColorPalette[];
+  readonly seriesColors: readonly string[] | undefined;
+  readonly customViewScripts: readonly string[] | undefined;
+}
+
+type Names = { readonly [name in "id" | "name" | "path"]?: string | undefined };
+
+/** One open dashboard, from the server's answer until the user leaves it. */
+export class Dashboard implements FrameHost {
+  readonly #app: App;
+  readonly #names: RequestFields;
+  readonly #closing = new AbortController();
+  readonly #updates: Updates;
+  readonly #loads: WidgetLoads;
+  readonly #contents = new ContentStates(this);
+  readonly #copy: CopySession | undefined;
+  readonly events = new Events<WidgetEvents>();
+  readonly dateRanges = new DateRanges();
+  readonly interaction: Interaction;
+  readonly entry: HistoryEntry;
+  readonly editor: LayoutEditor;
+  description: DashboardDescription;
+  layout: Layout;
+  readonly widgetAlert: JsonObject | undefined;
+  /** What the handle stands for, also after a copy was saved under another id. */
+  readonly openedId: string | undefined;
+  /** The server's handle of the open dashboard. */
+  sid: string | undefined;
+  parameters: WidgetParameters;
+  widgets: readonly Widget[];
+  filters: readonly Filter[];
+
+  constructor(app: App, response: DashboardResponse, opening: Opening) {
+    this.#app = app;
+    this.#names = opening.names;
+    this.#copy = opening.copy;
+    this.#updates = new Updates(app, this);
+    this.#loads = new WidgetLoads(this);
+    this.entry = new HistoryEntry(app, this, opening.saved);
+    const { widgets = [], ...description } = response;
+    this.description = { ...description, ...opening.saved?.copy?.names };
+    this.widgetAlert = opening.widgetAlert;
+    this.interaction = new Interaction(app, this);
+    this.openedId = response.id;
+    this.sid = response.sid ?? undefined;
+    this.parameters = this.#makeParameters(opening.parameters);
+    this.widgets = widgets.map((widget) => createWidget(widget, this.parameters));
+    this.filters = [];
+    this.readFilters(response, codesIn(opening.selections ?? {}));
+    this.layout = this.#arrange(opening.states ?? response.mobileWidgets ?? []);
+    this.editor = new LayoutEditor(app, this, this.#names);
+    makeAutoObservable(
+      this,
+      {
+        events: false,
+        dateRanges: false,
+        interaction: false,
+        entry: false,
+        editor: false,
+        description: observableRef,
+        layout: observableRef,
+        widgetAlert: false,
+        openedId: false,
+        parameters: observableRef,
+        widgets: observableRef,
+        filters: observableRef,
+      },
+      { autoBind: true },
+    );
+  }
+
+  get texts(): Texts {
+    return this.#app.texts;
+  }
+
+  get messages(): Messages {
+    return this.#app.messages;
+  }
+
+  get features(): Features {
+    return this.#copy?.features ?? this.#app.features;
+  }
+
+  get user(): User {
+    return this.#app.user;
+  }
+
+  get baseUrl(): string {
+    return this.#app.connection.baseUrl;
+  }
+
+  get colorPalettes(): readonly ColorPalette[] {
+    const { response } = this.#app.session;
+    return this.#copy?.colorPalettes ?? response?.chartColorPalettes ?? [];
+  }
+
+  get seriesColors(): readonly string[] | undefined {
+    if (this.#copy) return this.#copy.seriesColors;
+    return this.#app.entrance.server.settings?.chart?.seriesColors;
+  }
+
+  get customViewScripts(): readonly string[] {
+    return this.#copy?.customViewScripts ?? this.#app.device.app.customViewScripts;
+  }
+
+  get preferences(): DashboardPreferences {
+    return this.description.preferences ?? {};
+  }
+
+  /** Nobody has saved it yet: the server knows it by its handle alone. */
+  get isNew(): boolean {
+    return this.description.id === NEW_DASHBOARD_ID;
+  }
+
+  get isOffline(): boolean {
+    return this.#copy !== undefined || this.#app.viewport.isOfflineMode;
+  }
+
+  get isPanned(): boolean {
+    return this.layout.panMode?.isOn === true;
+  }
+
+  get disabled(): Disabled {
+    return this.interaction.disabled;
+  }
+
+  get closed(): AbortSignal {
+    return this.#closing.signal;
+  }
+
+  get title(): string {
+    const { name, currentMode } = this.description;
+    return name || (currentMode === "explore" ? this.texts.EXPLORE : "");
+  }
+
+  /** What the filters let pass, for the line under the title. */
+  get filterSummary(): string {
+    const { locations } = this.#app;
+    const places = this.#copy
+      ? locations.summarize(this.description.locationSelections ?? [])
+      : locations.summary;
+    const summaries = [places, ...this.filters.map(({ summary }) => summary)];
+    return summaries.filter((summary) => summary !== "").join(" | ");
+  }
+
+  /** What back does before it leaves the dashboard. */
+  get wayBack(): (() => void) | undefined {
+    return this.interaction.wayBack ?? this.editor.wayBack;
+  }
+
+  get widgetStates(): readonly WidgetState[] {
+    return describeStates(this.layout, this.parameters);
+  }
+
+  /** Begins to work, now that it is the dashboard on show. */
+  begin(): void {
+    this.#loads.loadVisible();
+    this.entry.remember();
+  }
+
+  close(): void {
+    this.#closing.abort();
+  }
+
+  /** Lays the same widgets out anew. */
+  describe(description: DashboardDescription): void {
+    const states = this.widgetStates;
+    this.description = description;
+    this.layout = this.#arrange(states);
+    this.#onViewChanged();
+  }
+
+  /** The server has kept the dashboard as it is now, under other names or in its own place. */
+  takeSaved(names: Names): void {
+    this.rename(names);
+    if (names.id !== undefined) this.entry.markSaved(names.id);
+  }
+
+  /** It was saved under an id of its own. The handle still stands for what was opened. */
+  get isCopy(): boolean {
+    return this.description.id !== this.openedId;
+  }
+
+  /** The server knows the same dashboard under another name. */
+  rename(names: Names): void {
+    const given = Object.entries(names).filter(([, name]) => name !== undefined);
+    this.description = { ...this.description, ...Object.fromEntries(given) };
+    this.remember();
+  }
+
+  /** The server has made the user's steps part of the dashboard itself. */
+  forgetSteps(): void {
+    this.parameters = this.#makeParameters([]);
+    this.entry.forgetSteps();
+  }
+
+  /**
+   * Completes a request with all that the server must know of this dashboard. One that brings the id
+   * of a copy is not about what the handle stands for.
+   */
+  complete(fields: RequestFields): RequestFields {
+    const isOpened = fields.id === undefined || fields.id === this.openedId;
+    const visible = this.layout.visibleWidgets.map(({ id }) => id);
+    const namesWidgets = Boolean(fields.widgetId || fields.widgetIds) || visible.length === 0;
+    return {
+      ...clientFields(this.#app, fields.isSingleLayout === undefined),
+      ...(isOpened && { ...this.#names, sid: this.sid }),
+      widgetStates: JSON.stringify(this.widgetStates),
+      ...(!namesWidgets && { widgetIds: JSON.stringify(visible) }),
+      ...this.steps,
+      ...this.editor.fields,
+      ...fields,
+    };
+  }
+
+  /** Without a widget, the change is one of the whole dashboard. */
+  async update(widget: Widget | undefined, update: WidgetUpdate = {}): Promise<boolean> {
+    const { fields, filters = this.filters, merge, once = {}, skipFilters } = update;
+    const change = widget && this.parameters.begin(widget.id, update);
+    const filtersBefore = this.filters;
+    const changed = filtersBefore.filter((filter) => !filters.includes(filter));
+    const withdrawn = withdrawButtons(changed, this.widgets, this.parameters);
+    this.filters = filters;
+    const passing = widget && this.parameters.begin(widget.id, { parameters: once });
+    const asked = this.ask(
+      { widgetId: widget?.id, ...(skipFilters && noSelection(this.features)), ...fields },
+      {},
+      merge,
+    );
+    passing?.takeBack();
+    const answer = await asked;
+    for (const each of [change, ...withdrawn]) {
+      if (answer.ok) each?.settle();
+      else each?.takeBack();
+    }
+    if (!answer.ok && this.filters === filters) this.filters = filtersBefore;
+    this.remember();
+    if (!answer.ok) this.#app.connection.showFailure(answer);
+    return answer.ok;
+  }
+
+  /** Asks under the present steps and filters, and takes over all that the answer holds. */
+  ask(...question: Parameters<Updates["ask"]>): ReturnType<Updates["ask"]> {
+    return this.#updates.ask(...question);
+  }
+
+  /** An answer may still come that knows nothing of what the user does now. */
+  isWaiting(): boolean {
+    return this.#updates.isWaiting;
+  }
+
+  /** Takes over the filters of an answer, if it speaks of any. */
+  readFilters(
+    response: DashboardResponse,
+    sent: readonly unknown[] = this.filters.flatMap(({ chosen }) =>
+      chosen.map(({ value }) => value),
+    ),
+  ): void {
+    this.#app.filters.saved.refill(response.userFilterSets);
+    const hasCollections = this.features.hasFeature("privateCollections");
+    const filters = readFilters(response, hasCollections, this.texts, sent);
+    if (!filters) return;
+    this.filters = filters;
+    this.description = { ...this.description, ...pickFilters(response) };
+  }
+
+  contentOf: WidgetHost["contentOf"] = (widget, kind) => this.#contents.of(widget, kind);
+
+  /** Fetches what is in view and out of date. */
+  loadVisible(): void {
+    this.#loads.loadVisible();
+  }
+
+  loadStateOf(widget: Widget): LoadState | undefined {
+    return this.#loads.stateOf(widget);
+  }
+
+  load(widget: Widget): Promise<void> {
+    return this.#loads.load(widget);
+  }
+
+  /** The session was renewed: what failed without it may arrive now. */
+  resume(): void {
+    this.#loads.retry();
+  }
+
+  openLink({ url, dashboardId }: DashboardLink): void {
+    const reference = url || dashboardId;
+    const { messages, session, texts } = this.#app;
+    // Whoever looks at a copy may have no server to ask for another dashboard.
+    if (!session.isLoggedIn) return void messages.alert("", texts.SERVER_UNABLE_TO_RESPOND);
+    if (reference) void this.#app.dashboards.showDashboard(reference, { alreadyOpened: true });
+  }
+
+  openDashboard(address: string): void {
+    void this.#app.links.openUrl(address, true);
+  }
+
+  openPage(address: string): void {
+    if (isSafeLink(address)) this.#app.device.openLink(address);
+  }
+
+  toggleLinks(widget: Widget): void {
+    const { widgetContent } = widget.properties ?? {};
+    widget.properties = {
+      ...widget.properties,
+      widgetContent: { ...widgetContent, isPinned: !widgetContent?.isPinned },
+    };
+    this.remember();
+  }
+
+  /** Keeps the present look in the history. */
+  remember(): void {
+    this.entry.remember();
+  }
+
+  /** What the user did to the widgets and filters, as requests carry it. */
+  get steps(): RequestFields {
+    return { ...widgetFields(this.parameters), ...selectionFields(this.filters, this.features) };
+  }
+
+  #makeParameters(entries: readonly WidgetParameter[]): WidgetParameters {
+    const modeOf = (widgetId: number) =>
+      this.widgets.find(({ id }) => id === widgetId)?.properties?.mode;
+    return new WidgetParameters(entries, modeOf);
+  }
+
+  #arrange(states: readonly WidgetState[]): Layout {
+    const { device, home, user } = this.#app;
+    const layout = arrange(this.description, this.widgets, states, {
+      isSingleMode: user.layoutMode === LAYOUT_MODE.SINGLE,
+      width: device.pageWidth,
+    });
+    layout.events.on("changed", () => this.#onViewChanged());
+    layout.events.on("breakpointchange", () => this.#onViewChanged());
+    layout.events.on("overflow", () => void home.help.visit("scrollPan"));
+    layout.events.on("restored", (widget) => this.#refreshOthers(widget));
+    return layout;
+  }
+
+  /** While one widget filled the page, the server worked out no other. */
+  async #refreshOthers(restored: Widget): Promise<void> {
+    const { visibleWidgets } = this.layout;
+    const others = visibleWidgets.filter((widget) => widget !== restored && widget.isLoaded);
+    this.#onViewChanged();
+    if (others.length === 0 || this.isOffline || !this.features.hasFeature("lazyLoadWidgets"))
+      return;
+    const widgetIds = JSON.stringify(others.map(({ id }) => id));
+    const answer = await this.ask({ isSingleLayout: false, widgetIds }, { mask: false });
+    if (!answer.ok) this.#app.connection.showFailure(answer);
+  }
+
+  #onViewChanged(): void {
+    this.#loads.loadVisible();
+    this.remember();
+  }
+}
+
+/** As the server describes them, for whoever keeps the dashboard. */
+function pickFilters({ filterList, filters, equivFilter, dateFilter }: DashboardResponse) {
+  const given = Object.entries({ filterList, filters, equivFilter, dateFilter });
+  return Object.fromEntries(given.filter(([, value]) => value !== undefined));
+}

@@ -1,0 +1,77 @@
+import type { JsonObject } from "../../shared/core/json.ts";
+import type { StoredLocation } from "../connection/User.ts";
+import type { PlaceState } from "../layouts/Layout.ts";
+import type { StoredLayout } from "../layouts/slots/layoutTypes.ts";
+
+/** A dashboard as the server describes it: whole after opening it, and in parts ever after. */
+export interface DashboardResponse {
+  readonly id?: string;
+  /** The server's handle of the open dashboard. */
+  readonly sid?: string | null;
+  readonly name?: string;
+  readonly path?: string;
+  /** `published`, `unpublished` or `private`. */
+  readonly type?: string;
+  readonly categoryId?: number;
+  readonly errorMessage?: string | null;
+  readonly infoMessage?: string | null;
+  readonly currentMode?: string;
+  readonly isExploreView?: boolean;
+  /** What the user may change of it. */
+  readonly isBuilder?: boolean;
+  readonly isAdvancedViewer?: boolean;
+  readonly widgets?: readonly JsonObject[];
+  readonly filters?: readonly JsonObject[];
+  readonly filterList?: readonly JsonObject[];
+  readonly equivFilter?: {
+    readonly value?: string;
+    readonly equivFilter?: { readonly equivs?: readonly PriceBasis[] };
+  };
+  /** What explore mode can convert the figures of a widget by. */
+  readonly equivs?: unknown;
+  readonly dateFilter?: {
+    readonly value?: string;
+    readonly dateFilter?: { readonly dates?: readonly string[] };
+  };
+  /** The sets that the user has kept, in one of several forms. */
+  readonly userFilterSets?: unknown;
+  /** The places that a dashboard is about which was kept for offline use. */
+  readonly locationSelections?: readonly StoredLocation[];
+  readonly layout?: StoredLayout | null;
+  readonly mobileWidgets?: readonly WidgetState[];
+  readonly preferences?: DashboardPreferences;
+  /** The address of its picture, which may begin at the server's own. */
+  readonly imageUrl?: string;
+  /** What people have written about it. It comes with a dashboard that was stored on the device. */
+  readonly dashboardInfo?: unknown;
+}
+
+/** A dashboard apart from its widgets. */
+export type DashboardDescription = Omit<DashboardResponse, "widgets">;
+
+interface PriceBasis {
+  readonly name?: string;
+  readonly value?: string | null;
+  readonly description?: string;
+}
+
+export interface DashboardPreferences {
+  readonly dashboardBackgroundColor?: unknown;
+  readonly dashboardBackgroundImage?: unknown;
+  readonly breakpointConfigs?: unknown;
+  readonly layoutMode?: string;
+  /** Advanced viewers may do no more than others. */
+  readonly enableAdvancedViewerLimits?: boolean;
+  /** How members of these dimensions are named: by their codes, their names or both. */
+  readonly hostCodeDisplayOption?: string;
+  readonly hostCodeDisplayDimensions?: readonly JsonObject[];
+}
+
+/** How a widget of the dashboard looks, as the client tells the server and its own history. */
+export interface WidgetState extends PlaceState {
+  readonly id: number;
+  readonly isContentExpanded?: boolean;
+  /** What the server calls `isContentExpanded`. */
+  readonly isExpanded?: boolean;
+  readonly mode?: string;
+}

@@ -1,0 +1,254 @@
+import { expect, test } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
+import { startClient } from "../../../tests/startClient.ts";
+import { Filter } from "../filters/Filter.ts";
+import { selectionFields } from "../filters/selections.ts";
+import { GridContainer } from "../grid-widgets/GridContainer.ts";
+import {
+  chart,
+  dashboard,
+  ID,
+  OTHER_ID,
+  otherDashboard,
+  settle,
+  slotsOf,
+  startDashboards,
+} from "./dashboardFixture.ts";
+
+test("a link opens its dashboard after the sign-in", async () => {
+  const { app, device, server } = await startDashboards({ hash: `#dashboards/${ID}` });
+  await settle();
+  // Nothing was prepared for the first request: the route stands for itself.
+  const [request] = server.requestsFor("dashboard/open");
+  expect(request?.fields).toMatchObject({ id: ID, lazyLoadWidgets: "true" });
+  expect(request?.fields).not.toHaveProperty("widgetId");
+  expect(request?.fields).not.toHaveProperty("widgetIds");
+  expect(request?.headers.instanceid).toBe(app.connection.instanceId);
+  expect(device.page.hash).not.toBe("");
+});
+
+test("a tap opens a dashboard and makes it an entry of the history", async () => {
+  const { app, device, open } = await startDashboards();
+  const { description, title } = await open();
+  expect([title, description.id]).toEqual(["Sales", ID]);
+  expect(device.page.hash).toBe(`#dashboards/${ID}`);
+  expect(app.pages.shown).toBe("dashboardView");
+  expect(app.catalogue.pathMenu.at(-1)?.name).toBe("Published");
+  device.page.back();
+  expect(app.dashboards.current).toBeUndefined();
+});
+
+test("going back finds the rows of a grid open, unless they were closed again", async () => {
+  const { app, device } = await startClient();
+  const openGrid = async () => {
+    await settle();
+    const { current } = app.dashboards;
+    const widget = current?.widgets.find(({ id }) => id === 1);
+    if (!current || !widget) throw new Error("The dashboard did not open.");
+    return current.contentOf(widget, GridContainer);
+  };
+  const leaveAndReturn = async () => {
+    app.routes.go("dashboards");
+    await settle();
+    device.page.back();
+    return openGrid();
+  };
+  const countOpen = ({ rows }: GridContainer) =>
+    rows.main.filter(({ isExpanded }) => isExpanded).length;
+  await app.dashboards.showDashboard("&dashboard=Grids", { alreadyOpened: true });
+  await (await openGrid()).requestExpansion([[{ hostCode: "S-08" }]]);
+  const returned = await leaveAndReturn();
+  expect(countOpen(returned)).toBe(1);
+  returned.collapseGrid([[{ hostCode: "S-08" }]]);
+  expect(countOpen(await leaveAndReturn())).toBe(0);
+});
+
+test("going back finds a dashboard as it was left", async () => {
+  const { app, device, open, prepare, updates } = await startDashboards();
+  const first = await open();
+  first.parameters.applyDownlevel(4, { hostCode: "R-1" });
+  prepare("update", { sid: "s1", widgets: [chart(2)] });
+  const [slot] = slotsOf(first).slots;
+  if (slot) slotsOf(first).turn(slot, 1);
+  await settle();
+  await open(otherDashboard());
+
+  prepare("update", dashboard({ widgets: [chart(1), chart(2), chart(3), chart(4)] }));
+  device.page.back();
+  await settle();
+  const request = updates().at(-1);
+  expect(request).toMatchObject({ id: ID, sid: "s1" });
+  expect(request).not.toHaveProperty("widgetIds");
+  expect(JSON.parse(request?.widgetStates ?? "")).toContainEqual(
+    expect.objectContaining({ id: 2, isActive: true }),
+  );
+  const { current } = app.dashboards;
+  expect(current?.layout.visibleWidgets.map(({ id }) => id)).toEqual([2, 4]);
+  expect(current?.parameters.toList()).toMatchObject([
+    { id: 4, downLevels: [{ hostCode: "R-1", widgetMode: "chart" }] },
+  ]);
+});
+
+test("of two quick taps the second counts, whatever answer is slower", async () => {
+  const { app, prepare, server } = await startDashboards();
+  prepare("open", dashboard(), otherDashboard());
+  server.delay("dashboard/open", 30);
+  const first = app.dashboards.showDashboard(ID, { alreadyOpened: true });
+  await settle();
+  server.delay("dashboard/open", 0);
+  await app.dashboards.showDashboard(OTHER_ID, { alreadyOpened: true });
+  await first;
+  expect(app.dashboards.current?.title).toBe("Stock");
+});
+
+test.each(["home", "dashboards", "search/sales"])(
+  "a dashboard that arrives after the user went to %s does not show",
+  async (route) => {
+    const { app, device, prepare, server } = await startDashboards();
+    prepare("open", dashboard());
+    server.delay("dashboard/open", 20);
+    server.delay("dashboard/list", 40);
+    server.delay("dashboard/search", 40);
+    const opening = app.dashboards.showDashboard(ID, { alreadyOpened: true });
+    app.routes.go(route);
+    await opening;
+    expect(app.dashboards.current).toBeUndefined();
+    expect(device.page.hash).toBe(`#${route}`);
+  },
+);
+
+test.each([200, 500])(
+  "going back opens a dashboard anew when the server has forgotten it (%i)",
+  async (status) => {
+    const { app, device, open, prepare, server, updates } = await startDashboards();
+    await open();
+    await open(otherDashboard());
+    server.fail("dashboard/update", { status, body: { errorMessage: "Unknown sid" } });
+    prepare("update", dashboard());
+    device.page.back();
+    await expect.poll(() => app.dashboards.current?.title).toBe("Sales");
+    expect(updates().map(({ sid }) => sid)).toEqual(["s1", undefined]);
+    expect(app.messages.box).toBeUndefined();
+  },
+);
+
+test.each([dashboard({ sid: "s9" }), { errorMessage: "Unknown sid" }])(
+  "a saved dashboard whose handle is forgotten is not given the saved steps once more",
+  async (answer) => {
+    const { app, open, prepare, updates } = await startDashboards();
+    const sales = await open();
+    sales.parameters.applyDownlevel(4, { hostCode: "R-1" });
+    sales.takeSaved({ id: ID });
+    sales.parameters.applyDownlevel(4, { hostCode: "S-1" });
+    sales.remember();
+    prepare("update", answer, dashboard({ sid: "s10" }));
+    app.routes.run();
+    await expect.poll(() => app.dashboards.current?.sid).toBe("s10");
+    const steps = updates().map(({ widgets = "" }) => JSON.parse(decodeURIComponent(widgets)));
+    expect(steps).toMatchObject([
+      [{ downLevels: [{ hostCode: "R-1" }, { hostCode: "S-1" }] }],
+      [{ downLevels: [{ hostCode: "S-1" }] }],
+    ]);
+    expect(updates().map(({ sid }) => sid)).toEqual(["s1", undefined]);
+  },
+);
+
+test.each([
+  ["the server's reason", { body: { errorMessage: "Not yours" } }, "Not yours"],
+  ["a page in place of data", { body: "<html>" }, "Server Not Responding<br>"],
+  ["no reason", { body: "" }, "Unexpected server error"],
+  ["a refusal among good answers", { status: 200, body: { errorMessage: "Locked" } }, "Locked"],
+  ["a dashboard without widgets", { status: 200, body: {} }, "This dashboard has no widgets."],
+])("a dashboard that does not open leaves the one on show: %s", async (_, failure, message) => {
+  const { app, open, server } = await startDashboards();
+  const before = await open();
+  server.fail("dashboard/open", failure);
+  void app.dashboards.showDashboard(OTHER_ID, { alreadyOpened: true });
+  await settle();
+  expect(app.messages.box?.message).toBe(message);
+  expect(app.dashboards.current).toBe(before);
+  expect(before.closed.aborted).toBe(false);
+});
+
+test("an address that can't be read gives a message and a page", async () => {
+  const { app } = await startDashboards({ hash: "#dashboards/%" });
+  await settle();
+  expect(app.messages.box?.message).toBe("Dashboard not found");
+  expect(app.routes.current).toBe("dashboards");
+});
+
+test("a link may name the widget that is to be in front", async () => {
+  const { app, prepare, updates } = await startDashboards();
+  prepare("update", dashboard({ mobileWidgets: [{ id: 4, isMaximized: true }] }));
+  const record = { id: ID, showWidget: 4, isWidgetMaximized: true, widgetAlert: { id: 4 } };
+  await app.dashboards.showDashboard(encodeURIComponent(JSON.stringify(record)));
+  expect(JSON.parse(updates()[0]?.widgetStates ?? "")).toEqual([
+    { id: 4, isActive: true, isMaximized: true },
+  ]);
+  expect(app.dashboards.current?.layout.visibleWidgets.map(({ id }) => id)).toEqual([4]);
+  expect(app.dashboards.current?.widgetAlert).toEqual({ id: 4 });
+});
+
+test("a widget is explored with all that was done to it", async () => {
+  const { app, prepare, server } = await startDashboards();
+  prepare("spawn", dashboard({ currentMode: "explore", name: "" }));
+  const parameters = encodeURIComponent('{"7":{"id":7,"sort":1}}');
+  const filters = encodeURIComponent('{"dimension":{}}');
+  app.routes.go(`spawndashboard/${ID}/7/${parameters}/null/${filters}`);
+  await settle();
+  expect(server.requestsFor("dashboard/spawn")[0]?.fields).toMatchObject({
+    id: ID,
+    widgetId: "7",
+    widgets: '[{"id":7,"sort":1}]',
+    workspaceFilters: '{"dimension":{}}',
+  });
+  // From here on the server keeps the steps in the dashboard itself.
+  expect(app.dashboards.current?.parameters.toList()).toEqual([]);
+  expect(app.dashboards.current?.title).toBe("Explore");
+});
+
+test("a server of the older kind sends all data at once", async () => {
+  const { open, updates } = await startDashboards({ dataSet: DATA_SET.older });
+  const layout = slotsOf(await open());
+  const [slot] = layout.slots;
+  if (slot) layout.turn(slot, 1);
+  await settle();
+  expect(updates()).toEqual([]);
+});
+
+test.each([false, true])(
+  "what is seen first comes with its data (on a phone: %s)",
+  async (isPhone) => {
+    const { app, updates } = await startDashboards({ isPhone });
+    for (const folder of ["/Published/Sales+Reports/", "/Published/Samples/Layouts/"]) {
+      await app.catalogue.showFolder(folder);
+      for (const { id, name } of app.catalogue.listing.entries.filter(
+        ({ isFolder }) => !isFolder,
+      )) {
+        await app.dashboards.showDashboard(id, { alreadyOpened: true });
+        const { current } = app.dashboards;
+        expect(current?.title).toBe(name);
+        expect(current && slotsOf(current).slots.every(({ active }) => active), name).toBe(true);
+      }
+    }
+    expect(updates()).toEqual([]);
+  },
+);
+
+test("after a reload the codes of chosen members are still those that were sent", async () => {
+  const { app, open, prepare, updates } = await startDashboards();
+  // "S045" could be base64 for something else.
+  const members = [{ name: "Ghent", value: "S045" }];
+  const filterList = [{ type: "filterWidget", keyId: 1, dimId: 2, members }];
+  const dbParams = { widgets: "[]", ...selectionFields([new Filter(filterList[0])], app.features) };
+  await open(otherDashboard());
+  app.routes.replaceState({ dbParams });
+  prepare("update", dashboard({ filterList }));
+  await app.dashboards.showDashboard(ID);
+  const { current } = app.dashboards;
+  expect(current?.filters[0]?.chosen).toEqual(members);
+  prepare("update", { sid: "s1", filterList, widgets: [chart(4)] });
+  await current?.ask({});
+  expect(current?.filters[0]?.chosen).toEqual(members);
+  expect(decodeURIComponent(updates().at(-1)?.workspaceFilters ?? "")).toContain("S045");
+});

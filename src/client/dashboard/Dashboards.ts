@@ -1,0 +1,258 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { decodeJson } from "../../shared/core/json.ts";
+import type { App } from "../app/App.ts";
+import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
+import { askToApply } from "../filters/global/askToApply.ts";
+import { selectionFields } from "../filters/selections.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
+import { Dashboard, type Opening } from "./Dashboard.ts";
+import type { DashboardResponse } from "./DashboardResponse.ts";
+import {
+  type DashboardHistoryState,
+  decodeParameters,
+  encodeParameters,
+  readHistoryState,
+  withoutHandle,
+} from "./historyState.ts";
+import { type DashboardToOpen, fieldsToName, fieldsToOpen, readReference } from "./references.ts";
+import { clientFields, widgetFields } from "./requestFields.ts";
+
+/** A new dashboard that begins with a widget of the open one, or with nothing. */
+export interface Spawn {
+  readonly widgetId?: number;
+  readonly parameters: readonly WidgetParameter[];
+  /** The filters of the dashboard that the widget comes from. */
+  readonly workspaceFilters?: unknown;
+}
+
+interface OpenOptions {
+  /** The address does not name the dashboard yet: it becomes a new entry of the history. */
+  readonly alreadyOpened?: boolean;
+  /** Gives the dashboard another address than that, once it is there. */
+  readonly arrive?: () => void;
+  readonly spawn?: Spawn;
+}
+
+/** The ways to a dashboard, and the one that is open. */
+export class Dashboards {
+  readonly #app: App;
+  /** Copies with a layout of their own since, of which the handles of their originals know nothing. */
+  readonly #relaid = new Set<string>();
+  current: Dashboard | undefined = undefined;
+
+  constructor(app: App) {
+    this.#app = app;
+    makeAutoObservable(this, { current: observableRef }, { autoBind: true });
+  }
+
+  /** Opens the dashboard that a tap, a route or a link names. */
+  async showDashboard(reference: string, options: OpenOptions = {}): Promise<void> {
+    const { routes } = this.#app;
+    const wanted = readReference(reference);
+    // The reference may name a folder.
+    if (!wanted) return routes.go(`dashboards/${reference}`);
+
+    const before = options.alreadyOpened ? {} : this.#readState();
+    const answer = await this.#askFor(wanted, before, options.spawn);
+    if (!answer) return;
+    const refusal = this.#refusalIn(answer, before);
+    if (refusal === undefined) {
+      const response = (answer.ok && answer.data) || {};
+      if (options.arrive) options.arrive();
+      else if (options.alreadyOpened) routes.push(`dashboards/${response.id ?? reference}`);
+      return this.#show(wanted, response, before, options.spawn);
+    }
+    const isAnswered = answer.ok || answer.reason === "server";
+    if (!isAnswered || before.sid === undefined) return this.#refuse(answer, refusal);
+    // The server may have forgotten the handle, but hardly the dashboard.
+    routes.replaceState(options.spawn ? {} : withoutHandle(before));
+    return this.showDashboard(reference, options);
+  }
+
+  /** Opens a widget of the open dashboard in one of its own, with all that was done to it. */
+  explore({ id }: Widget): void {
+    const { current } = this;
+    if (!current) return;
+    const parameters = encodeParameters(current.entry.sinceSaved);
+    const [filters] = Object.values(selectionFields(current.filters, this.#app.features));
+    const source = `${current.description.id}/${id}`;
+    this.#app.routes.go(`spawndashboard/${source}/${parameters}/null/${filters}`);
+  }
+
+  /** Runs the route `spawndashboard/<id>/<widget>/<parameters>/<selections>/<filters>`. */
+  async spawnDashboard(route: string): Promise<void> {
+    const [id = "", widgetId, parameters, , workspaceFilters] = route.split("/");
+    const source = Number(widgetId ?? -1);
+    await this.showDashboard(id, {
+      spawn: {
+        ...(source >= 0 && { widgetId: source }),
+        parameters: Object.values(decodeJson(parameters ?? "") ?? {}).filter(isParameter),
+        workspaceFilters: decodeJson(workspaceFilters ?? "") ?? undefined,
+      },
+    });
+  }
+
+  /** The server has kept another layout with the dashboard of this id. */
+  markRelaid(id: string): void {
+    this.#relaid.add(id);
+  }
+
+  /** Shows a dashboard that is kept on this device. */
+  showCopy(copy: DashboardResponse, opening: Opening): void {
+    const before = readHistoryState(this.#app.routes.state);
+    this.#open(
+      new Dashboard(this.#app, copy, {
+        ...opening,
+        ...(before.widgetState && { states: before.widgetState }),
+        ...(before.dbParams && { parameters: decodeParameters(before.dbParams.widgets) }),
+      }),
+    );
+    this.current?.begin();
+  }
+
+  /**
+   * Asks about the open dashboard. All features go through here, so that each of their requests
+   * tells the server which dashboard is meant and what the user has done to it.
+   */
+  ask<Data>(fields: RequestFields, options?: RequestOptions): Promise<Answer<Data>> {
+    const { current } = this;
+    const isAboutWidgets = fields.resource === "dashboard" || fields.resource === "widget";
+    const named = { id: current?.openedId ?? 0, sid: current?.sid, ...fields };
+    const completed = isAboutWidgets && current ? current.complete(fields) : named;
+    return this.#app.connection.requestData<Data>(completed, options);
+  }
+
+  /** The user has gone to another page. */
+  leave(): void {
+    this.current?.close();
+    this.current = undefined;
+  }
+
+  #readState(): DashboardHistoryState {
+    const state = readHistoryState(this.#app.routes.state);
+    const { id } = state.saved?.copy?.names ?? {};
+    return id && this.#relaid.has(id) ? withoutHandle(state) : state;
+  }
+
+  /** Gives nothing when the user turns away from the question that may come first. */
+  async #askFor(
+    wanted: DashboardToOpen,
+    before: DashboardHistoryState,
+    spawn: Spawn | undefined,
+  ): Promise<Answer<DashboardResponse> | undefined> {
+    const { connection, pages } = this.#app;
+    const signal = pages.expect();
+    // What the user returns to is filtered already.
+    if (before.dbParams) {
+      return connection.requestData(this.#fieldsToReturn(wanted, before), { signal });
+    }
+    const useGlobalFilterSet = await askToApply(this.#app, signal);
+    if (signal.aborted) return undefined;
+    if (useGlobalFilterSet === undefined) {
+      pages.turnBack();
+      return undefined;
+    }
+    const fields = { ...this.#fieldsToBegin(wanted, spawn), useGlobalFilterSet };
+    return connection.requestData(fields, { signal });
+  }
+
+  #fieldsToBegin(wanted: DashboardToOpen, spawn: Spawn | undefined): RequestFields {
+    const named = fieldsToOpen(wanted);
+    return {
+      resource: "dashboard",
+      // With the looks of widgets it is no plain opening any more.
+      action: spawn ? "spawn" : named.widgetStates ? "update" : "open",
+      ...(spawn && { widgetId: spawn.widgetId ?? null }),
+      ...clientFields(this.#app),
+      ...widgetFields(new WidgetParameters(spawn?.parameters)),
+      ...(named.filteredSelections === undefined && selectionFields([], this.#app.features)),
+      ...(spawn?.workspaceFilters !== undefined && {
+        workspaceFilters: JSON.stringify(spawn.workspaceFilters),
+      }),
+      ...named,
+    };
+  }
+
+  /** Asks for a dashboard as the user left it. */
+  #fieldsToReturn(wanted: DashboardToOpen, before: DashboardHistoryState): RequestFields {
+    return {
+      resource: "dashboard",
+      action: "update",
+      ...clientFields(this.#app),
+      ...fieldsToOpen(wanted),
+      ...(before.saved?.copy && { id: before.saved.copy.openedId }),
+      ...before.dbParams,
+      sid: before.sid,
+      widgetStates: JSON.stringify(before.widgetState ?? []),
+    };
+  }
+
+  #show(
+    wanted: DashboardToOpen,
+    response: DashboardResponse,
+    before: DashboardHistoryState,
+    spawn: Spawn | undefined,
+  ): void {
+    const { messages, texts, viewport } = this.#app;
+    viewport.isOfflineMode = false;
+    const dashboard = new Dashboard(this.#app, response, {
+      names: { ...fieldsToName(wanted), ...(wanted.id && { id: response.id ?? wanted.id }) },
+      parameters: before.dbParams
+        ? decodeParameters(before.dbParams.widgets)
+        : (spawn?.parameters ?? []),
+      selections: before.dbParams,
+      states: before.widgetState,
+      saved: before.saved,
+      widgetAlert: wanted.widgetAlert,
+    });
+    this.#open(dashboard);
+    // The server has made the steps part of the explored copy; sent again, they would count twice.
+    if (this.#isExplored(response) && response.sid !== before.sid) dashboard.forgetSteps();
+    dashboard.begin();
+    if (response.infoMessage) void messages.alert(texts.WARNING, response.infoMessage);
+  }
+
+  #open(dashboard: Dashboard): void {
+    this.current?.close();
+    this.current = dashboard;
+    this.#app.pages.show("dashboardView");
+  }
+
+  /** Why the server's answer is no dashboard that one could show. */
+  #refusalIn(answer: Answer<DashboardResponse>, before: DashboardHistoryState): string | undefined {
+    if (!answer.ok) return answer.message;
+    const response = answer.data ?? {};
+    if (response.errorMessage) return response.errorMessage;
+    // It is asked for once more, without the steps that it had been saved with.
+    if (repeatsSaved(before, response)) return "";
+    const isEmpty = !response.widgets?.length && !this.#isExplored(response);
+    return isEmpty ? this.#app.texts.DASHBOARD_NO_WIDGETS : undefined;
+  }
+
+  #isExplored({ currentMode }: DashboardResponse): boolean {
+    return currentMode === "explore" && this.#app.features.hasFeature("exploreMode");
+  }
+
+  async #refuse(failed: Answer<unknown>, message: string): Promise<void> {
+    // Without a message, something else has taken over: the user, or the renewal of the session.
+    if (message === "") return;
+    const { messages, pages, session, texts, user } = this.#app;
+    pages.fail(message);
+    if (failed.ok) return void messages.alert("", message);
+    const isUnreadable = failed.reason === "server" && failed.data === null;
+    const text = isUnreadable ? "Server Not Responding<br>" : message;
+    const buttons = [{ id: "logout", text: texts.LOG_OUT }];
+    const answer = await messages.alert(user.dataSetName, text, { buttons });
+    if (answer === "logout") await session.logout({ isFromUser: true });
+  }
+}
+
+/** Under another handle the server has begun with what was saved, and has done all of it once more. */
+function repeatsSaved({ saved, sid }: DashboardHistoryState, response: DashboardResponse): boolean {
+  return saved !== undefined && !saved.copy && sid !== undefined && response.sid !== sid;
+}
+
+function isParameter(value: unknown): value is WidgetParameter {
+  return typeof (value as WidgetParameter | null)?.id === "number";
+}

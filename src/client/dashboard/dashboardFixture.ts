@@ -1,0 +1,112 @@
+import { startClient } from "../../../tests/startClient.ts";
+import type { JsonObject } from "../../shared/core/json.ts";
+import { SlotLayout } from "../layouts/slots/SlotLayout.ts";
+import type { Dashboard } from "./Dashboard.ts";
+import type { DashboardResponse } from "./DashboardResponse.ts";
+
+export const ID = "10000000-0000-4000-8000-000000000001";
+export const OTHER_ID = "20000000-0000-4000-8000-000000000002";
+
+export const chart = (id: number, more: JsonObject = {}): JsonObject => ({
+  id,
+  type: "comparative",
+  title: `Widget ${id}`,
+  isLoaded: true,
+  properties: { mode: "chart" },
+  ...more,
+});
+export const unloaded = { isLoaded: false, properties: undefined };
+
+/** Three slots: one with three widgets of which one is loaded, one with a single widget, one empty. */
+export const dashboard = (more: Partial<DashboardResponse> = {}): DashboardResponse => ({
+  id: ID,
+  sid: "s1",
+  name: "Sales",
+  path: "/Published/Sales",
+  widgets: [chart(1), chart(2, unloaded), chart(3, unloaded), chart(4)],
+  layout: {
+    layoutType: "l2x1",
+    layoutStructure: {
+      contains: [
+        { contains: [{ widgetIds: [1, 2, 3] }, { widgetIds: [4] }] },
+        { contains: [{ widgetIds: [] }] },
+      ],
+    },
+  },
+  ...more,
+});
+
+const BREAKPOINTS = [
+  { name: "mobile", breakpoint: 0, cols: 1 },
+  { name: "tablet", breakpoint: 600, cols: 2 },
+].map((config) => ({ ...config, enabledForMobile: true, rowHeight: 300 }));
+
+const inCell = (x: number, y: number) => ({
+  mode: "chart",
+  layoutConfig: [
+    { breakpointName: "mobile", position: { x: 0, y: x + y }, size: { width: 1, height: 1 } },
+    { breakpointName: "tablet", position: { x, y }, size: { width: 1, height: 1 } },
+  ],
+});
+
+/** A free grid: one widget, and beside it two tabs with one and two, of which the last have no data. */
+export const freeGrid = (more: Partial<DashboardResponse> = {}): DashboardResponse =>
+  dashboard({
+    layout: null,
+    preferences: { breakpointConfigs: BREAKPOINTS },
+    widgets: [
+      chart(1, { chart: {}, properties: inCell(0, 0) }),
+      chart(2, {
+        type: "tabWidget",
+        isLoaded: false,
+        properties: inCell(1, 0),
+        tabs: [
+          { tabName: "One", widgets: [{ widgetId: 3 }] },
+          { tabName: "Two", widgets: [{ widgetId: 4 }, { widgetId: 5 }, { widgetId: 99 }] },
+        ],
+      }),
+      chart(3, { chart: {}, properties: inCell(0, 0) }),
+      chart(4, { isLoaded: false, properties: inCell(0, 0) }),
+      chart(5, { isLoaded: false, properties: inCell(0, 1) }),
+    ],
+    ...more,
+  });
+
+export const otherDashboard = (more: Partial<DashboardResponse> = {}) =>
+  dashboard({ id: OTHER_ID, sid: "s2", name: "Stock", ...more });
+
+export function slotsOf({ layout }: Dashboard): SlotLayout {
+  if (layout instanceof SlotLayout) return layout;
+  throw new Error("The dashboard has no slots.");
+}
+
+type Options = NonNullable<Parameters<typeof startClient>[0]>;
+
+/** A signed-in client whose server gives the prepared answers, each once and in turn. */
+export async function startDashboards(options: Options = {}) {
+  const started = await startClient(options);
+  const { app, server } = started;
+  const prepare = (operation: string, ...bodies: object[]) => {
+    for (const body of bodies) server.fail(`dashboard/${operation}`, { status: 200, body });
+  };
+  /** Opens a dashboard by a tap. */
+  const open = async (response = dashboard()) => {
+    prepare("open", response);
+    await app.dashboards.showDashboard(response.id ?? "", { alreadyOpened: true });
+    const { current } = app.dashboards;
+    if (!current || current.description.id !== response.id)
+      throw new Error("The dashboard did not open.");
+    return current;
+  };
+  const updates = () => server.requestsFor("dashboard/update").map(({ fields }) => fields);
+  return { ...started, prepare, open, updates };
+}
+
+const ROUNDS = 10;
+
+/** Lets all answers arrive that the server has not been told to hold back. */
+export async function settle(): Promise<void> {
+  for (let round = 0; round < ROUNDS; round++) {
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+}

@@ -1,0 +1,259 @@
+import { expect, test } from "vitest";
+import { SampleServer } from "../../../../sample-server/SampleServer.ts";
+import { startClient } from "../../../../tests/startClient.ts";
+import { dashboard, freeGrid, settle, slotsOf, startDashboards } from "../dashboardFixture.ts";
+import { canSaveLayout } from "./canSaveLayout.ts";
+import { LayoutDraft } from "./LayoutDraft.ts";
+
+/** The sample of the layout "l2x1", open on a server that sends widgets one by one, or all at once. */
+async function start(isLazy = true, name = "Layout l2x1") {
+  const server = new SampleServer();
+  server.setFeatures({ lazyLoadWidgets: isLazy });
+  const started = await startClient({ server });
+  const { app } = started;
+  const { response } = app.session;
+  if (response) app.session.response = { ...response, isAdmin: true };
+  const open = () => app.dashboards.showDashboard(`&dashboard=${name}`, { alreadyOpened: true });
+  await open();
+  const current = () => {
+    const dashboard = app.dashboards.current;
+    if (!dashboard) throw new Error("No dashboard is open.");
+    return dashboard;
+  };
+  return {
+    ...started,
+    open,
+    current,
+    editor: () => current().editor,
+    shown: () => slotsOf(current()).slots.map(({ widgets }) => widgets.map(({ id }) => id)),
+    drafted: () => current().editor.draft.slots.map(({ widgets }) => widgets.map(({ id }) => id)),
+    /** Ticks exactly these widgets for the slot. */
+    fill: async (number: number, ids: readonly number[]) => {
+      const { draft, selectWidgets } = current().editor;
+      const slot = draft.slots[number - 1];
+      if (!slot) throw new Error("The layout has no such slot.");
+      selectWidgets(slot);
+      const { selector } = current().editor;
+      for (const widget of selector?.widgets ?? []) {
+        if (selector?.ticked.includes(widget) !== ids.includes(widget.id)) selector?.toggle(widget);
+      }
+      await selector?.panel.apply();
+    },
+    /** Chooses on the page for layouts and colours, and confirms it. */
+    choose: (choice: { layoutType?: string; background?: string }) => {
+      const { editor } = current();
+      editor.openWizard();
+      if (editor.wizard) Object.assign(editor.wizard, choice);
+      editor.applyWizard();
+    },
+    saved: () => {
+      const requests = server.requestsFor("dashboard/saveMobileLayout");
+      return requests.map(({ fields }) => JSON.parse(fields.layout ?? ""));
+    },
+  };
+}
+
+const TIMES = [
+  ["all at once", false],
+  ["one by one", true],
+] as const;
+
+test.each(TIMES)("a saved layout is there again; widgets come %s", async (_, isLazy) => {
+  const { app, editor, fill, saved, shown } = await start(isLazy);
+  editor().edit();
+  await fill(1, [1]);
+  await fill(3, [3, 5]);
+  await editor().save();
+  await settle();
+  expect(app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_SUCCESS);
+  const leaf = (...widgetIds: number[]) => ({ widgetIds });
+  const row = (...contains: object[]) => ({ orientation: "horizontal", contains });
+  expect(saved()).toEqual([
+    {
+      layoutType: "l2x1",
+      layoutStructure: {
+        orientation: "vertical",
+        contains: [row(leaf(1), leaf(4)), row(leaf(3, 5))],
+      },
+      header: "",
+      background: "",
+    },
+  ]);
+  expect([editor().state, shown()]).toEqual(["view", [[1], [4], [3, 5]]]);
+  await app.dashboards.showDashboard("&dashboard=Layout l2x1", { alreadyOpened: true });
+  expect(shown()).toEqual([[1], [4], [3, 5]]);
+});
+
+test.each(TIMES)(
+  "after a preview, Cancel leaves all as it was; widgets come %s",
+  async (_, isLazy) => {
+    const { current, device, drafted, editor, fill, saved, shown } = await start(isLazy);
+    const address = device.page.hash;
+    const { layout } = current().description;
+    editor().edit();
+    editor().draft.title = "Mine";
+    await fill(1, []);
+    editor().preview();
+    await settle();
+    expect([editor().state, shown()]).toEqual(["preview", [[], [4], [5]]]);
+    expect(current().description.layout?.header).toBe("Mine");
+    editor().resume();
+    await fill(2, [1]);
+    editor().preview();
+    await settle();
+    expect(shown()).toEqual([[], [1], [5]]);
+    editor().resume();
+    expect(drafted()).toEqual([[], [1], [5]]);
+
+    editor().cancel();
+    await settle();
+    expect([editor().state, shown()]).toEqual(["view", [[1, 2, 3], [4], [5]]]);
+    expect(current().description.layout).toEqual(layout);
+    expect([device.page.hash, saved()]).toEqual([address, []]);
+  },
+);
+
+test.each(["the dashboard", "another preview"])(
+  "a preview that does not come leaves the draft as it is, after %s",
+  async (before) => {
+    const { app, device, drafted, editor, fill, server, shown } = await start();
+    editor().edit();
+    if (before === "another preview") {
+      editor().preview();
+      await settle();
+      editor().resume();
+    }
+    await fill(1, [2]);
+    const address = device.page.hash;
+    server.fail("dashboard/open", { status: 500, body: {} });
+    editor().preview();
+    await settle();
+    expect(app.messages.box).toBeDefined();
+    app.messages.closeBox();
+    device.page.back();
+    await settle();
+    expect([editor().state, drafted()]).toEqual(["layout", [[2], [4], [5]]]);
+    expect([app.pages.shown, device.page.hash]).toEqual(["dashboardView", address]);
+    editor().preview();
+    await settle();
+    expect([editor().state, shown()]).toEqual(["preview", [[2], [4], [5]]]);
+  },
+);
+
+test.each(TIMES)("a preview can be saved; widgets come %s", async (_, isLazy) => {
+  const { app, device, editor, fill, shown } = await start(isLazy);
+  const address = device.page.hash;
+  editor().edit();
+  await fill(1, [2]);
+  editor().preview();
+  await settle();
+  await editor().save();
+  await settle();
+  expect([editor().state, device.page.hash, shown()]).toEqual(["view", address, [[2], [4], [5]]]);
+  expect(app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_SUCCESS);
+});
+
+test.each([
+  ["with a failure", { status: 500, body: {} }, "DASHBOARD_SAVED_FAILURE"],
+  ["in its answer", { status: 200, body: { errorMessage: "No." } }, "DASHBOARD_SAVED_FAILURE"],
+  ["not at all", { status: 0 }, "SERVER_UNABLE_TO_RESPOND"],
+] as const)("what the server refuses %s is still there to be saved", async (_, failure, text) => {
+  const { app, drafted, editor, fill, saved, server } = await start();
+  editor().edit();
+  await fill(3, []);
+  server.fail("dashboard/saveMobileLayout", failure);
+  await editor().save();
+  expect(app.messages.box?.message).toBe(app.texts[text]);
+  expect([editor().state, drafted()]).toEqual(["layout", [[1, 2, 3], [4], []]]);
+  await editor().save();
+  expect(saved()).toHaveLength(2);
+});
+
+test("the background stays readable, however often it is saved", async () => {
+  const { choose, current, editor, saved } = await start(false);
+  for (const title of ["One", "Two", "Three"]) {
+    editor().edit();
+    editor().draft.title = `  ${title} `;
+    if (title === "One") choose({ background: "#4490CC" });
+    await editor().save();
+  }
+  const written = saved().map(({ header, background }) => [header, background]);
+  expect(written).toEqual(["One", "Two", "Three"].map((title) => [title, "#4490CC"]));
+  expect(current().description.layout?.background).toBe("#4490CC");
+});
+
+test("what others keep in a layout goes back to the server as it came", () => {
+  const others = { theme: "dark", background: "%23E2E6EE" };
+  const stored = { ...others, layoutStructure: { contains: [], gap: 4 } };
+  const one = new LayoutDraft({ ...stored, layoutType: "L1" }, []).layout;
+  expect(one).toMatchObject({ ...others, layoutType: "l1", layoutStructure: { gap: 4 } });
+  const two = new LayoutDraft({ ...stored, layoutType: "l2x1h" }, []).layout;
+  expect(two).toMatchObject(others);
+  expect(two.layoutStructure).not.toHaveProperty("gap");
+});
+
+test("a widget is offered to one slot only; another layout starts with empty slots", async () => {
+  const { choose, drafted, editor, fill } = await start();
+  const offered = (number: number) => {
+    const { draft } = editor();
+    const slot = draft.slots[number - 1];
+    return slot && draft.widgetsFor(slot).map(({ id }) => id);
+  };
+  editor().edit();
+  expect(offered(2)).toEqual([4]);
+  await fill(1, [1, 3]);
+  expect(offered(2)).toEqual([2, 4]);
+  choose({ layoutType: "l2x1" });
+  expect(drafted()).toEqual([[1, 3], [4], [5]]);
+  choose({ layoutType: "l2x2" });
+  expect(drafted()).toEqual([[], [], [], []]);
+  expect(offered(4)).toEqual([1, 2, 3, 4, 5]);
+});
+
+test("back goes one step of the editor back, and never gives up changes", async () => {
+  const { device, editor, fill } = await start();
+  const back = async () => {
+    device.page.back();
+    await settle();
+    return [editor().state, editor().wizard !== undefined];
+  };
+  editor().edit();
+  expect(await back()).toEqual(["view", false]);
+  editor().edit();
+  await fill(1, [2]);
+  editor().openWizard();
+  expect(await back()).toEqual(["layout", false]);
+  expect(await back()).toEqual(["layout", false]);
+  editor().preview();
+  await settle();
+  expect(await back()).toEqual(["layout", false]);
+});
+
+test("who may not edit a dashboard sees the preview of others as any dashboard", async () => {
+  const { app, editor } = await start();
+  const [id, layout] = [app.dashboards.current?.description.id, '{"layoutType":"l1"}'];
+  const open = () => app.dashboards.showDashboard(JSON.stringify({ id, layout, preview: true }));
+  await open();
+  expect(editor().state).toBe("preview");
+  app.session.response = { instanceId: "1", isAdmin: false };
+  await open();
+  expect(editor().state).toBe("view");
+});
+
+const ADMIN = { instanceId: "1", isAdmin: true, categories: [{ id: 1, hasModifyRights: true }] };
+const fixed = dashboard({ isBuilder: true, categoryId: 1, type: "published" });
+
+test.each([
+  ["an administrator who may change its category", ADMIN, fixed, true],
+  ["of a category that only others may change", { ...ADMIN, categories: [] }, fixed, false],
+  ["of a server without categories", { instanceId: "1", isAdmin: true }, fixed, true],
+  ["no administrator", { ...ADMIN, isAdmin: false }, fixed, false],
+  ["no builder", ADMIN, { ...fixed, isBuilder: false }, false],
+  ["of his or her own", { instanceId: "1" }, { ...fixed, type: "Private" }, true],
+  ["of a free grid", ADMIN, { ...freeGrid(), isBuilder: true, categoryId: 1 }, false],
+  ["that is explored", ADMIN, { ...fixed, currentMode: "explore" }, false],
+])("who may edit a layout: %s", async (_, response, opened, expected) => {
+  const { app, open } = await startDashboards();
+  app.session.response = response;
+  expect(canSaveLayout(app, await open(opened))).toBe(expected);
+});

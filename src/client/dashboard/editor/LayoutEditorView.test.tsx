@@ -1,0 +1,59 @@
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { startClient } from "../../../../tests/startClient.ts";
+import { MessageBox } from "../../../shared/ui/MessageBox.tsx";
+import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
+import AppView from "../../app/AppView.tsx";
+import "../../../shared/ui/design.css";
+
+test.each([
+  ["a phone", 390, 844],
+  ["a tablet", 1024, 768],
+])("on %s, a layout is chosen, filled, looked at and saved", async (_, width, height) => {
+  await page.viewport(width, height);
+  const { app, server } = await startClient();
+  await render(
+    <TextsProvider texts={app.texts}>
+      <div style={{ position: "fixed", inset: 0 }}>
+        <AppView app={app} />
+      </div>
+      <MessageBox messages={app.messages} />
+    </TextsProvider>,
+  );
+  app.home.help.closeTopic();
+  await app.dashboards.showDashboard("&dashboard=Antwerp Turnaround", { alreadyOpened: true });
+  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+  /** On a phone, the commands stand in a menu. */
+  const command = async (name: string) => {
+    if (width < 600) await page.getByText("Menu", { exact: true }).click();
+    await press(name);
+  };
+
+  // A newcomer is told about dashboards first.
+  await press("Close");
+  await command("Edit");
+  await page.getByRole("textbox", { name: "Enter Dashboard Title" }).fill("Antwerp");
+  await command("Change Layout");
+  await page.getByRole("radio", { name: "2x1 wide" }).click();
+  await page.getByRole("radio", { name: "#000000" }).click();
+  await command("OK");
+  await page.getByRole("button", { name: "Tap to Select Widget" }).first().click();
+  // Its letters are not those of the black page.
+  const selector = page.getByRole("heading", { name: "Widget Selector" }).element();
+  expect(getComputedStyle(selector).color).not.toBe("rgb(255, 255, 255)");
+  await page.getByRole("checkbox", { name: "What Was Sold" }).click();
+  await page.getByRole("checkbox", { name: "Figures in Detail" }).click();
+  await press("Apply");
+  await press("Remove: What Was Sold");
+  await command("Preview");
+  await expect.element(page.getByRole("heading", { name: "Figures in Detail" })).toBeVisible();
+  await command("Save");
+  await expect.element(page.getByText("Dashboard Saved Successfully.")).toBeVisible();
+  const [request] = server.requestsFor("dashboard/saveMobileLayout");
+  expect(JSON.parse(request?.fields.layout ?? "")).toMatchObject({
+    layoutType: "l2x1h",
+    layoutStructure: { contains: [{ widgetIds: [4] }, { widgetIds: [] }] },
+    header: "Antwerp",
+  });
+});

@@ -1,0 +1,86 @@
+import { observer } from "mobx-react-lite";
+import type { ReactNode } from "react";
+import { format } from "../../../shared/text/texts.ts";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { areasOf, readLayout } from "../../layouts/slots/layoutTypes.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import { WidgetIcon } from "../../widgets/WidgetIcon.tsx";
+import type { LayoutWizard } from "./LayoutWizard.ts";
+import { BACKGROUND_COLORS, LAYOUTS } from "./wizardChoices.ts";
+import "./layout-wizard.css";
+
+type Props = { wizard: LayoutWizard; widgets: readonly Widget[] };
+
+/** What there is to show, and the layouts and colours to show it in. */
+export const LayoutWizardPage = observer(function LayoutWizardPage({ wizard, widgets }: Props) {
+  const texts = useTexts();
+  return (
+    <div className="layout-wizard">
+      <section>
+        <h2 className="wizard-heading">{texts.DASHBOARD_WIDGETS}</h2>
+        <ul className="wizard-widgets" data-item-id="wizardListId">
+          {widgets.map((widget) => (
+            <li key={widget.recordId} className="wizard-widget">
+              <WidgetIcon widget={widget} />
+              <span className="wizard-widget-name">{widget.title}</span>
+            </li>
+          ))}
+        </ul>
+      </section>
+      <fieldset data-item-id="sgLayoutBtnId">
+        <legend className="wizard-heading">{format(texts.LAYOUT_SELECT, 1)}</legend>
+        <div className="wizard-layouts">
+          {LAYOUTS.map(({ layoutType, id, text }) => (
+            <label key={id} className="wizard-layout">
+              <input
+                type="radio"
+                className="wizard-input"
+                name="layout"
+                data-item-id={id}
+                checked={wizard.layoutType === layoutType}
+                onChange={() => {
+                  wizard.layoutType = layoutType;
+                }}
+              />
+              <LayoutPicture layoutType={layoutType} />
+              {text}
+            </label>
+          ))}
+        </div>
+      </fieldset>
+      <fieldset data-item-id="colorDataViewId">
+        <legend className="wizard-heading">
+          {format(texts.LAYOUT_SELECT_BACKGROUND_COLOR, 2)}
+        </legend>
+        <div className="wizard-colors">
+          {BACKGROUND_COLORS.map((color) => (
+            <input
+              key={color}
+              type="radio"
+              className="wizard-color"
+              name="background"
+              aria-label={color}
+              style={{ backgroundColor: color }}
+              checked={wizard.background === color}
+              onChange={() => {
+                wizard.background = color;
+              }}
+            />
+          ))}
+        </div>
+      </fieldset>
+    </div>
+  );
+});
+
+/** The slots in small. */
+function LayoutPicture({ layoutType }: { layoutType: string }): ReactNode {
+  const { areas, letters } = areasOf(readLayout({ layoutType }).rows);
+  return (
+    <span className="layout-picture" style={{ gridTemplateAreas: areas }} aria-hidden="true">
+      {letters.map((letter) => (
+        <span key={letter} className="layout-picture-slot" style={{ gridArea: letter }} />
+      ))}
+    </span>
+  );
+}

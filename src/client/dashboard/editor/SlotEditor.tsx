@@ -1,0 +1,80 @@
+import { observer } from "mobx-react-lite";
+import { type CSSProperties, useRef } from "react";
+import { Icon, IconButton } from "../../../shared/ui/Icon.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { IndicatorBar } from "../../layouts/IndicatorBar.tsx";
+import { Carousel } from "../../layouts/slots/Carousel.tsx";
+import type { Slot } from "../../layouts/slots/SlotLayout.ts";
+import { WidgetIcon } from "../../widgets/WidgetIcon.tsx";
+
+type Props = {
+  slot: Slot;
+  /** Counts the slots, from 1. */
+  number: number;
+  style: CSSProperties;
+  onSelect: () => void;
+  /** Takes out the widget that shows. */
+  onRemove: () => void;
+};
+
+export const SlotEditor = observer(function SlotEditor(props: Props) {
+  const { slot, number, style, onSelect, onRemove } = props;
+  const track = useRef<HTMLDivElement>(null);
+  const texts = useTexts();
+  if (!slot.active) {
+    return (
+      <button
+        type="button"
+        className="slot-editor tap-to-select-btn"
+        data-item-id={`slot${number}`}
+        aria-label={texts.TAP_TO_SELECT_WIDGET}
+        style={style}
+        onClick={onSelect}
+      >
+        <span className="tap-to-select-text">{texts.TAP_TO_SELECT_WIDGET}</span>
+        <Icon src="add.svg" className="tap-to-select-icon" />
+      </button>
+    );
+  }
+  return (
+    <section className="slot-editor" data-item-id={`slot${number}`} style={style}>
+      <div className="slot-editor-labels">
+        <Carousel
+          slot={slot}
+          track={track}
+          drawWidget={(widget) => (
+            <div className="carousel-label">
+              <p className="carousel-label-text">{widget.title}</p>
+              <WidgetIcon widget={widget} />
+            </div>
+          )}
+        />
+      </div>
+      {slot.widgets.length > 1 && (
+        <div className="slot-editor-dots">
+          <IndicatorBar
+            titles={slot.widgets.map(({ title }) => title)}
+            position={slot.position}
+            label={texts.WIDGETS}
+            track={track}
+            onTurn={slot.turn}
+          />
+        </div>
+      )}
+      <footer className="slot-editor-bar" data-item-id={`bottomBtnContainer${number}`}>
+        <IconButton
+          data-item-id={`trashBtn${number}`}
+          src="trashcang.svg"
+          label={`${texts.IDS_BTN_REMOVE_R}: ${slot.active.title}`}
+          onPress={onRemove}
+        />
+        <IconButton
+          data-item-id={`addBtn${number}`}
+          src="add.svg"
+          label={`${texts.ADD_WIDGET} (${number})`}
+          onPress={onSelect}
+        />
+      </footer>
+    </section>
+  );
+});

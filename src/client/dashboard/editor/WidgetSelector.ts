@@ -1,0 +1,46 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
+import type { InteractionCard } from "../../interaction/Interaction.ts";
+import type { Slot } from "../../layouts/slots/SlotLayout.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+
+/** The dialog in which the widgets of one slot are ticked. */
+export class WidgetSelector implements InteractionCard, PanelPage {
+  readonly #slot: Slot;
+  readonly name = "widgetSelectorDialog";
+  readonly onDismiss = "drop";
+  readonly panel: Panel;
+  /** In the order in which the slot will hold them. */
+  readonly widgets: readonly Widget[];
+  ticked: readonly Widget[];
+
+  constructor(slot: Slot, widgets: readonly Widget[]) {
+    this.#slot = slot;
+    this.widgets = widgets;
+    this.ticked = slot.widgets;
+    makeAutoObservable(
+      this,
+      { panel: false, widgets: false, ticked: observableRef },
+      { autoBind: true },
+    );
+    this.panel = new Panel(this);
+  }
+
+  get isChanged(): boolean {
+    const before = this.#slot.widgets;
+    return this.widgets.some((widget) => before.includes(widget) !== this.ticked.includes(widget));
+  }
+
+  toggle(widget: Widget): void {
+    const isTicked = this.ticked.includes(widget);
+    this.ticked = this.widgets.filter((each) =>
+      each === widget ? !isTicked : this.ticked.includes(each),
+    );
+  }
+
+  apply(): boolean {
+    this.#slot.widgets = this.ticked;
+    this.#slot.position = 0;
+    return true;
+  }
+}

@@ -1,0 +1,83 @@
+import { decodeJson } from "../../shared/core/json.ts";
+import type { RequestFields } from "../connection/Connection.ts";
+import type { HistoryState } from "../shell/Routes.ts";
+import type { DownLevel, WidgetParameter } from "../widgets/WidgetParameters.ts";
+import type { DashboardDescription, WidgetState } from "./DashboardResponse.ts";
+
+/** What the history remembers of a dashboard, so that going back finds it as it was left. */
+export interface DashboardHistoryState {
+  /** What the user did to the widgets and filters, as requests carry it. */
+  readonly dbParams?: RequestFields;
+  readonly widgetState?: readonly WidgetState[];
+  /**
+   * The server's handle. It also stands for what only the server knows, such as the columns of a
+   * grid, and for the dashboard as it was before it was saved.
+   */
+  readonly sid?: string;
+  readonly saved?: SavedState;
+}
+
+/** What became of a dashboard that was saved after it was opened. */
+export interface SavedState {
+  /** What the user had done to the widgets by then: it is part of the saved dashboard. */
+  readonly widgets: string;
+  /** It was saved as another dashboard than the one that the handle stands for. */
+  readonly copy?: {
+    readonly openedId: string | undefined;
+    readonly names: Pick<DashboardDescription, "id" | "name" | "path">;
+  };
+}
+
+export function readHistoryState(state: unknown): DashboardHistoryState {
+  return typeof state === "object" && state !== null ? state : {};
+}
+
+/** The position of the entry that has this state; one that the client did not make has none yet. */
+export function pageOf(state: unknown): number {
+  return (state as Partial<HistoryState> | null | undefined)?.page ?? 0;
+}
+
+/** Widget parameters as requests carry them: encoded once more than the form that holds them. */
+export function encodeParameters(parameters: readonly WidgetParameter[]): string {
+  return encodeURIComponent(JSON.stringify(parameters));
+}
+
+/** What opens the dashboard anew when its handle can't be used, as it was or else as it was saved. */
+export function withoutHandle({
+  sid: _,
+  saved,
+  ...state
+}: DashboardHistoryState): DashboardHistoryState {
+  if (!saved) return state;
+  const { widgets } = state.dbParams ?? {};
+  const later = stepsSince(decodeParameters(saved.widgets), decodeParameters(widgets));
+  return { ...state, dbParams: { ...state.dbParams, widgets: encodeParameters(later) } };
+}
+
+/** What leads from widgets as they were saved to how they are now. */
+export function stepsSince(
+  saved: readonly WidgetParameter[],
+  present: readonly WidgetParameter[],
+): readonly WidgetParameter[] {
+  return present.map((entry) => {
+    const kept = (saved.find(({ id }) => id === entry.id)?.downLevels ?? []).map(writeStep);
+    const { clearSavedDownlevels, downLevels = [] } = entry;
+    if (kept.length === 0 || clearSavedDownlevels) return entry;
+    const written = downLevels.map(writeStep);
+    // A saved step was changed or taken back, which only the whole list can tell. What the dashboard
+    // had been saved with before goes with it, as the client never knew that.
+    if (!kept.every((step) => written.includes(step))) {
+      return { ...entry, clearSavedDownlevels: true };
+    }
+    return { ...entry, downLevels: downLevels.filter((step) => !kept.includes(writeStep(step))) };
+  });
+}
+
+/** Each step carries the time when it was made, so no two are written alike. */
+const writeStep = (step: DownLevel) => JSON.stringify(step);
+
+/** Nothing for a text that was not written so. */
+export function decodeParameters(encoded: unknown): readonly WidgetParameter[] {
+  const list = decodeJson(String(encoded));
+  return Array.isArray(list) ? list.filter((entry) => typeof entry?.id === "number") : [];
+}

@@ -1,0 +1,272 @@
+import { type ReactNode, useState } from "react";
+import { expect, test, vi } from "vitest";
+import { cdp, page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import type { JsonObject } from "../../../shared/core/json.ts";
+import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
+import { widgetViews } from "../../app/widgetViews.tsx";
+import { GridContainer } from "../../grid-widgets/GridContainer.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
+import type { DashboardResponse } from "../DashboardResponse.ts";
+import {
+  chart,
+  dashboard,
+  freeGrid,
+  OTHER_ID,
+  settle,
+  slotsOf,
+  startDashboards,
+} from "../dashboardFixture.ts";
+import { DashboardPage } from "./DashboardPage.tsx";
+import "../../../shared/ui/design.css";
+
+const onMount = vi.fn<(widget: Widget) => void>();
+
+/** Stands for a chart: it scrolls, and fails when its data says so. */
+function Sample({ widget }: WidgetContentProps) {
+  useState(() => onMount(widget));
+  if (widget.chart?.isBroken) throw new Error("This chart can't be drawn.");
+  return (
+    <div data-testid={`content-${widget.id}`} style={{ blockSize: "100%", overflow: "auto" }}>
+      <div style={{ blockSize: 2000 }}>Chart {widget.id}</div>
+    </div>
+  );
+}
+
+async function show(options?: Parameters<typeof startDashboards>[0], response?: DashboardResponse) {
+  onMount.mockClear();
+  await (options?.isPhone ? page.viewport(390, 844) : page.viewport(1024, 768));
+  const started = await startDashboards(options);
+  const widgets = [1, 2, 3, 4].map((id) => chart(id, { chart: {} }));
+  const current = await started.open(response ?? dashboard({ widgets }));
+  const views = { ...widgetViews, comparative: Sample };
+  const frame = (children: ReactNode) => (
+    <TextsProvider texts={started.app.texts}>
+      <div style={{ position: "fixed", inset: 0 }}>{children}</div>
+    </TextsProvider>
+  );
+  await render(frame(<DashboardPage dashboards={started.app.dashboards} views={views} />));
+  return { ...started, current };
+}
+
+/** A finger's way over an element, from one share of its width to another. */
+async function swipe(element: Element, from: number, to: number): Promise<void> {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  const outer = window.frameElement?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth);
+  // The frame of a test may be drawn smaller than it is.
+  const scale = outer.width / innerWidth;
+  const touch = (type: "touchStart" | "touchMove" | "touchEnd", ...shares: number[]) => {
+    const touchPoints = shares.map((share) => ({
+      x: outer.left + (left + width * share) * scale,
+      y: outer.top + (top + height / 2) * scale,
+    }));
+    return cdp().send("Input.dispatchTouchEvent", { type, touchPoints });
+  };
+  await touch("touchStart", from);
+  for (const share of [0.25, 0.5, 0.75, 1]) await touch("touchMove", from + (to - from) * share);
+  await touch("touchEnd");
+}
+
+/** Lets a widget fill the page, by its card. */
+async function maximize(title: string): Promise<void> {
+  await page.getByRole("button", { name: `${title}: Details` }).click();
+  await page.getByRole("button", { name: "Maximize" }).click();
+}
+
+const itemOf = (id: string) => document.querySelector(`[data-item-id="${id}"]`) as HTMLElement;
+
+test("only the bar below a widget turns to the next one", async () => {
+  const { current } = await show();
+  const [slot] = slotsOf(current).slots;
+  const content = page.getByTestId("content-1").element();
+  await swipe(content, 0.8, 0.2);
+  expect(slot?.position).toBe(0);
+  await swipe(page.getByRole("slider").element(), 0.8, 0.2);
+  await vi.waitFor(() => expect(slot?.position).toBe(1));
+  await expect.element(page.getByTestId("content-2")).toBeVisible();
+  await expect.element(page.getByTestId("content-1")).not.toBeVisible();
+
+  page.getByRole("slider").element().focus();
+  await userEvent.keyboard("{ArrowLeft}{ArrowLeft}");
+  expect(slot?.position).toBe(0);
+});
+
+test("a widget that fills the page and goes back stays as it was", async () => {
+  await show();
+  const content = page.getByTestId("content-4").element();
+  const { width } = content.getBoundingClientRect();
+  content.scrollTop = 700;
+  await maximize("Widget 4");
+  expect(content.getBoundingClientRect().width).toBeGreaterThan(width * 1.5);
+  await expect.element(page.getByTestId("content-1")).not.toBeVisible();
+  await page.getByRole("button", { name: "Restore" }).click();
+  expect(content.getBoundingClientRect().width).toBe(width);
+  expect(content.isConnected).toBe(true);
+  expect(content.scrollTop).toBe(700);
+  expect(onMount.mock.calls.map(([{ id }]) => id).sort()).toEqual([1, 4]);
+});
+
+test("what was never seen is not drawn; a slot without widgets keeps its space", async () => {
+  await show();
+  expect(onMount.mock.calls.map(([{ id }]) => id).sort()).toEqual([1, 4]);
+  const empty = itemOf("slot3").getBoundingClientRect();
+  const filled = itemOf("slot1").getBoundingClientRect();
+  expect(empty.height).toBeCloseTo(filled.height, 0);
+  expect(empty.width).toBeGreaterThan(filled.width * 1.9);
+  expect(getComputedStyle(itemOf("slot3")).visibility).toBe("hidden");
+});
+
+test("on a phone the list of widgets opens under the thumb", async () => {
+  await show({ isPhone: true });
+  const { height } = page.getByTestId("content-1").element().getBoundingClientRect();
+  expect(height).toBeGreaterThan(window.innerHeight * 0.85);
+  await page.getByRole("button", { name: "Widgets" }).click();
+  await page.getByRole("button", { name: "Widget 4" }).click();
+  await expect.element(page.getByTestId("content-4")).toBeVisible();
+  await expect.element(page.getByTestId("content-1")).not.toBeVisible();
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+});
+
+test("on a phone the places of the layout lie below each other, and one may cover them", async () => {
+  await show({ isPhone: true });
+  await page.getByRole("button", { name: "Restore" }).click();
+  const [first, second] = ["slot1", "slot2"].map((id) => itemOf(id).getBoundingClientRect());
+  expect(first?.width).toBeGreaterThan(window.innerWidth * 0.9);
+  expect(second?.top).toBeGreaterThan(first?.bottom ?? 0);
+
+  itemOf("slot2").scrollIntoView();
+  await maximize("Widget 4");
+  const { top, width, height } = itemOf("slot2").getBoundingClientRect();
+  expect([top, width, height]).toEqual([0, window.innerWidth, window.innerHeight]);
+});
+
+test("a widget in a tab fills the page and goes back, and nothing around it moves", async () => {
+  const { prepare } = await show({}, freeGrid());
+  const inSecondTab = freeGrid().widgets?.slice(3) ?? [];
+  const widgets = inSecondTab.map((widget) => ({ ...widget, isLoaded: true, chart: {} }));
+  prepare("update", { sid: "s1", widgets });
+  await page.getByRole("tab", { name: "Two" }).click();
+  await expect.element(page.getByTestId("content-3")).not.toBeVisible();
+  const panel = itemOf("innerTabContainer1");
+  await expect.element(page.getByTestId("content-5")).toBeVisible();
+  const content = page.getByTestId("content-5").element();
+  content.scrollTop = 700;
+  panel.scrollTop = 200;
+  const before = content.getBoundingClientRect();
+
+  await maximize("Widget 5");
+  await expect.poll(() => content.getBoundingClientRect().width).toBeGreaterThan(900);
+  for (const id of [1, 4]) {
+    await expect.element(page.getByTestId(`content-${id}`)).not.toBeVisible();
+  }
+  await expect.element(page.getByRole("tab", { name: "Two" })).not.toBeInTheDocument();
+
+  await page.getByRole("button", { name: "Restore" }).click();
+  expect(content.getBoundingClientRect()).toEqual(before);
+  expect([content.scrollTop, panel.scrollTop]).toEqual([700, 200]);
+  await page.getByRole("tab", { name: "One" }).click();
+  await page.getByRole("tab", { name: "Two" }).click();
+  expect([content.isConnected, content.scrollTop, panel.scrollTop]).toEqual([true, 700, 200]);
+  expect(onMount.mock.calls.map(([{ id }]) => id).sort()).toEqual([1, 3, 4, 5]);
+});
+
+test("what fills the page takes the taps where other widgets have their places", async () => {
+  const { current } = await show({}, freeGrid());
+  await maximize("Widget 1");
+  expect(current.layout.filling.map(({ id }) => id)).toEqual([1]);
+  await page.getByRole("button", { name: "Restore" }).click();
+  expect(current.layout.filling).toEqual([]);
+});
+
+test("while rows of one widget are chosen, all others and the tabs around it wait", async () => {
+  const { current } = await show({}, freeGrid());
+  const widget = current.widgets.find(({ id }) => id === 3);
+  if (!widget) throw new Error("The dashboard has no such widget.");
+  const waits = () => {
+    const elements = [page.getByTestId("content-1"), page.getByTestId("content-3")];
+    const tabs = page.getByRole("tablist", { includeHidden: true });
+    return [...elements, tabs].map((each) => each.element().closest("[inert]") !== null);
+  };
+  await expect.element(page.getByTestId("content-3")).toBeVisible();
+  const grid = current.contentOf(widget, GridContainer);
+  widget.swapGrid = { records: [{ member: "Garden", hostcode: "D-1" }] };
+  for (const row of grid.rows.main) grid.selectRecord(row, false, "MULTI");
+  await expect.poll(waits).toEqual([true, false, true]);
+  current.interaction.choice?.clear();
+  await expect.poll(waits).toEqual([false, false, false]);
+});
+
+test("on a phone the widgets of a free grid lie below each other, and the page scrolls", async () => {
+  await show({ isPhone: true }, freeGrid());
+  await expect.element(page.getByTestId("content-1")).toBeVisible();
+  const content = page.getByTestId("content-1").element();
+  await expect.poll(() => content.getBoundingClientRect().width).toBeGreaterThan(370);
+  const tabs = itemOf("tabWidgetTabPanel").getBoundingClientRect();
+  expect(tabs.top).toBeGreaterThanOrEqual(content.getBoundingClientRect().bottom);
+  expect(tabs.height).toBe(300);
+});
+
+test("another dashboard begins at its top, however far the one before was scrolled", async () => {
+  const { open } = await show({}, freeGrid());
+  await page.viewport(390, 300);
+  const scroller = document.querySelector(".dl-layout-container") as HTMLElement;
+  await expect.poll(() => scroller.scrollHeight).toBeGreaterThan(500);
+  scroller.scrollTo(0, 200);
+  await open(freeGrid({ id: OTHER_ID }));
+  await expect.poll(() => scroller.scrollTop).toBe(0);
+  expect(scroller.isConnected).toBe(true);
+});
+
+test("a grid that is narrower than its page does not change the page's breakpoint", async () => {
+  const desktop = { name: "desktop", breakpoint: 1200, maxWidth: 1000, rowHeight: 90, cols: 2 };
+  const breakpointConfigs = [
+    { name: "mobile", breakpoint: 0, enabledForMobile: true },
+    { ...desktop, enabledForMobile: true },
+  ];
+  const { current } = await show({}, freeGrid({ preferences: { breakpointConfigs } }));
+  const names: unknown[] = [];
+  current.layout.events.on("breakpointchange", ({ name }) => names.push(name));
+  await page.viewport(1300, 768);
+  const grid = () => document.querySelector<HTMLElement>(".embedded-grid-layout")?.offsetWidth;
+  await expect.poll(grid).toBe(1000);
+  await settle();
+  expect(names).toEqual(["desktop"]);
+});
+
+test("a widget that can't be drawn leaves the others alone, and gets another try", async () => {
+  const { current, prepare } = await show();
+  const answer = async (more: JsonObject) => {
+    prepare("update", { sid: "s1", widgets: [chart(widget.id, more)] });
+    await current.update(widget);
+  };
+  const silence = vi.spyOn(console, "error").mockImplementation(() => undefined);
+  const widget = current.layout.visibleWidgets[1] as Widget;
+  await answer({ chart: { isBroken: true } });
+  await expect
+    .element(page.getByText("An unexpected error occurred", { exact: false }))
+    .toBeVisible();
+  await expect.element(page.getByTestId("content-1")).toBeVisible();
+  await answer({ chart: {} });
+  await expect.element(page.getByTestId("content-4")).toBeVisible();
+  silence.mockRestore();
+});
+
+test("a page in a widget can't read what belongs to the client", async () => {
+  const { app, open } = await show();
+  localStorage.setItem("secret", "x");
+  const content = `<p id="read"></p><script>
+    const reads = [() => localStorage.secret, () => document.cookie, () => parent.document.title];
+    const results = reads.map((read) => { try { return read(); } catch (error) { return error.name; } });
+    parent.postMessage(results, "*");
+  </script>`;
+  const answer = new Promise((resolve) => {
+    addEventListener("message", ({ data }) => Array.isArray(data) && resolve(data));
+  });
+  const page = chart(4, { type: "html", properties: { content } });
+  await open(dashboard({ widgets: [page] }));
+  await settle();
+  expect(await answer).toEqual(["SecurityError", "SecurityError", "SecurityError"]);
+  localStorage.removeItem("secret");
+  app.close();
+});

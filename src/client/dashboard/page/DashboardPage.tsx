@@ -1,0 +1,59 @@
+import { observer } from "mobx-react-lite";
+import { classNames } from "../../../shared/ui/classNames.ts";
+import { InteractionView } from "../../interaction/InteractionView.tsx";
+import { LayoutView } from "../../layouts/LayoutView.tsx";
+import { RibbonView } from "../../widget-dialogs/ribbon/RibbonView.tsx";
+import { ContentFailure } from "../../widgets/frame/ContentFailure.tsx";
+import type { WidgetViews } from "../../widgets/widgetViews.ts";
+import type { Dashboard } from "../Dashboard.ts";
+import type { Dashboards } from "../Dashboards.ts";
+import { LayoutEditorView } from "../editor/LayoutEditorView.tsx";
+import { Sharing } from "../sharing/Sharing.ts";
+import { SharingView } from "../sharing/SharingView.tsx";
+import { backgroundOf } from "./background.ts";
+import "./dashboard-page.css";
+
+type Props = { dashboards: Dashboards; views: WidgetViews };
+
+/** The open dashboard. */
+export const DashboardPage = observer(function DashboardPage({ dashboards, views }: Props) {
+  const dashboard = dashboards.current;
+  if (!dashboard) return null;
+  return (
+    <ContentFailure data={[dashboard]} text={dashboard.texts.UNEXPECTED_UNKNOWN_ERROR}>
+      <Content dashboard={dashboard} views={views} />
+    </ContentFailure>
+  );
+});
+
+type ContentProps = { dashboard: Dashboard; views: WidgetViews };
+
+const Content = observer(function Content({ dashboard, views }: ContentProps) {
+  const { description, editor, interaction, layout } = dashboard;
+  if (editor.state === "layout") {
+    const style = backgroundOf({ ...description, layout: editor.draft.stored });
+    return (
+      <div className="dashboard-layout" style={style}>
+        <LayoutEditorView editor={editor} />
+      </div>
+    );
+  }
+  const { header } = description.layout ?? {};
+  const title = typeof header === "string" ? header.trim() : "";
+  return (
+    <div
+      className={classNames("dashboard-layout", interaction.ribbon.isShown && "explorer-layout")}
+      style={backgroundOf(description)}
+    >
+      {title && (
+        <h2 className="wizard-title" data-item-id="dashboardTitle">
+          {title}
+        </h2>
+      )}
+      <LayoutView layout={layout} host={dashboard} views={views} />
+      {interaction.ribbon.isShown && <RibbonView ribbon={interaction.ribbon} />}
+      <InteractionView interaction={interaction} />
+      {interaction.card instanceof Sharing && <SharingView sharing={interaction.card} />}
+    </div>
+  );
+});

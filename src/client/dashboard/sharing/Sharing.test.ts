@@ -1,0 +1,154 @@
+import { expect, test, vi } from "vitest";
+import { startClient } from "../../../../tests/startClient.ts";
+import { Features } from "../../connection/Features.ts";
+import type { Shared } from "../../device/Device.ts";
+import { Sharing } from "./Sharing.ts";
+import { makeShareLinks } from "./shareLinks.ts";
+
+const OVERVIEW = "5a3e0000-0000-4000-a000-000000000000";
+const RETURNS = "5a3e0000-0000-4000-a000-000000000001";
+
+type Client = Awaited<ReturnType<typeof startClient>>;
+
+async function openSharing({ app }: Client, id = OVERVIEW) {
+  await app.dashboards.showDashboard(id, { alreadyOpened: true });
+  const dashboard = app.dashboards.current;
+  if (!dashboard) throw new Error("The dashboard did not open.");
+  const sharing = new Sharing(app, dashboard);
+  dashboard.interaction.show(sharing);
+  return { dashboard, sharing };
+}
+
+/** A device that can share and copy, or refuses to. */
+function equip({ device }: Client, accepts = true) {
+  const shared: Shared[] = [];
+  const copied: string[] = [];
+  device.share = async (given) => accepts && shared.push(given) > 0;
+  device.copyText = async (text) => accepts && copied.push(text) > 0;
+  return { copied, shared };
+}
+
+test.each([
+  ["http://shop.test/bi", false, "http://shop.test/bi/viewer.aspx?shareddashboard=a%26b"],
+  ["HTTPS://shop.test", true, "https://shop.test/viewer?shareddashboard=a%26b&secure"],
+])("the links to a dashboard at %s", (baseUrl, isNew, web) => {
+  const features = new Features();
+  features.flags = { "supports-non-aspx-extension": isNew };
+  const links = makeShareLinks(baseUrl, "a&b", features);
+  expect(links).toEqual({ web, mobile: web.replace(/^https?/, "orvane") });
+});
+
+test("the copied link opens the dashboard with its steps elsewhere, and they stay", async () => {
+  const client = await startClient();
+  const { copied } = equip(client);
+  const { dashboard, sharing } = await openSharing(client);
+  const [widget] = dashboard.widgets;
+  if (!widget) throw new Error("The dashboard is empty.");
+  await dashboard.update(widget, { downLevel: { keyId: 1, dimensionId: 1, hostCode: "R-2" } });
+  await sharing.copyLink(null);
+  await expect.poll(() => sharing.panel.isOpen).toBe(false);
+  expect(copied).toEqual([expect.stringMatching(/^https:.*viewer\?shareddashboard=.*&secure$/)]);
+
+  const other = await startClient({ server: client.server });
+  await other.client.links.openUrl(copied[0] ?? "", true);
+  await expect.poll(() => other.app.dashboards.current).toBeDefined();
+  const opened = other.app.dashboards.current;
+  const first = opened?.widgets[0];
+  const isAsSent = () => expect(first?.viewerPath).toEqual(widget.viewerPath);
+  isAsSent();
+  expect(opened?.title).toBe("Sales Overview");
+  await opened?.update(first, { fields: { fullWidgetRefresh: true } });
+  isAsSent();
+});
+
+test("each dashboard is shared under a link of its own", async () => {
+  const client = await startClient();
+  const first = await openSharing(client);
+  await first.sharing.share();
+  const second = await openSharing(client, RETURNS);
+  expect(second.sharing.linksOnShow).toBeUndefined();
+  await second.sharing.share();
+  expect(second.sharing.linksOnShow?.web).toBeDefined();
+  expect(second.sharing.linksOnShow?.web).not.toBe(first.sharing.linksOnShow?.web);
+});
+
+test.each([
+  [false, /^Mobile Link\norvane:\S+\n\nWeb Link\nhttps:\S+$/],
+  [true, /^https:\S+$/],
+])(
+  "with a landing page (%s) the share sheet gets plain text",
+  async (mobileAppLandingPage, text) => {
+    const client = await startClient();
+    const { shared } = equip(client);
+    client.app.features.flags = { ...client.app.features.flags, mobileAppLandingPage };
+    const { sharing } = await openSharing(client);
+    await sharing.share();
+    expect(shared).toEqual([
+      {
+        subject: "Review this dashboard (Sales Overview)",
+        text: expect.stringMatching(text),
+        file: undefined,
+      },
+    ]);
+    expect(sharing.panel.isOpen).toBe(false);
+  },
+);
+
+test("what a device does not let through is there to tap, without another request", async () => {
+  const client = await startClient();
+  equip(client, false);
+  const { sharing } = await openSharing(client);
+  await sharing.copyLink(null);
+  expect(sharing).toMatchObject({ linksOnShow: {}, panel: { isOpen: true } });
+  await sharing.share();
+  expect(client.server.requestsFor("dashboard/share")).toHaveLength(1);
+});
+
+test("a server that keeps nothing for others is not asked; only the name goes out", async () => {
+  const client = await startClient();
+  const { copied, shared } = equip(client);
+  client.app.features.flags = { ...client.app.features.flags, canShareDashboardAsFile: false };
+  const { sharing } = await openSharing(client);
+  await sharing.copyLink(null);
+  expect(shared).toMatchObject([{ subject: "Review this dashboard (Sales Overview)", text: "" }]);
+  expect([copied, client.server.requestsFor("dashboard/share")]).toEqual([[], []]);
+});
+
+test.each([
+  { status: 500, body: { errorMessage: "Out of room." } },
+  { status: 200, body: { errorMessage: "Out of room." } },
+])("when the server answers $status without a key, nothing is shared", async (failure) => {
+  const client = await startClient();
+  const { shared } = equip(client);
+  const { sharing } = await openSharing(client);
+  client.server.fail("dashboard/share", failure);
+  await sharing.share();
+  expect(client.app.messages.box?.message).toBe("Out of room.");
+  expect(shared).toEqual([]);
+  expect(sharing.panel.isOpen).toBe(true);
+});
+
+test("a picture is taken once the dialog has gone, and goes out with the link", async () => {
+  const client = await startClient();
+  const { shared } = equip(client);
+  const { sharing } = await openSharing(client);
+  const picture = new File(["…"], "Sales Overview.jpg");
+  const take = vi.fn(async () => picture);
+  const save = vi.fn(() => Promise.reject(new Error("No room")));
+  client.device.screenshots = { save, take };
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  try {
+    const sharings = sharing.share();
+    await vi.advanceTimersByTimeAsync(900);
+    expect([sharing.panel.isOpen, take.mock.calls.length]).toEqual([false, 0]);
+    await vi.advanceTimersByTimeAsync(200);
+    vi.useRealTimers();
+    await sharings;
+  } finally {
+    vi.useRealTimers();
+  }
+  expect(shared).toMatchObject([{ file: picture }]);
+
+  await sharing.saveScreenshot();
+  expect(client.app.messages.box?.message).toBe("Could not save screenshot.");
+});

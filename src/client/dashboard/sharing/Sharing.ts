@@ -1,0 +1,131 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { format } from "../../../shared/text/texts.ts";
+import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
+import type { App } from "../../app/App.ts";
+import type { Dashboard } from "../Dashboard.ts";
+import { makeShareLinks, type ShareLinks } from "./shareLinks.ts";
+
+/** Until then the dialog has left the screen, and is on no picture of it. */
+const DIALOG_GONE_MS = 1000;
+const TOAST_MS = 2000;
+const TOAST_SEEN_MS = 100;
+
+/** Passes the open dashboard on to other people, as it is now. */
+export class Sharing implements PanelPage {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  readonly name = "sharedashboardpopup";
+  readonly panel = new Panel(this);
+  /** What the server keeps does not change while the dialog is open. */
+  #links: ShareLinks | undefined;
+  /** The links themselves, where the device can't pass them on. */
+  linksOnShow: ShareLinks | undefined = undefined;
+
+  constructor(app: App, dashboard: Dashboard) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    makeAutoObservable(this, { panel: false, linksOnShow: observableRef }, { autoBind: true });
+  }
+
+  get offersScreenshots(): boolean {
+    return this.#app.device.screenshots !== undefined;
+  }
+
+  /** The server's page opens the app by itself, so one link will do. */
+  get hasLandingPage(): boolean {
+    return this.#app.features.hasFeature("mobileAppLandingPage");
+  }
+
+  /** Keeps a picture of the dashboard on the device. */
+  async saveScreenshot(): Promise<void> {
+    const { device, messages, texts } = this.#app;
+    const name = this.#fileName;
+    const isSaved = await this.#takePicture(async () => {
+      await device.screenshots?.save(name);
+      return true;
+    });
+    if (isSaved) void messages.alert("", texts.DASHBOARD_SCREENSHOT_SUCCESS);
+  }
+
+  /** Puts the web link on the clipboard, and tells so beside the given element. */
+  async copyLink(element: Element | null): Promise<void> {
+    const { copyText } = this.#app.device;
+    if (!copyText || !this.#canLink) return this.#pass();
+    const links = await this.#askForLinks();
+    if (!links) return;
+    if (!(await copyText(links.web))) return this.#showLinks(links);
+    this.#app.messages.toast("Successfully copied link to clipboard", TOAST_MS, element);
+    setTimeout(this.panel.close, TOAST_SEEN_MS);
+  }
+
+  async share(): Promise<void> {
+    const { screenshots } = this.#app.device;
+    if (!screenshots) return this.#pass();
+    const name = this.#fileName;
+    const file = await this.#takePicture(() => screenshots.take(name));
+    if (file) await this.#pass(file);
+  }
+
+  /** Older servers keep no dashboard for others: then only its name can be passed on. */
+  get #canLink(): boolean {
+    return this.#app.features.hasFeature("canShareDashboardAsFile");
+  }
+
+  get #fileName(): string {
+    return this.#dashboard.title.replace(/[\\/:*?"<>|]/g, " ").trim();
+  }
+
+  async #takePicture<Picture>(take: () => Promise<Picture>): Promise<Picture | undefined> {
+    const { messages, texts } = this.#app;
+    this.panel.close();
+    await new Promise((resolve) => setTimeout(resolve, DIALOG_GONE_MS));
+    if (this.#dashboard.closed.aborted) return undefined;
+    try {
+      return await take();
+    } catch {
+      void messages.alert("", texts.DASHBOARD_SCREENSHOT_FAILURE);
+      return undefined;
+    }
+  }
+
+  async #pass(file?: File): Promise<void> {
+    const { device, texts } = this.#app;
+    const subject = format(texts.REVIEW_THIS_DASHBOARD, this.#dashboard.title);
+    const links = this.#canLink ? await this.#askForLinks() : undefined;
+    if (this.#canLink && !links) return;
+    const isPassed = await device.share?.({ subject, text: links ? this.#write(links) : "", file });
+    if (links && !isPassed) this.#showLinks(links);
+    else this.panel.close();
+  }
+
+  #write({ mobile, web }: ShareLinks): string {
+    return this.hasLandingPage ? web : `Mobile Link\n${mobile}\n\nWeb Link\n${web}`;
+  }
+
+  #showLinks(links: ShareLinks): void {
+    this.linksOnShow = links;
+    // It has closed for a picture.
+    this.panel.isOpen = true;
+  }
+
+  async #askForLinks(): Promise<ShareLinks | undefined> {
+    if (this.#links) return this.#links;
+    const { connection, dashboards, features, messages } = this.#app;
+    const { closed, description } = this.#dashboard;
+    const answer = await dashboards.ask<{ readonly message?: string }>(
+      { resource: "dashboard", action: "share", layout: JSON.stringify(description.layout) },
+      { signal: closed },
+    );
+    if (!answer.ok) {
+      connection.showFailure(answer);
+      return undefined;
+    }
+    const key = answer.data?.message;
+    if (!key) {
+      void messages.alert("", connection.describeError(answer.data ?? {}));
+      return undefined;
+    }
+    this.#links = makeShareLinks(connection.baseUrl, key, features);
+    return this.#links;
+  }
+}

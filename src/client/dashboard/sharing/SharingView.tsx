@@ -1,0 +1,67 @@
+import { observer } from "mobx-react-lite";
+import { useRef } from "react";
+import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
+import { ListRow } from "../../../shared/ui/lists/ListRow.tsx";
+import { PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
+import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import type { Sharing } from "./Sharing.ts";
+import type { ShareLinks } from "./shareLinks.ts";
+import "./sharing.css";
+
+export const SharingView = observer(function SharingView({ sharing }: { sharing: Sharing }) {
+  const { hasLandingPage, linksOnShow, panel } = sharing;
+  const texts = useTexts();
+  return (
+    <PanelView panel={panel} label={texts.SHARE} className="share-dashboard-dialog">
+      {() => (
+        <>
+          <SimpleHeader title={texts.SHARE} />
+          <PanelContent className="share-dashboard-dialog-component">
+            {linksOnShow ? (
+              <Links links={linksOnShow} hasLandingPage={hasLandingPage} />
+            ) : (
+              <Buttons sharing={sharing} />
+            )}
+          </PanelContent>
+        </>
+      )}
+    </PanelView>
+  );
+});
+
+function Buttons({ sharing }: { sharing: Sharing }) {
+  const { copyLink, offersScreenshots, saveScreenshot, share } = sharing;
+  const texts = useTexts();
+  const list = useRef<HTMLDivElement>(null);
+  return (
+    <div ref={list} className="share-buttons">
+      {offersScreenshots && (
+        <ListRow
+          icon="saveg.svg"
+          text={texts.IDS_BTN_SAVE_S}
+          onPress={() => void saveScreenshot()}
+        />
+      )}
+      <ListRow icon="copyg.svg" text="Copy Link" onPress={() => void copyLink(list.current)} />
+      <ListRow icon="shareg.svg" text={texts.SHARE_DASHBOARD} onPress={() => void share()} />
+    </div>
+  );
+}
+
+type LinksProps = { links: ShareLinks; hasLandingPage: boolean };
+
+function Links({ links: { mobile, web }, hasLandingPage }: LinksProps) {
+  return (
+    <div className="dashboard-links">
+      {!hasLandingPage && (
+        <a className="mobile-link" href={mobile}>
+          Mobile Link
+        </a>
+      )}
+      <a className="mobile-link" href={web} target="_blank" rel="noopener">
+        {hasLandingPage ? web : "Web Link"}
+      </a>
+    </div>
+  );
+}

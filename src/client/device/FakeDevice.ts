@@ -1,0 +1,254 @@
+import { Events } from "../../shared/core/Events.ts";
+import type {
+  AsyncStore,
+  BiometricPrompt,
+  Device,
+  DeviceIdentity,
+  Letter,
+  Listening,
+  ManagedSettings,
+  Notice,
+  Page,
+  PositionService,
+  PushService,
+  RootDetector,
+  SecretStore,
+  SignInWindow,
+  SystemDescription,
+} from "./Device.ts";
+
+type Fetch = (request: Request) => Promise<Response>;
+
+/** A device that exists in memory only. Several clients can be started on it, one after another. */
+export class FakeDevice implements Device {
+  isPhone = false;
+  pageWidth = 0;
+  readonly app = {
+    version: "1.2.3",
+    build: "45",
+    supportAddress: "help@company.test",
+    trustedIssuers: [],
+    customViewScripts: ["charts.js"],
+  };
+  readonly texts: FakeTexts;
+  readonly store: AsyncStore;
+  secrets: SecretStore | undefined;
+  readonly page = new FakePage();
+  readonly life: Device["life"] = new Events();
+  readonly errors: Device["errors"] = new Events();
+  readonly push = new FakePush();
+  biometrics: BiometricPrompt | undefined;
+  readonly openPlace = undefined;
+  rootDetector: RootDetector | undefined;
+  /** Where the device says it is. */
+  locate: PositionService["locate"] = async () => undefined;
+  position: PositionService | undefined = { locate: () => this.locate() };
+  managed: { readonly [key: string]: unknown } | undefined;
+  readonly openedLinks: string[] = [];
+  readonly savedFiles: File[] = [];
+  readonly sentFiles: { readonly file: File; readonly letter: Letter }[] = [];
+  canSendFiles = false;
+  share: Device["share"];
+  copyText: Device["copyText"];
+  screenshots: Device["screenshots"];
+  /** What the user chooses when asked for one. */
+  photo: File | undefined;
+  /** What the user does in the window of an identity service: gives the address it ends at. */
+  signInAt: (address: string) => Promise<string | undefined> = async () => undefined;
+  readonly fetch: Fetch;
+
+  constructor(fetch: Fetch, sibling?: FakeDevice) {
+    this.fetch = fetch;
+    this.texts = new FakeTexts(sibling?.texts);
+    this.store = sibling?.store ?? fakeStore();
+    this.secrets = sibling ? sibling.secrets : fakeSecrets();
+  }
+
+  get textChanges(): Device["textChanges"] {
+    return this.texts.changes;
+  }
+
+  /** The same device with a page of its own, as a browser's second tab has. */
+  openTab(): FakeDevice {
+    return new FakeDevice(this.fetch, this);
+  }
+
+  readonly managedSettings: ManagedSettings = {
+    read: async () => this.managed,
+    applied: async () => {
+      this.managed = undefined;
+    },
+  };
+
+  openSignInWindow(): SignInWindow {
+    return { visit: (address) => this.signInAt(address), close: () => {} };
+  }
+
+  openLink(address: string): void {
+    this.openedLinks.push(address);
+  }
+
+  async saveFile(file: File): Promise<void> {
+    this.savedFiles.push(file);
+  }
+
+  async sendFile(file: File, letter: Letter): Promise<boolean> {
+    if (this.canSendFiles) this.sentFiles.push({ file, letter });
+    return this.canSendFiles;
+  }
+
+  async pickPhoto(): Promise<File | undefined> {
+    return this.photo;
+  }
+
+  async describeSystem(): Promise<SystemDescription> {
+    return {
+      os: "Test OS",
+      deviceType: "Tablet",
+      browserName: "Test Browser",
+      browserEngine: "Test Engine",
+      browserVersion: "1.0",
+    };
+  }
+}
+
+class FakePush implements PushService {
+  owner: DeviceIdentity = {
+    platform: "android",
+    model: "Test Phone",
+    serial: "S-1",
+    uuid: "",
+    isVirtual: false,
+  };
+  /** What the user sees outside of the client. */
+  notices: readonly Notice[] = [];
+  questions = 0;
+
+  async register(): Promise<string> {
+    return "token";
+  }
+
+  async listen({ listen, hear }: Listening, signal: AbortSignal): Promise<void> {
+    for await (const message of listen(signal)) hear(message);
+  }
+
+  askPermission(): void {
+    this.questions += 1;
+  }
+
+  async notify(notice: Notice): Promise<void> {
+    this.notices = [...this.notices, notice];
+  }
+
+  async clear(): Promise<void> {
+    this.notices = [];
+  }
+}
+
+class FakeTexts {
+  readonly changes: Device["textChanges"] = new Events();
+  readonly #texts: Map<string, string>;
+  /** All pages that write to the same storage. */
+  readonly #pages: Set<FakeTexts>;
+
+  constructor(sibling?: FakeTexts) {
+    this.#texts = sibling ? sibling.#texts : new Map();
+    this.#pages = sibling ? sibling.#pages : new Set();
+    this.#pages.add(this);
+  }
+
+  getItem(key: string): string | null {
+    return this.#texts.get(key) ?? null;
+  }
+
+  setItem(key: string, text: string): void {
+    const isChange = this.#texts.get(key) !== text;
+    this.#texts.set(key, text);
+    if (!isChange) return;
+    for (const page of this.#pages) if (page !== this) page.changes.fireEvent("changed", key);
+  }
+
+  /** As a user does who clears what the browser keeps. */
+  clear(): void {
+    this.#texts.clear();
+  }
+
+  /** Everything that is kept, to be searched for what must not be there. */
+  get all(): string {
+    return JSON.stringify([...this.#texts]);
+  }
+}
+
+class FakePage implements Page {
+  readonly moved = new Events<{ moved: [] }>();
+  readonly address = "https://client.test/";
+  reloads = 0;
+  #entries: { state: unknown; hash: string }[] = [{ state: null, hash: "" }];
+  #position = 0;
+
+  get hash(): string {
+    return this.#entries[this.#position]?.hash ?? "";
+  }
+
+  get state(): unknown {
+    return this.#entries[this.#position]?.state;
+  }
+
+  push(state: unknown, hash: string): void {
+    this.#position += 1;
+    this.#entries = [...this.#entries.slice(0, this.#position), { state: copy(state), hash }];
+  }
+
+  replace(state: unknown, hash: string): void {
+    this.#entries[this.#position] = { state: copy(state), hash };
+  }
+
+  back(): void {
+    this.#move(-1);
+  }
+
+  forward(): void {
+    this.#move(1);
+  }
+
+  reload(): void {
+    this.reloads += 1;
+  }
+
+  #move(steps: number): void {
+    if (!this.#entries[this.#position + steps]) return;
+    this.#position += steps;
+    this.moved.fireEvent("moved");
+  }
+}
+
+/** As a browser does, which refuses what is no plain data. */
+const copy = <Value>(value: Value): Value => structuredClone(value);
+
+function fakeStore(): AsyncStore {
+  const values = new Map<string, unknown>();
+  const change: AsyncStore["change"] = async (changes) => {
+    for (const [key, value] of copy(changes)) {
+      if (value === undefined) values.delete(key);
+      else values.set(key, value);
+    }
+  };
+  return {
+    change,
+    revise: async (key, work) => change(work(values.get(key))),
+    protect: async () => {},
+    getItem: async <Value>(key: string) => values.get(key) as Value | undefined,
+    setItem: async (key, value) => void values.set(key, copy(value)),
+    removeItem: async (key) => void values.delete(key),
+    keys: async (prefix) => [...values.keys()].filter((key) => key.startsWith(prefix)),
+  };
+}
+
+function fakeSecrets(): SecretStore {
+  const secrets = new Map<string, string>();
+  return {
+    get: async (key) => secrets.get(key),
+    set: async (key, secret) => void secrets.set(key, secret),
+    remove: async (key) => void secrets.delete(key),
+  };
+}

@@ -1,0 +1,292 @@
+import { Events } from "../../shared/core/Events.ts";
+import { isObject, parseJson } from "../../shared/core/json.ts";
+import { isSafeLink } from "../../shared/core/links.ts";
+import type { TextStorage } from "../../shared/core/Shelf.ts";
+import { uuid } from "../../shared/core/uuid.ts";
+import type {
+  Device,
+  Letter,
+  ManagedSettings,
+  Page,
+  Position,
+  Shared,
+  SignInWindow,
+} from "./Device.ts";
+import { describeBrowser } from "./describeBrowser.ts";
+import { sealedSecrets } from "./sealedSecrets.ts";
+import { webPush } from "./webPush.ts";
+import { asyncStore, textChanges, textStorage } from "./webStorage.ts";
+
+/** A screen whose shorter side is below this is a phone's. */
+const TABLET_WIDTH_PX = 600;
+const WINDOW_CHECK_MS = 200;
+/** So many checks in a row must find the window closed: its last word may still be on the way. */
+const WINDOW_CHECKS = 5;
+/** Where `signed-in.html` says at which address the user came back, or finds a channel of its own. */
+const SIGN_IN_CHANNEL = "orvane-signed-in";
+/** The first page waits for them, counted from when the client itself is there. */
+const MANAGED_SETTINGS_TIMEOUT_MS = 3000;
+const RELEASE_MS = 10_000;
+
+declare global {
+  /** The text of the file that `index.html` has asked for; empty where there is none. */
+  var managedSettings: Promise<string> | undefined;
+}
+
+/** The browser as the device. */
+export function webDevice(): Device {
+  const store = asyncStore();
+  const texts = textStorage();
+  return {
+    isPhone: Math.min(screen.width, screen.height) < TABLET_WIDTH_PX,
+    get pageWidth() {
+      return innerWidth;
+    },
+    app: {
+      version: __APP_VERSION__,
+      build: __APP_BUILD__,
+      supportAddress: import.meta.env.VITE_SUPPORT_ADDRESS ?? "",
+      trustedIssuers: readAddresses(import.meta.env.VITE_TRUSTED_ISSUERS),
+      customViewScripts: readAddresses(import.meta.env.VITE_CUSTOM_VIEW_SCRIPTS || "charts.js"),
+    },
+    fetch: (request) => fetch(request),
+    texts,
+    textChanges: textChanges(),
+    store,
+    secrets: globalThis.isSecureContext ? sealedSecrets(store) : undefined,
+    page: browserPage(),
+    life: browserLife(),
+    errors: browserErrors(),
+    push: webPush(texts),
+    biometrics: undefined,
+    rootDetector: undefined,
+    position: navigator.geolocation && { locate },
+    openPlace: makePlaceOpener(import.meta.env.VITE_MAPS_ADDRESS),
+    managedSettings: readManagedSettings(texts),
+    openSignInWindow,
+    openLink: (address) => {
+      if (isSafeLink(address)) window.open(address, "_blank", "noopener");
+    },
+    saveFile,
+    sendFile,
+    share: "share" in navigator ? share : undefined,
+    copyText: navigator.clipboard && copyText,
+    screenshots: undefined,
+    pickPhoto,
+    describeSystem: async () => describeBrowser(navigator.userAgent, navigator.maxTouchPoints > 0),
+  };
+}
+
+/** A position as old as this is good enough. */
+const POSITION_AGE_MS = 60_000;
+const POSITION_TIMEOUT_MS = 30_000;
+
+function locate(): Promise<Position | undefined> {
+  return new Promise((resolve) => {
+    navigator.geolocation.getCurrentPosition(
+      ({ coords: { latitude, longitude } }) => resolve({ latitude, longitude }),
+      () => resolve(undefined),
+      { enableHighAccuracy: true, maximumAge: POSITION_AGE_MS, timeout: POSITION_TIMEOUT_MS },
+    );
+  });
+}
+
+/** Android knows by itself who shows places; elsewhere it is the web page that was set up for it. */
+function makePlaceOpener(page = ""): Device["openPlace"] {
+  const isAndroid = /android/i.test(navigator.userAgent);
+  if (!isAndroid && !isSafeLink(page)) return undefined;
+  return ({ latitude, longitude }) => {
+    const place = `q=${latitude},${longitude}`;
+    if (isAndroid) location.assign(`geo:0,0?${place}`);
+    else window.open(`${page}?${place}`, "_blank", "noopener");
+  };
+}
+
+/** Several stand in one setting, with blanks between them. */
+function readAddresses(setting = ""): readonly string[] {
+  return setting.split(" ").filter(Boolean);
+}
+
+function browserPage(): Page {
+  const moved = new Events<{ moved: [] }>();
+  addEventListener("popstate", () => moved.fireEvent("moved"));
+  return {
+    moved,
+    get address() {
+      return location.href;
+    },
+    get hash() {
+      return location.hash;
+    },
+    get state() {
+      return history.state;
+    },
+    push: (state, hash) => history.pushState(state, "", hash || location.pathname),
+    replace: (state, hash) => history.replaceState(state, "", hash || location.pathname),
+    back: goBack,
+    reload: () => location.reload(),
+  };
+}
+
+/**
+ * To the client's entry before. Inline pages add steps of their own to the history, which stay there
+ * after they are gone and would each take a tap.
+ */
+function goBack(): void {
+  const { navigation } = globalThis as { navigation?: Navigation };
+  if (navigation?.canGoBack) navigation.back();
+  else history.back();
+}
+
+function browserLife(): Device["life"] {
+  const life: Device["life"] = new Events();
+  document.addEventListener("visibilitychange", () => {
+    life.fireEvent(document.hidden ? "pause" : "resume");
+  });
+  return life;
+}
+
+function browserErrors(): Device["errors"] {
+  const errors: Device["errors"] = new Events();
+  // Of an error in a script from elsewhere, the browser tells the message only.
+  addEventListener("error", ({ error, message }) => errors.fireEvent("uncaught", error ?? message));
+  addEventListener("unhandledrejection", ({ reason }) => errors.fireEvent("uncaught", reason));
+  return errors;
+}
+
+async function saveFile(file: File): Promise<void> {
+  const link = document.createElement("a");
+  link.href = URL.createObjectURL(file);
+  link.download = file.name;
+  link.click();
+  // The download begins after the click has been dealt with.
+  setTimeout(() => URL.revokeObjectURL(link.href), RELEASE_MS);
+}
+
+/** A browser can't attach a file to a mail, but many hand one to the system's share sheet. */
+async function sendFile(file: File, letter: Letter): Promise<boolean> {
+  return share({ ...letter, file });
+}
+
+async function share({ subject, text, file }: Shared): Promise<boolean> {
+  const shared = { title: subject, ...(text && { text }), ...(file && { files: [file] }) };
+  try {
+    if (!navigator.canShare?.(shared)) return false;
+    await navigator.share(shared);
+    return true;
+  } catch (error) {
+    // The user has closed the sheet. Anything else means that nothing of this kind is let through.
+    return error instanceof DOMException && error.name === "AbortError";
+  }
+}
+
+async function copyText(text: string): Promise<boolean> {
+  try {
+    await navigator.clipboard.writeText(text);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function pickPhoto(): Promise<File | undefined> {
+  const input = document.createElement("input");
+  input.type = "file";
+  input.accept = "image/*";
+  input.hidden = true;
+  // Some browsers forget a field that is not part of the page before the user has chosen.
+  document.body.append(input);
+  return new Promise<File | undefined>((resolve) => {
+    input.addEventListener("change", () => resolve(input.files?.[0]));
+    input.addEventListener("cancel", () => resolve(undefined));
+    input.click();
+  }).finally(() => input.remove());
+}
+
+/** An organisation may put a file with settings beside the page, which asks for it at once. */
+function readManagedSettings(texts: TextStorage): ManagedSettings {
+  const appliedKey = "appliedManagedSettings";
+  let found = "";
+  return {
+    async read() {
+      try {
+        const late = new Promise<string>((resolve) => {
+          setTimeout(resolve, MANAGED_SETTINGS_TIMEOUT_MS, "");
+        });
+        found = (await Promise.race([globalThis.managedSettings, late])) ?? "";
+        if (found === "" || fingerprint(found) === texts.getItem(appliedKey)) {
+          return undefined;
+        }
+        const settings = parseJson(found);
+        const prescribed = isObject(settings) ? settings.loginSettings : undefined;
+        return isObject(prescribed) ? prescribed : undefined;
+      } catch {
+        return undefined;
+      }
+    },
+    async applied() {
+      texts.setItem(appliedKey, fingerprint(found));
+    },
+  };
+}
+
+/** Tells texts apart without keeping them: settings may hold a password. */
+function fingerprint(text: string): string {
+  let mixed = 0;
+  for (let index = 0; index < text.length; index++) {
+    mixed = (Math.imul(mixed, 31) + text.charCodeAt(index)) | 0;
+  }
+  return String(mixed);
+}
+
+function openSignInWindow(): SignInWindow {
+  const opened = window.open("about:blank", "_blank", "popup,width=480,height=720");
+  // The service's page has no business with the client's.
+  if (opened) opened.opener = null;
+  const channel = opened ? nameChannel(opened) : SIGN_IN_CHANNEL;
+  return {
+    close: () => opened?.close(),
+    visit: async (address, signal) => {
+      if (!opened) throw new Error("The browser has opened no window");
+      opened.location.href = address;
+      return returnFrom(opened, channel, signal);
+    },
+  };
+}
+
+/**
+ * Other tabs may wait for windows of their own, and a one-time password is good for one of them. What
+ * a window keeps for its session is still there when it comes back from the service.
+ */
+function nameChannel(opened: Window): string {
+  const name = `${SIGN_IN_CHANNEL} ${uuid()}`;
+  try {
+    opened.sessionStorage.setItem(SIGN_IN_CHANNEL, name);
+    return name;
+  } catch {
+    return SIGN_IN_CHANNEL;
+  }
+}
+
+function returnFrom(
+  opened: Window,
+  channelName: string,
+  signal: AbortSignal,
+): Promise<string | undefined> {
+  return new Promise((resolve) => {
+    const channel = new BroadcastChannel(channelName);
+    let checksClosed = 0;
+    const end = (address?: string) => {
+      clearInterval(timer);
+      channel.close();
+      resolve(address);
+    };
+    // A service may cut its window off from others. It then seems closed, but has the focus.
+    const timer = setInterval(() => {
+      checksClosed = opened.closed && document.hasFocus() ? checksClosed + 1 : 0;
+      if (checksClosed === WINDOW_CHECKS) end();
+    }, WINDOW_CHECK_MS);
+    channel.addEventListener("message", ({ data }) => end(String(data)));
+    signal.addEventListener("abort", () => end(), { once: true });
+  });
+}

@@ -1,0 +1,81 @@
+import { log } from "../../shared/core/log.ts";
+import type { TextStorage } from "../../shared/core/Shelf.ts";
+import { uuid } from "../../shared/core/uuid.ts";
+import type { Notice, PushService } from "./Device.ts";
+import { describeBrowser } from "./describeBrowser.ts";
+import { listenForAll } from "./listenForAll.ts";
+import { isClientSeen, tellWhenSeen } from "./seen.ts";
+
+const TOKEN_KEY = "registrationId";
+
+/** A browser gets its messages from the page, and only shows them. */
+export function webPush(texts: TextStorage): PushService {
+  const token = keepToken(texts);
+  const { os, browserName } = describeBrowser(navigator.userAgent, navigator.maxTouchPoints > 0);
+  const shown = new Set<Notification>();
+  tellWhenSeen().catch((error) => log.warn("Other tabs don't know of this one", error));
+  // The service worker tells which notification was tapped.
+  navigator.serviceWorker?.addEventListener("message", ({ data }) => {
+    if (typeof data?.hash === "string") location.hash = data.hash;
+  });
+  return {
+    owner: { platform: os, model: browserName, serial: "", uuid: token, isVirtual: false },
+    register: async () => token,
+    listen: listenForAll,
+    askPermission: () => {
+      // Missing on plain http pages.
+      if (!globalThis.Notification || Notification.permission !== "default") return;
+      if (navigator.userActivation?.isActive) void Notification.requestPermission();
+    },
+    notify: async (notice) => {
+      if (globalThis.Notification?.permission !== "granted") return;
+      try {
+        if (await isClientSeen()) return;
+        const worker = await findWorker();
+        if (worker) await worker.showNotification(notice.title, optionsOf(notice));
+        else shown.add(showNotification(notice));
+      } catch (error) {
+        log.warn("The browser shows no notification", error);
+      }
+    },
+    clear: async () => {
+      const ofWorker = await (await findWorker())?.getNotifications();
+      for (const notification of [...shown, ...(ofWorker ?? [])]) notification.close();
+      shown.clear();
+    },
+  };
+}
+
+/** The server knows this browser by it. */
+function keepToken(texts: TextStorage): string {
+  const kept = texts.getItem(TOKEN_KEY);
+  if (kept) return kept;
+  const token = uuid();
+  try {
+    texts.setItem(TOKEN_KEY, token);
+  } catch (error) {
+    log.warn("The browser will have another token next time", error);
+  }
+  return token;
+}
+
+/** Where there is one, it has to show the notifications: phones allow no page to. */
+async function findWorker(): Promise<ServiceWorkerRegistration | undefined> {
+  const registration = await navigator.serviceWorker?.getRegistration();
+  return registration?.active ? registration : undefined;
+}
+
+function showNotification(notice: Notice): Notification {
+  const notification = new Notification(notice.title, optionsOf(notice));
+  notification.onclick = () => {
+    window.focus();
+    notification.close();
+    location.hash = notice.hash;
+  };
+  return notification;
+}
+
+/** Two tabs that hear of the same alert show it once. */
+function optionsOf({ text, hash }: Notice): NotificationOptions {
+  return { body: text, tag: hash, data: hash };
+}

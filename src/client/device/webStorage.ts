@@ -1,0 +1,101 @@
+import { createStore, del, get, promisifyRequest, set, type UseStore } from "idb-keyval";
+import { Events } from "../../shared/core/Events.ts";
+import type { TextStorage } from "../../shared/core/Shelf.ts";
+import type { AsyncStore, Device } from "./Device.ts";
+
+/** The first page waits for the database. */
+const DATABASE_TIMEOUT_MS = 3000;
+
+/** A browser that keeps nothing for this page throws as soon as the storage is named. */
+export function textStorage(): TextStorage {
+  try {
+    return localStorage;
+  } catch {
+    return {
+      getItem: () => null,
+      setItem: () => {
+        throw new Error("The browser keeps no texts for this page");
+      },
+    };
+  }
+}
+
+export function textChanges(): Device["textChanges"] {
+  const changes: Device["textChanges"] = new Events();
+  addEventListener("storage", ({ key }) => key !== null && changes.fireEvent("changed", key));
+  return changes;
+}
+
+/** Some browsers never say that they can't open a database. */
+function openDatabase(): UseStore {
+  const store = createStore("orvane", "values");
+  const opened = Promise.race([
+    // A browser that allows no database may also throw at once.
+    Promise.resolve().then(() => store("readonly", () => undefined)),
+    new Promise((_, reject) => {
+      setTimeout(() => reject(new Error("The database does not open")), DATABASE_TIMEOUT_MS);
+    }),
+  ]);
+  // Whoever uses it hears of the failure.
+  opened.catch(() => undefined);
+  return async (mode, work) => {
+    await opened;
+    return store(mode, work);
+  };
+}
+
+export function asyncStore(): AsyncStore {
+  let store = openDatabase();
+  // A system may close the database of an app in the background: open it anew, once.
+  const retrying = async <Value>(work: () => Promise<Value>): Promise<Value> => {
+    try {
+      return await work();
+    } catch (error) {
+      if (!(error instanceof DOMException && error.name === "InvalidStateError")) throw error;
+      store = openDatabase();
+      return work();
+    }
+  };
+  return {
+    getItem: (key) => retrying(() => get(key, store)),
+    setItem: (key, value) => retrying(() => set(key, value, store)),
+    removeItem: (key) => retrying(() => del(key, store)),
+    keys: (prefix) =>
+      retrying(() =>
+        store("readonly", async (values) => {
+          const range = IDBKeyRange.bound(prefix, `${prefix}\uffff`);
+          return (await promisifyRequest(values.getAllKeys(range))).map(String);
+        }),
+      ),
+    change: (changes) => retrying(() => store("readwrite", (values) => write(values, changes))),
+    revise: (key, work) =>
+      retrying(() =>
+        store("readwrite", async (values) => {
+          const kept = await promisifyRequest(values.get(key));
+          return write(values, work(kept));
+        }),
+      ),
+    protect: async () => {
+      // Missing on plain http pages. A browser may also say no.
+      await navigator.storage?.persist?.().catch(() => false);
+    },
+  };
+}
+
+/** All of the changes or none of them. */
+function write(values: IDBObjectStore, changes: ReadonlyMap<string, unknown>): Promise<void> {
+  const { transaction } = values;
+  try {
+    for (const [key, value] of changes) {
+      if (value === undefined) values.delete(key);
+      else values.put(value, key);
+    }
+  } catch (error) {
+    // A value that can't be kept.
+    transaction.abort();
+    throw error;
+  }
+  // Without this, a page that closes takes back what it has just written.
+  transaction.commit();
+  return promisifyRequest(transaction);
+}

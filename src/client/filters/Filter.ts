@@ -1,0 +1,168 @@
+import type { JsonObject } from "../../shared/core/json.ts";
+import { flag, json, number, recordOf, text } from "../../shared/core/records.ts";
+
+export interface FilterMember {
+  readonly name?: string;
+  readonly value?: string;
+  readonly selected?: boolean;
+}
+
+/** What a filter for dates or price bases offers. Dates are plain texts. */
+export type FilterOption =
+  | string
+  | {
+      readonly name?: string;
+      readonly value?: string | null;
+      readonly description?: string;
+      readonly selected?: boolean;
+    };
+
+/** What the server lets the user do with a filter. Without a word of it, members can be chosen. */
+interface FilterPermissions {
+  readonly edit?: boolean;
+  readonly remove?: boolean;
+}
+
+/** Stands for all members wherever a member's code is expected. */
+export const ALL_MEMBERS = "*****ALL MEMBERS*****";
+
+/** The one kind of filter for members that servers without collections know. */
+const OLD_MEMBER_FILTER = "dimensionFilter";
+
+/** One filter of the open dashboard, or of one of its widgets. */
+export class Filter extends recordOf({
+  id: json<number | string>(),
+  identifier: json<string | number>(),
+  type: text(),
+  group: text(),
+  name: text(),
+  title: text(),
+  displayText: text(),
+  /** An older server's word for what is chosen. */
+  displayValue: text(),
+  collectionName: text(),
+  /** The title of the widget that sets this filter by what is in focus there. */
+  widgetLinkingSourceWidgetTitle: text(),
+  keyId: number(),
+  dimId: number(),
+  widgetId: number(),
+  dateSetupId: json<string>(),
+  isExclude: flag(),
+  /** What `isExclude` is to an older server: "exclude" or "include". */
+  dimFilterType: text(),
+  filterType: text(),
+  members: json<readonly FilterMember[]>(),
+  options: json<readonly FilterOption[]>(),
+  /** The chosen members, where an older server describes the filter. */
+  selectedOptions: json<readonly FilterMember[]>(),
+  /** The same once more, with names. */
+  selectedMembers: json<readonly { readonly hostCode?: string; readonly name?: string }[]>(),
+  properties: json<JsonObject>(),
+  collection: json<JsonObject>(),
+  /** The server works out anew who is meant. */
+  isDynamic: flag(),
+  filterTreeFilter: json<{ readonly formulaString?: string }>(),
+  permissions: json<FilterPermissions>(),
+  isVisibleToAdvancedViewers: json<boolean>(),
+  benchmarkingOptions: json<unknown>(),
+}) {
+  /** What the line under the dashboard's title says of this filter; empty when it lets all pass. */
+  get summary(): string {
+    if (this.selectedOptions) return this.#summaryOfOptions(this.selectedOptions);
+    if (this.type === "dateWidget" || this.type === "equivWidget") return "";
+    const isEmpty = !this.members?.length && this.type !== "collection";
+    return isEmpty ? "" : this.displayText;
+  }
+
+  /** Servers without collections describe it in their own form. */
+  get isOld(): boolean {
+    return [OLD_MEMBER_FILTER, "dateFilter", "equivFilter"].includes(this.type);
+  }
+
+  get isOfMembers(): boolean {
+    return [OLD_MEMBER_FILTER, "filterWidget", "tempCollection"].includes(this.type);
+  }
+
+  get isOfDates(): boolean {
+    return this.type === "dateFilter" || this.type === "dateWidget";
+  }
+
+  /** It chooses the prices that figures are compared with. */
+  get isOfPrices(): boolean {
+    return this.type === "equivFilter" || this.type === "equivWidget";
+  }
+
+  get isExcluded(): boolean {
+    return this.isExclude || this.dimFilterType === "exclude";
+  }
+
+  /** The ids of what the filter is about, in one text. */
+  get keyText(): string {
+    const { identifier, properties, type } = this;
+    if (type === OLD_MEMBER_FILTER) {
+      const keyDim = (properties?.keyDim ?? {}) as { keyId?: number; dimensionId?: number };
+      return `${keyDim.keyId} ${keyDim.dimensionId}`;
+    }
+    return typeof identifier === "string" ? identifier : this.#idsText;
+  }
+
+  get #idsText(): string {
+    const { collection, keyId, dimId = -1 } = this;
+    const parts = collection
+      ? [keyId, dimId, collection.id, collection.categoryId]
+      : [keyId, dimId];
+    return parts.join(" ");
+  }
+
+  /** What is chosen, as the server named it. */
+  get chosen(): readonly FilterMember[] {
+    if (this.type === OLD_MEMBER_FILTER) return this.selectedOptions ?? [];
+    if (this.members) return this.members;
+    return (this.options ?? []).flatMap((option) =>
+      typeof option === "object" && option.selected
+        ? [{ name: option.name ?? "", value: option.value ?? "" }]
+        : [],
+    );
+  }
+
+  /** Whether the other one is this filter too, from an earlier or later answer. */
+  isSameAs(other: Filter): boolean {
+    if (this.type !== other.type || this.group !== other.group) return false;
+    if (this.isOld) return this.id === other.id;
+    // The server may have named a collection only after it was applied.
+    if (this.collection && other.collection) return this.#idsText === other.#idsText;
+    return this.keyText === other.keyText;
+  }
+
+  /** The same filter, which lets all members pass. */
+  cleared(): Filter {
+    return this.selecting([]);
+  }
+
+  /** The same filter with other members. */
+  selecting(members: readonly FilterMember[], isExcluded = this.isExcluded): Filter {
+    return new Filter({ ...this.toSaved(), ...this.#write(members, isExcluded) });
+  }
+
+  #write(members: readonly FilterMember[], isExcluded: boolean): object {
+    if (!this.isOld) return { members, isExclude: isExcluded };
+    if (this.type === OLD_MEMBER_FILTER) {
+      return { selectedOptions: members, dimFilterType: isExcluded ? "exclude" : "include" };
+    }
+    const others = (this.options ?? []).map((option) => {
+      const { name, value = name } = typeof option === "object" ? option : { name: option };
+      return { name, value, selected: false };
+    });
+    const [first] = members;
+    if (!first) return { options: others };
+    const options = others.filter(({ value }) => value !== first.value);
+    return { options: [{ ...first, selected: true }, ...options] };
+  }
+
+  #summaryOfOptions(selected: readonly FilterMember[]): string {
+    const [first] = selected;
+    if (!first) return "";
+    if (selected.length > 1) return `${this.title} (${selected.length})`;
+    return this.properties?.isAllMembers ? "" : (first.name ?? "");
+  }
+}

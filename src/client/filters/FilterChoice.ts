@@ -1,0 +1,204 @@
+import { makeAutoObservable } from "mobx";
+import type { AskForMembers, Member } from "../../shared/member-picker/MemberList.ts";
+import { MemberPicker } from "../../shared/member-picker/MemberPicker.ts";
+import { isTextOf } from "../../shared/text/comparedTexts.ts";
+import { format, type Texts } from "../../shared/text/texts.ts";
+import type { PanelPage } from "../../shared/ui/panel/Panel.ts";
+import type { Features } from "../connection/Features.ts";
+import {
+  type AskingWidgets,
+  type AskServer,
+  askByPages,
+  askFromStart,
+  offerOptions,
+  toMembers,
+} from "./askForMembers.ts";
+import { ALL_MEMBERS, type Filter } from "./Filter.ts";
+
+export interface Setting {
+  readonly texts: Texts;
+  readonly features: Features;
+  readonly isReadOnly: boolean;
+  readonly ask: AskServer;
+  readonly findWidgets: () => AskingWidgets;
+}
+
+/**
+ * One filter in the panel: as it was when the panel opened, and what the user makes of it. Its
+ * members are a further page of the panel.
+ */
+export class FilterChoice implements PanelPage {
+  readonly #setting: Setting;
+  readonly name = "filterCollection";
+  /** As it was found. */
+  readonly filter: Filter;
+  readonly picker: MemberPicker;
+  /** The server has yet to learn of it. */
+  readonly isNew: boolean;
+  /** It goes from the dashboard. */
+  isRemoved = false;
+
+  constructor(filter: Filter, setting: Setting, isNew = false) {
+    const { features, texts } = setting;
+    const { isOfMembers, isOld } = filter;
+    this.#setting = setting;
+    this.filter = filter;
+    this.isNew = isNew;
+    this.picker = new MemberPicker(() => texts, {
+      title: this.title.replace("<em>", "").replace("</em>", ""),
+      ask: this.#makeQuestion(),
+      selected: readChosen(filter, texts),
+      selectedFormat: texts.IDS_ST_SELECTED_LINE,
+      allName:
+        isOld && isOfMembers ? nameAll(filter.properties?.availableMembers, texts) : undefined,
+      isExcluded:
+        isOfMembers && features.hasFeature("excludeFilters") ? filter.isExcluded : undefined,
+      isReadOnly: this.isReadOnly,
+      isSingle: !isOfMembers,
+      canClear: isOld && isOfMembers,
+    });
+    this.picker.header.allowSearch =
+      isOfMembers && !this.isReadOnly && features.hasFeature("filterMemberSearch");
+    makeAutoObservable(this, { filter: false, picker: false }, { autoBind: true });
+  }
+
+  /** Parts of it may stand between the marks <em> and </em>. */
+  get title(): string {
+    const { name, title, widgetLinkingSourceWidgetTitle } = this.filter;
+    return widgetLinkingSourceWidgetTitle || name || title;
+  }
+
+  get isReadOnly(): boolean {
+    const { group, permissions } = this.filter;
+    // What a linked widget selects is changed there.
+    return this.#setting.isReadOnly || group === "widgetLinking" || permissions?.edit === false;
+  }
+
+  get isExcluded(): boolean {
+    return this.picker.isExcluded ?? this.filter.isExcluded;
+  }
+
+  get isChanged(): boolean {
+    const { isChanged, members } = this.picker.selection;
+    const hasTurned = members.length > 0 && this.isExcluded !== this.filter.isExcluded;
+    if (this.isNew) return !this.isRemoved;
+    return this.isRemoved || isChanged || hasTurned;
+  }
+
+  get members(): readonly Member[] {
+    const { isChanged, members } = this.picker.selection;
+    return isChanged
+      ? members.toSorted((one, other) => byName.compare(one.name, other.name))
+      : members;
+  }
+
+  /** What the row of the filter says of it; empty for all members, undefined for nothing at all. */
+  get pills(): readonly string[] | undefined {
+    const { collection, displayText, displayValue, filterTreeFilter, isOfMembers, isOld } =
+      this.filter;
+    const names = this.members.map(({ name }) => name);
+    if (names.length > 0) return names;
+    if (isOld && isTextOf("NA_MEMBER_NAME", displayValue)) return [displayValue];
+    const described = filterTreeFilter?.formulaString || displayText;
+    if ((collection || filterTreeFilter) && described) return [described];
+    return isOfMembers ? [] : undefined;
+  }
+
+  /** Collections and groups that an editor made are not chosen from here. */
+  get canOpen(): boolean {
+    const { collection, isDynamic, isOfDates, isOfMembers, isOfPrices } = this.filter;
+    const hasMembers = this.picker.selection.members.length > 0;
+    const isOpen = (isOfMembers && !collection) || isOfDates || isOfPrices;
+    return isOpen && (hasMembers || !(this.isReadOnly || isDynamic));
+  }
+
+  get canClear(): boolean {
+    const { isOfMembers, isOld } = this.filter;
+    const hasMembers = this.picker.selection.members.length > 0;
+    return isOfMembers && !isOld && hasMembers && !this.isReadOnly;
+  }
+
+  get canRemove(): boolean {
+    const { isOfDates, isOfPrices, permissions } = this.filter;
+    const hasMembers = this.picker.selection.members.length > 0;
+    const isChoice = isOfDates || isOfPrices;
+    return permissions?.remove === true && !hasMembers && !isChoice && !this.#setting.isReadOnly;
+  }
+
+  /** Lists the members anew: those of one filter can depend on what is chosen in another. */
+  open(): void {
+    const { header, list, load, show } = this.picker;
+    show("available");
+    const wasSearched = list.text !== "";
+    if (header.showSearchResults) header.clearSearch();
+    if (!this.isReadOnly && !wasSearched) void load();
+  }
+
+  clear(): void {
+    this.picker.selection.clear();
+    this.picker.show("available");
+  }
+
+  /** Back to how it was found. */
+  drop(): void {
+    this.picker.selection.drop();
+    if (this.picker.isExcluded !== undefined) this.picker.exclude(this.filter.isExcluded);
+  }
+
+  remove(): void {
+    this.isRemoved = true;
+  }
+
+  /** What becomes of the filter, as the server describes it by now. */
+  applyTo(filter: Filter): readonly Filter[] {
+    if (this.isRemoved) return [];
+    const { texts } = this.#setting;
+    const members = this.members.map(({ hostCode, name }) => ({ name, value: hostCode }));
+    const isAll = members.length === 0 && filter.isOld && filter.isOfMembers;
+    const all = { name: texts.ALL_MEMBERS_NAME, value: ALL_MEMBERS };
+    return [filter.selecting(isAll ? [all] : members, this.isExcluded)];
+  }
+
+  #makeQuestion(): AskForMembers {
+    const { ask, findWidgets, texts } = this.#setting;
+    const { filter } = this;
+    if (filter.isOld) {
+      return askFromStart(ask, filter, {
+        first: filter.isOfPrices ? [withoutPrices(texts)] : [],
+        onAllNamed: (name) => {
+          this.picker.allName = nameAll(name.match(/\d+/)?.[0], texts);
+        },
+      });
+    }
+    return filter.isOfMembers ? askByPages(ask, filter, findWidgets) : offerOptions(filter);
+  }
+}
+
+const byName = new Intl.Collator(undefined, { numeric: true });
+
+/** Older servers name members in one of three places. */
+function readChosen(filter: Filter, texts: Texts): readonly Member[] {
+  const { chosen, isOfMembers, isOfPrices, isOld, options = [], selectedMembers = [] } = filter;
+  if (!isOfMembers) {
+    const [first] = toMembers(chosen);
+    if (isOld && isOfPrices && !first?.hostCode) return [withoutPrices(texts)];
+    return first ? [first] : [];
+  }
+  if (!isOld) return toMembers(chosen);
+  const names = new Map([
+    ...selectedMembers.map(({ hostCode = "", name }) => [hostCode, name] as const),
+    ...chosen.flatMap(({ value = "", name }) => (name ? [[value, name] as const] : [])),
+    ...toMembers(options).map(({ hostCode, name }) => [hostCode, name] as const),
+  ]);
+  return toMembers(chosen.map(({ value = "" }) => ({ value, name: names.get(value) ?? "" })));
+}
+
+/** Figures can always be compared at no prices but their own. */
+function withoutPrices(texts: Texts): Member {
+  return { hostCode: "", name: texts.EQUIV_NONE_VALUE };
+}
+
+function nameAll(count: unknown, texts: Texts): string {
+  const isKnown = typeof count === "number" || typeof count === "string";
+  return isKnown ? format(texts.ALL_MEMBERS, count) : texts.ALL_MEMBERS_NAME;
+}

@@ -1,0 +1,263 @@
+import { expect, test } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
+import type { Member } from "../../shared/member-picker/MemberList.ts";
+import { chart, dashboard, settle, startDashboards } from "../dashboard/dashboardFixture.ts";
+import type { FilterChoice } from "./FilterChoice.ts";
+import type { FilterContext } from "./FilterPanel.ts";
+
+const members = (...names: string[]) => names.map((name) => ({ name, value: `${name}-1` }));
+const permissions = { edit: true, remove: true };
+const own = { type: "filterWidget", group: "workspace", dimId: 1, permissions };
+const region = { ...own, keyId: 1, name: "Region", members: members("North") };
+const store = { ...own, keyId: 2, name: "<em>Store</em> of today", members: [] };
+const dates = { type: "dateWidget", group: "workspace", name: "Dates" };
+const dateFilter = { value: "Year", dateFilter: { dates: ["Month", "Year"] } };
+const answered = { sid: "s1", widgets: [] };
+
+const pick = (...names: string[]): Member[] =>
+  names.map((name) => ({ name, hostCode: `${name}-1` }));
+
+async function start(response = {}, options = {}, context: FilterContext = {}) {
+  const started = await startDashboards(options);
+  const list = { filterList: [region, store, dates], dateFilter };
+  const current = await started.open(dashboard({ ...list, ...response }));
+  started.server.forgetRequests();
+  const openPanel = (of = context) => {
+    current.interaction.openFilters(of);
+    const panel = current.interaction.filterPanel;
+    if (!panel) throw new Error("The panel did not open.");
+    const find = (name: string) => {
+      const choice = panel.choices.find(({ title }) => title.includes(name));
+      if (!choice) throw new Error(`There is no filter ${name}.`);
+      return choice;
+    };
+    return { filters: panel, panel: panel.panel, find };
+  };
+  const sent = () =>
+    started
+      .updates()
+      .map(({ workspaceFilters, filterSelections }) =>
+        JSON.parse(decodeURIComponent(workspaceFilters ?? filterSelections ?? "")),
+      );
+  return { ...started, current, openPanel, sent };
+}
+
+/** Ticks members on the page of a filter. */
+function choose(choice: FilterChoice, ...names: string[]) {
+  for (const member of pick(...names)) choice.picker.tap(member);
+}
+
+test("the preview of a layout shows filters that nobody can change", async () => {
+  const { current, openPanel } = await start({ isAdvancedViewer: true });
+  current.editor.state = "preview";
+  const { filters, find } = openPanel();
+  expect([filters.tabs, filters.locks, find("Region").canClear]).toEqual([
+    ["available"],
+    undefined,
+    false,
+  ]);
+});
+
+test("chosen members are applied in one request, with their names, and all else stays", async () => {
+  const { prepare, openPanel, sent, updates, current } = await start();
+  const { filters, panel, find } = openPanel();
+  expect(panel.isChanged).toBe(false);
+  filters.open(find("Store"));
+  choose(find("Store"), "Ghent", "Antwerp");
+  panel.back();
+  expect(find("Store").pills).toEqual(["Antwerp", "Ghent"]);
+  prepare("update", { ...answered, filterList: [{ ...region, displayText: "Region: North" }] });
+  await panel.apply();
+  expect(updates()).toHaveLength(1);
+  expect(updates()[0]).toMatchObject({ subAction: "applyFilters" });
+  expect(updates()[0]).not.toHaveProperty("widgetId");
+  expect(sent()[0]).toEqual({
+    dimension: { "1 1": members("North"), "2 1": members("Antwerp", "Ghent") },
+    date: "Year",
+    isExcluded: { "1 1": false, "2 1": false },
+  });
+  expect([panel.isOpen, current.filterSummary]).toEqual([false, "Region: North"]);
+});
+
+test("a tap beside the open members applies them; Cancel sends nothing and forgets", async () => {
+  const { prepare, openPanel, sent } = await start();
+  const cancelled = openPanel();
+  cancelled.find("Region").clear();
+  cancelled.find("Region").remove();
+  expect(cancelled.filters.groups[0]?.choices).toHaveLength(2);
+  cancelled.panel.cancel();
+  const { filters, panel, find } = openPanel();
+  expect([panel.isChanged, filters.groups[0]?.choices.length]).toEqual([false, 3]);
+  expect(find("Region").pills).toEqual(["North"]);
+  filters.open(find("Dates"));
+  await settle();
+  expect(find("Dates").picker.list.members.map(({ name }) => name)).toEqual(["Month", "Year"]);
+  find("Dates").picker.tap({ hostCode: "Month", name: "Month" });
+  prepare("update", answered);
+  await panel.dismiss();
+  expect(sent().map(({ date }) => date)).toEqual(["Month"]);
+  expect(panel.isOpen).toBe(false);
+});
+
+test("a refused choice stays in the panel, and other requests follow the filters in force", async () => {
+  const { app, prepare, openPanel, sent, current } = await start();
+  const { panel, find } = openPanel();
+  find("Region").clear();
+  prepare("update", { errorMessage: "Too much" }, answered);
+  await panel.apply();
+  expect(app.messages.box?.message).toBe("Too much");
+  expect([panel.isOpen, find("Region").pills]).toEqual([true, []]);
+  await current.update(undefined);
+  expect(sent()[1].dimension["1 1"]).toEqual(members("North"));
+});
+
+test("a code that could be base64 is still the same after the server has repeated it", async () => {
+  const { prepare, openPanel, sent, current } = await start();
+  const { panel, find } = openPanel();
+  find("Store").picker.tap({ hostCode: "S045", name: "Ghent" });
+  const chosen = [{ name: "Ghent", value: "S045" }];
+  prepare("update", { ...answered, filterList: [region, { ...store, members: chosen }] }, answered);
+  await panel.apply();
+  await current.update(undefined);
+  expect(sent().map(({ dimension }) => dimension["2 1"])).toEqual([chosen, chosen]);
+});
+
+test("an answer that arrives meanwhile neither loses the choice nor is undone by it", async () => {
+  const { prepare, openPanel, sent, current } = await start();
+  const { panel, find } = openPanel();
+  choose(find("Store"), "Ghent");
+  prepare("update", { ...answered, filterList: [{ ...region, members: members("South") }, store] });
+  await current.update(undefined);
+  prepare("update", answered);
+  await panel.apply();
+  expect(sent()[1].dimension).toEqual({ "1 1": members("South"), "2 1": members("Ghent") });
+});
+
+test("members that are left out, and a filter that goes from the dashboard", async () => {
+  const { prepare, openPanel, sent } = await start();
+  const { panel, filters, find } = openPanel();
+  expect(
+    [find("Region"), find("Store")].map(({ canClear, canRemove }) => [canClear, canRemove]),
+  ).toEqual([
+    [true, false],
+    [false, true],
+  ]);
+  find("Region").picker.exclude(true);
+  expect([panel.isChanged, find("Region").isExcluded]).toEqual([true, true]);
+  filters.open(find("Store"));
+  filters.removeOpen(find("Store"));
+  prepare("update", answered);
+  await panel.apply();
+  expect(sent()[0]).toMatchObject({ isExcluded: { "1 1": true } });
+  expect(sent()[0].dimension).toEqual({ "1 1": members("North") });
+});
+
+test.each<[string, FilterContext, string[], object]>([
+  ["a widget", {}, ["Own", "Followed"], { "5 1": members("x") }],
+  ["a date setup", { dateSetupId: "d2" }, ["Second"], { "7 1": members("x") }],
+])("the filters of %s go into a step with all others of the widget", async (...given) => {
+  const [, context, titles, changed] = given;
+  const inWidget = { ...own, members: [] };
+  const widget = chart(1, {
+    filters: [
+      { ...inWidget, keyId: 5, group: "widget", name: "Own" },
+      { ...inWidget, keyId: 6, group: "widgetLinking", name: "Followed" },
+      { ...inWidget, keyId: 7, group: "date", dateSetupId: "d2", name: "Second" },
+      {
+        ...inWidget,
+        keyId: 8,
+        group: "date",
+        dateSetupId: "d1",
+        name: "First",
+        members: members("y"),
+      },
+    ],
+  });
+  const { prepare, openPanel, sent, updates, current } = await start({ widgets: [widget] });
+  const [opened] = current.widgets;
+  const { filters, panel } = openPanel({ ...context, ...(opened && { widget: opened }) });
+  expect(filters.choices.map(({ title }) => title)).toEqual(titles);
+  filters.choices[0]?.picker.tap({ hostCode: "x-1", name: "x" });
+  prepare("update", answered);
+  await panel.apply();
+  const [entry] = JSON.parse(decodeURIComponent(updates()[0]?.widgets ?? ""));
+  // The server forgets those that the step does not name.
+  const dimension = { "5 1": [], "7 1": [], "8 1": members("y"), ...changed };
+  expect(entry.downLevels[0].widgetFilters.dimension).toEqual(dimension);
+  expect(entry.downLevels[0].dateSetupId).toBe(context.dateSetupId ?? null);
+  expect(sent()[0].dimension["1 1"]).toEqual(members("North"));
+  expect(updates()[0]).not.toHaveProperty("globalFilterSetDimensions");
+});
+
+test("members come page by page, and a failed page leaves no gap", async () => {
+  const { prepare, openPanel, server } = await start();
+  const { filters, find } = openPanel();
+  choose(find("Region"), "South");
+  const pageOf = (...names: string[]) => ({
+    availableMembers: {
+      records: names.map((name) => ({ name, hostcode: `${name}-1` })),
+      pagingInfo: { pageSize: 2, totalPages: 3 },
+    },
+  });
+  prepare("getKeyDimMembers", pageOf("a", " "));
+  const { picker } = find("Store");
+  filters.open(find("Store"));
+  await settle();
+  server.fail("dashboard/getKeyDimMembers", { status: 500 });
+  await picker.loadMore();
+  prepare("getKeyDimMembers", pageOf("c", "d"), pageOf("e"));
+  await picker.loadMore();
+  expect(picker.list.hasMore).toBe(true);
+  await picker.loadMore();
+  expect(picker.list.hasMore).toBe(false);
+  expect(picker.list.members.map(({ name }) => name)).toEqual(["a", " -1", "c", "d", "e"]);
+  const asked = server.requestsFor("dashboard/getKeyDimMembers").map(({ fields }) => fields);
+  const starts = asked.map((fields) => JSON.parse(fields.filterRetrievalParams ?? "").startIndex);
+  expect(starts).toEqual([0, 2, 2, 4]);
+  // What can be chosen here depends on what was chosen there, though it is not applied yet.
+  expect(decodeURIComponent(asked[0]?.workspaceFilters ?? "")).toContain("South-1");
+});
+
+const oldRegion = {
+  ...{ id: 1, type: "dimensionFilter", title: "Region", filterType: "selectMany" },
+  selectedOptions: [{ value: "N" }],
+  selectedMembers: [{ hostCode: "N", name: "North" }],
+  properties: { keyDim: { keyId: 1, dimensionId: 1 }, availableMembers: 6 },
+};
+
+test("an older server gets codes, and its lists begin with the row for all", async () => {
+  const { prepare, openPanel, sent, server } = await start(
+    { filters: [oldRegion] },
+    { dataSet: DATA_SET.older },
+  );
+  const { filters, panel, find } = openPanel();
+  const { picker } = find("Region");
+  expect([find("Region").pills, picker.allName]).toEqual([["North"], "All (6)"]);
+  const options = members("a", "b").concat({ name: "mehr ...", value: "mehr ..." });
+  const all = { name: "Alle (7)", value: "*****ALL MEMBERS*****" };
+  prepare("listFilterMembers", { filters: [{ options: [all, ...options] }] });
+  filters.open(find("Region"));
+  await settle();
+  expect([picker.allName, picker.list.members.length, picker.list.hasMore]).toEqual([
+    "All (7)",
+    2,
+    true,
+  ]);
+  prepare("listFilterMembers", { filters: [{ options: members("a", "b", "c") }] });
+  await picker.loadMore();
+  const sizes = server
+    .requestsFor("dashboard/listFilterMembers")
+    .map(({ fields }) => fields.pageSize);
+  expect([sizes, picker.list.members.length]).toEqual([["1000", "104"], 3]);
+
+  picker.tap({ hostCode: "N", name: "North" });
+  expect(picker.selectedText).toBe("Selected (All)");
+  prepare("update", answered, answered);
+  await panel.apply();
+  const again = openPanel();
+  expect(again.find("Region").pills).toEqual([]);
+  choose(again.find("Region"), "b");
+  await again.panel.apply();
+  const codes = sent().map(({ dimension }) => Object.values(dimension)[0]);
+  expect(codes).toEqual([["*****ALL MEMBERS*****"], ["b-1"]]);
+});

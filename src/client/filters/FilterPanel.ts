@@ -1,0 +1,256 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { Texts } from "../../shared/text/texts.ts";
+import { Panel, type PanelPage } from "../../shared/ui/panel/Panel.ts";
+import type { App } from "../app/App.ts";
+import type { Answer } from "../connection/Connection.ts";
+import type { Dashboard } from "../dashboard/Dashboard.ts";
+import type { PlacesInFilters } from "../location/filters/PlacesInFilters.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import { APPLYING, applyFilters } from "./applyFilters.ts";
+import type { AskingWidgets, AskServer } from "./askForMembers.ts";
+import { CollectionPages } from "./collections/CollectionPages.ts";
+import { Filter } from "./Filter.ts";
+import { FilterChoice, type Setting } from "./FilterChoice.ts";
+import { FilterLocks } from "./global/FilterLocks.ts";
+import { loadSet } from "./saved/loadSet.ts";
+import { SavedTab } from "./saved/SavedTab.ts";
+import { isOfDashboard, selectionFields, writeSelections } from "./selections.ts";
+
+/** Whose filters a panel shows: without anything, those of the whole dashboard. */
+export interface FilterContext {
+  readonly widget?: Widget;
+  /** One of the date setups of the widget. */
+  readonly dateSetupId?: string;
+  /** What the filters are about, where the user could not tell. */
+  readonly title?: string;
+}
+
+export type FilterTab = "collections" | "saved" | "available";
+
+interface Group {
+  readonly name: string;
+  readonly label: string;
+  readonly choices: readonly FilterChoice[];
+}
+
+/**
+ * The panel in which filters are changed, from its opening to its end. The filters in force stay as
+ * they are until the changes are applied.
+ */
+export class FilterPanel implements PanelPage {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  readonly name = "filtersDialog";
+  readonly context: FilterContext;
+  readonly panel = new Panel(this);
+  readonly #setting: Setting;
+  readonly collections: CollectionPages;
+  readonly saved: SavedTab;
+  /** Missing where nothing can be locked for all dashboards. */
+  readonly locks: FilterLocks | undefined;
+  /** The places that all dashboards are about, unless the filters are those of a widget. */
+  readonly places: PlacesInFilters | undefined;
+  choices: readonly FilterChoice[];
+  tab: FilterTab = "available";
+
+  constructor(app: App, dashboard: Dashboard, context: FilterContext = {}) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    this.context = context;
+    const { features, texts } = dashboard;
+    const { isReadOnly } = this;
+    const findWidgets = () => this.askingWidgets;
+    this.#setting = { texts, features, isReadOnly, ask: this.ask, findWidgets };
+    this.choices = this.#filters.map((filter) => new FilterChoice(filter, this.#setting));
+    this.collections = new CollectionPages(app, dashboard, this);
+    this.saved = new SavedTab(app, () => this.#edited);
+    const { global } = app.filters;
+    const canLock = global.isOffered && !isReadOnly && !context.widget;
+    this.locks = canLock ? new FilterLocks(global, () => this.#edited) : undefined;
+    // Another device may have locked some, which Apply here is not to undo.
+    if (canLock) void global.load();
+    this.places = context.widget ? undefined : app.locations.openInFilters(dashboard);
+    makeAutoObservable(
+      this,
+      {
+        ...{ context: false, panel: false, collections: false, saved: false, locks: false },
+        ...{ ask: false, choices: observableRef, places: false },
+      },
+      { autoBind: true },
+    );
+  }
+
+  /** A preview shows what a layout looks like, and changes nothing else. */
+  get isReadOnly(): boolean {
+    const { editor, isOffline } = this.#dashboard;
+    return isOffline || editor.state === "preview";
+  }
+
+  /** What the first page of the panel can show. */
+  get tabs(): readonly FilterTab[] {
+    const canLoad = !this.isReadOnly && !this.context.widget;
+    return [
+      ...(this.collections.isOffered ? ["collections" as const] : []),
+      ...(canLoad ? ["saved" as const] : []),
+      "available",
+    ];
+  }
+
+  get isChanged(): boolean {
+    return this.#hasChanges || this.saved.chosen !== undefined;
+  }
+
+  /** A set that is only marked is loaded by Apply alone. */
+  get onDismiss(): "apply" | "drop" {
+    return this.#hasChanges ? "apply" : "drop";
+  }
+
+  get canSave(): boolean {
+    const hasFilters = this.choices.length > 0 && this.context.dateSetupId === undefined;
+    return hasFilters && this.tab === "available" && !this.isReadOnly;
+  }
+
+  get groups(): readonly Group[] {
+    const shown = this.choices.filter(({ isRemoved }) => !isRemoved);
+    const names = [...new Set(shown.map(({ filter }) => filter.group))].sort();
+    return names.map((name) => ({
+      name,
+      label: resolveGroupLabel(name, this.#dashboard.texts),
+      choices: shown.filter(({ filter }) => filter.group === name),
+    }));
+  }
+
+  showTab(tab: FilterTab): void {
+    this.tab = tab;
+    this.saved.leave();
+    if (tab === "collections") void this.collections.browser.start();
+  }
+
+  open(choice: FilterChoice): void {
+    choice.open();
+    this.panel.show(choice);
+  }
+
+  /** From the page of the filter itself: there is nothing left to see on it. */
+  removeOpen(choice: FilterChoice): void {
+    choice.remove();
+    this.panel.back();
+  }
+
+  /**
+   * Lists another filter, which waits to be applied. It can come from one that is listed: it takes
+   * the place of members without a name, and what was chosen in any other filter is given up.
+   */
+  add(filter: Filter, origin?: FilterChoice): FilterChoice {
+    const known = this.choices.find((choice) => choice.filter.isSameAs(filter));
+    if (known) known.isRemoved = false;
+    const added = known ?? new FilterChoice(filter, this.#setting, true);
+    const isReplaced = origin?.filter.type === "tempCollection";
+    if (isReplaced) origin.remove();
+    else origin?.drop();
+    if (known) return known;
+    const place = isReplaced ? this.choices.indexOf(origin) : this.choices.length;
+    this.choices = this.choices.toSpliced(place, 0, added);
+    return added;
+  }
+
+  /** Takes a filter out of the list that was not applied. */
+  withdraw(choice: FilterChoice): void {
+    this.choices = this.choices.filter((each) => each !== choice);
+  }
+
+  async apply(): Promise<boolean> {
+    const { chosen } = this.saved;
+    if (!chosen) return this.context.widget ? this.#applyToWidget() : this.#apply(this.#edited);
+    const set = await this.#app.filters.saved.load(chosen);
+    if (!set || this.#dashboard.closed.aborted) return false;
+    return this.#apply(loadSet(this.#edited, set, this.#dashboard.features));
+  }
+
+  #apply(filters: readonly Filter[]): Promise<boolean> {
+    const request = () => applyFilters(this.#app.filters.global, this.#dashboard, filters);
+    return this.places?.apply(request) ?? request();
+  }
+
+  #applyToWidget(): Promise<boolean> {
+    const { widget, dateSetupId = null } = this.context;
+    if (!widget) return Promise.resolve(false);
+    // The step takes the place of all filters of the widget, those of its dates among them.
+    const own = this.#filtersOfWidget(widget).filter(({ group }) => APPLIED_GROUPS.includes(group));
+    const widgetFilters = writeSelections(this.#edit(own), this.#dashboard.features);
+    return this.#dashboard.update(widget, {
+      downLevel: { widgetFilters, dateSetupId },
+      fields: APPLYING,
+    });
+  }
+
+  get #hasChanges(): boolean {
+    return this.places?.isChanged || this.choices.some(({ isChanged }) => isChanged);
+  }
+
+  /** As the user has them in the panel. */
+  get #edited(): readonly Filter[] {
+    return this.#edit(this.#filters);
+  }
+
+  /** Those in force, which an answer may have changed since the panel opened. */
+  get #filters(): readonly Filter[] {
+    const { widget, dateSetupId } = this.context;
+    if (!widget) return this.#dashboard.filters.filter(isOfDashboard);
+    const own = this.#filtersOfWidget(widget);
+    if (dateSetupId === undefined) return own.filter(({ group }) => WIDGET_GROUPS.includes(group));
+    return own.filter((each) => each.group === "date" && each.dateSetupId === dateSetupId);
+  }
+
+  #filtersOfWidget(widget: Widget): readonly Filter[] {
+    const { widgets } = this.#dashboard;
+    const { filters = [] } = widgets.find(({ id }) => id === widget.id) ?? widget;
+    return filters.map((item) => new Filter(item));
+  }
+
+  get askingWidgets(): AskingWidgets {
+    const { description, layout } = this.#dashboard;
+    const isExplored = description.currentMode === "explore";
+    return {
+      own: this.context.widget?.id,
+      explored: isExplored ? layout.visibleWidgets[0]?.id : undefined,
+    };
+  }
+
+  #edit(filters: readonly Filter[]): readonly Filter[] {
+    const changed = this.choices.filter(({ isChanged }) => isChanged);
+    const edited = filters.flatMap((filter) => {
+      const choice = changed.find((each) => !each.isNew && each.filter.isSameAs(filter));
+      return choice ? choice.applyTo(filter) : [filter];
+    });
+    const added = changed.filter(({ isNew }) => isNew);
+    return [...edited, ...added.flatMap((choice) => choice.applyTo(choice.filter))];
+  }
+
+  /** The members of a filter can depend on what was chosen in the others, applied or not. */
+  readonly ask: AskServer = (fields, signal): Promise<Answer<unknown>> => {
+    const { closed, features } = this.#dashboard;
+    const chosen = !this.context.widget && selectionFields(this.#edited, features);
+    return this.#app.dashboards.ask(
+      { resource: "dashboard", ...fields, ...chosen },
+      { mask: false, signal: AbortSignal.any([signal, closed]) },
+    );
+  };
+}
+
+/** Those that the server keeps with a widget. */
+const APPLIED_GROUPS = ["widget", "date"];
+/** Those that the panel of a widget lists. */
+const WIDGET_GROUPS = ["widget", "widgetLinking"];
+
+/** The heading of a group of filters. */
+function resolveGroupLabel(group: string, texts: Texts): string {
+  const labels: { readonly [group: string]: string } = {
+    breadcrumb: texts.DOWNLEVELS,
+    widget: texts.WIDGET_FILTERS,
+    workspace: texts.WORKSPACE_FILTERS,
+    includedFilters: texts.INCLUDED_FILTERS,
+    widgetLinking: texts.WIDGET_LINK_FILTERS,
+  };
+  return labels[group] ?? group;
+}

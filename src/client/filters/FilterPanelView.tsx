@@ -1,0 +1,235 @@
+import { observer } from "mobx-react-lite";
+import type { ReactNode } from "react";
+import { MemberPickerView } from "../../shared/member-picker/MemberPickerView.tsx";
+import { Button } from "../../shared/ui/Button.tsx";
+import { ChoicesTitle } from "../../shared/ui/choices/Choices.tsx";
+import { FilterRow } from "../../shared/ui/choices/FilterRow.tsx";
+import { Pills } from "../../shared/ui/choices/Pills.tsx";
+import { Segments } from "../../shared/ui/fields/Segments.tsx";
+import { SimpleHeader } from "../../shared/ui/headers/SimpleHeader.tsx";
+import { IconButton } from "../../shared/ui/Icon.tsx";
+import type { PanelPage } from "../../shared/ui/panel/Panel.ts";
+import {
+  ChangesBar,
+  PanelBar,
+  PanelContent,
+  PanelTabs,
+} from "../../shared/ui/panel/PanelParts.tsx";
+import { PanelView } from "../../shared/ui/panel/PanelView.tsx";
+import { useTexts } from "../../shared/ui/TextsContext.tsx";
+import { CollectionMembers } from "./collections/CollectionMembers.ts";
+import { CollectionMembersPage } from "./collections/CollectionMembersPage.tsx";
+import { NewCollection } from "./collections/saving/NewCollection.ts";
+import { NewCollectionPage } from "./collections/saving/NewCollectionPage.tsx";
+import { SaveCollection } from "./collections/saving/SaveCollection.ts";
+import { SaveCollectionPage } from "./collections/saving/SaveCollectionPage.tsx";
+import { CollectionBrowserView } from "./collections/tree/CollectionBrowserView.tsx";
+import { FilterChoice } from "./FilterChoice.ts";
+import type { FilterPanel, FilterTab } from "./FilterPanel.ts";
+import { FilterLock, LockRow } from "./global/FilterLockViews.tsx";
+import { NewSetCard } from "./saved/NewSetCard.tsx";
+import { SavedSetList } from "./saved/SavedSetList.tsx";
+import "./filter-panel.css";
+
+type Props = {
+  filters: FilterPanel;
+  /** What the list begins with. */
+  children?: ReactNode;
+};
+
+export const FilterPanelView = observer(function FilterPanelView({ filters, children }: Props) {
+  const texts = useTexts();
+  return (
+    <PanelView
+      panel={filters.panel}
+      label={texts.IDS_CONTEXT_FILTER}
+      edge="right"
+      itemId="filtersbar"
+      className="filter-panel"
+    >
+      {(page) => (
+        <Page filters={filters} page={page}>
+          {children}
+        </Page>
+      )}
+    </PanelView>
+  );
+});
+
+function Page({ filters, page, children }: Props & { page: PanelPage }) {
+  if (page instanceof FilterChoice) return <Members filters={filters} choice={page} />;
+  if (page instanceof NewCollection) return <NewCollectionPage page={page} />;
+  if (page instanceof CollectionMembers) return <CollectionMembersPage page={page} />;
+  if (page instanceof SaveCollection) return <SaveCollectionPage page={page} />;
+  return <Start filters={filters}>{children}</Start>;
+}
+
+const Start = observer(function Start({ filters, children }: Props) {
+  const { canSave, collections, context, isReadOnly, saved, tab, tabs } = filters;
+  const texts = useTexts();
+  if (tab === "collections") {
+    return (
+      <CollectionBrowserView collections={collections}>
+        <Tabs filters={filters} />
+      </CollectionBrowserView>
+    );
+  }
+  return (
+    <>
+      <SimpleHeader title={texts.IDS_CONTEXT_FILTER} />
+      {context.title && (
+        <p className="filter-context-title" data-item-id="filterContextTitle">
+          {context.title}
+        </p>
+      )}
+      {tabs.length > 1 && <Tabs filters={filters} />}
+      <PanelContent key={tab}>
+        {tab === "saved" && <SavedSetList tab={saved} />}
+        {tab === "available" && children}
+        {tab === "available" && <FilterList filters={filters} />}
+      </PanelContent>
+      {!isReadOnly && (
+        <ChangesBar applyId="applySelectionsBtn">
+          {canSave && (
+            <Button
+              data-item-id="saveFilterSetBtn"
+              onPress={({ currentTarget }) => saved.keep(currentTarget)}
+            >
+              {texts.SAVE_FILTERS}
+            </Button>
+          )}
+        </ChangesBar>
+      )}
+      {saved.newSet && <NewSetCard newSet={saved.newSet} />}
+    </>
+  );
+});
+
+const Tabs = observer(function Tabs({ filters }: { filters: FilterPanel }) {
+  const { showTab, tab, tabs } = filters;
+  const texts = useTexts();
+  const segments: Readonly<Record<FilterTab, { text: string; itemId: string }>> = {
+    collections: { text: texts.COLLECTIONS, itemId: "viewCollectionsBtn" },
+    saved: { text: texts.SAVED, itemId: "viewSavedBtn" },
+    available: { text: texts.AVAILABLE, itemId: "viewAvailableBtn" },
+  };
+  return (
+    <PanelTabs>
+      <Segments
+        isWide
+        label={texts.IDS_CONTEXT_FILTER}
+        segments={tabs.map((value) => ({ value, ...segments[value] }))}
+        value={tab}
+        onChange={showTab}
+      />
+    </PanelTabs>
+  );
+});
+
+const FilterList = observer(function FilterList({ filters }: { filters: FilterPanel }) {
+  return (
+    <>
+      {filters.locks && <LockRow locks={filters.locks} />}
+      {filters.groups.map(({ name, label, choices }) => (
+        <section key={name}>
+          {label && <ChoicesTitle>{label}</ChoicesTitle>}
+          {choices.map((choice) => (
+            <Row key={choice.filter.recordId} filters={filters} choice={choice} />
+          ))}
+        </section>
+      ))}
+    </>
+  );
+});
+
+type ChoiceProps = { filters: FilterPanel; choice: FilterChoice };
+
+const Row = observer(function Row({ filters, choice }: ChoiceProps) {
+  const { canClear, canOpen, canRemove, clear, isExcluded, picker, pills, remove, title } = choice;
+  const { filterType } = choice.filter;
+  const texts = useTexts();
+  const count = picker.selection.members.length;
+  if (choice.filter.type === "customGroup") return <ChoicesTitle>{picker.title}</ChoicesTitle>;
+  const hasCount = choice.filter.isOld && filterType === "selectMany" && count > 0;
+  return (
+    <FilterRow
+      start={
+        filters.locks && (
+          <FilterLock locks={filters.locks} filter={choice.filter} name={picker.title} />
+        )
+      }
+      name={
+        <>
+          <Emphasised text={title} />
+          {hasCount && ` (${count})`}
+        </>
+      }
+      onPress={canOpen ? () => filters.open(choice) : undefined}
+      end={
+        canClear ? (
+          <IconButton src="x.svg" label={`${texts.CLEAR} ${picker.title}`} onPress={clear} />
+        ) : (
+          canRemove && (
+            <IconButton
+              src="trashcang.svg"
+              label={`${texts.REMOVE_FROM_DASHBOARD}: ${picker.title}`}
+              onPress={remove}
+            />
+          )
+        )
+      }
+    >
+      {pills && <Pills names={pills} isExcluded={isExcluded && pills.length > 0} />}
+    </FilterRow>
+  );
+});
+
+/** The server marks the part of a name that matters most. */
+function Emphasised({ text }: { text: string }) {
+  const [, before, marked, after] = text.match(/^(.*?)<em>(.*?)<\/em>(.*)$/s) ?? [];
+  if (marked === undefined) return text;
+  return (
+    <>
+      {before}
+      <em>{marked}</em>
+      {after}
+    </>
+  );
+}
+
+/** The members of one filter. What is chosen here waits for the panel's own Apply. */
+const Members = observer(function Members({ filters, choice }: ChoiceProps) {
+  const { canClear, canRemove, clear, picker } = choice;
+  const texts = useTexts();
+  return (
+    <MemberPickerView
+      picker={picker}
+      foot={
+        (canClear || canRemove) && (
+          <Button
+            kind="text"
+            data-item-id="clearOrRemoveBtn"
+            onPress={canClear ? clear : () => filters.removeOpen(choice)}
+          >
+            {canClear ? texts.CLEAR : texts.REMOVE_FROM_DASHBOARD}
+          </Button>
+        )
+      }
+    >
+      <PanelBar>
+        {filters.collections.canSave(choice) && (
+          <Button
+            data-item-id="saveCollectionBtn"
+            disabled={picker.selection.members.length === 0}
+            onPress={() => void filters.collections.saveFilter(choice)}
+          >
+            {texts.IDS_BTN_SAVE_S}
+          </Button>
+        )}
+        <Button kind="primary" data-item-id="confirmSelectionsBtn" onPress={filters.panel.back}>
+          {texts.DONE}
+        </Button>
+      </PanelBar>
+    </MemberPickerView>
+  );
+});

@@ -1,0 +1,159 @@
+import { readList, readNumber, readObject, readWord } from "../../shared/core/readers.ts";
+import type {
+  AskForMembers,
+  Member,
+  MemberQuestion,
+} from "../../shared/member-picker/MemberList.ts";
+import { isTextOf } from "../../shared/text/comparedTexts.ts";
+import type { Answer, RequestFields } from "../connection/Connection.ts";
+import { ALL_MEMBERS, type Filter, type FilterMember, type FilterOption } from "./Filter.ts";
+
+/** Asks about the open dashboard, under the filters as they stand in the panel. */
+export type AskServer = (fields: RequestFields, signal: AbortSignal) => Promise<Answer<unknown>>;
+
+/** The widgets that a question for members names. */
+export interface AskingWidgets {
+  /** The one whose filters the panel shows. */
+  readonly own: number | undefined;
+  /** The one that is explored, on a dashboard made for that. */
+  readonly explored: number | undefined;
+}
+
+const readRecords = readList(readObject({ name: readWord, hostcode: readWord, value: readWord }));
+const readPage = readObject({
+  selectedMembers: readObject({ records: readRecords }),
+  availableMembers: readObject({
+    records: readRecords,
+    pagingInfo: readObject({ pageSize: readNumber, totalPages: readNumber }),
+  }),
+});
+
+/** The members of a filter, page by page as the server divides them. */
+export function askByPages(
+  ask: AskServer,
+  filter: Filter,
+  findWidgets: () => AskingWidgets,
+): AskForMembers {
+  let pageSize = 0;
+  return async (question, signal) => {
+    const startIndex = question.page * pageSize;
+    const params = { ...describeFilter(filter, findWidgets(), question), startIndex };
+    const fields = { action: "getKeyDimMembers", filterRetrievalParams: JSON.stringify(params) };
+    const answer = await ask(fields, signal);
+    if (!answer.ok) return answer;
+    const { availableMembers, selectedMembers } = readPage(answer.data) ?? {};
+    const { records, pagingInfo } = availableMembers ?? {};
+    pageSize = pagingInfo?.pageSize ?? pageSize;
+    // A search finds all at once.
+    const hasMore = question.text === "" && question.page + 1 < (pagingInfo?.totalPages ?? 0);
+    const selected = fromRecords(selectedMembers?.records);
+    return { ok: true, data: { members: fromRecords(records), selected, hasMore } };
+  };
+}
+
+function fromRecords(records: ReturnType<typeof readRecords> = []): readonly Member[] {
+  return toMembers(
+    records.map(({ name = "", hostcode, value }) => ({ name, value: hostcode ?? value ?? "" })),
+  );
+}
+
+function describeFilter(filter: Filter, widgets: AskingWidgets, question: MemberQuestion): object {
+  const { own = null, explored } = widgets;
+  const { page, text, settings } = question;
+  const isFirst = page === 0 && text === "";
+  const widgetId = filter.widgetId ?? own;
+  const { group, type, keyId, dimId, collection } = filter;
+  const { isVisibleToAdvancedViewers, benchmarkingOptions } = filter;
+  return {
+    filterWidgetId: explored === undefined ? null : (filter.widgetId ?? null),
+    widgetId: explored === undefined || isFirst ? widgetId : explored,
+    filteredRequested: true,
+    searchParams:
+      text === ""
+        ? null
+        : {
+            searchText: text,
+            descFieldId: settings.viewBy === "1" ? 0 : 1,
+            isBeginsWith: settings.searchType === "start",
+            isCaseSensitive: settings.caseSensitive,
+          },
+    filterItem: {
+      ...{ widgetId: own, group, type, keyId, dimId, collection },
+      ...{ isVisibleToAdvancedViewers, benchmarkingOptions },
+    },
+    filterGroupBy: true,
+    returnAllSelected: isFirst,
+    useSelectedBys: false,
+  };
+}
+
+const FIRST_PAGE = 1000;
+const NEXT_PAGE = 100;
+/** The rows for all members and for more count as members, too. */
+const OTHER_ROWS = 2;
+
+const readNamed = readObject({ name: readWord, value: readWord });
+const readOptions = readList<FilterOption>((given) => readWord(given) ?? readNamed(given));
+const readListed = readObject({
+  filters: readList(readObject({ options: readOptions })),
+  /** Where a search was answered. */
+  options: readOptions,
+});
+
+interface ListRows {
+  /** What the client offers before all that the server lists. */
+  readonly first: readonly Member[];
+  readonly onAllNamed: (name: string) => void;
+}
+
+/** The members of an older server's filter. Each page begins again from the first one. */
+export function askFromStart(
+  ask: AskServer,
+  { id }: Filter,
+  { first, onAllNamed }: ListRows,
+): AskForMembers {
+  return async ({ text, settings, page, listed }, signal) => {
+    const search = text !== "" && {
+      memberSearchText: text,
+      isBeginsWith: settings.searchType === "start",
+      isCaseSensitive: settings.caseSensitive,
+      isHostCodeSearch: settings.viewBy === "1",
+    };
+    const pageSize = page === 0 ? FIRST_PAGE : listed + OTHER_ROWS + NEXT_PAGE;
+    const answer = await ask(
+      { action: "listFilterMembers", filterId: id, hideMask: true, pageSize, ...search },
+      signal,
+    );
+    if (!answer.ok) return answer;
+    const { filters, options } = readListed(answer.data) ?? {};
+    const given = (search ? options : filters?.[0]?.options) ?? [];
+    const all = given.find((option) => codeOf(option) === ALL_MEMBERS);
+    if (typeof all === "object") onAllNamed(all.name ?? "");
+    const members = [...first, ...toMembers(given.filter((each) => !isMore(each)))];
+    return { ok: true, data: { members, hasMore: !search && given.some(isMore) } };
+  };
+}
+
+/** What a filter offers that needs no question, such as its dates. */
+export function offerOptions({ options = [] }: Filter): AskForMembers {
+  return async () => ({ ok: true, data: { members: toMembers(options) } });
+}
+
+/** As a picker lists them. One without a name is known by its code. */
+export function toMembers(given: readonly (FilterMember | FilterOption)[]): readonly Member[] {
+  return given
+    .map((each) => {
+      const hostCode = codeOf(each);
+      const name = String((typeof each === "object" ? each.name : each) ?? "");
+      return { hostCode, name: name.trim() === "" ? hostCode : name };
+    })
+    .filter(({ hostCode }) => hostCode !== ALL_MEMBERS);
+}
+
+function codeOf(option: FilterMember | FilterOption): string {
+  return String((typeof option === "object" ? (option.value ?? option.name) : option) ?? "");
+}
+
+function isMore(option: FilterOption): boolean {
+  return isTextOf("MORE_MEMBERS", codeOf(option));
+}

@@ -1,0 +1,77 @@
+import { makeAutoObservable } from "mobx";
+import { readFlag, readObject } from "../../../shared/core/readers.ts";
+import { MemberPicker } from "../../../shared/member-picker/MemberPicker.ts";
+import type { Texts } from "../../../shared/text/texts.ts";
+import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
+import { type AskServer, askByPages } from "../askForMembers.ts";
+import { Filter } from "../Filter.ts";
+import type { CollectionPages } from "./CollectionPages.ts";
+import type { ChosenMembers } from "./collectionFilters.ts";
+import type { CollectionNode } from "./tree/CollectionNode.ts";
+
+const readExcluded = readObject({ excludeChecked: readFlag });
+
+/** The members of one key or dimension, of which a collection is made. */
+export class CollectionMembers implements PanelPage {
+  readonly name = "keyDimMemberListPanel";
+  readonly onDismiss = "wait";
+  readonly #pages: CollectionPages;
+  readonly #node: CollectionNode;
+  readonly #showsAll: boolean;
+  readonly picker: MemberPicker;
+
+  constructor(texts: Texts, pages: CollectionPages, node: CollectionNode, showsAll: boolean) {
+    const { ask, askingWidgets } = pages.filters;
+    this.#pages = pages;
+    this.#node = node;
+    this.#showsAll = showsAll;
+    const askAndLook: AskServer = async (fields, signal) => {
+      const answer = await ask(fields, signal);
+      const isExcluded = answer.ok && readExcluded(answer.data)?.excludeChecked;
+      if (isExcluded && !signal.aborted) this.picker.exclude(true);
+      return answer;
+    };
+    this.picker = new MemberPicker(() => texts, {
+      title: node.text,
+      ask: askByPages(askAndLook, new Filter(node.fields), () => askingWidgets),
+      isExcluded: false,
+    });
+    this.picker.header.allowSearch = false;
+    makeAutoObservable(this, { picker: false }, { autoBind: true });
+  }
+
+  /** Members that were chosen are not to be lost by a tap beside the panel. */
+  get isChanged(): boolean {
+    return this.canSave;
+  }
+
+  get canSave(): boolean {
+    return this.picker.selection.members.length > 0;
+  }
+
+  /** All members can be applied, too. */
+  get canApply(): boolean {
+    const { failure, isLoading } = this.picker.list;
+    return !isLoading && failure === undefined;
+  }
+
+  clear(): void {
+    this.picker.selection.clear();
+    this.picker.show("available");
+  }
+
+  save(): Promise<void> {
+    return this.#pages.save(this.#chosen, undefined, this.#showsAll);
+  }
+
+  /** Filters by them, without a name. */
+  filter(): Promise<void> {
+    return this.#pages.applyMembers(this.#chosen);
+  }
+
+  get #chosen(): ChosenMembers {
+    const { isExcluded = false, selection } = this.picker;
+    const { keyId, dimId = -1, text = "" } = this.#node.fields;
+    return { keyId, dimId, title: text, members: selection.members, isExclude: isExcluded };
+  }
+}

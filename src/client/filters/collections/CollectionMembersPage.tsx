@@ -1,0 +1,44 @@
+import { observer } from "mobx-react-lite";
+import { MemberPickerView } from "../../../shared/member-picker/MemberPickerView.tsx";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { PanelBar } from "../../../shared/ui/panel/PanelParts.tsx";
+import { usePanelPage } from "../../../shared/ui/panel/PanelView.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import type { CollectionMembers } from "./CollectionMembers.ts";
+
+/** Members are chosen here, and then kept under a name or applied at once. */
+export const CollectionMembersPage = observer(function CollectionMembersPage(props: {
+  page: CollectionMembers;
+}) {
+  const { canApply, canSave, clear, filter, picker, save } = props.page;
+  const { panel } = usePanelPage();
+  const texts = useTexts();
+  return (
+    <MemberPickerView
+      picker={picker}
+      foot={
+        canSave && (
+          <Button kind="text" data-item-id="clearSelectionsBtn" onPress={clear}>
+            {texts.CLEAR}
+          </Button>
+        )
+      }
+    >
+      <PanelBar>
+        <Button data-item-id="cancelCollectionBtn" onPress={panel.backToStart}>
+          {texts.IDS_BTN_CANCEL_C}
+        </Button>
+        {canSave && (
+          <Button data-item-id="saveCollectionBtn" onPress={() => void save()}>
+            {texts.IDS_BTN_SAVE_S}
+          </Button>
+        )}
+        {canApply && (
+          <Button kind="primary" data-item-id="applyCollectionBtn" onPress={() => void filter()}>
+            {texts.IDS_BTN_APPLY_A}
+          </Button>
+        )}
+      </PanelBar>
+    </MemberPickerView>
+  );
+});

@@ -1,0 +1,308 @@
+import { expect, test } from "vitest";
+import { startClient } from "../../../../tests/startClient.ts";
+import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
+import { settle } from "../../dashboard/dashboardFixture.ts";
+import { GridContainer } from "../../grid-widgets/GridContainer.ts";
+import type { FilterContext } from "../FilterPanel.ts";
+import { CollectionMembers } from "./CollectionMembers.ts";
+import { NewCollection } from "./saving/NewCollection.ts";
+import { SaveCollection } from "./saving/SaveCollection.ts";
+import type { TreeWalk } from "./tree/TreeWalk.ts";
+
+const PATH = "/Published/Samples/Own+Choices+of+Members";
+
+async function start() {
+  const started = await startClient();
+  const { app, server } = started;
+  await app.dashboards.showDashboard(JSON.stringify({ path: PATH }), { alreadyOpened: true });
+  const { current } = app.dashboards;
+  if (!current) throw new Error("The dashboard did not open.");
+  const openPanel = async (context: FilterContext = {}) => {
+    current.interaction.openFilters(context);
+    const filters = current.interaction.filterPanel;
+    if (!filters) throw new Error("The panel did not open.");
+    filters.showTab("collections");
+    await settle();
+    const { browser } = filters.collections;
+    const page = <Page extends PanelPage>(kind: new (...given: never[]) => Page): Page => {
+      if (!(filters.panel.page instanceof kind)) throw new Error(`This is no ${kind.name}.`);
+      return filters.panel.page;
+    };
+    /** Chooses stores for a new collection. */
+    const choose = async (...names: string[]) => {
+      filters.collections.create();
+      await settle();
+      const { choose: open, walk } = page(NewCollection);
+      follow(walk, "Store");
+      open(find(walk, "Store"));
+      await settle();
+      const { picker } = page(CollectionMembers);
+      for (const member of picker.list.members) if (names.includes(member.name)) picker.tap(member);
+      return page(CollectionMembers);
+    };
+    const goTo = (...names: string[]) => {
+      browser.walk.begin();
+      for (const name of names) browser.open(find(browser.walk, name));
+    };
+    const select = (name: string) => browser.toggle(find(browser.walk, name));
+    const pills = () =>
+      filters.choices.flatMap((choice) => (choice.isRemoved ? [] : (choice.pills ?? [])));
+    return { filters, browser, page, choose, goTo, select, pills };
+  };
+  /** The stores that the dashboard still shows. */
+  const stores = () => {
+    const widget = current.widgets.find(({ id }) => id === 1);
+    const rows = widget && current.contentOf(widget, GridContainer).rows.main;
+    const names = rows?.map(({ member }) => String(member)) ?? [];
+    return names.filter((name) => name !== "Total" && name !== "Average").sort();
+  };
+  const paramsOf = (action: string) =>
+    server
+      .requestsFor(`collections/${action}`)
+      .map(({ fields }) => JSON.parse(fields.collectionParams ?? ""));
+  const { messages } = app;
+  return { ...started, current, messages, openPanel, stores, paramsOf };
+}
+
+function find({ shown }: TreeWalk, name: string) {
+  const node = shown.children.find(({ text }) => text === name);
+  if (!node) throw new Error(`There is no ${name} in ${shown.text}.`);
+  return node;
+}
+
+function follow(walk: TreeWalk, ...names: string[]) {
+  for (const name of names) walk.open(find(walk, name));
+}
+
+const textsIn = (walk: TreeWalk) => walk.shown.children.map(({ text }) => text);
+const SHELF = ["Store", "Store", "Brindle & Rowe"];
+
+test("members are saved in a new folder, applied as a filter and found again", async () => {
+  const { openPanel, stores } = await start();
+  const { choose, filters, page, pills } = await openPanel();
+  await (await choose("Ghent", "Antwerp")).save();
+  const saving = page(SaveCollection);
+  expect([saving.title, saving.canSave, saving.canAddFolder]).toEqual(["/", false, false]);
+  follow(saving.walk, "Brindle & Rowe");
+  expect(await saving.addFolder("Belgium")).toBe(true);
+  follow(saving.walk, "Belgium");
+  expect(saving.title).toBe("/Brindle & Rowe/Belgium/");
+  saving.setName("Flemish");
+  saving.applyAfterSaving(true);
+  await saving.save();
+  expect([filters.tab, filters.panel.page === filters, pills()]).toEqual([
+    "available",
+    true,
+    expect.arrayContaining(["Flemish"]),
+  ]);
+  await filters.panel.apply();
+  expect(stores()).toEqual(["Antwerp", "Ghent"]);
+
+  const again = await openPanel();
+  expect(again.pills()).toContain("Flemish [Brindle & Rowe]");
+  again.goTo(...SHELF, "Belgium");
+  expect(textsIn(again.browser.walk)).toEqual(["Flemish"]);
+});
+
+test("Cancel takes a collection out of the list of filters, and leaves it where it is kept", async () => {
+  const { openPanel, stores } = await start();
+  const all = stores();
+  const { browser, filters, goTo, select, pills } = await openPanel();
+  goTo(...SHELF);
+  select("Ports");
+  await browser.apply();
+  expect(pills()).toContain("Ports [Brindle & Rowe]");
+  filters.panel.cancel();
+  const again = await openPanel();
+  expect(again.pills()).not.toContain("Ports [Brindle & Rowe]");
+  again.goTo(...SHELF);
+  expect(textsIn(again.browser.walk)).toContain("Ports");
+  expect(stores()).toEqual(all);
+});
+
+test("members without a name filter at once, beside the filter of the same dimension", async () => {
+  const { openPanel, stores } = await start();
+  await (await (await openPanel()).choose("Ghent", "Antwerp", "Porto")).filter();
+  expect(stores()).toEqual(["Antwerp", "Ghent", "Porto"]);
+  const excluding = await (await openPanel()).choose("Ghent");
+  excluding.picker.exclude(true);
+  await excluding.filter();
+  expect(stores()).toEqual(["Antwerp", "Porto"]);
+  expect((await openPanel()).pills()).toEqual(expect.arrayContaining(["Antwerp", "Porto"]));
+});
+
+test("members that filter already can be saved, and the collection takes their place", async () => {
+  const { openPanel, stores } = await start();
+  await (await (await openPanel()).choose("Ghent", "Antwerp")).filter();
+  const { filters, page, pills } = await openPanel();
+  const origin = filters.choices.find(({ filter }) => filter.type === "tempCollection");
+  if (!origin) throw new Error("The filter is not listed.");
+  const place = filters.choices.indexOf(origin);
+  filters.open(origin);
+  await settle();
+  for (const member of origin.picker.list.members) {
+    if (member.name === "Porto") origin.picker.tap(member);
+  }
+  await filters.collections.saveFilter(origin);
+  const saving = page(SaveCollection);
+  follow(saving.walk, "Private");
+  saving.setName("Mine");
+  saving.applyAfterSaving(true);
+  await saving.save();
+  expect(filters.choices[place]?.pills).toEqual(["Mine"]);
+  await filters.panel.apply();
+  expect(stores()).toEqual(["Antwerp", "Ghent", "Porto"]);
+  expect(pills()).not.toContain("Ghent");
+});
+
+test.each([
+  ["has no name for them", "api/filters/data-index"],
+  ["refuses the filter", "dashboard/update"],
+])("members stay chosen if the server %s", async (_, operation) => {
+  const { messages, openPanel, server, stores } = await start();
+  const { choose, filters, page } = await openPanel();
+  const members = await choose("Ghent");
+  server.fail(operation, { status: 500, body: { errorMessage: "Out of order" } });
+  await members.filter();
+  expect(messages.box?.message).toBe("Out of order");
+  expect(page(CollectionMembers).picker.selection.members).toHaveLength(1);
+  expect(filters.isChanged).toBe(false);
+  await members.filter();
+  expect(stores()).toEqual(["Ghent"]);
+});
+
+test("a collection is listed once however often it is applied, and keeps its own name", async () => {
+  const { messages, openPanel, paramsOf } = await start();
+  const { browser, filters, goTo, select, pills } = await openPanel();
+  for (const _ of ["once", "twice"]) {
+    filters.showTab("collections");
+    goTo(...SHELF);
+    select("Ports");
+    await browser.apply();
+  }
+  await filters.panel.apply();
+  const again = await openPanel();
+  again.goTo(...SHELF);
+  again.select("Ports");
+  await again.browser.apply();
+  const isPorts = (pill = "") => pill.startsWith("Ports");
+  expect([pills().filter(isPorts), again.pills().filter(isPorts)]).toEqual([
+    ["Ports [Brindle & Rowe]"],
+    ["Ports [Brindle & Rowe]"],
+  ]);
+
+  again.goTo(...SHELF);
+  again.browser.rename(find(again.browser.walk, "Ports"));
+  const { prompt } = again.browser;
+  prompt?.setText("Capital Cities");
+  const renamed = prompt?.submit();
+  await settle();
+  messages.closeBox("yes");
+  await renamed;
+  expect(paramsOf("renamecollection")).toMatchObject([
+    { originalCollectionName: "Ports", collectionName: "Capital Cities", isReplace: false },
+    { originalCollectionName: "Ports", collectionName: "Capital Cities", isReplace: true },
+  ]);
+  expect(prompt?.panel.isOpen).toBe(false);
+  const left = ["Under Review", "Capital Cities"];
+  expect(textsIn(again.browser.walk)).toEqual(left);
+  await again.browser.refresh();
+  expect(textsIn(again.browser.walk)).toEqual(left);
+});
+
+test.each([
+  ["", "Error, name must not be blank"],
+  ["a/b", "Folder name contains invalid character(s)"],
+])("a folder can't be called %j", async (name, message) => {
+  const { messages, openPanel, paramsOf } = await start();
+  const { browser, goTo } = await openPanel();
+  goTo(...SHELF);
+  browser.rename(find(browser.walk, "Under Review"));
+  browser.prompt?.setText(name);
+  await browser.prompt?.submit();
+  expect([messages.box?.message, browser.prompt?.panel.isOpen]).toEqual([message, true]);
+  expect(paramsOf("renamefolder")).toEqual([]);
+});
+
+test("a name that is taken is replaced only if the user wants it", async () => {
+  const { messages, openPanel, paramsOf } = await start();
+  const { browser, choose, filters, goTo, page } = await openPanel();
+  await (await choose("Ghent")).save();
+  const saving = page(SaveCollection);
+  follow(saving.walk, "Brindle & Rowe", "Under Review");
+  saving.setName("Ports");
+  for (const answer of ["no", "yes"]) {
+    const saved = saving.save();
+    await settle();
+    messages.closeBox(answer);
+    await saved;
+    expect(filters.panel.page === filters).toBe(answer === "yes");
+  }
+  const [first, , last] = paramsOf("addCollection");
+  expect(first).toMatchObject({ collectionId: null, isReplace: false });
+  expect(last).toMatchObject({ collectionId: expect.any(Number), isReplace: true });
+  goTo(...SHELF);
+  expect(textsIn(browser.walk)).toEqual(["Under Review", "Capital Cities"]);
+  goTo(...SHELF, "Under Review");
+  expect(textsIn(browser.walk)).toContain("Ports");
+});
+
+test("what belongs to others can be used, but not changed", async () => {
+  const { openPanel } = await start();
+  const { browser, filters, goTo } = await openPanel();
+  const rightsOf = (name: string) => filters.collections.tree.rightsOf(find(browser.walk, name));
+  goTo("Store", "Store");
+  expect(rightsOf("Head Office").canAddFolder).toBe(false);
+  expect(rightsOf("Private").canAddFolder).toBe(true);
+  goTo("Store", "Store", "Head Office");
+  const none = { canAddFolder: false, canRename: false, canDelete: false };
+  expect(rightsOf("Reporting to the Board")).toEqual(none);
+  goTo(...SHELF);
+  expect(rightsOf("Ports")).toEqual({ canAddFolder: false, canRename: true, canDelete: true });
+});
+
+test("a tree that can't be loaded anew stays as it was", async () => {
+  const { openPanel, server } = await start();
+  const { browser, filters } = await openPanel();
+  server.fail("collections/retrieveCollectionTree", { times: 2 });
+  await browser.refresh();
+  await browser.showAll(true);
+  expect([browser.showsAll, filters.collections.tree.failure]).toEqual([false, undefined]);
+  expect(textsIn(browser.walk)).toEqual(["Store", "Product"]);
+});
+
+test("the search lists collections alone, the first 500 in the order of the tree", async () => {
+  const { openPanel, server } = await start();
+  const { browser } = await openPanel();
+  const search = (text: string) => {
+    browser.header.events.fireEvent("searchentered", browser.header, text);
+    return browser.hits?.map((hit) => hit.text);
+  };
+  expect(search("SPRING")).toEqual(["In Spring", "Spring & Garden"]);
+  expect(search("under")).toEqual([]);
+  const many = Array.from({ length: 600 }, (_, index) => ({
+    type: "collection",
+    text: `${index}`,
+  }));
+  const folder = { type: "folder", text: "1", children: [null, null, ...many] };
+  server.fail("collections/retrieveCollectionTree", { status: 200, body: { keys: [folder] } });
+  await browser.refresh();
+  expect(search("")).toEqual(many.slice(0, 500).map(({ text }) => text));
+});
+
+test.each([
+  ["a widget", {}, "collection_1_null_2"],
+  ["the dates of a widget", { dateSetupId: "1" }, "collection_1_null_2_date-1"],
+])("%s can have a collection of their own", async (_, dates, identifier) => {
+  const { current, openPanel, stores } = await start();
+  const [widget] = current.widgets;
+  const { browser, filters, goTo, select } = await openPanel(widget && { widget, ...dates });
+  goTo(...SHELF);
+  select("Ports");
+  await browser.apply();
+  await filters.panel.apply();
+  expect(stores()).toEqual(["Antwerp", "Bremen", "Hamburg", "Porto", "Rotterdam"]);
+  expect(current.filterSummary).toBe("");
+  const [step] = current.parameters.toList()[0]?.downLevels ?? [];
+  expect(step).toMatchObject({ widgetFilters: { dimension: { [identifier]: [] } } });
+});

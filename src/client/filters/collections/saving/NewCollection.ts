@@ -1,0 +1,71 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { PanelPage } from "../../../../shared/ui/panel/Panel.ts";
+import type { App } from "../../../app/App.ts";
+import type { Dashboard } from "../../../dashboard/Dashboard.ts";
+import { CollectionMembers } from "../CollectionMembers.ts";
+import type { CollectionPages } from "../CollectionPages.ts";
+import { CollectionNode } from "../tree/CollectionNode.ts";
+import { TreeWalk } from "../tree/TreeWalk.ts";
+import { readKeyDimensions } from "./readKeyDimensions.ts";
+
+/** The keys and dimensions of whose members a new collection can be made. */
+export class NewCollection implements PanelPage {
+  readonly name = "collectionsmemberdialog";
+  readonly #dashboard: Dashboard;
+  readonly #app: App;
+  readonly #pages: CollectionPages;
+  readonly walk = new TreeWalk(() => this.root);
+  root = new CollectionNode();
+  isLoading = false;
+  failure: string | undefined = undefined;
+  showsAll = false;
+
+  constructor(app: App, dashboard: Dashboard, pages: CollectionPages) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    this.#pages = pages;
+    makeAutoObservable(this, { root: observableRef, walk: false }, { autoBind: true });
+  }
+
+  get canShowAll(): boolean {
+    return this.#pages.canShowShowAllForCollections;
+  }
+
+  async load(): Promise<boolean> {
+    const { askingWidgets, ask } = this.#pages.filters;
+    const isViewed = this.#dashboard.description.currentMode === "view";
+    const params = {
+      filterWidgetId: null,
+      widgetId: askingWidgets.explored ?? askingWidgets.own,
+      filteredRequested: true,
+      searchParams: null,
+      filterItem: null,
+      filterGroupBy: true,
+      returnAllSelected: true,
+      startIndex: 0,
+      useSelectedBys: isViewed && !this.showsAll,
+    };
+    this.isLoading = true;
+    const answer = await ask(
+      { action: "getKeyDimMembers", filterRetrievalParams: JSON.stringify(params) },
+      this.#dashboard.closed,
+    );
+    this.isLoading = false;
+    this.failure = answer.ok ? undefined : answer.message;
+    const children = answer.ok ? readKeyDimensions(answer.data) : undefined;
+    if (children) this.root = new CollectionNode({ children });
+    return answer.ok;
+  }
+
+  async showAll(showsAll: boolean): Promise<void> {
+    this.showsAll = showsAll;
+    if (!(await this.load())) this.showsAll = !showsAll;
+  }
+
+  /** Lists the members. */
+  choose(node: CollectionNode): void {
+    const page = new CollectionMembers(this.#app.texts, this.#pages, node, this.showsAll);
+    this.#pages.filters.panel.show(page);
+    void page.picker.load();
+  }
+}

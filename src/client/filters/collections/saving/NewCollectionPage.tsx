@@ -1,0 +1,57 @@
+import { observer } from "mobx-react-lite";
+import { Button } from "../../../../shared/ui/Button.tsx";
+import { CheckBox } from "../../../../shared/ui/fields/CheckBox.tsx";
+import { SimpleHeader } from "../../../../shared/ui/headers/SimpleHeader.tsx";
+import { PanelBar, PanelFoot } from "../../../../shared/ui/panel/PanelParts.tsx";
+import { usePanelPage } from "../../../../shared/ui/panel/PanelView.tsx";
+import { useTexts } from "../../../../shared/ui/TextsContext.tsx";
+import { BranchRow, TreeLevels } from "../tree/TreeLevels.tsx";
+import type { NewCollection } from "./NewCollection.ts";
+
+/** Asks of what the new collection is to hold members. */
+export const NewCollectionPage = observer(function NewCollectionPage(props: {
+  page: NewCollection;
+}) {
+  const { canShowAll, choose, failure, isLoading, showAll, showsAll, walk } = props.page;
+  const { panel } = usePanelPage();
+  const texts = useTexts();
+  return (
+    <>
+      <SimpleHeader
+        title={walk.shown.text || texts.IDS_CONTEXT_FILTER}
+        onBack={walk.isAtTop ? undefined : walk.back}
+      />
+      <TreeLevels
+        walk={walk}
+        emptyText={texts.NO_KEYDIM_FOUND}
+        failure={failure}
+        isLoading={isLoading}
+      >
+        {(node) => (
+          <BranchRow
+            key={node.id}
+            node={node}
+            isFolder={!node.isLeaf}
+            onPress={() => (node.isLeaf ? choose(node) : walk.open(node))}
+          />
+        )}
+      </TreeLevels>
+      {canShowAll && walk.isAtTop && (
+        <PanelFoot>
+          <CheckBox
+            data-item-id="collectionShowAllCreate"
+            checked={showsAll}
+            onChange={(isChecked) => void showAll(isChecked)}
+          >
+            {texts.KMAN_SHOW_ALL}
+          </CheckBox>
+        </PanelFoot>
+      )}
+      <PanelBar>
+        <Button data-item-id="cancelCollectionBtn" onPress={panel.backToStart}>
+          {texts.IDS_BTN_CANCEL_C}
+        </Button>
+      </PanelBar>
+    </>
+  );
+});

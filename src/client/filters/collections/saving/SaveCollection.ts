@@ -1,0 +1,154 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { readFlag, readNumber, readObject, readText } from "../../../../shared/core/readers.ts";
+import type { PanelPage } from "../../../../shared/ui/panel/Panel.ts";
+import { checkName } from "../../../../shared/ui/prompt/checkName.ts";
+import { NamePrompt } from "../../../../shared/ui/prompt/NamePrompt.ts";
+import type { App } from "../../../app/App.ts";
+import type { FilterChoice } from "../../FilterChoice.ts";
+import type { CollectionPages } from "../CollectionPages.ts";
+import type { ChosenMembers } from "../collectionFilters.ts";
+import { CollectionNode, readNode } from "../tree/CollectionNode.ts";
+import { TreeWalk } from "../tree/TreeWalk.ts";
+
+const readAnswer = readObject({
+  alreadyExists: readFlag,
+  message: readText,
+  engineId: readNumber,
+});
+
+/** Keeps members at the server, in a folder and under a name of the user's choice. */
+export class SaveCollection implements PanelPage {
+  readonly name = "savecollectiondialog";
+  readonly onDismiss = "wait";
+  /** There are members that wait to be saved. */
+  readonly isChanged = true;
+  readonly #app: App;
+  readonly #pages: CollectionPages;
+  readonly #chosen: ChosenMembers;
+  /** The filter that the members come from. */
+  readonly #origin: FilterChoice | undefined;
+  readonly walk: TreeWalk;
+  collectionName = "";
+  appliesAfterSaving = false;
+  /** Asks for the name of a new folder. */
+  prompt: NamePrompt | undefined = undefined;
+
+  constructor(app: App, pages: CollectionPages, chosen: ChosenMembers, origin?: FilterChoice) {
+    this.#app = app;
+    this.#pages = pages;
+    this.#chosen = chosen;
+    this.#origin = origin;
+    const nothing = new CollectionNode();
+    const { keyId, dimId } = chosen;
+    this.walk = new TreeWalk(() => pages.tree.findBranch(keyId, dimId) ?? nothing);
+    makeAutoObservable(
+      this,
+      { isChanged: false, walk: false, prompt: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  /** The way to the level that shows, such as "/Private/Stores/". */
+  get title(): string {
+    return `/${this.walk.path.map(({ text }) => `${text}/`).join("")}`;
+  }
+
+  get canAddFolder(): boolean {
+    return this.#pages.tree.rightsOf(this.walk.shown).canAddFolder;
+  }
+
+  /** The top level holds nothing but categories. */
+  get canSave(): boolean {
+    return !this.walk.isAtTop;
+  }
+
+  setName(name: string): void {
+    this.collectionName = name;
+  }
+
+  applyAfterSaving(applies: boolean): void {
+    this.appliesAfterSaving = applies;
+  }
+
+  askForFolder(): void {
+    const { texts } = this.#app;
+    this.prompt = new NamePrompt(
+      { kind: "collection", title: texts.IDS_DLG_TTL_NEW_FOLDER, submitText: texts.IDS_BTN_OK_O },
+      this.addFolder,
+    );
+  }
+
+  async addFolder(folderName: string): Promise<boolean> {
+    const { messages, texts } = this.#app;
+    const refusals = {
+      forbidden: texts.FOLDER_INVALID_CHARACTERS,
+      empty: texts.IDS_ERR_NAME_EMPTY,
+    };
+    if (!checkName(folderName, refusals, messages)) return false;
+    const { shown } = this.walk;
+    const { keyId, dimId, categoryId, engineId = 0, type } = shown.fields;
+    const parentFolderId = type === "category" ? 0 : engineId;
+    const answer = await this.#pages.tree.ask("addfolder", {
+      ...{ folderName, keyDimension: { keyId, dimId }, parentFolderId, categoryId },
+    });
+    if (!answer.ok) return false;
+    const { message } = readAnswer(answer.data) ?? {};
+    if (message) {
+      void messages.alert("", message);
+      return false;
+    }
+    shown.keep({ type: "folder", ...readNode(answer.data), text: folderName, parentFolderId });
+    return true;
+  }
+
+  async save(): Promise<void> {
+    const { messages, texts } = this.#app;
+    if (this.collectionName === "") {
+      await messages.alert("", texts.COLLECTION_NAME_REQUIRED);
+      return;
+    }
+    await this.#send();
+  }
+
+  /** `replaced` is the collection whose place the new one takes. */
+  async #send(replaced?: { readonly engineId?: number }): Promise<void> {
+    const { connection, messages } = this.#app;
+    const { collectionName, walk } = this;
+    const { shown } = walk;
+    const { engineId: parentFolderId = 0, categoryId } = shown.fields;
+    const { keyId, dimId, isExclude, members } = this.#chosen;
+    const answer = await this.#pages.tree.ask(
+      "addCollection",
+      {
+        collectionId: replaced?.engineId ?? null,
+        ...{ collectionName, parentFolderId, categoryId, isExclude },
+        keyDimension: { keyId, dimId },
+        selections: members.map(({ hostCode, name }) => ({ description: name, hostCode })),
+        isReplace: replaced !== undefined,
+      },
+      { parentFolderId },
+    );
+    if (!answer.ok) {
+      connection.showFailure(answer);
+      this.#pages.filters.panel.back();
+      return;
+    }
+    const { alreadyExists, message, ...existing } = readAnswer(answer.data) ?? {};
+    if (alreadyExists) {
+      const isSure = await messages.confirm("", message ?? "");
+      if (isSure) await this.#send(existing);
+    } else if (message) void messages.alert("", message);
+    else {
+      const saved = { ...shown.fields, type: "collection", leaf: true, children: [] };
+      const { text = collectionName, ...fields } = readNode(answer.data) ?? {};
+      await this.#finish(shown.keep({ ...saved, ...fields, text, parentFolderId }));
+    }
+  }
+
+  async #finish({ fields }: CollectionNode): Promise<void> {
+    const { panel } = this.#pages.filters;
+    if (this.appliesAfterSaving) await this.#pages.applySaved([fields], this.#origin);
+    else if (this.#origin) panel.back();
+    else panel.backToStart();
+  }
+}

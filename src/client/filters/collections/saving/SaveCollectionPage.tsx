@@ -1,0 +1,70 @@
+import { observer } from "mobx-react-lite";
+import { Button } from "../../../../shared/ui/Button.tsx";
+import { CheckBox } from "../../../../shared/ui/fields/CheckBox.tsx";
+import { TextField } from "../../../../shared/ui/fields/TextField.tsx";
+import { SimpleHeader } from "../../../../shared/ui/headers/SimpleHeader.tsx";
+import { PanelBar, PanelFoot } from "../../../../shared/ui/panel/PanelParts.tsx";
+import { usePanelPage } from "../../../../shared/ui/panel/PanelView.tsx";
+import { NamePromptView } from "../../../../shared/ui/prompt/NamePromptView.tsx";
+import { useTexts } from "../../../../shared/ui/TextsContext.tsx";
+import { BranchRow, TreeLevels } from "../tree/TreeLevels.tsx";
+import type { SaveCollection } from "./SaveCollection.ts";
+import "./save-collection.css";
+
+/** Asks where members are to be kept, and under which name. */
+export const SaveCollectionPage = observer(function SaveCollectionPage(props: {
+  page: SaveCollection;
+}) {
+  const { page } = props;
+  const { appliesAfterSaving, canAddFolder, canSave, collectionName, prompt, title, walk } = page;
+  const { panel } = usePanelPage();
+  const texts = useTexts();
+  return (
+    <>
+      <SimpleHeader isPath title={title} onBack={walk.isAtTop ? undefined : walk.back} />
+      <div className="save-collection-name">
+        <TextField
+          label={texts.COLLECTION_NAME}
+          data-item-id="collectionName"
+          value={collectionName}
+          onChange={page.setName}
+        />
+      </div>
+      <TreeLevels walk={walk} emptyText={texts.NO_COLLECTIONS_FOUND}>
+        {(node) => (
+          <BranchRow
+            key={node.id}
+            node={node}
+            isFolder={!node.isLeaf}
+            onPress={() => (node.isLeaf ? page.setName(node.text) : walk.open(node))}
+          />
+        )}
+      </TreeLevels>
+      <PanelFoot>
+        <CheckBox
+          data-item-id="applyAfterSaveCheckbox"
+          checked={appliesAfterSaving}
+          onChange={page.applyAfterSaving}
+        >
+          {texts.APPLY_AFTER_SAVING}
+        </CheckBox>
+      </PanelFoot>
+      <PanelBar>
+        <Button data-item-id="cancelCollectionBtn" onPress={panel.back}>
+          {texts.IDS_BTN_CANCEL_C}
+        </Button>
+        {canAddFolder && (
+          <Button data-item-id="newFolderBtn" onPress={page.askForFolder}>
+            {texts.IDS_DLG_TTL_NEW_FOLDER}
+          </Button>
+        )}
+        {canSave && (
+          <Button kind="primary" data-item-id="saveCollectionBtn" onPress={() => void page.save()}>
+            {texts.IDS_BTN_SAVE_S}
+          </Button>
+        )}
+      </PanelBar>
+      {prompt && <NamePromptView prompt={prompt} />}
+    </>
+  );
+});

@@ -1,0 +1,41 @@
+import {
+  type Reader,
+  readList,
+  readNumber,
+  readObject,
+  readText,
+  readWord,
+} from "../../../../shared/core/readers.ts";
+import type { NodeFields } from "../tree/CollectionNode.ts";
+
+const readAnswer = readObject({
+  availableKeyDims: readList(
+    readObject({
+      keyId: readNumber,
+      keyDescription: readWord,
+      nodeType: readText,
+      dimensions: readList(
+        readObject({ keyId: readNumber, dimId: readNumber, displayText: readWord }),
+      ),
+    }),
+  ),
+});
+
+/** Collections hold neither dates nor prices. */
+const OTHER_TYPES = ["date", "equiv"];
+
+/** The keys with their dimensions; one without dimensions stands for its own members. */
+export const readKeyDimensions: Reader<readonly NodeFields[]> = (given) =>
+  readAnswer(given)
+    ?.availableKeyDims?.filter(({ nodeType = "" }) => !OTHER_TYPES.includes(nodeType))
+    .map(({ keyId, keyDescription, dimensions = [] }) => ({
+      ...(keyId !== undefined && { keyId }),
+      text: keyDescription || String(keyId ?? ""),
+      leaf: dimensions.length === 0,
+      children: dimensions.map(({ displayText = "", ...ids }) => ({
+        ...(keyId !== undefined && { keyId }),
+        ...ids,
+        text: displayText,
+        leaf: true,
+      })),
+    }));

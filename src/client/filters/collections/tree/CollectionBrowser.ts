@@ -1,0 +1,147 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { SearchHeader } from "../../../../shared/ui/headers/SearchHeader.ts";
+import { NamePrompt } from "../../../../shared/ui/prompt/NamePrompt.ts";
+import type { App } from "../../../app/App.ts";
+import type { CollectionPages } from "../CollectionPages.ts";
+import type { CollectionNode } from "./CollectionNode.ts";
+import { deleteNode, renameNode } from "./changeNodes.ts";
+import { TreeWalk } from "./TreeWalk.ts";
+
+const MAX_HITS = 500;
+
+/** The commands on one folder or collection, beside its name. */
+interface NodeMenu {
+  readonly node: CollectionNode;
+  readonly target: Element;
+}
+
+/** The saved collections, level by level or as found by name, of which some can be applied. */
+export class CollectionBrowser {
+  readonly #app: App;
+  readonly #pages: CollectionPages;
+  readonly header: SearchHeader;
+  readonly walk: TreeWalk;
+  selected: readonly CollectionNode[] = [];
+  /** What the search has found, in the order of the tree. */
+  hits: readonly CollectionNode[] | undefined = undefined;
+  showsAll = false;
+  menu: NodeMenu | undefined = undefined;
+  /** Asks for a new name. */
+  prompt: NamePrompt | undefined = undefined;
+
+  constructor(app: App, pages: CollectionPages) {
+    this.#app = app;
+    this.#pages = pages;
+    this.header = new SearchHeader(() => app.texts, app.texts.IDS_CONTEXT_FILTER);
+    this.header.supportsSettings = false;
+    this.walk = new TreeWalk(() => pages.tree.root);
+    makeAutoObservable(
+      this,
+      {
+        ...{ header: false, walk: false, selected: observableRef, hits: observableRef },
+        ...{ menu: observableRef, prompt: observableRef },
+      },
+      { autoBind: true },
+    );
+    this.header.events.on("searchentered", (_, text) => this.#search(text));
+    this.header.events.on("searchcleared", () => this.#endSearch());
+  }
+
+  /** The user comes to the tab. */
+  async start(): Promise<void> {
+    const hadAll = this.showsAll;
+    this.showsAll = false;
+    if (this.#pages.tree.isEmpty || hadAll) await this.#pages.tree.load();
+    this.#endSearch();
+  }
+
+  open(node: CollectionNode): void {
+    this.walk.open(node);
+    this.#endSearch();
+  }
+
+  back(): void {
+    this.walk.back();
+    this.#endSearch();
+  }
+
+  toggle(node: CollectionNode): void {
+    const isSelected = this.selected.includes(node);
+    // Of what a search has found, one can be taken.
+    if (this.hits) this.selected = [node];
+    else if (isSelected) this.selected = this.selected.filter((each) => each !== node);
+    else this.selected = [...this.selected, node];
+  }
+
+  /** Looks for what others have changed, and stays where the user is. */
+  async refresh(): Promise<void> {
+    const names = this.walk.path.map(({ text }) => text);
+    if (!(await this.#pages.tree.load({ isNew: true, showsAll: this.showsAll }))) return;
+    this.walk.follow(names);
+    this.#endSearch();
+  }
+
+  async showAll(showsAll: boolean): Promise<void> {
+    this.showsAll = showsAll;
+    if (!(await this.#pages.tree.load({ showsAll }))) this.showsAll = !showsAll;
+    this.#endSearch();
+  }
+
+  openMenu(node: CollectionNode, target: Element): void {
+    const { type } = node.fields;
+    const hasCommands = type === "folder" || type === "collection";
+    if (hasCommands && this.selected.length === 0) this.menu = { node, target };
+  }
+
+  closeMenu(): void {
+    this.menu = undefined;
+  }
+
+  rename(node: CollectionNode): void {
+    const { texts } = this.#app;
+    this.closeMenu();
+    this.prompt = new NamePrompt(
+      { kind: "collection", title: node.text, submitText: texts.IDS_BTN_RENAME_R },
+      (name) => renameNode(this.#app, this.#pages.tree, node, name),
+    );
+  }
+
+  async remove(node: CollectionNode): Promise<void> {
+    this.closeMenu();
+    await deleteNode(this.#app, this.#pages.tree, node);
+  }
+
+  apply(): Promise<void> {
+    const { selected } = this;
+    this.selected = [];
+    return this.#pages.applySaved(selected.map((node) => this.#nameWithCategory(node)));
+  }
+
+  /** The collection itself keeps its name. */
+  #nameWithCategory({ category, fields, text }: CollectionNode) {
+    const { IDS_ST_COLL_PRIVATE } = this.#app.texts;
+    const { categories = [] } = this.#app.session.response ?? {};
+    const named = [{ id: PRIVATE_ID, name: IDS_ST_COLL_PRIVATE }, ...categories];
+    const name = category?.text ?? named.find(({ id }) => id === fields.categoryId)?.name;
+    return { ...fields, text: name ? `${text} [${name}]` : text };
+  }
+
+  #search(text: string): true {
+    const wanted = text.toLowerCase();
+    this.selected = [];
+    this.hits = this.#pages.tree.root.descendants
+      .filter((node) => node.isCollection && node.text.toLowerCase().includes(wanted))
+      .slice(0, MAX_HITS);
+    return true;
+  }
+
+  #endSearch(): void {
+    this.header.phase = "idle";
+    this.header.title = this.walk.shown.text || this.#app.texts.IDS_CONTEXT_FILTER;
+    this.hits = undefined;
+    this.selected = [];
+  }
+}
+
+/** The category that each user has for himself or herself. */
+const PRIVATE_ID = -1;

@@ -1,0 +1,64 @@
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { startClient } from "../../../../../tests/startClient.ts";
+import { tap } from "../../../../../tests/tap.ts";
+import { FloatingLayersProvider } from "../../../../shared/ui/floating/Floating.tsx";
+import { TextsProvider } from "../../../../shared/ui/TextsContext.tsx";
+import { InteractionView } from "../../../interaction/InteractionView.tsx";
+import "../../../../shared/ui/design.css";
+
+const LONG_MS = 500;
+
+async function show() {
+  await page.viewport(390, 844);
+  const started = await startClient({ isPhone: true });
+  const { app } = started;
+  await app.dashboards.showDashboard("&dashboard=Own Choices of Members", { alreadyOpened: true });
+  const { current } = app.dashboards;
+  if (!current) throw new Error("The dashboard did not open.");
+  await render(
+    <TextsProvider texts={app.texts}>
+      <FloatingLayersProvider value={app.layers}>
+        <InteractionView interaction={current.interaction} />
+      </FloatingLayersProvider>
+    </TextsProvider>,
+  );
+  current.interaction.openFilters();
+  // Help opens with the first visit.
+  app.home.help.closeTopic();
+  await page.getByText("Collections", { exact: true }).click();
+  return started;
+}
+
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+
+test("a long press offers what can be done with a folder, and does not open it", async () => {
+  await show();
+  for (const name of ["Product", "Category", "Brindle & Rowe"]) {
+    await page.getByRole("group").getByRole("button", { name }).click();
+  }
+  const folder = page.getByRole("group").getByRole("button", { name: "Campaigns <2027>" });
+  await expect.element(folder).toBeInViewport({ ratio: 1 });
+  const { x, y } = folder.element().getBoundingClientRect();
+  await tap(x + 20, y + 20, LONG_MS);
+  await button("Rename").click();
+  await page.getByLabelText("Name").fill("Campaigns");
+  await button("Rename").click();
+  await expect
+    .element(page.getByRole("group").getByRole("button", { name: "Campaigns" }))
+    .toBeVisible();
+});
+
+test("neither back nor a tap beside the panel takes the members that wait to be saved", async () => {
+  const { device } = await show();
+  await button("Create New Collection").click();
+  for (const name of ["Product", "Category"]) {
+    // The page before has yet to slide away.
+    await page.getByRole("group").getByRole("button", { name }).last().click();
+  }
+  await page.getByText("Cookware").click();
+  await tap(10, 400);
+  device.page.back();
+  await expect.element(page.getByRole("checkbox", { name: "Cookware" })).toBeChecked();
+});

@@ -1,0 +1,165 @@
+import { observer } from "mobx-react-lite";
+import { type ReactNode, useRef } from "react";
+import { Button } from "../../../../shared/ui/Button.tsx";
+import { Choice, Choices } from "../../../../shared/ui/choices/Choices.tsx";
+import { classNames } from "../../../../shared/ui/classNames.ts";
+import { CheckBox } from "../../../../shared/ui/fields/CheckBox.tsx";
+import { Menu } from "../../../../shared/ui/floating/Menu.tsx";
+import { SearchHeaderView } from "../../../../shared/ui/headers/SearchHeaderView.tsx";
+import { EmptyState } from "../../../../shared/ui/lists/EmptyState.tsx";
+import { ListRow } from "../../../../shared/ui/lists/ListRow.tsx";
+import { PanelBar, PanelContent, PanelFoot } from "../../../../shared/ui/panel/PanelParts.tsx";
+import { usePanelPage } from "../../../../shared/ui/panel/PanelView.tsx";
+import { NamePromptView } from "../../../../shared/ui/prompt/NamePromptView.tsx";
+import { useTexts } from "../../../../shared/ui/TextsContext.tsx";
+import { useHold } from "../../../../shared/ui/useHold.ts";
+import type { CollectionPages } from "../CollectionPages.ts";
+import type { CollectionBrowser } from "./CollectionBrowser.ts";
+import type { CollectionNode } from "./CollectionNode.ts";
+import { BranchRow, TreeLevels } from "./TreeLevels.tsx";
+
+type Props = {
+  collections: CollectionPages;
+  /** The way to the other tabs. */
+  children: ReactNode;
+};
+
+/** The tab of the filters on which saved collections are found, changed and applied. */
+export const CollectionBrowserView = observer(function CollectionBrowserView(props: Props) {
+  const { collections, children } = props;
+  const { browser, create, tree } = collections;
+  const { back, header, hits, prompt, walk } = browser;
+  const texts = useTexts();
+  return (
+    <>
+      <SearchHeaderView header={header} onBack={walk.isAtTop || hits ? undefined : back} />
+      {children}
+      <PanelFoot>
+        <Button kind="text" data-item-id="createCollectionButton" onPress={create}>
+          {texts.CREATE_NEW_COLLECTION}
+        </Button>
+      </PanelFoot>
+      {hits ? (
+        <Hits browser={browser} hits={hits} />
+      ) : (
+        <TreeLevels walk={walk} emptyText={texts.NO_COLLECTIONS_FOUND} failure={tree.failure}>
+          {(node) => <Row key={node.id} browser={browser} node={node} />}
+        </TreeLevels>
+      )}
+      <Foot collections={collections} />
+      <NodeCommands collections={collections} />
+      {prompt && <NamePromptView prompt={prompt} />}
+    </>
+  );
+});
+
+type RowProps = { browser: CollectionBrowser; node: CollectionNode };
+
+/** A long press offers what can be done with it, as does the keyboard's key for menus. */
+const Row = observer(function Row({ browser, node }: RowProps) {
+  const { menu, open, openMenu, selected, toggle } = browser;
+  const row = useRef<HTMLDivElement>(null);
+  const showMenu = () => {
+    if (row.current) openMenu(node, row.current);
+  };
+  const hold = useHold(showMenu);
+  const choose = () => {
+    if (hold.isOver()) return;
+    if (node.isLeaf) toggle(node);
+    else open(node);
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the key for menus is pressed on what is inside.
+    <div
+      ref={row}
+      className={classNames("collection-tree-item", menu?.node === node && "collection-tree-open")}
+      {...hold.listeners}
+      onContextMenu={(event) => {
+        event.preventDefault();
+        showMenu();
+      }}
+    >
+      {node.isLeaf ? (
+        <Choice text={node.text} checked={selected.includes(node)} onChoose={choose} />
+      ) : (
+        <BranchRow node={node} onPress={choose} />
+      )}
+    </div>
+  );
+});
+
+type HitsProps = { browser: CollectionBrowser; hits: readonly CollectionNode[] };
+
+const Hits = observer(function Hits({ browser, hits }: HitsProps) {
+  const { header, selected, toggle } = browser;
+  const texts = useTexts();
+  return (
+    <PanelContent>
+      {hits.length === 0 && <EmptyState icon="searchg.svg" text={texts.NO_COLLECTIONS_FOUND} />}
+      <Choices label={header.title}>
+        {hits.map((node) => (
+          <Choice
+            key={node.id}
+            isSingle
+            text={node.text}
+            checked={selected.includes(node)}
+            onChoose={() => toggle(node)}
+          />
+        ))}
+      </Choices>
+    </PanelContent>
+  );
+});
+
+const Foot = observer(function Foot({ collections }: { collections: CollectionPages }) {
+  const { browser, canShowShowAllForCollections } = collections;
+  const { apply, refresh, selected, showAll, showsAll, walk } = browser;
+  const { panel } = usePanelPage();
+  const texts = useTexts();
+  return (
+    <>
+      {canShowShowAllForCollections && walk.isAtTop && (
+        <PanelFoot>
+          <CheckBox
+            data-item-id="collectionShowAll"
+            checked={showsAll}
+            onChange={(isChecked) => void showAll(isChecked)}
+          >
+            {texts.KMAN_SHOW_ALL}
+          </CheckBox>
+        </PanelFoot>
+      )}
+      <PanelBar>
+        <Button data-item-id="refreshCollectionsBtn" onPress={() => void refresh()}>
+          {texts.IDS_BTN_REFRESH_R}
+        </Button>
+        <Button data-item-id="cancelCollectionBtn" onPress={panel.cancel}>
+          {texts.IDS_BTN_CANCEL_C}
+        </Button>
+        {selected.length > 0 && (
+          <Button kind="primary" data-item-id="applyCollectionBtn" onPress={() => void apply()}>
+            {texts.IDS_BTN_APPLY_A}
+          </Button>
+        )}
+      </PanelBar>
+    </>
+  );
+});
+
+/** What can be done with a folder or collection. */
+const NodeCommands = observer(function NodeCommands(props: { collections: CollectionPages }) {
+  const { browser, tree } = props.collections;
+  const { closeMenu, menu, remove, rename } = browser;
+  const texts = useTexts();
+  if (!menu) return null;
+  const { node, target } = menu;
+  const { canDelete, canRename } = tree.rightsOf(node);
+  return (
+    <Menu title={node.text} target={target} onClose={closeMenu}>
+      {canRename && (
+        <ListRow icon="editg.svg" text={texts.IDS_BTN_RENAME_R} onPress={() => rename(node)} />
+      )}
+      {canDelete && <ListRow icon="x.svg" text={texts.DELETE} onPress={() => void remove(node)} />}
+    </Menu>
+  );
+});

@@ -1,0 +1,87 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { type JsonObject, toObject } from "../../../../shared/core/json.ts";
+import { type Reader, readObject } from "../../../../shared/core/readers.ts";
+import type { App } from "../../../app/App.ts";
+import type { Answer, RequestFields } from "../../../connection/Connection.ts";
+import { CollectionNode, readNodes } from "./CollectionNode.ts";
+
+const readAnswer = readObject({
+  children: readNodes,
+  keys: readNodes,
+  collectionPermissionsMap: ((given) => toObject(given)) as Reader<JsonObject>,
+});
+
+interface Rights {
+  readonly canAddFolder: boolean;
+  readonly canRename: boolean;
+  readonly canDelete: boolean;
+}
+
+/** The collections that the server keeps, from the opening of the filters to their end. */
+export class CollectionTree {
+  readonly #app: App;
+  /** By category and type of node, what the user may do. */
+  #permissions: JsonObject = {};
+  root = new CollectionNode();
+  /** Why the tree did not come. It can be empty: not every failure has a message. */
+  failure: string | undefined = undefined;
+
+  constructor(app: App) {
+    this.#app = app;
+    makeAutoObservable(this, { root: observableRef }, { autoBind: true });
+  }
+
+  get isEmpty(): boolean {
+    return this.root.children.length === 0;
+  }
+
+  /** `isNew` has the server look for what others have changed; `showsAll` says of which members. */
+  async load({ isNew = false, showsAll }: { isNew?: boolean; showsAll?: boolean } = {}) {
+    const answer = await this.ask("retrieveCollectionTree", {
+      refreshCollections: isNew || null,
+      returnAllKeyDims: showsAll ?? null,
+    });
+    // What came before can still be used.
+    this.failure = answer.ok || !this.isEmpty ? undefined : answer.message;
+    if (!answer.ok) return false;
+    const { children, keys, collectionPermissionsMap = {} } = readAnswer(answer.data) ?? {};
+    const nodes = children ?? keys;
+    if (!nodes) return true;
+    this.#permissions = collectionPermissionsMap;
+    this.root = new CollectionNode({ children: nodes });
+    return true;
+  }
+
+  ask(
+    action: string,
+    params: object,
+    fields: RequestFields = {},
+  ): Promise<Answer<Readonly<Record<string, unknown>>>> {
+    const collectionParams = JSON.stringify(params);
+    return this.#app.dashboards.ask({
+      ...{ resource: "collections", action, collectionParams },
+      ...fields,
+    });
+  }
+
+  /** What the tree holds for the members of a key, or of one of its dimensions. */
+  findBranch(keyId: number | undefined, dimId: number): CollectionNode | undefined {
+    const key = this.root.children.find(({ fields }) => fields.keyId === keyId);
+    return key?.children.find(({ fields }) => (fields.dimId ?? -1) === dimId);
+  }
+
+  /** What the server doesn't mention is not allowed. */
+  rightsOf({ fields }: CollectionNode): Rights {
+    const { categoryId, type = "" } = fields;
+    const flags = toObject(toObject(this.#permissions[String(categoryId)])[type]);
+    const isFolder = type === "folder";
+    const isAllowed = (ofFolder: string, ofCollection: string) =>
+      (isFolder && flags[ofFolder] === true) ||
+      (type === "collection" && flags[ofCollection] === true);
+    return {
+      canAddFolder: (isFolder || type === "category") && flags.addFolder === true,
+      canRename: isAllowed("renameFolder", "renameCollection"),
+      canDelete: isAllowed("deleteFolder", "deleteCollection"),
+    };
+  }
+}

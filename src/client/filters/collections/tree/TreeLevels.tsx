@@ -1,0 +1,71 @@
+import { observer } from "mobx-react-lite";
+import type { ReactNode } from "react";
+import { Card, Cards } from "../../../../shared/ui/Cards.tsx";
+import { Choices } from "../../../../shared/ui/choices/Choices.tsx";
+import { Icon } from "../../../../shared/ui/Icon.tsx";
+import { EmptyState } from "../../../../shared/ui/lists/EmptyState.tsx";
+import { LeadsOn } from "../../../../shared/ui/panel/LeadsOn.tsx";
+import { PanelContent } from "../../../../shared/ui/panel/PanelParts.tsx";
+import { useTexts } from "../../../../shared/ui/TextsContext.tsx";
+import type { CollectionNode } from "./CollectionNode.ts";
+import type { TreeWalk } from "./TreeWalk.ts";
+import "./tree-levels.css";
+
+type Props = {
+  walk: TreeWalk;
+  /** Says that a level holds nothing. */
+  emptyText: string;
+  /** Why there is nothing to show yet. */
+  failure?: string | undefined;
+  isLoading?: boolean;
+  /** Draws a row: of a node that holds others as `BranchRow`. */
+  children: (node: CollectionNode) => ReactNode;
+};
+
+/** A tree of which one level shows at a time. */
+export const TreeLevels = observer(function TreeLevels(props: Props) {
+  const { walk, emptyText, failure, isLoading = false, children } = props;
+  const { left, levels } = walk;
+  const texts = useTexts();
+  const nameOf = (depth: number) => `level-${depth}`;
+  const drawn = left ? [...levels, left] : levels;
+  return (
+    <div className="tree-levels">
+      <Cards shown={nameOf(levels.length - 1)} slide={left ? "right" : "left"}>
+        {drawn.map((node, depth) => (
+          <Card key={nameOf(depth)} name={nameOf(depth)} className="tree-level">
+            <PanelContent isLoading={isLoading}>
+              {node.children.length > 0 ? (
+                <Choices label={node.text || texts.IDS_CONTEXT_FILTER}>
+                  {node.children.map((child) => children(child))}
+                </Choices>
+              ) : (
+                <EmptyState
+                  icon={failure === undefined ? "foldergrid.svg" : "info.svg"}
+                  text={failure === undefined ? emptyText : failure || texts.IDS_UNEXPECTED_ERROR}
+                />
+              )}
+            </PanelContent>
+          </Card>
+        ))}
+      </Cards>
+    </div>
+  );
+});
+
+type RowProps = { node: CollectionNode; onPress: () => void; isFolder?: boolean };
+
+/** A node that leads on: to what it holds, or to its members. */
+export const BranchRow = observer(function BranchRow({ node, onPress, isFolder = true }: RowProps) {
+  return (
+    <div className="choice">
+      <button type="button" className="choice-target" onClick={onPress}>
+        {isFolder && <Icon src="foldergrid.svg" className="folder-icon folder-closed" />}
+        <span className="choice-text">
+          <span className="collection-title">{node.text}</span>
+        </span>
+        {isFolder && <LeadsOn />}
+      </button>
+    </div>
+  );
+});

@@ -1,0 +1,105 @@
+import { readFlag, readObject, readText } from "../../../../shared/core/readers.ts";
+import { format } from "../../../../shared/text/texts.ts";
+import { checkName } from "../../../../shared/ui/prompt/checkName.ts";
+import type { App } from "../../../app/App.ts";
+import type { CollectionNode } from "./CollectionNode.ts";
+import type { CollectionTree } from "./CollectionTree.ts";
+
+const readAnswer = readObject({
+  success: readFlag,
+  infoMessage: readText,
+  alreadyExists: readFlag,
+  message: readText,
+});
+
+/** Gives a folder or collection another name. False leaves the user to change that name. */
+export async function renameNode(
+  app: App,
+  tree: CollectionTree,
+  node: CollectionNode,
+  name: string,
+  isReplace = false,
+): Promise<boolean> {
+  const { messages, texts } = app;
+  const forbidden = node.isCollection
+    ? texts.COLLECTION_INVALID_CHARACTERS
+    : texts.FOLDER_INVALID_CHARACTERS;
+  if (!checkName(name, { forbidden, empty: texts.IDS_ERR_NAME_EMPTY }, messages)) return false;
+  const action = node.isCollection ? "renamecollection" : "renamefolder";
+  const answer = await tree.ask(action, { isReplace, ...describeRename(node, name) });
+  if (!answer.ok) return false;
+  const { success, infoMessage = "", alreadyExists, message } = readAnswer(answer.data) ?? {};
+  if (success === false) {
+    void messages.alert("", infoMessage);
+    return false;
+  }
+  if (alreadyExists) {
+    const isSure = await messages.confirm("", message ?? "");
+    return isSure && renameNode(app, tree, node, name, true);
+  }
+  if (message) void messages.alert("", message);
+  else takeName(node, name);
+  return true;
+}
+
+/** The one that had the name before is gone, wherever in the category it stood. */
+function takeName(node: CollectionNode, name: string): void {
+  const { type, keyId, dimId } = node.fields;
+  const others = node.category?.descendants.filter(
+    (each) =>
+      each !== node &&
+      each.text === name &&
+      each.fields.type === type &&
+      each.fields.keyId === keyId &&
+      each.fields.dimId === dimId,
+  );
+  for (const other of others ?? []) other.remove();
+  node.text = name;
+}
+
+/** Removes a folder or collection at the server, if the user is sure. */
+export async function deleteNode(
+  { messages, texts }: App,
+  tree: CollectionTree,
+  node: CollectionNode,
+): Promise<void> {
+  const { isCollection, text } = node;
+  const warning = isCollection ? texts.DELETE_COLLECTION_WARNING : texts.DELETE_COL_FOLDER_WARNING;
+  if (!(await messages.confirm("", format(warning, text)))) return;
+  const action = isCollection ? "deletecollection" : "deletefolder";
+  const answer = await tree.ask(action, describeDeletion(node));
+  if (!answer.ok) return;
+  const { message } = readAnswer(answer.data) ?? {};
+  if (message) void messages.alert("", message);
+  else node.remove();
+}
+
+function describeRename(node: CollectionNode, name: string): object {
+  const { fields, isCollection, text } = node;
+  const { engineId, folderId, parentFolderId = 0 } = fields;
+  return {
+    ...describePlace(node),
+    ...(isCollection
+      ? {
+          originalCollectionName: text,
+          collectionName: name,
+          collectionId: engineId,
+          parentFolderId: folderId,
+        }
+      : { originalFolderName: text, folderName: name, parentFolderId }),
+  };
+}
+
+function describeDeletion(node: CollectionNode): object {
+  const { fields, isCollection, text } = node;
+  const { engineId, parentFolderId = 0 } = fields;
+  return {
+    ...describePlace(node),
+    ...(isCollection ? { collectionName: text, collectionId: engineId } : { folderName: text }),
+    parentFolderId,
+  };
+}
+
+function describePlace({ fields: { keyId, dimId, categoryId } }: CollectionNode): object {
+  return { keyDimension: { keyId, dimId }, categoryId };
+}

@@ -1,0 +1,312 @@
+import { expect, test } from "vitest";
+import type { SampleServer } from "../../../../sample-server/SampleServer.ts";
+import { startClient } from "../../../../tests/startClient.ts";
+import { loadTexts } from "../../../shared/text/texts.ts";
+import { settle } from "../../dashboard/dashboardFixture.ts";
+import { Filter } from "../Filter.ts";
+import { readSelectionSet } from "../selectionSet.ts";
+import { describeSet, readFilterNames } from "./summary.ts";
+
+const OVERVIEW = "&dashboard=Sales+Overview";
+const OTHER = "&dashboard=Store+Manager's+Day";
+const ROUTE = `dashboards/${encodeURIComponent('{"path":"/Published/Sales+Overview"}')}`;
+const BENELUX = { hostCode: "R-2", name: "Benelux" };
+
+async function start(server?: SampleServer) {
+  const started = await startClient(server && { server });
+  const { app } = started;
+  const { global } = app.filters;
+  const { messages } = app;
+  /** Opens a dashboard, and answers the question if it comes. */
+  const open = async (reference: string, answer?: string) => {
+    const opening = app.dashboards.showDashboard(reference, { alreadyOpened: true });
+    await settle();
+    const question = messages.box?.message;
+    if (question) messages.closeBox(answer);
+    await opening;
+    return { question, summary: app.dashboards.current?.filterSummary };
+  };
+  const openPanel = () => {
+    const interaction = app.dashboards.current?.interaction;
+    interaction?.openFilters();
+    const panel = interaction?.filterPanel;
+    if (!panel?.locks) throw new Error("There is nothing to lock.");
+    const find = (name: string) => {
+      const choice = panel.choices.find(({ title }) => title === name);
+      if (!choice) throw new Error(`There is no filter ${name}.`);
+      return choice;
+    };
+    return { filters: panel, panel: panel.panel, locks: panel.locks, find };
+  };
+  const lock = (name: string) => {
+    const { find, locks } = openPanel();
+    return locks.toggle(find(name).filter);
+  };
+  /** What the server has, in few words. */
+  const kept = async () => {
+    const answer = await app.connection.requestData<{ globalFilter: object }>({
+      resource: "home",
+      requestGlobalFilter: true,
+    });
+    const { members = {}, date } = readSelectionSet(answer.ok && answer.data?.globalFilter) ?? {};
+    const names = Object.entries(members).map(([key, list]) => [key, list.map(({ name }) => name)]);
+    return { ...Object.fromEntries(names), ...(date && { date }) };
+  };
+  return { ...started, global, messages, open, openPanel, lock, kept };
+}
+
+/** With the region locked at one member. */
+async function startLocked() {
+  const started = await start();
+  const { open, openPanel } = started;
+  await open(OVERVIEW);
+  const { find, locks, panel } = openPanel();
+  find("Region").picker.tap(BENELUX);
+  await locks.toggle(find("Region").filter);
+  await panel.apply();
+  return started;
+}
+
+test("a locked filter is listed, and every dashboard opens with it after a question", async () => {
+  const { app, global, open, server } = await startLocked();
+  expect(global.rows).toMatchObject([{ dim: "Region", members: [{ name: "Benelux" }] }]);
+  const opened = await open(OTHER, "yes");
+  expect(opened).toEqual({
+    question: "Do you want to apply your global filters to this dashboard?",
+    summary: "Region: Benelux",
+  });
+  // "Don't ask me again" is ticked at first.
+  expect(app.user.showGlobalFilterPrompt).toBe(false);
+  expect(await open(OVERVIEW)).toEqual({ question: undefined, summary: "Region: Benelux" });
+  const sent = server.requestsFor("dashboard/open").map(({ fields }) => fields.useGlobalFilterSet);
+  expect(sent).toEqual(["false", "true", "true"]);
+});
+
+test("who answers No opens the dashboard without them, and the next ones too", async () => {
+  const { app, kept, open } = await startLocked();
+  expect(await open(OTHER, "no")).toMatchObject({ summary: "" });
+  expect([await kept(), app.user.useGlobalFilters]).toEqual([{}, false]);
+  expect(await open(OVERVIEW)).toEqual({ question: undefined, summary: "" });
+});
+
+test("if No can't be saved, the user is told, and asked again the next time", async () => {
+  const { kept, messages, open, server } = await startLocked();
+  server.fail("filter/save", { body: { errorMessage: "Full" } });
+  expect(await open(OTHER, "no")).toMatchObject({ summary: "" });
+  expect(messages.box?.message).toBe("Full");
+  messages.closeBox();
+  expect(await kept()).toEqual({ "1 1": ["Benelux"] });
+  expect((await open(OVERVIEW, "yes")).question).toBeDefined();
+});
+
+test("a question that is dismissed, or left by a way to another page, opens nothing", async () => {
+  const { app, messages, open } = await startLocked();
+  const { current } = app.dashboards;
+  await open(OTHER, undefined);
+  expect(app.dashboards.current).toBe(current);
+  const opening = app.dashboards.showDashboard(OTHER, { alreadyOpened: true });
+  await settle();
+  app.routes.go("settings");
+  await opening;
+  expect([messages.box, app.pages.tab]).toEqual([undefined, "settingsTab"]);
+});
+
+test("back takes a tapped dashboard back with its question, and an address as well", async () => {
+  const { app, messages } = await startLocked();
+  app.routes.go("home");
+  const opening = app.dashboards.showDashboard(OTHER, { alreadyOpened: true });
+  await settle();
+  app.device.page.back();
+  await opening;
+  expect([messages.box, app.pages.shown, app.routes.route]).toEqual([undefined, "homeTab", "home"]);
+  app.routes.go(ROUTE);
+  await settle();
+  app.device.page.back();
+  await settle();
+  expect([messages.box, app.pages.shown, app.routes.route]).toEqual([undefined, "homeTab", "home"]);
+});
+
+test("an address whose dashboard was not wanted after all is left, and can be tried again", async () => {
+  const { app, messages } = await startLocked();
+  app.routes.go("settings");
+  app.routes.go(ROUTE);
+  await settle();
+  messages.closeBox();
+  await settle();
+  expect([app.pages.shown, app.routes.route]).toEqual(["settingsTab", "settings"]);
+  app.routes.go(ROUTE);
+  await settle();
+  messages.closeBox("yes");
+  await expect.poll(() => app.dashboards.current?.filterSummary).toBe("Region: Benelux");
+});
+
+test("a link that began the client leads to the first page if its dashboard is not wanted", async () => {
+  const before = await startLocked();
+  before.app.session.leave();
+  const { app, messages } = await start(before.server);
+  app.routes.redirect(ROUTE);
+  await settle();
+  expect(messages.box?.message).toContain("global filters");
+  messages.closeBox();
+  await settle();
+  expect([app.pages.shown, app.routes.route]).toEqual(["homeTab", "home"]);
+});
+
+test("a session that was lost meanwhile is renewed before the question", async () => {
+  const { app, server } = await startLocked();
+  app.session.leave();
+  const other = await start(server);
+  server.expireSessions();
+  other.app.routes.go(ROUTE);
+  await expect.poll(() => other.messages.box?.message).toContain("global filters");
+  other.messages.closeBox("yes");
+  await expect.poll(() => other.app.dashboards.current?.filterSummary).toBe("Region: Benelux");
+});
+
+test("if the session is lost as the user answers, the question comes back and stays", async () => {
+  const { app, messages, server } = await startLocked();
+  app.routes.go(ROUTE);
+  await settle();
+  const { box } = messages;
+  server.expireSessions();
+  messages.closeBox("no");
+  await expect.poll(() => messages.box?.message).toBe(box?.message);
+  await settle();
+  messages.closeBox("yes");
+  await expect.poll(() => app.dashboards.current?.filterSummary).toBe("Region: Benelux");
+});
+
+test("a failed load writes nothing and keeps no dashboard from opening", async () => {
+  const before = await startLocked();
+  before.app.session.leave();
+  const { server } = before;
+  server.fail("home/globalFilters", { status: 500, times: 3 });
+  const { app, kept, lock, messages, open } = await start(server);
+  await settle();
+  expect(await open(OVERVIEW)).toEqual({ question: undefined, summary: "" });
+  // What is locked already is not known, and must not be replaced.
+  await lock("Store");
+  expect(messages.box?.message).toBe("Unexpected server error");
+  expect(await kept()).toEqual({ "1 1": ["Benelux"] });
+  expect(app.user.useGlobalFilters).toBe(true);
+  await lock("Store");
+  expect(await kept()).toEqual({ "1 1": ["Benelux"], "1 -1": [] });
+});
+
+test("locked filters follow what is applied; what a dashboard does not show stays", async () => {
+  const { kept, lock, open, openPanel } = await startLocked();
+  await lock("Department");
+  await open(OTHER, "yes");
+  const { find, panel } = openPanel();
+  find("Region").picker.tap({ hostCode: "R-1", name: "Ireland" });
+  find("Dates").picker.tap({ hostCode: "Last year", name: "Last year" });
+  await panel.apply();
+  expect(await kept()).toEqual({ "1 1": ["Benelux", "Ireland"], "2 1": [], date: "Last year" });
+});
+
+test("one tap locks all filters but the dates, and the next unlocks them", async () => {
+  const { app, global, kept, open, openPanel, server } = await start();
+  await open(OTHER);
+  const { find, locks } = openPanel();
+  find("Dates").picker.tap({ hostCode: "Last year", name: "Last year" });
+  await locks.toggleAll();
+  expect([Object.keys(await kept()), locks.isAnyLocked]).toEqual([["1 1", "1 -1", "date"], true]);
+  await locks.toggleAll();
+  expect([await kept(), app.user.useGlobalFilters, global.rows]).toEqual([{}, false, []]);
+  const saved = server.requestsFor("filter/save").map(({ fields }) => fields.isGlobal);
+  expect(saved).toEqual(["true", "false"]);
+});
+
+test("what another device has locked meanwhile stays, also if none was in use here", async () => {
+  const { global, kept, lock, openPanel, server } = await startLocked();
+  await global.turnOff();
+  const other = await start(server);
+  await other.open(OVERVIEW);
+  await other.lock("Store");
+  await lock("Department");
+  expect(await kept()).toEqual({ "1 -1": [], "2 1": [] });
+
+  await other.lock("Card");
+  const { find, panel } = openPanel();
+  await settle();
+  find("Store").picker.tap({ hostCode: "S-001", name: "?" });
+  await panel.apply();
+  expect(Object.keys(await kept())).toEqual(["1 -1", "2 1", "3 2"]);
+});
+
+test("the switch asks before it clears, and finds what another device has locked since", async () => {
+  const { global, kept, messages, server } = await startLocked();
+  const clear = async (answer: string) => {
+    const clearing = global.clear();
+    messages.closeBox(answer);
+    await clearing;
+    return [global.isInUse, Object.keys(await kept())];
+  };
+  expect(await clear("no")).toEqual([true, ["1 1"]]);
+  expect(await clear("yes")).toEqual([false, []]);
+  const other = await start(server);
+  await other.open(OVERVIEW);
+  await other.lock("Store");
+  await global.turnOn();
+  expect([global.isInUse, global.rows.map(({ dim }) => dim)]).toEqual([true, ["Store"]]);
+  expect(await kept()).toEqual({ "1 -1": [] });
+});
+
+test("a collection of members is locked, and kept in a set, by its name alone", async () => {
+  const { app, global, open, openPanel } = await start();
+  await open("&dashboard=Own+Choices+of+Members");
+  const { filters } = openPanel();
+  const collection = { id: 2, categoryId: 1, keyDimension: { keyId: 1, dimId: -1 } };
+  const ports = new Filter({ type: "collection", group: "workspace", keyId: 1, collection });
+  ports.identifier = "collection_1_null_2";
+  const { filter } = filters.add(ports);
+  filters.saved.keep({} as Element);
+  filters.saved.newSet?.type("harbours");
+  await filters.saved.newSet?.save();
+  await filters.locks?.toggle(filter);
+  filters.panel.cancel();
+  await global.load();
+  expect(global.rows).toMatchObject([{ dim: "Store", collectionName: "Ports" }]);
+  expect((await open(OVERVIEW, "yes")).summary).toBe("Ports [Brindle & Rowe]");
+
+  await global.turnOff();
+  expect((await open(OVERVIEW)).summary).toBe("");
+  const again = openPanel().filters;
+  const harbours = app.filters.saved.find("harbours");
+  if (harbours) again.saved.choose(harbours);
+  await again.panel.apply();
+  expect(app.dashboards.current?.filterSummary).toBe("Ports [Brindle & Rowe]");
+});
+
+test("the summary names filters as well as the server lets it", async () => {
+  const texts = await loadTexts("english");
+  const globalFilter = {
+    dimensionSelections: {
+      "1 2": [{ name: "a", value: "A" }],
+      "3 4": [{ name: "All", value: "*****ALL MEMBERS*****" }],
+      "1 2 7 1": [],
+      collection_1_2_8: [],
+      "5 6": null,
+    },
+    excludeMap: { "1 2": true, "1 2 7 1": true },
+    equivSelection: "2024",
+    dateSelection: "",
+  };
+  const keyDimIdToGlobalFilterInfoMap = {
+    "1 2": { keyDimName: "Store.Region" },
+    "1 2 7 1": { keyDimName: "Region", collectionDisplayText: "Harbours" },
+  };
+  const set = readSelectionSet(globalFilter);
+  const names = readFilterNames({ keyDimIdToGlobalFilterInfoMap });
+  expect(set && describeSet(set, names, texts)).toEqual([
+    { filterId: "1 2", dim: "Region", members: [{ name: "a", value: "A" }], isExcluded: true },
+    { filterId: "3 4", dim: "4", members: [], isExcluded: false },
+    { filterId: "1 2 7 1", dim: "Region", collectionName: "Harbours", isExcluded: false },
+    {
+      filterId: "equiv",
+      dim: "Equiv",
+      members: [{ name: "2024", value: "2024" }],
+      isExcluded: false,
+    },
+  ]);
+});

@@ -1,0 +1,192 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { toObject } from "../../../shared/core/json.ts";
+import type { MapOf } from "../../../shared/core/readers.ts";
+import type { App } from "../../app/App.ts";
+import type { Failure, RequestFields } from "../../connection/Connection.ts";
+import { askFilterSets } from "../askFilterSets.ts";
+import type { Filter } from "../Filter.ts";
+import {
+  EMPTY_SET,
+  merge,
+  readChoices,
+  readSelectionSet,
+  type SelectionSet,
+  setFields,
+  toSelectionSet,
+  without,
+  writeMembers,
+} from "../selectionSet.ts";
+import { listKeyed } from "../selections.ts";
+import { describeSet, type FilterNames, type GlobalFilterRow, readFilterNames } from "./summary.ts";
+
+/** Dashboards wait for the answer as they open, but not for ever. */
+const LOAD_TIMEOUT_MS = 15_000;
+
+/**
+ * The filters that the user has locked: the server keeps them, and every dashboard opens with them
+ * unless the user says otherwise.
+ */
+export class GlobalFilters {
+  readonly #app: App;
+  #loading: Promise<Failure | undefined> | undefined;
+  /** Undefined until the server has told it. */
+  set: SelectionSet | undefined = undefined;
+  names: MapOf<FilterNames> = {};
+
+  constructor(app: App) {
+    this.#app = app;
+    makeAutoObservable(this, { set: observableRef, names: observableRef }, { autoBind: true });
+  }
+
+  /** The server knows such filters. */
+  get isOffered(): boolean {
+    return this.#app.features.hasFeature("globalFilters");
+  }
+
+  get isInUse(): boolean {
+    return this.isOffered && this.#app.user.useGlobalFilters;
+  }
+
+  get rows(): readonly GlobalFilterRow[] {
+    return this.isInUse && this.set ? describeSet(this.set, this.names, this.#app.texts) : [];
+  }
+
+  isLocked(filter: Filter): boolean {
+    const [key] = this.#keysOf([filter]);
+    return this.isInUse && key !== undefined && Object.hasOwn(this.set?.members ?? {}, key);
+  }
+
+  /** Gives the failure, if there is one; what was known before then stays. */
+  load(): Promise<Failure | undefined> {
+    if (!this.isInUse || !this.#app.session.isLoggedIn) return Promise.resolve(undefined);
+    return this.#loadOnce();
+  }
+
+  /** Locks filters as they stand, or unlocks them. Dates and prices go along if they are given. */
+  async lock(
+    filters: readonly Filter[],
+    isLocked: boolean,
+    { date, equiv }: Pick<SelectionSet, "date" | "equiv"> = EMPTY_SET,
+  ): Promise<void> {
+    const { connection, features, mask, texts } = this.#app;
+    const release = mask.show(texts.LOADING);
+    try {
+      // Without knowing what is locked already, perhaps on another device while they were not in use
+      // on this one, one would put this in its place.
+      const failure = await this.#loadOnce();
+      if (failure) return connection.showFailure(failure);
+      const known = this.set ?? EMPTY_SET;
+      const set = isLocked
+        ? merge(known, toSelectionSet(filters, features))
+        : without(known, this.#keysOf(filters));
+      const isAnyLeft = Object.keys(set.members).length > 0;
+      this.#rememberNames(filters);
+      if (await this.#save(isAnyLeft ? { ...set, date, equiv } : EMPTY_SET, isAnyLeft)) {
+        await this.#use(isAnyLeft);
+      }
+    } finally {
+      release();
+    }
+  }
+
+  /**
+   * What becomes of the locked filters when those of a dashboard change. Undefined if none is
+   * locked: then the change is one of this dashboard alone.
+   */
+  follow(before: readonly Filter[], after: readonly Filter[]): SelectionSet | undefined {
+    const { set } = this;
+    if (!this.isInUse || !set || Object.keys(set.members).length === 0) return undefined;
+    const changed = after.filter((filter) => !before.includes(filter) && this.isLocked(filter));
+    const left = new Set(this.#keysOf(after));
+    const gone = this.#keysOf(before).filter((key) => !left.has(key));
+    return merge(without(set, gone), toSelectionSet(changed, this.#app.features));
+  }
+
+  /** The settings and the first page lead here. */
+  async turnOn(): Promise<void> {
+    // Another device of the user may have locked some since.
+    const failure = await this.#loadOnce();
+    if (failure) return this.#app.connection.showFailure(failure);
+    if (await this.#save(this.set ?? EMPTY_SET, true)) await this.#use(true);
+  }
+
+  async turnOff(): Promise<boolean> {
+    if (!(await this.#save(EMPTY_SET, false))) return false;
+    await this.#use(false);
+    return true;
+  }
+
+  /** Turns them off after a question. */
+  async clear(): Promise<void> {
+    const { messages, texts } = this.#app;
+    const { CLEAR_GLOBAL_FILTER, CONFIRM_CLEAR_GLOBAL_FILTER } = texts;
+    if (await messages.confirm(CLEAR_GLOBAL_FILTER, CONFIRM_CLEAR_GLOBAL_FILTER)) {
+      await this.turnOff();
+    }
+  }
+
+  #loadOnce(): Promise<Failure | undefined> {
+    this.#loading ??= this.#load().finally(() => {
+      this.#loading = undefined;
+    });
+    return this.#loading;
+  }
+
+  async #load(): Promise<Failure | undefined> {
+    const before = this.set;
+    const answer = await this.#app.connection.requestData(
+      { resource: "home", requestGlobalFilter: true },
+      { mask: false, timeoutMs: LOAD_TIMEOUT_MS },
+    );
+    if (!answer.ok) return answer;
+    // What was locked meanwhile is newer than the answer.
+    if (this.set !== before) return undefined;
+    this.set = readSelectionSet(toObject(answer.data).globalFilter) ?? EMPTY_SET;
+    this.names = readFilterNames(answer.data);
+    return undefined;
+  }
+
+  async #save(set: SelectionSet, isGlobal: boolean): Promise<boolean> {
+    const answer = await askFilterSets(this.#app, {
+      filterSetName: "",
+      filterSetId: -1,
+      isGlobal,
+      ...setFields(set, this.#app.features),
+    });
+    if (answer.ok) this.set = set;
+    else this.#app.connection.showFailure(answer);
+    return answer.ok;
+  }
+
+  async #use(isInUse: boolean): Promise<void> {
+    const { store } = this.#app.entrance;
+    store.user.useGlobalFilters = isInUse;
+    await store.save();
+  }
+
+  /** The first page can name them before the server does. */
+  #rememberNames(filters: readonly Filter[]): void {
+    const named = listKeyed(filters, this.#app.features).map(
+      ([key, { displayText, name, title }]) => [
+        key,
+        { keyDimName: title || name, collectionDisplayText: displayText },
+      ],
+    );
+    this.names = { ...this.names, ...Object.fromEntries(named) };
+  }
+
+  #keysOf(filters: readonly Filter[]): readonly string[] {
+    return listKeyed(filters, this.#app.features).map(([key]) => key);
+  }
+}
+
+/** What is locked travels with the filters of a dashboard as these are applied, and so do its dates. */
+export function globalFields(set: SelectionSet, filters: readonly Filter[]): RequestFields {
+  const { date, equiv } = readChoices(filters);
+  return {
+    globalFilterSetDimensions: writeMembers(set),
+    globalFilterSetEquiv: equiv || undefined,
+    globalFilterSetDate: date || undefined,
+    globalFilterExcludeMap: JSON.stringify(set.excluded),
+  };
+}

@@ -1,0 +1,88 @@
+import {
+  type MapOf,
+  type Reader,
+  readMap,
+  readObject,
+  readText,
+} from "../../../shared/core/readers.ts";
+import type { Texts } from "../../../shared/text/texts.ts";
+import { ALL_MEMBERS, type FilterMember } from "../Filter.ts";
+import { readFilterKey } from "../filterKey.ts";
+import type { SelectionSet } from "../selectionSet.ts";
+
+/** What people call a filter that is known by its key. */
+export interface FilterNames {
+  readonly keyDimName?: string;
+  readonly collectionDisplayText?: string;
+}
+
+/** One filter that holds for all dashboards, as the first page tells of it. */
+export interface GlobalFilterRow {
+  readonly filterId: string;
+  readonly dim: string;
+  /** Empty if it lets all pass; not there for a saved collection. */
+  readonly members?: readonly FilterMember[];
+  readonly collectionName?: string;
+  readonly isExcluded: boolean;
+}
+
+const readNamesOfFilter = readObject<FilterNames>({
+  keyDimName: readText,
+  collectionDisplayText: readText,
+});
+const readNames: Reader<MapOf<FilterNames>> = readMap((given) => {
+  const keyDimName = readText(given);
+  return keyDimName === undefined ? readNamesOfFilter(given) : { keyDimName };
+});
+const readAnswer = readObject({
+  keyDimIdToNameMap: readNames,
+  keyDimIdToGlobalFilterInfoMap: readNames,
+});
+
+/** Older servers give plain names, newer ones tell of collections, too. */
+export function readFilterNames(given: unknown): MapOf<FilterNames> {
+  const { keyDimIdToNameMap, keyDimIdToGlobalFilterInfoMap } = readAnswer(given) ?? {};
+  return keyDimIdToNameMap ?? keyDimIdToGlobalFilterInfoMap ?? {};
+}
+
+export function describeSet(
+  set: SelectionSet,
+  names: MapOf<FilterNames>,
+  texts: Texts,
+): readonly GlobalFilterRow[] {
+  const rows = Object.entries(set.members).flatMap(([key, members]) =>
+    describeFilter(key, members, set.excluded[key] ?? false, names[key] ?? {}),
+  );
+  return [
+    ...rows,
+    ...describeChoice("equiv", texts.EQUIV, set.equiv),
+    ...describeChoice("date", texts.IDS_ST_ADM_END_DATE_E, set.date),
+  ];
+}
+
+function describeFilter(
+  key: string,
+  members: readonly FilterMember[],
+  isExcluded: boolean,
+  { keyDimName, collectionDisplayText }: FilterNames,
+): readonly GlobalFilterRow[] {
+  const dim = keyDimName ? lastPart(keyDimName, ".") : lastPart(key, " ");
+  if (readFilterKey(key).collection) {
+    if (!collectionDisplayText) return [];
+    return [{ filterId: key, dim, collectionName: collectionDisplayText, isExcluded: false }];
+  }
+  const isAll = members.length === 1 && members[0]?.value === ALL_MEMBERS;
+  return [{ filterId: key, dim, members: isAll ? [] : members, isExcluded }];
+}
+
+function describeChoice(
+  filterId: string,
+  dim: string,
+  value: string | undefined,
+): readonly GlobalFilterRow[] {
+  return value ? [{ filterId, dim, members: [{ name: value, value }], isExcluded: false }] : [];
+}
+
+function lastPart(text: string, separator: string): string {
+  return text.slice(text.lastIndexOf(separator) + 1);
+}

@@ -1,0 +1,101 @@
+import { expect, test } from "vitest";
+import { loadTexts } from "../../shared/text/texts.ts";
+import { Features } from "../connection/Features.ts";
+import type { DashboardResponse } from "../dashboard/DashboardResponse.ts";
+import { readFilters } from "./readFilters.ts";
+import { selectionFields } from "./selections.ts";
+
+const texts = await loadTexts("english");
+
+const read = (response: DashboardResponse, hasCollections = true) =>
+  readFilters(response, hasCollections, texts) ?? [];
+
+test("the wish to compare no prices is known in every language", () => {
+  const [filter] = read({
+    filterList: [{ type: "equivWidget" }],
+    equivFilter: {
+      value: "Keine(s)",
+      equivFilter: { equivs: [{ name: "q1", description: "Prices of Q1" }] },
+    },
+  });
+  expect(filter?.members).toEqual([{ name: "None", value: "", selected: true }]);
+  expect(filter?.options).toEqual([
+    { name: "None", value: "", description: "None" },
+    { name: "Prices of Q1", value: "q1", description: "Prices of Q1" },
+  ]);
+});
+
+test("the applied dates are selected, once", () => {
+  const response: DashboardResponse = {
+    filterList: [{ type: "dateWidget", members: [{ name: "Today", value: "Today" }] }],
+    dateFilter: { value: "Today", dateFilter: { dates: ["Today", "Year"] } },
+  };
+  expect(read(response)[0]?.members).toHaveLength(1);
+});
+
+test.each([
+  ["U3RvcmUgNDI=", "Store 42"],
+  ["Bücher", "Bücher"],
+  ["R-17", "R-17"],
+  // Has the form of base64, but stands for no text.
+  ["AAAA", "AAAA"],
+  // Would stand for a text of Hebrew letters.
+  ["1500", "1500"],
+])("the host code %s is read as %s", (value, code) => {
+  const [filter] = read({ filterList: [{ type: "filterWidget", members: [{ value }] }] });
+  expect(filter?.members?.[0]?.value).toBe(code);
+});
+
+const memberFilter = {
+  type: "filterWidget",
+  group: "workspace",
+  keyId: 4,
+  dimId: 2,
+  displayText: "Region: North",
+  members: [{ name: "North", value: "R-1" }],
+  isExclude: true,
+};
+const oldFilter = {
+  type: "dimensionFilter",
+  id: 3,
+  title: "Region",
+  selectedOptions: [
+    { name: "North", value: "R-1" },
+    { name: "South", value: "R-2" },
+  ],
+  properties: { keyDim: { keyId: 4, dimensionId: 2 } },
+};
+const dateFilter = { type: "dateFilter", options: [{ name: "Year", value: "y", selected: true }] };
+
+test.each([
+  ["of its own", memberFilter, "Region: North"],
+  ["without a selection", { ...memberFilter, members: [] }, ""],
+  ["of an older server", oldFilter, "Region (2)"],
+  ["of an older server with one member", { ...oldFilter, selectedOptions: [{ name: "N" }] }, "N"],
+])("the summary of a filter %s", (_, item, summary) => {
+  expect(read({ filterList: [item] })[0]?.summary).toBe(summary);
+});
+
+test.each<[string, string[], object[], object]>([
+  [
+    "workspaceFilters",
+    ["privateCollections", "globalFilterSets"],
+    [memberFilter, { ...memberFilter, group: "widget", keyId: 9 }],
+    { dimension: { "4 2": [{ value: "R-1", name: "North" }] }, isExcluded: { "4 2": true } },
+  ],
+  [
+    "filterSelections",
+    ["globalFilterSets"],
+    [oldFilter, dateFilter],
+    { dimension: { "4 2": ["R-1", "R-2"] }, date: "y", isExcluded: { "4 2": false } },
+  ],
+  ["filterSelections", [], [oldFilter], { dimension: { 3: ["R-1", "R-2"] } }],
+])("selections travel as %s to a server with %j", (name, flags, items, selections) => {
+  const features = new Features();
+  features.setFeatureMap(Object.fromEntries(flags.map((flag) => [flag, true])), "8.0.0");
+  const hasCollections = flags.includes("privateCollections");
+  const list = hasCollections ? { filterList: items } : { filters: items };
+  const fields = selectionFields(read(list as DashboardResponse, hasCollections), features);
+  expect(Object.keys(fields)).toEqual([name]);
+  expect(JSON.parse(decodeURIComponent(String(fields[name])))).toEqual(selections);
+});

@@ -1,0 +1,71 @@
+import { decodeBase64 } from "../../shared/core/base64.ts";
+import { isTextOf } from "../../shared/text/comparedTexts.ts";
+import type { Texts } from "../../shared/text/texts.ts";
+import type { DashboardResponse } from "../dashboard/DashboardResponse.ts";
+import { Filter, type FilterMember, type FilterOption } from "./Filter.ts";
+
+/** Servers without collections describe filters in an older form, some of them as widgets. */
+const OLD_FILTER_WIDGETS = ["equivFilter", "dimensionFilter", "dateFilter"];
+
+/**
+ * The filters that an answer brings; undefined when it says nothing of them. `sent` are the codes of
+ * members that the client has chosen itself.
+ */
+export function readFilters(
+  response: DashboardResponse,
+  hasCollections: boolean,
+  texts: Texts,
+  sent: readonly unknown[] = [],
+): readonly Filter[] | undefined {
+  const list = hasCollections ? response.filterList : response.filters;
+  if (!list) return undefined;
+  const widgets = response.widgets?.filter(({ type }) => OLD_FILTER_WIDGETS.includes(String(type)));
+  const filters = [...list, ...(widgets ?? [])].map((item) => new Filter(item));
+  const known = new Set(sent);
+  const decode = (member: FilterMember) =>
+    member.value === undefined || known.has(member.value)
+      ? member
+      : { ...member, value: decodeBase64(member.value) };
+  for (const filter of filters) {
+    if (filter.type === "filterWidget") filter.members = filter.members?.map(decode);
+    if (filter.type === "equivWidget") offerPriceBases(filter, response, texts);
+    if (filter.type === "dateWidget") offerDates(filter, response);
+  }
+  return filters;
+}
+
+function offerDates(filter: Filter, { dateFilter }: DashboardResponse): void {
+  if (!dateFilter) return;
+  const { value: applied = "", dateFilter: { dates = [] } = {} } = dateFilter;
+  const option = dates.find((date) => date === applied);
+  select(filter, applied, optionValue(option));
+  filter.options = dates;
+}
+
+/** Among the ways to compare prices there is always the one to compare none. */
+function offerPriceBases(filter: Filter, { equivFilter }: DashboardResponse, texts: Texts): void {
+  if (!equivFilter) return;
+  const { value: applied = "", equivFilter: { equivs = [] } = {} } = equivFilter;
+  const none = texts.IDS_MOD_EQUIV_NONE;
+  if (isTextOf("IDS_MOD_EQUIV_NONE", applied)) select(filter, none, "");
+  else
+    select(filter, applied, optionValue(equivs.find(({ description }) => description === applied)));
+  const all = equivs.some(({ value }) => value === "")
+    ? equivs
+    : [{ name: none, value: "", description: none }, ...equivs];
+  filter.options = all.map(({ name = "", value, description = "" }) => ({
+    name: description,
+    value: value ?? name,
+    description,
+  }));
+}
+
+function optionValue(option: FilterOption | undefined): string {
+  return typeof option === "object" ? (option.value ?? option.name ?? "") : (option ?? "");
+}
+
+function select(filter: Filter, name: string, value: string): void {
+  const members = filter.members ?? [];
+  if (members.some((member) => member.value === value)) return;
+  filter.members = [...members, { name, value, selected: true }];
+}

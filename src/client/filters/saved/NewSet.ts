@@ -1,0 +1,48 @@
+import { makeAutoObservable } from "mobx";
+import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
+import type { App } from "../../app/App.ts";
+import type { SelectionSet } from "../selectionSet.ts";
+
+/** Asks under which name selections are to be kept. */
+export class NewSet implements PanelPage {
+  readonly #app: App;
+  readonly #selections: SelectionSet;
+  readonly name = "saveFilterSet";
+  readonly onDismiss = "drop";
+  readonly panel = new Panel(this);
+  /** The button beside which the card opens. */
+  readonly target: Element;
+  typed = "";
+
+  constructor(app: App, selections: SelectionSet, target: Element) {
+    this.#app = app;
+    this.#selections = selections;
+    this.target = target;
+    makeAutoObservable(this, { panel: false, target: false }, { autoBind: true });
+  }
+
+  /** The set that was loaded or saved last. Without another name, the selections go there. */
+  get openedName(): string | undefined {
+    return this.#app.filters.saved.openedName;
+  }
+
+  /** As sets are named. */
+  get setName(): string {
+    const typed = this.typed.toLowerCase().trim();
+    return typed || (this.openedName ?? "").toLowerCase().trim();
+  }
+
+  type(text: string): void {
+    this.typed = text;
+  }
+
+  async save(): Promise<void> {
+    const { filters, messages, texts } = this.#app;
+    const { setName } = this;
+    if (setName === "") return;
+    this.panel.close();
+    const isTaken = filters.saved.find(setName) !== undefined;
+    if (isTaken && !(await messages.confirm("", texts.FILTER_SET_CONFIRM_OVERWRITE))) return;
+    await filters.saved.save(setName, this.#selections);
+  }
+}

@@ -1,0 +1,54 @@
+import { observer } from "mobx-react-lite";
+import type { FormEvent } from "react";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { TextField } from "../../../shared/ui/fields/TextField.tsx";
+import { PanelBar, PanelFields } from "../../../shared/ui/panel/PanelParts.tsx";
+import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import type { NewSet } from "./NewSet.ts";
+
+export const NewSetCard = observer(function NewSetCard({ newSet }: { newSet: NewSet }) {
+  const { openedName, panel, save, setName, target, type, typed } = newSet;
+  const texts = useTexts();
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    void save();
+  };
+  const isUpdate = openedName !== undefined && typed === "";
+  return (
+    <PanelView
+      panel={panel}
+      label={texts.SAVE_FILTERS}
+      target={target}
+      alignment="bc-tc"
+      itemId="save-filter-set-dialog"
+      className="save-filter-set-dialog"
+    >
+      {() => (
+        <form onSubmit={submit}>
+          <PanelFields>
+            <TextField
+              data-item-id="filtersetname"
+              name="filterSetName"
+              label={texts.FILTER_SET_NAME}
+              placeholder={openedName}
+              maxLength={255}
+              value={typed}
+              onChange={type}
+            />
+          </PanelFields>
+          <PanelBar>
+            <Button
+              type="submit"
+              kind="primary"
+              data-item-id="saveFilterSetBtn"
+              disabled={setName === ""}
+            >
+              {isUpdate ? texts.IDS_BTN_UPDATE_A : texts.IDS_BTN_SAVE_S}
+            </Button>
+          </PanelBar>
+        </form>
+      )}
+    </PanelView>
+  );
+});

@@ -1,0 +1,85 @@
+import { observer } from "mobx-react-lite";
+import type { FormEvent } from "react";
+import { Choice, Choices } from "../../../shared/ui/choices/Choices.tsx";
+import { IconButton } from "../../../shared/ui/Icon.tsx";
+import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import type { SavedTab } from "./SavedTab.ts";
+import "./saved-sets.css";
+
+export const SavedSetList = observer(function SavedSetList({ tab }: { tab: SavedTab }) {
+  const { canEdit, choose, chosen, list, newName } = tab;
+  const texts = useTexts();
+  if (list.length === 0) {
+    return <EmptyState icon="filterg.svg" text={texts.NO_SAVED_FILTER_SETS} />;
+  }
+  return (
+    <Choices label={texts.SAVED}>
+      {list.map((set) =>
+        set === chosen && newName !== undefined ? (
+          <NameField key={set.name} tab={tab} />
+        ) : (
+          <Choice
+            key={set.id ?? set.name}
+            isSingle
+            text={set.name}
+            checked={set === chosen}
+            onChoose={() => choose(set)}
+            end={set === chosen && canEdit && <Tools tab={tab} name={set.name} />}
+          />
+        ),
+      )}
+    </Choices>
+  );
+});
+
+function Tools({ tab, name }: { tab: SavedTab; name: string }) {
+  const texts = useTexts();
+  return (
+    <>
+      <IconButton
+        data-item-id="edit"
+        className="edit-filter-icon"
+        src="editg.svg"
+        label={`${texts.IDS_BTN_RENAME_R} ${name}`}
+        onPress={() => tab.edit()}
+      />
+      <IconButton
+        data-item-id="delete"
+        className="delete-filter-icon"
+        src="trashcang.svg"
+        label={`${texts.DELETE} ${name}`}
+        onPress={() => void tab.delete()}
+      />
+    </>
+  );
+}
+
+const NameField = observer(function NameField({ tab }: { tab: SavedTab }) {
+  const texts = useTexts();
+  const rename = (event: FormEvent) => {
+    event.preventDefault();
+    void tab.rename();
+  };
+  return (
+    <form className="saved-set-name" onSubmit={rename}>
+      <input
+        className="text-field-input"
+        data-item-id="nameField"
+        aria-label={texts.FILTER_SET_NAME}
+        maxLength={255}
+        // biome-ignore lint/a11y/noAutofocus: the user has asked for this field.
+        autoFocus
+        value={tab.newName}
+        onChange={({ target }) => tab.edit(target.value)}
+      />
+      <IconButton
+        type="submit"
+        data-item-id="save"
+        className="save-filter-icon"
+        src="check.svg"
+        label={texts.IDS_BTN_SAVE_S}
+      />
+    </form>
+  );
+});

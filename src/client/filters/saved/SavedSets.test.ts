@@ -1,0 +1,155 @@
+import { expect, test } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
+import type { SampleServer } from "../../../../sample-server/SampleServer.ts";
+import { startClient } from "../../../../tests/startClient.ts";
+import { settle } from "../../dashboard/dashboardFixture.ts";
+import { readSavedSets } from "./readSavedSets.ts";
+
+const BENELUX = { hostCode: "R-2", name: "Benelux" };
+const OVERVIEW = "&dashboard=Sales+Overview";
+
+async function start(options: { server?: SampleServer; dataSet?: number } = {}) {
+  const started = await startClient(options);
+  const { app, server } = started;
+  const { messages } = app;
+  const { saved } = app.filters;
+  const open = async (reference = OVERVIEW) => {
+    await app.dashboards.showDashboard(reference, { alreadyOpened: true });
+    const { current } = app.dashboards;
+    if (!current) throw new Error("The dashboard did not open.");
+    return current;
+  };
+  const openPanel = () => {
+    const interaction = app.dashboards.current?.interaction;
+    interaction?.openFilters();
+    if (!interaction?.filterPanel) throw new Error("The panel did not open.");
+    return interaction.filterPanel;
+  };
+  /** Saves what the panel has, and answers the question if there is one. */
+  const saveAs = async (name: string, answer?: string) => {
+    const panel = openPanel();
+    panel.saved.keep({} as Element);
+    panel.saved.newSet?.type(name);
+    const saving = panel.saved.newSet?.save();
+    await settle();
+    const question = messages.box?.message;
+    if (answer) messages.closeBox(answer);
+    await saving;
+    return question;
+  };
+  const names = () => saved.list.map(({ name }) => name);
+  const requests = (operation: string) =>
+    server.requestsFor(`filter/${operation}`).map(({ fields }) => fields);
+  return { ...started, saved, messages, open, openPanel, saveAs, names, requests };
+}
+
+test("a set is known by its name without capitals, and asked about before it is replaced", async () => {
+  const { app, names, open, openPanel, requests, saveAs, saved, server } = await start();
+  await open();
+  expect(await saveAs(" My SET ")).toBeUndefined();
+  expect(names()).toEqual(["benelux", "my set"]);
+  openPanel().choices[0]?.picker.tap(BENELUX);
+  expect(await saveAs("MY set ", "no")).toContain("already exists");
+  expect(requests("save")).toHaveLength(1);
+  // Without a name, it is the set that was saved last.
+  expect(await saveAs("", "yes")).toContain("already exists");
+  expect(requests("save").map(({ filterSetId }) => filterSetId)).toEqual(["-1", "2"]);
+
+  const [first, second] = saved.list;
+  if (first) await saved.delete(first);
+  if (second) await saved.delete(second);
+  expect(saved.openedName).toBeUndefined();
+  app.session.leave();
+  expect((await start({ server })).names()).toEqual([]);
+});
+
+test("a loaded set filters at once, also by what the dashboard does not offer", async () => {
+  const { open, openPanel, saveAs } = await start();
+  const first = await open();
+  const panel = openPanel();
+  panel.choices.find(({ title }) => title === "Region")?.picker.tap(BENELUX);
+  const garden = { hostCode: "D-02", name: "?" };
+  panel.choices.find(({ title }) => title === "Department")?.picker.tap(garden);
+  panel.saved.keep({} as Element);
+  panel.saved.newSet?.type("both");
+  await panel.saved.newSet?.save();
+  panel.panel.cancel();
+  expect(first.filterSummary).toBe("");
+
+  const second = await open("&dashboard=Store+Manager's+Day");
+  const { panel: shown, saved: marked, showTab } = openPanel();
+  showTab("saved");
+  const [, both] = marked.list;
+  if (both) marked.choose(both);
+  await shown.apply();
+  expect(shown.isOpen).toBe(false);
+  expect(second.filterSummary).toMatch(/^Region: Benelux \| Department: \w+$/);
+  // Now it is one of its filters, and can be taken off again.
+  const added = openPanel().choices.find(({ title }) => title === "Department");
+  expect(added?.canClear).toBe(true);
+  expect(await saveAs("", "no")).toContain("already exists");
+});
+
+test("a set that is only marked is not loaded by a tap beside the panel", async () => {
+  const { open, openPanel, requests, saved } = await start();
+  await open();
+  const { panel, saved: marked } = openPanel();
+  if (saved.list[0]) marked.choose(saved.list[0]);
+  await panel.dismiss();
+  expect([panel.isOpen, requests("load")]).toEqual([false, []]);
+});
+
+test("a name that is taken is asked about once, and leaves one set", async () => {
+  const { messages, names, open, requests, saveAs, saved } = await start();
+  await open();
+  await saveAs("other");
+  const rename = async (answer: string) => {
+    const [, other] = saved.list;
+    const renaming = other && saved.rename(other, "Benelux");
+    await settle();
+    expect(messages.box?.message).toContain("already exists");
+    messages.closeBox(answer);
+    await renaming;
+  };
+  await rename("no");
+  expect(names()).toEqual(["benelux", "other"]);
+  await rename("yes");
+  expect([names(), messages.box]).toEqual([["Benelux"], undefined]);
+  expect(requests("rename").map(({ isReplace }) => isReplace)).toEqual([
+    undefined,
+    undefined,
+    "true",
+  ]);
+});
+
+test.each(["load", "delete", "rename"] as const)("a set stays when its %s fails", async (name) => {
+  const { messages, names, open, saved, server } = await start();
+  await open();
+  server.fail(`filter/${name}`, { status: 200, body: { errorMessage: "No" } });
+  if (saved.list[0]) await saved[name](saved.list[0], "new");
+  expect(messages.box?.message).toMatch(`Could not ${name} the selected filter set. Please ensure`);
+  expect(names()).toEqual(["benelux"]);
+});
+
+test("older servers give names alone, and sets of plain codes", async () => {
+  const { names, open, openPanel, requests, saved } = await start({ dataSet: DATA_SET.older });
+  expect(names()).toEqual(["benelux"]);
+  const current = await open();
+  const { panel, saved: marked } = openPanel();
+  if (saved.list[0]) marked.choose(saved.list[0]);
+  await panel.apply();
+  expect(requests("load")).toMatchObject([{ filterSetName: "benelux", filterSetId: "-1" }]);
+  expect(current.filterSummary).toBe("Benelux");
+});
+
+test.each([
+  [
+    ["a", null, "b"],
+    [{ name: "a" }, { name: "b" }],
+  ],
+  [{ sets: [{ id: "7", name: "a" }, { id: 8 }, "b"] }, [{ id: 7, name: "a" }, { name: "b" }]],
+  [{ setNames: ["a"] }, [{ name: "a" }]],
+  [null, undefined],
+])("the sets %j are read", (given, sets) => {
+  expect(readSavedSets(given)).toEqual(sets);
+});

@@ -1,0 +1,44 @@
+import {
+  type Reader,
+  readList,
+  readNumber,
+  readObject,
+  readText,
+} from "../../../shared/core/readers.ts";
+
+/** Selections that the user has kept under a name. */
+export interface SavedSet {
+  /** Older servers know a set by its name alone. */
+  readonly id?: number;
+  readonly name: string;
+}
+
+const readSet: Reader<SavedSet> = (given) => {
+  const name = readText(given);
+  return name === undefined
+    ? readObject<SavedSet>({ id: readId, name: readText }, "name")(given)
+    : { name };
+};
+const readSets = readList(readSet);
+const readNamedSets = readObject({ sets: readSets, setNames: readSets });
+
+/** The server gives a plain list of names, or sets with their ids. */
+export const readSavedSets: Reader<readonly SavedSet[]> = (given) => {
+  const { sets, setNames } = readNamedSets(given) ?? {};
+  return readSets(given) ?? sets ?? setNames;
+};
+
+/** What a server says of a set that it has just kept. Older ones say nothing. */
+export function readAnsweredId(answer: unknown): Pick<SavedSet, "id"> {
+  return readObject<Pick<SavedSet, "id">>({ id: readId })(answer) ?? {};
+}
+
+/** Names differ by more than capitals and the blanks around them. */
+export function isSameName(one: string, other: string): boolean {
+  return one.trim().toLowerCase() === other.trim().toLowerCase();
+}
+
+function readId(given: unknown): number | undefined {
+  const id = readNumber(given) ?? Number.parseInt(readText(given) ?? "", 10);
+  return Number.isNaN(id) ? undefined : id;
+}

@@ -1,0 +1,67 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { toObject } from "../../shared/core/json.ts";
+import { type MapLayerConfig, readMapLayers } from "../maps/MapLayerConfig.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import type { WidgetHost } from "../widgets/WidgetHost.ts";
+import { type LegendLayer, readLegend } from "./Legend.ts";
+import type { MapSelection, MarkedPlace } from "./MapSelection.ts";
+
+/** How places are marked on a map: by a tap, or by a line drawn around them. */
+export type MapTool = "tap" | "lasso";
+
+/** The map of a widget, apart from its view. */
+export class GeoContent {
+  readonly #widget: Widget;
+  readonly #host: WidgetHost;
+  isLegendShown = true;
+  /** Undefined while a finger moves the map. */
+  tool: MapTool | undefined = undefined;
+  /** It stays marked while the user decides what to do with it. */
+  selection: MapSelection | undefined = undefined;
+
+  constructor(widget: Widget, host: WidgetHost) {
+    this.#widget = widget;
+    this.#host = host;
+    makeAutoObservable(this, { selection: observableRef }, { autoBind: true });
+  }
+
+  get layers(): readonly MapLayerConfig[] {
+    return readMapLayers(this.#widget.geoData?.renderLayers) ?? [];
+  }
+
+  get legend(): readonly LegendLayer[] {
+    return readLegend(toObject(this.#widget.geoData?.legend));
+  }
+
+  /** What is marked leads to the server, and to other figures in the dashboard. */
+  get canSelect(): boolean {
+    return !this.#host.isOffline && !this.#host.disabled.drilling;
+  }
+
+  toggleLegend(): void {
+    this.isLegendShown = !this.isLegendShown;
+  }
+
+  /** Takes a tool up, or lays it down again. */
+  toggleTool(tool: MapTool): void {
+    this.selection = undefined;
+    this.tool = this.tool === tool ? undefined : tool;
+  }
+
+  select(selection: MapSelection, anchor: MarkedPlace): void {
+    if (!this.canSelect) return;
+    this.selection = selection;
+    this.#host.events.fireEvent("mapselection", this.#widget, selection, anchor);
+  }
+
+  /** The user is done with what was marked. */
+  endSelection(): void {
+    this.selection = undefined;
+    this.tool = undefined;
+  }
+
+  /** What was marked lay on other layers. */
+  clearDrawings(): void {
+    this.selection = undefined;
+  }
+}

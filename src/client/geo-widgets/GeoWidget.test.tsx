@@ -1,0 +1,91 @@
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { touch } from "../../../tests/tap.ts";
+import { loadTexts } from "../../shared/text/texts.ts";
+import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
+import { sampleHost } from "../widgets/sampleHost.ts";
+import { Widget } from "../widgets/Widget.ts";
+import { GeoWidget } from "./GeoWidget.tsx";
+import type { MapSelection, MarkedPlace } from "./MapSelection.ts";
+import "../../shared/ui/design.css";
+
+const texts = await loadTexts("english");
+const HEIGHT_PX = 500;
+const bucket = { shape: "circle", color: "#ff0000", size: 12, label: "Many" };
+const block = (name: string) => ({ name, keys: [{ name: "Sales", buckets: [bucket] }] });
+
+async function draw(legend: object = {}) {
+  const renderLayers = [{ keyDim: "1 1", geoInfo: { bbox: [40, 0, 50, 10] } }];
+  const widget = new Widget({
+    type: "geoWidget",
+    title: "Stores",
+    geoData: { renderLayers, legend },
+  });
+  const host = sampleHost(texts);
+  const marked: { selection: MapSelection; place: MarkedPlace }[] = [];
+  host.events.on("mapselection", (_, selection, place) => marked.push({ selection, place }));
+  const { container } = await render(
+    <TextsProvider texts={texts}>
+      <div style={{ blockSize: HEIGHT_PX }}>
+        <GeoWidget widget={widget} host={host} />
+      </div>
+    </TextsProvider>,
+  );
+  const findPane = () => container.querySelector<HTMLElement>(".leaflet-map-pane");
+  await expect.poll(findPane).not.toBeNull();
+  const map = container.querySelector(".map-box");
+  const pane = findPane();
+  if (!map || !pane) throw new Error("There is no map.");
+  const ringOf = (selection?: MapSelection) => selection?.features[0]?.geometry.coordinates[0];
+  return { widget, host, container, map, pane, marked, ringOf };
+}
+
+test("a tap marks a small square, once and only where that was asked for", async () => {
+  const { map, marked, ringOf } = await draw();
+  await touch(map, [200, 300]);
+  expect(marked).toEqual([]);
+  await page.getByRole("button", { name: texts.SELECT_PLACE }).click();
+  await touch(map, [200, 300]);
+  await touch(map, [220, 320]);
+  await expect.poll(() => marked.length).toBe(1);
+  const [{ selection, place } = {}] = marked;
+  expect(selection?.crs.properties.name).toBe("EPSG:4326");
+  const ring = ringOf(selection);
+  expect(ring).toHaveLength(5);
+  expect(ring?.at(-1)).toEqual(ring?.[0]);
+  const { left, top } = map.getBoundingClientRect();
+  expect(place).toMatchObject({ x: left + 200, y: top + 300, mapHeight: HEIGHT_PX });
+});
+
+test("a line around places marks them, and leaves the map where it is", async () => {
+  const { container, map, marked, pane, ringOf, widget } = await draw();
+  const before = pane.style.transform;
+  await page.getByRole("button", { name: texts.SELECT_WITH_LASSO }).click();
+  await touch(map, [100, 300], [200, 300], [200, 400], [100, 400], [100, 310]);
+  await expect.poll(() => marked.length).toBe(1);
+  expect(pane.style.transform).toBe(before);
+  expect(marked[0]?.selection.features).toHaveLength(1);
+  expect(ringOf(marked[0]?.selection)?.length).toBeGreaterThan(4);
+  const shape = () => container.querySelector(".leaflet-tooltip-pane path");
+  await expect.poll(shape).not.toBeNull();
+
+  widget.merge({ geoData: { renderLayers: [] } });
+  await expect.poll(shape).toBeNull();
+});
+
+test("the legend tells of areas, then of markers, and can be put away", async () => {
+  const markerLegends = [block("Stores"), block("Depots")];
+  const { container } = await draw({ polygonLegend: block("Regions"), markerLegends });
+  const titles = () =>
+    [...container.querySelectorAll(".geo-legend h4")].map((each) => each.textContent);
+  expect(titles()).toEqual(["Regions", "Stores", "Depots"]);
+  const mark = container.querySelector(".buckets svg");
+  expect(mark?.getBoundingClientRect()).toMatchObject({ width: 12, height: 12 });
+  expect(mark && getComputedStyle(mark).fill).toBe("rgb(255, 0, 0)");
+  const button = page.getByRole("button", { name: texts.LEGEND });
+  await button.click();
+  expect(titles()).toEqual([]);
+  await button.click();
+  expect(titles()).toHaveLength(3);
+});

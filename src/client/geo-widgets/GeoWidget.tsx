@@ -1,0 +1,31 @@
+import { observer } from "mobx-react-lite";
+import { lazy, Suspense, useState } from "react";
+import { LoadingDots } from "../../shared/ui/LoadingDots.tsx";
+import type { WidgetContentProps } from "../widgets/widgetViews.ts";
+import { GeoContent } from "./GeoContent.ts";
+import { LegendView } from "./LegendView.tsx";
+import "./geo-widget.css";
+
+/** Figures on a map, and over it what their colours and sizes mean. */
+export const GeoWidget = observer(function GeoWidget({ widget, host }: WidgetContentProps) {
+  const content = host.contentOf(widget, GeoContent);
+  // One that could not be fetched is asked for again with the next data.
+  const [GeoMap] = useState(() => lazy(() => import("./GeoMap.tsx")));
+  const { isLegendShown, legend } = content;
+  return (
+    <div className="geo-widget" data-item-id="geoWidget">
+      <Suspense
+        fallback={
+          <div className="geo-widget-loading">
+            <LoadingDots />
+          </div>
+        }
+      >
+        <GeoMap content={content} label={widget.title || host.texts.MAP} />
+        {isLegendShown && legend.length > 0 && (
+          <LegendView layers={legend} label={host.texts.LEGEND} />
+        )}
+      </Suspense>
+    </div>
+  );
+});

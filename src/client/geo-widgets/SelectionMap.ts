@@ -1,0 +1,103 @@
+import L from "leaflet";
+import type { Texts } from "../../shared/text/texts.ts";
+import lassoIcon from "../../shared/ui/icons/freeDrawLasso.svg?raw";
+import legendIcon from "../../shared/ui/icons/keyGeo.svg?raw";
+import pointerIcon from "../../shared/ui/icons/pointer.svg?raw";
+import type { MapLayerConfig } from "../maps/MapLayerConfig.ts";
+import { ServerMap } from "../maps/ServerMap.ts";
+import type { GeoContent, MapTool } from "./GeoContent.ts";
+import { Lasso } from "./Lasso.ts";
+import { type MapSelection, selectWithin } from "./MapSelection.ts";
+
+/** The side of the square that a tap selects, in pixels. */
+const CLICK_SELECT_SIZE = 5;
+
+type MapState = Pick<GeoContent, "canSelect" | "isLegendShown" | "selection" | "tool">;
+
+/** The map of a widget in the page, on which places can be marked. */
+export class SelectionMap {
+  readonly #map: ServerMap;
+  readonly #content: GeoContent;
+  readonly #lasso: Lasso;
+  readonly #buttons: Readonly<Record<MapTool | "legend", HTMLButtonElement>>;
+  /** What is marked. There is one shape at most. */
+  readonly #drawings: L.FeatureGroup;
+
+  constructor(element: HTMLElement, content: GeoContent, texts: Texts) {
+    this.#content = content;
+    this.#map = new ServerMap(element, { center: [0, 0], zoom: 1 });
+    const { engine } = this.#map;
+    this.#drawings = L.featureGroup().addTo(engine);
+    const add = (icon: string, label: string, className: string, onPress: () => void) =>
+      this.#map.addButton({ icon, label, className, onPress });
+    this.#buttons = {
+      legend: add(legendIcon, texts.LEGEND, "legend-button", content.toggleLegend),
+      tap: add(pointerIcon, texts.SELECT_PLACE, "clickselect-button", () =>
+        content.toggleTool("tap"),
+      ),
+      lasso: add(lassoIcon, texts.SELECT_WITH_LASSO, "freedraw-button", () =>
+        content.toggleTool("lasso"),
+      ),
+    };
+    engine.on("click", this.#tap);
+    this.#lasso = new Lasso(engine, this.#finishLasso);
+  }
+
+  showLayers(layers: readonly MapLayerConfig[]): void {
+    this.#map.showLayers(layers);
+  }
+
+  /** Shows what the user is doing with the map. */
+  showState({ canSelect, isLegendShown, selection, tool }: MapState): void {
+    const { lasso, legend, tap } = this.#buttons;
+    legend.ariaPressed = String(isLegendShown);
+    for (const [button, name] of [[tap, "tap"] as const, [lasso, "lasso"] as const]) {
+      button.ariaPressed = String(tool === name);
+      button.disabled = !canSelect;
+    }
+    const { doubleClickZoom } = this.#map.engine;
+    if (tool) doubleClickZoom.disable();
+    else doubleClickZoom.enable();
+    const element = this.#map.engine.getContainer();
+    element.classList.toggle("clickEnabled", tool === "tap");
+    element.classList.toggle("lassoEnabled", tool === "lasso");
+    this.#lasso.isArmed = tool === "lasso" && !selection;
+    this.#drawings.clearLayers();
+    if (selection) this.#drawings.addLayer(draw(selection));
+  }
+
+  close(): void {
+    this.#map.close();
+  }
+
+  readonly #tap = ({ containerPoint, originalEvent }: L.LeafletMouseEvent): void => {
+    const { selection, tool } = this.#content;
+    if (tool !== "tap" || selection) return;
+    const half = CLICK_SELECT_SIZE / 2;
+    const { x, y } = containerPoint;
+    const corners = [
+      [x - half, y + half],
+      [x + half, y + half],
+      [x + half, y - half],
+      [x - half, y - half],
+    ] as const;
+    const { engine } = this.#map;
+    const square = corners.map(([left, top]) => engine.containerPointToLatLng([left, top]));
+    const { clientX, clientY } = originalEvent;
+    const mapHeight = engine.getSize().y;
+    this.#content.select(selectWithin(square), { x: clientX, y: clientY, mapHeight });
+  };
+
+  /** The question about what was drawn around opens at its upper left. */
+  readonly #finishLasso = (corners: readonly L.LatLng[]): void => {
+    const { engine } = this.#map;
+    const { left, top } = engine.getContainer().getBoundingClientRect();
+    const { x, y } = engine.latLngToContainerPoint(L.latLngBounds([...corners]).getNorthWest());
+    const mapHeight = engine.getSize().y;
+    this.#content.select(selectWithin(corners), { x: left + x, y: top + y, mapHeight });
+  };
+}
+
+function draw(selection: MapSelection): L.Layer {
+  return L.geoJSON(selection, { interactive: false, pane: "tooltipPane" });
+}

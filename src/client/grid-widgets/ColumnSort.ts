@@ -1,0 +1,46 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { HeaderDescriptor, SortInfo } from "../../shared/data-grid/gridData.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import type { GridRequests } from "./GridRequests.ts";
+
+/** The order of the rows, which the server puts them in. */
+export class ColumnSort {
+  readonly #widget: Widget;
+  readonly #requests: GridRequests;
+  readonly #shown: () => SortInfo | undefined;
+  /** The order that was asked for and has not come yet. */
+  requested: SortInfo | undefined = undefined;
+
+  constructor(widget: Widget, requests: GridRequests, shown: () => SortInfo | undefined) {
+    this.#widget = widget;
+    this.#requests = requests;
+    this.#shown = shown;
+    makeAutoObservable(this, { requested: observableRef });
+  }
+
+  get sortInfo(): SortInfo | undefined {
+    return this.requested ?? this.#shown();
+  }
+
+  /** The largest values come first; a second tap turns the order around. */
+  nextDirection(namesOfColumn: readonly (string | undefined)[]): SortInfo["direction"] {
+    const { field, direction } = this.sortInfo ?? {};
+    return namesOfColumn.includes(field) && direction === "DESC" ? "ASC" : "DESC";
+  }
+
+  /** Asks for the rows in another order. The arrow goes back if there is no answer. */
+  async request(column: HeaderDescriptor, direction: SortInfo["direction"]): Promise<void> {
+    const { dataIndex = "", seriesId, type = "dataIndex" } = column;
+    const { sortInfo } = this;
+    const isShown = sortInfo?.field === dataIndex && sortInfo.direction === direction;
+    if (this.#requests.isWaiting || isShown) return;
+    this.requested = { field: dataIndex, direction };
+    const sort = {
+      item1: direction === "ASC" ? "ASCENDING" : "DESCENDING",
+      item2: (this.#widget.grid && seriesId) ?? dataIndex,
+      item3: type,
+    };
+    await this.#requests.ask({ parameters: { sort }, fields: { includeFilters: false } });
+    this.requested = undefined;
+  }
+}

@@ -1,0 +1,76 @@
+import { decodePath, findPathIndex, type MemberPath } from "../../shared/data-grid/rows/paths.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import type { WidgetHost } from "../widgets/WidgetHost.ts";
+
+interface RowStateAction {
+  readonly action: "expand" | "collapse";
+  readonly paths: readonly MemberPath[];
+}
+
+/** Which rows of a widget stand open, as every request of the dashboard tells the server. */
+export class ExpandedPaths {
+  readonly #widget: Widget;
+  readonly #host: WidgetHost;
+
+  constructor(widget: Widget, host: WidgetHost) {
+    this.#widget = widget;
+    this.#host = host;
+  }
+
+  get #list(): readonly unknown[] {
+    const { parameters } = this.#host;
+    return parameters.getWidgetParameter(this.#widget.id, this.#name) ?? [];
+  }
+
+  /** Those of the paths that do not stand open yet. */
+  selectNew(paths: readonly MemberPath[]): readonly MemberPath[] {
+    return paths.filter((path) => findPathIndex(path, this.#list) < 0);
+  }
+
+  /**
+   * What a request carries that asks for the rows below these members only. The list itself stays
+   * as it is: other requests may be sent before the answer comes.
+   */
+  describeAlone(paths: readonly MemberPath[]): string {
+    const { parameters } = this.#host;
+    const { id } = this.#widget;
+    const others = parameters.toList().filter((entry) => entry.id !== id);
+    const own = parameters.toList().find((entry) => entry.id === id);
+    const entries = [...others, { ...own, id, [this.#name]: paths }];
+    return encodeURIComponent(JSON.stringify(entries.sort((one, other) => one.id - other.id)));
+  }
+
+  add(paths: readonly MemberPath[]): void {
+    this.#change([...this.#list, ...this.selectNew(paths)], { action: "expand", paths });
+  }
+
+  remove(paths: readonly MemberPath[]): void {
+    const left = this.#list.filter((path) => findPathIndex(decodePath(path) ?? [], paths) < 0);
+    this.#change(left, { action: "collapse", paths });
+  }
+
+  #change(list: readonly unknown[], action: RowStateAction): void {
+    if (action.paths.length === 0) return;
+    this.#host.parameters.updateWidgetParameter(this.#widget.id, this.#name, list);
+    this.#record(action);
+    this.#host.remember();
+  }
+
+  /** Has the server remember what was done under the present grouping, if it wants to. */
+  #record(action: RowStateAction): void {
+    const { parameters, features } = this.#host;
+    const { selectedFirstBy } = this.#widget.context ?? {};
+    if (!selectedFirstBy || !features.hasFeature("rowStateTracking")) return;
+    const key = JSON.stringify({ ...selectedFirstBy, memberCollections: null });
+    const actions = parameters.getWidgetParameter(this.#widget.id, "rowStateActions") ?? {};
+    parameters.updateWidgetParameter(this.#widget.id, "rowStateActions", {
+      ...actions,
+      [key]: [...(actions[key] ?? []), action],
+    });
+  }
+
+  get #name(): "expandedMembers" | "expandedHostCodes" {
+    const usesMembers = this.#host.features.hasFeature("usesMemberList");
+    return usesMembers ? "expandedMembers" : "expandedHostCodes";
+  }
+}

@@ -1,0 +1,499 @@
+import { autorun } from "mobx";
+import { beforeAll, describe, expect, it } from "vitest";
+import { makeCompany } from "../../../sample-server/company/company.ts";
+import type { DataWidget } from "../../../sample-server/widgets/definition.ts";
+import type { GridRow } from "../../shared/data-grid/gridData.ts";
+import { loadTexts, type Texts } from "../../shared/text/texts.ts";
+import type { TappedMember } from "../widgets/TappedMember.ts";
+import { GridContainer } from "./GridContainer.ts";
+import { SampleGrid } from "./gallery/sampleGrid.ts";
+
+const company = makeCompany();
+const ANCHOR = { x: 0, y: 0 };
+let texts: Texts;
+
+beforeAll(async () => {
+  texts = await loadTexts("english");
+});
+
+const products: Omit<DataWidget, "id"> = {
+  type: "comparative",
+  title: "Products",
+  measures: ["sales", "units"],
+  by: ["department", "category", "product"],
+};
+
+function openGrid(more: Partial<DataWidget> = {}, flags = {}) {
+  const server = new SampleGrid(texts, { ...products, ...more }, { company, flags });
+  const grid = server.host.contentOf(server.widget, GridContainer);
+  grid.measure = (text) => 6 * text.length;
+  grid.resize({ width: 390, height: 600 });
+  return { server, grid };
+}
+
+/** Lets the answers to all requests arrive. */
+const settle = () => new Promise((resolve) => setTimeout(resolve));
+
+function rowOf(grid: GridContainer, name: string): GridRow {
+  const { pinned, main } = grid.rows;
+  const isNamed = (row: GridRow) => [row.member_3, row.member_2, row.member].find(Boolean) === name;
+  const row = [...pinned, ...main].find(isNamed);
+  if (!row) throw new Error(`There is no row ${name}.`);
+  return row;
+}
+
+async function toggle(grid: GridContainer, name: string): Promise<void> {
+  const row = rowOf(grid, name);
+  grid.onTap(row, ANCHOR, row.isExpanded ? "minus" : "plus");
+  await settle();
+}
+
+const columnsOf = ({ layout }: GridContainer) =>
+  [...(layout.locked?.columns ?? []), ...layout.main.columns].map(({ dataIndex }) => dataIndex);
+
+describe("sorting", () => {
+  it("starts with the largest values, and turns around at the second tap", async () => {
+    const { server, grid } = openGrid();
+    grid.onHeaderTap("this_5", ANCHOR);
+    expect(grid.sortInfo).toEqual({ field: "this_5", direction: "DESC" });
+    await settle();
+    const descending = grid.rows.main.map(({ member }) => member);
+    grid.onHeaderTap("this_5", ANCHOR);
+    await settle();
+    expect(grid.sortInfo).toEqual({ field: "this_5", direction: "ASC" });
+    expect(server.requests.map(({ parameter }) => parameter.sort)).toEqual([
+      { item1: "DESCENDING", item2: "this_5", item3: "dataIndex" },
+      { item1: "ASCENDING", item2: "this_5", item3: "dataIndex" },
+    ]);
+    const members = descending.slice(0, -2);
+    expect(grid.rows.main.map(({ member }) => member).slice(0, -2)).toEqual(members.toReversed());
+  });
+
+  it("goes back to the order on show when the server does not answer", async () => {
+    const { server, grid } = openGrid();
+    const before = grid.sortInfo;
+    server.isDark = true;
+    grid.onHeaderTap("this_5", ANCHOR);
+    await settle();
+    expect(grid.sortInfo).toEqual(before);
+    expect(server.parameters.getWidgetParameter(1, "sort")).toBeUndefined();
+  });
+
+  it("asks for nothing offline, where a tap on an arrow opens the row itself", async () => {
+    const { server, grid } = openGrid();
+    Object.assign(server.host, { isOffline: true });
+    const opened: unknown[] = [];
+    server.host.events.on("membertap", (_, focus) => opened.push(focus));
+    grid.onHeaderTap("this_5", ANCHOR);
+    await toggle(grid, "Garden");
+    expect([server.requests, opened.length]).toEqual([[], 1]);
+  });
+
+  it("names rows of a swapped grid by their header, and its corner by the members", async () => {
+    const { server, grid } = openGrid({ grid: { isSwapped: true } });
+    grid.onHeaderTap("member", ANCHOR);
+    await settle();
+    grid.onHeaderTap("this_5", ANCHOR);
+    await settle();
+    expect(server.requests.map(({ parameter }) => parameter.sort)).toEqual([
+      { item1: "DESCENDING", item2: "member", item3: "field" },
+      { item1: "DESCENDING", item2: "this_5", item3: "dataIndex" },
+    ]);
+  });
+
+  it("names a column as older servers know it", async () => {
+    const { server, grid } = openGrid();
+    const columns = [{ dataIndex: "sales", seriesId: "S-1" }, { dataIndex: "member" }];
+    server.widget.merge({ swapGrid: null, grid: { columns, records: [] } });
+    grid.onHeaderTap("sales", ANCHOR);
+    await settle();
+    grid.onHeaderTap("member", ANCHOR);
+    await settle();
+    const sorts = server.requests.map(({ parameter }) => parameter.sort);
+    expect(sorts).toMatchObject([{ item2: "S-1" }, { item2: "member" }]);
+  });
+
+  it("leaves a column with a menu to those who show it", () => {
+    const { server, grid } = openGrid();
+    const { swapGrid } = server.widget;
+    const columns = [{ dataIndex: "sales", text: "Sales", mobileMenuItems: [{ name: "sort" }] }];
+    server.widget.swapGrid = { ...swapGrid, columns };
+    const tapped: unknown[] = [];
+    server.host.events.on("headertap", (_, column) => tapped.push(column.dataIndex));
+    grid.onHeaderTap("sales", ANCHOR);
+    expect(tapped).toEqual(["sales"]);
+    expect(server.requests).toEqual([]);
+  });
+
+  it.each([[[null, {}]], ["sort"], [[]]])("sorts a column whose menu is %j", async (menu) => {
+    const { server, grid } = openGrid();
+    const columns = [{ dataIndex: "sales", text: "Sales", mobileMenuItems: menu }];
+    server.widget.swapGrid = { ...server.widget.swapGrid, columns };
+    grid.onHeaderTap("sales", ANCHOR);
+    await settle();
+    expect(server.requests).toHaveLength(1);
+  });
+
+  it("offers the order of a row's values if only its menu says that there is one", () => {
+    const { server, grid } = openGrid({ grid: { isSwapped: true } });
+    const headerTrees = [
+      { id: "plain", sortable: false, mobileMenuItems: [{ name: "last" }] },
+      { id: "sorted", sortable: false, mobileMenuItems: [{ name: "sort" }] },
+    ];
+    const columns = [{ dataIndex: "sales", headerType: "measureField" }];
+    const rows = { renderHeaders: true, headerTrees };
+    server.widget.swapGrid = { ...server.widget.swapGrid, columns, rows };
+    expect([grid.nextDirection("plain"), grid.nextDirection("sorted")]).toEqual([
+      undefined,
+      "DESC",
+    ]);
+  });
+});
+
+describe("expanding rows", () => {
+  it("asks for the new rows only, and puts them below with a column for their names", async () => {
+    const { server, grid } = openGrid();
+    await toggle(grid, "Garden");
+    await toggle(grid, "Plants & Pots");
+    expect(server.requests.map(({ parameter }) => parameter.expandedHostCodes)).toEqual([
+      [rowOf(grid, "Garden").path],
+      [rowOf(grid, "Plants & Pots").path],
+    ]);
+    expect(server.parameters.getWidgetParameter(1, "expandedHostCodes")).toHaveLength(2);
+    expect(columnsOf(grid)).toEqual(["member", "member_2", "member_3", "this_1", "this_5"]);
+    const rows = grid.rows.main;
+    const position = rows.indexOf(rowOf(grid, "Plants & Pots"));
+    expect(rows[position + 1]).toMatchObject({
+      member: "Garden",
+      member_2: "Plants & Pots",
+      member_3: expect.any(String),
+      groupBy: 3,
+    });
+  });
+
+  it("takes rows and columns away again without the server", async () => {
+    const { server, grid } = openGrid();
+    const before = grid.rows.main.map(({ hostcode }) => hostcode);
+    await toggle(grid, "Garden");
+    await toggle(grid, "Plants & Pots");
+    await toggle(grid, "Garden");
+    expect(server.requests).toHaveLength(2);
+    expect(grid.rows.main.map(({ hostcode }) => hostcode)).toEqual(before);
+    expect(columnsOf(grid)).toEqual(["member", "this_1", "this_5"]);
+    expect(server.parameters.getWidgetParameter(1, "expandedHostCodes")).toEqual([]);
+  });
+
+  it("keeps a column that other rows still use", async () => {
+    const { grid } = openGrid();
+    await toggle(grid, "Garden");
+    await toggle(grid, "Kitchen");
+    await toggle(grid, "Garden");
+    expect(columnsOf(grid)).toContain("member_2");
+  });
+
+  it("is found again by going back, and so is a row that was closed", async () => {
+    const { server, grid } = openGrid();
+    await toggle(grid, "Garden");
+    const { path } = rowOf(grid, "Garden");
+    expect(server.remembered).toMatchObject([{ expandedHostCodes: [path] }]);
+    await toggle(grid, "Garden");
+    expect(server.remembered).toMatchObject([{ expandedHostCodes: [] }]);
+  });
+
+  it.each([
+    ["a failure", "isDark"],
+    ["an answer without rows", "isMute"],
+  ] as const)("works at the second tap after %s", async (_, fault) => {
+    const { server, grid } = openGrid();
+    server[fault] = true;
+    await toggle(grid, "Garden");
+    server[fault] = false;
+    await toggle(grid, "Garden");
+    expect(server.requests[1]?.parameter).toEqual(server.requests[0]?.parameter);
+    expect(rowOf(grid, "Garden").isExpanded).toBe(true);
+  });
+
+  it("asks once, however often the arrow is tapped", async () => {
+    const { server, grid } = openGrid();
+    const row = rowOf(grid, "Garden");
+    grid.onTap(row, ANCHOR, "plus");
+    grid.onTap(row, ANCHOR, "plus");
+    await settle();
+    expect(server.requests).toHaveLength(1);
+  });
+
+  it("keeps the rows of a pinned member in its band", async () => {
+    const { grid } = openGrid({ grid: { pinned: ["D-02"] } });
+    const [pinned] = grid.rows.pinned;
+    await toggle(grid, String(pinned?.member));
+    expect(grid.rows.pinned.length).toBeGreaterThan(1);
+    expect(grid.rows.main.every(({ groupBy }) => groupBy !== 2)).toBe(true);
+  });
+
+  it("lasts through an answer that brings the grid anew", async () => {
+    const { grid } = openGrid();
+    await toggle(grid, "Garden");
+    const children = grid.rows.main.filter(({ groupBy }) => groupBy === 2).length;
+    grid.onHeaderTap("this_5", ANCHOR);
+    await settle();
+    expect(grid.rows.main.filter(({ groupBy }) => groupBy === 2)).toHaveLength(children);
+    expect(columnsOf(grid)).toEqual(["member", "member_2", "this_1", "this_5"]);
+  });
+
+  it("is remembered under the present grouping if the server tracks it", async () => {
+    const flags = { rowStateTracking: true, usesMemberList: true };
+    const { server, grid } = openGrid({}, flags);
+    await toggle(grid, "Garden");
+    await toggle(grid, "Garden");
+    const [actions] = Object.values(
+      server.parameters.getWidgetParameter(1, "rowStateActions") ?? {},
+    );
+    expect(actions).toMatchObject([{ action: "expand" }, { action: "collapse" }]);
+    expect(server.requests[0]?.parameter.expandedMembers).toHaveLength(1);
+  });
+});
+
+describe("more rows", () => {
+  const customers = { by: ["customer"] } satisfies Partial<DataWidget>;
+
+  it("asks for 50 more, and keeps what was chosen", async () => {
+    const flags = { drillIntoSelected: true };
+    const { server, grid } = openGrid({ ...customers, grid: { pageSize: 100 } }, flags);
+    const chosen = grid.rows.main[7];
+    const more = grid.rows.main.find(({ rowType }) => rowType === "more");
+    if (!chosen || !more) throw new Error("The page is not full.");
+    server.widget.context = { ...server.widget.context, isDrillDownAllowed: true };
+    grid.onRowItemTapHold({ ...chosen, leaf: false });
+    grid.onTap(more, ANCHOR);
+    await settle();
+    expect(server.requests[0]?.parameter.gridPageSize).toBe(150);
+    expect(grid.rows.main.filter(({ hostcode }) => hostcode)).toHaveLength(150);
+    expect(grid.getAllSelections().map(({ hostcode }) => hostcode)).toEqual([chosen.hostcode]);
+  });
+
+  it("come with the next answer after a failure", async () => {
+    const { server, grid } = openGrid(customers);
+    server.isDark = true;
+    await grid.requestMore();
+    await grid.requestMore();
+    server.isDark = false;
+    grid.onHeaderTap("this_5", ANCHOR);
+    await settle();
+    expect(server.requests.map(({ parameter }) => parameter.gridPageSize)).toEqual([100, 100, 100]);
+    expect(grid.rows.main.filter(({ hostcode }) => hostcode)).toHaveLength(100);
+  });
+});
+
+describe("the names of the members", () => {
+  /** The width of the names that stay at the edge of a grid, where there is room for all of it. */
+  function lock(width: number, lockColumn: "auto" | "on" | "off" = "auto") {
+    const { server, grid } = openGrid();
+    const member = "x".repeat(46);
+    const records = [{ member, groupBy: 1, leaf: false }];
+    server.widget.swapGrid = {
+      columns: [{ dataIndex: "member" }, { dataIndex: "sales" }],
+      records,
+    };
+    server.host.user.lockColumn = lockColumn;
+    grid.resize({ width, height: 600 });
+    return grid.layout.locked?.width;
+  }
+
+  it("stay at the edge if enough room is left for figures, or if the user wants it so", () => {
+    expect([lock(600), lock(500), lock(600, "off")]).toEqual([306, undefined, undefined]);
+    // Names that would cover the figures are cut short.
+    expect(lock(500, "on")).toBe(300);
+  });
+
+  it("scroll with the others while a row stands open", async () => {
+    const { server, grid } = openGrid();
+    server.host.user.lockColumn = "on";
+    await toggle(grid, "Garden");
+    expect(grid.layout.locked).toBeUndefined();
+    await toggle(grid, "Garden");
+    expect(grid.layout.locked).toBeDefined();
+  });
+});
+
+it("gives pinned rows at most half of the room below the header", () => {
+  const { server, grid } = openGrid();
+  const records = Array.from({ length: 30 }, () => ({ member: "x" }));
+  server.widget.swapGrid = { columns: [{ dataIndex: "member" }], records, pinnedData: { records } };
+  grid.resize({ width: 390, height: 400 });
+  expect(grid.layout).toMatchObject({ headerHeight: 40, pinnedExtent: 180 });
+  server.widget.swapGrid = {
+    ...server.widget.swapGrid,
+    pinnedData: { records: records.slice(0, 3) },
+  };
+  expect(grid.layout.pinnedExtent).toBe(66);
+});
+
+describe("a tap on a row", () => {
+  it("tells of its member, with all values under their captions", async () => {
+    const { server, grid } = openGrid({ isCompared: true, measures: ["sales"] });
+    const tapped: TappedMember[] = [];
+    server.host.events.on("membertap", (_, member) => tapped.push(member));
+    await toggle(grid, "Garden");
+    grid.onTap(rowOf(grid, "Plants & Pots"), ANCHOR);
+    const { keyId, dimId } = company.dimensions.category;
+    expect(tapped).toMatchObject([{ name: "Plants & Pots", keyId, dimId }]);
+    expect(tapped[0]).toMatchObject({
+      dataFields: [
+        { fieldName: "Category", fieldValue: "Plants & Pots" },
+        { groupName: expect.stringContaining("2026") },
+        { fieldName: "Sales", columnId: "this_1" },
+        { groupName: expect.stringContaining("2025") },
+        { fieldName: "Sales", columnId: "last_1" },
+        { groupName: "Change" },
+        { fieldName: "Sales", columnId: "change_1" },
+      ],
+    });
+  });
+
+  it("tells the way down to its member, as drills need it", async () => {
+    const { server, grid } = openGrid();
+    const tapped: TappedMember[] = [];
+    server.host.events.on("membertap", (_, member) => tapped.push(member));
+    const { department, category } = company.dimensions;
+    server.widget.selectedBys = [
+      { keyId: category.keyId, dimId: category.dimId, drillOrder: 2, collectionId: "C-1" },
+      { keyId: department.keyId, dimId: department.dimId, drillOrder: 1 },
+      { keyId: 99, drillOrder: 0 },
+    ];
+    await toggle(grid, "Garden");
+    const rows = ["Plants & Pots", "Kitchen", "Average"].map((name) => rowOf(grid, name));
+    for (const row of rows) grid.onTap(row, ANCHOR);
+    const [child, top, average] = tapped;
+    expect(child?.path).toEqual([
+      {
+        keyDim: { keyId: department.keyId, dimensionId: department.dimId, isExpanded: undefined },
+        hostCodes: [rowOf(grid, "Garden").hostcode],
+        memberDescription: "Garden",
+      },
+      {
+        keyDim: expect.objectContaining({ keyId: category.keyId, collectionId: "C-1" }),
+        hostCodes: [child?.hostCode],
+        memberDescription: "Plants & Pots",
+      },
+    ]);
+    expect(top).toMatchObject({ hostCode: rows[1]?.hostcode, path: [{}], row: { leaf: false } });
+    expect(average).toMatchObject({ hostCode: undefined, row: { rowId: "average" } });
+    expect(average).not.toHaveProperty("path");
+  });
+
+  it("does nothing on the total", () => {
+    const { server, grid } = openGrid();
+    server.host.events.on("membertap", () => expect.unreachable());
+    grid.onTap(rowOf(grid, "Total"), ANCHOR);
+  });
+});
+
+describe("choosing rows", () => {
+  const flags = { drillIntoSelected: true };
+
+  it("begins with a long press, goes on with taps and ends with the last row", () => {
+    const { server, grid } = openGrid({}, flags);
+    const events: unknown[] = [];
+    server.host.events.on("gridrowselected", (_, { member }, isSelected) =>
+      events.push([member, isSelected]),
+    );
+    server.host.events.on("membertap", () => expect.unreachable());
+    grid.onRowItemTapHold(rowOf(grid, "Garden"));
+    grid.onTap(rowOf(grid, "Kitchen"), ANCHOR, "plus");
+    grid.onTap(rowOf(grid, "Total"), ANCHOR);
+    expect(grid.getAllSelections()).toEqual([rowOf(grid, "Garden"), rowOf(grid, "Kitchen")]);
+    grid.onTap(rowOf(grid, "Kitchen"), ANCHOR);
+    grid.onTap(rowOf(grid, "Garden"), ANCHOR);
+    expect(grid.selection.isMultiple).toBe(false);
+    expect(events).toEqual([
+      ["Garden", true],
+      ["Kitchen", true],
+      ["Kitchen", false],
+      ["Garden", false],
+    ]);
+  });
+
+  it("goes on without a break when more rows come", async () => {
+    const { grid } = openGrid({}, flags);
+    grid.onRowItemTapHold(rowOf(grid, "Garden"));
+    const modes = new Set<boolean>();
+    const stop = autorun(() => modes.add(grid.selection.isMultiple));
+    await grid.requestMore();
+    stop();
+    expect([...modes, grid.getAllSelections()]).toEqual([true, [rowOf(grid, "Garden")]]);
+  });
+
+  it("is not offered while something else is chosen in the dashboard, or offline", () => {
+    for (const state of [{ disabled: { drilling: true } }, { isOffline: true }]) {
+      const { server, grid } = openGrid({}, flags);
+      Object.assign(server.host, state);
+      expect(grid.onRowItemTapHold(rowOf(grid, "Garden"))).toBe(false);
+    }
+  });
+
+  it("knows whether all rows stand below one member", async () => {
+    const { grid } = openGrid({}, flags);
+    await toggle(grid, "Garden");
+    const [first, second] = grid.rows.main.filter(({ groupBy }) => groupBy === 2);
+    if (!first || !second) throw new Error("There are no rows below.");
+    grid.onRowItemTapHold(first);
+    grid.onTap(second, ANCHOR);
+    expect(grid.areSelectionsInSamePath()).toBe(true);
+    grid.onTap(rowOf(grid, "Kitchen"), ANCHOR);
+    expect(grid.areSelectionsInSamePath()).toBe(false);
+    const { department, category, product } = company.dimensions;
+    expect(grid.generateFirstByListRequestParameter()).toEqual([
+      { keyId: department.keyId, dimensionId: department.dimId },
+      { keyId: category.keyId, dimensionId: category.dimId },
+      { keyId: product.keyId },
+    ]);
+  });
+
+  it("is not offered where nothing can be done with them", () => {
+    const { grid } = openGrid({ by: ["department"] }, flags);
+    expect(grid.onRowItemTapHold(rowOf(grid, "Garden"))).toBe(false);
+    expect(grid.onRowItemTapHold(rowOf(grid, "Total"))).toBe(false);
+  });
+});
+
+it("leads to the member in focus, whatever rows stand open above it", async () => {
+  const { server, grid } = openGrid({}, { usesNoFocusMember: true, drillIntoSelected: true });
+  await toggle(grid, "Furniture");
+  const members = grid.rows.main.filter(({ groupBy }) => groupBy === 1);
+  await grid.requestMore();
+  expect(grid.getAllSelections()).toEqual([]);
+  server.parameters.updateWidgetParameter(1, "goToHostcode", members[2]?.hostcode);
+  await server.host.update(server.widget);
+  expect(grid.focusRow?.member).toBe(members[2]?.member);
+  expect(grid.getAllSelections()).toEqual([grid.focusRow]);
+  const reported: unknown[] = [];
+  server.host.events.on("gridrowselected", (_, row, isSelected) =>
+    reported.push([row, isSelected]),
+  );
+  // Its view may come and go.
+  grid.selectSelectedRow();
+  grid.selectSelectedRow();
+  expect(reported).toEqual([[grid.focusRow, true]]);
+  // A long press on that row chooses it, too, instead of taking the mark away.
+  if (grid.focusRow) grid.onRowItemTapHold(grid.focusRow);
+  expect(grid.selection.isMultiple).toBe(true);
+});
+
+it("leads to the same column whether or not the names stay at the edge", () => {
+  const { server, grid } = openGrid();
+  const columns = ["member", "jan", "feb", "mar"].map((dataIndex) => ({ dataIndex }));
+  const properties = { columnsGroupedBy: "dateTime", rowsGroupedBy: "default" };
+  server.widget.merge({ properties, swapGrid: { columns, paging: { foundIndex: 2 } } });
+  for (const lockColumn of ["on", "off"] as const) {
+    server.host.user.lockColumn = lockColumn;
+    expect(grid.focusColumn).toBe("feb");
+  }
+});
+
+it("takes no row of a swapped grid for a total because of its header's name", () => {
+  const { grid } = openGrid({ grid: { isSwapped: true } });
+  const rows = ["averageprice", "totalvisits", "total"].map((rowId) => ({ rowId }));
+  expect(rows.map(grid.isSummary)).toEqual([false, false, true]);
+  const regular = openGrid().grid;
+  expect(regular.rows.main.filter(regular.isSummary)).toHaveLength(2);
+});

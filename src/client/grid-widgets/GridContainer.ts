@@ -1,0 +1,304 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { type JsonObject, toObject } from "../../shared/core/json.ts";
+import { Tied } from "../../shared/core/Tied.ts";
+import type { GridColumn } from "../../shared/data-grid/columns/arrangeColumns.ts";
+import {
+  type ColumnSize,
+  calculateColumnWidths,
+  type MeasureText,
+} from "../../shared/data-grid/columns/columnWidths.ts";
+import { findHeader } from "../../shared/data-grid/columns/findHeader.ts";
+import type {
+  GridData,
+  GridRow,
+  HeaderDescriptor,
+  SortInfo,
+} from "../../shared/data-grid/gridData.ts";
+import { type GridLayout, makeLayout, type Size } from "../../shared/data-grid/layout.ts";
+import {
+  type GridRows,
+  isSummaryRow,
+  isTotalOrAverage,
+  listRows,
+} from "../../shared/data-grid/rows/listRows.ts";
+import { decodePath, type MemberPath } from "../../shared/data-grid/rows/paths.ts";
+import { RowSelection, shareParent } from "../../shared/data-grid/rows/RowSelection.ts";
+import type { Widget, WidgetProperties } from "../widgets/Widget.ts";
+import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
+import { ColumnSort } from "./ColumnSort.ts";
+import { generateFirstByListRequestParameter } from "./drillLevels.ts";
+import { canSpawnFrom, describeFocus, isKeyListOn } from "./focusedRow.ts";
+import { findFocusRow, selectsColumns } from "./focusIndex.ts";
+import { GridRequests } from "./GridRequests.ts";
+import { RowExpansion } from "./RowExpansion.ts";
+
+const MORE_ROWS = 50;
+
+/**
+ * The grid of one widget: what it shows, and what a user can do with it. It lasts as long as the
+ * widget: its rows stay open while something else is shown in its place.
+ */
+export class GridContainer {
+  readonly #widget: Widget;
+  readonly #host: WidgetHost;
+  readonly #requests: GridRequests;
+  readonly #expansion: RowExpansion;
+  readonly #sort: ColumnSort;
+  /** How wide texts are. The view knows their fonts. */
+  measure: MeasureText = ({ length }) => length;
+  /** The row in focus that listeners know of. */
+  readonly #reported = new Tied<GridRow>(() => this.given);
+  readonly selection: RowSelection;
+  containerSize: Size = { width: 0, height: 0 };
+  /** What the server's style sheet adds to each column. */
+  gridWidthOffset = 0;
+
+  constructor(widget: Widget, host: WidgetHost) {
+    this.#widget = widget;
+    this.#host = host;
+    this.#requests = new GridRequests(widget, host);
+    this.#expansion = new RowExpansion(widget, host, this.#requests);
+    this.#sort = new ColumnSort(widget, this.#requests, () => this.gridData.sortInfo);
+    makeAutoObservable(
+      this,
+      {
+        selection: false,
+        measure: observableRef,
+        containerSize: observableRef,
+      },
+      { autoBind: true },
+    );
+    this.selection = new RowSelection(this);
+  }
+
+  get title(): string {
+    return this.#widget.title;
+  }
+
+  get isScattergram(): boolean {
+    return this.#widget.kind === "scattergram";
+  }
+
+  /** The grid as the server sent it. */
+  get given(): JsonObject | undefined {
+    return this.#expansion.given;
+  }
+
+  get gridData(): GridData {
+    return this.#expansion.gridData;
+  }
+
+  get rows(): GridRows {
+    const { features } = this.#host;
+    return listRows(this.gridData, this.#properties, {
+      hasSeparateTotals: features.hasFeature("rowTotalsSeparate"),
+      showsAllSummaries: features.hasFeature("alwaysShowGridTotalsAndAverages"),
+    });
+  }
+
+  get columnSizes(): ReadonlyMap<string, ColumnSize> {
+    const { columns, pinned } = this.gridData;
+    const headers = [...columns, ...(pinned?.columns ?? [])];
+    const records = [...this.rows.pinned, ...this.rows.main];
+    return calculateColumnWidths(headers, records, this.measure, this.gridWidthOffset);
+  }
+
+  get layout(): GridLayout {
+    const { gridData, rows, columnSizes, containerSize } = this;
+    return makeLayout({
+      gridData,
+      rows,
+      columnSizes,
+      containerSize,
+      properties: this.#properties,
+      lockColumn: this.#host.user.lockColumn,
+      measure: this.measure,
+    });
+  }
+
+  get supportsRowExpansion(): boolean {
+    return this.#host.features.hasFeature("gridExpansion");
+  }
+
+  get sortInfo(): SortInfo | undefined {
+    return this.#sort.sortInfo;
+  }
+
+  /** Tells the rows that sum up the others. In a swapped grid each row is named by its header. */
+  get isSummary(): (row: GridRow) => boolean {
+    return this.gridData.rowHeaders ? isTotalOrAverage : isSummaryRow;
+  }
+
+  /** The row of the member that the server leads to, if it does. */
+  get focusRow(): GridRow | undefined {
+    if (this.#focusIndex < 0 || selectsColumns(this.#properties)) return undefined;
+    return findFocusRow(this.rows.main, this.#focusIndex, this.supportsRowExpansion);
+  }
+
+  /** The data index of the column that the server leads to, if it does. */
+  get focusColumn(): string | undefined {
+    if (this.#focusIndex < 0 || !selectsColumns(this.#properties)) return undefined;
+    return this.#columns[this.#focusIndex]?.dataIndex;
+  }
+
+  widenColumns(offset: number): void {
+    this.gridWidthOffset = offset;
+  }
+
+  resize(size: Size): void {
+    const { width, height } = this.containerSize;
+    if (size.width !== width || size.height !== height) this.containerSize = size;
+  }
+
+  onColumnSort(column: HeaderDescriptor, direction: SortInfo["direction"]): Promise<void> {
+    return this.#sort.request(column, direction);
+  }
+
+  onHeaderTap(id: string, anchor: Anchor): void {
+    const found = findHeader(id, this.layout, this.gridData);
+    if (!found) return;
+    const { header, hasMenu } = found;
+    const direction = this.nextDirection(id);
+    if (hasMenu && !this.#host.isOffline) {
+      this.#host.events.fireEvent("headertap", this.#widget, { ...header, id }, anchor);
+    } else if (direction) {
+      void this.onColumnSort(header, direction);
+    }
+  }
+
+  /** The order that this header leads to now; none if its values can't be sorted. */
+  nextDirection(id: string): SortInfo["direction"] | undefined {
+    // The server puts rows in order, and shows what is below them.
+    if (this.#host.isOffline) return undefined;
+    const { canSort, header } = findHeader(id, this.layout, this.gridData) ?? {};
+    return canSort ? this.#sort.nextDirection([id, header?.dataIndex]) : undefined;
+  }
+
+  /**
+   * Pages grow: the server sends the rows on show and those that follow. After a failure they come
+   * with its next answer.
+   */
+  async requestMore(): Promise<void> {
+    if (this.#requests.isWaiting) return;
+    const pageSize = (this.getGridPageSize() ?? this.rows.main.length) + MORE_ROWS;
+    const fullWidgetRefresh = !this.#host.features.hasFeature("lazyLoading") || undefined;
+    this.#host.parameters.updateWidgetParameter(this.#widget.id, "gridPageSize", pageSize);
+    const fields = { includeFilters: false, fullWidgetRefresh };
+    await this.selection.keepFor(() => this.#requests.ask({ fields }));
+  }
+
+  getGridPageSize(): number | undefined {
+    const { gridPaging, keyPaging } = this.#properties;
+    const paging =
+      isKeyListOn(this.#widget) && keyPaging ? toObject(keyPaging).gridPaging : gridPaging;
+    const { pageSize } = toObject(paging);
+    return typeof pageSize === "number" ? pageSize : undefined;
+  }
+
+  /** Shows the rows below these members. False if the server did not answer. */
+  requestExpansion(paths: readonly MemberPath[]): Promise<boolean> {
+    return this.#expansion.requestExpansion(paths);
+  }
+
+  collapseGrid(paths: readonly MemberPath[]): void {
+    this.#expansion.collapseGrid(paths);
+  }
+
+  onTap(row: GridRow, anchor: Anchor, arrow?: "plus" | "minus"): void {
+    if (!this.#respondsToTaps) return;
+    const isSelected = this.selection.has(row);
+    if (this.selection.isMultiple && row.hostcode) this.selectRecord(row, isSelected);
+    else if (arrow === "minus" || (arrow && !this.#host.isOffline)) this.#toggleRow(row, arrow);
+    else if (isSelected) this.selectRecord(row, true);
+    else this.#openRow(row, anchor);
+  }
+
+  /** A long press begins to choose several rows, for something to be done with all of them. */
+  onRowItemTapHold(row: GridRow): boolean {
+    const isAllowed = row.leaf === undefined ? this.#allowsDrillDown : !row.leaf;
+    const { disabled, features, isOffline } = this.#host;
+    const isFree = !isOffline && (this.selection.isMultiple || !disabled.drilling);
+    const hasActions = isFree && features.hasFeature("drillIntoSelected");
+    if (!hasActions || !isAllowed || !this.#respondsToTaps) return false;
+    return this.selectRecord(row, this.selection.isMultiple && this.selection.has(row), "MULTI");
+  }
+
+  selectRecord(row: GridRow, deselect: boolean, mode = this.selection.current.mode): boolean {
+    const isDone = this.selection.choose(row, !deselect, mode);
+    if (isDone && mode === "MULTI") {
+      this.#host.events.fireEvent("gridrowselected", this.#widget, row, !deselect);
+    }
+    return isDone;
+  }
+
+  /** Reports the row in focus, if there is one, when its grid is first shown. */
+  selectSelectedRow(): void {
+    const row = this.focusRow;
+    if (!row || this.#reported.value) return;
+    this.#reported.value = row;
+    this.#host.events.fireEvent("gridrowselected", this.#widget, row, true);
+  }
+
+  getAllSelections(): readonly GridRow[] {
+    const { main, pinned } = this.rows;
+    return [...main, ...pinned].filter((row) => this.selection.has(row));
+  }
+
+  /** Only rows below one member can be drilled into together. */
+  areSelectionsInSamePath(): boolean {
+    return shareParent(this.getAllSelections());
+  }
+
+  /** The dimension of each level, for those who send the path of a row to the server. */
+  generateFirstByListRequestParameter(): readonly JsonObject[] {
+    return generateFirstByListRequestParameter(this.#widget);
+  }
+
+  #toggleRow(row: GridRow, arrow: "plus" | "minus"): void {
+    const path = decodePath(row.path);
+    if (!path) return;
+    if (arrow === "minus") this.collapseGrid([path]);
+    else void this.requestExpansion([path]);
+  }
+
+  #openRow(row: GridRow, anchor: Anchor): void {
+    const { rowId, rowType, headerId = rowType } = row;
+    if (headerId === "more") return void this.requestMore();
+    if (this.selection.isMultiple || [rowId, rowType, headerId].includes("total")) return;
+    const canSpawn = this.#host.features.hasFeature("exceptionSpawning");
+    const focus = describeFocus(
+      this.#widget,
+      row,
+      this.#columns,
+      this.gridData.keyDimensions,
+      (column) => canSpawn && canSpawnFrom(this.#widget, row, column),
+    );
+    this.#host.events.fireEvent("membertap", this.#widget, focus, anchor);
+  }
+
+  /** Those of the members first, whether they stay at the edge or not. */
+  get #columns(): readonly GridColumn[] {
+    const { locked, main } = this.layout;
+    return [...(locked?.columns ?? []), ...main.columns];
+  }
+
+  /** A scattergram's rows are points, unless it lists the members of a key. */
+  get #respondsToTaps(): boolean {
+    return !this.isScattergram || isKeyListOn(this.#widget);
+  }
+
+  get #allowsDrillDown(): boolean {
+    return this.#widget.context?.isDrillDownAllowed === true;
+  }
+
+  get #properties(): WidgetProperties {
+    return this.#widget.properties ?? {};
+  }
+
+  get #focusIndex(): number {
+    const isWanted =
+      !this.#properties.disableFocusHighlighting ||
+      this.#host.features.hasFeature("usesNoFocusMember");
+    return isWanted ? this.gridData.foundIndex : -1;
+  }
+}

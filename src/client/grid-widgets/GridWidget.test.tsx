@@ -1,0 +1,311 @@
+import { beforeAll, expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { cleanup, render } from "vitest-browser-react";
+import type { JsonObject } from "../../shared/core/json.ts";
+import { CELL_PADDING } from "../../shared/data-grid/sizes.ts";
+import { loadTexts, type Texts } from "../../shared/text/texts.ts";
+import { Modal } from "../../shared/ui/floating/Modal.tsx";
+import { GridWidget } from "./GridWidget.tsx";
+import { SampleGrid } from "./gallery/sampleGrid.ts";
+import { SAMPLES } from "./gallery/samples.ts";
+import "../../shared/ui/design.css";
+
+let texts: Texts;
+
+beforeAll(async () => {
+  texts = await loadTexts("english");
+});
+
+const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
+
+async function show(sample: SampleGrid, size = { width: 380, height: 400 }) {
+  await render(
+    <div style={size}>
+      <GridWidget widget={sample.widget} host={sample.host} />
+    </div>,
+  );
+  const grid = page.getByRole("treegrid");
+  await expect.element(page.getByRole("columnheader").first()).toBeVisible();
+  return grid.element();
+}
+
+/** A grid of many rows and columns whose values say where they stand. */
+function showNumbers(rows: number, columns: number, more: JsonObject = {}) {
+  const sample = new SampleGrid(texts, SAMPLES.regular);
+  const names = Array.from({ length: columns }, (_, column) => `c${column}`);
+  const makeRow = (name: string) => ({
+    member: name,
+    hostcode: name,
+    ...Object.fromEntries(names.map((column) => [column, `${name} ${column}`])),
+  });
+  sample.widget.swapGrid = {
+    columns: [
+      { dataIndex: "member", text: "Member" },
+      ...names.map((name) => ({ dataIndex: name, text: `Column ${name}` })),
+    ],
+    records: Array.from({ length: rows }, (_, row) => makeRow(`r${row}`)),
+    pinnedData: { records: Array.from({ length: 3 }, (_, row) => makeRow(`p${row}`)) },
+    ...more,
+  };
+  return show(sample);
+}
+
+const left = (text: string) =>
+  page.getByText(text, { exact: true }).element().getBoundingClientRect().left;
+const top = (text: string) =>
+  page.getByText(text, { exact: true }).element().getBoundingClientRect().top;
+
+test("header, names and pinned rows keep step with the figures", async () => {
+  const grid = await showNumbers(500, 60);
+  const names = left("r5");
+  const header = top("Column c3");
+  const pinned = top("p1 c3");
+  grid.scrollTo(120, 300);
+  await nextFrame();
+  expect(left("r20 c3")).toBe(left("p1 c3"));
+  // The text stands within the margins of its column.
+  expect(left("Column c3") - CELL_PADDING).toBe(left("p1 c3"));
+  expect(top("r20")).toBe(top("r20 c3"));
+  expect([left("r20"), top("Column c3"), top("p1 c3")]).toEqual([names, header, pinned]);
+});
+
+test("a large grid is drawn on few elements, wherever one looks", async () => {
+  const grid = await showNumbers(5000, 60);
+  for (const [x, y, text] of [
+    [3000, 60_000, "r2720 c30"],
+    [0, 110_000, "r4999 c0"],
+    [5000, 0, "r0 c55"],
+  ] as const) {
+    grid.scrollTo(x, y);
+    await expect.element(page.getByText(text, { exact: true })).toBeVisible();
+    expect(grid.querySelectorAll("*").length).toBeLessThan(900);
+  }
+});
+
+test("texts show as they are written", async () => {
+  const text = "<b>&amp; Söhne";
+  await showNumbers(0, 0, {
+    columns: [
+      { dataIndex: "member", text },
+      { dataIndex: "sales", text: `${text} 2` },
+    ],
+    records: [{ member: `${text} 3`, sales: `${text} 4` }],
+  });
+  for (const shown of [text, `${text} 2`, `${text} 3`, `${text} 4`]) {
+    await expect.element(page.getByText(shown, { exact: true })).toBeVisible();
+  }
+});
+
+test("every text has the room it needs", async () => {
+  const isMisfit = (cell: Element) => {
+    const range = document.createRange();
+    range.selectNodeContents(cell);
+    const { paddingInlineStart, paddingInlineEnd } = getComputedStyle(cell);
+    const paddings = Number.parseFloat(paddingInlineStart) + Number.parseFloat(paddingInlineEnd);
+    const text = cell.querySelector(".grid-header-text") ?? cell;
+    const isCut = text.scrollWidth > text.clientWidth;
+    return isCut || range.getBoundingClientRect().width > cell.clientWidth - paddings;
+  };
+  const misfits = () =>
+    [...document.querySelectorAll(".grid-cell, .column-header, .header-row-td")]
+      .filter(isMisfit)
+      .map(({ textContent }) => textContent);
+  const size = { width: 1400, height: 900 };
+  await document.fonts.load("12px 'Open Sans Variable'");
+  const name = "International Warehouse & Distribution Partner Number";
+  const headers = ["Gross margin after returns", "Return on investment", "Conversion rate %"];
+  const sample = new SampleGrid(texts, SAMPLES.expandable);
+  sample.widget.swapGrid = {
+    columns: [
+      { dataIndex: "member", text: "Partner" },
+      { dataIndex: "member_2", groupBy: 2 },
+      ...headers.map((text, index) => ({ dataIndex: `c${index}`, text, align: "right" })),
+    ],
+    records: [
+      { member: `${name} 37`, groupBy: 1, leaf: false, isExpanded: true, hostcode: "a" },
+      { member_2: `${name} 374`, groupBy: 2, leaf: true, parentHostCode: "a" },
+    ],
+    rowTotals: [{ rowId: "total", member: "Total", c0: "8,888,888,888,888,888,888,888" }],
+    sortInfo: { field: "c2", direction: "DESC" },
+  };
+  await show(sample, size);
+  expect(misfits()).toEqual([]);
+  for (const definition of [SAMPLES.regular, SAMPLES.swapped, SAMPLES.pinned]) {
+    await cleanup();
+    await show(new SampleGrid(texts, definition), size);
+    expect(misfits()).toEqual([]);
+  }
+});
+
+test("the headers of rows stand level with them, and groups span theirs", async () => {
+  await show(new SampleGrid(texts, SAMPLES.swapped));
+  const rows = page.getByRole("row");
+  const group = page.getByText("Sales", { exact: true }).element().parentElement;
+  const headers = page.getByText("Change", { exact: true }).elements();
+  // The first one is that of the column headers.
+  const row = (index: number) =>
+    rows
+      .nth(index + 1)
+      .element()
+      .getBoundingClientRect();
+  expect(group?.getBoundingClientRect().height).toBeCloseTo(row(2).bottom - row(0).top, 0);
+  headers.forEach((header, index) => {
+    const { top: start } = header.parentElement?.getBoundingClientRect() ?? { top: 0 };
+    expect(Math.abs(start - row(3 * index + 2).top)).toBeLessThan(1);
+  });
+});
+
+test("a grid that is turned round keeps nothing of its old rows", async () => {
+  const sample = new SampleGrid(texts, SAMPLES.regular);
+  await show(sample);
+  const oldRows = () => document.querySelectorAll(".grid-lead .grid-row").length;
+  expect(oldRows()).toBeGreaterThan(0);
+  const swapped = { ...SAMPLES.swapped, grid: { isSwapped: true } };
+  sample.widget.swapGrid = new SampleGrid(texts, swapped).widget.swapGrid;
+  await expect.element(page.getByRole("rowheader").first()).toBeVisible();
+  expect(oldRows()).toBe(0);
+});
+
+test("rows open and close at their arrows", async () => {
+  const sample = new SampleGrid(texts, SAMPLES.expandable);
+  const grid = await show(sample);
+  const arrow = () => {
+    const name = page.getByText("Garden", { exact: true }).first().element();
+    return name.previousElementSibling ?? name;
+  };
+  grid.scrollTo(200, 0);
+  await userEvent.click(arrow());
+  // The names leave the edge, but not the view.
+  await expect.element(page.getByText("Plants & Pots")).toBeInViewport();
+  // The widget shows something else for a time.
+  await cleanup();
+  await show(sample);
+  await expect.element(page.getByText("Plants & Pots")).toBeVisible();
+  await userEvent.click(arrow());
+  await expect.element(page.getByText("Plants & Pots")).not.toBeInTheDocument();
+});
+
+test("more rows come without a jump", async () => {
+  const sample = new SampleGrid(texts, { ...SAMPLES.large, grid: { pageSize: 50 } });
+  const grid = await show(sample);
+  grid.scrollTo(200, 10_000);
+  await nextFrame();
+  const before = [grid.scrollLeft, grid.scrollTop];
+  await page.getByText("more...").click();
+  await expect.poll(() => grid.scrollHeight).toBeGreaterThan(2000);
+  await nextFrame();
+  expect([grid.scrollLeft, grid.scrollTop]).toEqual(before);
+});
+
+test("an answer leaves the user where its rows and columns still stand", async () => {
+  const sample = new SampleGrid(texts, SAMPLES.large);
+  const grid = await show(sample);
+  const place = () => [grid.scrollLeft, grid.scrollTop];
+  grid.scrollTo(200, 10_000);
+  await nextFrame();
+  await sample.host.update(sample.widget);
+  await nextFrame();
+  expect(place()).toEqual([200, 10_000]);
+  const sort = { item1: "ASCENDING", item2: "member", item3: "dataIndex" };
+  await sample.host.update(sample.widget, { parameters: { sort } });
+  await expect.poll(place).toEqual([200, 0]);
+});
+
+test("the member that the server leads to is reported and comes into view", async () => {
+  const sample = new SampleGrid(texts, SAMPLES.large, { flags: { usesNoFocusMember: true } });
+  const reported: unknown[] = [];
+  sample.host.events.on("gridrowselected", (_, { member }) => reported.push(member));
+  await show(sample);
+  expect(reported).toEqual([]);
+  const records = sample.widget.swapGrid?.records as readonly JsonObject[];
+  const { member, hostcode } = records[3000] ?? {};
+  const name = String(member);
+  sample.parameters.updateWidgetParameter(1, "goToHostcode", String(hostcode));
+  await sample.host.update(sample.widget);
+  await expect.element(page.getByText(name, { exact: true })).toBeInViewport();
+  expect(reported).toEqual([name]);
+});
+
+test("a long press chooses a row, and the tap that ends it changes nothing", async () => {
+  await show(new SampleGrid(texts, SAMPLES.expandable));
+  const name = page.getByText("Garden", { exact: true }).element();
+  const selected = () => document.querySelectorAll(".orvane-selected").length;
+  name.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true, isPrimary: true }));
+  // Both the name and the figures of the row.
+  await expect.poll(selected).toBe(2);
+  name.dispatchEvent(new PointerEvent("pointerup", { bubbles: true, isPrimary: true }));
+  name.dispatchEvent(new MouseEvent("click", { bubbles: true }));
+  await nextFrame();
+  expect(selected()).toBe(2);
+  await userEvent.click(name);
+  await expect.poll(selected).toBe(0);
+});
+
+test("a long press counts as one on a page that was too busy to notice", async () => {
+  await show(new SampleGrid(texts, SAMPLES.expandable));
+  const name = page.getByText("Garden", { exact: true }).element();
+  name.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true, isPrimary: true }));
+  const end = performance.now() + 400;
+  while (performance.now() < end);
+  name.dispatchEvent(new PointerEvent("pointerup", { bubbles: true, isPrimary: true }));
+  name.dispatchEvent(new MouseEvent("click", { bubbles: true }));
+  await expect.poll(() => document.querySelectorAll(".has-selections").length).toBe(1);
+});
+
+test("Shift and Space choose a row as a long press does", async () => {
+  await show(new SampleGrid(texts, SAMPLES.expandable));
+  const chosen = () => document.querySelectorAll("[aria-selected]").length;
+  await userEvent.keyboard("{Tab}{Shift>} {/Shift}");
+  await expect.poll(chosen).toBe(2);
+  await userEvent.keyboard("{ArrowDown}{Shift>} {/Shift}");
+  await expect.poll(chosen).toBe(4);
+  await userEvent.keyboard("{Shift>} {/Shift}");
+  await expect.poll(chosen).toBe(2);
+});
+
+test("a pinned band without room for all its rows scrolls, and its names with it", async () => {
+  const records = Array.from({ length: 30 }, (_, row) => ({ member: `p${row}`, c0: `p${row} c0` }));
+  const grid = await showNumbers(100, 3, { pinnedData: { records } });
+  const [names, figures] = grid.querySelectorAll(".pinned-rows > *");
+  expect(figures?.clientHeight).toBe((400 - 40) / 2);
+  for (const [part, other, row] of [
+    [figures, names, 20],
+    [names, figures, 5],
+  ] as const) {
+    part?.scrollTo(0, row * 22);
+    await expect.poll(() => other?.scrollTop).toBe(row * 22);
+    await expect.element(page.getByText(`p${row} c0`, { exact: true })).toBeVisible();
+    expect(top(`p${row}`)).toBe(top(`p${row} c0`));
+  }
+});
+
+test("keys lead to every cell, and open what a tap would", async () => {
+  const grid = await showNumbers(500, 60);
+  const current = () => grid.querySelector("[data-current]")?.textContent;
+  const steps = [
+    ["{Tab}", "p0"],
+    ["{ArrowRight}{ArrowDown}", "p1 c0"],
+    ["{Control>}{End}{/Control}", "r499 c59"],
+    ["{PageUp}{Home}", "r486"],
+    ["{Control>}{Home}{/Control}", "Member"],
+  ] as const;
+  for (const [keys, text] of steps) {
+    await userEvent.keyboard(keys);
+    expect(current()).toBe(text);
+    await expect.element(page.getByText(text, { exact: true })).toBeInViewport();
+  }
+});
+
+test("keys go on from the same cell after a card has closed", async () => {
+  const grid = await showNumbers(10, 3);
+  const current = () => grid.querySelector("[data-current]")?.textContent;
+  await userEvent.keyboard("{Tab}{ArrowDown}");
+  const card = await render(
+    <Modal aria-label="Card">
+      <button type="button">Close</button>
+    </Modal>,
+  );
+  await expect.poll(current).toBeUndefined();
+  await card.unmount();
+  await expect.poll(current).toBe("p1");
+});

@@ -1,0 +1,27 @@
+import { observer } from "mobx-react-lite";
+import { useEffect, useState } from "react";
+import { measureCells } from "../../shared/data-grid/columns/measureCells.ts";
+import { GridView } from "../../shared/data-grid/GridView.tsx";
+import type { WidgetContentProps } from "../widgets/widgetViews.ts";
+import { GridContainer } from "./GridContainer.ts";
+
+/** The rows of a widget's figures. */
+export const GridWidget = observer(function GridWidget({ widget, host }: WidgetContentProps) {
+  return <GridOfWidget key={widget.recordId} widget={widget} host={host} />;
+});
+
+function GridOfWidget({ widget, host }: WidgetContentProps) {
+  const grid = host.contentOf(widget, GridContainer);
+  useState(() => {
+    grid.measure = measureCells();
+  });
+  useEffect(() => {
+    // Until its font has come, a text is measured in the one that stands in for it.
+    const measureAnew = () => {
+      grid.measure = measureCells();
+    };
+    document.fonts.addEventListener("loadingdone", measureAnew);
+    return () => document.fonts.removeEventListener("loadingdone", measureAnew);
+  }, [grid]);
+  return <GridView grid={grid} />;
+}

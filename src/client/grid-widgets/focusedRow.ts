@@ -1,0 +1,73 @@
+import type { JsonObject } from "../../shared/core/json.ts";
+import type { GridColumn } from "../../shared/data-grid/columns/arrangeColumns.ts";
+import type { GridRow } from "../../shared/data-grid/gridData.ts";
+import { decodePath } from "../../shared/data-grid/rows/paths.ts";
+import type { TappedMember } from "../widgets/TappedMember.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import { describePath } from "./drillLevels.ts";
+
+const BARCODE = /^(\d{8}|\d{10}|\d{13})$/;
+
+/** A tapped row with all that it says. */
+export function describeFocus(
+  widget: Widget,
+  row: GridRow,
+  columns: readonly GridColumn[],
+  keyDimensions: readonly JsonObject[],
+  canSpawn: (column: GridColumn) => boolean,
+): TappedMember {
+  const path = decodePath(row.path);
+  const level = path?.length ?? 1;
+  const { keyId, dimId } = (level > 1 && keyDimensions[level - 1]) || {};
+  return {
+    hostCode: row.hostcode,
+    name: getMembername(row),
+    ...(typeof keyId === "number" && { keyId }),
+    ...(typeof dimId === "number" && { dimId }),
+    row,
+    ...(path && { path: describePath(path, widget) }),
+    dataFields: columns
+      .filter(({ dataIndex }) => dataIndex !== "member")
+      .flatMap((column, index, all) => {
+        const { group } = column;
+        const isFirstOfGroup = group && all.findIndex((other) => other.group === group) === index;
+        const field = describeField(row, column, canSpawn(column));
+        return isFirstOfGroup ? [{ groupName: group.text }, field] : [field];
+      }),
+  };
+}
+
+/** The name of the row's own member, the last one of its path. */
+export function getMembername(row: GridRow): string {
+  const level = decodePath(row.path)?.length ?? 1;
+  return String(row[level > 1 ? `member_${level}` : "member"] ?? "");
+}
+
+/** Exception widgets can open one of their values as a widget of its own. */
+export function canSpawnFrom(widget: Widget, row: GridRow, { header }: GridColumn): boolean {
+  const type = widget.type.toLowerCase();
+  if (type === "dimensionexception") return row.hostcode !== undefined && !isKeyListOn(widget);
+  return type === "exceptiontimeseries" && row.rowType === "date" && Boolean(header.canSpawn);
+}
+
+/** The widget lists the members of a key one by one, not by dimension. */
+export function isKeyListOn({ context }: Widget): boolean {
+  return (context?.keyList as JsonObject | undefined)?.isListOn === true;
+}
+
+function describeField(
+  row: GridRow,
+  column: GridColumn,
+  isSelectable: boolean,
+): TappedMember["dataFields"][number] {
+  const { dataIndex, text, header } = column;
+  const fieldValue = String(row[dataIndex] ?? "");
+  return {
+    fieldName: text,
+    fieldValue,
+    columnId: dataIndex,
+    rowId: row.rowId,
+    renderBarcode: Boolean(header.isShowBarcode) && BARCODE.test(fieldValue),
+    isSelectable,
+  };
+}

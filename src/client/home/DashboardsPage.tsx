@@ -1,0 +1,86 @@
+import { observer } from "mobx-react-lite";
+import { Card, Cards } from "../../shared/ui/Cards.tsx";
+import type { App } from "../app/App.ts";
+import { DashboardList } from "../catalogue/DashboardList.tsx";
+import { LookSwitch } from "../catalogue/entries/LookSwitch.tsx";
+import { PathTitle } from "../catalogue/PathTitle.tsx";
+import { SearchBox } from "../catalogue/SearchBox.tsx";
+import { SaveAsView } from "../catalogue/saving/SaveAsView.tsx";
+import { LayoutWizardPage } from "../dashboard/editor/LayoutWizardPage.tsx";
+import { DashboardPage } from "../dashboard/page/DashboardPage.tsx";
+import { Toolbar } from "../dashboard/toolbar/Toolbar.tsx";
+import { listToolbarItems } from "../dashboard/toolbar/toolbarItems.ts";
+import { ComparedDates } from "../interaction/dates/ComparedDates.tsx";
+import { interactionBar } from "../interaction/interactionBar.tsx";
+import { SpawnedPage } from "../interaction/spawn/SpawnedPage.tsx";
+import { PanButton } from "../layouts/PanButton.tsx";
+import { Page } from "../shell/Page.tsx";
+import type { WidgetViews } from "../widgets/widgetViews.ts";
+
+type Props = { app: App; widgetViews: WidgetViews };
+
+/** The folders of the catalogue, and the open dashboard in the same place. */
+export const DashboardsPage = observer(function DashboardsPage({ app, widgetViews }: Props) {
+  const { catalogue, dashboards, pages } = app;
+  const isList = pages.shown !== "dashboardView";
+  const dashboard = isList ? undefined : dashboards.current;
+  const panButton = dashboard && <PanButton panMode={dashboard.layout.panMode} host={dashboard} />;
+  const title = dashboard?.title ?? catalogue.title;
+  const isEditing = dashboard !== undefined && dashboard.editor.state !== "view";
+  const wizard = dashboard?.editor.wizard;
+  const page = dashboard?.interaction.page ?? (isList ? "dashboardList" : "dashboardView");
+  return (
+    <Page
+      app={app}
+      tab="dashboardsTab"
+      itemId="dashboardToolbar"
+      backId={!isEditing && "dashboardBackBtn"}
+      title={title}
+      bar={dashboard && interactionBar(dashboard.interaction, panButton)}
+      heading={
+        isEditing ? undefined : (
+          <PathTitle catalogue={catalogue} title={title} detail={dashboard?.filterSummary} />
+        )
+      }
+      actions={
+        dashboard && (
+          <>
+            {panButton}
+            <Toolbar items={listToolbarItems(app, dashboard)} />
+          </>
+        )
+      }
+      tools={isList && <ListTools app={app} />}
+    >
+      <Cards shown={wizard ? "wizardContainerId" : page}>
+        <Card name="dashboardList" className="page">
+          <DashboardList app={app} />
+        </Card>
+        <Card name="wizardContainerId" className="page">
+          {dashboard && wizard && <LayoutWizardPage wizard={wizard} widgets={dashboard.widgets} />}
+        </Card>
+        <Card name="dashboardView">
+          <DashboardPage dashboards={dashboards} views={widgetViews} />
+          <SaveAsView app={app} />
+        </Card>
+        {/* They cover a widget that fills the page of the dashboard. */}
+        <Card name="selectedDateRanges" className="page">
+          {dashboard && <ComparedDates dates={dashboard.interaction.dates} />}
+        </Card>
+        <Card name="spawnedWidgetView" className="page">
+          {dashboard && <SpawnedPage spawning={dashboard.interaction.spawning} />}
+        </Card>
+      </Cards>
+    </Page>
+  );
+});
+
+const ListTools = observer(function ListTools({ app }: { app: App }) {
+  const { field, openSearch, clearSearch, look, setLook } = app.catalogue;
+  return (
+    <>
+      <SearchBox field={field} onOpen={openSearch} onClear={clearSearch} />
+      <LookSwitch gridId="gridDashboard" listId="listDashboard" look={look} onChange={setLook} />
+    </>
+  );
+});

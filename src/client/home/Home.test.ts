@@ -1,0 +1,110 @@
+import { expect, test } from "vitest";
+import { SampleServer } from "../../../sample-server/SampleServer.ts";
+import { openClient, SERVER, startClient } from "../../../tests/startClient.ts";
+
+test("back walks through the pages, and never out of the client", async () => {
+  const { app, device } = await startClient();
+  const { pages, routes } = app;
+  routes.go("settings");
+  routes.go("favorites");
+  pages.goBack();
+  expect(pages.tab).toBe("settingsTab");
+  pages.goBack();
+  expect(pages.tab).toBe("homeTab");
+  pages.goBack();
+  expect(pages.tab).toBe("homeTab");
+  expect(device.page.state).toMatchObject({ page: 0 });
+});
+
+test("back from a page that the user began with leads to the start", async () => {
+  const { app, device } = await startClient({ hash: "#settings" });
+  expect(app.pages.tab).toBe("settingsTab");
+  app.pages.goBack();
+  expect(device.page.hash).toBe("#home");
+  expect(app.pages.tab).toBe("homeTab");
+});
+
+test("without a session, back from the offline page leads to the sign-in", async () => {
+  const { client, device } = await openClient();
+  const { viewport } = client.entrance;
+  client.login.offlineButtonTapped();
+  await client.entered;
+  expect([viewport.active, device.page.hash]).toEqual(["home", "#offline"]);
+  client.app?.pages.goBack();
+  expect([viewport.active, device.page.hash]).toEqual(["login", ""]);
+
+  client.login.offlineButtonTapped();
+  await client.entered;
+  client.app?.routes.go("home");
+  expect(viewport.active).toBe("login");
+  device.page.back();
+  expect([viewport.active, client.app?.pages.tab]).toEqual(["home", "offlineTab"]);
+});
+
+test("the first sign-in shows the first help topic over its page, once", async () => {
+  const { app, client, device } = await startClient({ hash: "#settings" });
+  const { help } = app.home;
+  expect(help.address).toBe(`${SERVER}/help/index.html?topic=1`);
+  expect(app.home.shownTab).toBe("helpPage");
+  help.closeTopic();
+  expect(app.home.shownTab).toBe("settingsTab");
+
+  await app.home.settings.logOut();
+  expect(device.page.hash).toBe("");
+  client.login.password = "demo";
+  await client.login.loginButtonTapped();
+  await client.entered;
+  expect(client.app?.home.shownTab).toBe("homeTab");
+});
+
+test("areas open their help at the first visit, also those that are newer than the user", async () => {
+  const { app } = await startClient();
+  const { help } = app.home;
+  help.closeTopic();
+  app.user.unexploredAreas = { filters: true };
+  for (const [area, topic] of [
+    ["filters", 3],
+    ["filters", undefined],
+    ["kman", undefined],
+    ["location", 5],
+    ["location", undefined],
+  ] as const) {
+    await help.visit(area);
+    expect(help.topic).toBe(topic);
+    help.closeTopic();
+  }
+});
+
+test("the company's news load with the links that one can open without harm", async () => {
+  const server = new SampleServer();
+  const resources = [
+    { title: "Guide", name: "files/guide.pdf", isFile: true },
+    { title: "Trap", name: "javascript:alert(1)", isFile: false },
+    { title: "Nowhere", name: "", isFile: false },
+    null,
+    { title: "Rules", name: "www.example.com/doc", isFile: false },
+    { title: "Rules again", name: "www.example.com/doc", isFile: false },
+    { title: "Stock", name: "stock.test:8080/", isFile: false },
+    { title: "Help desk", name: "mailto:help@example.com", isFile: false },
+  ];
+  server.fail("kman/general", { status: 200, body: { description: "<b>Hi</b>", resources } });
+  const { app, device } = await startClient({ server });
+  const { information } = app.home;
+  await expect.poll(() => information.description).toBe("<b>Hi</b>");
+  for (const resource of information.resources) information.open(resource);
+  expect(device.openedLinks).toEqual([
+    `${SERVER}/files/guide.pdf`,
+    "http://www.example.com/doc",
+    "http://www.example.com/doc",
+    "http://stock.test:8080/",
+    "mailto:help@example.com",
+  ]);
+});
+
+test("without the right to them the news are not asked for", async () => {
+  const server = new SampleServer();
+  server.setFeatures({ viewGeneralInfoPanel: false });
+  const { app } = await startClient({ server });
+  await app.home.information.load();
+  expect(server.requestsFor("kman/general")).toHaveLength(0);
+});

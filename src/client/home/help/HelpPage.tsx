@@ -1,0 +1,49 @@
+import { observer } from "mobx-react-lite";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { useFocusedPage } from "../../../shared/ui/focus.ts";
+import { Icon } from "../../../shared/ui/Icon.tsx";
+import type { App } from "../../app/App.ts";
+import { Page } from "../../shell/Page.tsx";
+import "./help-page.css";
+
+/** The help site; a topic that opened by itself has a way to close it and nothing else. */
+export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
+  const { texts } = app;
+  const { address, closeTopic, topic, wasOpened } = app.home.help;
+  const bar = useFocusedPage(topic !== undefined && app.viewport.active === "home", app);
+  const site = wasOpened && (
+    // The site is not the client's own, so its scripts run without the client's origin.
+    <iframe
+      key={address}
+      className="help-document"
+      data-item-id="helpIFrame"
+      title={texts.IDS_BTN_HELP_H}
+      src={address}
+      sandbox="allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox"
+    />
+  );
+  if (topic === undefined) {
+    return (
+      <Page
+        app={app}
+        tab="helpPage"
+        itemId="helpTopBar"
+        backId="helpBackBtn"
+        title={texts.IDS_BTN_HELP_H}
+      >
+        {site}
+      </Page>
+    );
+  }
+  return (
+    <>
+      {site}
+      <footer ref={bar} className="help-splash" data-item-id="helpSplashControlBar">
+        <Button kind="primary" data-item-id="closeSplashHelpButton" onPress={closeTopic}>
+          <Icon src="x.svg" />
+          {texts.IDS_ST_CLOSE_C}
+        </Button>
+      </footer>
+    </>
+  );
+});

@@ -1,0 +1,23 @@
+import { observer } from "mobx-react-lite";
+import { Segments } from "../../../shared/ui/fields/Segments.tsx";
+import type { App } from "../../app/App.ts";
+
+/** Whether grids keep the column of the members in view while they scroll sideways. */
+export const ColumnLockOption = observer(function ColumnLockOption({ app }: { app: App }) {
+  const { home, texts, user } = app;
+  return (
+    <section className="settings-group lock-columns-option" data-item-id="columnLockOption">
+      <span>{texts.LOCK_COLUMNS}</span>
+      <Segments
+        label={texts.LOCK_COLUMNS}
+        segments={[
+          { value: "auto", text: texts.COLUMN_LOCK_OPTION_AUTO },
+          { value: "on", text: texts.COLUMN_LOCK_OPTION_ON },
+          { value: "off", text: texts.COLUMN_LOCK_OPTION_OFF },
+        ]}
+        value={user.lockColumn}
+        onChange={(choice) => void home.settings.lockColumns(choice)}
+      />
+    </section>
+  );
+});

@@ -1,0 +1,28 @@
+import { observer } from "mobx-react-lite";
+import { ToggleSwitch } from "../../../shared/ui/fields/ToggleSwitch.tsx";
+import type { App } from "../../app/App.ts";
+
+/** Whether dashboards open with the filters that are locked for all, and whether they ask before. */
+export const GlobalFilterOptions = observer(function GlobalFilterOptions({ app }: { app: App }) {
+  const { filters, home, texts, user } = app;
+  const { clear, isInUse, isOffered, turnOn } = filters.global;
+  if (!isOffered) return null;
+  return (
+    <section className="settings-group">
+      <ToggleSwitch
+        itemId="globalfiltertoggle"
+        className="global-toggle-container"
+        label={texts.GLOBAL_FILTER}
+        checked={isInUse}
+        onChange={(isOn) => void (isOn ? turnOn() : clear())}
+      />
+      <ToggleSwitch
+        itemId="globalfilterprompt"
+        className="location-container"
+        label={texts.GLOBAL_FILTER_PROMPT}
+        checked={user.showGlobalFilterPrompt}
+        onChange={(isOn) => void home.settings.askForGlobalFilters(isOn)}
+      />
+    </section>
+  );
+});

@@ -1,0 +1,30 @@
+import { observer } from "mobx-react-lite";
+import { TextField } from "../../../shared/ui/fields/TextField.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import type { PasswordChange } from "./PasswordChange.ts";
+
+export const PasswordFields = observer(function PasswordFields(props: {
+  password: PasswordChange;
+}) {
+  const { password } = props;
+  const texts = useTexts();
+  const fields = [
+    ["oldPassword", "oldPasswordTextFieldId", texts.IDS_ST_OLD_PASSWORD_L],
+    ["newPassword", "newPasswordTextFieldId", texts.IDS_ST_NEW_PASSWORD_N],
+    ["newPasswordRepeated", "retypePasswordTextFieldId", texts.IDS_ST_RETYPE_PASSWORD_R],
+  ] as const;
+  return fields.map(([name, id, label]) => (
+    <TextField
+      key={name}
+      type="password"
+      name={name}
+      data-item-id={id}
+      label={label}
+      autoComplete={name === "oldPassword" ? "current-password" : "new-password"}
+      value={password[name]}
+      onChange={(text) => {
+        password[name] = text;
+      }}
+    />
+  ));
+});

@@ -1,0 +1,96 @@
+import { expect, test } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
+import { openClient, startClient } from "../../../../tests/startClient.ts";
+
+test.each([
+  [["", "new", "new"], "Old Password field cannot be empty"],
+  [["old", "", ""], "New Password field cannot be empty"],
+  [["old", "new", ""], "Retype Password field cannot be empty"],
+  [["old", "new", "other"], "The new password fields do not match"],
+  [["", "", "new"], "The new password fields do not match"],
+])("passwords %j are refused: %s", async ([old = "", fresh = "", repeated = ""], reason) => {
+  const { app, server } = await startClient();
+  const { settings } = app.home;
+  Object.assign(settings.password, {
+    oldPassword: old,
+    newPassword: fresh,
+    newPasswordRepeated: repeated,
+  });
+  settings.setSingleMode(true);
+  await settings.save();
+  expect(app.messages.box?.message).toBe(reason);
+  expect(server.requestsFor("user/changePassword")).toHaveLength(0);
+  expect(app.user.layoutMode).toBe(0);
+});
+
+test("a new password is sent, and serves the next sign-in", async () => {
+  const { app, client, server } = await startClient();
+  const { settings } = app.home;
+  const newPassword = "100 % new";
+  Object.assign(settings.password, {
+    oldPassword: "demo",
+    newPassword,
+    newPasswordRepeated: newPassword,
+  });
+  await settings.save();
+  expect(app.messages.box?.message).toBe("Settings successfully updated.");
+  expect(app.pages.tab).toBe("homeTab");
+  expect(settings.password.isBlank).toBe(true);
+
+  server.expireSessions();
+  await client.entrance.guard.check();
+  expect(client.entrance.session.isLoggedIn).toBe(true);
+  expect(server.requestsFor("authentication/login").at(-1)?.fields.password).toBe(newPassword);
+});
+
+test("the layout mode is kept when the user saves, and dropped when he or she leaves", async () => {
+  const { app } = await startClient();
+  const { settings } = app.home;
+  app.routes.go("settings");
+  settings.setSingleMode(true);
+  app.routes.go("home");
+  expect(settings.isSingleMode).toBe(false);
+  settings.setSingleMode(true);
+  await settings.save();
+  expect(app.user.layoutMode).toBe(1);
+});
+
+test("the currency goes to the server, and stays as it was when that refuses", async () => {
+  const { app, server } = await startClient();
+  const { settings } = app.home;
+  expect(settings.currencyId).toBe("eur");
+  await settings.chooseCurrency("usd");
+  expect(server.requestsFor("user/updateCurrencySetting")[0]?.fields).toMatchObject({
+    selectedCurrencyTableId: "usd",
+  });
+  server.fail("user/updateCurrencySetting", { body: { errorMessage: "Not now." } });
+  await settings.chooseCurrency("gbp");
+  expect(settings.currencyId).toBe("usd");
+  expect(app.messages.box?.message).toBe("Not now.");
+});
+
+test("how columns are locked is kept at once", async () => {
+  const { app, device } = await startClient();
+  await app.home.settings.lockColumns("off");
+  app.home.settings.reset();
+  const { client } = await openClient({ device });
+  expect(client.entrance.user.lockColumn).toBe("off");
+});
+
+test("an expired password has to be changed before anything else", async () => {
+  const { app } = await startClient({ dataSet: DATA_SET.expiredPassword });
+  const { settings } = app.home;
+  const { expiration } = settings;
+  expiration?.cancel();
+  expect(settings.expiration).toBe(expiration);
+  await expiration?.save();
+  expect(app.messages.box?.message).toBe("New Password field cannot be empty");
+
+  Object.assign(expiration?.password ?? {}, {
+    oldPassword: "demo",
+    newPassword: "new",
+    newPasswordRepeated: "new",
+  });
+  await expiration?.save();
+  expect(settings.expiration).toBeUndefined();
+});

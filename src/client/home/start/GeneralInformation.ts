@@ -1,0 +1,41 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { toObject } from "../../../shared/core/json.ts";
+import { readList, readText } from "../../../shared/core/readers.ts";
+import type { App } from "../../app/App.ts";
+import { type Resource, readResource } from "../../knowledge/items.ts";
+
+/** What the company tells all users on their first page. */
+export class GeneralInformation {
+  readonly #app: App;
+  /** Rich text. */
+  description = "";
+  /** Those that can be opened without harm. */
+  resources: readonly Resource[] = [];
+
+  constructor(app: App) {
+    this.#app = app;
+    makeAutoObservable(this, { resources: observableRef }, { autoBind: true });
+  }
+
+  get isAllowed(): boolean {
+    return this.#app.features.hasRight("viewGeneralInfoPanel");
+  }
+
+  async load(): Promise<void> {
+    if (!this.isAllowed) return;
+    const answer = await this.#app.dashboards.ask(
+      { resource: "kman", infoType: "general" },
+      { mask: false, disallowReconnect: true, isQuiet: true },
+    );
+    if (!answer.ok && answer.reason === "replaced") return;
+    const { description = "", resources } = toObject(answer.data);
+    this.description = readText(description) ?? "";
+    const read = readList(readResource(this.#app.connection.baseUrl));
+    this.resources = read(answer.ok ? resources : [])?.filter(({ address }) => address) ?? [];
+  }
+
+  /** Opens a resource outside of the client. */
+  open({ address }: Resource): void {
+    this.#app.device.openLink(address);
+  }
+}

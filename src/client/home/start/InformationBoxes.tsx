@@ -1,0 +1,47 @@
+import { observer } from "mobx-react-lite";
+import { classNames } from "../../../shared/ui/classNames.ts";
+import { Icon } from "../../../shared/ui/Icon.tsx";
+import { Markup } from "../../../shared/ui/Markup.tsx";
+import type { App } from "../../app/App.ts";
+import { iconOf } from "../../knowledge/iconOf.ts";
+import "./information-boxes.css";
+
+/** What the company has to say, and where to read more. */
+export const InformationBoxes = observer(function InformationBoxes({ app }: { app: App }) {
+  const { texts } = app;
+  const { information } = app.home;
+  const { description, resources, load, open } = information;
+  return (
+    <div className="information">
+      <section className="information-box" data-item-id="kManMessageBox">
+        <button type="button" data-item-id="messageBtn" onClick={() => void load()}>
+          <h2>{texts.MESSAGES}</h2>
+        </button>
+        <div className="information-text" data-item-id="messageTextfield">
+          <Markup text={description} richTextBase={app.connection.baseUrl} />
+        </div>
+      </section>
+      <section className="information-box" data-item-id="kManResourcesBox">
+        <button type="button" data-item-id="resourcesBtn" onClick={() => void load()}>
+          <h2>{texts.RESOURCES}</h2>
+        </button>
+        <ul data-item-id="resourcesList">
+          {resources.map((resource, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: nothing else tells two of them apart.
+            <li key={index}>
+              <button
+                type="button"
+                className={classNames("resource", "resourceImage", resource.fileType)}
+                title={resource.description}
+                onClick={() => open(resource)}
+              >
+                <Icon src={iconOf(resource.fileType)} />
+                <span>{resource.title}</span>
+              </button>
+            </li>
+          ))}
+        </ul>
+      </section>
+    </div>
+  );
+});

@@ -1,0 +1,225 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { JsonObject } from "../../shared/core/json.ts";
+import type { Panel } from "../../shared/ui/panel/Panel.ts";
+import type { App } from "../app/App.ts";
+import type { Dashboard } from "../dashboard/Dashboard.ts";
+import { type FilterContext, FilterPanel } from "../filters/FilterPanel.ts";
+import type { MapSelection, MarkedPlace } from "../geo-widgets/MapSelection.ts";
+import { Knowledge } from "../knowledge/Knowledge.ts";
+import { KnowledgePanel, type KnowledgeTab } from "../knowledge/KnowledgePanel.ts";
+import { DialogCard } from "../widget-dialogs/DialogCard.ts";
+import { GroupsDialog } from "../widget-dialogs/groups/GroupsDialog.ts";
+import { Ribbon } from "../widget-dialogs/ribbon/Ribbon.ts";
+import type { TappedMember } from "../widgets/TappedMember.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import type { Anchor, FilterToSearch } from "../widgets/WidgetHost.ts";
+import { MarkedDates } from "./dates/MarkedDates.ts";
+import { firstByOf } from "./drill/standing.ts";
+import { HeaderCard } from "./header/HeaderCard.ts";
+import { SelectionPrompt } from "./map/SelectionPrompt.ts";
+import { MemberCard } from "./member/MemberCard.ts";
+import { ChosenRows } from "./rows/ChosenRows.ts";
+import { MemberSearch } from "./search/MemberSearch.ts";
+import { searchFilter, searchWidget } from "./search/purposes.ts";
+import { Spawning } from "./spawn/Spawning.ts";
+import type { Choice } from "./toolbar/Choice.ts";
+import { type Disabled, toolbarStates } from "./toolbar/toolbarStates.ts";
+import { WidgetAlert } from "./widget/WidgetAlert.ts";
+import { WidgetCard } from "./widget/WidgetCard.ts";
+
+/** What is open over the dashboard. */
+export interface InteractionCard {
+  /** The one that it is about, and without which it has no meaning. */
+  readonly widget?: Widget;
+  readonly panel: Panel;
+}
+
+/** What the user is doing with the widgets of one open dashboard. There is one card at a time. */
+export class Interaction {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  /** The alert that led to the dashboard. */
+  readonly alert: WidgetAlert | undefined;
+  /** The one that was opened last. It may be closed already. */
+  card: InteractionCard | undefined = undefined;
+  readonly dates: MarkedDates;
+  readonly knowledge: Knowledge;
+  /** Of the grid in which rows were chosen last. */
+  rows: ChosenRows | undefined = undefined;
+  readonly spawning: Spawning;
+  readonly ribbon: Ribbon;
+
+  constructor(app: App, dashboard: Dashboard) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    const { closed, events, widgetAlert } = dashboard;
+    this.alert = widgetAlert && new WidgetAlert(app, widgetAlert, closed);
+    this.dates = new MarkedDates(dashboard);
+    this.knowledge = new Knowledge(app, dashboard);
+    this.spawning = new Spawning(app, dashboard);
+    this.ribbon = new Ribbon(app, dashboard);
+    makeAutoObservable(
+      this,
+      {
+        alert: false,
+        card: observableRef,
+        dates: false,
+        knowledge: false,
+        ribbon: false,
+        rows: observableRef,
+        spawning: false,
+      },
+      { autoBind: true },
+    );
+    // Both last as long as the dashboard.
+    events.on("widgettap", this.openWidgetCard);
+    events.on("membertap", this.openMemberCard);
+    events.on("headertap", this.openHeaderCard);
+    events.on("groupbytap", this.openGroups);
+    events.on("membersearch", this.openMemberSearch);
+    events.on("gridrowselected", this.chooseRows);
+    events.on("mapselection", this.askAboutArea);
+    closed.addEventListener("abort", () => this.card?.panel.leave());
+  }
+
+  /** What is chosen in the dashboard, and so has a toolbar in place of the dashboard's own. */
+  get choice(): Choice | undefined {
+    return [this.dates, this.rows].find((choice) => choice && choice.count > 0);
+  }
+
+  get disabled(): Disabled {
+    return toolbarStates[this.choice?.state ?? "none"];
+  }
+
+  /** What is shown in place of the widgets, under the names of the pages. */
+  get page(): "dashboardView" | "selectedDateRanges" | "spawnedWidgetView" {
+    if (this.spawning.spawned) return "spawnedWidgetView";
+    return this.dates.page ? "selectedDateRanges" : "dashboardView";
+  }
+
+  /**
+   * What back does before it leaves the dashboard: it closes the card, as a tap beside it does, then
+   * what the toolbar is for.
+   */
+  get wayBack(): (() => void) | undefined {
+    if (this.card?.panel.isOpen) return this.card.panel.dismiss;
+    if (this.page === "spawnedWidgetView") return this.spawning.close;
+    return this.page === "selectedDateRanges" ? this.dates.closePage : this.choice?.clear;
+  }
+
+  /** The open card of a widget itself. */
+  get widgetCard(): WidgetCard | undefined {
+    return this.card instanceof WidgetCard && this.card.panel.isOpen ? this.card : undefined;
+  }
+
+  /** The open dialog that changes a widget, if it has a card of its own. */
+  get dialogCard(): DialogCard | undefined {
+    return this.card instanceof DialogCard && this.card.panel.isOpen ? this.card : undefined;
+  }
+
+  /** The open card of a member. */
+  get memberCard(): MemberCard | undefined {
+    return this.card instanceof MemberCard && this.card.panel.isOpen ? this.card : undefined;
+  }
+
+  /** The open question about a part of a map. */
+  get selectionPrompt(): SelectionPrompt | undefined {
+    return this.card instanceof SelectionPrompt && this.card.panel.isOpen ? this.card : undefined;
+  }
+
+  /** The open card of a grid's header. */
+  get headerCard(): HeaderCard | undefined {
+    return this.card instanceof HeaderCard && this.card.panel.isOpen ? this.card : undefined;
+  }
+
+  /** The open search for members, if it has a card of its own. */
+  get memberSearch(): MemberSearch | undefined {
+    return this.card instanceof MemberSearch && this.card.panel.isOpen ? this.card : undefined;
+  }
+
+  /** Help that opened with a side panel comes first; the panel waits until it is read. */
+  get isHelpOpen(): boolean {
+    return this.#app.home.help.topic !== undefined;
+  }
+
+  /** The open panel of filters, of the dashboard or of one widget. */
+  get filterPanel(): FilterPanel | undefined {
+    return this.card instanceof FilterPanel && this.card.panel.isOpen ? this.card : undefined;
+  }
+
+  /** The open panel with what people know about the dashboard or a member. */
+  get knowledgePanel(): KnowledgePanel | undefined {
+    return this.card instanceof KnowledgePanel && this.card.panel.isOpen ? this.card : undefined;
+  }
+
+  openFilters(context: FilterContext = {}): void {
+    this.show(new FilterPanel(this.#app, this.#dashboard, context));
+    void this.#app.home.help.visit("filters");
+  }
+
+  async openKnowledge(tab?: KnowledgeTab): Promise<void> {
+    const panel = await this.knowledge.open(tab);
+    if (!panel) return;
+    this.show(panel);
+    // The help lies on the server, and is about what people write on dashboards.
+    const isHelpful =
+      this.knowledge.tabs.includes("dashboardInfoTab") && !this.#dashboard.isOffline;
+    if (isHelpful) void this.#app.home.help.visit("kman");
+  }
+
+  openWidgetCard(widget: Widget, anchor: Anchor): void {
+    this.show(new WidgetCard(this.#app, this.#dashboard, widget, anchor));
+  }
+
+  openDialog(...dialog: ConstructorParameters<typeof DialogCard>): void {
+    this.show(new DialogCard(...dialog));
+  }
+
+  openGroups(widget: Widget, anchor: Anchor, bys?: readonly JsonObject[]): void {
+    const options = bys && { bys };
+    this.openDialog(new GroupsDialog(this.#app, this.#dashboard, widget, options), anchor);
+  }
+
+  openMemberCard(widget: Widget, member: TappedMember, anchor: Anchor): void {
+    this.show(new MemberCard(this.#dashboard, widget, member, anchor, this));
+    this.knowledge.selectMember(widget, member);
+  }
+
+  openHeaderCard(widget: Widget, header: JsonObject, anchor: Anchor): void {
+    this.show(new HeaderCard(this.#dashboard, widget, header, anchor));
+  }
+
+  /** Looks for members of one of the widget's filters, or of what the widget is grouped by. */
+  openMemberSearch(widget: Widget, anchor: Anchor, filter?: FilterToSearch): void {
+    const by = firstByOf(widget) ?? {};
+    const purpose = filter
+      ? searchFilter(filter.item, this.#dashboard, filter.isReadOnly)
+      : searchWidget(widget, this.#dashboard, by);
+    this.show(new MemberSearch(this.#app, this.#dashboard, widget, purpose, { anchor }));
+  }
+
+  /** What lies in the marked part of a map, and what can be done with it. */
+  async askAboutArea(widget: Widget, selection: MapSelection, anchor: MarkedPlace): Promise<void> {
+    const prompt = new SelectionPrompt(this.#app, this.#dashboard, widget, selection, anchor);
+    if (await prompt.load()) this.show(prompt);
+  }
+
+  /** Follows the grid in which rows are chosen, from the first one on. */
+  chooseRows(widget: Widget): void {
+    const rows = new ChosenRows(this.#dashboard, widget);
+    // A grid also reports the row that the server leads to.
+    if (rows.count > 0 && this.rows?.widget !== widget) this.rows = rows;
+  }
+
+  /** Takes the place of the card that may be open. */
+  show(card: InteractionCard): void {
+    this.card?.panel.leave();
+    this.card = card;
+  }
+
+  /** The widget is no longer part of the dashboard, and its card says nothing true any more. */
+  forget(widget: Widget): void {
+    if (this.rows?.widget === widget) this.rows = undefined;
+    if (this.card?.widget === widget) this.card.panel.leave();
+  }
+}

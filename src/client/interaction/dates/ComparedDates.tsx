@@ -1,0 +1,114 @@
+import { observer } from "mobx-react-lite";
+import type { JsonObject } from "../../../shared/core/json.ts";
+import { SelectionBar } from "../../../shared/ui/headers/SelectionBar.tsx";
+import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
+import { Markup } from "../../../shared/ui/Markup.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { ChartContentView } from "../../chart-widgets/ChartContentView.tsx";
+import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
+import type { MarkedDates } from "./MarkedDates.ts";
+import { messageIn, readRangeGrid } from "./readRangeGrid.ts";
+import "./compared-dates.css";
+
+/** The page of all compared widgets: what each of them showed, and its figures for the marked dates. */
+export const ComparedDates = observer(function ComparedDates({ dates }: { dates: MarkedDates }) {
+  const { compared, page } = dates;
+  if (!page) return null;
+  if (compared.length === 0) {
+    return <EmptyState icon="info.svg" text={page.texts.NO_DATA_AVAILABLE} />;
+  }
+  return (
+    <div className="selected-date-ranges">
+      {compared.map((widget) => (
+        <ComparedWidget key={widget.id} widget={widget} host={page} />
+      ))}
+    </div>
+  );
+});
+
+/** Leads back to the dashboard. After a return through the history no dates are marked there. */
+export const ComparedDatesBar = observer(function ComparedDatesBar({
+  dates,
+}: {
+  dates: MarkedDates;
+}) {
+  const { backId, closePage, count, countText } = dates;
+  const { COMPARE_DATE_RANGES } = useTexts();
+  return (
+    <SelectionBar
+      className="page-bar"
+      count={count > 0 ? countText : COMPARE_DATE_RANGES}
+      backId={backId}
+      onBack={closePage}
+    />
+  );
+});
+
+const ComparedWidget = observer(function ComparedWidget({ widget, host }: WidgetContentProps) {
+  const { chart, rangeGrid = {}, title } = widget;
+  const message = messageIn(rangeGrid);
+  return (
+    <section className="date-range-container" aria-label={title}>
+      <h2 className="date-range-title">{title}</h2>
+      <div className="range-container">
+        {chart && (
+          <div className="range-chart">
+            <ChartContentView widget={widget} host={host} />
+          </div>
+        )}
+        <div className="range-grid" data-item-id="rangeGrid">
+          {message ? (
+            <div>
+              <Markup text={message} />
+            </div>
+          ) : (
+            <RangeGrid title={title} rangeGrid={rangeGrid} />
+          )}
+        </div>
+      </div>
+    </section>
+  );
+});
+
+function RangeGrid({ title, rangeGrid }: { title: string; rangeGrid: JsonObject }) {
+  const { fields, hasRowHeaders, headers, rows } = readRangeGrid(rangeGrid);
+  return (
+    <table aria-label={title}>
+      <thead>
+        {headers.map((line, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the lines never move.
+          <tr key={index}>
+            {hasRowHeaders && index === 0 && <td rowSpan={headers.length} />}
+            {line.map(({ id, text, columns, lines }) => (
+              <th
+                key={id}
+                colSpan={columns}
+                rowSpan={lines}
+                scope={columns > 1 ? "colgroup" : "col"}
+              >
+                {text}
+              </th>
+            ))}
+          </tr>
+        ))}
+      </thead>
+      <tbody>
+        {rows.map(({ header, record }, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: nor do the rows, and they can share a name.
+          <tr key={index}>
+            {hasRowHeaders && <th scope="row">{header}</th>}
+            {fields.map((field) =>
+              field === "member" ? (
+                <th key={field} scope="row">
+                  {String(record.member ?? "")}
+                </th>
+              ) : (
+                <td key={field}>{String(record[field] ?? "")}</td>
+              ),
+            )}
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  );
+}

@@ -1,0 +1,178 @@
+import { expect, test } from "vitest";
+import { startClient } from "../../../../tests/startClient.ts";
+import { ChartContent } from "../../chart-widgets/ChartContent.ts";
+import { recordOf } from "../../chart-widgets/memberInfo.ts";
+import { settle } from "../../dashboard/dashboardFixture.ts";
+import { readRangeGrid } from "./readRangeGrid.ts";
+
+const AT = { x: 0, y: 0 };
+const TREND = 2;
+const SHARES = 8;
+
+/** A dashboard with two charts of twelve months. */
+async function openCharts() {
+  const { app, server } = await startClient();
+  await app.dashboards.showDashboard("&dashboard=Sales Overview", { alreadyOpened: true });
+  await settle();
+  const { current: dashboard } = app.dashboards;
+  if (!dashboard) throw new Error("The dashboard did not open.");
+  const widgetOf = (id: number) => {
+    const widget = dashboard.widgets.find((each) => each.id === id);
+    if (!widget) throw new Error(`There is no widget ${id}.`);
+    return widget;
+  };
+  await dashboard.load(widgetOf(SHARES));
+  const chartOf = (id: number) => dashboard.contentOf(widgetOf(id), ChartContent);
+  const pointsOf = (id: number) => (chartOf(id).options.series?.[0]?.data ?? []).map(recordOf);
+  const mark = (id: number, first: number, last: number) => {
+    const points = pointsOf(id);
+    chartOf(id).select({ min: points[first]?.x ?? 0, max: points[last]?.x ?? 0 });
+  };
+  const lastUpdate = () => server.requestsFor("dashboard/update").at(-1)?.fields ?? {};
+  const { dates } = dashboard.interaction;
+  return { app, server, dashboard, dates, widgetOf, chartOf, pointsOf, mark, lastUpdate };
+}
+
+test("dates marked on two charts are compared on a page, and stay marked after it", async () => {
+  const { dashboard, dates, lastUpdate, mark, pointsOf, widgetOf } = await openCharts();
+  const { interaction, layout } = dashboard;
+  mark(TREND, 0, 1);
+  mark(TREND, 4, 6);
+  mark(SHARES, 2, 2);
+  expect(interaction.choice).toMatchObject({ countText: "Selected (3)" });
+  expect(dashboard.disabled).toEqual({
+    drilling: true,
+    search: true,
+    dateChange: true,
+    gridView: true,
+  });
+
+  await dates.compare();
+  expect(JSON.parse(String(lastUpdate().widgetIds)).toSorted()).toEqual([TREND, SHARES]);
+  expect(interaction.page).toBe("selectedDateRanges");
+  expect(dates.compared.map(({ id }) => id).toSorted()).toEqual([TREND, SHARES]);
+  const { fields, headers, rows } = readRangeGrid(widgetOf(TREND).rangeGrid ?? {});
+  expect(headers.map((line) => line.map(({ text }) => text))).toEqual([
+    ["1 Jan 2026 -\n28 Feb 2026", "1 May 2026 -\n31 Jul 2026"],
+    ["59 days", "92 days"],
+  ]);
+  const figures = fields.map((field) => String(rows[0]?.record[field]).replaceAll(",", ""));
+  const sales = pointsOf(TREND).map(({ y }) => y ?? 0);
+  const add = (from: number, to: number) => sales.slice(from, to).reduce((sum, y) => sum + y, 0);
+  expect(Number(figures[0]) / add(0, 2)).toBeCloseTo(1, 5);
+  expect(Number(figures[1]) / add(4, 7)).toBeCloseTo(1, 5);
+
+  dates.closePage();
+  layout.fillPage(widgetOf(TREND));
+  layout.restore();
+  expect([interaction.page, interaction.choice?.count]).toEqual(["dashboardView", 3]);
+  interaction.choice?.clear();
+  expect([interaction.choice, dates.compared, dashboard.disabled]).toEqual([undefined, [], {}]);
+  await dashboard.update(widgetOf(TREND));
+  expect(dates.compared).toEqual([]);
+});
+
+test("a comparison that fails leaves the marks, and one without figures says why", async () => {
+  const { app, dashboard, dates, mark, server, widgetOf } = await openCharts();
+  mark(TREND, 0, 1);
+  server.fail("dashboard/update", { status: 500, body: { errorMessage: "Busy" } });
+  await dates.compare();
+  expect([dashboard.interaction.page, dates.count]).toEqual(["dashboardView", 1]);
+  app.messages.closeBox();
+
+  const rangeGrid = { message: "No dates", records: [] };
+  const body = { widgets: [{ id: TREND, rangeGrid }] };
+  server.fail("dashboard/update", { status: 200, body });
+  await dates.compare();
+  expect(dates.compared).toEqual([widgetOf(TREND)]);
+});
+
+test("without its last mark a dashboard is as before", async () => {
+  const { app, chartOf, dashboard, dates, mark } = await openCharts();
+  mark(TREND, 0, 1);
+  await dates.compare();
+  dates.closePage();
+  const [band] = chartOf(TREND).drawing?.options.xAxis?.[0]?.plotBands ?? [];
+  const id = band?.id ?? dashboard.dateRanges.all[0]?.id ?? "";
+  chartOf(TREND).tap({ kind: "band", band: { from: 0, to: 0, id } }, AT);
+  await settle();
+  app.messages.closeBox("yes");
+  await settle();
+  expect([dashboard.interaction.choice, dates.compared]).toEqual([undefined, []]);
+  expect(dashboard.parameters.getWidgetParameter(TREND, "selectedDateRanges")).toBeNull();
+});
+
+test("the browser's back leads out of the comparison, then of the marks, then of the dashboard", async () => {
+  const { app, dates, dashboard, mark, widgetOf } = await openCharts();
+  const { interaction } = dashboard;
+  const address = app.routes.route;
+  mark(TREND, 0, 1);
+  await dates.compare();
+  const goBack = async () => {
+    app.device.page.back();
+    await settle();
+    return [app.routes.route === address, interaction.page, interaction.choice?.count];
+  };
+  expect(await goBack()).toEqual([true, "dashboardView", 1]);
+  interaction.openWidgetCard(widgetOf(TREND), AT);
+  expect(await goBack()).toEqual([true, "dashboardView", 1]);
+  expect(interaction.widgetCard).toBeUndefined();
+  expect(await goBack()).toEqual([true, "dashboardView", undefined]);
+  expect(app.dashboards.current).toBe(dashboard);
+  await goBack();
+  expect(app.dashboards.current).toBeUndefined();
+});
+
+test("who goes back before the comparison comes gets none", async () => {
+  const { dashboard, dates, mark } = await openCharts();
+  mark(TREND, 0, 1);
+  const asked = dates.compare();
+  dashboard.interaction.choice?.clear();
+  await asked;
+  expect([dashboard.interaction.page, dates.compared]).toEqual(["dashboardView", []]);
+  expect(dashboard.parameters.getWidgetParameter(TREND, "selectedDateRanges")).toBeNull();
+});
+
+test("an address that is typed leaves an open comparison for good", async () => {
+  const { app, dates, mark } = await openCharts();
+  mark(TREND, 0, 1);
+  await dates.compare();
+  app.device.page.push(null, "#settings");
+  app.device.page.moved.fireEvent("moved");
+  await settle();
+  expect([app.pages.shown, app.dashboards.current]).toEqual(["settingsTab", undefined]);
+});
+
+test("who comes back to the dashboard can still see what was compared", async () => {
+  const { app, dates, mark } = await openCharts();
+  mark(TREND, 0, 1);
+  mark(SHARES, 0, 1);
+  await dates.compare();
+  app.routes.go("home");
+  await settle();
+  app.pages.goBack();
+  await settle();
+  const { interaction } = app.dashboards.current ?? {};
+  expect([interaction?.page, interaction?.choice]).toEqual(["dashboardView", undefined]);
+  expect(interaction?.dates.compared.map(({ id }) => id)).toEqual([TREND]);
+  interaction?.dates.openPage();
+  await settle();
+  expect(interaction?.dates.compared.map(({ id }) => id).toSorted()).toEqual([TREND, SHARES]);
+});
+
+const header = (children: unknown) => ({
+  columns: {
+    headerTrees: [{ id: "a", children }, { id: "b" }],
+    headerMap: { a: { text: "1 May-3 May" }, b: { text: "2026-05-01" }, c: { text: "Sales" } },
+  },
+  records: [{}],
+});
+
+test.each([
+  ["one column", [{ id: "c" }], "1 May-\n3 May"],
+  ["two columns", [{ id: "c" }, { id: "c" }], "1 May-3 May"],
+  ["a plain header", undefined, "1 May-3 May"],
+])("the dates above %s", (_, children, expected) => {
+  const [line = []] = readRangeGrid(header(children)).headers;
+  expect(line.map(({ text }) => text)).toEqual([expected, "2026-05-01"]);
+});

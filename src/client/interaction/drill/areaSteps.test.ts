@@ -1,0 +1,32 @@
+import { expect, test } from "vitest";
+import { encodeBase64 } from "../../../shared/core/base64.ts";
+import { drillIntoArea, filterByArea } from "./areaSteps.ts";
+
+const KEY = { keyId: 12, dimId: 3 };
+const CODE = "Café 1";
+const drilled = { group: "breadcrumb", ...KEY, memberHostCodes: [encodeBase64(CODE)] };
+
+test("a drill repeats the codes as the server means them", () => {
+  const widgetFilter = { group: "workspace", type: "filterWidget", ...KEY };
+  const codesOf = (...filters: object[]) =>
+    drillIntoArea(
+      filters.map((filter) => ({ ...filter })),
+      KEY,
+    )?.hostCodes;
+  expect(codesOf(drilled)).toEqual(drilled.memberHostCodes);
+  expect(codesOf(drilled, widgetFilter)).toEqual([CODE]);
+  expect(codesOf({ ...drilled, type: "filterWidget" })).toEqual([CODE]);
+  const members = [{ value: "S-01" }, { value: "S-02" }];
+  expect(codesOf({ group: "breadcrumb", ...KEY, members })).toEqual(["S-01", "S-02"]);
+});
+
+test.each([
+  ["another group", { group: "widget" }],
+  ["another key", { keyId: "12" }],
+  ["another dimension", { dimId: undefined }],
+  ["a collection", { collection: { id: 1 } }],
+])("a filter of %s is not the one of the area", (_, more) => {
+  const filter = { group: "workspace", ...KEY };
+  expect(filterByArea([filter], KEY)).toEqual({ action: "applyselections", filterItem: filter });
+  expect(filterByArea([{ ...filter, ...more }], KEY)).toBeUndefined();
+});

@@ -1,0 +1,42 @@
+import type { JsonObject } from "../../../shared/core/json.ts";
+import { keyTextOf } from "../../widgets/keyDimension.ts";
+import type { DownLevel } from "../../widgets/WidgetParameters.ts";
+import { ALL_MEMBERS } from "./standing.ts";
+
+/** "path" takes the steps away, "filters" lets them lead into all members. */
+export type ClearKind = "path" | "filters";
+
+interface Cleared {
+  readonly downLevels: readonly DownLevel[];
+  /** The key dimensions whose members are no longer selected. */
+  readonly keys: ReadonlySet<string>;
+}
+
+/** Clears the members of some key dimensions out of the steps of a widget's drill path. */
+export function clearSteps(
+  steps: readonly DownLevel[],
+  kind: ClearKind,
+  touched: ReadonlySet<string>,
+): Cleared {
+  const keys = new Set<string>();
+  const clearMembers = (step: JsonObject): JsonObject[] => {
+    const key = keyTextOf(step);
+    if (!touched.has(key)) return [step];
+    keys.add(key);
+    if (kind === "path") return [];
+    const { drillActions: _, ...rest } = step;
+    return [{ ...rest, hostCode: ALL_MEMBERS, hostCodes: [] }];
+  };
+  const clearStep = (step: DownLevel): readonly DownLevel[] => {
+    if (step.isUplevel) return [step];
+    if (step.hostCode !== undefined || step.hostCodes !== undefined) return clearMembers(step);
+    if (Array.isArray(step.drillActions)) {
+      for (const action of step.drillActions) keys.add(keyTextOf(action));
+      return [];
+    }
+    if (!Array.isArray(step.path)) return [step];
+    const path = step.path.flatMap(clearMembers);
+    return path.length > 0 ? [{ ...step, path }] : [];
+  };
+  return { downLevels: steps.flatMap(clearStep), keys };
+}

@@ -1,0 +1,181 @@
+import { expect, test } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
+import { startClient } from "../../../../tests/startClient.ts";
+import { ChartContent } from "../../chart-widgets/ChartContent.ts";
+import { settle } from "../../dashboard/dashboardFixture.ts";
+import { GridContainer } from "../../grid-widgets/GridContainer.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import { describeBreadcrumb } from "../path/breadcrumb.ts";
+import { describeDrillPath } from "../path/drillPath.ts";
+import type { DescribePath, PathCommand } from "../path/PathStep.ts";
+
+const AT = { x: 0, y: 0 };
+
+/** A dashboard of the sample server, with what a thumb would do to one of its widgets. */
+async function openWidget(name: string, id: number, dataSet: number = DATA_SET.standard) {
+  const { app, server } = await startClient({ dataSet });
+  const isOlder = dataSet === DATA_SET.older;
+  await app.dashboards.showDashboard(`&dashboard=${name}`, { alreadyOpened: true });
+  await settle();
+  const { current: dashboard } = app.dashboards;
+  const widget = dashboard?.widgets.find((each) => each.id === id);
+  if (!dashboard || !widget) throw new Error("The dashboard has no such widget.");
+  const describe: DescribePath = isOlder ? describeDrillPath : describeBreadcrumb;
+  const steps = () => describe(widget, dashboard);
+  const run = async ({ update }: PathCommand) => {
+    const wanted = update?.();
+    if (wanted) await dashboard.update(widget, wanted);
+  };
+  return {
+    app,
+    server,
+    dashboard,
+    widget,
+    path: () => steps().map(({ text }) => text),
+    tapPoint: (name: string) => {
+      const { options, tap } = dashboard.contentOf(widget, ChartContent);
+      const index = options.xAxis?.[0]?.categories?.indexOf(name) ?? -1;
+      tap({ kind: "point", series: 0, index, ...AT }, AT);
+    },
+    tapRow: (name: string) => {
+      const grid = dashboard.contentOf(widget, GridContainer);
+      const row = grid.rows.main.find((each) => Object.values(each).includes(name));
+      if (!row) throw new Error(`There is no row ${name}.`);
+      grid.onTap(row, AT);
+    },
+    actions: () => dashboard.interaction.memberCard?.actions.map(({ id }) => id),
+    choose: async (actionId: string) => {
+      const card = dashboard.interaction.memberCard;
+      const action = card?.actions.find((each) => each.id === actionId);
+      if (!card || !action) throw new Error(`There is no ${actionId}.`);
+      card.perform(action);
+      await settle();
+    },
+    runCommand: async (stepText: string, commandId: string) => {
+      const step = steps().find(({ text }) => text === stepText);
+      const command = step?.commands.find((each) => each.id === commandId);
+      if (!command) throw new Error(`${stepText} has no ${commandId}.`);
+      await run(command);
+    },
+    commandsOf: (stepText: string) =>
+      steps()
+        .find(({ text }) => text === stepText)
+        ?.commands.map((each) => each.id),
+    lastRequest: () => {
+      const fields = server.requestsFor("dashboard/update").at(-1)?.fields ?? {};
+      const parameters = JSON.parse(decodeURIComponent(fields.widgets ?? "[]"));
+      const own = parameters.find((entry: { id: number }) => entry.id === id);
+      return { ...fields, own, downLevels: own?.downLevels ?? [] };
+    },
+  };
+}
+
+/** The sales in a widget's chart, by the names of its members. */
+function salesIn({ chart }: Widget): ReadonlyMap<string, number> {
+  const { xAxis, series } = chart as {
+    xAxis: { categories: string[] }[];
+    series: { data: { y: number }[] }[];
+  };
+  const values = series[0]?.data ?? [];
+  return new Map(xAxis[0]?.categories.map((name, index) => [name, values[index]?.y ?? 0]));
+}
+
+const addUp = (sales: ReadonlyMap<string, number>) =>
+  [...sales.values()].reduce((sum, value) => sum + value, 0);
+
+test("a point leads to its members, which add up to it, and back", async () => {
+  const opened = await openWidget("Sales Overview", 1);
+  const { choose, lastRequest, path, tapPoint, widget } = opened;
+  const before = salesIn(widget);
+  tapPoint("Benelux");
+  await choose("drilldown");
+  expect(path()).toEqual(["Benelux", "Store"]);
+  // Each figure is rounded by itself.
+  expect(Math.abs(addUp(salesIn(widget)) - (before.get("Benelux") ?? 0))).toBeLessThan(5);
+  expect(lastRequest()).toMatchObject({ changeBy: "true" });
+  expect(lastRequest()).not.toHaveProperty("widgetId");
+  expect(lastRequest().downLevels).toEqual([
+    {
+      drillActions: [{ keyId: 1, dimId: 1, hostCode: "R-2", memberDescription: "Benelux" }],
+      applyDownlevelTime: expect.stringMatching(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/),
+      widgetMode: "chart",
+    },
+  ]);
+
+  tapPoint("Antwerp");
+  await choose("drillup");
+  expect([path(), salesIn(widget)]).toEqual([["Region"], before]);
+});
+
+test("a refused step leaves figures and path, and is not sent again", async () => {
+  const opened = await openWidget("Sales Overview", 1);
+  const { app, choose, lastRequest, path, server, tapPoint, widget } = opened;
+  const before = [widget.chart, path()];
+  server.fail("dashboard/update", { status: 500 });
+  tapPoint("Benelux");
+  await choose("drilldown");
+  expect([widget.chart, path()]).toEqual(before);
+  app.messages.closeBox("ok");
+  tapPoint("France");
+  await choose("drilldown");
+  expect(lastRequest().downLevels).toMatchObject([{ drillActions: [{ hostCode: "R-5" }] }]);
+});
+
+test("a row sends its whole path, one of the first level its code, and sums lead nowhere", async () => {
+  const opened = await openWidget("Linked Widgets", 1);
+  const { actions, choose, lastRequest, path, tapRow } = opened;
+  tapRow("Average");
+  expect(actions()).toEqual([]);
+  tapRow("Benelux");
+  expect(actions()).toEqual(["drilldown", "expand", "focus"]);
+  await choose("expand");
+  tapRow("Antwerp");
+  await choose("expand");
+  tapRow("Garden");
+  // Nothing lies below a department here.
+  expect(actions()).toEqual(["focus"]);
+  tapRow("Antwerp");
+  await choose("drilldown");
+  expect(lastRequest().downLevels).toMatchObject([
+    { path: [{ hostCodes: ["R-2"] }, { hostCodes: ["S-08"], memberDescription: "Antwerp" }] },
+  ]);
+  expect(path()).toEqual(["Benelux", "Antwerp", "Department"]);
+});
+
+test("a cleared path ends with what the widget is grouped by", async () => {
+  const opened = await openWidget("Linked Widgets", 1);
+  const { choose, commandsOf, lastRequest, runCommand, tapRow } = opened;
+  tapRow("Benelux");
+  await choose("drilldown");
+  expect(commandsOf("Benelux")).toEqual(["edit", "remove", "clearPath"]);
+  await runCommand("Benelux", "clearPath");
+  expect(lastRequest().own).toMatchObject({
+    clearSavedDownlevels: true,
+    downLevels: [{ isViewBy: true, keyId: 1, keyName: "Store" }],
+  });
+  expect(lastRequest().downLevels).toHaveLength(1);
+});
+
+test("on an older server, a cleared path leaves two steps and no selection", async () => {
+  const opened = await openWidget("Sales Overview", 1, DATA_SET.older);
+  const { choose, lastRequest, path, runCommand, tapPoint } = opened;
+  tapPoint("Benelux");
+  await choose("drilldown");
+  expect(path()).toEqual(["Benelux", "Store"]);
+  await runCommand("Benelux", "clearPath");
+  expect(lastRequest()).toMatchObject({
+    filterSelections: "{}",
+    downLevels: [{ keyName: "Store", isViewBy: true }, { isClearAll: true }],
+  });
+  expect(path()).toEqual(["Store"]);
+});
+
+test.each(["Knives & Boards", "Sweets & Gifts", "Coffee & Tea"])(
+  "%s is found again, whatever its code",
+  async (name) => {
+    const { choose, path, tapPoint } = await openWidget("Untidy Answers", 1);
+    tapPoint(name);
+    await choose("drilldown");
+    expect(path().slice(-2)).toEqual([name, "Product"]);
+  },
+);

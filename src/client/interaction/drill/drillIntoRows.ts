@@ -1,0 +1,47 @@
+import type { GridRow } from "../../../shared/data-grid/gridData.ts";
+import { decodePath } from "../../../shared/data-grid/rows/paths.ts";
+import {
+  describePath,
+  generateFirstByListRequestParameter,
+} from "../../grid-widgets/drillLevels.ts";
+import { getMembername, isKeyListOn } from "../../grid-widgets/focusedRow.ts";
+import { collectionOf } from "../../widgets/keyDimension.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { DownLevel } from "../../widgets/WidgetParameters.ts";
+import { firstByOf } from "./standing.ts";
+
+/** Goes into several rows of a grid at once, all of which stand below the same member. */
+export function drillIntoRows(widget: Widget, rows: readonly GridRow[]): DownLevel | undefined {
+  const by = firstByOf(widget);
+  const [first] = rows;
+  if (!by || !first) return undefined;
+  const { keyId, keyName, isExpanded, dimId, dimName } = by;
+  const dimension = isKeyListOn(widget)
+    ? { dimensionId: null }
+    : { dimensionId: dimId, dimensionName: dimName };
+  const parents = (decodePath(first.path) ?? []).slice(0, -1);
+  const chosen = describeMembers(rows);
+  const levels = generateFirstByListRequestParameter(widget);
+  const path = [
+    ...describePath(parents, widget).map((step, level) => ({ ...step, keyDim: levels[level] })),
+    { keyDim: levels[parents.length], ...chosen },
+  ];
+  return {
+    keyDimension: { keyId, isExpanded, ...collectionOf(by), ...dimension, keyName },
+    ...{ keyId, ...dimension, keyName },
+    ...(parents.length > 0 ? { path } : chosen),
+  };
+}
+
+/** One member gives the step its name; several keep their own. */
+function describeMembers(rows: readonly GridRow[]) {
+  const members = rows.map((row) => ({
+    hostCode: row.hostcode,
+    description: getMembername(row),
+  }));
+  return {
+    ...(members.length === 1 && { memberDescription: members[0]?.description }),
+    hostCodes: members.map(({ hostCode }) => hostCode),
+    members,
+  };
+}

@@ -1,0 +1,164 @@
+import { expect, test } from "vitest";
+import { startClient } from "../../../../tests/startClient.ts";
+import { routeTo } from "../../app/links/Links.ts";
+import { settle } from "../../dashboard/dashboardFixture.ts";
+import { GridContainer } from "../../grid-widgets/GridContainer.ts";
+import type { HeaderCard } from "./HeaderCard.ts";
+
+const ANCHOR = { x: 0, y: 0 };
+/** Grids of the sample dashboard by what is special about them. */
+const REGULAR = 1;
+const SWAPPED = 2;
+const WITH_DATE_FILTERS = 6;
+
+async function openGrid(id = REGULAR) {
+  const { app, server } = await startClient();
+  app.routes.go(routeTo({ path: "/Published/Samples/Grids" }));
+  await settle();
+  const dashboard = app.dashboards.current;
+  const widget = dashboard?.widgets.find((each) => each.id === id);
+  if (!dashboard || !widget) throw new Error("The dashboard did not open.");
+  await dashboard.load(widget);
+  await settle();
+  const grid = dashboard.contentOf(widget, GridContainer);
+  grid.resize({ width: 390, height: 600 });
+  server.forgetRequests();
+  const openCard = (header: string) => {
+    grid.onHeaderTap(header, ANCHOR);
+    const { headerCard } = dashboard.interaction;
+    if (!headerCard) throw new Error(`${header} has no card.`);
+    return headerCard;
+  };
+  const columns = () => grid.layout.main.columns.map(({ dataIndex }) => dataIndex);
+  const updates = () => server.requestsFor("dashboard/update").map(({ fields }) => fields);
+  return { app, columns, dashboard, grid, openCard, server, updates, widget };
+}
+
+function turn({ switches, turn: turnItem }: HeaderCard, text: string): void {
+  const item = switches.items.find(({ displayName }) => displayName === text);
+  if (!item) throw new Error(`There is no switch ${text}.`);
+  turnItem(item);
+}
+
+test("what was switched is asked for at once, and the grid has other columns", async () => {
+  const { columns, openCard, updates } = await openGrid();
+  const card = openCard("this_1");
+  expect([card.title, card.isChanged]).toEqual(["Sales", false]);
+  turn(card, "Difference");
+  turn(card, "Last Year");
+  await card.panel.dismiss();
+  expect(card.panel.isOpen).toBe(false);
+  await settle();
+  const [sent, ...others] = updates();
+  expect(others).toEqual([]);
+  expect(sent).toMatchObject({ widgetId: "1", subAction: "applyGridSetup" });
+  expect(sent?.gridSetup).toBe(
+    '{"addedOrRemovedMeasures":[{"addedColumnType":"measureThis","dataIndex":"this_1",' +
+      '"compositeDataFieldDataSubType":"","dataIndex2":"last_1","addDiff":true,' +
+      '"addPercentChange":false},{"removedColumnDataIndex":"last_1"}],"measureExpansion":null}',
+  );
+  expect(columns()).toContain("diff_1");
+  expect(columns()).not.toContain("last_1");
+  expect(openCard("this_1").isChanged).toBe(false);
+});
+
+test("columns that were added are there after a reload", async () => {
+  const { app, dashboard, openCard } = await openGrid();
+  const card = openCard("this_1");
+  turn(card, "Difference");
+  await card.panel.dismiss();
+  await settle();
+  app.routes.run();
+  await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
+  const { current } = app.dashboards;
+  const widget = current?.widgets.find(({ id }) => id === REGULAR);
+  const grid = widget && current?.contentOf(widget, GridContainer);
+  expect(grid?.rows.main[0]).toHaveProperty("diff_1");
+});
+
+test("measures come and go, but the last one stays", async () => {
+  const { app, columns, openCard } = await openGrid();
+  const choose = async (...names: string[]) => {
+    const card = openCard("this");
+    for (const name of names) turn(card, name);
+    await card.panel.apply();
+    await settle();
+  };
+  await choose("Plan", "Sales", "Margin", "Margin %", "Returns %");
+  expect(columns()).toEqual(["this_2", "last_2", "change_2"]);
+  await choose("Plan");
+  expect(app.messages.box?.message).toBe("A widget needs at least one measure.");
+  expect(columns()).toEqual(["this_2", "last_2", "change_2"]);
+});
+
+test("a switch turned twice, or Cancel, sends nothing", async () => {
+  const { openCard, updates } = await openGrid();
+  const first = openCard("this_1");
+  turn(first, "Last Year");
+  turn(first, "Last Year");
+  await first.panel.dismiss();
+  const second = openCard("this_1");
+  turn(second, "Last Year");
+  second.panel.cancel();
+  await settle();
+  expect([first.panel.isOpen, second.panel.isOpen, updates()]).toEqual([false, false, []]);
+});
+
+test.each([
+  [REGULAR, "this_7"],
+  [SWAPPED, "this_5"],
+])("grid %i is sorted from the card of a header", async (id, header) => {
+  const { grid, openCard, updates } = await openGrid(id);
+  for (const [text, direction] of [
+    ["Sort Descending", "DESC"],
+    ["Sort Ascending", "ASC"],
+  ]) {
+    const card = openCard(header);
+    turn(card, "Last Year");
+    expect(card.sortItem?.text).toBe(text);
+    card.sort();
+    await settle();
+    expect(grid.sortInfo).toEqual({ field: header, direction });
+  }
+  expect(updates().map(({ subAction }) => subAction)).toEqual([undefined, undefined]);
+});
+
+test("the filters of a column's dates are shown and changed alone", async () => {
+  const { dashboard, openCard, widget } = await openGrid(WITH_DATE_FILTERS);
+  const ofOtherDates = { group: "date", dateSetupId: "2", name: "Other" };
+  widget.filters = [...(widget.filters ?? []), ofOtherDates];
+  const card = openCard("this_1");
+  expect(card.dateFilters.map(({ name }) => name)).toEqual(["Store", "Department", "Segment"]);
+  card.openFilters();
+  expect(card.panel.isOpen).toBe(false);
+  const panel = dashboard.interaction.filterPanel;
+  expect(panel?.context).toMatchObject({ dateSetupId: "1", title: expect.stringMatching(/2026/) });
+  expect(panel?.choices.map(({ filter }) => [filter.group, filter.dateSetupId])).toEqual(
+    Array(3).fill(["date", "1"]),
+  );
+});
+
+test("other widgets have no filters by date, and groups of columns no order", async () => {
+  const { openCard } = await openGrid();
+  const { canChangeFilters, dateFilters, sortItem } = openCard("this");
+  expect({ canChangeFilters, dateFilters, sortItem }).toEqual({
+    canChangeFilters: false,
+    dateFilters: [],
+    sortItem: undefined,
+  });
+});
+
+test("a cross tab over several dates names the measure with the column", async () => {
+  const { dashboard, widget } = await openGrid();
+  const header = { id: "x", text: "2026", measureName: "Sales" };
+  const titleWith = (type: string, dates: number) => {
+    widget.merge({ type, tooltipData: { dateRanges: Array(dates).fill({}) } });
+    dashboard.interaction.openHeaderCard(widget, header, ANCHOR);
+    return dashboard.interaction.headerCard?.title;
+  };
+  expect([titleWith("CrossTab", 2), titleWith("CrossTab", 1), titleWith("trend", 2)]).toEqual([
+    "Sales - 2026",
+    "2026",
+    "2026",
+  ]);
+});

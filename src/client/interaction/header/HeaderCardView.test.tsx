@@ -1,0 +1,63 @@
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { tap } from "../../../../tests/tap.ts";
+import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
+import { chart, dashboard, startDashboards } from "../../dashboard/dashboardFixture.ts";
+import { InteractionView } from "../InteractionView.tsx";
+import "../../../shared/ui/design.css";
+
+const MEMBERS = Array.from({ length: 30 }, (_, index) => ({ name: `Store ${index + 1}` }));
+
+const HEADER = {
+  id: "this",
+  text: "<b>Sales</b>",
+  dateSetupId: "d1",
+  mobileMenuItems: [{ name: "last", displayName: "Last Year", dataIndex: "last_1" }],
+};
+
+async function show(filter: object) {
+  await page.viewport(390, 844);
+  const started = await startDashboards({ isPhone: true });
+  const filters = [{ group: "date", dateSetupId: "d1", name: "Store", ...filter }];
+  const widgets = [chart(1, { type: "multicomparative", filters })];
+  const current = await started.open(dashboard({ widgets, isBuilder: true }));
+  await render(
+    <TextsProvider texts={started.app.texts}>
+      <button type="button" style={{ position: "fixed", insetBlockStart: 100 }}>
+        Header
+      </button>
+      <InteractionView interaction={current.interaction} />
+    </TextsProvider>,
+  );
+  const header = page.getByRole("button", { name: "Header" }).element();
+  const [widget] = current.widgets;
+  if (!widget) throw new Error("There is no widget.");
+  current.events.fireEvent("headertap", widget, HEADER, header);
+  await expect.element(page.getByRole("dialog", { name: "<b>Sales</b>" })).toBeVisible();
+  return { ...started, header };
+}
+
+test("a tap on a switch waits to be applied, and a tap beside the card applies it", async () => {
+  const { header, updates } = await show({ memberCount: 30, members: MEMBERS });
+  expect(header.ariaExpanded).toBe("true");
+  const apply = page.getByRole("button", { name: "Apply" });
+  await expect.element(apply).not.toBeInTheDocument();
+  await page.getByRole("switch", { name: "Last Year" }).click();
+  await expect.element(apply).toBeVisible();
+  await tap(5, 5);
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  expect(header.ariaExpanded).toBeNull();
+  expect(updates().filter(({ subAction }) => subAction === "applyGridSetup")).toHaveLength(1);
+});
+
+test.each([
+  ["25 of many members, and that there are more", { memberCount: 30, members: MEMBERS }, 26],
+  ["all of 21, and still where to see them", { memberCount: 21, members: MEMBERS.slice(9) }, 22],
+  ["all of 20", { memberCount: 20, members: MEMBERS.slice(10) }, 20],
+  ["the server's word for none", { memberCount: 0, displayText: "None", members: MEMBERS }, 1],
+])("a filter by date names %s", async (_, filter, count) => {
+  await show(filter);
+  expect(document.querySelectorAll(".pill")).toHaveLength(count);
+  await expect.element(page.getByRole("button", { name: "Edit Filters" })).toBeVisible();
+});

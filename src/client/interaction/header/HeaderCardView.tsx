@@ -1,0 +1,110 @@
+import { observer } from "mobx-react-lite";
+import { useEffect } from "react";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { FilterRow } from "../../../shared/ui/choices/FilterRow.tsx";
+import { Pills } from "../../../shared/ui/choices/Pills.tsx";
+import { classNames } from "../../../shared/ui/classNames.ts";
+import { ToggleSwitch } from "../../../shared/ui/fields/ToggleSwitch.tsx";
+import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
+import { ListRow } from "../../../shared/ui/lists/ListRow.tsx";
+import { ChangesBar, PanelBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
+import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import type { Anchor } from "../../widgets/WidgetHost.ts";
+import type { HeaderCard } from "./HeaderCard.ts";
+import { isDifference } from "./switches.ts";
+import "./header-card.css";
+
+type Props = { card: HeaderCard };
+
+/** Opens below the header that was tapped. */
+export const HeaderCardView = observer(function HeaderCardView({ card }: Props) {
+  const { anchor, dateFilters, panel, sort, sortItem, title } = card;
+  useEffect(() => markOpen(anchor), [anchor]);
+  return (
+    <PanelView
+      panel={panel}
+      label={title}
+      target={anchor}
+      alignment="tl-bl"
+      className="grid-options-dialog"
+    >
+      {() => (
+        <>
+          <SimpleHeader title={title} />
+          {dateFilters.length > 0 && <DateFilters card={card} />}
+          <PanelContent className="grid-options-list">
+            {sortItem && (
+              <ListRow
+                className={classNames("grid-option-sort", sortItem.customCls)}
+                data-item-id="sort"
+                text={sortItem.text}
+                onPress={sort}
+              />
+            )}
+            <HeaderSwitches card={card} />
+          </PanelContent>
+          <Bar card={card} />
+        </>
+      )}
+    </PanelView>
+  );
+});
+
+/** Shows which header the card is about, until the returned function is called. */
+function markOpen(anchor: Anchor): (() => void) | undefined {
+  if (!(anchor instanceof Element)) return undefined;
+  anchor.ariaExpanded = "true";
+  return () => {
+    anchor.ariaExpanded = null;
+  };
+}
+
+const DateFilters = observer(function DateFilters({ card }: Props) {
+  const { canChangeFilters, dateFilters, openFilters } = card;
+  return (
+    <div className="multi-comp-date-filters" data-item-id="dateFilterPillContainer">
+      {dateFilters.map(({ name, pills, count }, index) => (
+        <FilterRow
+          // biome-ignore lint/suspicious/noArrayIndexKey: two filters can have the same name.
+          key={index}
+          name={name}
+          onPress={canChangeFilters ? openFilters : undefined}
+        >
+          <Pills names={pills} count={count} />
+        </FilterRow>
+      ))}
+    </div>
+  );
+});
+
+const HeaderSwitches = observer(function HeaderSwitches({ card }: Props) {
+  const { items, on } = card.switches;
+  return items.map((item, index) => (
+    <ToggleSwitch
+      // biome-ignore lint/suspicious/noArrayIndexKey: they can share their text, and never move.
+      key={index}
+      className={classNames(
+        "grid-option",
+        item.groupingId !== undefined &&
+          (isDifference(item) ? "grid-option-subitem" : "grid-option-groupitem"),
+      )}
+      itemId={item.name}
+      label={item.displayName ?? ""}
+      checked={on.has(item)}
+      onChange={() => card.turn(item)}
+    />
+  ));
+});
+
+const Bar = observer(function Bar({ card }: Props) {
+  const { canChangeFilters, dateFilters, isChanged, openFilters } = card;
+  const texts = useTexts();
+  const filters = canChangeFilters && (
+    <Button className="addFilterBtn" data-item-id="addFilterBtn" onPress={openFilters}>
+      {dateFilters.length > 0 ? texts.EDIT_FILTERS : texts.ADD_FILTER}
+    </Button>
+  );
+  if (isChanged) return <ChangesBar>{filters}</ChangesBar>;
+  return filters && <PanelBar>{filters}</PanelBar>;
+});

@@ -1,0 +1,103 @@
+import { observer } from "mobx-react-lite";
+import { useEffect } from "react";
+import { format } from "../../../shared/text/texts.ts";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { Pills } from "../../../shared/ui/choices/Pills.tsx";
+import type { Target } from "../../../shared/ui/floating/useBeside.ts";
+import { PanelBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
+import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import type { MarkedPlace } from "../../geo-widgets/MapSelection.ts";
+import type { MapSelectionFilter, SelectionPrompt } from "./SelectionPrompt.ts";
+import "./selection-prompt.css";
+
+/** Below this, even a single row would have to be scrolled. */
+const LEAST_HEIGHT = "16rem";
+
+/** Opens at the marked place, and leaves what surrounds the map in view. */
+export const SelectionPromptView = observer(function SelectionPromptView({
+  prompt,
+}: {
+  prompt: SelectionPrompt;
+}) {
+  const { anchor, mark, panel, rows } = prompt;
+  const texts = useTexts();
+  useEffect(mark, [mark]);
+  return (
+    <PanelView
+      panel={panel}
+      label={texts.GEO_AREA}
+      target={restOfWindow(anchor)}
+      alignment="tl-tl"
+      className="filters-dialog dialog geo-selection"
+    >
+      {() => (
+        <div
+          className="geo-selection-page"
+          style={{ maxBlockSize: `max(${anchor.mapHeight}px, ${LEAST_HEIGHT})` }}
+        >
+          <PanelContent>
+            {rows.length === 0 && <p className="geo-selection-empty">{texts.NO_FILTERS_APPLIED}</p>}
+            {rows.map((row, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: two can be about the same, and never move.
+              <Row key={index} row={row} prompt={prompt} />
+            ))}
+          </PanelContent>
+          <PanelBar>
+            <Button data-item-id="cancelBtn" onPress={panel.cancel}>
+              {texts.IDS_BTN_CANCEL_L}
+            </Button>
+          </PanelBar>
+        </div>
+      )}
+    </PanelView>
+  );
+});
+
+/** The prompt's corner lies on the place, or as near as the window allows. */
+function restOfWindow({ x, y }: MarkedPlace): Target {
+  return { x, y, width: Math.max(innerWidth - x, 0), height: Math.max(innerHeight - y, 0) };
+}
+
+const Row = observer(function Row({
+  row,
+  prompt,
+}: {
+  row: MapSelectionFilter;
+  prompt: SelectionPrompt;
+}) {
+  const texts = useTexts();
+  const { collection, collectionName, isDrillable, members = [], name } = row;
+  const { memberCount = members.length } = row;
+  const names = members.map((member) => member.name ?? "");
+  const isEmpty = names.length === 0;
+  return (
+    <section className="geo-selection-row">
+      <h3 className="geo-selection-name">{name}</h3>
+      <span className="geo-selection-count">{format(texts.COUNT_IN_AREA, memberCount)}</span>
+      {isEmpty ? (
+        <span>{collection ? collectionName : texts.NO_MEMBERS_IN_AREA}</span>
+      ) : (
+        <Pills names={names} />
+      )}
+      {(!isEmpty || collection) && (
+        <div className="geo-selection-buttons">
+          <Button
+            className="filter-selection-btn"
+            onPress={() => void prompt.perform("filter", row)}
+          >
+            {texts.FILTER_BY_AREA}
+          </Button>
+          {isDrillable && (
+            <Button
+              className="drill-selection-btn"
+              onPress={() => void prompt.perform("drill", row)}
+            >
+              {texts.DRILL_INTO_AREA}
+            </Button>
+          )}
+        </div>
+      )}
+    </section>
+  );
+});

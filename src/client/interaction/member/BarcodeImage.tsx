@@ -1,0 +1,35 @@
+import { useEffect, useRef } from "react";
+import { log } from "../../../shared/core/log.ts";
+import { readBarcode } from "./barcode.ts";
+import "./barcode-image.css";
+
+const LOOK = { width: 2.5, height: 30, margin: 2 };
+
+type Props = { value: string; itemId: string };
+
+/** Draws a value as bars. One that makes no code stays the text that it is. */
+export function BarcodeImage({ value, itemId }: Props) {
+  const image = useRef<SVGSVGElement>(null);
+  useEffect(() => {
+    let isWanted = true;
+    void draw();
+    return () => {
+      isWanted = false;
+    };
+
+    async function draw(): Promise<void> {
+      try {
+        const { default: JsBarcode } = await import("jsbarcode");
+        const { format, code } = readBarcode(value);
+        // Without a listener it throws on what is no code.
+        const options = { ...LOOK, format, valid: () => undefined };
+        if (isWanted && image.current) JsBarcode(image.current, code, options);
+      } catch (error) {
+        log.debug("A barcode could not be drawn", error);
+      }
+    }
+  }, [value]);
+  return (
+    <svg ref={image} className="barcode" data-item-id={itemId} role="img" aria-label={value} />
+  );
+}

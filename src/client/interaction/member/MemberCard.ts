@@ -1,0 +1,208 @@
+import { makeAutoObservable } from "mobx";
+import { decodePath } from "../../../shared/data-grid/rows/paths.ts";
+import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
+import { getDrillableBys } from "../../grid-widgets/drillLevels.ts";
+import { GridContainer } from "../../grid-widgets/GridContainer.ts";
+import type { MemberField, TappedMember } from "../../widgets/TappedMember.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { Anchor, WidgetHost } from "../../widgets/WidgetHost.ts";
+import type { DownLevel } from "../../widgets/WidgetParameters.ts";
+import { isDrillDownAllowed, isDrillUpAllowed } from "../drill/allowedDrills.ts";
+import { drillInto, focusOn, upLevel } from "../drill/entries.ts";
+import { ALL_MEMBERS } from "../drill/standing.ts";
+import type { Interaction } from "../Interaction.ts";
+import { headingOf } from "./memberHeading.ts";
+
+/** What can be done with a member. */
+interface MemberAction {
+  readonly id: "drillup" | "drilldown" | "expand" | "collapse" | "focus";
+  readonly icon: string;
+  readonly text: string;
+  readonly isDisabled?: boolean;
+  readonly run: () => void;
+}
+
+interface MemberFigure {
+  readonly label: string;
+  readonly value: string;
+  readonly isMain?: boolean;
+  /** The name of the image that shows the value as a barcode. */
+  readonly barcodeId?: string;
+  /** Shows the members that the figure stands for. */
+  readonly open?: () => void;
+}
+
+/** Figures that belong together, under a caption if they have one. */
+interface FigureGroup {
+  readonly title: string;
+  readonly figures: readonly MemberFigure[];
+}
+
+/** Tells of a tapped member, and leads from it to others. */
+export class MemberCard implements PanelPage {
+  readonly name = "memberInfo";
+  readonly widget: Widget;
+  readonly member: TappedMember;
+  readonly anchor: Anchor;
+  readonly panel = new Panel(this);
+  readonly #host: WidgetHost;
+  readonly #interaction: Interaction;
+
+  constructor(
+    host: WidgetHost,
+    widget: Widget,
+    member: TappedMember,
+    anchor: Anchor,
+    interaction: Interaction,
+  ) {
+    this.#host = host;
+    this.#interaction = interaction;
+    this.widget = widget;
+    this.member = member;
+    this.anchor = anchor;
+    makeAutoObservable(
+      this,
+      { widget: false, member: false, anchor: false, panel: false },
+      { autoBind: true },
+    );
+  }
+
+  /** Who it is comes first, then what is known of it. */
+  get figures(): readonly FigureGroup[] {
+    const { texts } = this.#host;
+    const { label, name } = headingOf(this.widget, this.member, texts);
+    const code = this.#internalId;
+    const first: MemberFigure[] = [
+      ...(name ? [{ label, value: name, isMain: true }] : []),
+      ...(code === undefined ? [] : [{ label: texts.INTERNAL_ID, value: code }]),
+    ];
+    const groups = [{ title: "", figures: first }];
+    for (const entry of this.member.dataFields) {
+      if ("groupName" in entry) groups.push({ title: entry.groupName, figures: [] });
+      else groups.at(-1)?.figures.push(this.#describeFigure(entry));
+    }
+    return groups.filter(({ figures }) => figures.length > 0);
+  }
+
+  #describeFigure(field: MemberField): MemberFigure {
+    const { disabled, isOffline } = this.#host;
+    const canOpen = field.isSelectable && !disabled.drilling && !isOffline;
+    const figure = {
+      label: field.fieldName,
+      value: field.fieldValue,
+      ...(field.renderBarcode === true && { barcodeId: `${field.columnId}-barcode` }),
+    };
+    return canOpen ? { ...figure, open: () => void this.#openMembers(field) } : figure;
+  }
+
+  /** The card stays until there is something else to see. */
+  async #openMembers(field: MemberField): Promise<void> {
+    const { spawning } = this.#interaction;
+    if (await spawning.openFigure(this.widget, this.member, field)) this.panel.close();
+  }
+
+  /** The member's code, where it says something to people: members of a collection have none. */
+  get #internalId(): string | undefined {
+    const { dataFields, hostCode } = this.member;
+    const { INTERNAL_ID } = this.#host.texts;
+    const isTold = dataFields.some((each) => "fieldName" in each && each.fieldName === INTERNAL_ID);
+    const [firstBy] = getDrillableBys(this.widget);
+    const isOfCollection = typeof firstBy?.collectionId === "string" && hostCode !== "";
+    return isTold || isOfCollection || hostCode === ALL_MEMBERS ? undefined : hostCode;
+  }
+
+  get actions(): readonly MemberAction[] {
+    if (this.#host.isOffline) return [];
+    return [...this.#drills, ...this.#expansion, ...this.#focus];
+  }
+
+  get #drills(): readonly MemberAction[] {
+    const { member, widget } = this;
+    const { disabled, isOffline, texts } = this.#host;
+    const isDisabled = disabled.drilling ?? false;
+    const up: MemberAction = {
+      id: "drillup",
+      icon: "uparrowg.svg",
+      text: texts.UP_LEVEL,
+      isDisabled,
+      run: () => this.#drill(upLevel),
+    };
+    const above = isDrillUpAllowed(widget, member.row, isOffline) ? [up] : [];
+    const step = this.#canDrillDown && drillInto(widget, member);
+    if (!step) return above;
+    const down: MemberAction = {
+      id: "drilldown",
+      icon: "downarrowg.svg",
+      text: texts.IDS_DLG_TTL_DOWNLEVEL,
+      isDisabled,
+      run: () => this.#drill(step),
+    };
+    return [...above, down];
+  }
+
+  get #expansion(): readonly MemberAction[] {
+    const { row } = this.member;
+    const path = decodePath(row?.path);
+    const { features, texts } = this.#host;
+    if (!row || !path || !features.hasFeature("gridExpansion")) return [];
+    const grid = this.#host.contentOf(this.widget, GridContainer);
+    if (row.isExpanded) {
+      const run = () => grid.collapseGrid([path]);
+      return [{ id: "collapse", icon: "ming.svg", text: texts.IDS_MENU_COLLAPSE, run }];
+    }
+    if (!this.#canDrillDown) return [];
+    const run = () => void grid.requestExpansion([path]);
+    return [{ id: "expand", icon: "maxg.svg", text: texts.IDS_MENU_EXPAND, run }];
+  }
+
+  /** Only widgets that others follow can have a member in focus. */
+  get #focus(): readonly MemberAction[] {
+    const { features, texts, widgets } = this.#host;
+    const { id } = this.widget;
+    const isFollowed = widgets.some(({ linkedSourceWidgets = [] }) =>
+      linkedSourceWidgets.some((source) => Number(source) === id),
+    );
+    const step = focusOn(this.member);
+    if (!step || !isFollowed || !features.hasFeature("widgetLinking")) return [];
+    const text = this.member.row?.isFocused ? texts.IDS_BTN_UNFOCUS : texts.IDS_BTN_FOCUS;
+    const run = () => this.#drill(step);
+    return [{ id: "focus", icon: "maxg.svg", text, run }];
+  }
+
+  get #canDrillDown(): boolean {
+    return isDrillDownAllowed(this.widget, this.member.row, this.#host.isOffline);
+  }
+
+  /** Marks the member where it was tapped, until the returned function is called. */
+  mark(): () => void {
+    const { row } = this.member;
+    if (!row) return () => undefined;
+    const { selection } = this.#host.contentOf(this.widget, GridContainer);
+    selection.opened = row;
+    return () => {
+      selection.opened = undefined;
+    };
+  }
+
+  /** Leads to what people know about the member, or offline about the dashboard. */
+  get openKnowledge(): (() => void) | undefined {
+    const { knowledge, openKnowledge } = this.#interaction;
+    if (this.member.hostCode === undefined || knowledge.tabs.length === 0) return undefined;
+    return () => {
+      this.panel.close();
+      void openKnowledge("memberInfoTab");
+    };
+  }
+
+  /** The action ends in the dashboard. */
+  perform({ run }: MemberAction): void {
+    if (!this.panel.isOpen) return;
+    this.panel.close();
+    run();
+  }
+
+  #drill(downLevel: DownLevel): void {
+    const fields = { widgetId: undefined, changeBy: "true" };
+    void this.#host.update(this.widget, { downLevel, fields });
+  }
+}

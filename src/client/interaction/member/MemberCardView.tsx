@@ -1,0 +1,73 @@
+import { observer } from "mobx-react-lite";
+import { useEffect } from "react";
+import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
+import { IconButton } from "../../../shared/ui/Icon.tsx";
+import { Action, Actions } from "../../../shared/ui/panel/Actions.tsx";
+import { Figure, Figures } from "../../../shared/ui/panel/Figures.tsx";
+import { PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
+import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { BarcodeImage } from "./BarcodeImage.tsx";
+import type { MemberCard } from "./MemberCard.ts";
+
+/** Opens where the member was tapped. */
+export const MemberCardView = observer(function MemberCardView({ card }: { card: MemberCard }) {
+  const { actions, anchor, mark, openKnowledge, panel, perform } = card;
+  useEffect(mark, [mark]);
+  const texts = useTexts();
+  const title = texts.IDS_BTN_SHOW_DETAILS_D;
+  return (
+    <PanelView panel={panel} label={title} target={anchor} className="widget-overlay">
+      {() => (
+        <>
+          <SimpleHeader title={title}>
+            {openKnowledge && (
+              <IconButton
+                data-item-id="kmanIcon"
+                src="kmang.svg"
+                label={texts.KMAN_MEMBER_INFO}
+                onPress={openKnowledge}
+              />
+            )}
+          </SimpleHeader>
+          {actions.length > 0 && (
+            <Actions>
+              {actions.map((action) => (
+                <Action
+                  key={action.id}
+                  itemId={action.id}
+                  icon={action.icon}
+                  text={action.text}
+                  disabled={action.isDisabled ?? false}
+                  onPress={() => perform(action)}
+                />
+              ))}
+            </Actions>
+          )}
+          <PanelContent>
+            <MemberFigures card={card} />
+          </PanelContent>
+        </>
+      )}
+    </PanelView>
+  );
+});
+
+const MemberFigures = observer(function MemberFigures({ card }: { card: MemberCard }) {
+  return card.figures.map(({ title, figures }, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: groups can share their title, and never move.
+    <Figures key={index} title={title}>
+      {figures.map(({ label, value, isMain = false, barcodeId, open }, place) => (
+        <Figure
+          // biome-ignore lint/suspicious/noArrayIndexKey: so can figures.
+          key={place}
+          label={label && `${label}:`}
+          value={value}
+          isMain={isMain}
+          onPress={open}
+          image={barcodeId && <BarcodeImage value={value} itemId={barcodeId} />}
+        />
+      ))}
+    </Figures>
+  ));
+});

@@ -1,0 +1,80 @@
+import { isObject, type JsonObject } from "../../../shared/core/json.ts";
+import type { Texts } from "../../../shared/text/texts.ts";
+import { getDrillableBys } from "../../grid-widgets/drillLevels.ts";
+import type { TappedMember } from "../../widgets/TappedMember.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import { isSingleMember } from "../drill/standing.ts";
+
+/** Names a member, and before it what it is a member of. */
+interface Heading {
+  readonly label: string;
+  readonly name: string;
+}
+
+export function headingOf(widget: Widget, member: TappedMember, texts: Texts): Heading {
+  const heading = describeByGrouping(widget, member, texts);
+  const header = heading.name ? undefined : rowHeaderOf(widget, member);
+  if (typeof header?.text !== "string") return heading;
+  return { name: header.text, label: labelOfHeader(header, texts) ?? heading.label };
+}
+
+function describeByGrouping(widget: Widget, member: TappedMember, texts: Texts): Heading {
+  const { groupBy, dateRanges } = widget.tooltipData ?? {};
+  if (isObject(groupBy) && !isSingleMember(widget)) {
+    const level = (member.path?.length ?? 1) - 1;
+    const by = level > 0 ? (getDrillableBys(widget)[level] ?? groupBy) : groupBy;
+    return { label: labelOf(levelOfCell(member) ?? by, texts), name: member.name };
+  }
+  // Of the charts without members, only a gauge tells of one: whom its value belongs to.
+  if (widget.kind === "gauge" && member.name)
+    return { label: texts.MEMBER_NAME, name: member.name };
+  const [range]: unknown[] = Array.isArray(dateRanges) ? dateRanges : [];
+  if (!isObject(range)) return { label: "", name: member.name };
+  const [field] = member.dataFields;
+  const dates = (field && "dateString" in field && field.dateString) || formatMonths(range);
+  return { label: texts.IDS_ST_ADM_DATE_RANGE, name: member.name || dates };
+}
+
+/** Members of a cross tab stand on two levels, and the step to each names its own. */
+function levelOfCell({ drillActions = [], name }: TappedMember): JsonObject | undefined {
+  const step = drillActions
+    .filter(isObject)
+    .find(({ isCrossBy, memberDescription }) => isCrossBy && memberDescription === name);
+  return isObject(step?.keyDim) ? step.keyDim : undefined;
+}
+
+function labelOf(by: JsonObject, texts: Texts): string {
+  const { byType, collectionId, dimName, displayText, keyName } = by;
+  if (byType === "lineItem") return texts.IDS_ST_DATE;
+  const parts = typeof collectionId === "string" || !keyName ? [displayText] : [keyName, dimName];
+  return parts.filter((part) => typeof part === "string" && part !== "").join(".");
+}
+
+/** "03/2023-02/2024" */
+function formatMonths({ startDate, endDate }: JsonObject): string {
+  const months = [startDate, endDate].flatMap((date) => {
+    const [, year, month] = /^(\d{4})-(\d{2})/.exec(String(date ?? "")) ?? [];
+    return year && month ? [`${month}/${year}`] : [];
+  });
+  return months.join("-");
+}
+
+/** In a swapped grid, rows stand for measures and dates, and their headers name them. */
+function rowHeaderOf({ swapGrid }: Widget, { row }: TappedMember): JsonObject | undefined {
+  const headers = isObject(swapGrid?.rows) ? swapGrid.rows.headerMap : undefined;
+  const { rowId } = row ?? {};
+  const header =
+    rowId && isObject(headers) && Object.hasOwn(headers, rowId) ? headers[rowId] : undefined;
+  return isObject(header) ? header : undefined;
+}
+
+/** Undefined where the header stands for members, as the grouping says already. */
+function labelOfHeader(header: JsonObject, texts: Texts): string | undefined {
+  const { headerType, headerSubType, measureName } = header;
+  const isDescription = headerSubType === "description";
+  if (headerType === "measure") return texts.MEASURE;
+  if (headerType === "dateTime") return isDescription ? texts.IDS_DESCRIPTION : texts.IDS_DATE;
+  if (headerType !== "measureField") return undefined;
+  if (isDescription) return texts.IDS_DESCRIPTION;
+  return typeof measureName === "string" ? measureName : texts.IDS_ST_DATA_TYPE_D;
+}

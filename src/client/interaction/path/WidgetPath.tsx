@@ -1,0 +1,66 @@
+import { observer } from "mobx-react-lite";
+import { useState } from "react";
+import { Menu } from "../../../shared/ui/floating/Menu.tsx";
+import { Path } from "../../../shared/ui/headers/Path.tsx";
+import { ListRow } from "../../../shared/ui/lists/ListRow.tsx";
+import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
+import { describeBreadcrumb } from "./breadcrumb.ts";
+import { describeDrillPath } from "./drillPath.ts";
+import { hasPath, type PathCommand } from "./PathStep.ts";
+
+interface OpenMenu {
+  readonly stepId: string;
+  readonly title: string;
+  readonly target: Element;
+  readonly commands: readonly PathCommand[];
+}
+
+/** The way to what a widget shows, each step with a menu of what can be done about it. */
+export const WidgetPath = observer(function WidgetPath({ widget, host }: WidgetContentProps) {
+  const [menu, setMenu] = useState<OpenMenu>();
+  if (!hasPath(widget)) return null;
+  const isBreadcrumb = host.features.hasFeature("newBreadcrumb");
+  const steps = (isBreadcrumb ? describeBreadcrumb : describeDrillPath)(widget, host);
+  if (steps.length === 0) return null;
+  const isFixed = host.isOffline || host.disabled.drilling === true;
+  const close = () => setMenu(undefined);
+  const run = ({ choices, groups, search, update }: PathCommand, target: Element) => {
+    if (choices && menu) return setMenu({ ...menu, commands: choices });
+    close();
+    if (groups) host.events.fireEvent("groupbytap", widget, target, groups.bys);
+    if (search) host.events.fireEvent("membersearch", widget, target, search.filter);
+    const wanted = update?.();
+    if (wanted) void host.update(widget, wanted);
+  };
+  return (
+    <>
+      <Path
+        label={widget.title}
+        itemId={isBreadcrumb ? "breadcrumbPath" : "viewerPath"}
+        items={steps.map((step) => ({
+          ...step,
+          isFixed: isFixed || step.commands.length === 0,
+          isOpen: step.id === menu?.stepId,
+        }))}
+        onPress={({ id, text }, { currentTarget }) => {
+          const commands = steps.find((step) => step.id === id)?.commands ?? [];
+          const [only, ...others] = commands;
+          if (only?.groups && others.length === 0) return run(only, currentTarget);
+          setMenu({ stepId: id, title: text, target: currentTarget, commands });
+        }}
+      />
+      {menu && (
+        <Menu title={menu.title} target={menu.target} onClose={close}>
+          {menu.commands.map((command) => (
+            <ListRow
+              key={command.id}
+              data-item-id={command.id}
+              text={command.text}
+              onPress={() => run(command, menu.target)}
+            />
+          ))}
+        </Menu>
+      )}
+    </>
+  );
+});

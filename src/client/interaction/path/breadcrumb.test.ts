@@ -1,0 +1,110 @@
+import { expect, test } from "vitest";
+import { loadTexts } from "../../../shared/text/texts.ts";
+import { chart, dashboard, startDashboards } from "../../dashboard/dashboardFixture.ts";
+import { sampleHost } from "../../widgets/sampleHost.ts";
+import { Widget } from "../../widgets/Widget.ts";
+import { describeBreadcrumb } from "./breadcrumb.ts";
+
+const texts = await loadTexts("english");
+const item = (group: string, displayText: string, more: object = {}) => ({
+  ...{ group, displayText, showInBreadcrumb: 1, keyId: 1, dimId: 3 },
+  ...more,
+});
+
+function describe(filters: object[], more: object = {}, host = {}, flags = {}) {
+  return describeBreadcrumb(
+    new Widget({ id: 1, filters, ...more }),
+    sampleHost(texts, flags, host),
+  );
+}
+
+test("filters stand in groups, and at the end what the widget is grouped by", () => {
+  const steps = describe([
+    item("breadcrumb", "Benelux"),
+    item("breadcrumb", "Store", { type: "firstBy", expandedDisplayText: "Store, Region" }),
+    item("date", "2026"),
+    item("workspace", "Sofas"),
+    item("workspace", "Chairs"),
+    item("widget", "Hidden", { showInBreadcrumb: 0 }),
+    item("workspace", "Custom", { type: "customGroup" }),
+  ]);
+  expect(steps.map(({ separator, text }) => separator + text)).toEqual([
+    "‖Sofas",
+    "●Chairs",
+    "‖Benelux",
+    "❯Store, Region",
+  ]);
+});
+
+test("the menu follows the order of the rights, and what a linked widget does has none", () => {
+  const permissions = { clearPath: true, remove: false, uplevelToHere: true, other: true };
+  const [own, linked] = describe([
+    item("breadcrumb", "Benelux", { permissions }),
+    item("widgetLinking", "Benelux", { permissions }),
+  ]).toSorted((one, other) => other.commands.length - one.commands.length);
+  expect(own?.commands.map(({ id }) => id)).toEqual(["clearPath", "uplevelToHere"]);
+  expect(linked?.commands).toEqual([]);
+});
+
+test.each([
+  [undefined, "North"],
+  ["prefix", "N North"],
+  ["suffix", "North N"],
+  ["hostCodeOnly", "N"],
+])("where the server names members by their codes, %s gives %s", (hostCodeDisplayOption, name) => {
+  const members = [{ name: "North", hostCode: "N" }];
+  const keyDim = { keyId: 1, dimId: 3 };
+  const tooltipData = { filters: [{ keyDim, filters: [{ members }] }] };
+  const preferences = { hostCodeDisplayOption, hostCodeDisplayDimensions: [keyDim] };
+  const textOf = (more: object, flags = {}) =>
+    describe([item("widget", "N", more)], { tooltipData }, { preferences }, flags)[0]?.text;
+  expect(textOf({})).toBe(name);
+  expect(textOf({ isExclude: true })).toBe(`Excluded - ${name}`);
+  expect(textOf({ groupByCollection: { collectionId: "C" } })).toBe("N");
+  expect(textOf({ dimId: 4 })).toBe("N");
+  expect(textOf({}, { filterBreadcrumbMemberNameFix: true })).toBe("N");
+});
+
+test("cleared filters let all members pass, and select them again if the server refuses", async () => {
+  const { open, prepare, server, updates } = await startDashboards();
+  const filter = (id: number, dimId: number, type = "filterWidget") => ({
+    ...{ id, type, group: "workspace", keyId: 1, dimId },
+    members: [{ name: "North", value: "N" }],
+  });
+  const current = await open(
+    dashboard({
+      widgets: [
+        chart(1, {
+          filters: [item("breadcrumb", "North", { permissions: { clearFilters: true } })],
+          context: { selectedFirstBy: { keyId: 1, dimId: 3 } },
+        }),
+      ],
+      filterList: [filter(1, 3), filter(2, 4), filter(3, 3, "tempCollection")],
+    }),
+  );
+  const [widget] = current.widgets;
+  const [step] = widget ? describeBreadcrumb(widget, current) : [];
+  const update = () => step?.commands[0]?.update?.();
+  if (!widget) throw new Error("There is no widget.");
+  current.parameters.applyDownlevel(1, { keyId: 1, dimensionId: 3, hostCode: "N" });
+  const selected = () => current.filters.map(({ id, members }) => [id, members?.length]);
+  const before = selected();
+
+  server.fail("dashboard/update", { status: 500 });
+  await current.update(widget, update());
+  expect(selected()).toEqual(before);
+  expect(current.parameters.toList()).toMatchObject([{ downLevels: [{ hostCode: "N" }] }]);
+
+  prepare("update", { sid: "s1" });
+  await current.update(widget, update());
+  expect(selected()).toEqual([
+    [1, 0],
+    [2, 1],
+  ]);
+  expect(JSON.parse(decodeURIComponent(updates().at(-1)?.widgets ?? ""))).toMatchObject([
+    {
+      clearSavedFilterSelections: true,
+      downLevels: [{ hostCode: "*****ALL MEMBERS*****", hostCodes: [] }],
+    },
+  ]);
+});

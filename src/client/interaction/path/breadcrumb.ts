@@ -1,0 +1,83 @@
+import { isObject, type JsonObject } from "../../../shared/core/json.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { WidgetHost } from "../../widgets/WidgetHost.ts";
+import { changeFilterItem } from "../drill/entries.ts";
+import { clearWidget } from "./clearWidget.ts";
+import { memberNamesOf } from "./memberNames.ts";
+import {
+  type DescribePath,
+  ofAllWidgets,
+  type PathCommand,
+  type PathStep,
+  viewBy,
+} from "./PathStep.ts";
+
+/** The kinds of filters in the order in which they stand, with what parts those of one kind. */
+const GROUPS = [
+  { group: "workspace", className: "filter-item workspace-filter-item", separator: "●" },
+  { group: "widget", className: "filter-item widget-filter-item", separator: "┃" },
+  { group: "widgetLinking", className: "filter-item widget-linking-filter-item", separator: "●" },
+  { group: "breadcrumb", className: "filter-item breadcrumb-item", separator: "❯" },
+];
+const BETWEEN_GROUPS = "‖";
+
+/** All that narrows what a widget shows, and at the end what it is grouped by. */
+export const describeBreadcrumb: DescribePath = (widget, host) => {
+  const shown = (widget.filters ?? []).filter(
+    ({ showInBreadcrumb, type }) => showInBreadcrumb && type !== "customGroup",
+  );
+  const nameOf = memberNamesOf(widget, host);
+  return GROUPS.flatMap(({ group, className, separator }) =>
+    shown
+      .filter((item) => item.group === group)
+      .map((item, index): PathStep => {
+        const isCurrent = item.type === "firstBy";
+        return {
+          id: `${group}${index + 1}`,
+          text: String((isCurrent && item.expandedDisplayText) || nameOf(item)),
+          className: isCurrent ? "filter-item firstby-item" : className,
+          isCurrent,
+          tooltip: typeof item.tooltip === "string" ? item.tooltip : undefined,
+          separator: index === 0 ? BETWEEN_GROUPS : separator,
+          commands: commandsOf(widget, host, item),
+        };
+      }),
+  );
+};
+
+/** In the order in which the server names the rights. */
+function commandsOf(widget: Widget, host: WidgetHost, item: JsonObject): readonly PathCommand[] {
+  const { texts } = host;
+  if (item.type === "firstBy") return [viewBy(texts)];
+  if (item.group === "widgetLinking") return [];
+  const change = (action: Parameters<typeof changeFilterItem>[0]) => () => ({
+    downLevel: changeFilterItem(action, item),
+    fields: ofAllWidgets,
+  });
+  const search = (isReadOnly: boolean) => ({ filter: { item, isReadOnly } });
+  const known = new Map<string, Omit<PathCommand, "id">>([
+    ["canView", { text: texts.IDS_MENU_VIEW, search: search(true) }],
+    ["edit", { text: texts.IDS_MENU_EDIT, search: search(false) }],
+    [
+      "clearFilters",
+      { text: texts.CLEAR_FILTERS, update: () => clearWidget(widget, host, "filters") },
+    ],
+    [
+      "clearPath",
+      {
+        text: texts.ADVANCED_VIEWER_MENU_CLEAR_PATH,
+        update: () => clearWidget(widget, host, "path"),
+      },
+    ],
+    ["remove", { text: texts.IDS_BTN_REMOVE_R, update: change("removefilteritem") }],
+    [
+      "uplevelToHere",
+      { text: texts.ADVANCED_VIEWER_MENU_FOCUS_ON, update: change("upleveltofilteritem") },
+    ],
+  ]);
+  const permissions = isObject(item.permissions) ? Object.entries(item.permissions) : [];
+  return permissions.flatMap(([id, isAllowed]) => {
+    const command = isAllowed === true && known.get(id);
+    return command ? [{ id, ...command }] : [];
+  });
+}

@@ -1,0 +1,132 @@
+import { isObject, type JsonObject } from "../../../shared/core/json.ts";
+import type { KeyDimension } from "../../widgets/keyDimension.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
+import { clearAll, clearMember, drillIntoBy, upLevelTo } from "../drill/entries.ts";
+import { firstByOf, isSingleMember } from "../drill/standing.ts";
+import {
+  type DescribePath,
+  ofAllWidgets,
+  type PathCommand,
+  type PathStep,
+  viewBy,
+} from "./PathStep.ts";
+
+/** The members that the widget was drilled into, and what it is grouped by, as older servers tell. */
+export const describeDrillPath: DescribePath = (widget, host) => {
+  const { viewerPathItems } = widget.viewerPath ?? {};
+  const items = Array.isArray(viewerPathItems) ? viewerPathItems.filter(isObject) : [];
+  return items.flatMap((item, index) => {
+    const step = describeItem(widget, host, item);
+    return step ? [{ ...step, id: `pathItem${index + 1}`, separator: "|" }] : [];
+  });
+};
+
+function describeItem(
+  widget: Widget,
+  host: WidgetHost,
+  item: JsonObject,
+): Omit<PathStep, "id" | "separator"> | undefined {
+  const by = isObject(item.keyDimension) ? item.keyDimension : {};
+  if (item.isByPathItem === false) {
+    const text = String(item.memberName ?? "");
+    return { text, className: "member-item", commands: commandsOfMember(widget, host, item, by) };
+  }
+  if (item.isByPathItem !== true) return undefined;
+  const text = String(by.displayText ?? "");
+  const commands = commandsOfBy(widget, host, item, by);
+  return { text, className: "byItem", isCurrent: true, commands };
+}
+
+function commandsOfMember(
+  widget: Widget,
+  { texts }: WidgetHost,
+  { menuOptions }: JsonObject,
+  by: KeyDimension,
+): readonly PathCommand[] {
+  const options = isObject(menuOptions) ? menuOptions : {};
+  const focusOn: PathCommand = {
+    id: "focusOn",
+    text: texts.ADVANCED_VIEWER_MENU_FOCUS_ON,
+    update: () => ({ downLevel: upLevelTo(by), fields: ofAllWidgets }),
+  };
+  const clearPath: PathCommand = {
+    id: "clearPath",
+    text: texts.ADVANCED_VIEWER_MENU_CLEAR_PATH,
+    update: () => clearWholePath(widget),
+  };
+  return [
+    ...(options.focusOn ? [focusOn] : []),
+    ...(options.clearMember ? [removeFilter("clearMember", texts, by)] : []),
+    ...(options.clearPath ? [clearPath] : []),
+  ];
+}
+
+function commandsOfBy(
+  widget: Widget,
+  host: WidgetHost,
+  item: JsonObject,
+  by: KeyDimension,
+): readonly PathCommand[] {
+  const options = isObject(item.menuOptions) ? item.menuOptions : {};
+  const isMarked = isSingleMember(widget) || widget.properties?.disableFocusHighlighting !== true;
+  const isGrid = widget.properties?.mode === "grid";
+  const canChange = isGrid ? options.changeFilterGrid : options.changeFilterChart;
+  const { firstByMembersList: bys } = item;
+  const groups = viewBy(host.texts, Array.isArray(bys) ? bys.filter(isObject) : undefined);
+  const canGroup = options.viewBy === true;
+  if (!options.clearMember && !canChange) return canGroup ? [groups] : [];
+  const changeFilter: PathCommand = {
+    id: "changeFilter",
+    text: host.texts.ADVANCED_VIEWER_MENU_CHANGE_FILTER,
+    search: {},
+  };
+  return [
+    ...(canGroup ? [groups] : []),
+    ...(options.drillIntoSelected && isMarked ? [drillIntoFocus(widget, host, item, by)] : []),
+    ...(canChange ? [changeFilter] : []),
+    ...(options.clearMember ? [removeFilter("clearByMember", host.texts, by)] : []),
+  ];
+}
+
+/** Leads from the members that are selected to those of another key dimension. */
+function drillIntoFocus(
+  widget: Widget,
+  { parameters, texts }: WidgetHost,
+  { hostCodes, secondByMembersList }: JsonObject,
+  by: KeyDimension,
+): PathCommand {
+  const isOne = Array.isArray(hostCodes) && hostCodes.length === 1;
+  const bys: readonly unknown[] = Array.isArray(secondByMembersList) ? secondByMembersList : [];
+  return {
+    id: "drillIntoFocus",
+    text: isOne
+      ? `${texts.ADVANCED_VIEWER_MENU_DRILL_INTO}${by.displayText ?? ""}`
+      : texts.ADVANCED_VIEWER_MENU_DRILL_INTO_CHECKED,
+    choices: bys.filter(isObject).map((second, index) => ({
+      id: `drillIntoByOptions${index + 1}`,
+      text: String(second.displayText ?? ""),
+      update: () => {
+        const steps = parameters.getWidgetParameter(widget.id, "downLevels") ?? [];
+        const drill = drillIntoBy(widget, steps, second);
+        return (
+          drill && {
+            parameters: { downLevels: drill.downLevels },
+            downLevel: drill.added,
+            fields: { ...ofAllWidgets, changeBy: "true" },
+          }
+        );
+      },
+    })),
+  };
+}
+
+function removeFilter(id: string, texts: WidgetHost["texts"], by: KeyDimension): PathCommand {
+  const update = () => ({ downLevel: clearMember(by), fields: ofAllWidgets });
+  return { id, text: texts.ADVANCED_VIEWER_MENU_CLEAR_MEMBER, update };
+}
+
+function clearWholePath(widget: Widget): WidgetUpdate {
+  const downLevels = clearAll(firstByOf(widget) ?? {});
+  return { parameters: { downLevels }, fields: ofAllWidgets, skipFilters: true };
+}

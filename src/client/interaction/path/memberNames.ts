@@ -1,0 +1,48 @@
+import { isObject, type JsonObject } from "../../../shared/core/json.ts";
+import { keyTextOf } from "../../widgets/keyDimension.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { WidgetHost } from "../../widgets/WidgetHost.ts";
+
+/**
+ * How the filters of a widget's breadcrumb read. Some servers name members there by their codes:
+ * their names stand in the summary of the widget.
+ */
+export function memberNamesOf(widget: Widget, host: WidgetHost): (item: JsonObject) => string {
+  const textOf = ({ displayText }: JsonObject) => String(displayText ?? "");
+  if (host.features.hasFeature("filterBreadcrumbMemberNameFix")) return textOf;
+  const summaries = widget.breadcrumbFilters ? undefined : widget.tooltipData?.filters;
+  const members = new Map(listOf(summaries).map((summary) => [keyTextOf(summary), summary]));
+  const { hostCodeDisplayDimensions, hostCodeDisplayOption } = host.preferences;
+  const withCodes = new Set(listOf(hostCodeDisplayDimensions).map(keyTextOf));
+  return (item) => {
+    const key = keyTextOf(item);
+    const summary = item.groupByCollection ? undefined : members.get(key);
+    const member = item.type === "firstBy" ? undefined : onlyMemberOf(summary);
+    if (!member) return textOf(item);
+    const text = withCodes.has(key) ? writeMember(member, hostCodeDisplayOption) : member.name;
+    return item.isExclude ? `${host.texts.EXCLUDED} - ${text}` : text;
+  };
+}
+
+interface Member {
+  readonly name: string;
+  readonly hostCode: string;
+}
+
+/** Undefined unless the first filter selects exactly one member that has a name. */
+function onlyMemberOf(summary: JsonObject | undefined): Member | undefined {
+  const [filter] = listOf(summary?.filters);
+  const [member, ...others] = listOf(filter?.members);
+  if (typeof member?.name !== "string" || member.name === "" || others.length > 0) return undefined;
+  return { name: member.name, hostCode: String(member.hostCode ?? "") };
+}
+
+function writeMember({ name, hostCode }: Member, option: string | undefined): string {
+  if (option === "prefix") return `${hostCode} ${name}`;
+  if (option === "suffix") return `${name} ${hostCode}`;
+  return option === "hostCodeOnly" ? hostCode : name;
+}
+
+function listOf(given: unknown): readonly JsonObject[] {
+  return Array.isArray(given) ? given.filter(isObject) : [];
+}

@@ -1,0 +1,108 @@
+import { makeAutoObservable } from "mobx";
+import type { GridRow } from "../../../shared/data-grid/gridData.ts";
+import { decodePath, type MemberPath } from "../../../shared/data-grid/rows/paths.ts";
+import { GridContainer } from "../../grid-widgets/GridContainer.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { WidgetHost } from "../../widgets/WidgetHost.ts";
+import { drillIntoRows } from "../drill/drillIntoRows.ts";
+import type { Choice } from "../toolbar/Choice.ts";
+
+/** What can be done with several rows of a grid together. Which ones are chosen, the grid knows. */
+export class ChosenRows implements Choice {
+  readonly state = "rows";
+  readonly backId = "widgetBackBtn";
+  readonly widget: Widget;
+  readonly #host: WidgetHost;
+  readonly #grid: GridContainer;
+
+  constructor(host: WidgetHost, widget: Widget) {
+    this.widget = widget;
+    this.#host = host;
+    this.#grid = host.contentOf(widget, GridContainer);
+    makeAutoObservable(this, { state: false, backId: false, widget: false }, { autoBind: true });
+  }
+
+  /** The row that the server leads to is marked alike, but nobody has chosen it. */
+  get count(): number {
+    return this.#grid.selection.isMultiple ? this.#rows.length : 0;
+  }
+
+  get title(): string {
+    return this.widget.title;
+  }
+
+  get countText(): string {
+    return `(${this.count})`;
+  }
+
+  get actions(): Choice["actions"] {
+    const { texts } = this.#host;
+    const drill = {
+      id: "drillIntoSelections",
+      icon: "downarrowg.svg",
+      text: texts.IDS_DLG_TTL_DOWNLEVEL,
+      isDisabled: !this.#canDrill,
+      run: () => void this.#drill(),
+    };
+    const expand = {
+      id: "expandSelectedBtn",
+      icon: "maxg.svg",
+      text: texts.IDS_MENU_EXPAND,
+      run: () => void this.#expand(),
+    };
+    const collapse = {
+      id: "collapseSelectedBtn",
+      icon: "ming.svg",
+      text: texts.IDS_MENU_COLLAPSE,
+      run: () => this.#collapse(),
+    };
+    if (!this.#grid.supportsRowExpansion) return [drill];
+    return [
+      drill,
+      ...(this.#collapsed.length > 0 ? [expand] : []),
+      ...(this.#expanded.length > 0 ? [collapse] : []),
+    ];
+  }
+
+  clear(): void {
+    // The row that a new answer leads to keeps its mark.
+    if (this.#grid.selection.isMultiple) this.#grid.selection.end();
+  }
+
+  /** After a failure the rows are still chosen, to try again. */
+  async #drill(): Promise<void> {
+    const downLevel = drillIntoRows(this.widget, this.#rows);
+    if (!downLevel) return;
+    const fields = { widgetId: undefined, changeBy: "true" };
+    if (await this.#host.update(this.widget, { downLevel, fields })) this.clear();
+  }
+
+  async #expand(): Promise<void> {
+    if (await this.#grid.requestExpansion(this.#collapsed)) this.clear();
+  }
+
+  #collapse(): void {
+    this.#grid.collapseGrid(this.#expanded);
+    this.clear();
+  }
+
+  get #canDrill(): boolean {
+    return this.#rows.every(({ leaf }) => leaf !== true) && this.#grid.areSelectionsInSamePath();
+  }
+
+  get #rows(): readonly GridRow[] {
+    return this.#grid.getAllSelections();
+  }
+
+  get #expanded(): readonly MemberPath[] {
+    return pathsOf(this.#rows.filter(({ isExpanded }) => isExpanded));
+  }
+
+  get #collapsed(): readonly MemberPath[] {
+    return pathsOf(this.#rows.filter(({ isExpanded, leaf }) => !isExpanded && leaf !== true));
+  }
+}
+
+function pathsOf(rows: readonly GridRow[]): readonly MemberPath[] {
+  return rows.map(({ path }) => decodePath(path)).filter((path) => path !== undefined);
+}

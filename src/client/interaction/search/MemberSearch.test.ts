@@ -1,0 +1,156 @@
+import { expect, test } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
+import { startClient } from "../../../../tests/startClient.ts";
+import type { MemberPicker } from "../../../shared/member-picker/MemberPicker.ts";
+import { ChartContent } from "../../chart-widgets/ChartContent.ts";
+import { settle } from "../../dashboard/dashboardFixture.ts";
+import { describeBreadcrumb } from "../path/breadcrumb.ts";
+import { MemberSearch } from "./MemberSearch.ts";
+
+const AT = { x: 0, y: 0 };
+/** Of the sample dashboard: members of a region in a chart, and products in a grid. */
+const [REGIONS, PRODUCTS] = [1, 6];
+
+async function open(id: number, dataSet: number = DATA_SET.standard) {
+  const { app, server } = await startClient({ dataSet });
+  await app.dashboards.showDashboard("&dashboard=Sales Overview", { alreadyOpened: true });
+  await settle();
+  const { current: dashboard } = app.dashboards;
+  const widget = dashboard?.widgets.find((each) => each.id === id);
+  if (!dashboard || !widget) throw new Error("The dashboard has no such widget.");
+  await dashboard.load(widget);
+  const updates = () => server.requestsFor("dashboard/update").map(({ fields }) => fields);
+  return {
+    ...{ app, server, dashboard, widget, updates },
+    /** From the card of the widget, as a page of it. */
+    search: async () => {
+      dashboard.events.fireEvent("widgettap", widget, AT);
+      const card = dashboard.interaction.widgetCard;
+      card?.openSearch();
+      await settle();
+      if (!(card?.panel.page instanceof MemberSearch)) throw new Error("No search opened.");
+      return card.panel.page;
+    },
+    parameters: (fields = updates().at(-1)) => {
+      const all: { id: number }[] = JSON.parse(decodeURIComponent(fields?.widgets ?? "[]"));
+      return all.find((entry) => entry.id === id);
+    },
+  };
+}
+
+const namesIn = ({ list }: MemberPicker) => list.members.map(({ name }) => name);
+
+async function enter({ picker }: MemberSearch, text: string): Promise<readonly string[]> {
+  const { header } = picker;
+  if (!header.searchActivated) header.onEnableSearch();
+  header.searchText = text;
+  header.onEnableSearch();
+  await settle();
+  return namesIn(picker);
+}
+
+const memberIn = ({ picker }: MemberSearch, name: string) => {
+  const member = picker.list.members.find((each) => each.name === name);
+  if (!member) throw new Error(`${name} was not found.`);
+  return member;
+};
+
+test("a tap leads the widget to a member, and only its own request says so", async () => {
+  const { dashboard, parameters, search, widget } = await open(PRODUCTS);
+  const opened = await search();
+  await enter(opened, "hand tow");
+  opened.picker.tap(memberIn(opened, "Hand Towel"));
+  await settle();
+  expect(opened.panel.isOpen).toBe(false);
+  expect(parameters()).toMatchObject({
+    goToHostcode: "P-092",
+    goToKeyDimension: { keyId: 2 },
+  });
+  expect(widget.swapGrid).toMatchObject({ paging: { foundIndex: expect.any(Number) } });
+  await dashboard.update(widget);
+  expect(parameters()).not.toHaveProperty("goToHostcode");
+  expect(parameters()).not.toHaveProperty("goToKeyDimension");
+});
+
+test("members stay pinned until all are unpinned", async () => {
+  const { dashboard, parameters, search, widget } = await open(REGIONS);
+  const first = await search();
+  for (const name of ["Benelux", "France"]) first.picker.toggle(memberIn(first, name));
+  expect(first.submitText).toBe("Pin");
+  await first.panel.apply();
+  expect(parameters()).toMatchObject({ searchedMembersByKeyDimension: { "1 1": ["R-2", "R-5"] } });
+  const content = dashboard.contentOf(widget, ChartContent);
+  content.resize(400, 300);
+  const [axis] = content.drawing?.options.xAxis ?? [];
+  const marked = axis?.pinnedMembers?.map((index) => axis.categories?.[index]);
+  expect(marked?.sort()).toEqual(["Benelux", "France"]);
+
+  const second = await search();
+  expect(second.picker.selection.members.map(({ name }) => name)).toEqual(["Benelux", "France"]);
+  second.picker.selection.clear();
+  expect(second.submitText).toBe("Unpin All");
+  await second.panel.apply();
+  expect(parameters()).toMatchObject({ searchedMembersByKeyDimension: {} });
+});
+
+test("a refused choice stays open with all that was chosen, and is not sent later", async () => {
+  const { app, dashboard, parameters, search, server, widget } = await open(REGIONS);
+  const opened = await search();
+  opened.picker.toggle(memberIn(opened, "Benelux"));
+  server.fail("dashboard/update", { status: 500 });
+  await opened.panel.apply();
+  expect([opened.panel.isOpen, opened.isChanged]).toEqual([true, true]);
+  app.messages.closeBox("ok");
+  await dashboard.update(widget);
+  expect(parameters()).toEqual({ id: REGIONS });
+});
+
+test("a search takes letters for what they are, and can be repeated after a failure", async () => {
+  const { app, search, server, updates } = await open(PRODUCTS);
+  const opened = await search();
+  expect(await enter(opened, "<b>")).toEqual(["Sticker Book <b>New!</b>"]);
+  expect(await enter(opened, "%")).not.toContain("Hand Towel");
+  const spaced = await enter(opened, " ");
+  expect(spaced).toContain("Hand Towel");
+  expect(spaced.every((name) => name.includes(" "))).toBe(true);
+
+  server.fail("dashboard/update", { status: 500 });
+  expect(await enter(opened, "towel")).toEqual([]);
+  const { list } = opened.picker;
+  expect([list.isLoading, list.failure, app.messages.box]).toEqual([
+    false,
+    expect.any(String),
+    undefined,
+  ]);
+  await opened.picker.retry();
+  expect(namesIn(opened.picker)).toContain("Hand Towel");
+
+  opened.picker.header.setSearchSettings({ viewBy: "1", searchType: "start", caseSensitive: true });
+  await enter(opened, "P-092");
+  expect(updates().at(-1)).toMatchObject({
+    ...{ memberSearchText: "P-092", maxResults: "1000", mode: "Grid", widgetId: "6" },
+    ...{ isHostCodeSearch: "true", isBeginsWith: "true", isCaseSensitive: "true" },
+  });
+  expect(opened.picker.list.members.map(opened.picker.textOf)).toEqual(["P-092"]);
+});
+
+test("other members can be chosen for a filter in the path", async () => {
+  const { dashboard, parameters, widget } = await open(REGIONS);
+  const drill = { keyId: 1, dimensionId: 1, hostCode: "R-2" };
+  await dashboard.update(widget, { downLevel: drill });
+  const [step] = describeBreadcrumb(widget, dashboard);
+  const edit = step?.commands.find(({ id }) => id === "edit");
+  dashboard.events.fireEvent("membersearch", widget, AT, edit?.search?.filter);
+  await settle();
+  const search = dashboard.interaction.memberSearch;
+  if (!search) throw new Error("No search opened.");
+  const { picker } = search;
+  expect([picker.title, picker.selection.members]).toMatchObject(["Region", [{ name: "Benelux" }]]);
+  picker.tap(memberIn(search, "Benelux"));
+  picker.tap(memberIn(search, "France"));
+  await search.panel.apply();
+  expect(parameters()).toMatchObject({
+    downLevels: [drill, { action: "applyselections", filterItem: { memberHostCodes: ["R-5"] } }],
+  });
+  expect(describeBreadcrumb(widget, dashboard)[0]?.text).toBe("France");
+});

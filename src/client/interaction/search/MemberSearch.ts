@@ -1,0 +1,171 @@
+import { makeAutoObservable } from "mobx";
+import { readList, readObject, readWord } from "../../../shared/core/readers.ts";
+import type {
+  Member,
+  MemberPage,
+  MemberQuestion,
+} from "../../../shared/member-picker/MemberList.ts";
+import { MemberPicker } from "../../../shared/member-picker/MemberPicker.ts";
+import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
+import type { App } from "../../app/App.ts";
+import type { Answer, RequestFields } from "../../connection/Connection.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { Anchor } from "../../widgets/WidgetHost.ts";
+import { ALL_MEMBERS, firstByOf, isSingleMember } from "../drill/standing.ts";
+import type { InteractionCard } from "../Interaction.ts";
+import { isAverage, type SearchPurpose } from "./purposes.ts";
+
+const MOST_RESULTS = 1000;
+
+interface SearchAnswer {
+  readonly memberSearchResults?: unknown;
+  readonly selectedMemberResults?: unknown;
+}
+
+interface Place {
+  readonly anchor: Anchor;
+  /** The card in which the search is a page. Without one it has a card of its own. */
+  readonly panel?: Panel;
+}
+
+/** Finds members for a widget: to go to one, or to choose several. */
+export class MemberSearch implements InteractionCard, PanelPage {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  readonly #purpose: SearchPurpose;
+  readonly name = "memberSearchDialog";
+  /** A slip of the finger beside the card does not undo a long choice. */
+  readonly onDismiss = "wait";
+  readonly widget: Widget;
+  readonly anchor: Anchor;
+  readonly panel: Panel;
+  readonly picker: MemberPicker;
+
+  constructor(
+    app: App,
+    dashboard: Dashboard,
+    widget: Widget,
+    purpose: SearchPurpose,
+    { anchor, panel }: Place,
+  ) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    this.#purpose = purpose;
+    this.widget = widget;
+    this.anchor = anchor;
+    this.picker = new MemberPicker(() => app.texts, {
+      ...purpose,
+      ask: (question, signal) => this.#ask(question, signal),
+      canClear: true,
+      standsAlone: (member) => isAverage(member, app.texts),
+      onGoTo: purpose.canGoTo ? (member) => void this.goToSelectedHostCode(member) : undefined,
+    });
+    makeAutoObservable(
+      this,
+      { widget: false, anchor: false, panel: false, picker: false },
+      { autoBind: true },
+    );
+    this.panel = panel ?? new Panel(this);
+    void this.picker.load();
+  }
+
+  get isChanged(): boolean {
+    return this.picker.selection.isChanged;
+  }
+
+  /** Without it, the members can only be looked at. */
+  get submitText(): string | undefined {
+    const { clearText, isReadOnly, submitText } = this.#purpose;
+    if (isReadOnly) return undefined;
+    const { members, wasEmpty } = this.picker.selection;
+    return members.length === 0 && !wasEmpty ? (clearText ?? submitText) : submitText;
+  }
+
+  get canSubmit(): boolean {
+    const { members, wasEmpty } = this.picker.selection;
+    return members.length > 0 || !wasEmpty;
+  }
+
+  apply(): Promise<boolean> {
+    const { fields, ...update } = this.#purpose.choose(this.picker.selection.members);
+    // Whichever form of the widget does not show now is to be worked out anew, too.
+    this.widget.chartDirty = true;
+    this.widget.gridDirty = true;
+    return this.#dashboard.update(this.widget, {
+      ...update,
+      fields: { ...this.#baseFields, filterItem: "", ...fields },
+    });
+  }
+
+  drop(): void {
+    this.picker.selection.drop();
+  }
+
+  /** Leads the widget to a member. Nothing stays pinned. */
+  async goToSelectedHostCode({ hostCode }: Member): Promise<void> {
+    this.drop();
+    // What was changed on the pages before comes first: its answer would lead away again.
+    if (this.panel.isChanged) {
+      await this.panel.apply();
+      if (this.panel.isOpen) return;
+    }
+    const isDone = await this.#dashboard.update(this.widget, {
+      parameters: { searchedMembersByKeyDimension: {} },
+      once: { goToHostcode: hostCode, goToKeyDimension: firstByOf(this.widget) },
+      fields: { fullWidgetRefresh: false },
+      merge: { isGoto: true },
+    });
+    if (isDone) this.panel.close();
+  }
+
+  get #baseFields(): RequestFields {
+    const mode = this.widget.properties?.mode || "other";
+    return {
+      includeFilters: false,
+      maxResults: MOST_RESULTS,
+      mode: mode.charAt(0).toUpperCase() + mode.slice(1),
+    };
+  }
+
+  async #ask(question: MemberQuestion, signal: AbortSignal): Promise<Answer<MemberPage>> {
+    const { settings, text } = question;
+    const { filterItem } = this.#purpose;
+    const { closed } = this.#dashboard;
+    const answer = await this.#app.dashboards.ask<SearchAnswer>(
+      {
+        resource: "dashboard",
+        action: "update",
+        ...this.#baseFields,
+        widgetId: Number(filterItem?.widgetId ?? this.widget.id),
+        filterItem: filterItem ? JSON.stringify(filterItem) : "",
+        memberSearchText: text,
+        isBeginsWith: settings.searchType === "start",
+        isCaseSensitive: settings.caseSensitive,
+        isHostCodeSearch: settings.viewBy === "1",
+      },
+      { mask: false, signal: AbortSignal.any([signal, closed]) },
+    );
+    if (!answer.ok) return answer;
+    const members = readMembers(answer.data?.memberSearchResults);
+    const selected = readMembers(answer.data?.selectedMemberResults);
+    return { ok: true, data: { members, selected } };
+  }
+}
+
+/** Whether the members of what the widget is grouped by can be searched now. */
+export function isSearchAllowed(widget: Widget, { disabled, features, isOffline }: Dashboard) {
+  const by = firstByOf(widget);
+  const hasFeature = features.hasFeature("widgetMemberSearch");
+  if (!by || !hasFeature || isOffline || disabled.search) return false;
+  if (typeof by.collectionId === "string") return false;
+  return !(features.hasFeature("newBreadcrumb") && isSingleMember(widget));
+}
+
+const readFound = readList(readObject({ hostCode: readWord, name: readWord }, "hostCode"));
+
+function readMembers(given: unknown): readonly Member[] {
+  return (readFound(given) ?? [])
+    .filter(({ hostCode }) => hostCode !== ALL_MEMBERS)
+    .map(({ hostCode, name }) => ({ hostCode, name: name || `[${hostCode}]` }));
+}

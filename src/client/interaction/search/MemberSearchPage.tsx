@@ -1,0 +1,47 @@
+import { observer } from "mobx-react-lite";
+import { MemberPickerView } from "../../../shared/member-picker/MemberPickerView.tsx";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { PanelBar } from "../../../shared/ui/panel/PanelParts.tsx";
+import { PanelView, usePanelPage } from "../../../shared/ui/panel/PanelView.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import type { MemberSearch } from "./MemberSearch.ts";
+
+export const MemberSearchPage = observer(function MemberSearchPage(props: {
+  search: MemberSearch;
+}) {
+  const { canSubmit, isChanged, picker, submitText } = props.search;
+  const { panel, onBack } = usePanelPage();
+  const texts = useTexts();
+  return (
+    <MemberPickerView picker={picker} onBack={onBack && panel.cancel}>
+      <PanelBar>
+        <Button className="cancelBtn" data-item-id="cancelBtn" onPress={panel.cancel}>
+          {texts.IDS_BTN_CANCEL_C}
+        </Button>
+        {submitText && (
+          <Button
+            kind={isChanged ? "primary" : "quiet"}
+            className="applyBtn"
+            data-item-id="submitSelectionsBtn"
+            disabled={!canSubmit}
+            onPress={() => void panel.apply()}
+          >
+            {submitText}
+          </Button>
+        )}
+      </PanelBar>
+    </MemberPickerView>
+  );
+});
+
+/** The search in a card of its own. */
+export const MemberSearchCard = observer(function MemberSearchCard(props: {
+  search: MemberSearch;
+}) {
+  const { anchor, panel, picker } = props.search;
+  return (
+    <PanelView panel={panel} label={picker.title} target={anchor} className="widget-overlay">
+      {() => <MemberSearchPage search={props.search} />}
+    </PanelView>
+  );
+});

@@ -1,0 +1,46 @@
+import { observer } from "mobx-react-lite";
+import { IconButton } from "../../../shared/ui/Icon.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { useCloseRequest } from "../../../shared/ui/useCloseRequest.ts";
+import { GridWidget } from "../../grid-widgets/GridWidget.tsx";
+import type { Spawning } from "./Spawning.ts";
+import "../../../shared/ui/headers/standard-header.css";
+import "./spawned-page.css";
+
+type Props = { spawning: Spawning };
+
+/** A grid that was opened from a widget of the dashboard. */
+export const SpawnedPage = observer(function SpawnedPage({ spawning: { spawned } }: Props) {
+  return (
+    spawned && (
+      <div className="spawn-grid" data-item-id="gridContainer">
+        <GridWidget widget={spawned.widget} host={spawned.host} />
+      </div>
+    )
+  );
+});
+
+export const SpawnedBar = observer(function SpawnedBar({ spawning }: Props) {
+  const { close, spawned } = spawning;
+  const { BACK } = useTexts();
+  useCloseRequest(close);
+  return (
+    <header className="standard-header page-bar" data-item-id="interactionToolbar">
+      <IconButton
+        className="back-button"
+        data-item-id="interactionBackBtn"
+        src="backg.svg"
+        label={BACK}
+        onPress={close}
+      />
+      <h1 className="header-title" data-item-id="spawnWidgetTitle">
+        {spawned?.widget.title}
+        {spawned?.subtitle && (
+          <small className="spawned-subtitle" data-item-id="spawnWidgetSubHeader">
+            {spawned.subtitle}
+          </small>
+        )}
+      </h1>
+    </header>
+  );
+});

@@ -1,0 +1,94 @@
+import { expect, test } from "vitest";
+import { startClient } from "../../../../tests/startClient.ts";
+import { ChartContent } from "../../chart-widgets/ChartContent.ts";
+import { settle } from "../../dashboard/dashboardFixture.ts";
+import { GridContainer } from "../../grid-widgets/GridContainer.ts";
+
+const AT = { x: 0, y: 0 };
+
+async function openWidget(name: string, title: string) {
+  const { app, server } = await startClient();
+  await app.dashboards.showDashboard(`&dashboard=${name}`, { alreadyOpened: true });
+  await settle();
+  const { current: dashboard } = app.dashboards;
+  const widget = dashboard?.widgets.find((each) => each.title === title);
+  if (!dashboard || !widget) throw new Error("The dashboard has no such widget.");
+  await dashboard.load(widget);
+  const { interaction } = dashboard;
+  const gridOf = () => {
+    const { spawned } = interaction.spawning;
+    if (!spawned) throw new Error("Nothing was opened.");
+    return spawned.host.contentOf(spawned.widget, GridContainer);
+  };
+  const asked = () =>
+    server
+      .requestsFor("dashboard/update")
+      .flatMap(({ fields: { pageSize, spawnParams } }) =>
+        spawnParams ? { pageSize, ...JSON.parse(spawnParams) } : [],
+      );
+  return { app, server, dashboard, interaction, widget, gridOf, asked };
+}
+
+test("a figure of an exception chart leads to the members that it counts", async () => {
+  const opened = await openWidget("Sales Overview", "Stores that Reach Their Plan");
+  const { dashboard, interaction, widget, gridOf, asked } = opened;
+  const { options, tap } = dashboard.contentOf(widget, ChartContent);
+  const index = options.xAxis?.[0]?.categories?.indexOf("Benelux") ?? -1;
+  tap({ kind: "point", series: 0, index, ...AT }, AT);
+  const figures = interaction.memberCard?.figures.flatMap((group) => group.figures) ?? [];
+  const passed = figures.find(({ label }) => label === "Passed");
+  passed?.open?.();
+  await settle();
+  expect(asked()).toMatchObject([
+    { column: "passed", hostCode: "R-2", memberDescription: "Benelux" },
+  ]);
+  expect([interaction.page, interaction.memberCard]).toEqual(["spawnedWidgetView", undefined]);
+  expect(interaction.spawning.spawned?.subtitle).toBe("Plan reached: at least 100.0%");
+  const stores = gridOf().rows.main.filter(({ hostcode }) => hostcode);
+  expect(passed?.value).toBe(`${stores.length} of 5`);
+  interaction.spawning.close();
+  expect(interaction.page).toBe("dashboardView");
+});
+
+test("a figure of one month leads to those that it counts in that month", async () => {
+  const opened = await openWidget("Charts", "Stores that Reach Their Plan");
+  const { dashboard, interaction, widget, gridOf, asked } = opened;
+  dashboard.contentOf(widget, ChartContent).tap({ kind: "point", series: 0, index: 2, ...AT }, AT);
+  const figures = interaction.memberCard?.figures.flatMap((group) => group.figures) ?? [];
+  const failed = figures.find(({ label }) => label === "Failed");
+  failed?.open?.();
+  await settle();
+  expect(asked()).toMatchObject([{ column: "failed", row: "Mar 2026" }]);
+  const stores = gridOf().rows.main.filter(({ hostcode }) => hostcode);
+  expect(failed?.value).toMatch(new RegExp(`^${stores.length} of `));
+});
+
+test("a box on a scattergram leads to its members, and more of them to the same box", async () => {
+  const opened = await openWidget("Charts", "Customers by Sales and Margin");
+  const { dashboard, interaction, widget, gridOf, asked } = opened;
+  const box = { min: 8000, max: 90_000, across: { min: 30, max: 45 } };
+  dashboard.contentOf(widget, ChartContent).select(box);
+  await settle();
+  const grid = gridOf();
+  const listCodes = () => grid.rows.main.flatMap(({ hostcode }) => hostcode ?? []);
+  const before = listCodes();
+  await grid.requestMore();
+  expect(listCodes()).toHaveLength(before.length + 50);
+  expect(listCodes().slice(0, before.length)).toEqual(before);
+  expect(gridOf()).toBe(grid);
+  const [first, second] = asked();
+  expect(second).toEqual({ ...first, pageSize: "100" });
+  expect(second).toMatchObject({ xMin: 8000, xMax: 90_000, yMin: 30, yMax: 45 });
+  expect(interaction.spawning.spawned?.subtitle).toContain(" | Margin %: 30.0% to 45.0%");
+});
+
+test.each([
+  ["no data in whatever language", { message: "Keine Daten verfügbar" }, "No Data Available"],
+  ["an answer without a grid", { title: "Stores" }, "Unexpected server error"],
+])("%s opens no page", async (_, body, expected) => {
+  const { app, interaction, server, widget } = await openWidget("Charts", "Columns");
+  server.fail("dashboard/update", { status: 200, body });
+  await interaction.spawning.openArea(widget, { xMin: 0, xMax: 1, yMin: 0, yMax: 1 });
+  expect(app.messages.box).toMatchObject({ message: expected });
+  expect(interaction.page).toBe("dashboardView");
+});

@@ -1,0 +1,113 @@
+import { makeAutoObservable, observableRef, runInAction } from "mobx";
+import { type JsonObject, toObject } from "../../../shared/core/json.ts";
+import { isTextOf } from "../../../shared/text/comparedTexts.ts";
+import type { App } from "../../app/App.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import type { MemberField, TappedMember } from "../../widgets/TappedMember.ts";
+import { Widget } from "../../widgets/Widget.ts";
+import type { SelectedArea, WidgetHost } from "../../widgets/WidgetHost.ts";
+import { lookOnly } from "../lookOnly.ts";
+import { describeSpawned } from "./describeSpawned.ts";
+
+const MORE_ROWS = 50;
+
+/** What the members of a further grid are chosen by. */
+interface SpawnQuestion {
+  readonly source: Widget;
+  readonly spawnParams: JsonObject;
+}
+
+/** A grid that is no part of the dashboard: the members behind a figure, or in a box of a chart. */
+interface SpawnedWidget {
+  readonly widget: Widget;
+  readonly host: WidgetHost;
+  readonly subtitle: string;
+}
+
+/** Opens the members behind a figure or in a part of a chart, on a page of their own. */
+export class Spawning {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  spawned: SpawnedWidget | undefined = undefined;
+
+  constructor(app: App, dashboard: Dashboard) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    makeAutoObservable(this, { spawned: observableRef }, { autoBind: true });
+    dashboard.events.on("areaselection", this.openArea, dashboard.closed);
+  }
+
+  /** False if there is nothing to show, of which the user then knows. */
+  openFigure(source: Widget, member: TappedMember, field: MemberField): Promise<boolean> {
+    const spawnParams = {
+      keyDim: source.context?.selectedFirstBy,
+      hostCode: member.hostCode,
+      column: field.columnId,
+      row: field.rowId,
+      memberDescription: member.name,
+    };
+    return this.#open({ source, spawnParams });
+  }
+
+  async openArea(source: Widget, { xMin, xMax, yMin, yMax }: SelectedArea): Promise<void> {
+    if (this.#dashboard.disabled.drilling) return;
+    const spawnParams = {
+      ...{ xMin, xMax, yMin, yMax },
+      ...{ isScatterSelectAction: true, shouldWidgetOpenInGridMode: true, x: 0, y: 0 },
+    };
+    await this.#open({ source, spawnParams }, source.getWidgetInfo()?.pageSize);
+  }
+
+  close(): void {
+    this.spawned = undefined;
+  }
+
+  async #open(question: SpawnQuestion, pageSize?: unknown): Promise<boolean> {
+    const answer = await this.#ask(question, pageSize);
+    if (!answer) return false;
+    const widget = new Widget(answer);
+    // The grid asks its dashboard for more rows; to sort them is not among what it can ask.
+    const host = lookOnly(this.#dashboard, async (_, { parameters } = {}) =>
+      parameters ? false : this.#addRows(question, widget),
+    );
+    runInAction(() => {
+      this.spawned = { widget, host, subtitle: describeSpawned(answer) };
+    });
+    return true;
+  }
+
+  /** The grid stays the same one, and so where it was scrolled to. */
+  async #addRows(question: SpawnQuestion, widget: Widget): Promise<boolean> {
+    const { pageSize } = toObject(widget.swapGrid?.paging);
+    const answer = await this.#ask(question, Number(pageSize ?? 0) + MORE_ROWS);
+    if (answer) runInAction(() => widget.merge({ swapGrid: answer.swapGrid }));
+    return answer !== undefined;
+  }
+
+  async #ask(
+    { source, spawnParams }: SpawnQuestion,
+    pageSize: unknown,
+  ): Promise<JsonObject | undefined> {
+    const { connection, dashboards, messages, texts } = this.#app;
+    const answer = await dashboards.ask<JsonObject>(
+      {
+        resource: "dashboard",
+        action: "update",
+        widgetId: source.id,
+        spawnParams: JSON.stringify(spawnParams),
+        ...(typeof pageSize === "number" && { pageSize }),
+      },
+      { signal: this.#dashboard.closed },
+    );
+    if (!answer.ok) {
+      connection.showFailure(answer);
+      return undefined;
+    }
+    const given = answer.data ?? {};
+    if (isTextOf("NO_DATA_AVAILABLE", given.message)) {
+      void messages.alert("", texts.NO_DATA_AVAILABLE);
+    } else if (given.swapGrid) return given;
+    else void messages.alert("", texts.IDS_UNEXPECTED_ERROR);
+    return undefined;
+  }
+}

@@ -1,0 +1,37 @@
+import { observer } from "mobx-react-lite";
+import type { ReactNode } from "react";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { SelectionBar } from "../../../shared/ui/headers/SelectionBar.tsx";
+import { IconButton } from "../../../shared/ui/Icon.tsx";
+import type { Choice } from "./Choice.ts";
+
+type Props = {
+  choice: Choice;
+  /** Stands before the actions. */
+  children?: ReactNode;
+};
+
+/** What can be done with all that is chosen. */
+export const ChoiceToolbar = observer(function ChoiceToolbar({ choice, children }: Props) {
+  const { actions, backId, clear, countText, title } = choice;
+  return (
+    <SelectionBar
+      className="page-bar"
+      title={title}
+      count={countText}
+      backId={backId}
+      onBack={clear}
+    >
+      {children}
+      {actions.map(({ id, text, icon, isDisabled = false, run }) => {
+        const common = { "data-item-id": id, disabled: isDisabled, onPress: run };
+        if (icon) return <IconButton key={id} {...common} src={icon} label={text} />;
+        return (
+          <Button key={id} {...common}>
+            {text}
+          </Button>
+        );
+      })}
+    </SelectionBar>
+  );
+});

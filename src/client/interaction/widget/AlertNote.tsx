@@ -1,0 +1,22 @@
+import { observer } from "mobx-react-lite";
+import { Icon } from "../../../shared/ui/Icon.tsx";
+import type { WidgetAlert } from "./WidgetAlert.ts";
+import "./alert-note.css";
+
+/** The alert that led to the widget, and what had set it off. */
+export const AlertNote = observer(function AlertNote({ alert }: { alert: WidgetAlert }) {
+  const { jobName, subject, message, criteria } = alert;
+  return (
+    <div className="widget-alert-info" data-item-id="widgetAlert">
+      <Icon src="bellg.svg" className="bell" />
+      <div className="widget-alert-texts">
+        <strong className="job-name">{jobName}</strong>
+        <span className="job-subject">{subject}</span>
+        <span className="job-message">{message}</span>
+        <span className="job-criteria" role="status">
+          {criteria}
+        </span>
+      </div>
+    </div>
+  );
+});

@@ -1,0 +1,69 @@
+import { makeAutoObservable } from "mobx";
+import { type Day, readDay, writeDay } from "../../../shared/core/days.ts";
+import type { Texts } from "../../../shared/text/texts.ts";
+import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import { hideUnusedFields } from "./describeWidget.ts";
+import { readTooltipData } from "./tooltipData.ts";
+
+const NAMES = ["date1", "date2", "date3", "date4"] as const;
+type DateName = (typeof NAMES)[number];
+type Dates = { readonly [Name in DateName]: Day };
+
+const LABELS = {
+  date1: "DATE_THIS_BEGIN",
+  date2: "DATE_THIS_END",
+  date3: "DATE_LAST_BEGIN",
+  date4: "DATE_LAST_END",
+} as const satisfies { readonly [Name in DateName]: keyof Texts };
+
+/** The dates of a widget, on servers that know of nothing but a first and a last day. */
+export class DateForm implements PanelPage {
+  readonly #dashboard: Dashboard;
+  readonly #widget: Widget;
+  readonly name = "dateForm";
+  readonly #given: Dates;
+  /** As date fields hold them; an empty text where there is none. */
+  dates: Dates;
+
+  constructor(dashboard: Dashboard, widget: Widget) {
+    this.#dashboard = dashboard;
+    this.#widget = widget;
+    const [now, before] = readTooltipData(widget.tooltipData)?.dateRanges ?? [];
+    const given = [now?.startDate, now?.endDate, before?.startDate, before?.endDate];
+    const [date1 = "", date2 = "", date3 = "", date4 = ""] = given.map(readDay);
+    this.#given = { date1, date2, date3, date4 };
+    this.dates = this.#given;
+    makeAutoObservable(this, {}, { autoBind: true });
+  }
+
+  /** A widget that compares nothing has no second range to set. */
+  get fields(): readonly { name: DateName; label: keyof Texts }[] {
+    const fields = NAMES.map((name) => ({ name, label: LABELS[name], value: this.#given[name] }));
+    return hideUnusedFields(fields);
+  }
+
+  get isChanged(): boolean {
+    return NAMES.some((name) => this.dates[name] !== this.#given[name]);
+  }
+
+  change(name: DateName, value: string): void {
+    this.dates = { ...this.dates, [name]: value };
+  }
+
+  apply(): Promise<boolean> {
+    const { date1, date2, date3, date4 } = this.dates;
+    const parameters = {
+      thisDateRange: toServerRange(date1, date2),
+      ...(date3 && date4 && { lastDateRange: toServerRange(date3, date4) }),
+    };
+    return this.#dashboard.update(this.#widget, { parameters });
+  }
+}
+
+/** Two days mean the time between them, whichever was named first. */
+function toServerRange(begin: string, end: string) {
+  const [first, last] = end && end < begin ? [end, begin] : [begin, end];
+  return { item1: writeDay(first), item2: writeDay(last) };
+}

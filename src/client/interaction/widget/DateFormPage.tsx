@@ -1,0 +1,43 @@
+import { observer } from "mobx-react-lite";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { TextField } from "../../../shared/ui/fields/TextField.tsx";
+import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
+import { PanelBar, PanelFields } from "../../../shared/ui/panel/PanelParts.tsx";
+import { usePanelPage } from "../../../shared/ui/panel/PanelView.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import type { DateForm } from "./DateForm.ts";
+
+export const DateFormPage = observer(function DateFormPage({ form }: { form: DateForm }) {
+  const { dates, fields, change } = form;
+  const { panel } = usePanelPage();
+  const texts = useTexts();
+  return (
+    <>
+      <SimpleHeader title={texts.SELECT_DATE_RANGE} onBack={panel.cancel} />
+      <PanelFields>
+        {fields.map(({ name, label }) => (
+          <TextField
+            key={name}
+            type="date"
+            data-item-id={name}
+            label={texts[label]}
+            value={dates[name]}
+            onChange={(value) => change(name, value)}
+          />
+        ))}
+      </PanelFields>
+      <PanelBar>
+        <Button data-item-id="cancelDates" onPress={panel.cancel}>
+          {texts.IDS_BTN_CANCEL_L}
+        </Button>
+        <Button
+          kind={panel.isChanged ? "primary" : "quiet"}
+          data-item-id="submitDates"
+          onPress={() => void panel.apply()}
+        >
+          {texts.IDS_BTN_SAVE_S}
+        </Button>
+      </PanelBar>
+    </>
+  );
+});

@@ -1,0 +1,50 @@
+import { makeAutoObservable } from "mobx";
+import type { JsonObject } from "../../../shared/core/json.ts";
+import { readWord } from "../../../shared/core/readers.ts";
+import type { App } from "../../app/App.ts";
+
+/** The alert that led to the dashboard. */
+export class WidgetAlert {
+  readonly #app: App;
+  readonly #formula: unknown;
+  readonly #closed: AbortSignal;
+  readonly widgetId: number;
+  readonly jobName: string;
+  readonly subject: string;
+  readonly message: string;
+  /** What set the alert off, once the server has found words for it. */
+  criteria = "";
+  #isConverting = false;
+
+  constructor(app: App, alert: JsonObject, closed: AbortSignal) {
+    this.#app = app;
+    this.#formula = alert.criteriaFormula;
+    this.#closed = closed;
+    this.widgetId = Number(alert.id);
+    this.jobName = readWord(alert.jobName) ?? "";
+    this.subject = readWord(alert.subject) ?? "";
+    this.message = readWord(alert.message) ?? "";
+    makeAutoObservable(this, {}, { autoBind: true });
+  }
+
+  /** Needed once; after a failure the next opening asks again. */
+  async convertCriteriaFormula(): Promise<void> {
+    if (this.#isConverting || this.criteria !== "" || !this.#formula) return;
+    const { connection, messages, texts } = this.#app;
+    this.#isConverting = true;
+    const answer = await connection.requestData<unknown>(
+      {},
+      {
+        apiPath: "api/rules/formulas?to=readableText&from=ast",
+        json: this.#formula,
+        mask: false,
+        signal: this.#closed,
+      },
+    );
+    this.#isConverting = false;
+    if (answer.ok && typeof answer.data === "string") this.criteria = answer.data;
+    else if (answer.ok || answer.message !== "") {
+      void messages.alert(texts.ERROR, texts.UNEXPECTED_UNKNOWN_ERROR);
+    }
+  }
+}

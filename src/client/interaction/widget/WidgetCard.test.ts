@@ -1,0 +1,290 @@
+import { expect, test } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
+import { SampleServer } from "../../../../sample-server/SampleServer.ts";
+import { startClient } from "../../../../tests/startClient.ts";
+import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
+import { routeTo } from "../../app/links/Links.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import {
+  chart,
+  dashboard as sample,
+  settle,
+  startDashboards,
+} from "../../dashboard/dashboardFixture.ts";
+import type { DashboardToOpen } from "../../dashboard/references.ts";
+import { DateForm } from "./DateForm.ts";
+
+const OVERVIEW = { path: "/Published/Sales+Overview" };
+const ANCHOR = { x: 0, y: 0 };
+/** Members of the sample company by region, in columns; it can be drawn as bars too. */
+const REGIONS = 1;
+
+async function openOverview(reference: DashboardToOpen = OVERVIEW, options = {}) {
+  const started = await startClient(options);
+  const { app, server } = started;
+  app.routes.go(routeTo(reference));
+  await settle();
+  const { current } = app.dashboards;
+  if (!current) throw new Error("The dashboard did not open.");
+  server.forgetRequests();
+  return { ...started, dashboard: current, updates: () => updatesOf(server) };
+}
+
+const updatesOf = (server: SampleServer) =>
+  server.requestsFor("dashboard/update").map(({ fields }) => fields);
+
+function openCard({ events, interaction, widgets }: Dashboard, id = REGIONS) {
+  const widget = widgets.find((each) => each.id === id);
+  if (!widget) throw new Error(`There is no widget ${id}.`);
+  events.fireEvent("widgettap", widget, ANCHOR);
+  const card = interaction.widgetCard;
+  if (!card) throw new Error("No card opened.");
+  return card;
+}
+
+const stepsOf = (fields: { readonly widgets?: string } | undefined, id = REGIONS) => {
+  const entries: readonly { id: number; [name: string]: unknown }[] = JSON.parse(
+    decodeURIComponent(fields?.widgets ?? "[]"),
+  );
+  return entries.find((entry) => entry.id === id);
+};
+
+function choose(card: ReturnType<typeof openCard>, value: string): void {
+  const option = card.chartTypes?.data.find((each) => each.value === value);
+  if (!option) throw new Error(`There is no chart type ${value}.`);
+  card.chartTypes?.activate();
+  card.chartTypes?.choose(option);
+}
+
+test("there is one card at a time, and it ends with its dashboard", async () => {
+  const { app, dashboard } = await openOverview();
+  const first = openCard(dashboard);
+  const second = openCard(dashboard, 2);
+  expect([first.panel.isOpen, second.panel.isOpen]).toEqual([false, true]);
+  app.dashboards.leave();
+  expect(dashboard.interaction.widgetCard).toBeUndefined();
+});
+
+test("a chosen chart type is sent once, and repeated by later requests", async () => {
+  const { dashboard, updates } = await openOverview();
+  const card = openCard(dashboard);
+  choose(card, "column");
+  expect(card.panel.isChanged).toBe(false);
+  choose(card, "bar");
+  expect(card.panel.isChanged).toBe(true);
+  await card.panel.dismiss();
+  expect(card.panel.isOpen).toBe(false);
+  await settle();
+  const [sent, ...others] = updates();
+  expect(others).toEqual([]);
+  expect(sent).toMatchObject({ widgetId: "1", subAction: "batchUpdate" });
+  expect(JSON.parse(sent?.batchDashboardActionParams ?? "")).toEqual([
+    { subAction: "updateProperties", properties: '{"showChartType":"bar"}' },
+  ]);
+
+  await dashboard.update(card.widget);
+  expect(stepsOf(updates()[1])).toMatchObject({
+    downLevels: [{ widgetProperties: '{"showChartType":"bar"}' }],
+  });
+  expect(openCard(dashboard).chartTypes?.selection?.value).toBe("bar");
+});
+
+test("a chart type outlasts a server that begins anew", async () => {
+  const { dashboard, server } = await openOverview();
+  const card = openCard(dashboard);
+  choose(card, "bar");
+  const properties = { mode: "chart", showChartType: "bar" };
+  const body = { sid: "anew", widgets: [{ id: REGIONS, type: card.widget.type, properties }] };
+  server.fail("dashboard/update", { status: 200, body });
+  await card.panel.apply();
+  await settle();
+  expect(dashboard.parameters.getWidgetParameter(REGIONS, "downLevels")).toMatchObject([
+    { widgetProperties: '{"showChartType":"bar"}' },
+  ]);
+});
+
+test("a refused chart type leaves nothing behind", async () => {
+  const { app, dashboard, server, updates } = await openOverview();
+  const card = openCard(dashboard);
+  choose(card, "bar");
+  server.fail("dashboard/update", { status: 500 });
+  await card.panel.apply();
+  await settle();
+  expect(app.messages.box).toBeDefined();
+  expect(card.widget.properties?.showChartType).toBe("column");
+  await dashboard.update(card.widget);
+  expect(stepsOf(updates()[1])?.downLevels).toBeUndefined();
+});
+
+test("a chart turns into a grid and back, and only what is missing is asked for", async () => {
+  const { dashboard, updates } = await openOverview();
+  const { widget } = openCard(dashboard);
+  const turn = async (mode: "grid" | "chart") => {
+    await openCard(dashboard).onItemTapped(mode);
+    expect(widget.properties?.mode).toBe(mode);
+  };
+  await turn("grid");
+  expect(updates()).toMatchObject([
+    { widgetId: "1", fullWidgetRefresh: "true", includeFilters: "false" },
+  ]);
+  expect(stepsOf(updates()[0])).toMatchObject({ mode: "grid" });
+  await turn("chart");
+  await turn("grid");
+  expect(updates()).toHaveLength(1);
+  await dashboard.update(widget);
+  await turn("chart");
+  expect(updates()).toHaveLength(3);
+});
+
+test("no answer to an earlier question turns a grid back into a chart", async () => {
+  const { dashboard, server, updates } = await openOverview();
+  const { widget } = openCard(dashboard);
+  await openCard(dashboard).onItemTapped("grid");
+  await openCard(dashboard).onItemTapped("chart");
+  server.delay("dashboard/update", 100);
+  const refresh = dashboard.update(widget);
+  await expect.poll(() => updates().length).toBe(2);
+  server.delay("dashboard/update", 0);
+  await openCard(dashboard).onItemTapped("grid");
+  await refresh;
+  expect(widget.properties?.mode).toBe("grid");
+});
+
+test("a grid that the server refuses leaves the chart as it is", async () => {
+  const { dashboard, server, updates } = await openOverview();
+  const card = openCard(dashboard);
+  server.fail("dashboard/update", { status: 500 });
+  await card.onItemTapped("grid");
+  expect(card.widget.properties?.mode).toBe("chart");
+  await dashboard.update(card.widget);
+  expect(stepsOf(updates()[1])?.mode).toBeUndefined();
+  expect(JSON.parse(updates()[1]?.widgetStates ?? "")[0].mode).toBe("chart");
+});
+
+test("a chart type that waits is not lost when something else is done with the widget", async () => {
+  const { dashboard } = await openOverview();
+  const card = openCard(dashboard);
+  choose(card, "bar");
+  await card.onItemTapped("grid");
+  expect(card.widget.properties).toMatchObject({ mode: "grid", showChartType: "bar" });
+});
+
+const dateFormOf = (page: PanelPage): DateForm => {
+  if (page instanceof DateForm) return page;
+  throw new Error("This is not the page for dates.");
+};
+
+test("new dates go to an older server as days, and the figures follow", async () => {
+  const { dashboard, server, updates } = await openOverview(undefined, { dataSet: DATA_SET.older });
+  const card = openCard(dashboard);
+  const dates = card.lines.find(({ name }) => name === "startDate");
+  if (!dates) throw new Error("The card shows no dates.");
+  card.editorOf(dates)?.();
+  const form = dateFormOf(card.panel.page);
+  expect(form.dates).toMatchObject({ date1: "2026-01-01", date2: "2026-12-20" });
+  // The wrong way round.
+  form.change("date1", "2026-04-12");
+  form.change("date2", "2026-03-02");
+  const figures = JSON.stringify(card.widget.chart?.series);
+
+  server.fail("dashboard/update", { status: 500 });
+  await card.panel.apply();
+  expect([card.panel.isOpen, form.dates.date1]).toEqual([true, "2026-04-12"]);
+  await card.panel.apply();
+  expect(card.panel.isOpen).toBe(false);
+  expect(stepsOf(updates()[1])).toEqual({
+    id: REGIONS,
+    thisDateRange: { item1: "2026-03-02T00:00:00", item2: "2026-04-12T00:00:00" },
+  });
+  expect(JSON.stringify(card.widget.chart?.series)).not.toBe(figures);
+  const [line] = openCard(dashboard).lines.filter(({ name }) => name === "startDate");
+  expect(line?.value).toBe("2 Mar 2026 - 12 Apr 2026 (42 days)");
+});
+
+test("servers with date setups have no form for two ranges", async () => {
+  const { dashboard } = await openOverview();
+  const card = openCard(dashboard);
+  const changeable = card.lines.filter((line) => card.editorOf(line)).map(({ name }) => name);
+  expect(changeable).toEqual(["groupBy", "viewerMeasures", "filters"]);
+});
+
+test.each([
+  ["a builder", { isBuilder: true }, {}, true],
+  ["an advanced viewer", { isAdvancedViewer: true }, {}, true],
+  ["one with limits", { isAdvancedViewer: true }, { enableAdvancedViewerLimits: true }, false],
+  ["any other user", {}, {}, false],
+])("whether %s changes a widget's filters", async (_, rights, preferences, isAllowed) => {
+  const { open } = await startDashboards();
+  const tooltipData = { title: "Sales", filters: [] };
+  const filters = [{ type: "filterWidget", group: "widget", keyId: 1, name: "Store" }];
+  const widgets = [chart(1, { properties: { showFiltersIcon: true }, tooltipData, filters })];
+  const current = await open(sample({ widgets, preferences, ...rights }));
+  const card = openCard(current);
+  const line = card.lines.find(({ name }) => name === "filters");
+  const edit = line && card.editorOf(line);
+  edit?.();
+  await settle();
+  expect(current.interaction.filterPanel?.choices.map(({ title }) => title)).toEqual(
+    isAllowed ? ["Store"] : undefined,
+  );
+});
+
+test("an alert is told on its own widget, and its criteria are asked for once", async () => {
+  const server = new SampleServer();
+  const [alert] = server.widgetAlerts;
+  const { app, dashboard } = await openOverview(alert, { server });
+  const id = Number(alert?.showWidget);
+  server.fail("api/rules/formulas", { status: 500 });
+  openCard(dashboard, id);
+  await settle();
+  expect(app.messages.box?.message).toBe(app.texts.UNEXPECTED_UNKNOWN_ERROR);
+  openCard(dashboard, id);
+  await settle();
+  expect(openCard(dashboard, id).alert?.criteria).toBe("Plan reached < 90.0%");
+  expect(server.requestsFor("api/rules/formulas")).toHaveLength(2);
+  expect(openCard(dashboard).alert).toBeUndefined();
+});
+
+const modesOf = ({ widgets }: Dashboard) =>
+  widgets.map(({ id, properties }) => [id, properties?.mode]);
+
+test("a widget is explored as it was, and back leads to the dashboard as it was", async () => {
+  const { app, dashboard, device, server } = await openOverview();
+  const card = openCard(dashboard);
+  await card.onItemTapped("grid");
+  const sort = { item1: "ASCENDING", item2: "member", item3: "dataIndex" };
+  await dashboard.update(card.widget, { parameters: { sort } });
+  const modes = modesOf(dashboard);
+  await openCard(dashboard).onItemTapped("explore");
+  await settle();
+  const explored = app.dashboards.current as Dashboard;
+  expect(explored.description.currentMode).toBe("explore");
+  const [spawned] = server.requestsFor("dashboard/spawn");
+  expect(spawned?.fields).toMatchObject({ widgetId: "1", workspaceFilters: expect.any(String) });
+  expect(stepsOf(spawned?.fields)).toMatchObject({ sort, mode: "grid" });
+  const exploredCard = openCard(explored);
+  expect(exploredCard.menu.items.map(({ id }) => id)).not.toContain("explore");
+
+  device.page.back();
+  expect([app.dashboards.current, exploredCard.panel.isOpen]).toEqual([explored, false]);
+  device.page.back();
+  await settle();
+  const { current } = app.dashboards;
+  expect(current?.description.id).toBe(dashboard.description.id);
+  expect(modesOf(current as Dashboard)).toEqual(modes);
+});
+
+test("a widget that draws itself shows its grid when the server has been told so", async () => {
+  const customVisualizationOptions = { showGrid: false, color: "red" };
+  const script = { customVisualizationModeEnabled: true, customVisualizationTPL: "draw()" };
+  const properties = { mode: "chart", ...script, customVisualizationOptions };
+  const { open, prepare, updates } = await startDashboards();
+  const dashboard = await open(sample({ widgets: [chart(1, { properties })] }));
+  const changed = { ...customVisualizationOptions, showGrid: true };
+  const answer = { ...properties, customVisualizationOptions: changed };
+  prepare("update", { sid: "s1", widgets: [chart(1, { properties: answer })] });
+  await openCard(dashboard).onItemTapped("customviewgrid");
+  const [action] = JSON.parse(updates()[0]?.batchDashboardActionParams ?? "[]");
+  expect(JSON.parse(action.properties)).toEqual({ customVisualizationOptions: changed });
+  expect(openCard(dashboard).menu.items.map(({ id }) => id)).toContain("customview");
+});

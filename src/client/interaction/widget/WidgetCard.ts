@@ -1,0 +1,203 @@
+import { makeAutoObservable } from "mobx";
+import { ListPicker } from "../../../shared/ui/choices/ListPicker.ts";
+import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
+import type { App } from "../../app/App.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { canEditFilters } from "../../filters/canEditFilters.ts";
+import { DateDialog } from "../../widget-dialogs/dates/DateDialog.ts";
+import type { ListedSetup } from "../../widget-dialogs/dates/DateSetup.ts";
+import { GROUPS_FEATURE, GroupsDialog } from "../../widget-dialogs/groups/GroupsDialog.ts";
+import { MeasuresDialog } from "../../widget-dialogs/measures/MeasuresDialog.ts";
+import { supportsAdvancedMode } from "../../widget-dialogs/rights.ts";
+import { batchUpdate, updateProperties } from "../../widget-dialogs/settings/batchUpdate.ts";
+import { listChartTypes, rememberChartType } from "../../widget-dialogs/settings/chartTypes.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { Anchor } from "../../widgets/WidgetHost.ts";
+import { firstByOf } from "../drill/standing.ts";
+import type { InteractionCard } from "../Interaction.ts";
+import { isSearchAllowed, MemberSearch } from "../search/MemberSearch.ts";
+import { searchWidget } from "../search/purposes.ts";
+import { DateForm } from "./DateForm.ts";
+import { describeDateSetups } from "./dateSetups.ts";
+import { describeWidget, type Line } from "./describeWidget.ts";
+import type { MenuItemId } from "./menuItems.ts";
+import { readTooltipData } from "./tooltipData.ts";
+import type { WidgetAlert } from "./WidgetAlert.ts";
+import { WidgetMenu } from "./WidgetMenu.ts";
+
+/**
+ * What a widget shows, how it is set up, and what can be done with it. Its first page is itself;
+ * each editor is a further page of its panel.
+ */
+export class WidgetCard implements InteractionCard, PanelPage {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  readonly name = "widgetInfo";
+  readonly widget: Widget;
+  /** What was tapped: the card opens beside it. */
+  readonly anchor: Anchor;
+  readonly panel = new Panel(this);
+  readonly menu: WidgetMenu;
+  /** The one that led here, if it is about this widget. */
+  readonly alert: WidgetAlert | undefined;
+  /** Undefined where there is nothing to choose from. */
+  readonly chartTypes: ListPicker | undefined;
+  /** The chart type that the server knows of, or is being told. */
+  #appliedType: string | undefined;
+
+  constructor(app: App, dashboard: Dashboard, widget: Widget, anchor: Anchor) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    this.widget = widget;
+    this.anchor = anchor;
+    const { alert } = dashboard.interaction;
+    this.alert = alert?.widgetId === widget.id ? alert : undefined;
+    void this.alert?.convertCriteriaFormula();
+    this.menu = new WidgetMenu(app, dashboard, widget);
+    this.chartTypes = this.#makeChartTypePicker();
+    this.#appliedType = this.chartTypes?.selection?.value;
+    makeAutoObservable(
+      this,
+      { widget: false, anchor: false, panel: false, menu: false, alert: false, chartTypes: false },
+      { autoBind: true },
+    );
+  }
+
+  get title(): string {
+    const { title } = readTooltipData(this.widget.tooltipData) ?? {};
+    return title || this.widget.title || this.#app.texts.IDS_BTN_SHOW_DETAILS_D;
+  }
+
+  get lines(): readonly Line[] {
+    return describeWidget(this.widget, this.#app.texts, this.#hasDateSetups);
+  }
+
+  /** Of servers that know of several for each widget. */
+  get dateSetups(): readonly ListedSetup[] {
+    return describeDateSetups(this.widget, this.#app.texts, this.#app.features);
+  }
+
+  get isChanged(): boolean {
+    return this.chartTypes?.selection?.value !== this.#appliedType;
+  }
+
+  get canSearch(): boolean {
+    return isSearchAllowed(this.widget, this.#dashboard);
+  }
+
+  openSearch(): void {
+    const by = firstByOf(this.widget);
+    if (!by) return;
+    const purpose = searchWidget(this.widget, this.#dashboard, by);
+    const search = new MemberSearch(this.#app, this.#dashboard, this.widget, purpose, this);
+    search.picker.header.onEnableSearch();
+    this.panel.show(search);
+  }
+
+  /** Opens the editor of a line; undefined where there is none, or where the user may not change it. */
+  editorOf({ name }: Line): (() => void) | undefined {
+    if (name === "filters") return this.#canChangeFilters ? this.openFilters : undefined;
+    if (name === "groupBy") return this.#canChangeGroups ? this.openGroups : undefined;
+    if (name === "viewerMeasures") return this.#canChangeMeasures ? this.openMeasures : undefined;
+    const isDate = name === "startDate" || name === "endDate";
+    if (!isDate || !this.#canChangeDates) return undefined;
+    return () => this.panel.show(new DateForm(this.#dashboard, this.widget));
+  }
+
+  /** The same for one of the date setups. */
+  editorOfSetup({ index }: ListedSetup): (() => void) | undefined {
+    if (!this.#canChangeDates) return undefined;
+    const { panel, widget } = this;
+    return () => panel.show(new DateDialog(this.#app, this.#dashboard, widget, { panel, index }));
+  }
+
+  async openFilters(): Promise<void> {
+    await this.#leave();
+    this.#dashboard.interaction.openFilters({ widget: this.widget });
+  }
+
+  openMeasures(): void {
+    const { panel, widget } = this;
+    panel.show(new MeasuresDialog(this.#app, this.#dashboard, widget, { panel }));
+  }
+
+  openGroups(): void {
+    const { panel, widget } = this;
+    panel.show(new GroupsDialog(this.#app, this.#dashboard, widget, { panel }));
+  }
+
+  /** The card does not wait for the server, unless more is to be applied after this. */
+  apply(): boolean | Promise<boolean> {
+    const isApplied = this.#applyChartType();
+    return this.panel.page === this || isApplied;
+  }
+
+  async onItemTapped(id: MenuItemId): Promise<void> {
+    await this.#leave();
+    this.#dashboard.interaction.knowledge.dropMember();
+    await this.menu.onItemTapped(id);
+  }
+
+  /** What was chosen before counts, as when the user taps beside the card. */
+  async #leave(): Promise<void> {
+    this.panel.close();
+    if (this.isChanged) await this.#applyChartType();
+  }
+
+  get #hasDateSetups(): boolean {
+    return this.#app.features.hasFeature("newDateSetup");
+  }
+
+  get #canChangeFilters(): boolean {
+    return this.widget.properties?.showFiltersIcon === true && canEditFilters(this.#dashboard);
+  }
+
+  get #canChangeGroups(): boolean {
+    const isFree = !this.#dashboard.isOffline && !this.#dashboard.disabled.drilling;
+    return isFree && supportsAdvancedMode(this.#dashboard, GROUPS_FEATURE);
+  }
+
+  get #canChangeMeasures(): boolean {
+    const { description, disabled, isOffline } = this.#dashboard;
+    const isExplored =
+      description.currentMode === "explore" && this.#app.features.hasFeature("exploreMode");
+    const isFree = !isOffline && !disabled.drilling;
+    return isFree && (isExplored || this.widget.allowViewerMeasureSelection === true);
+  }
+
+  get #canChangeDates(): boolean {
+    const { disabled } = this.#dashboard;
+    const isFree = !this.#app.viewport.isOfflineMode && !disabled.dateChange;
+    const isAllowed = this.widget.properties?.showDateIcon === true;
+    return isFree && isAllowed;
+  }
+
+  #makeChartTypePicker(): ListPicker | undefined {
+    const { features, texts, viewport } = this.#app;
+    const data = listChartTypes(this.#app, this.widget);
+    const canChange = features.hasFeature("supportsBatchDashboardPropertiesUpdate");
+    if (!canChange || viewport.isOfflineMode || data.length === 0) return undefined;
+    return new ListPicker(this.panel, {
+      name: "showChartTypePickerPanel",
+      label: texts.GRAPH_VIEW,
+      data,
+      initialSelection: this.widget.properties?.showChartType,
+      onDismiss: "wait",
+    });
+  }
+
+  async #applyChartType(): Promise<boolean> {
+    const { properties: before } = this.widget;
+    const chosen = this.chartTypes?.selection?.value;
+    const previous = this.#appliedType;
+    this.#appliedType = chosen;
+    const fields = batchUpdate(updateProperties({ showChartType: chosen }));
+    const isDone = await this.#dashboard.update(this.widget, { fields });
+    if (!isDone) {
+      this.#appliedType = previous;
+      return false;
+    }
+    rememberChartType(this.#dashboard, this.widget, before);
+    return true;
+  }
+}

@@ -1,0 +1,78 @@
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { tap } from "../../../../tests/tap.ts";
+import type { JsonObject } from "../../../shared/core/json.ts";
+import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
+import { chart, dashboard, startDashboards } from "../../dashboard/dashboardFixture.ts";
+import { DashboardPage } from "../../dashboard/page/DashboardPage.tsx";
+import "../../../shared/ui/design.css";
+
+const HOSTILE = `<img src="x" onerror="window.wasRun = true">`;
+
+/** A phone, on which the first widget fills the page. */
+async function show(widget: JsonObject = {}) {
+  await page.viewport(390, 844);
+  const started = await startDashboards({ isPhone: true });
+  const current = await started.open(dashboard({ widgets: [chart(1, widget), chart(4)] }));
+  await render(
+    <TextsProvider texts={started.app.texts}>
+      <div style={{ position: "fixed", inset: 0 }}>
+        <DashboardPage dashboards={started.app.dashboards} views={{}} />
+      </div>
+    </TextsProvider>,
+  );
+  return current;
+}
+
+async function tapTitle(): Promise<void> {
+  const { left, top, width, height } =
+    document.querySelector(".widget-title")?.getBoundingClientRect() ?? new DOMRect();
+  await tap(left + width / 2, top + height / 2);
+}
+
+test("a tap on a widget's header opens its card below, but one on its icon restores it", async () => {
+  const { layout } = await show();
+  await tapTitle();
+  const card = page.getByRole("dialog", { name: "Widget 1" });
+  await expect.element(card).toBeVisible();
+  const { bottom } = document.querySelector("header")?.getBoundingClientRect() ?? new DOMRect();
+  const { top } = document.querySelector(".widget-overlay")?.getBoundingClientRect() ?? {};
+  expect(top).toBeGreaterThanOrEqual(bottom);
+  await userEvent.keyboard("{Escape}");
+  await expect.element(card).not.toBeInTheDocument();
+  await expect.element(page.getByRole("button", { name: "Widget 1: Details" })).toHaveFocus();
+
+  await page.getByRole("button", { name: "Restore" }).click();
+  await expect.poll(() => layout.filling).toEqual([]);
+  expect(document.querySelector("dialog")).toBeNull();
+});
+
+test("texts of the server are shown as they are written, and run nothing", async () => {
+  const current = await show({
+    tooltipData: {
+      sortInfo: HOSTILE,
+      filters: [{ filters: [{ dynamicFilter: HOSTILE, members: [{ name: HOSTILE }] }] }],
+    },
+  });
+  await tapTitle();
+  await expect.element(page.getByRole("dialog")).toBeVisible();
+  const texts = [...document.querySelectorAll(".fact-value")].map(({ textContent }) => textContent);
+  expect(texts.join().split(HOSTILE)).toHaveLength(4);
+  expect(document.querySelector(".widget-overlay img")).toBeNull();
+  expect(current.interaction.widgetCard?.panel.isOpen).toBe(true);
+});
+
+test("each date setup of a widget has a line of its own, which leads nowhere if dates are fixed", async () => {
+  const dateSetupLabels = [{ label: "This year" }, { label: "Last four weeks" }];
+  const tooltipData = { dateRanges: [{ startString: "May" }] };
+  const { features } = await show({ context: { dateSetupLabels }, tooltipData });
+  features.setFeatureMap({ ...features.flags, newDateSetup: true }, "8.2.0");
+  await tapTitle();
+  await expect.element(page.getByRole("dialog")).toBeVisible();
+  const setups = document.querySelectorAll("[data-item-id=dateSetups] > .fact");
+  const lines = [...setups].map(({ textContent }) => textContent);
+  expect(lines).toEqual(["Date RangeThis year", "Date RangeLast four weeks"]);
+  expect(document.querySelector("[data-item-id=startDate]")).toBeNull();
+  expect(document.querySelector("[data-item-id=dateSetups] button")).toBeNull();
+});

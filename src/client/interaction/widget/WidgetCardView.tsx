@@ -1,0 +1,114 @@
+import { observer } from "mobx-react-lite";
+import { useLayoutEffect, useRef } from "react";
+import { ListPickerField } from "../../../shared/ui/choices/ListPickerView.tsx";
+import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
+import { IconButton } from "../../../shared/ui/Icon.tsx";
+import { Action, Actions } from "../../../shared/ui/panel/Actions.tsx";
+import { Fact, Facts } from "../../../shared/ui/panel/Facts.tsx";
+import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
+import { ChangesBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
+import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { drawDialogPage } from "../../widget-dialogs/dialogPages.tsx";
+import { MemberSearch } from "../search/MemberSearch.ts";
+import { MemberSearchPage } from "../search/MemberSearchPage.tsx";
+import { AlertNote } from "./AlertNote.tsx";
+import { DateForm } from "./DateForm.ts";
+import { DateFormPage } from "./DateFormPage.tsx";
+import type { WidgetCard } from "./WidgetCard.ts";
+
+export const WidgetCardView = observer(function WidgetCardView({ card }: { card: WidgetCard }) {
+  const { anchor, panel, title } = card;
+  return (
+    <PanelView panel={panel} label={title} target={anchor} className="widget-overlay">
+      {(page) => <Page page={page} card={card} />}
+    </PanelView>
+  );
+});
+
+function Page({ page, card }: { page: PanelPage; card: WidgetCard }) {
+  if (page instanceof DateForm) return <DateFormPage form={page} />;
+  if (page instanceof MemberSearch) return <MemberSearchPage search={page} />;
+  return drawDialogPage(page) ?? <WidgetInfo card={card} />;
+}
+
+/** What can be done with the widget, then how it is set up. */
+const WidgetInfo = observer(function WidgetInfo({ card }: { card: WidgetCard }) {
+  const { alert, chartTypes, isChanged, lines, menu, title, editorOf, onItemTapped } = card;
+  const texts = useTexts();
+  const chartType = useRef<HTMLDivElement>(null);
+  // The bar that comes with a change would cover what was changed, at the end of the list.
+  useLayoutEffect(() => {
+    const list = chartType.current?.closest(".panel-content");
+    if (isChanged && list) list.scrollTop = list.scrollHeight;
+  }, [isChanged]);
+  return (
+    <>
+      <SimpleHeader title={title}>
+        {card.canSearch && (
+          <IconButton
+            src="searchg.svg"
+            data-item-id="searchBtn"
+            label={texts.SEARCH}
+            onPress={card.openSearch}
+          />
+        )}
+      </SimpleHeader>
+      {menu.items.length > 0 && (
+        <Actions className="widget-menu-list">
+          {menu.items.map(({ id, icon, text, isDisabled }) => (
+            <Action
+              key={id}
+              itemId={id}
+              icon={icon}
+              text={texts[text]}
+              disabled={isDisabled}
+              onPress={() => void onItemTapped(id)}
+            />
+          ))}
+        </Actions>
+      )}
+      <PanelContent>
+        {alert && <AlertNote alert={alert} />}
+        <Facts>
+          {lines.map((line) =>
+            line.name === "dateSetups" ? (
+              <DateSetups key={line.name} label={line.label} card={card} />
+            ) : (
+              <Fact
+                key={line.name}
+                itemId={line.name}
+                label={line.label}
+                value={line.value}
+                onPress={editorOf(line)}
+              />
+            ),
+          )}
+          {chartTypes && (
+            <div ref={chartType}>
+              <ListPickerField picker={chartTypes} />
+            </div>
+          )}
+        </Facts>
+      </PanelContent>
+      <ChangesBar cancelId="overlayCancelBtn" />
+    </>
+  );
+});
+
+/** One line for each, as each has dates of its own. */
+const DateSetups = observer(function DateSetups(props: { label: string; card: WidgetCard }) {
+  const { card, label } = props;
+  return (
+    <div data-item-id="dateSetups">
+      {card.dateSetups.map((setup) => (
+        <Fact
+          key={setup.index}
+          label={label}
+          value={setup.label}
+          onPress={card.editorOfSetup(setup)}
+        />
+      ))}
+    </div>
+  );
+});

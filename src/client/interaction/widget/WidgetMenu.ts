@@ -1,0 +1,107 @@
+import { makeAutoObservable } from "mobx";
+import type { App } from "../../app/App.ts";
+import { queryWidgetTypeConfigForMenuItemByPath } from "../../connection/WidgetTypeConfigs.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { batchUpdate, updateProperties } from "../../widget-dialogs/settings/batchUpdate.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import { listMenuItems, type MenuItemId, type MenuSituation } from "./menuItems.ts";
+
+/** The answer brings the widget whole, and the filters stay as they are. */
+const WHOLE_WIDGET = { fullWidgetRefresh: true, includeFilters: false };
+
+/** What can be done with a widget at once. */
+export class WidgetMenu {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  readonly #opened: Widget;
+
+  constructor(app: App, dashboard: Dashboard, widget: Widget) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    this.#opened = widget;
+    makeAutoObservable(this, {}, { autoBind: true });
+  }
+
+  get items(): ReturnType<typeof listMenuItems> {
+    return listMenuItems(this.#widget, this.#situation);
+  }
+
+  async onItemTapped(id: MenuItemId): Promise<void> {
+    const { layout } = this.#dashboard;
+    if (id === "restore") layout.restore();
+    else if (id === "maximize") layout.fillPage(this.#widget);
+    else if (id === "explore") this.#app.dashboards.explore(this.#widget);
+    else if (id === "grid" || id === "chart") await this.#onModeItemTap(id);
+    else await this.#onCustomViewModeTapped(id);
+  }
+
+  /** A change of its chart may have given the widget another type, and so another record. */
+  get #widget(): Widget {
+    const { id } = this.#opened;
+    return this.#dashboard.widgets.find((widget) => widget.id === id) ?? this.#opened;
+  }
+
+  get #situation(): MenuSituation {
+    const { description, disabled, layout } = this.#dashboard;
+    const widget = this.#widget;
+    return {
+      isOffline: this.#app.viewport.isOfflineMode,
+      currentMode: description.currentMode,
+      canExplore: this.#canExplore,
+      canMaximize: layout.canMaximize,
+      isMaximized: layout.filling.includes(widget),
+      disabled,
+    };
+  }
+
+  get #canExplore(): boolean {
+    const { features, session } = this.#app;
+    const { isExplorer = false, widgetTypeConfigs = {} } = session.response ?? {};
+    const path = "actionMenu.exploreMode";
+    const items = queryWidgetTypeConfigForMenuItemByPath(
+      widgetTypeConfigs,
+      this.#widget.kind,
+      path,
+    );
+    return features.hasFeature("exploreMode") && isExplorer && items.length > 0;
+  }
+
+  /**
+   * What the server has sent already is shown at once, unless an answer on its way would turn it
+   * back; else the present form stays until the other one comes.
+   */
+  async #onModeItemTap(mode: "grid" | "chart"): Promise<void> {
+    const { isWaiting, parameters, remember, update } = this.#dashboard;
+    if (isFresh(this.#widget, mode) && !isWaiting()) {
+      parameters.updateWidgetParameter(this.#widget.id, "mode", mode);
+      showIn(this.#widget, mode);
+      remember();
+      return;
+    }
+    const isDone = await update(this.#widget, { parameters: { mode }, fields: WHOLE_WIDGET });
+    // Older servers don't say in which mode the widget is.
+    if (isDone && hasForm(this.#widget, mode)) showIn(this.#widget, mode);
+  }
+
+  async #onCustomViewModeTapped(view: "customview" | "customviewgrid"): Promise<void> {
+    const { customVisualizationOptions: options } = this.#widget.properties ?? {};
+    const customVisualizationOptions = { ...options, showGrid: view === "customviewgrid" };
+    await this.#dashboard.update(this.#widget, {
+      parameters: { customVisualizationOptions },
+      fields: { ...WHOLE_WIDGET, ...batchUpdate(updateProperties({ customVisualizationOptions })) },
+    });
+  }
+}
+
+function showIn(widget: Widget, mode: "grid" | "chart"): void {
+  widget.properties = { ...widget.properties, mode };
+}
+
+function hasForm({ chart, grid, swapGrid }: Widget, mode: "grid" | "chart"): boolean {
+  return (mode === "chart" ? chart : (grid ?? swapGrid)) !== undefined;
+}
+
+function isFresh(widget: Widget, mode: "grid" | "chart"): boolean {
+  const isDirty = mode === "chart" ? widget.chartDirty : widget.gridDirty;
+  return hasForm(widget, mode) && isDirty !== true;
+}

@@ -1,0 +1,101 @@
+import { format, type Texts } from "../../../shared/text/texts.ts";
+import { listDateSetups } from "../../widget-dialogs/dates/DateSetup.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import { measuresLabel } from "./measuresLabel.ts";
+import {
+  type DateRangeInfo,
+  type FilterInfo,
+  readTooltipData,
+  type TooltipData,
+} from "./tooltipData.ts";
+
+type LineName =
+  | "groupBy"
+  | "viewerMeasures"
+  | "sortInfo"
+  | "dateSetups"
+  | "startDate"
+  | "endDate"
+  | "startDate2"
+  | "endDate2"
+  | "modifiers"
+  | "filters";
+
+/** One line of a widget's card. Its value is plain text, and may have several lines itself. */
+export interface Line {
+  readonly name: LineName;
+  readonly label: string;
+  readonly value: string;
+}
+
+/** How a widget is set up, as far as there is anything to say. */
+export function describeWidget(
+  widget: Widget,
+  texts: Texts,
+  hasDateSetups = false,
+): readonly Line[] {
+  const data = readTooltipData(widget.tooltipData);
+  const ranges = hasDateSetups ? [] : (data?.dateRanges ?? []);
+  const [first = "", second = "", third = "", fourth = ""] = ranges.map(writeRange);
+  const setups = hasDateSetups ? listDateSetups(widget).map(({ label }) => label) : [];
+  return hideUnusedFields<Line>([
+    { name: "groupBy", label: texts.IDS_BTN_BY, value: writeGroupBys(data) },
+    { name: "viewerMeasures", label: texts.MEASURES, value: measuresLabel(widget, texts) ?? "" },
+    { name: "sortInfo", label: texts.IDS_BTN_SORT, value: data?.sortInfo ?? "" },
+    { name: "dateSetups", label: texts.IDS_ST_DATE_RANGE, value: setups.join("\n") },
+    { name: "startDate", label: texts.IDS_ST_DATE_RANGE, value: first },
+    { name: "endDate", label: texts.IDS_DL_VERSUS, value: second },
+    { name: "startDate2", label: texts.IDS_ST_DATE_RANGE, value: third },
+    { name: "endDate2", label: texts.IDS_DL_VERSUS, value: fourth },
+    { name: "modifiers", label: texts.IDS_BTN_MODIFIERS, value: writeModifiers(data, texts) },
+    {
+      name: "filters",
+      label: texts.IDS_BTN_DIM_FILTERS,
+      value: data ? writeFilters(data, texts) : "",
+    },
+  ]);
+}
+
+/** Leaves out what is empty. */
+export function hideUnusedFields<Field extends { readonly value: string }>(
+  fields: readonly Field[],
+): readonly Field[] {
+  return fields.filter(({ value }) => value !== "");
+}
+
+function writeGroupBys({ groupBys, groupBy }: TooltipData = {}): string {
+  const all = groupBys ?? (groupBy ? [groupBy] : []);
+  return all.map(({ displayText }) => displayText).join(" / ");
+}
+
+function writeRange({ startString, endString, unitString }: DateRangeInfo): string {
+  const days = [startString, endString].filter(Boolean).join(" - ");
+  return unitString ? format("{0} ({1})", days, unitString) : days;
+}
+
+function writeModifiers(data: TooltipData = {}, texts: Texts): string {
+  const { conversionTables = [], dateSelectorInactive, filtersInactive } = data;
+  const lines = [
+    dateSelectorInactive ? texts.DATE_SELECTOR_INACTIVE : "",
+    filtersInactive ? texts.FILTERS_INACTIVE : "",
+    conversionTables.join(", "),
+  ];
+  return lines.filter(Boolean).join("\n");
+}
+
+function writeFilters({ filters = [] }: TooltipData, texts: Texts): string {
+  const lines = filters.map((filter) => writeFilter(filter, texts));
+  return lines.join("\n") || texts.IDS_BTN_FILTER_NONE_N;
+}
+
+function writeFilter({ keyDim = {}, filters = [] }: FilterInfo, texts: Texts): string {
+  const { keyDescription, dimensionDescription } = keyDim;
+  const name = [keyDescription, dimensionDescription].filter(Boolean).join(".");
+  const parts = filters.map(({ collectionName, dynamicFilter, members = [], exclude }) => {
+    const names = members.map((member) => member.name || member.hostCode).join(", ");
+    const chosen = exclude && names !== "" ? `${texts.FILTER_EXCLUDING} ${names}` : names;
+    const collection = [collectionName, dynamicFilter].filter(Boolean).join(" ");
+    return [collection, chosen].filter(Boolean).join(" : ");
+  });
+  return `${name}: ${parts.join("\n")}`;
+}

@@ -1,0 +1,82 @@
+import type { Texts } from "../../../shared/text/texts.ts";
+import { isKeyListOn } from "../../grid-widgets/focusedRow.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import { typeOf } from "../../widgets/widgetTypes.ts";
+import type { Disabled } from "../toolbar/toolbarStates.ts";
+
+/** All that could be done with a widget, in the order of the buttons. */
+const ITEMS = [
+  { id: "grid", icon: "dataviewg.svg", text: "GRID_VIEW" },
+  { id: "chart", icon: "graphviewg.svg", text: "GRAPH_VIEW" },
+  { id: "customview", icon: "graphviewg.svg", text: "CUSTOM_VIEW" },
+  { id: "customviewgrid", icon: "graphviewg.svg", text: "GRID_VIEW" },
+  { id: "restore", icon: "ming.svg", text: "IDS_BTN_RESTORE_R" },
+  { id: "maximize", icon: "maxg.svg", text: "MAXIMIZE" },
+  { id: "explore", icon: "exploreg.svg", text: "EXPLORE" },
+] as const satisfies readonly { id: string; icon: string; text: keyof Texts }[];
+
+export type MenuItemId = (typeof ITEMS)[number]["id"];
+type MenuItem = (typeof ITEMS)[number] & { readonly isDisabled: boolean };
+
+/** What the menu of a widget depends on beside the widget itself. */
+export interface MenuSituation {
+  readonly isOffline: boolean;
+  /** The dashboard's: "explore" for one that was made to explore a widget. */
+  readonly currentMode: string | undefined;
+  /** The server can do it, the user has the right, and the type of the widget allows it. */
+  readonly canExplore: boolean;
+  /** The layout has several places, of which one can fill the page. */
+  readonly canMaximize: boolean;
+  readonly isMaximized: boolean;
+  /** What has to wait until nothing is chosen in the dashboard. */
+  readonly disabled: Disabled;
+}
+
+/** What can be done with a widget now. */
+export function listMenuItems(widget: Widget, situation: MenuSituation): readonly MenuItem[] {
+  const { canMaximize, isMaximized, isOffline, currentMode } = situation;
+  const customView = customViewOf(widget);
+  const mode = customView ?? widget.properties?.mode;
+  const canToggle = !customView && widget.message === "" && canToggleMode(widget);
+  const isShown: Record<MenuItemId, boolean> = {
+    grid: canToggle && mode !== "grid",
+    chart: canToggle && mode !== "chart" && hasChart(widget),
+    // The server works out only one face of it at a time.
+    customview: !isOffline && customView === "customviewgrid",
+    customviewgrid: !isOffline && customView === "customview",
+    restore: canMaximize && isMaximized,
+    maximize: canMaximize && !isMaximized,
+    explore: situation.canExplore && !isOffline && currentMode !== "explore",
+  };
+  const isDisabled: Partial<Record<MenuItemId, boolean | undefined>> = {
+    grid: situation.disabled.gridView,
+    chart: situation.disabled.chartView,
+  };
+  return ITEMS.filter(({ id }) => isShown[id]).map((item) => ({
+    ...item,
+    isDisabled: isDisabled[item.id] ?? false,
+  }));
+}
+
+/** Which face shows of a widget that draws itself by a script of its designer. */
+function customViewOf({ properties = {} }: Widget): "customview" | "customviewgrid" | undefined {
+  const { customVisualizationOptions: options } = properties;
+  const { customVisualizationModeEnabled: isEnabled, customVisualizationTPL: script } = properties;
+  if (!options || isEnabled !== true || !script) return undefined;
+  return options.showGrid === true ? "customviewgrid" : "customview";
+}
+
+function canToggleMode(widget: Widget): boolean {
+  const { canToggleWidget, properties } = widget;
+  if (typeOf(widget).isSelfContained || canToggleWidget === false) return false;
+  return canToggleWidget !== true || properties?.allowViewerWidgetModeToggling !== false;
+}
+
+/** Older servers leave it to the client to know which widgets have no chart. */
+function hasChart(widget: Widget): boolean {
+  const { canToggleWidget, kind, properties } = widget;
+  if (typeof canToggleWidget === "boolean") return true;
+  if (kind === "advancedcomp") return false;
+  const showsAmounts = kind === "sharetrend" && properties?.showPercent === false;
+  return !isKeyListOn(widget) || kind === "comparative" || showsAmounts;
+}

@@ -1,0 +1,66 @@
+import { observer } from "mobx-react-lite";
+import type { ReactNode } from "react";
+import { formatDate } from "../../shared/text/dateFormats.ts";
+import { Icon } from "../../shared/ui/Icon.tsx";
+import { iconOf } from "./iconOf.ts";
+import type { Item } from "./items.ts";
+import "./item-row.css";
+
+type Props = {
+  item: Item;
+  /** How its date is written. Without this, only comments tell who wrote them and when. */
+  dateFormat: string;
+  /** Resources tell it, too. */
+  isSigned?: boolean;
+  onOpen: (address: string) => void;
+};
+
+/** A resource or a comment. */
+export const ItemRow = observer(function ItemRow(props: Props) {
+  const { item, dateFormat, isSigned = false, onOpen } = props;
+  const { author, createdOn } = item;
+  const date = createdOn && formatDate(createdOn, dateFormat);
+  if ("text" in item) {
+    return (
+      <div className="knowledge-item">
+        <Icon src="comment.svg" />
+        <Texts author={author} date={date}>
+          <span className="knowledge-comment">{item.text}</span>
+        </Texts>
+      </div>
+    );
+  }
+  const { address, description, fileType, title } = item;
+  const content = (
+    <>
+      <Icon src={iconOf(fileType)} />
+      <Texts {...(isSigned && { author, date })}>
+        <span className="knowledge-title">{title}</span>
+        {description && <span className="knowledge-detail">{description}</span>}
+      </Texts>
+    </>
+  );
+  if (!address) return <div className="knowledge-item">{content}</div>;
+  return (
+    <button
+      type="button"
+      className="knowledge-item"
+      title={description}
+      onClick={() => onOpen(address)}
+    >
+      {content}
+    </button>
+  );
+});
+
+type TextsProps = { author?: string; date?: string | undefined; children: ReactNode };
+
+function Texts({ author, date, children }: TextsProps) {
+  return (
+    <span className="knowledge-texts">
+      {author && <strong>{author}</strong>}
+      {children}
+      {date && <span className="knowledge-detail">{date}</span>}
+    </span>
+  );
+}

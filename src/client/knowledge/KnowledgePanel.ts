@@ -1,0 +1,69 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { Panel, type PanelPage } from "../../shared/ui/panel/Panel.ts";
+import type { App } from "../app/App.ts";
+import type { Draft } from "./Draft.ts";
+import { EditPopup } from "./dashboard/EditPopup.ts";
+import type { Knowledge } from "./Knowledge.ts";
+import { MemberTab } from "./member/MemberTab.ts";
+
+export type KnowledgeTab = "dashboardInfoTab" | "memberInfoTab";
+
+/** The side panel with what people know, from its opening to its end. */
+export class KnowledgePanel implements PanelPage {
+  readonly #app: App;
+  readonly name = "knowledgebar";
+  readonly panel = new Panel(this);
+  readonly knowledge: Knowledge;
+  readonly memberTab: MemberTab;
+  tab: KnowledgeTab;
+  /** Over the panel. The one that was opened last may be closed already. */
+  popup: EditPopup | undefined = undefined;
+  /** The user is to say which kind of resource to add. */
+  isChoosing = false;
+
+  constructor(app: App, knowledge: Knowledge, tab: KnowledgeTab) {
+    this.#app = app;
+    this.knowledge = knowledge;
+    this.memberTab = new MemberTab(app, knowledge.member);
+    this.tab = tab;
+    makeAutoObservable(
+      this,
+      { panel: false, knowledge: false, memberTab: false, popup: observableRef },
+      { autoBind: true },
+    );
+    this.showTab(tab);
+  }
+
+  showTab(tab: KnowledgeTab): void {
+    this.tab = tab;
+    this.memberTab.begin();
+  }
+
+  edit(kind: Draft["kind"]): void {
+    this.isChoosing = false;
+    const { information } = this.knowledge;
+    this.popup = new EditPopup(information, information.draftOf(kind));
+  }
+
+  chooseResource(): void {
+    this.isChoosing = true;
+  }
+
+  endChoice(): void {
+    this.isChoosing = false;
+  }
+
+  /** Call it within a tap: the device lets nobody else look at the user's photos. */
+  async addPhoto(): Promise<void> {
+    this.isChoosing = false;
+    const photo = await this.#app.device.pickPhoto();
+    if (!photo || !this.panel.isOpen) return;
+    this.knowledge.information.draftOf("photo").photo = photo;
+    this.edit("photo");
+  }
+
+  /** Opens a resource outside of the client. */
+  openLink(address: string): void {
+    this.#app.device.openLink(address);
+  }
+}

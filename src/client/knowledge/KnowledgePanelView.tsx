@@ -1,0 +1,88 @@
+import { observer } from "mobx-react-lite";
+import { Button } from "../../shared/ui/Button.tsx";
+import { Segments } from "../../shared/ui/fields/Segments.tsx";
+import { SimpleHeader } from "../../shared/ui/headers/SimpleHeader.tsx";
+import { PanelBar, PanelContent, PanelTabs } from "../../shared/ui/panel/PanelParts.tsx";
+import { PanelView } from "../../shared/ui/panel/PanelView.tsx";
+import { useTexts } from "../../shared/ui/TextsContext.tsx";
+import { DashboardTab } from "./dashboard/DashboardTab.tsx";
+import { EditPopupView } from "./dashboard/EditPopupView.tsx";
+import { ResourceChoice } from "./dashboard/ResourceChoice.tsx";
+import type { KnowledgePanel } from "./KnowledgePanel.ts";
+import { AddForm } from "./member/AddForm.tsx";
+import { MemberTabView } from "./member/MemberTabView.tsx";
+
+type Props = { knowledge: KnowledgePanel };
+
+export const KnowledgePanelView = observer(function KnowledgePanelView({ knowledge }: Props) {
+  const { isChoosing, panel, popup } = knowledge;
+  const texts = useTexts();
+  return (
+    <>
+      <PanelView
+        panel={panel}
+        label={texts.IDS_ADM_FEATURE_KNOWLEDGE_MANAGER}
+        edge="right"
+        itemId="knowledgebar"
+      >
+        {() => <Content knowledge={knowledge} />}
+      </PanelView>
+      {isChoosing && <ResourceChoice knowledge={knowledge} />}
+      {popup && <EditPopupView popup={popup} />}
+    </>
+  );
+});
+
+const Content = observer(function Content({ knowledge }: Props) {
+  const { memberTab, panel, tab } = knowledge;
+  const texts = useTexts();
+  const isMember = tab === "memberInfoTab";
+  return (
+    <>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the button below does the same. */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: it also takes keys. */}
+      <div onClick={panel.close}>
+        <SimpleHeader title={texts.IDS_ADM_FEATURE_KNOWLEDGE_MANAGER} />
+      </div>
+      <Tabs knowledge={knowledge} />
+      {isMember && memberTab.isAdding && memberTab.member ? (
+        <AddForm tab={memberTab} draft={memberTab.member.draft} />
+      ) : (
+        <>
+          <PanelContent key={tab} isLoading={isMember && memberTab.member?.state === "loading"}>
+            {isMember ? (
+              <MemberTabView tab={memberTab} onOpen={knowledge.openLink} />
+            ) : (
+              <DashboardTab knowledge={knowledge} />
+            )}
+          </PanelContent>
+          <PanelBar>
+            <Button className="cancelBtn" data-item-id="cancelBtn" onPress={panel.close}>
+              {texts.IDS_BTN_CANCEL_C}
+            </Button>
+          </PanelBar>
+        </>
+      )}
+    </>
+  );
+});
+
+const Tabs = observer(function Tabs({ knowledge: { knowledge, showTab, tab } }: Props) {
+  const texts = useTexts();
+  const names = {
+    dashboardInfoTab: texts.KMAN_DASHBOARD_INFO,
+    memberInfoTab: texts.KMAN_MEMBER_INFO,
+  };
+  if (knowledge.tabs.length < 2) return null;
+  return (
+    <PanelTabs>
+      <Segments
+        isWide
+        label={texts.IDS_ADM_FEATURE_KNOWLEDGE_MANAGER}
+        segments={knowledge.tabs.map((value) => ({ value, text: names[value] }))}
+        value={tab}
+        onChange={showTab}
+      />
+    </PanelTabs>
+  );
+});

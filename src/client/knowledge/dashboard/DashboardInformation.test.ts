@@ -1,0 +1,211 @@
+import { expect, test } from "vitest";
+import { SERVER } from "../../../../tests/startClient.ts";
+import { Dashboard } from "../../dashboard/Dashboard.ts";
+import { dashboard as response, settle } from "../../dashboard/dashboardFixture.ts";
+import type { Draft } from "../Draft.ts";
+import type { KnowledgePanel } from "../KnowledgePanel.ts";
+import { openDashboard, photo } from "../knowledgeFixture.ts";
+
+/** Opens the dialog for something new and fills it in. */
+function write(panel: KnowledgePanel, kind: Draft["kind"], filled: Partial<Draft>) {
+  panel.edit(kind);
+  const { popup } = panel;
+  if (!popup) throw new Error("There is no dialog.");
+  Object.assign(popup.draft, filled);
+  return popup;
+}
+
+test("what is added to a dashboard reaches the server, shows at once and is there the next time", async () => {
+  const { dashboard, openPanel, server, updates } = await openDashboard();
+  const panel = await openPanel();
+  const { information } = panel.knowledge;
+  expect(server.requestsFor("kman/dashboard")[0]?.fields).toEqual({
+    ...{ resource: "kman", infoType: "dashboard" },
+    ...{ id: dashboard.description.id, sid: dashboard.sid },
+  });
+  expect([information.items.resources, information.items.comments]).toMatchObject([
+    [{ title: "How we count sales" }, { address: `${SERVER}/uploadedimages/window.svg` }],
+    [{ author: "Tomas Hale", createdOn: new Date(2026, 11, 7, 9, 5) }, {}],
+  ]);
+
+  await write(panel, "link", { title: "News", link: "brindle.example", text: "All of it" }).save();
+  await write(panel, "comment", { text: " " }).save();
+  await write(panel, "description", { text: "<b>New</b>" }).save();
+  expect(panel.popup?.panel.isOpen).toBe(false);
+  const about = { infoType: "update", id: dashboard.description.id, isDelete: "false" };
+  expect(updates().map(({ fields }) => fields)).toMatchObject([
+    {
+      ...about,
+      resourceTitle: "News",
+      resourceDescription: "All of it",
+      resourceLinkUrl: "brindle.example",
+    },
+    { ...about, commentText: " " },
+    { ...about, dashboardDescription: "<b>New</b>" },
+  ]);
+  const shown = { description: information.description, items: information.items };
+  expect(shown).toMatchObject({
+    description: "<b>New</b>",
+    items: {
+      resources: [{}, {}, { title: "News", address: "http://brindle.example" }],
+      comments: [{}, {}, { text: " ", author: "demo" }],
+    },
+  });
+  await information.load();
+  expect({ description: information.description, items: information.items }).toEqual(shown);
+
+  server.fail("kman/dashboard", { status: 200, body: { comments: [] } });
+  await information.load();
+  expect(information.description).toBe("");
+});
+
+test("a photo goes in its own type, once for each choice, and again after a failure", async () => {
+  const { app, device, openPanel, server, updates } = await openDashboard();
+  const panel = await openPanel();
+  await panel.addPhoto();
+  expect(panel.popup).toBeUndefined();
+
+  device.photo = photo("Regal & Co #1.png");
+  await panel.addPhoto();
+  const { popup } = panel;
+  popup?.draft.setTitle("Shelf");
+  server.fail("kman/update", { status: 0 });
+  await popup?.save();
+  expect(app.messages.box?.message).toBe(app.texts.UNEXPECTED_UNKNOWN_ERROR);
+  await popup?.save();
+  const sent = updates().at(-1);
+  expect(sent?.headers["content-type"]).toMatch(/^multipart\/form-data/);
+  expect(sent?.file).toMatchObject({ name: "Regal & Co #1.png", type: "image/png" });
+  expect(Object.keys(sent?.fields ?? {}).sort()).toEqual([
+    "id",
+    "infoType",
+    "isDelete",
+    "resource",
+    "resourceDescription",
+    "resourceTitle",
+    "resourceUploadedFile",
+  ]);
+  const address = panel.knowledge.information.items.resources.at(-1)?.address ?? "";
+  const file = await server.answer(new Request(address));
+  expect([file.headers.get("content-type"), await file.text()]).toEqual(["image/png", "a shelf"]);
+
+  app.messages.closeBox();
+  server.forgetRequests();
+  await write(panel, "photo", { title: "Another" }).save();
+  expect(updates()).toEqual([]);
+  expect(app.messages.box?.message).toBe(app.texts.UNEXPECTED_UNKNOWN_ERROR);
+});
+
+test.each([
+  ["a refusal", { status: 500, body: { errorMessage: "The wall is full." } }, "The wall is full."],
+  ["one within an answer", { status: 200, body: { response: { errorMessage: "No." } } }, "No."],
+  ["a page", { status: 502, body: "<h1>Bad gateway</h1>" }, undefined],
+])("after %s the comment is still there, and can be sent again", async (_, failure, message) => {
+  const { app, openPanel, server } = await openDashboard();
+  const panel = await openPanel();
+  server.fail("kman/update", failure);
+  const popup = write(panel, "comment", { text: "Long thought" });
+  await popup.save();
+  expect(app.messages.box?.message).toBe(message ?? app.texts.UNEXPECTED_UNKNOWN_ERROR);
+  expect(popup.panel.isOpen).toBe(true);
+
+  await popup.panel.dismiss();
+  panel.edit("comment");
+  expect(panel.popup?.draft.text).toBe("Long thought");
+  await panel.popup?.save();
+  expect(panel.knowledge.information.items.comments.at(-1)?.text).toBe("Long thought");
+  panel.edit("comment");
+  expect(panel.popup?.draft.text).toBe("");
+});
+
+test("what others write replaces a description that was only looked at, not one being written", async () => {
+  const { openPanel, server } = await openDashboard();
+  const panel = await openPanel();
+  const { information } = panel.knowledge;
+  const describeAnew = (description: string) => {
+    server.fail("kman/dashboard", { status: 200, body: { description } });
+    return information.load();
+  };
+  panel.edit("description");
+  await describeAnew("By Ines");
+  expect(information.draftOf("description").text).toBe("By Ines");
+  information.draftOf("description").setText("By me");
+  await describeAnew("By Ines again");
+  expect(information.draftOf("description").text).toBe("By me");
+});
+
+test("an empty comment is not sent, and Cancel gives up what was written", async () => {
+  const { app, openPanel, updates } = await openDashboard();
+  const panel = await openPanel();
+  await write(panel, "comment", {}).save();
+  expect(app.messages.box?.message).toBe(app.texts.PLEASE_ENTER_COMMENT);
+  expect(updates()).toEqual([]);
+  write(panel, "comment", { text: "Never mind" }).cancel();
+  panel.edit("comment");
+  expect(panel.popup?.draft.text).toBe("");
+});
+
+test("a resource that would run something leads nowhere", async () => {
+  const { openPanel } = await openDashboard("Untidy Answers");
+  const { resources } = (await openPanel()).knowledge.information.items;
+  expect(resources).toMatchObject([
+    { title: "Trap", address: "" },
+    { title: "www.brindle.example/news", address: "http://www.brindle.example/news" },
+  ]);
+});
+
+test("the first panel comes with help, and a failed one does not open", async () => {
+  const { app, interaction, openPanel, server } = await openDashboard();
+  app.home.help.closeTopic();
+  server.fail("kman/dashboard", { body: { errorMessage: "Closed today." } });
+  await interaction.openKnowledge();
+  expect([interaction.knowledgePanel, app.messages.box?.message]).toEqual([
+    undefined,
+    "Closed today.",
+  ]);
+  expect(app.home.help.topic).toBeUndefined();
+  await openPanel();
+  expect(app.home.help.topic).toBe(4);
+});
+
+test.each([
+  ["dashboards", { viewDashboardInfoPanel: false }, ["memberInfoTab"]],
+  ["members", { viewMemberInfoPanel: false }, ["dashboardInfoTab"]],
+])("without the right to what is known of %s its tab is missing", async (_, rights, tabs) => {
+  const { openPanel, server } = await openDashboard("Sales Overview", rights);
+  const { knowledge, tab } = await openPanel();
+  expect([knowledge.tabs, tab]).toEqual([tabs, tabs[0]]);
+  expect(server.requestsFor("kman/dashboard")).toHaveLength(tab === "memberInfoTab" ? 0 : 1);
+});
+
+test("offline, a dashboard shows what was stored with it and asks for nothing", async () => {
+  const { app, server } = await openDashboard();
+  app.home.help.closeTopic();
+  app.viewport.goOffline();
+  const dashboardInfo = {
+    description: "Stored",
+    resources: [{ title: "Plan", name: "plan.pdf", isFile: true }],
+    comments: [{ text: "Hi" }],
+  };
+  const stored = new Dashboard(app, response({ dashboardInfo }), { names: {}, parameters: [] });
+  const { interaction, widgets } = stored;
+  const [widget] = widgets;
+  if (!widget) throw new Error("The dashboard has no widget.");
+  const member = { hostCode: "R-1", name: "Iberia", dataFields: [] };
+  interaction.openMemberCard(widget, member, { x: 0, y: 0 });
+  interaction.memberCard?.openKnowledge?.();
+  await settle();
+  const { knowledge, tab } = interaction.knowledgePanel ?? {};
+  expect([knowledge?.tabs, tab]).toEqual([["dashboardInfoTab"], "dashboardInfoTab"]);
+  const { canAddComments, canAddResources, canEdit, description, items } =
+    knowledge?.information ?? {};
+  expect([canAddComments, canAddResources, canEdit]).toEqual([false, false, false]);
+  expect({ description, ...items }).toMatchObject({
+    description: "Stored",
+    resources: [{ address: `${SERVER}/plan.pdf` }],
+    comments: [{ text: "Hi" }],
+  });
+  expect(server.requestsFor("kman/dashboard")).toEqual([]);
+  expect(server.requestsFor("kman/member")).toEqual([]);
+  expect(app.home.help.topic).toBeUndefined();
+});

@@ -1,0 +1,98 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { toObject } from "../../../shared/core/json.ts";
+import type { App } from "../../app/App.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { Draft } from "../Draft.ts";
+import { type Items, readItems } from "../items.ts";
+import { addSent, findRefusal, sendDraft } from "../sendDraft.ts";
+
+/** What people have written about one dashboard, and may add to it. */
+export class DashboardInformation {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  readonly #drafts = new Map<Draft["kind"], Draft>();
+  /** Rich text. */
+  description = "";
+  items: Items = { resources: [], comments: [] };
+
+  constructor(app: App, dashboard: Dashboard) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    makeAutoObservable(this, { items: observableRef }, { autoBind: true });
+  }
+
+  /** Where links in the description begin that name no server. */
+  get baseUrl(): string {
+    return this.#app.connection.baseUrl;
+  }
+
+  get canEdit(): boolean {
+    return !this.#dashboard.isOffline;
+  }
+
+  get canAddResources(): boolean {
+    return this.canEdit && this.#dashboard.features.hasRight("addDashboardInfoPanelResources");
+  }
+
+  get canAddComments(): boolean {
+    return this.canEdit && this.#dashboard.features.hasRight("addDashboardInfoPanelComments");
+  }
+
+  /** False after a failure, of which the user then knows. Offline it is what was stored. */
+  async load(): Promise<boolean> {
+    const { closed, description, isOffline } = this.#dashboard;
+    if (isOffline) {
+      this.#take(description.dashboardInfo);
+      return true;
+    }
+    const { dashboards, messages, texts } = this.#app;
+    const fields = { resource: "kman", infoType: "dashboard" };
+    const answer = await dashboards.ask(fields, { signal: closed });
+    const refusal = findRefusal(answer);
+    if (refusal !== undefined) {
+      void messages.alert("", refusal || texts.UNEXPECTED_UNKNOWN_ERROR);
+      return false;
+    }
+    if (answer.ok) this.#take(answer.data);
+    return answer.ok;
+  }
+
+  /** What was written before and not sent is still there. */
+  draftOf(kind: Draft["kind"]): Draft {
+    const draft = this.#drafts.get(kind);
+    if (draft) return draft;
+    const begun = new Draft(kind, kind === "description" ? this.description : "");
+    this.#drafts.set(kind, begun);
+    return begun;
+  }
+
+  drop({ kind }: Draft): void {
+    this.#drafts.delete(kind);
+  }
+
+  /** False after a failure. The draft then stays. */
+  async save(draft: Draft): Promise<boolean> {
+    const { messages, texts } = this.#app;
+    if (draft.kind === "comment" && draft.text === "") {
+      void messages.alert("", texts.PLEASE_ENTER_COMMENT);
+      return false;
+    }
+    const { id } = this.#dashboard.description;
+    const answer = await sendDraft(this.#app, { id, isDelete: false }, draft);
+    if (!answer) return false;
+    if (draft.kind === "description") this.description = draft.text;
+    else this.items = addSent(this.items, draft, answer, this.baseUrl);
+    this.drop(draft);
+    return true;
+  }
+
+  #take(given: unknown): void {
+    const { description, resources, comments } = toObject(given);
+    const text = typeof description === "string" ? description : "";
+    // An old text would take back what others have written meanwhile, but what was typed is kept.
+    const draft = this.#drafts.get("description");
+    if (draft?.text === this.description) this.drop(draft);
+    this.description = text;
+    this.items = readItems({ resources, comments }, this.baseUrl);
+  }
+}

@@ -1,0 +1,131 @@
+import { observer } from "mobx-react-lite";
+import { type ReactNode, useEffect, useRef } from "react";
+import { dateFormatsOf } from "../../../shared/text/dateFormats.ts";
+import { format } from "../../../shared/text/texts.ts";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { classNames } from "../../../shared/ui/classNames.ts";
+import { Markup } from "../../../shared/ui/Markup.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { ItemRow } from "../ItemRow.tsx";
+import type { Item } from "../items.ts";
+import type { KnowledgePanel } from "../KnowledgePanel.ts";
+import "./dashboard-tab.css";
+
+/** Here dates are English in every language. */
+const { kmanFormat } = dateFormatsOf("english");
+
+/** What people have written about the dashboard. */
+export const DashboardTab = observer(function DashboardTab(props: { knowledge: KnowledgePanel }) {
+  const { chooseResource, edit, knowledge, openLink } = props.knowledge;
+  const { baseUrl, canAddComments, canAddResources, canEdit, description, items } =
+    knowledge.information;
+  const { resources, comments } = items;
+  const texts = useTexts();
+  const isPlain = !/<[a-z]/i.test(description);
+  return (
+    <div data-item-id="dashboardInfoPanel">
+      <Section
+        title={texts.IDS_DESCRIPTION}
+        action={canEdit && texts.EDIT}
+        actionId="descriptionEditBtn"
+        onPress={() => edit("description")}
+      >
+        <div
+          className={classNames("knowledge-description", isPlain && "knowledge-plain")}
+          data-item-id="knowledgeManagerDesc"
+        >
+          <Markup text={description} richTextBase={baseUrl} />
+        </div>
+      </Section>
+      <Section
+        title={`${texts.RESOURCES}(${resources.length})`}
+        titleId="knowledgeManagerResCount"
+        action={canAddResources && texts.IDS_BTN_ADD_A}
+        actionId="addResourcesBtn"
+        onPress={chooseResource}
+      >
+        <List
+          items={resources}
+          empty={texts.NO_RESOURCES_AVAILABLE}
+          itemId="resListId"
+          onOpen={openLink}
+        />
+      </Section>
+      <Section
+        title={format(texts.COMMENTS_COUNT, comments.length)}
+        titleId="knowledgeManagerCommentsCount"
+        action={canAddComments && texts.IDS_BTN_ADD_A}
+        actionId="addCommentsBtn"
+        onPress={() => edit("comment")}
+      >
+        <List
+          items={comments}
+          empty={texts.NO_COMMENTS_AVAILABLE}
+          itemId="commentsListId"
+          onOpen={openLink}
+        />
+      </Section>
+    </div>
+  );
+});
+
+type SectionProps = {
+  title: string;
+  titleId?: string;
+  /** What the button says; without it there is none. */
+  action: string | false;
+  actionId: string;
+  onPress: () => void;
+  children: ReactNode;
+};
+
+function Section({ title, titleId, action, actionId, onPress, children }: SectionProps) {
+  return (
+    <section className="knowledge-section">
+      <div className="knowledge-heading">
+        <h3 data-item-id={titleId}>{title}</h3>
+        {action && (
+          <Button
+            kind="text"
+            data-item-id={actionId}
+            aria-label={`${action}: ${title}`}
+            onPress={onPress}
+          >
+            {action}
+          </Button>
+        )}
+      </div>
+      {children}
+    </section>
+  );
+}
+
+type ListProps = {
+  items: readonly Item[];
+  empty: string;
+  itemId: string;
+  onOpen: (address: string) => void;
+};
+
+function List({ items, empty, itemId, onOpen }: ListProps) {
+  const list = useRef<HTMLUListElement>(null);
+  const { length } = items;
+  const known = useRef(length);
+  // What the user adds comes last, and may lie below the end of the panel.
+  useEffect(() => {
+    if (length > known.current)
+      list.current?.lastElementChild?.scrollIntoView({ block: "nearest" });
+    known.current = length;
+  }, [length]);
+  if (items.length === 0) return <p className="knowledge-empty">{empty}</p>;
+  return (
+    <ul ref={list} className="knowledge-list" data-item-id={itemId}>
+      {items.map((item, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: nothing else tells two of them apart.
+        <li key={index}>
+          <ItemRow item={item} dateFormat={kmanFormat} onOpen={onOpen} />
+        </li>
+      ))}
+    </ul>
+  );
+}

@@ -1,0 +1,111 @@
+import { isSafeLink } from "../../shared/core/links.ts";
+import {
+  type Reader,
+  readFlag,
+  readList,
+  readObject,
+  readText,
+  readWord,
+} from "../../shared/core/readers.ts";
+import { addressBelow } from "../connection/addresses.ts";
+
+interface Authored {
+  readonly author: string;
+  /** The server's wall clock, as a local time. */
+  readonly createdOn: Date | undefined;
+}
+
+/** A link or a file. */
+export interface Resource extends Authored {
+  readonly title: string;
+  readonly description: string;
+  readonly fileType: string;
+  /** Empty for what can't be opened without harm. */
+  readonly address: string;
+}
+
+interface Comment extends Authored {
+  readonly text: string;
+}
+
+export type Item = Resource | Comment;
+
+export interface Items {
+  readonly resources: readonly Resource[];
+  readonly comments: readonly Comment[];
+}
+
+interface Sent {
+  readonly title?: string;
+  readonly description?: string;
+  readonly fileType?: string;
+  readonly name?: string;
+  readonly isFile?: boolean;
+  readonly text?: string;
+  readonly createdBy?: string;
+  readonly createdOn?: string;
+}
+
+const readSent = readObject<Sent>({
+  title: readWord,
+  description: readText,
+  fileType: readText,
+  name: readWord,
+  isFile: readFlag,
+  text: readWord,
+  createdBy: readWord,
+  createdOn: readText,
+});
+
+/** Files lie below the server's address. */
+export function readResource(baseUrl: string): Reader<Resource> {
+  return (given) => {
+    const sent = readSent(given);
+    if (!sent) return undefined;
+    const { title, description = "", fileType = "", name = "", isFile } = sent;
+    const address = isFile ? addressBelow(baseUrl, name) : completeLink(name);
+    return {
+      title: title || name,
+      description,
+      fileType,
+      address: name !== "" && isSafeLink(address) ? address : "",
+      ...readAuthored(sent),
+    };
+  };
+}
+
+const readComment: Reader<Comment> = (given) => {
+  const sent = readSent(given);
+  return sent && { text: sent.text ?? "", ...readAuthored(sent) };
+};
+
+export function readItems(given: Readonly<Record<keyof Items, unknown>>, baseUrl: string): Items {
+  return {
+    resources: readList(readResource(baseUrl))(given.resources) ?? [],
+    comments: readList(readComment)(given.comments) ?? [],
+  };
+}
+
+/** The newest comes first; what has no date is the oldest. */
+export function sortItems({ resources, comments }: Items): readonly Item[] {
+  const timeOf = ({ createdOn }: Item) => createdOn?.getTime() ?? 0;
+  return [...resources, ...comments].sort((one, other) => timeOf(other) - timeOf(one));
+}
+
+function readAuthored({ createdBy = "", createdOn = "" }: Sent): Authored {
+  return { author: createdBy, createdOn: readServerTime(createdOn) };
+}
+
+/** All devices show the time that the server's clock showed, whatever their time zone. */
+function readServerTime(text: string): Date | undefined {
+  const time = new Date(text.endsWith("Z") ? text : `${text}Z`);
+  if (Number.isNaN(time.getTime())) return undefined;
+  const day = [time.getUTCFullYear(), time.getUTCMonth(), time.getUTCDate()] as const;
+  return new Date(...day, time.getUTCHours(), time.getUTCMinutes(), time.getUTCSeconds());
+}
+
+/** People write web addresses without a scheme; a number after the colon is a port. */
+function completeLink(link: string): string {
+  const address = link.trim();
+  return /^[a-z][a-z\d+.-]*:(?!\d)/i.test(address) ? address : `http://${address}`;
+}

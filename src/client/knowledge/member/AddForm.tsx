@@ -1,0 +1,105 @@
+import { observer } from "mobx-react-lite";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { Segments } from "../../../shared/ui/fields/Segments.tsx";
+import { TextArea } from "../../../shared/ui/fields/TextArea.tsx";
+import { TextField } from "../../../shared/ui/fields/TextField.tsx";
+import { PanelBar, PanelFields } from "../../../shared/ui/panel/PanelParts.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import type { Draft } from "../Draft.ts";
+import { PhotoName } from "../PhotoName.tsx";
+import { MemberHeading } from "./MemberHeading.tsx";
+import type { MemberTab } from "./MemberTab.ts";
+import "./add-form.css";
+
+type Props = { tab: MemberTab; draft: Draft };
+
+/** Adds a resource or a comment to the chosen topic. */
+export const AddForm = observer(function AddForm({ tab, draft }: Props) {
+  const { cancel, save, topic } = tab;
+  const { kind, setItemType, setText, text } = draft;
+  const texts = useTexts();
+  const isComment = kind === "comment";
+  return (
+    <form
+      data-item-id="memberInfoPanel"
+      onSubmit={(event) => {
+        event.preventDefault();
+        void save();
+      }}
+    >
+      <MemberHeading tab={tab} />
+      <PanelFields>
+        <Segments
+          isWide
+          label={texts.ITEM_TYPE}
+          segments={[
+            { value: "resource", text: texts.RESOURCE, itemId: "toggleResource" },
+            { value: "comment", text: texts.COMMENT, itemId: "toggleComment" },
+          ]}
+          value={isComment ? "comment" : "resource"}
+          onChange={setItemType}
+        />
+        {!isComment && <ResourceFields tab={tab} draft={draft} />}
+        <TextArea
+          label={isComment ? texts.COMMENT : texts.IDS_DESCRIPTION}
+          data-item-id="memberInfoDesc"
+          rows={5}
+          value={text}
+          onChange={setText}
+        />
+      </PanelFields>
+      <PanelBar>
+        <Button className="cancelBtn" data-item-id="memberItemCancelBtn" onPress={cancel}>
+          {texts.IDS_BTN_CANCEL_L}
+        </Button>
+        <Button type="submit" kind="primary" disabled={!topic} data-item-id="memberItemAddBtn">
+          {texts.IDS_BTN_SAVE_S}
+        </Button>
+      </PanelBar>
+    </form>
+  );
+});
+
+const ResourceFields = observer(function ResourceFields({ tab, draft }: Props) {
+  const { kind, link, photo, setLink, setResourceKind, setTitle, title } = draft;
+  const texts = useTexts();
+  return (
+    <>
+      <TextField
+        label={texts.TITLE}
+        data-item-id="memberInfoTitle"
+        autoComplete="off"
+        value={title}
+        onChange={setTitle}
+      />
+      <Segments
+        isWide
+        label={texts.RESOURCE_TYPE}
+        segments={[
+          { value: "photo", text: texts.IDS_BTN_FILE_F },
+          { value: "link", text: texts.LINK_URL },
+        ]}
+        value={kind === "link" ? "link" : "photo"}
+        onChange={setResourceKind}
+      />
+      {kind === "link" ? (
+        <TextField
+          label={texts.ENTER_LINK_URL_HERE}
+          data-item-id="memberInfoUrlContainer"
+          inputMode="url"
+          autoCapitalize="off"
+          autoComplete="off"
+          value={link}
+          onChange={setLink}
+        />
+      ) : (
+        <div className="photo-field">
+          <PhotoName photo={photo} />
+          <Button data-item-id="addResourceBtn" onPress={() => void tab.pickPhoto()}>
+            {texts.BROWSE}
+          </Button>
+        </div>
+      )}
+    </>
+  );
+});

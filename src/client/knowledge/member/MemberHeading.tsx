@@ -1,0 +1,39 @@
+import { observer } from "mobx-react-lite";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { IconButton } from "../../../shared/ui/Icon.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import type { MemberTab } from "./MemberTab.ts";
+import "./member-heading.css";
+
+/** The member's name, and below it where the user is in what is known of it. */
+export const MemberHeading = observer(function MemberHeading({ tab }: { tab: MemberTab }) {
+  const { add, back, canGoBack, isAdding, label, member, topic, topics } = tab;
+  const texts = useTexts();
+  return (
+    <>
+      <h3 className="member-name" data-item-id="memberInfoName">
+        {member?.name}
+      </h3>
+      {topics.length > 0 && (
+        <div className="member-place">
+          {canGoBack && (
+            <IconButton
+              data-item-id="memberInfoBackBtn"
+              src="backg.svg"
+              label={texts.BACK}
+              onPress={back}
+            />
+          )}
+          <span className="member-label" data-item-id="noMemberLabel">
+            {label}
+          </span>
+          {topic && !isAdding && (
+            <Button kind="text" data-item-id="memberInfoAddBtn" onPress={add}>
+              {texts.IDS_BTN_ADD_A}
+            </Button>
+          )}
+        </div>
+      )}
+    </>
+  );
+});

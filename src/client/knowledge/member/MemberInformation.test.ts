@@ -1,0 +1,193 @@
+import { expect, test } from "vitest";
+import { settle } from "../../dashboard/dashboardFixture.ts";
+import type { TappedMember } from "../../widgets/TappedMember.ts";
+import { openDashboard, photo } from "../knowledgeFixture.ts";
+import type { MemberTab } from "./MemberTab.ts";
+
+const AT = { x: 0, y: 0 };
+const region: TappedMember = {
+  hostCode: "R-2",
+  name: "Benelux",
+  keyId: 1,
+  dimId: 1,
+  dataFields: [],
+};
+
+async function openChart() {
+  const opened = await openDashboard();
+  const { dashboard, interaction, server } = opened;
+  const widget = dashboard.widgets.find(({ context }) => context?.selectedFirstBy);
+  if (!widget) throw new Error("No widget shows members.");
+  const tap = (member: TappedMember) => interaction.openMemberCard(widget, member, AT);
+  const asked = () => server.requestsFor("kman/member").map(({ fields }) => fields);
+  return { ...opened, asked, tap, widget };
+}
+
+/** A store with a single topic, as the sample server knows it. */
+async function storeNamed(name: string): Promise<TappedMember> {
+  const { makeDimensions } = await import("../../../../sample-server/company/dimensions.ts");
+  const store = makeDimensions().store.members.find((each) => each.name === name);
+  return { hostCode: store?.hostCode, name, keyId: 1, dimId: -1, dataFields: [] };
+}
+
+function chooseTopic(tab: MemberTab, index: number): void {
+  const topic = tab.topics[index];
+  if (!topic) throw new Error("There is no such topic.");
+  tab.choose(topic);
+}
+
+test("of several topics one is chosen, and what is added to it stays", async () => {
+  const { asked, device, interaction, openPanel, server, tap, updates } = await openChart();
+  tap(region);
+  expect(interaction.memberCard?.openKnowledge).toBeDefined();
+  await settle();
+  expect(asked()).toMatchObject([
+    {
+      infoType: "member",
+      hideMask: "true",
+      hostCode: "R-2",
+      memberDescription: "Benelux",
+      keyId: "1",
+      dimId: "1",
+    },
+  ]);
+  const { memberTab, tab } = await openPanel("memberInfoTab");
+  expect([tab, memberTab.label, memberTab.canGoBack]).toEqual([
+    "memberInfoTab",
+    "Topics List",
+    false,
+  ]);
+  chooseTopic(memberTab, 1);
+  memberTab.add();
+  expect(memberTab.label).toBe("Add New Member Item");
+  memberTab.member?.draft.setText("They moved");
+  server.fail("kman/update");
+  await memberTab.save();
+  expect([memberTab.isAdding, memberTab.member?.draft.text]).toEqual([true, "They moved"]);
+  await memberTab.save();
+  expect(updates().at(-1)?.fields).toMatchObject({
+    ...{ updateType: "member", hostCode: "R-2", keyId: "1", dimId: "1", topicId: "2" },
+    ...{ memberDescription: "Benelux", commentText: "They moved" },
+  });
+
+  memberTab.add();
+  memberTab.member?.draft.setItemType("resource");
+  device.photo = photo();
+  await memberTab.pickPhoto();
+  await memberTab.save();
+  expect(updates().at(-1)).toMatchObject({ file: { type: "image/png" }, fields: { topicId: "2" } });
+  expect(updates().at(-1)?.fields).not.toHaveProperty("id");
+  server.forgetRequests();
+  memberTab.add();
+  memberTab.member?.draft.setItemType("resource");
+  await memberTab.save();
+  expect(updates()).toEqual([]);
+
+  memberTab.back();
+  memberTab.back();
+  chooseTopic(memberTab, 1);
+  expect([memberTab.label, memberTab.items.length]).toEqual(["Openings & Moves", 2]);
+});
+
+test("a single topic is open at once, and the newest item comes first", async () => {
+  const { openPanel, tap, updates } = await openChart();
+  tap(await storeNamed("Antwerp"));
+  await settle();
+  const { memberTab } = await openPanel("memberInfoTab");
+  expect([memberTab.label, memberTab.canGoBack]).toEqual(["Shop", false]);
+  expect(memberTab.items).toMatchObject([
+    { text: "The lift works again." },
+    { title: "New lease" },
+  ]);
+  memberTab.add();
+  expect(memberTab.canGoBack).toBe(true);
+  await memberTab.save();
+  expect(updates()[0]?.fields).toMatchObject({ isKeyListMember: "true", commentText: "" });
+  expect(updates()[0]?.fields).not.toHaveProperty("dimId");
+  expect(memberTab.items[0]).toMatchObject({ text: "" });
+});
+
+test("a slow answer about one member changes nothing about the next, nor the tab in view", async () => {
+  const { openPanel, server, tap, updates } = await openChart();
+  server.delay("kman/member", 60);
+  tap(region);
+  server.delay("kman/member", 30);
+  tap(await storeNamed("Antwerp"));
+  const panel = await openPanel("memberInfoTab");
+  expect(panel.memberTab.member?.state).toBe("loading");
+  await expect.poll(() => panel.memberTab.member?.state).toBe("ready");
+  await new Promise((resolve) => setTimeout(resolve, 60));
+  expect([panel.tab, panel.memberTab.label]).toEqual(["memberInfoTab", "Shop"]);
+  panel.memberTab.add();
+  await panel.memberTab.save();
+  expect(updates()[0]?.fields.hostCode).toMatch(/^S-/);
+});
+
+test("members of a key list have no dimension; without one, the widget tells it", async () => {
+  const { asked, tap, widget } = await openChart();
+  tap({ hostCode: "R-2", name: "Benelux", dataFields: [] });
+  tap({ ...region, dimId: -1 });
+  widget.context = { ...widget.context, keyList: { isListOn: true } };
+  tap({ ...region, dimId: -1 });
+  await settle();
+  expect(asked().map(({ dimId }) => dimId)).toEqual(["1", "-1", undefined]);
+});
+
+test("what could not be loaded is asked for again, and the widget's menu ends the choice", async () => {
+  const { dashboard, interaction, openPanel, server, tap, widget } = await openChart();
+  server.fail("kman/member");
+  tap(region);
+  await settle();
+  const { memberTab } = await openPanel("memberInfoTab");
+  await settle();
+  expect(memberTab.topics).toHaveLength(2);
+
+  dashboard.events.fireEvent("widgettap", widget, AT);
+  await interaction.widgetCard?.onItemTapped("maximize");
+  expect((await openPanel("memberInfoTab")).memberTab.label).toBe("No Member Selected");
+});
+
+test("what was not sent about a member waits for it, whoever is tapped meanwhile", async () => {
+  const { interaction, openPanel, server, tap } = await openChart();
+  tap(region);
+  await settle();
+  const { memberTab } = await openPanel("memberInfoTab");
+  chooseTopic(memberTab, 0);
+  memberTab.add();
+  memberTab.member?.draft.setText("Long thought");
+  server.fail("kman/update", { status: 0 });
+  await memberTab.save();
+  tap(await storeNamed("Antwerp"));
+  expect(interaction.knowledge.member?.draft.text).toBe("");
+  interaction.knowledge.dropMember();
+  tap(region);
+  expect(interaction.knowledge.member?.draft.text).toBe("Long thought");
+});
+
+test("a late answer moves nothing to another topic, and takes away nothing that was added", async () => {
+  const { openPanel, server, tap, updates } = await openChart();
+  tap(region);
+  await settle();
+  const { memberTab } = await openPanel("memberInfoTab");
+  chooseTopic(memberTab, 0);
+  memberTab.add();
+  const topics = [
+    { id: 7, title: "News" },
+    { id: 1, title: "Market" },
+  ];
+  server.fail("kman/member", { status: 200, body: { topics } });
+  await memberTab.member?.load();
+  expect(memberTab.topics[0]?.title).toBe("News");
+
+  server.delay("kman/member", 20);
+  server.fail("kman/member", { status: 200, body: { topics } });
+  void memberTab.member?.load();
+  memberTab.member?.draft.setText("Closed on Monday");
+  await memberTab.save();
+  await new Promise((resolve) => setTimeout(resolve, 40));
+  expect(updates().at(-1)?.fields.topicId).toBe("1");
+  expect([memberTab.label, memberTab.items]).toMatchObject([
+    "Market",
+    [{ text: "Closed on Monday" }],
+  ]);
+});

@@ -1,0 +1,124 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { isObject, type JsonObject, toObject } from "../../../shared/core/json.ts";
+import { readList, readWord } from "../../../shared/core/readers.ts";
+import type { App } from "../../app/App.ts";
+import { isKeyListOn } from "../../grid-widgets/focusedRow.ts";
+import type { MemberReference } from "../../widgets/TappedMember.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import { Draft } from "../Draft.ts";
+import { type Items, readItems } from "../items.ts";
+import { addSent, findRefusal, sendDraft } from "../sendDraft.ts";
+
+export interface Topic extends Items {
+  readonly id: unknown;
+  readonly title: string;
+}
+
+/** By what the server finds a member. */
+interface Reference {
+  readonly hostCode: string | undefined;
+  readonly memberDescription: string;
+  readonly keyId: number | undefined;
+  /** Undefined for a member of the key itself. */
+  readonly dimId: number | undefined;
+}
+
+/** What people have written about one member, and may add to it. */
+export class MemberInformation {
+  readonly #app: App;
+  readonly #closed: AbortSignal;
+  readonly #reference: Reference;
+  #asking = new AbortController();
+  topics: readonly Topic[] = [];
+  state: "loading" | "failed" | "ready" = "loading";
+  draft = new Draft("comment");
+
+  constructor(app: App, closed: AbortSignal, widget: Widget, member: MemberReference) {
+    this.#app = app;
+    this.#closed = closed;
+    this.#reference = referTo(widget, member);
+    makeAutoObservable(this, { topics: observableRef, draft: observableRef }, { autoBind: true });
+  }
+
+  get name(): string {
+    return this.#reference.memberDescription.trim();
+  }
+
+  isAbout(widget: Widget, member: MemberReference): boolean {
+    return JSON.stringify(this.#reference) === JSON.stringify(referTo(widget, member));
+  }
+
+  /** The user goes on meanwhile. */
+  async load(): Promise<void> {
+    this.#asking.abort();
+    this.#asking = new AbortController();
+    if (this.state === "failed") this.state = "loading";
+    const answer = await this.#app.dashboards.ask(
+      { resource: "kman", infoType: "member", ...this.#reference },
+      {
+        mask: false,
+        signal: AbortSignal.any([this.#closed, this.#asking.signal]),
+        isQuiet: true,
+      },
+    );
+    if (!answer.ok && answer.reason === "replaced") return;
+    if (answer.ok && findRefusal(answer) === undefined) {
+      this.topics = this.#readTopics(answer.data);
+      this.state = "ready";
+    } else if (this.state === "loading") {
+      this.state = "failed";
+    }
+  }
+
+  dropDraft(): void {
+    this.draft = new Draft("comment");
+  }
+
+  /** Adds the draft to one of the topics. False after a failure: the draft then stays. */
+  async save(topic: Topic): Promise<boolean> {
+    const { dimId, ...named } = this.#reference;
+    const isOfKey = dimId === undefined || dimId === -1;
+    const about = {
+      updateType: "member",
+      ...named,
+      ...(isOfKey ? { isKeyListMember: true } : { dimId }),
+      topicId: String(topic.id),
+    };
+    const { draft } = this;
+    // What was asked for before does not know of this yet, and would take it out of view again.
+    this.#asking.abort();
+    const answer = await sendDraft(this.#app, about, draft);
+    if (!answer) return false;
+    const changed = { ...topic, ...addSent(topic, draft, answer, this.#app.connection.baseUrl) };
+    this.topics = this.topics.map((each) => (each === topic ? changed : each));
+    this.dropDraft();
+    return true;
+  }
+
+  #readTopics(data: unknown): readonly Topic[] {
+    const { baseUrl } = this.#app.connection;
+    const readTopic = (given: unknown): Topic | undefined => {
+      if (!isObject(given)) return undefined;
+      const { id, title, resources, comments } = given;
+      return { id, title: readWord(title) ?? "", ...readItems({ resources, comments }, baseUrl) };
+    };
+    return readList(readTopic)(toObject(data).topics) ?? [];
+  }
+}
+
+/** What the tap does not tell is as the widget is grouped. */
+function referTo(widget: Widget, member: MemberReference): Reference {
+  const by = toObject(widget.context?.selectedFirstBy);
+  const dimId = member.dimId ?? numberIn(by, "dimId");
+  return {
+    hostCode: member.hostCode,
+    memberDescription: member.name,
+    keyId: member.keyId ?? numberIn(by, "keyId"),
+    dimId: dimId === -1 && isKeyListOn(widget) ? undefined : dimId,
+  };
+}
+
+function numberIn(by: JsonObject, name: string): number | undefined {
+  const value = by[name];
+  return typeof value === "number" ? value : undefined;
+}

@@ -1,0 +1,94 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { dateFormatsOf } from "../../../shared/text/dateFormats.ts";
+import type { App } from "../../app/App.ts";
+import { type Item, sortItems } from "../items.ts";
+import type { MemberInformation, Topic } from "./MemberInformation.ts";
+
+/** Where the user is in what is known of a member: among its topics, in one of them, or adding to it. */
+export class MemberTab {
+  readonly #app: App;
+  /** Undefined if none was tapped. */
+  readonly member: MemberInformation | undefined;
+  /** As it was when the user chose it: a late answer may have brought others, and more in it. */
+  chosen: Topic | undefined = undefined;
+  isAdding = false;
+  #isSaving = false;
+
+  constructor(app: App, member: MemberInformation | undefined) {
+    this.#app = app;
+    this.member = member;
+    makeAutoObservable(this, { member: false, chosen: observableRef }, { autoBind: true });
+  }
+
+  get topics(): readonly Topic[] {
+    return this.member?.topics ?? [];
+  }
+
+  /** The only one there is needs no choosing. */
+  get topic(): Topic | undefined {
+    const { chosen, topics } = this;
+    if (chosen) return topics.find(({ id }) => id === chosen.id);
+    return topics.length === 1 ? topics[0] : undefined;
+  }
+
+  get items(): readonly Item[] {
+    return this.topic ? sortItems(this.topic) : [];
+  }
+
+  get label(): string {
+    const { texts } = this.#app;
+    if (!this.member) return texts.NO_MEMBER_SELECTED;
+    if (this.isAdding) return texts.KMAN_ADD_MEMBER_ITEM;
+    if (this.topic) return this.topic.title;
+    return this.topics.length > 0 ? texts.KMAN_TOPICS_LIST : texts.KMAN_NO_MEMBER_TOPICS;
+  }
+
+  /** How dates are written in the user's language. */
+  get dateFormat(): string {
+    return dateFormatsOf(this.#app.entrance.language).kmanFormat;
+  }
+
+  get canGoBack(): boolean {
+    return this.isAdding || (this.topic !== undefined && this.topics.length > 1);
+  }
+
+  /** As the user finds the tab when coming to it. */
+  begin(): void {
+    this.chosen = undefined;
+    this.isAdding = false;
+    if (this.member?.state === "failed") void this.member.load();
+  }
+
+  choose(topic: Topic): void {
+    this.chosen = topic;
+  }
+
+  add(): void {
+    this.chosen = this.topic;
+    this.isAdding = true;
+  }
+
+  back(): void {
+    if (this.isAdding) this.isAdding = false;
+    else this.chosen = undefined;
+  }
+
+  async pickPhoto(): Promise<void> {
+    const draft = this.member?.draft;
+    const photo = await this.#app.device.pickPhoto();
+    if (draft && photo) draft.photo = photo;
+  }
+
+  cancel(): void {
+    this.member?.dropDraft();
+    this.isAdding = false;
+  }
+
+  async save(): Promise<void> {
+    if (!this.member || !this.topic || this.#isSaving) return;
+    this.#isSaving = true;
+    const isSaved = await this.member.save(this.topic);
+    this.#isSaving = false;
+    if (isSaved) this.isAdding = false;
+  }
+}

@@ -1,0 +1,56 @@
+import { observer } from "mobx-react-lite";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
+import { ListRow } from "../../../shared/ui/lists/ListRow.tsx";
+import { LeadsOn } from "../../../shared/ui/panel/LeadsOn.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { ItemRow } from "../ItemRow.tsx";
+import { MemberHeading } from "./MemberHeading.tsx";
+import type { MemberTab } from "./MemberTab.ts";
+
+type Props = { tab: MemberTab; onOpen: (address: string) => void };
+
+/** What people have written about the member that was tapped last. */
+export const MemberTabView = observer(function MemberTabView({ tab, onOpen }: Props) {
+  const { choose, dateFormat, items, label, member, topic, topics } = tab;
+  const texts = useTexts();
+  if (member?.state === "failed") {
+    return (
+      <EmptyState icon="info.svg" text={texts.UNEXPECTED_UNKNOWN_ERROR}>
+        <Button onPress={() => void member.load()}>{texts.IDS_BTN_REFRESH_R}</Button>
+      </EmptyState>
+    );
+  }
+  if (!member || topics.length === 0) {
+    return (
+      <>
+        {member && <MemberHeading tab={tab} />}
+        <EmptyState icon="kmang.svg" text={<span data-item-id="noMemberLabel">{label}</span>} />
+      </>
+    );
+  }
+  return (
+    <>
+      <MemberHeading tab={tab} />
+      {topic ? (
+        <ul className="knowledge-list" data-item-id="topicDetailsListId">
+          {items.map((item, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: nothing else tells two of them apart.
+            <li key={index}>
+              <ItemRow isSigned item={item} dateFormat={dateFormat} onOpen={onOpen} />
+            </li>
+          ))}
+        </ul>
+      ) : (
+        <ul className="knowledge-list" data-item-id="topicsListId">
+          {topics.map((each, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: they never move.
+            <li key={index}>
+              <ListRow text={each.title} end={<LeadsOn />} onPress={() => choose(each)} />
+            </li>
+          ))}
+        </ul>
+      )}
+    </>
+  );
+});

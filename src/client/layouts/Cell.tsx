@@ -1,0 +1,71 @@
+import { observer } from "mobx-react-lite";
+import type { CSSProperties, ReactNode } from "react";
+import { classNames } from "../../shared/ui/classNames.ts";
+import type { FrameHost } from "../widgets/frame/FrameHost.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import type { Layout } from "./Layout.ts";
+import { WidgetHeader } from "./WidgetHeader.tsx";
+import { WidgetTray } from "./WidgetTray.tsx";
+import "./cell.css";
+
+type Props = {
+  layout: Layout;
+  host: FrameHost;
+  /** The widget in front. Without one the cell only keeps its space. */
+  widget: Widget | undefined;
+  /** Counts the cells: fixed ones from 1, others from 0. */
+  number: number;
+  hasHeader: boolean;
+  itemId: string;
+  className?: string | undefined;
+  style?: CSSProperties;
+  /** The content of the cell. */
+  children: ReactNode;
+  /** Stands in the bar below the content. */
+  bar?: ReactNode;
+};
+
+/**
+ * The box around a place of the layout. It stays where it is in the page even when it fills all of
+ * it, so that charts, scroll positions and inline pages stay as they are.
+ */
+export const Cell = observer(function Cell(props: Props) {
+  const { layout, host, widget, number, hasHeader, itemId, className, style, children, bar } =
+    props;
+  const isFilling = widget !== undefined && layout.filling.includes(widget);
+  const isCovered = !isFilling && layout.filling.length > 0;
+  const chosenIn = host.interaction.choice?.widget;
+  const isAside = chosenIn !== undefined && chosenIn !== widget;
+  const hasTray = isFilling && layout.widgets.length > 1;
+  return (
+    <section
+      className={classNames(
+        "widget-placeholder",
+        className,
+        isFilling && "cell-filling",
+        isCovered && "cell-covered",
+        isAside && "cell-aside",
+      )}
+      data-item-id={itemId}
+      data-widget-type={widget?.kind}
+      style={style}
+      inert={isCovered || isAside}
+    >
+      {widget && (
+        <div className="cell-parts">
+          {/* Whatever fills the page needs a way back. */}
+          {(hasHeader || (isFilling && layout.canMaximize)) && (
+            <WidgetHeader widget={widget} layout={layout} host={host} number={number} />
+          )}
+          <div className="cell-content">{children}</div>
+          {(bar || hasTray) && (
+            <footer className="cell-bar" inert={chosenIn !== undefined}>
+              {bar}
+              {hasTray && <WidgetTray layout={layout} label={host.texts.WIDGETS} />}
+            </footer>
+          )}
+        </div>
+      )}
+    </section>
+  );
+});

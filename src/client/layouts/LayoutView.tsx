@@ -1,0 +1,35 @@
+import { observer } from "mobx-react-lite";
+import { useLayoutEffect, useRef } from "react";
+import { EmptyState } from "../../shared/ui/lists/EmptyState.tsx";
+import type { FrameHost } from "../widgets/frame/FrameHost.ts";
+import type { WidgetViews } from "../widgets/widgetViews.ts";
+import { GridLayout } from "./grid/GridLayout.ts";
+import { GridLayoutView } from "./grid/GridLayoutView.tsx";
+import type { Layout } from "./Layout.ts";
+import { SlotLayout } from "./slots/SlotLayout.ts";
+import { SlotLayoutView } from "./slots/SlotLayoutView.tsx";
+import "./layout.css";
+
+type Props = { layout: Layout; host: FrameHost; views: WidgetViews };
+
+/** The widgets of a dashboard, each in its place. */
+export const LayoutView = observer(function LayoutView({ layout, host, views }: Props) {
+  const page = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another dashboard begins at its top.
+  useLayoutEffect(() => {
+    page.current?.firstElementChild?.scrollTo(0, 0);
+  }, [host]);
+  if (layout.widgets.length === 0) {
+    return (
+      <div className="layout-empty">
+        <EmptyState icon="dashboardsb.svg" text={host.texts.ADD_WIDGETS_TO_LAYOUT_SUGGESTION} />
+      </div>
+    );
+  }
+  return (
+    <div ref={page} className="layout-page">
+      {layout instanceof SlotLayout && <SlotLayoutView layout={layout} host={host} views={views} />}
+      {layout instanceof GridLayout && <GridLayoutView layout={layout} host={host} views={views} />}
+    </div>
+  );
+});

@@ -1,0 +1,47 @@
+import { observer } from "mobx-react-lite";
+import { Icon, IconButton } from "../../shared/ui/Icon.tsx";
+import type { FrameHost } from "../widgets/frame/FrameHost.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import type { Layout } from "./Layout.ts";
+import "./widget-header.css";
+
+type Props = { widget: Widget; layout: Layout; host: FrameHost; number: number };
+
+/** Names a widget. A tap on it, beside what else stands there, opens the widget's card. */
+export const WidgetHeader = observer(function WidgetHeader(props: Props) {
+  const { widget, layout, host, number } = props;
+  const { events, texts, widgetAlert } = host;
+  return (
+    <header className="orvane-widget-buttons" data-item-id={`btnsContainer${number}`}>
+      <h3 className="widget-title" data-item-id="widgetName">
+        {widget.title}
+      </h3>
+      {widgetAlert?.id === widget.id && (
+        <span className="widget-alert-icon" data-item-id="widgetAlertIcon">
+          <Icon src="bellg.svg" />
+        </span>
+      )}
+      {layout.canMaximize && layout.filling.includes(widget) && (
+        <IconButton
+          className="restore-icon"
+          data-item-id="restore"
+          src="ming.svg"
+          label={texts.IDS_BTN_RESTORE_R}
+          onPress={layout.restore}
+        />
+      )}
+      <IconButton
+        className="widget-menu-icon"
+        data-item-id="widgetMenuIcon"
+        src="dots.svg"
+        label={[widget.title, texts.IDS_BTN_SHOW_DETAILS_D].filter(Boolean).join(": ")}
+        title={texts.IDS_BTN_SHOW_DETAILS_D}
+        aria-haspopup="dialog"
+        aria-expanded={host.interaction.widgetCard?.widget === widget}
+        onPress={({ currentTarget }) =>
+          events.fireEvent("widgettap", widget, currentTarget.closest("header") ?? currentTarget)
+        }
+      />
+    </header>
+  );
+});

@@ -1,0 +1,42 @@
+import { observer } from "mobx-react-lite";
+import { Floating } from "../../shared/ui/floating/Floating.tsx";
+import { WidgetIcon } from "../widgets/WidgetIcon.tsx";
+import type { Layout } from "./Layout.ts";
+import "./widget-launcher.css";
+
+type Props = { layout: Layout; label: string; onClose: () => void };
+
+/** All widgets of the layout by name. The one that is tapped fills the page. */
+export const WidgetLauncher = observer(function WidgetLauncher({ layout, label, onClose }: Props) {
+  const { fillPage, visibleWidgets } = layout;
+  // What stands in a tab widget is listed by itself.
+  const widgets = layout.widgets.filter(({ kind }) => kind !== "tabwidget");
+  return (
+    <Floating
+      edge="bottom"
+      label={label}
+      className="widget-launcher"
+      itemId="widgetLauncher"
+      onClose={onClose}
+    >
+      <ul className="widget-launcher-list" data-item-id="widgetSelector">
+        {widgets.map((widget) => (
+          <li key={widget.recordId}>
+            <button
+              type="button"
+              className="widget-launcher-row"
+              aria-current={visibleWidgets.includes(widget)}
+              onClick={() => {
+                onClose();
+                fillPage(widget);
+              }}
+            >
+              <WidgetIcon widget={widget} />
+              <span>{widget.title}</span>
+            </button>
+          </li>
+        ))}
+      </ul>
+    </Floating>
+  );
+});

@@ -1,0 +1,70 @@
+import { observer } from "mobx-react-lite";
+import { classNames } from "../../../shared/ui/classNames.ts";
+import type { FrameHost } from "../../widgets/frame/FrameHost.ts";
+import { WidgetFrame } from "../../widgets/frame/WidgetFrame.tsx";
+import type { Widget } from "../../widgets/Widget.ts";
+import { typeOf } from "../../widgets/widgetTypes.ts";
+import type { WidgetViews } from "../../widgets/widgetViews.ts";
+import { Cell } from "../Cell.tsx";
+import { backgroundImageOf } from "./background.ts";
+import { maxWidthOf } from "./breakpoints.ts";
+import type { GridLayout } from "./GridLayout.ts";
+import { TabsView } from "./TabsView.tsx";
+import { isTabWidget } from "./tabs.ts";
+import { useOverflow } from "./useOverflow.ts";
+import { useWidth } from "./useWidth.ts";
+import { WidgetCells } from "./WidgetCells.tsx";
+import "./grid-layout.css";
+
+type Props = { layout: GridLayout; host: FrameHost; views: WidgetViews };
+
+/** A free grid on a page that scrolls. */
+export const GridLayoutView = observer(function GridLayoutView({ layout, host, views }: Props) {
+  const drawCell = (widget: Widget, number: number) => (
+    <Cell
+      layout={layout}
+      host={host}
+      widget={widget}
+      number={number}
+      hasHeader={!typeOf(widget).isSelfContained}
+      itemId="renderedWidgetPanel"
+      className={classNames(layout.hasBorder(widget) && "widget-with-border")}
+    >
+      <WidgetFrame
+        widget={widget}
+        host={host}
+        views={views}
+        isVisible={layout.visibleWidgets.includes(widget)}
+      />
+    </Cell>
+  );
+  const drawOuterCell = (widget: Widget, number: number) =>
+    isTabWidget(widget) ? (
+      <TabsView tabWidget={widget} layout={layout} host={host} drawCell={drawCell} />
+    ) : (
+      drawCell(widget, number)
+    );
+  return (
+    <div
+      ref={useWidth(layout.resize)}
+      className={classNames(
+        "dl-layout-container",
+        layout.filling.length > 0 && "dl-layout-covered",
+        layout.panMode.isOn && "scroll-mode-engaged",
+      )}
+      style={{
+        backgroundImage: backgroundImageOf(host.preferences.dashboardBackgroundImage, host.baseUrl),
+      }}
+    >
+      <div ref={useOverflow(layout.setOverflow)}>
+        <WidgetCells
+          layout={layout}
+          widgets={layout.outerWidgets}
+          width={Math.min(layout.width, maxWidthOf(layout.breakpoint))}
+          isRoot
+          drawCell={drawOuterCell}
+        />
+      </div>
+    </div>
+  );
+});

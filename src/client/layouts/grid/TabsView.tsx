@@ -1,0 +1,117 @@
+import { observer } from "mobx-react-lite";
+import { type CSSProperties, type ReactNode, useId, useRef, useState } from "react";
+import { classNames } from "../../../shared/ui/classNames.ts";
+import type { FrameHost } from "../../widgets/frame/FrameHost.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import { IndicatorBar } from "../IndicatorBar.tsx";
+import { tabBackgroundOf } from "./background.ts";
+import type { GridLayout } from "./GridLayout.ts";
+import { TabBar } from "./TabBar.tsx";
+import type { Tab } from "./tabs.ts";
+import { useWidth } from "./useWidth.ts";
+import { WidgetCells } from "./WidgetCells.tsx";
+import "../carousel.css";
+import "./tabs.css";
+
+type Props = {
+  tabWidget: Widget;
+  layout: GridLayout;
+  host: FrameHost;
+  drawCell: (widget: Widget, number: number) => ReactNode;
+};
+
+/**
+ * Widgets in tabs, under a bar of their names or as a carousel. All tabs stay in the page, so that
+ * nothing in them is drawn twice.
+ */
+export const TabsView = observer(function TabsView({ tabWidget, layout, host, drawCell }: Props) {
+  const id = useId();
+  const track = useRef<HTMLDivElement>(null);
+  const tabs = layout.tabs.get(tabWidget) ?? [];
+  const active = layout.activeTabOf(tabWidget);
+  const isCarousel = layout.isCarousel(tabWidget);
+  const isFilled = layout.filling.length > 0;
+  // What is chosen in a widget keeps its tab in front.
+  const isFixed = isFilled || host.interaction.choice?.widget !== undefined;
+  const select = (position: number) => layout.selectTab(tabWidget, position);
+  return (
+    <section
+      className={classNames(
+        "tabcontainer",
+        layout.tabStyleOf(tabWidget),
+        layout.hasBorder(tabWidget) && "tabcontainer-with-border",
+      )}
+      data-item-id={isCarousel ? "tabWidgetCarouselContainer" : "tabWidgetTabPanel"}
+      aria-label={tabWidget.title}
+    >
+      {!isCarousel && (
+        <TabBar
+          id={id}
+          label={tabWidget.title}
+          tabs={tabs}
+          active={active}
+          isFixed={isFixed}
+          onSelect={select}
+        />
+      )}
+      <div
+        ref={track}
+        className={classNames("carousel-track", (isFilled || !isCarousel) && "carousel-still")}
+      >
+        {tabs.map((tab, position) => (
+          <section
+            // biome-ignore lint/suspicious/noArrayIndexKey: a tab is its place.
+            key={position}
+            id={`${id}-panel-${position}`}
+            className={classNames(
+              "tab-panel carousel-item",
+              position === active && "carousel-item-active",
+            )}
+            data-item-id={`innerTabContainer${position}`}
+            role={isCarousel ? undefined : "tabpanel"}
+            aria-label={tab.title}
+            inert={position !== active}
+            style={
+              {
+                ...tabBackgroundOf(tab.properties, host.baseUrl),
+                "--offset": position - active,
+              } as CSSProperties
+            }
+          >
+            <TabContent tab={tab} layout={layout} drawCell={drawCell} />
+          </section>
+        ))}
+      </div>
+      {isCarousel && tabs.length > 1 && (
+        <footer className="tab-indicator" inert={isFixed}>
+          <IndicatorBar
+            titles={tabs.map(({ title }) => title)}
+            position={active}
+            label={tabWidget.title}
+            track={track}
+            onTurn={select}
+          />
+        </footer>
+      )}
+    </section>
+  );
+});
+
+type ContentProps = Pick<Props, "layout" | "drawCell"> & { tab: Tab };
+
+const TabContent = observer(function TabContent({ tab, layout, drawCell }: ContentProps) {
+  const [width, setWidth] = useState(0);
+  return (
+    <div ref={useWidth(setWidth)} className="tab-content">
+      {tab.isSingle ? (
+        tab.widgets.map((widget) => (
+          <div key={widget.recordId} className="tab-single">
+            {drawCell(widget, 0)}
+          </div>
+        ))
+      ) : (
+        <WidgetCells layout={layout} widgets={tab.widgets} width={width} drawCell={drawCell} />
+      )}
+    </div>
+  );
+});

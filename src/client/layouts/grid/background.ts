@@ -1,0 +1,37 @@
+import type { CSSProperties } from "react";
+import { type JsonObject, toObject } from "../../../shared/core/json.ts";
+
+const FOLDER = "UploadedImages/";
+
+/** The address of an uploaded picture, if there is one. Kept copies hold the picture itself. */
+export function backgroundAddressOf(name: unknown, baseUrl: string): string | undefined {
+  if (typeof name !== "string" || name === "" || name === "None") return undefined;
+  if (name.startsWith("data:image/")) return name;
+  return `${baseUrl}/${name.startsWith(FOLDER) ? name : FOLDER + name}`;
+}
+
+/** The same as a style has it. */
+export function backgroundImageOf(name: unknown, baseUrl: string): string | undefined {
+  const address = backgroundAddressOf(name, baseUrl);
+  return address && `url("${address.replace(/["\\]/g, "\\$&").replace(/\n/g, "")}")`;
+}
+
+/** Colours come in parts, the opacity in percent. Below a picture there is none. */
+function determineBackgroundColor({ backgroundType, backgroundColor }: JsonObject): string {
+  if (backgroundType === "image") return "rgba(255, 255, 255, 0)";
+  const { r, g, b, a } = toObject(backgroundColor);
+  return `rgba(${r},${g},${b},${Number(a) / 100})`;
+}
+
+/** The background of a tab. A colour counts only where a picture is named too, if only as "None". */
+export function tabBackgroundOf(properties: JsonObject, baseUrl: string): CSSProperties {
+  const { backgroundColor, backgroundImage, backgroundType } = properties;
+  return {
+    ...(backgroundColor && backgroundImage
+      ? { backgroundColor: determineBackgroundColor(properties) }
+      : {}),
+    ...(backgroundType !== "color" && {
+      backgroundImage: backgroundImageOf(backgroundImage, baseUrl),
+    }),
+  };
+}

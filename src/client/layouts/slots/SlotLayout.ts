@@ -1,0 +1,113 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { Events } from "../../../shared/core/Events.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { Layout, LayoutEvents, PlaceState } from "../Layout.ts";
+import type { LayoutPlan } from "./layoutTypes.ts";
+
+/** A place in the layout with its widgets, of which one is in front. */
+export class Slot {
+  widgets: readonly Widget[];
+  position = 0;
+
+  constructor(widgets: readonly Widget[]) {
+    this.widgets = widgets;
+    makeAutoObservable(this, { widgets: observableRef }, { autoBind: true });
+  }
+
+  get active(): Widget | undefined {
+    return this.widgets[this.position];
+  }
+
+  /** Brings another widget to the front. False if there is no other at that position. */
+  turn(position: number): boolean {
+    if (position === this.position || !this.widgets[position]) return false;
+    this.position = position;
+    return true;
+  }
+}
+
+/** The slots of a layout with those of the widgets that it names. */
+export function makeSlots({ slots }: LayoutPlan, widgets: readonly Widget[]): readonly Slot[] {
+  return slots.map((ids) => new Slot(widgets.filter(({ id }) => ids.includes(id))));
+}
+
+/** A fixed number of places, each of which may hold several widgets. */
+export class SlotLayout implements Layout {
+  readonly events = new Events<LayoutEvents>();
+  readonly rows: readonly string[];
+  readonly slots: readonly Slot[];
+  /** The slot that covers the others. */
+  maximized: Slot | undefined = undefined;
+
+  constructor(plan: LayoutPlan, widgets: readonly Widget[]) {
+    this.rows = plan.rows;
+    this.slots = makeSlots(plan, widgets);
+    makeAutoObservable(
+      this,
+      { events: false, rows: false, slots: false, maximized: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  get widgets(): readonly Widget[] {
+    return [...new Set(this.slots.flatMap((slot) => slot.widgets))];
+  }
+
+  get visibleWidgets(): readonly Widget[] {
+    const slots = this.fillingSlot ? [this.fillingSlot] : this.slots;
+    return slots.flatMap(({ active }) => active ?? []);
+  }
+
+  /** The slot that has the page to itself, if one has. */
+  get fillingSlot(): Slot | undefined {
+    return this.canMaximize ? this.maximized : this.slots[0];
+  }
+
+  get filling(): readonly Widget[] {
+    const widget = this.fillingSlot?.active;
+    return widget ? [widget] : [];
+  }
+
+  get canMaximize(): boolean {
+    return this.slots.length > 1;
+  }
+
+  /** Brings another widget of a slot to the front. */
+  turn(slot: Slot, position: number): void {
+    if (slot.turn(position)) this.events.fireEvent("changed");
+  }
+
+  fillPage(widget: Widget): void {
+    // Damaged layouts hold a widget twice: the one that was tapped is in front.
+    const slot =
+      this.slots.find(({ active }) => active === widget) ??
+      this.slots.find(({ widgets }) => widgets.includes(widget));
+    if (!slot) return;
+    slot.position = slot.widgets.indexOf(widget);
+    this.maximized = slot;
+    this.events.fireEvent("changed");
+  }
+
+  restore(): void {
+    const widget = this.maximized?.active;
+    this.maximized = undefined;
+    if (widget) this.events.fireEvent("restored", widget);
+  }
+
+  /** The new widget comes to the front. */
+  replace(old: Widget, widget: Widget): void {
+    for (const slot of this.slots) {
+      const position = slot.widgets.indexOf(old);
+      if (position < 0) continue;
+      slot.widgets = slot.widgets.with(position, widget);
+      slot.position = position;
+    }
+  }
+
+  stateOf(widget: Widget): PlaceState {
+    return {
+      isActive: this.slots.some(({ active }) => active === widget),
+      isMaximized: this.maximized?.widgets.includes(widget) === true,
+    };
+  }
+}

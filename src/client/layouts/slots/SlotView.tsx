@@ -1,0 +1,65 @@
+import { observer } from "mobx-react-lite";
+import { type CSSProperties, useRef } from "react";
+import { classNames } from "../../../shared/ui/classNames.ts";
+import type { FrameHost } from "../../widgets/frame/FrameHost.ts";
+import { WidgetFrame } from "../../widgets/frame/WidgetFrame.tsx";
+import { typeOf } from "../../widgets/widgetTypes.ts";
+import type { WidgetViews } from "../../widgets/widgetViews.ts";
+import { Cell } from "../Cell.tsx";
+import { IndicatorBar } from "../IndicatorBar.tsx";
+import { Carousel } from "./Carousel.tsx";
+import type { Slot, SlotLayout } from "./SlotLayout.ts";
+
+type Props = {
+  slot: Slot;
+  layout: SlotLayout;
+  host: FrameHost;
+  views: WidgetViews;
+  number: number;
+  /** Names the slot's place in the layout. */
+  area: string;
+};
+
+/** A place of the layout with its widgets side by side. An empty one keeps its space. */
+export const SlotView = observer(function SlotView(props: Props) {
+  const { slot, layout, host, views, number, area } = props;
+  const track = useRef<HTMLDivElement>(null);
+  const { active, widgets } = slot;
+  const isCovered = layout.fillingSlot !== undefined && layout.fillingSlot !== slot;
+  return (
+    <Cell
+      layout={layout}
+      host={host}
+      widget={active}
+      number={number}
+      hasHeader={active !== undefined && !typeOf(active).hasNoHeader}
+      itemId={`slot${number}`}
+      className={classNames("slot widget-with-border", !active && "slot-empty")}
+      style={{ "--area": area } as CSSProperties}
+      bar={
+        widgets.length > 1 && (
+          <IndicatorBar
+            titles={widgets.map(({ title }) => title)}
+            position={slot.position}
+            label={host.texts.WIDGETS}
+            track={track}
+            onTurn={(position) => layout.turn(slot, position)}
+          />
+        )
+      }
+    >
+      <Carousel
+        slot={slot}
+        track={track}
+        drawWidget={(widget, isActive) => (
+          <WidgetFrame
+            widget={widget}
+            host={host}
+            views={views}
+            isVisible={isActive && !isCovered}
+          />
+        )}
+      />
+    </Cell>
+  );
+});

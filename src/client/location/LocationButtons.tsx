@@ -1,0 +1,36 @@
+import { observer } from "mobx-react-lite";
+import { classNames } from "../../shared/ui/classNames.ts";
+import { Icon, IconButton } from "../../shared/ui/Icon.tsx";
+import { useTexts } from "../../shared/ui/TextsContext.tsx";
+import type { Locations } from "./Locations.ts";
+import "./location-buttons.css";
+
+/** Leads to the places nearby, tells which are chosen, and clears them. */
+export const LocationButtons = observer(function LocationButtons(props: { locations: Locations }) {
+  const { applied, clear, isOffered, label, open } = props.locations;
+  const texts = useTexts();
+  if (!isOffered) return null;
+  return (
+    <>
+      <button
+        type="button"
+        title={texts.IDS_LOCATION}
+        aria-label={classNames(texts.IDS_LOCATION, label)}
+        className={classNames("location-button", label !== "" && "location-button-expanded")}
+        data-item-id="locationButton"
+        onClick={open}
+      >
+        <Icon src="location.svg" />
+        {label && <span className="location-button-text">{label}</span>}
+      </button>
+      {applied.length > 0 && (
+        <IconButton
+          data-item-id="clearLocationFiltersButton"
+          src="trashcang.svg"
+          label={`${texts.CLEAR} ${texts.LOCATION_TAB_BUTTON_TEXT}`}
+          onPress={() => void clear()}
+        />
+      )}
+    </>
+  );
+});

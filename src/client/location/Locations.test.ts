@@ -1,0 +1,227 @@
+import { expect, test } from "vitest";
+import { startClient } from "../../../tests/startClient.ts";
+import { FilterPanel } from "../filters/FilterPanel.ts";
+
+const ANTWERP = { latitude: 51.2, longitude: 4.4 };
+const EUROPE = {
+  southWest: { latitude: 35, longitude: -12 },
+  northEast: { latitude: 58, longitude: 20 },
+};
+
+async function startAt(position: typeof ANTWERP | undefined, features = {}) {
+  const started = await startClient();
+  const { app, device, server } = started;
+  device.locate = async () => position;
+  app.features.flags = { ...app.features.flags, ...features };
+  app.user.enableLocationService = true;
+  const open = async () => {
+    app.locations.open();
+    const { panel } = app.locations;
+    if (!panel) throw new Error("The panel did not open.");
+    panel.map?.settle({ area: EUROPE, moveTo: async () => {} });
+    await expect.poll(() => panel.phase).not.toBe("waiting");
+    return panel;
+  };
+  const names = () => app.locations.panel?.list.sorted.map(({ name }) => name) ?? [];
+  const searches = () =>
+    server.requestsFor("location/getLocations").map(({ fields }) => ({
+      includeFilters: fields.includeFilters,
+      ...JSON.parse(fields.searchOptions ?? "{}"),
+    }));
+  return { ...started, open, names, searches };
+}
+
+test("what is ticked stays on top when the distance changes, and holds for the next dashboard", async () => {
+  const { app, client, names, open, searches, server } = await startAt(ANTWERP);
+  const { list, chooseDistance, panel } = await open();
+  expect(names().slice(0, 3)).toEqual(["Antwerp", "Ghent", "Rotterdam"]);
+  expect(searches()).toMatchObject([{ includeFilters: "true", distance: 0, ...ANTWERP }]);
+  for (const name of ["Ghent", "Amsterdam"]) {
+    const place = list.rows.find((each) => each.name === name);
+    if (place) list.toggle(place);
+  }
+  await chooseDistance(100);
+  expect(searches()[1]).toEqual({ includeFilters: "false", distance: 100, ...ANTWERP });
+  expect(names()).toEqual(["Ghent", "Amsterdam", "Antwerp", "Rotterdam"]);
+  await panel.apply();
+  expect(app.locations.label).toBe("2 locations");
+
+  client.entrance.session.logout({ isFromUser: true });
+  client.login.password = "demo";
+  await client.login.loginButtonTapped();
+  await client.entered;
+  expect(client.app?.locations.label).toBe("2 locations");
+  await client.app?.dashboards.showDashboard('{"dashboard":"Sales Overview"}');
+  const [opened] = server.requestsFor("dashboard/open");
+  expect(opened?.fields.locationSelections).toBe('["S-09","S-05"]');
+  expect(client.app?.dashboards.current?.filterSummary).toBe("Store (2)");
+});
+
+test("without a position, the places of before can still be given up", async () => {
+  const { app, open } = await startAt(undefined);
+  app.locations.save([{ hostCode: "S-08", name: "Antwerp" }, { hostCode: "S 9/1" }]);
+  const { failure, list, panel, phase } = await open();
+  expect(phase).toBe("failed");
+  expect(failure).toBe(app.texts.LOCATION_TRACKING_ERROR_MESSAGE);
+  const [first] = list.sorted;
+  if (first) list.toggle(first);
+  await panel.apply();
+  expect(app.locations.label).toBe("[S 9/1]");
+});
+
+test("without the map itself, places are found by their distance", async () => {
+  const { app, names } = await startAt(ANTWERP);
+  app.locations.open();
+  const { panel } = app.locations;
+  panel?.map?.settle(undefined);
+  await expect.poll(() => panel?.phase).toBe("found");
+  expect(names()).toEqual(["Antwerp"]);
+  expect(panel?.distances.map(({ value }) => value)).toEqual([50, 100, 250, 500, 1000]);
+  await panel?.findMe();
+  expect(panel?.phase).toBe("found");
+});
+
+test("the order of places lasts from one opening to the next", async () => {
+  const { names, open } = await startAt(ANTWERP);
+  const { list } = await open();
+  list.sort({ field: "Store", isDescending: true });
+  const sorted = names();
+  await open();
+  expect(names()).toEqual(sorted);
+});
+
+test("a slow search does not take the place of a later one", async () => {
+  const { names, open, server } = await startAt(ANTWERP);
+  const { chooseDistance } = await open();
+  server.delay("location/getLocations", 80);
+  const slow = chooseDistance(1000);
+  server.delay("location/getLocations", 0);
+  await Promise.all([chooseDistance(50), slow]);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(names()).toEqual(["Antwerp"]);
+});
+
+test("a failed search tells why and keeps what was ticked", async () => {
+  const { open, server } = await startAt(ANTWERP);
+  const panel = await open();
+  const [first] = panel.list.sorted;
+  if (first) panel.list.toggle(first);
+  server.fail("location/getLocations");
+  await panel.chooseDistance(100);
+  expect(panel.phase).toBe("failed");
+  expect(panel.failure).not.toBe("");
+  expect(panel.list.selection.map(({ name }) => name)).toEqual(["Antwerp"]);
+});
+
+test("whatever failed can be tried again in place", async () => {
+  const { app, device, names, open, searches, server } = await startAt(undefined);
+  const panel = await open();
+  expect(panel.failure).toBe(app.texts.LOCATION_TRACKING_ERROR_MESSAGE);
+  device.locate = async () => ANTWERP;
+  server.fail("location/getLocations");
+  await panel.retry();
+  expect([panel.phase, panel.filters.choices]).toEqual(["failed", []]);
+  await panel.retry();
+  expect(names()).toContain("Antwerp");
+  // They did not come with the search that failed.
+  expect(panel.filters.choices).not.toEqual([]);
+  expect(searches()).toHaveLength(2);
+});
+
+test.each([true, false])(
+  "after a failure, a new text or distance searches anew (by the server: %s)",
+  async (locationServerSearch) => {
+    const { names, open, server } = await startAt(ANTWERP, { locationServerSearch });
+    const { chooseDistance, header, list } = await open();
+    const ghent = list.rows.find(({ name }) => name === "Ghent");
+    if (ghent) list.toggle(ghent);
+    const search = (text: string) => {
+      header.onEnableSearch();
+      header.searchText = text;
+      header.onEnableSearch();
+    };
+    server.fail("location/getLocations");
+    await chooseDistance(100);
+    server.fail("location/getLocations");
+    search("ant");
+    // What is chosen is to be seen, whatever was searched.
+    await expect.poll(() => server.requestsFor("location/getLocations")).toHaveLength(3);
+    expect(names()).toEqual(["Ghent"]);
+    search("rot");
+    await expect.poll(names).toEqual(["Rotterdam"]);
+    server.fail("location/getLocations");
+    await chooseDistance(50);
+    header.clearSearch();
+    await expect.poll(names).toEqual(["Ghent", "Antwerp"]);
+  },
+);
+
+test("a text is searched in the list where the server can't do it, without losing the distance", async () => {
+  const { names, open, searches } = await startAt(ANTWERP, { locationServerSearch: false });
+  const { chooseDistance, header, showTab } = await open();
+  await chooseDistance(100);
+  header.onEnableSearch();
+  header.searchText = "gh";
+  header.onEnableSearch();
+  expect(names()).toEqual(["Ghent"]);
+  await showTab("filters");
+  expect(header.title).toBe("Location");
+  await showTab("locations");
+  expect(header.title).toBe("Search: gh");
+  header.clearSearch();
+  expect(names()).toEqual(["Antwerp", "Ghent", "Rotterdam"]);
+  expect(searches()).toHaveLength(2);
+});
+
+test("members of a filter narrow the next search, and are kept", async () => {
+  const { app, names, open } = await startAt(ANTWERP);
+  const panel = await open();
+  const [region] = panel.filters.choices;
+  if (!region) throw new Error("No filter is offered.");
+  panel.openFilter(region);
+  await expect.poll(() => region.picker.list.members.length).toBe(6);
+  const ireland = region.picker.list.members.find(({ name }) => name === "Ireland");
+  if (ireland) region.picker.toggle(ireland);
+  const { page } = panel.panel;
+  if ("choice" in page) panel.closeFilter(page as Parameters<typeof panel.closeFilter>[0]);
+  expect(panel.filters.activeCount).toBe(1);
+  await panel.showTab("locations");
+  expect(names()).toEqual(["Dublin", "Cork", "Limerick", "Galway"]);
+  expect(app.user.locationFilters).toEqual({ "1 1": [{ name: "Ireland", value: "R-1" }] });
+});
+
+test("places are applied with the filters of a dashboard, and kept only if that succeeds", async () => {
+  const { app, server } = await startAt(ANTWERP);
+  app.locations.save([{ hostCode: "S-08", name: "Antwerp" }]);
+  await app.dashboards.showDashboard('{"dashboard":"Sales Overview"}');
+  const { current } = app.dashboards;
+  if (!current) throw new Error("The dashboard did not open.");
+  const filters = new FilterPanel(app, current);
+  const [place] = filters.places?.places ?? [];
+  if (place) filters.places?.remove(place);
+  server.fail("dashboard/update");
+  expect(await filters.apply()).toBe(false);
+  expect(app.locations.applied).toHaveLength(1);
+  expect(await filters.apply()).toBe(true);
+  expect(app.locations.applied).toEqual([]);
+  const sent = server.requestsFor("dashboard/update").at(-1);
+  expect(sent?.fields.locationSelections).toBe("[]");
+});
+
+test("a link chooses a place by itself, and only where the service is offered", async () => {
+  const { app, client, device, server } = await startAt(ANTWERP);
+  device.locate = () => Promise.reject(new Error("Nobody asked for a position."));
+  app.user.enableLocationService = false;
+  const link = "orvane://?dashboard=Sales%20Overview&locationSelectionHostCode=S-08";
+  await client.links.openUrl(link);
+  await expect.poll(() => server.requestsFor("dashboard/open")).toHaveLength(1);
+  expect(server.requestsFor("dashboard/open")[0]?.fields.locationSelections).toBe('["S-08"]');
+  expect(app.locations.isOn).toBe(true);
+  expect(app.locations.label).toBe("[S-08]");
+  client.links.openIntent({ locationSelectionHostCode: "S-01" });
+  expect(app.locations.label).toBe("[S-01]");
+
+  app.features.flags = { ...app.features.flags, locationService: false };
+  await app.dashboards.showDashboard('{"dashboard":"Sales Overview"}');
+  expect(server.requestsFor("dashboard/update").at(-1)?.fields.locationSelections).toBe("[]");
+});

@@ -1,0 +1,97 @@
+import { isObject, type JsonObject } from "../../shared/core/json.ts";
+import {
+  type Reader,
+  readList,
+  readNumber,
+  readObject,
+  readText,
+  readWord,
+} from "../../shared/core/readers.ts";
+import type { StoredLocation } from "../connection/User.ts";
+
+interface PlaceField {
+  readonly id?: number;
+  readonly name: string;
+  readonly value?: string | number;
+}
+
+/** A member with a position, such as a store. Of one that a link named, only code and name are known. */
+export interface Place extends StoredLocation {
+  readonly latitude?: number;
+  readonly longitude?: number;
+  /** From where the search began, in the server's unit. */
+  readonly distance?: number;
+  readonly fields?: readonly PlaceField[];
+  /** What the row says, as rich text. */
+  readonly formattedResponse?: string;
+  readonly highlightStyle?: string;
+  readonly highlightColor?: string;
+}
+
+/** Which of the fields stand at the end of each row, and what they are about. */
+export interface PlaceFigures {
+  readonly dataFieldName?: string;
+  readonly dataFieldThisId?: number;
+  readonly dataFieldPercentId?: number;
+  readonly dateRange?: string;
+}
+
+interface FoundPlaces extends PlaceFigures {
+  readonly members?: readonly Place[];
+  /** Only where they were asked for. */
+  readonly filters?: readonly JsonObject[];
+  /** What the places are, such as "Store". */
+  readonly keyName?: string;
+  readonly errorMessage?: string;
+}
+
+const readFieldValue: Reader<string | number> = (given) => readText(given) ?? readNumber(given);
+
+/** Some servers write figures as texts. */
+const readDegrees: Reader<number> = (given) => {
+  const isFigure = typeof given === "number" || (typeof given === "string" && given.trim() !== "");
+  return isFigure && Number.isFinite(Number(given)) ? Number(given) : undefined;
+};
+
+const readPlace = readObject<Place>(
+  {
+    hostCode: readWord,
+    name: readWord,
+    latitude: readDegrees,
+    longitude: readDegrees,
+    distance: readDegrees,
+    fields: readList(
+      readObject<PlaceField>({ id: readNumber, name: readText, value: readFieldValue }, "name"),
+    ),
+    formattedResponse: readText,
+    highlightStyle: readText,
+    highlightColor: readText,
+  },
+  "hostCode",
+);
+
+export const readFoundPlaces = readObject<FoundPlaces>({
+  members: readList((given) => {
+    const place = readPlace(given);
+    const isSomewhere = place?.latitude !== undefined || place?.longitude !== undefined;
+    return isSomewhere ? place : undefined;
+  }),
+  filters: readList((given) => (isObject(given) ? given : undefined)),
+  keyName: readText,
+  errorMessage: readText,
+  dataFieldName: readText,
+  dataFieldThisId: readNumber,
+  dataFieldPercentId: readNumber,
+  dateRange: readText,
+});
+
+/** One without a name is known by its code. */
+export function nameOf({ hostCode, name }: StoredLocation): string {
+  return name || `[${hostCode}]`;
+}
+
+/** Whether both lists hold the same places, in whatever order. */
+export function areSame(one: readonly StoredLocation[], other: readonly StoredLocation[]): boolean {
+  const codes = new Set(other.map(({ hostCode }) => hostCode));
+  return one.length === other.length && one.every(({ hostCode }) => codes.has(hostCode));
+}

@@ -1,0 +1,50 @@
+import { observer } from "mobx-react-lite";
+import { useEffect, useMemo, useState } from "react";
+import centerIcon from "../../../shared/ui/icons/center.svg?raw";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import type { Position } from "../../device/Device.ts";
+import { MapBox } from "../../maps/MapBox.tsx";
+import type { Place } from "../Place.ts";
+import type { LocationPanel } from "../panel/LocationPanel.ts";
+import type { PlaceMap } from "../panel/PlaceMap.ts";
+import type { Pin } from "./PinLayer.ts";
+import { PinMap } from "./PinMap.ts";
+
+type Props = { places: LocationPanel; map: PlaceMap; here: Position };
+
+/** The map with the places that were found. */
+const LocationMap = observer(function LocationMap({ places, map, here }: Props) {
+  const { list } = places;
+  const texts = useTexts();
+  const [drawn, setDrawn] = useState<PinMap>();
+  const { chosen, passing } = list;
+  const { focused } = map;
+  const pins = useMemo(() => passing.flatMap(toPin), [passing]);
+  const isSettled = places.phase !== "waiting";
+  useEffect(() => {
+    if (isSettled) drawn?.show({ pins, chosen, focused, here });
+  }, [drawn, pins, chosen, focused, here, isSettled]);
+
+  const draw = (element: HTMLElement) => {
+    const pinMap = new PinMap(element, map, here, {
+      onTap: (hostCode) => map.tap(hostCode),
+      onHold: places.holdPin,
+    });
+    pinMap.addButton({
+      icon: centerIcon,
+      label: texts.IDS_LOCATION,
+      className: "map-control-locate",
+      onPress: () => void places.findMe(),
+    });
+    setDrawn(pinMap);
+    return pinMap;
+  };
+  return <MapBox label={texts.MAP} draw={draw} />;
+});
+
+function toPin({ hostCode, latitude, longitude }: Place): Pin[] {
+  if (latitude === undefined || longitude === undefined) return [];
+  return [{ hostCode, position: { latitude, longitude } }];
+}
+
+export default LocationMap;

@@ -1,0 +1,73 @@
+import { observer } from "mobx-react-lite";
+import { Component, lazy, type ReactNode, Suspense } from "react";
+import { log } from "../../../shared/core/log.ts";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import type { LocationPanel } from "../panel/LocationPanel.ts";
+import type { PlaceMap } from "../panel/PlaceMap.ts";
+import { PlaceRow } from "../rows/PlaceRow.tsx";
+import "./map-area.css";
+
+const LocationMap = lazy(() => import("./LocationMap.tsx"));
+
+type Props = { places: LocationPanel; map: PlaceMap };
+
+/** The map of places with what lies on it, and the place that was tapped. */
+export const MapArea = observer(function MapArea({ places, map }: Props) {
+  const { list, phase, position, searchArea } = places;
+  const texts = useTexts();
+  const focused = map.focused === undefined ? undefined : list.find(map.focused);
+  return (
+    <div className="location-map">
+      <div className="location-map-view">
+        {position && (
+          <MapFailure onFailure={() => map.settle(undefined)} text={texts.SERVER_UNABLE_TO_RESPOND}>
+            <Suspense>
+              <LocationMap places={places} map={map} here={position} />
+            </Suspense>
+          </MapFailure>
+        )}
+        <div className="recalculate-locations">
+          {phase === "waiting" && <p role="status">{texts.RETRIEVING_NEARBY_RESULT}</p>}
+          {phase !== "waiting" && map.hasMoved && (
+            <Button
+              kind="primary"
+              className="recalculate-locations-btn"
+              data-item-id="recalculateFromMapBtn"
+              onPress={() => void searchArea()}
+            >
+              {texts.SEARCH_THIS_AREA}
+            </Button>
+          )}
+        </div>
+      </div>
+      {focused && (
+        <div className="location-map-focused" data-item-id="focusedLocationView">
+          <PlaceRow places={places} place={focused} />
+        </div>
+      )}
+    </div>
+  );
+});
+
+type FailureProps = { onFailure: () => void; text: string; children: ReactNode };
+
+/** Without the map, places are found all the same. */
+class MapFailure extends Component<FailureProps, { hasFailed: boolean }> {
+  override state = { hasFailed: false };
+
+  static getDerivedStateFromError() {
+    return { hasFailed: true };
+  }
+
+  override componentDidCatch(error: unknown): void {
+    log.error("The map could not be shown", error);
+    this.props.onFailure();
+  }
+
+  override render(): ReactNode {
+    if (!this.state.hasFailed) return this.props.children;
+    return <EmptyState icon="info.svg" text={this.props.text} />;
+  }
+}

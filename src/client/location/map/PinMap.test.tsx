@@ -1,0 +1,60 @@
+import { expect, test } from "vitest";
+import { render } from "vitest-browser-react";
+import { tap } from "../../../../tests/tap.ts";
+import { MapBox } from "../../maps/MapBox.tsx";
+import { PlaceMap } from "../panel/PlaceMap.ts";
+import { PinMap } from "./PinMap.ts";
+import "../../../shared/ui/design.css";
+
+const HERE = { latitude: 50, longitude: 5 };
+const SIZE = 300;
+
+async function drawPins() {
+  const heard: unknown[] = [];
+  const state = new PlaceMap([]);
+  let pinMap: PinMap | undefined;
+  const draw = (element: HTMLElement) => {
+    pinMap = new PinMap(element, state, HERE, {
+      onTap: (hostCode) => heard.push(["tap", hostCode]),
+      onHold: (hostCode) => heard.push(["hold", hostCode]),
+    });
+    const pins = [{ hostCode: "S-1", position: HERE }];
+    pinMap.show({ pins, chosen: new Set(), focused: undefined, here: HERE });
+    return pinMap;
+  };
+  const { container } = await render(
+    <div style={{ inlineSize: SIZE, blockSize: SIZE }}>
+      <MapBox label="Map" draw={draw} />
+    </div>,
+  );
+  const box = container.querySelector<HTMLElement>(".map-box");
+  if (!box || !pinMap) throw new Error("No map was drawn.");
+  const { left, top } = box.getBoundingClientRect();
+  const press = async (y: number, ms = 0) => {
+    await tap(left + SIZE / 2, top + y, ms);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  };
+  return { box, heard, pinMap, press, state };
+}
+
+test("a long press on a pin is one thing, a tap another, and its release is neither", async () => {
+  const { heard, press } = await drawPins();
+  await press(SIZE / 2 - 12, 450);
+  expect(heard).toEqual([["hold", "S-1"]]);
+  await press(SIZE / 2 - 12);
+  await press(SIZE - 20);
+  expect(heard.slice(1)).toEqual([
+    ["tap", "S-1"],
+    ["tap", undefined],
+  ]);
+});
+
+test("only a map that has moved offers to search again", async () => {
+  const { box, pinMap, state } = await drawPins();
+  const height = pinMap.area.northEast.latitude;
+  box.style.blockSize = `${SIZE - 51}px`;
+  await expect.poll(() => pinMap.area.northEast.latitude).toBeLessThan(height);
+  expect(state.hasMoved).toBe(false);
+  await pinMap.moveTo({ latitude: 50.01, longitude: 5.01 });
+  expect(state.hasMoved).toBe(true);
+});

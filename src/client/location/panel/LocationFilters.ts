@@ -1,0 +1,114 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { JsonObject } from "../../../shared/core/json.ts";
+import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
+import type { App } from "../../app/App.ts";
+import type { AskServer } from "../../filters/askForMembers.ts";
+import { ALL_MEMBERS, Filter, type FilterMember } from "../../filters/Filter.ts";
+import { FilterChoice } from "../../filters/FilterChoice.ts";
+
+/** The members of one filter, as a page of the panel. */
+export class LocationFilterPage implements PanelPage {
+  readonly name = "filterCollection";
+  readonly onDismiss = "drop";
+  readonly choice: FilterChoice;
+
+  constructor(choice: FilterChoice) {
+    this.choice = choice;
+  }
+
+  get isChanged(): boolean {
+    return this.choice.isChanged;
+  }
+
+  drop(): void {
+    this.choice.drop();
+  }
+}
+
+/** What narrows the search for places. The user keeps it from one search to the next. */
+export class LocationFilters {
+  readonly #app: App;
+  choices: readonly FilterChoice[] = [];
+  /** The places in the list were found under other filters. */
+  isOutdated = false;
+
+  constructor(app: App) {
+    this.#app = app;
+    makeAutoObservable(this, { choices: observableRef }, { autoBind: true });
+  }
+
+  get activeCount(): number {
+    return this.choices.filter(({ picker }) => picker.selection.members.length > 0).length;
+  }
+
+  /** As a search carries them. */
+  get selections(): string {
+    const stored = Object.entries(this.#app.user.locationFilters ?? {});
+    const codes = stored.map(([key, members]) => [key, members.map(({ value }) => value)]);
+    return JSON.stringify({ dimension: Object.fromEntries(codes) });
+  }
+
+  /** Takes the filters that the server offers. What the user has chosen in them goes on. */
+  take(items: readonly JsonObject[]): void {
+    const { locationFilters = {} } = this.#app.user;
+    const filters = items.map((item) => new Filter(item)).filter(({ isOfMembers }) => isOfMembers);
+    this.choices = filters.map((filter) =>
+      this.#offer(filter.selecting(locationFilters[filter.keyText] ?? chosenIn(filter))),
+    );
+  }
+
+  /** Keeps what was chosen on the page of a filter. */
+  keep(choice: FilterChoice): void {
+    if (!choice.isChanged) return;
+    const [changed] = choice.applyTo(choice.filter);
+    if (!changed) return;
+    const { entrance, user } = this.#app;
+    const chosen = changed.chosen.some(({ value }) => value === ALL_MEMBERS) ? [] : changed.chosen;
+    user.locationFilters = { ...user.locationFilters, [changed.keyText]: chosen };
+    void entrance.store.save();
+    // A search may have brought all of them anew while the page was open.
+    this.choices = this.choices.map((each) =>
+      each.filter.isSameAs(changed) ? this.#offer(changed) : each,
+    );
+    this.isOutdated = true;
+  }
+
+  #offer(filter: Filter): FilterChoice {
+    const { features, texts } = this.#app;
+    const ask = this.#askAbout(filter);
+    const findWidgets = () => ({ own: undefined, explored: undefined });
+    const choice = new FilterChoice(filter, {
+      texts,
+      features,
+      isReadOnly: false,
+      ask,
+      findWidgets,
+    });
+    choice.picker.header.allowSearch = true;
+    // Places are searched among members, never beside them.
+    choice.picker.isExcluded = undefined;
+    return choice;
+  }
+
+  /** These filters belong to no dashboard: they are named by what they are about. */
+  #askAbout({ keyText }: Filter): AskServer {
+    return (fields, signal) =>
+      this.#app.dashboards.ask(
+        {
+          ...{ resource: "dashboard", ...fields, filterId: undefined },
+          ...{ useDefaultDashboard: true, filterKeyDimension: keyText },
+          filterSelections: encodeURIComponent(this.selections),
+        },
+        { mask: false, signal },
+      );
+  }
+}
+
+/** Some servers only mark what is chosen. */
+function chosenIn({ options = [], selectedOptions }: Filter): readonly FilterMember[] {
+  if (selectedOptions) return selectedOptions;
+  return options.flatMap((option) => {
+    const { name = "", selected = false, value = null } = typeof option === "object" ? option : {};
+    return selected && value !== null ? [{ name, value }] : [];
+  });
+}

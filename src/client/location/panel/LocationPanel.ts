@@ -1,0 +1,295 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { Latest } from "../../../shared/core/Latest.ts";
+import { SearchHeader, type SearchSettings } from "../../../shared/ui/headers/SearchHeader.ts";
+import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
+import type { App } from "../../app/App.ts";
+import type { LocationDistance, StoredLocation } from "../../connection/User.ts";
+import type { Position } from "../../device/Device.ts";
+import { type Place, readFoundPlaces } from "../Place.ts";
+import { LocationFilterPage, LocationFilters } from "./LocationFilters.ts";
+import { PlaceList } from "./PlaceList.ts";
+import { type Area, PlaceMap } from "./PlaceMap.ts";
+
+const UNEXPECTED =
+  "An unexpected error has occurred while getting nearby locations, please try again.";
+
+/**
+ * - "off": the user has not turned the service on yet.
+ * - "waiting": for the position or for an answer.
+ * - "failed": one can search again, and what was chosen before can still be looked at and changed.
+ */
+type Phase = "off" | "waiting" | "found" | "failed";
+
+/** The panel in which places are looked for and chosen, from its opening to its end. */
+export class LocationPanel implements PanelPage {
+  readonly #app: App;
+  readonly #onApply: (places: readonly StoredLocation[]) => void;
+  readonly #questions = new Latest();
+  readonly name = "locationPanel";
+  readonly onDismiss = "drop";
+  readonly panel = new Panel(this);
+  readonly header: SearchHeader;
+  readonly list: PlaceList;
+  readonly filters: LocationFilters;
+  /** Missing where the server has none. */
+  readonly map: PlaceMap | undefined;
+  tab: "locations" | "filters" = "locations";
+  phase: Phase = "off";
+  failure = "";
+  /** Where there is no room for both, the map takes the place of the list. */
+  isMapShown = false;
+  position: Position | undefined = undefined;
+  distance: LocationDistance | undefined = undefined;
+  #hasNewDistance = false;
+
+  constructor(
+    app: App,
+    before: readonly StoredLocation[],
+    onApply: (places: readonly StoredLocation[]) => void,
+  ) {
+    this.#app = app;
+    this.#onApply = onApply;
+    this.header = new SearchHeader(() => app.texts, app.texts.IDS_LOCATION);
+    this.header.allowSearch = false;
+    this.list = new PlaceList(before, app.locations.panel?.list.sorting);
+    this.filters = new LocationFilters(app);
+    const { mapLayers } = app.locations;
+    this.map = mapLayers && new PlaceMap(mapLayers);
+    makeAutoObservable(
+      this,
+      {
+        ...{ panel: false, header: false, list: false, filters: false, map: false },
+        ...{ position: observableRef, distance: observableRef },
+      },
+      { autoBind: true },
+    );
+    this.header.events.on("searchentered", (_, text) => this.#searchText(text));
+    this.header.events.on("searchcleared", () => this.#clearText());
+  }
+
+  get isChanged(): boolean {
+    return this.list.isChanged || this.#hasNewDistance;
+  }
+
+  /** There is, or will soon be, something that a map can show. */
+  get hasMap(): boolean {
+    const isSearching = this.phase === "waiting" || this.phase === "found";
+    return this.map !== undefined && (isSearching || this.position !== undefined);
+  }
+
+  get canApply(): boolean {
+    if (this.phase === "off" || this.tab === "filters") return false;
+    return this.phase !== "failed" || this.list.rows.length > 0 || this.list.isChanged;
+  }
+
+  get distances(): readonly LocationDistance[] {
+    const { distances } = this.#app.locations;
+    return this.map?.isMissing ? distances.filter(({ value }) => value > 0) : distances;
+  }
+
+  get unitText(): string {
+    return this.#app.locations.unitText;
+  }
+
+  get baseUrl(): string {
+    return this.#app.connection.baseUrl;
+  }
+
+  /** Finds out where the user is, and what is around. */
+  async begin(): Promise<void> {
+    const { device, locations, texts } = this.#app;
+    if (!locations.isOn) return;
+    this.phase = "waiting";
+    const position = await device.position?.locate();
+    if (!this.panel.isOpen) return;
+    if (!position) return this.#fail(texts.LOCATION_TRACKING_ERROR_MESSAGE);
+    this.position = position;
+    this.distance = this.#chooseDistance();
+    this.#allowSearch();
+    await this.#search();
+  }
+
+  /** Tries again what has failed: to find out where the user is, or what is around. */
+  retry(): Promise<void> {
+    return this.position ? this.#search() : this.begin();
+  }
+
+  turnOn(): void {
+    this.#app.locations.turn(true);
+    void this.begin();
+  }
+
+  /** From a filter's members, the way back leads to the filters. */
+  async showTab(tab: "locations" | "filters"): Promise<void> {
+    this.tab = tab;
+    this.#allowSearch();
+    this.#nameHeader();
+    if (tab === "locations" && this.filters.isOutdated) await this.#search();
+  }
+
+  openFilter(choice: LocationFilterPage["choice"]): void {
+    choice.open();
+    this.panel.show(new LocationFilterPage(choice));
+  }
+
+  /** Leaves the members of a filter, with what was chosen among them. */
+  closeFilter({ choice }: LocationFilterPage): void {
+    this.filters.keep(choice);
+    this.panel.back();
+  }
+
+  async chooseDistance(value: number): Promise<void> {
+    const distance = this.distances.find((each) => each.value === value);
+    if (!distance) return;
+    this.distance = distance;
+    this.#hasNewDistance = true;
+    await this.#search();
+  }
+
+  /** Searches where the user has moved the map. */
+  async searchArea(): Promise<void> {
+    await (this.distance?.value === 0 ? this.#search() : this.chooseDistance(0));
+  }
+
+  /** Moves the map to where the user is by now, and searches there. */
+  async findMe(): Promise<void> {
+    const position = await this.#app.device.position?.locate();
+    if (!position || !this.panel.isOpen) return;
+    this.position = position;
+    await (await this.map?.drawn)?.moveTo(position);
+    if (this.panel.isOpen) await this.#search({ includeFilters: true });
+  }
+
+  toggleMap(): void {
+    this.isMapShown = !this.isMapShown;
+  }
+
+  /** A long press on a pin ticks its place, and shows it. */
+  holdPin(hostCode: string): void {
+    const place = this.list.find(hostCode);
+    if (place) this.list.toggle(place);
+    if (this.map) this.map.focused = hostCode;
+  }
+
+  apply(): boolean {
+    const { keepDistance } = this.#app.locations;
+    if (this.distance) keepDistance(this.distance);
+    this.#onApply(this.list.selection);
+    return true;
+  }
+
+  /** Shows a place in the program that the device has for that. */
+  openPlace({ latitude, longitude, name }: Place): void {
+    if (latitude === undefined || longitude === undefined) return;
+    this.#app.device.openPlace?.({ latitude, longitude }, name ?? "");
+  }
+
+  get canOpenPlaces(): boolean {
+    return this.#app.device.openPlace !== undefined;
+  }
+
+  /** The one searched last, or the one that the user has kept, if the server still offers it. */
+  #chooseDistance(): LocationDistance | undefined {
+    const { distances, distanceUnit, searchedDistance } = this.#app.locations;
+    const known = [searchedDistance, this.#app.user.locationDistance];
+    const last = known.find((each) => each && each.unit === distanceUnit);
+    return distances.find(({ value }) => value === last?.value) ?? distances[0];
+  }
+
+  /** The filters come along until they are known: the search that asked first may have failed. */
+  async #search({ includeFilters = this.filters.choices.length === 0 } = {}): Promise<void> {
+    const { connection, locations } = this.#app;
+    const signal = this.#questions.next();
+    const { position } = this;
+    if (!position) return;
+    this.phase = "waiting";
+    this.map?.begin();
+    const area = this.distance?.value === 0 ? (await this.map?.drawn)?.area : undefined;
+    if (signal.aborted || !this.panel.isOpen) return;
+    // Without the map there is no area: then the first real distance is searched.
+    if (!area && this.distance?.value === 0) [this.distance] = this.distances;
+    const reach = this.distance?.value ?? 0;
+    locations.searchedDistance = this.distance;
+    const options = { ...position, distance: reach, ...writeArea(area), ...this.#textOptions };
+    this.filters.isOutdated = false;
+    const answer = await connection.requestData(
+      {
+        ...{ resource: "location", action: "getLocations", includeFilters, lazyLoadFilters: true },
+        ...{ searchOptions: JSON.stringify(options), selections: this.filters.selections },
+      },
+      { mask: false, signal },
+    );
+    if (signal.aborted || !this.panel.isOpen) return;
+    const found = readFoundPlaces(answer.data) ?? {};
+    if (answer.ok && !found.errorMessage) this.#take(found, reach);
+    else this.#fail(found.errorMessage || UNEXPECTED);
+  }
+
+  #take(found: NonNullable<ReturnType<typeof readFoundPlaces>>, reach: number): void {
+    const { entrance, locations, user } = this.#app;
+    const { filters, keyName, members = [], ...figures } = found;
+    this.list.fill(members, figures, reach);
+    if (filters) this.filters.take(filters);
+    if (this.map) this.map.isToFit = !locations.hasFittedMap;
+    locations.hasFittedMap = true;
+    this.phase = "found";
+    if (keyName === undefined || keyName === user.location?.geoKeyName) return;
+    user.location = { ...user.location, geoKeyName: keyName };
+    void entrance.store.save();
+  }
+
+  #fail(message: string): void {
+    this.failure = message;
+    this.phase = "failed";
+    this.list.keepChosen();
+    if (this.tab === "filters") void this.showTab("locations");
+  }
+
+  #allowSearch(): void {
+    this.header.allowSearch = this.tab === "locations" && this.position !== undefined;
+  }
+
+  /** A search is named above the places that it has left, and nowhere else. */
+  #nameHeader(): void {
+    const { texts } = this.#app;
+    const search = this.tab === "locations" ? this.list.search : undefined;
+    this.header.phase = search ? "results" : "idle";
+    this.header.title = search ? `${texts.SEARCH}: ${search.text}` : texts.IDS_LOCATION;
+  }
+
+  /** What the server searches for itself. */
+  get #textOptions(): object {
+    const { search } = this.list;
+    if (!search || !this.#app.features.hasFeature("locationServerSearch")) return {};
+    const { caseSensitive, searchType, viewBy } = search.settings;
+    return {
+      searchText: search.text,
+      isBeginsWith: searchType === "start",
+      isCaseSensitive: caseSensitive,
+      isHostCodeSearch: viewBy === "1",
+    };
+  }
+
+  #searchText(text: string): boolean {
+    if (text === "") return false;
+    this.#setText({ text, settings: this.header.searchSettings });
+    return true;
+  }
+
+  #clearText(): void {
+    this.header.title = this.#app.texts.IDS_LOCATION;
+    if (this.list.search) this.#setText(undefined);
+  }
+
+  #setText(search: { text: string; settings: SearchSettings } | undefined): void {
+    this.list.search = search;
+    // After a failure there is nothing in the list that could be searched.
+    const isForServer = this.#app.features.hasFeature("locationServerSearch");
+    if (isForServer || this.phase === "failed") void this.retry();
+  }
+}
+
+function writeArea(area: Area | undefined): object {
+  const write = ({ latitude, longitude }: Position) => ({ degLat: latitude, degLon: longitude });
+  return area ? { boundingBox: [write(area.southWest), write(area.northEast)] } : {};
+}

@@ -1,0 +1,183 @@
+import { observer } from "mobx-react-lite";
+import { MemberPickerView } from "../../../shared/member-picker/MemberPickerView.tsx";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { FilterRow } from "../../../shared/ui/choices/FilterRow.tsx";
+import { Pills } from "../../../shared/ui/choices/Pills.tsx";
+import { classNames } from "../../../shared/ui/classNames.ts";
+import { Segments } from "../../../shared/ui/fields/Segments.tsx";
+import { ToggleSwitch } from "../../../shared/ui/fields/ToggleSwitch.tsx";
+import { SearchHeaderView } from "../../../shared/ui/headers/SearchHeaderView.tsx";
+import {
+  ChangesBar,
+  PanelBar,
+  PanelContent,
+  PanelFoot,
+  PanelTabs,
+} from "../../../shared/ui/panel/PanelParts.tsx";
+import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { MapArea } from "../map/MapArea.tsx";
+import { LocationFilterPage } from "./LocationFilters.ts";
+import type { LocationPanel } from "./LocationPanel.ts";
+import { PlaceListView } from "./PlaceListView.tsx";
+import { useRoomForMap } from "./useRoomForMap.ts";
+import "./location-panel.css";
+
+type Props = { places: LocationPanel };
+
+export const LocationPanelView = observer(function LocationPanelView({ places }: Props) {
+  const { hasMap, map, panel } = places;
+  const texts = useTexts();
+  const isDual = useRoomForMap();
+  return (
+    <PanelView
+      panel={panel}
+      label={texts.IDS_LOCATION}
+      edge="right"
+      itemId="locationpanel"
+      className={classNames("location-panel", hasMap && "location-panel-with-map")}
+      beside={hasMap && map && isDual && <MapArea places={places} map={map} />}
+    >
+      {(page) =>
+        page instanceof LocationFilterPage ? (
+          <FilterMembers places={places} page={page} />
+        ) : (
+          <Start places={places} isDual={isDual} />
+        )
+      }
+    </PanelView>
+  );
+});
+
+const Start = observer(function Start({ places, isDual }: Props & { isDual: boolean }) {
+  const { header, isMapShown, map, phase, tab, toggleMap } = places;
+  const texts = useTexts();
+  const hasToggle = places.hasMap && !isDual && tab === "locations" && phase !== "failed";
+  return (
+    <>
+      <SearchHeaderView header={header} />
+      {phase !== "off" && <Tabs places={places} />}
+      <div className="location-content">
+        <Content places={places} />
+        {places.hasMap && map && !isDual && (
+          <div
+            className={classNames(
+              "location-map-place",
+              !(hasToggle && isMapShown) && "location-map-parked",
+            )}
+            inert={!(hasToggle && isMapShown)}
+          >
+            <MapArea places={places} map={map} />
+          </div>
+        )}
+      </div>
+      {hasToggle && (
+        <PanelFoot>
+          <Button
+            kind="text"
+            className="location-switch"
+            data-item-id="listMapToggle"
+            onPress={toggleMap}
+          >
+            {isMapShown ? texts.SHOW_LIST : texts.SHOW_MAP}
+          </Button>
+        </PanelFoot>
+      )}
+      {places.canApply ? (
+        <ChangesBar applyId="applySelectionsBtn" />
+      ) : (
+        <PanelBar>
+          <Button data-item-id="cancelBtn" onPress={places.panel.cancel}>
+            {texts.IDS_BTN_CANCEL_C}
+          </Button>
+        </PanelBar>
+      )}
+    </>
+  );
+});
+
+const Tabs = observer(function Tabs({ places }: Props) {
+  const { filters, phase, showTab, tab } = places;
+  const texts = useTexts();
+  const count = filters.choices.length > 0 ? ` (${filters.activeCount})` : "";
+  return (
+    <PanelTabs>
+      <Segments
+        isWide
+        label={texts.IDS_LOCATION}
+        segments={[
+          {
+            value: "locations" as const,
+            text: texts.LOCATION_TAB_BUTTON_TEXT,
+            itemId: "locationTab",
+          },
+          {
+            value: "filters" as const,
+            text: texts.IDS_CONTEXT_FILTER + count,
+            itemId: "locationFiltersTab",
+            // They come with the first places that are found.
+            isDisabled: phase === "failed" && filters.choices.length === 0,
+          },
+        ]}
+        value={tab}
+        onChange={(chosen) => void showTab(chosen)}
+      />
+    </PanelTabs>
+  );
+});
+
+const Content = observer(function Content({ places }: Props) {
+  if (places.phase === "off") return <TurnOn places={places} />;
+  return places.tab === "filters" ? <Filters places={places} /> : <PlaceListView places={places} />;
+});
+
+/** Where nobody has allowed the search yet. */
+function TurnOn({ places }: Props) {
+  const texts = useTexts();
+  return (
+    <PanelContent className="enable-location">
+      <ToggleSwitch
+        itemId="locationtoggle"
+        className="location-container"
+        label={texts.IDS_LOCATION}
+        checked={false}
+        onChange={places.turnOn}
+      />
+      <p className="enable-location-help">{texts.LOCATION_SERVICES_TURNON_MESSAGE}</p>
+    </PanelContent>
+  );
+}
+
+const Filters = observer(function Filters({ places }: Props) {
+  return (
+    <PanelContent isLoading={places.phase === "waiting" && places.filters.choices.length === 0}>
+      {places.filters.choices.map((choice) => (
+        <FilterRow
+          key={choice.filter.recordId}
+          name={choice.title}
+          onPress={() => places.openFilter(choice)}
+        >
+          <Pills names={choice.pills ?? []} />
+        </FilterRow>
+      ))}
+    </PanelContent>
+  );
+});
+
+const FilterMembers = observer(function FilterMembers(props: Props & { page: LocationFilterPage }) {
+  const { page, places } = props;
+  const texts = useTexts();
+  const leave = () => places.closeFilter(page);
+  return (
+    <MemberPickerView picker={page.choice.picker} onBack={leave}>
+      <PanelBar>
+        <Button data-item-id="cancelBtn" onPress={places.panel.cancel}>
+          {texts.IDS_BTN_CANCEL_C}
+        </Button>
+        <Button kind="primary" data-item-id="filterDoneButton" onPress={leave}>
+          {texts.DONE}
+        </Button>
+      </PanelBar>
+    </MemberPickerView>
+  );
+});

@@ -1,0 +1,69 @@
+import { observer } from "mobx-react-lite";
+import { useState } from "react";
+import { LongList } from "../../../shared/member-picker/LongList.tsx";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { Select } from "../../../shared/ui/fields/Select.tsx";
+import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
+import { PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { PlaceRow } from "../rows/PlaceRow.tsx";
+import type { LocationPanel } from "./LocationPanel.ts";
+import { SortButton } from "./SortButton.tsx";
+
+type Props = { places: LocationPanel };
+
+/** The places that were found; after a failure, those that were chosen before. */
+export const PlaceListView = observer(function PlaceListView({ places }: Props) {
+  const { failure, list, phase, retry } = places;
+  const texts = useTexts();
+  const [scrolled] = useState(() => new WeakMap<object, number>());
+  const { sorted } = list;
+  return (
+    <>
+      {places.distance && <Options places={places} />}
+      {phase === "failed" && (
+        <div className="location-failure">
+          <p role="alert" data-item-id="locationFailureMsg">
+            {failure}
+          </p>
+          <Button onPress={() => void retry()}>{texts.IDS_BTN_REFRESH_R}</Button>
+        </div>
+      )}
+      <PanelContent key={phase} isLoading={phase === "waiting"}>
+        {phase === "found" && sorted.length === 0 && (
+          <EmptyState icon="location.svg" text={texts.LOCATION_NO_RESULTS} />
+        )}
+        {phase !== "waiting" && sorted.length > 0 && (
+          <LongList
+            label={texts.LOCATION_TAB_BUTTON_TEXT}
+            count={sorted.length}
+            of={list.rows}
+            places={scrolled}
+          >
+            {(index) => {
+              const place = sorted[index];
+              return place && <PlaceRow places={places} place={place} />;
+            }}
+          </LongList>
+        )}
+      </PanelContent>
+    </>
+  );
+});
+
+const Options = observer(function Options({ places }: Props) {
+  const { chooseDistance, distance, distances, list } = places;
+  const texts = useTexts();
+  return (
+    <div className="location-options-toolbar">
+      <SortButton list={list} />
+      <Select
+        data-item-id="distanceSelector"
+        label={texts.LOCATION_DISTANCE_SELECT_TEXT.trim()}
+        options={distances.map(({ text, value }) => ({ text, value: String(value) }))}
+        value={String(distance?.value ?? "")}
+        onChange={(value) => void chooseDistance(Number(value))}
+      />
+    </div>
+  );
+});

@@ -1,0 +1,65 @@
+import { observer } from "mobx-react-lite";
+import { useState } from "react";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { Choice, Choices } from "../../../shared/ui/choices/Choices.tsx";
+import { Floating } from "../../../shared/ui/floating/Floating.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import type { PlaceList } from "./PlaceList.ts";
+
+/** Tells by what the places are sorted, and lets the user choose. */
+export const SortButton = observer(function SortButton({ list }: { list: PlaceList }) {
+  const { sortFields, sorting } = list;
+  const { field, isDescending } = sorting;
+  const texts = useTexts();
+  const [target, setTarget] = useState<Element>();
+  const distance = texts.LOCATION_DISTANCE_SELECT_TEXT.trim();
+  const directions = [
+    { text: texts.SORT_ASCENDING, isDown: false },
+    { text: texts.SORT_DESCENDING, isDown: true },
+  ];
+  return (
+    <>
+      <div className="location-options-sort">
+        <span className="select-label">{texts.IDS_BTN_SORT}</span>
+        <Button
+          data-item-id="sortButton"
+          aria-expanded={target !== undefined}
+          onPress={({ currentTarget }) => setTarget(currentTarget)}
+        >
+          {field ?? distance} ({isDescending ? "Desc" : "Asc"})
+        </Button>
+      </div>
+      {target && (
+        <Floating
+          label={texts.IDS_BTN_SORT}
+          target={target}
+          itemId="sortContainer"
+          onClose={() => setTarget(undefined)}
+        >
+          <Choices label={texts.IDS_BTN_SORT}>
+            {[undefined, ...sortFields.filter((name) => name !== distance)].map((name) => (
+              <Choice
+                key={name ?? ""}
+                isSingle
+                text={name ?? distance}
+                checked={name === field}
+                onChoose={() => list.sort({ field: name, isDescending })}
+              />
+            ))}
+          </Choices>
+          <Choices label={texts.IDS_BTN_SORT} className="location-sort-directions">
+            {directions.map(({ text, isDown }) => (
+              <Choice
+                key={text}
+                isSingle
+                text={text}
+                checked={isDown === isDescending}
+                onChoose={() => list.sort({ field, isDescending: isDown })}
+              />
+            ))}
+          </Choices>
+        </Floating>
+      )}
+    </>
+  );
+});

@@ -1,0 +1,58 @@
+import { observer } from "mobx-react-lite";
+import { useId } from "react";
+import { Icon } from "../../../shared/ui/Icon.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { nameOf, type Place } from "../Place.ts";
+import type { LocationPanel } from "../panel/LocationPanel.ts";
+import { PlaceStatus } from "./PlaceStatus.tsx";
+import { PlaceText } from "./PlaceText.tsx";
+import "../../../shared/ui/choices/choices.css";
+import "../../../shared/ui/fields/check-box.css";
+import "./place-row.css";
+
+type Props = { places: LocationPanel; place: Place };
+
+/** A place that can be ticked. */
+export const PlaceRow = observer(function PlaceRow({ places, place }: Props) {
+  const { baseUrl, list } = places;
+  const id = useId();
+  return (
+    <div className="choice location-item" data-host-code={place.hostCode}>
+      <div className="location-item-select">
+        <input
+          id={id}
+          type="checkbox"
+          className="check-box-input location-item-checkbox"
+          aria-label={nameOf(place)}
+          checked={list.isChosen(place)}
+          onChange={() => list.toggle(place)}
+        />
+        <Distance places={places} place={place} />
+      </div>
+      <label className="location-item-body" htmlFor={id}>
+        <PlaceText place={place} baseUrl={baseUrl} />
+      </label>
+      <div className="location-item-end">
+        <PlaceStatus place={place} figures={list.figures} />
+      </div>
+    </div>
+  );
+});
+
+function Distance({ places, place }: Props) {
+  const texts = useTexts();
+  if (place.distance === undefined) return null;
+  const text = `${place.distance.toFixed(1)}${places.unitText}`;
+  if (!places.canOpenPlaces) return <span className="location-distance-icon">{text}</span>;
+  return (
+    <button
+      type="button"
+      className="location-distance-icon"
+      aria-label={`${texts.MAP}: ${nameOf(place)}, ${text}`}
+      onClick={() => places.openPlace(place)}
+    >
+      <Icon src="location.svg" />
+      {text}
+    </button>
+  );
+}

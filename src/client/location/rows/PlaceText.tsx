@@ -1,0 +1,16 @@
+import { Markup } from "../../../shared/ui/Markup.tsx";
+import { nameOf, type Place } from "../Place.ts";
+
+/** What the server tells of a place: in its own words, else field by field, else its name alone. */
+export function PlaceText({ place, baseUrl }: { place: Place; baseUrl: string }) {
+  const { fields = [], formattedResponse } = place;
+  if (formattedResponse !== undefined) {
+    return <Markup text={formattedResponse} richTextBase={baseUrl} hasImages />;
+  }
+  if (fields.length === 0) return <span className="location-field">{nameOf(place)}</span>;
+  return fields.map(({ id, name, value }) => (
+    <span key={id ?? name} className="location-item-field">
+      <span className="location-item-field-label">{name}:</span> {value}
+    </span>
+  ));
+}

@@ -1,0 +1,262 @@
+import { unzipSync } from "fflate";
+import { afterEach, expect, test, vi } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
+import { SampleServer } from "../../../sample-server/SampleServer.ts";
+import { SERVER } from "../../../tests/startClient.ts";
+import { log } from "../../shared/core/log.ts";
+import { Client } from "../app/Client.ts";
+import { FakeDevice } from "../device/FakeDevice.ts";
+
+const ends: AbortController[] = [];
+afterEach(() => {
+  for (const end of ends.splice(0)) end.abort();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+interface Options {
+  readonly dataSet?: number;
+  readonly logging?: string;
+  /** The run before, on the same device and server. */
+  readonly previous?: { readonly device: FakeDevice; readonly server?: SampleServer };
+}
+
+/** One run of the client; `close` is what happens when its page goes away. */
+async function run({ dataSet = 0, logging, previous }: Options = {}) {
+  const server = previous?.server ?? new SampleServer();
+  server.changeDataSet(dataSet, {
+    styleSettings: {
+      ...(logging && { logging }),
+      ...(dataSet === DATA_SET.singleSignOn && { loginFederationSupport: "federatedonly" }),
+    },
+  });
+  const device = previous?.device ?? new FakeDevice((request) => server.answer(request));
+  device.managed = { serverUrl: SERVER, serverIndex: dataSet };
+  const end = new AbortController();
+  ends.push(end);
+  const client = await Client.open(device);
+  await client.start(end.signal);
+  const close = () => {
+    device.life.fireEvent("pause");
+    end.abort();
+  };
+  return { client, device, server, entrance: client.entrance, close };
+}
+
+type Run = Awaited<ReturnType<typeof run>>;
+
+async function signIn({ client }: Run) {
+  Object.assign(client.login, { userName: "demo", password: "demo" });
+  await client.login.loginButtonTapped();
+  await client.entered;
+}
+
+/** The log as support gets it. */
+async function readLog({ device, entrance }: Run): Promise<string> {
+  await entrance.sendLog();
+  const zip = device.savedFiles.at(-1);
+  const files = Object.values(unzipSync(new Uint8Array((await zip?.arrayBuffer()) ?? [])));
+  expect(files).toHaveLength(1);
+  return new TextDecoder().decode(files[0]);
+}
+
+const sourcesIn = (text: string) =>
+  [...new Set([...text.matchAll(/\[([A-Z]+)\]/g)].map(([, source]) => source))].sort();
+
+test.each([
+  { logging: "allowed", sources: ["ERROR", "NETREQ", "STDOUT", "WARN"] },
+  { logging: undefined, sources: ["ERROR"] },
+  { logging: "disallowed", sources: [] },
+])("with logging $logging these are kept: $sources", async ({ logging, sources }) => {
+  const written = vi.spyOn(console, "debug").mockReturnValue();
+  const started = await run({ ...(logging && { logging }) });
+  // biome-ignore lint/suspicious/noConsole: as packages do, which know no other way.
+  for (const level of ["log", "debug", "trace", "warn", "error"] as const) console[level]("Words");
+  await signIn(started);
+  expect(sourcesIn(await readLog(started))).toEqual(sources);
+  expect(written).not.toHaveBeenCalled();
+});
+
+test("the log ends up with versions first, then the oldest line", async () => {
+  const started = await run();
+  const before = await readLog(started);
+  expect(before).toMatch(/^Mobile App Version: 1\.2\.3\nMobile App Build: 45\nOS: /);
+  await signIn(started);
+  log.error("First", { number: 1 });
+  log.error("Second");
+  const lines = (await readLog(started)).split("\n");
+  expect(lines.slice(0, 5).map((line) => line.split(":")[0])).toEqual([
+    "Mobile App Version",
+    "Mobile App Build",
+    "Orvane Dashboards Version",
+    "Engine Version",
+    "OS",
+  ]);
+  expect(lines.at(-3)).toMatch(/ \[ERROR\] First\{"number":1\}$/);
+  expect(lines.at(-2)).toMatch(/ \[ERROR\] Second$/);
+});
+
+test("debug and trace lines are kept while the server asks for them", async () => {
+  const started = await run({ logging: "allowed" });
+  await signIn(started);
+  const { session } = started.entrance;
+  if (session.response) {
+    session.response = { ...session.response, serverConfig: { verboseLogging: true } };
+  }
+  log.debug("A detail");
+  await started.client.links.openUrl("orvane://?shareddashboard=share-key");
+  started.entrance.user.userName = "other";
+  await started.entrance.store.save();
+  const text = await readLog(started);
+  expect(text).toContain("[STDDEBUG] A detail\n");
+  expect(text).toContain("Attempting to open URL: orvane://?shareddashboard={redacted}\n");
+  expect(text).toMatch(/\[STDTRACE\] User record updated\["userName"\]\{.*"userName":"other"/);
+});
+
+test("no secret of a sign-in, a new password or a shared dashboard is kept", async () => {
+  const started = await run({ logging: "allowed" });
+  const { client, entrance } = started;
+  await signIn(started);
+  const password = client.app?.home.settings.password;
+  Object.assign(password ?? {}, {
+    oldPassword: "demo",
+    newPassword: "n3w & secret",
+    newPasswordRepeated: "n3w & secret",
+  });
+  expect(await password?.submit()).toBe(true);
+  entrance.connection.onExchange({
+    request: { address: SERVER, body: new URLSearchParams({ action: "share", layout: "{}" }) },
+    answer: { status: 200, isOk: true, text: '{"message":"share-key-1"}' },
+  });
+  log.warn("Parsed url as https://server.test/viewer?shareddashboard=share-key-2&secure");
+  log.warn("Opened ?open=orvane%3A%2F%2Fserver%2Fviewer%3Fsharedurlid%3Dshare-key-3%26secure");
+  log.warn("Failed login", { userName: "demo", password: "n3w & secret" });
+
+  const text = await readLog(started);
+  expect(text).toContain('"username":"demo"');
+  expect(text).toContain('"action":"changePassword"');
+  expect(text).toContain("&secure");
+  expect(text).not.toMatch(/n3w|share-key|"password"|instanceId/);
+  // It would fill the log within two hours.
+  expect(text).not.toContain("testSession");
+  expect(text).not.toContain(entrance.connection.instanceId);
+});
+
+test("no secret of a single sign-on is kept", async () => {
+  const started = await run({ logging: "allowed", dataSet: DATA_SET.singleSignOn });
+  const { client, device, entrance } = started;
+  let returned = new URL(SERVER);
+  device.signInAt = async (address) => {
+    const form = new URLSearchParams({ person: "demo", secret: "demo" });
+    const answer = await device.fetch(new Request(address, { method: "POST", body: form }));
+    returned = new URL(answer.headers.get("location") ?? "");
+    return returned.href;
+  };
+  await client.login.sSOLoginButtonTapped();
+  expect(entrance.session.isLoggedIn).toBe(true);
+  log.warn("Returned to", returned.href);
+
+  const text = await readLog(started);
+  const { searchParams } = returned;
+  expect(text).toContain("Returned to");
+  expect(text).not.toContain(searchParams.get("otp"));
+  expect(text).not.toContain(entrance.connection.instanceId);
+  expect(text).not.toMatch(/federatedUserInfo|singleSignOnParams/);
+});
+
+test("of 300 quick entries 250 are there at the next start", async () => {
+  const first = await run({ logging: "allowed" });
+  for (let index = 1; index <= 300; index++) log.error(`Entry ${index}.`);
+  first.close();
+  const again = await run({ previous: first });
+  const entries = (await readLog(again)).match(/Entry \d+/g);
+  expect(entries?.at(-1)).toBe("Entry 300");
+  expect(await first.device.store.keys("loggingStoreKey-")).toHaveLength(250);
+});
+
+test("entries go after a week, and a damaged one does no harm", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  vi.setSystemTime(new Date(2026, 2, 1, 12, 0, 0));
+  const first = await run();
+  log.error("Too old");
+  vi.setSystemTime(new Date(2026, 2, 1, 12, 0, 1));
+  log.error("Just young enough");
+  log.error("Damaged");
+  first.close();
+  const { store } = first.device;
+  const damaged = (await store.keys("loggingStoreKey-")).at(-1) ?? "";
+  await store.setItem(damaged, "{");
+  await store.setItem("loggingStoreKey-lost", "");
+
+  vi.setSystemTime(new Date(2026, 2, 8, 12, 0, 1));
+  const again = await run({ previous: first });
+  log.error("New");
+  const text = await readLog(again);
+  expect(text.match(/\[ERROR\] .*/g)).toEqual(["[ERROR] Just young enough", "[ERROR] New"]);
+  again.close();
+  await vi.waitFor(async () => expect(await store.keys("loggingStoreKey-")).toHaveLength(3));
+});
+
+test.each([
+  { logging: "disallowed", left: [] },
+  { logging: undefined, left: ["ERROR"] },
+])("a data set with logging $logging finds $left of before", async ({ logging, left }) => {
+  const first = await run({ logging: "allowed" });
+  log.error("An error");
+  log.warn("A warning");
+  first.close();
+  const again = await run({ ...(logging && { logging }), previous: first });
+  again.close();
+  await vi.waitFor(async () => {
+    const keys = await first.device.store.keys("loggingStoreKey-");
+    expect(keys.map((key) => key.split(" ")[2])).toEqual(left);
+  });
+});
+
+test("what nobody caught is kept with its stack", async () => {
+  const started = await run();
+  started.device.errors.fireEvent("uncaught", new TypeError("It broke"));
+  started.device.errors.fireEvent("uncaught", "Only words");
+  const text = await readLog(started);
+  expect(text).toMatch(/\[ERROR\] It broke\nTypeError: It broke\n +at .*Logging\.test/);
+  expect(text).toContain("[ERROR] Only words\n");
+});
+
+test("a store that fails disturbs nobody, and the log of this run can still be sent", async () => {
+  const device = new FakeDevice(async () => Response.error());
+  device.store.keys = () => Promise.reject(new Error("Closed"));
+  device.store.change = () => Promise.reject(new Error("Full"));
+  vi.stubGlobal("DEBUG_MODE", true);
+  const started = await run({ previous: { device } });
+  log.error("Still here");
+  device.life.fireEvent("pause");
+  expect(await readLog(started)).toContain("[ERROR] Still here\n");
+  vi.unstubAllGlobals();
+});
+
+test("a device that can send files does so, another one saves them and names the file in a mail", async () => {
+  const { device, entrance } = await run();
+  await entrance.sendLog();
+  const [saved] = device.savedFiles;
+  expect(saved?.name).toMatch(/^orvane-mob-logs(-\d+|\.)(\.\d+)+\.zip$/);
+  expect(device.openedLinks[0]).toMatch(/^mailto:help@company\.test\?/);
+  expect(device.openedLinks[0]).toContain(saved?.name);
+
+  device.canSendFiles = true;
+  await entrance.sendLog();
+  expect(device.sentFiles[0]?.letter.to).toBe("help@company.test");
+  expect(device.savedFiles).toHaveLength(1);
+
+  device.sendFile = () => Promise.reject(new Error("No mail account"));
+  await entrance.sendLog();
+  expect(entrance.messages.box?.message).toBe("No mail account");
+});
+
+test("a data set that can't tell its settings has nothing kept", async () => {
+  const server = new SampleServer();
+  server.fail("authentication/styleSettings");
+  const device = new FakeDevice((request) => server.answer(request));
+  const started = await run({ logging: "disallowed", previous: { device, server } });
+  log.error("Words");
+  expect(sourcesIn(await readLog(started))).toEqual([]);
+});

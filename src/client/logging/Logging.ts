@@ -1,0 +1,134 @@
+import { log } from "../../shared/core/log.ts";
+import { Shelf } from "../../shared/core/Shelf.ts";
+import type { Entrance, LogDelivery } from "../connection/Entrance.ts";
+import type { HttpExchange } from "../connection/HttpClient.ts";
+import type { StyleSettings } from "../connection/StyleSettings.ts";
+import { captureConsole } from "./captureConsole.ts";
+import { describeExchange } from "./describeExchange.ts";
+import { describeValues } from "./describeValues.ts";
+import { type LogLimits, type LogSource, LogStore } from "./LogStore.ts";
+import { whenIdle } from "./whenIdle.ts";
+
+declare global {
+  /** Set by a host page to have everything logged, whatever the data set says. */
+  var DEBUG_MODE: boolean | undefined;
+}
+
+/** The first page comes first. */
+const SENDER_DELAY_MS = 3000;
+const LIMITS: LogLimits = { days: 7, entries: 250 };
+const VERBOSE_LIMITS: LogLimits = { days: 30, entries: 1000 };
+
+/**
+ * Keeps what the client writes to the console and what it asks of servers, for support to read. How
+ * much of it is the choice of the data set: all, errors only, or nothing. Until it has said so,
+ * nothing is kept.
+ */
+export class Logging {
+  readonly #entrance: Entrance;
+  readonly #log: LogStore;
+  #isCapturing = false;
+
+  constructor(entrance: Entrance) {
+    this.#entrance = entrance;
+    this.#log = new LogStore(entrance.device.store, () =>
+      this.#isVerbose ? VERBOSE_LIMITS : LIMITS,
+    );
+    entrance.sendLog = this.#send;
+  }
+
+  /** From now on everything is heard, until the signal. */
+  start(signal?: AbortSignal): void {
+    const { connection, device, server } = this.#entrance;
+    captureConsole(this.#captureConsole, signal);
+    device.errors.on("uncaught", (error) => this.#captureValues("ERROR", [error]), signal);
+    device.life.on("pause", () => void this.#log.save(), signal);
+    connection.onExchange = this.#captureExchange;
+    server.events.once("settingsloaded", (settings) => void this.#clean(settings));
+    this.#tellFirstRun();
+    // The log is wanted most when there is no connection, so what sends it has to be here before.
+    const timer = setTimeout(() => whenIdle(() => void loadSender()), SENDER_DELAY_MS);
+    signal?.addEventListener("abort", () => clearTimeout(timer), { once: true });
+  }
+
+  get #isVerbose(): boolean {
+    const { response } = this.#entrance.session;
+    return isDebugMode() || Boolean(response?.serverConfig?.verboseLogging);
+  }
+
+  #keeps(source: LogSource): boolean {
+    const { hasOwnSettings, settings } = this.#entrance.server;
+    if (isDebugMode()) return true;
+    if (!hasOwnSettings) return false;
+    return (
+      settings?.logging === "allowed" || (source === "ERROR" && settings?.logging !== "disallowed")
+    );
+  }
+
+  readonly #captureConsole = (source: LogSource, values: readonly unknown[]): boolean => {
+    const isDetail = source === "STDDEBUG" || source === "STDTRACE";
+    if (isDetail && !this.#isVerbose) return false;
+    this.#captureValues(source, values);
+    return true;
+  };
+
+  /** Describes the values at once, as they may change. Doing so may run code that uses the console. */
+  #captureValues(source: LogSource, values: readonly unknown[]): void {
+    if (this.#isCapturing || !this.#keeps(source)) return;
+    this.#isCapturing = true;
+    const text = `${describeValues(values)}\n`;
+    this.#isCapturing = false;
+    this.#log.add({ source, timestamp: Date.now(), describe: () => [text] });
+  }
+
+  readonly #captureExchange = (exchange: HttpExchange): void => {
+    if (!this.#keeps("NETREQ")) return;
+    const { session, user } = this.#entrance;
+    this.#log.add({
+      source: "NETREQ",
+      timestamp: Date.now(),
+      associatedUser: session.isLoggedIn ? user.userName : undefined,
+      describe: () => describeExchange(exchange),
+    });
+  };
+
+  /** What earlier runs have kept must suit the data set of this one. */
+  async #clean({ logging }: StyleSettings): Promise<void> {
+    if (logging === "disallowed") await this.#log.keepOnly([]);
+    else if (!logging) await this.#log.keepOnly(["ERROR"]);
+  }
+
+  #tellFirstRun(): void {
+    const { texts } = this.#entrance.device;
+    if (new Shelf(texts, "userInfoKey").read().length > 0) return;
+    log.debug(
+      "The user was not found. If functional this should mean the user has never logged in before.",
+    );
+    log.debug(
+      "Attempt to find a user in local storage, would indicate problem with the store if something was found: ",
+      texts.getItem("userInfoKey"),
+    );
+  }
+
+  readonly #send = async (): Promise<LogDelivery> => {
+    const { messages, texts } = this.#entrance;
+    try {
+      const sender = await loadSender();
+      if (sender) return await sender.sendLog(this.#entrance, await this.#log.read());
+      void messages.alert("", texts.ERROR_WRITING_LOGS);
+    } catch (error) {
+      const message = error instanceof Error ? error.message : "";
+      void messages.alert("", message || texts.ERROR_WRITING_LOGS);
+    }
+    return "failed";
+  };
+}
+
+/** Undefined where it can't be loaded; the browser's words for that would help nobody. */
+function loadSender(): Promise<typeof import("./sendLog.ts") | undefined> {
+  return import("./sendLog.ts").catch(() => undefined);
+}
+
+function isDebugMode(): boolean {
+  return globalThis.DEBUG_MODE === true;
+}

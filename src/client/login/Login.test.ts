@@ -1,0 +1,388 @@
+import { expect, test, vi } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
+import { SampleServer } from "../../../sample-server/SampleServer.ts";
+import { openClient, SERVER, startClient } from "../../../tests/startClient.ts";
+import type { BiometricPrompt } from "../device/Device.ts";
+import { FakeDevice } from "../device/FakeDevice.ts";
+
+/** A device with no server stored and none prescribed. */
+async function openSettings() {
+  const opened = await openClient();
+  return { ...opened, login: opened.client.login, entrance: opened.client.entrance };
+}
+
+async function openLogin(dataSet = 0) {
+  const server = new SampleServer();
+  const device = new FakeDevice((request) => server.answer(request));
+  device.managed = { serverUrl: SERVER, serverIndex: dataSet };
+  const { client } = await openClient({ device, server });
+  const { entrance, login } = client;
+  const signIn = async (userName: string, password: string) => {
+    login.userName = userName;
+    login.password = password;
+    await login.loginButtonTapped();
+    await client.entered;
+  };
+  return { client, device, server, entrance, login, signIn };
+}
+
+test("a first visit asks for the server", async () => {
+  const { entrance, login, server } = await openSettings();
+  expect(entrance.viewport.active).toBe("login");
+  expect(login.page).toBe("loginSettingsPage");
+  expect(entrance.server.status).toBe("unset");
+  expect(server.requests).toHaveLength(0);
+});
+
+test("without a server nothing is sent, least of all a password", async () => {
+  const { client, entrance, login, server } = await openSettings();
+  login.offlineButtonTapped();
+  await client.entered;
+  entrance.viewport.show("login");
+  expect(login.page).toBe("loginSettingsPage");
+  Object.assign(login, { userName: "demo", password: "demo" });
+  await login.loginButtonTapped();
+  await entrance.session.signIn({ userName: "demo", password: "demo" });
+  expect(server.requests).toHaveLength(0);
+});
+
+test("an emptied address keeps the server", async () => {
+  const { entrance, login } = await openLogin();
+  login.address = " ";
+  await login.serverUrlEntered();
+  expect(entrance.server.address).toBe(SERVER);
+  await login.locationOkButtonTapped();
+  expect(login.page).toBe("mainLoginPage");
+});
+
+test("a typed address loses its blanks and is asked once for its data sets", async () => {
+  const { entrance, login, server } = await openSettings();
+  login.address = ` ${SERVER.replace("/server", " /server")} `;
+  await login.serverUrlEntered();
+  await login.serverUrlEntered();
+  expect(entrance.user.serverURL).toBe(SERVER);
+  expect(server.requestsFor("authentication/servers")).toHaveLength(1);
+  expect(server.requests[0]?.headers.instanceid).toBe("");
+  expect(entrance.server.status).toBe("ready");
+  expect(server.requestsFor("authentication/styleSettings")).toHaveLength(1);
+
+  await entrance.server.choose(DATA_SET.themed);
+  const asked = server.requestsFor("authentication/styleSettings");
+  expect(asked.map(({ fields }) => fields.serverIndex)).toEqual(["0", String(DATA_SET.themed)]);
+});
+
+test.each([
+  { name: "no connection", fail: { status: 0 } },
+  { name: "no list", fail: { status: 200, body: {} } },
+  { name: "an empty list", fail: { status: 200, body: [] } },
+  { name: "a page", fail: { status: 200, body: "<html>" } },
+])("a server that gives $name can be tried again", async ({ fail }) => {
+  const { entrance, login, server } = await openSettings();
+  server.fail("authentication/servers", fail);
+  login.address = SERVER;
+  await login.serverUrlEntered();
+  expect(entrance.server.hasFailed).toBe(true);
+  expect(entrance.mask.isBlocking).toBe(false);
+  await login.onServerRefreshTapped();
+  expect(entrance.server.status).toBe("ready");
+});
+
+test("answers of a server that was left change nothing", async () => {
+  const { entrance, login, server } = await openSettings();
+  server.delay("authentication/servers", 50);
+  login.address = SERVER;
+  const first = login.serverUrlEntered();
+  server.delay("authentication/servers", 0);
+  login.address = "https://elsewhere.test/server";
+  await login.serverUrlEntered();
+  const settings = entrance.server.settings;
+  await first;
+  expect(entrance.user.serverURL).toBe("https://elsewhere.test/server");
+  expect(entrance.server.settings).toBe(settings);
+  expect(server.requestsFor("authentication/styleSettings")).toHaveLength(1);
+});
+
+test("themes follow the data set, and a configuration file stands in for its settings", async () => {
+  const { entrance, server } = await openLogin(DATA_SET.themed);
+  expect(entrance.server.theme.css).toContain("#3d6b35");
+  await entrance.server.choose(DATA_SET.standard);
+  expect(entrance.server.theme.css).toBe("");
+  server.fail("authentication/styleSettings");
+  await entrance.server.choose(DATA_SET.standard);
+  expect(entrance.server.theme.css).toContain("#2f5597");
+});
+
+test("name and password arrive encoded twice", async () => {
+  const { entrance, server, signIn } = await openLogin();
+  server.changeDataSet(0, {
+    users: [
+      {
+        name: "zoë",
+        password: "50% +&",
+        isAdmin: false,
+        isAdvancedViewer: false,
+        isExplorer: false,
+        currencyId: "eur",
+        requiresPasswordReset: false,
+        filterSets: [],
+      },
+    ],
+  });
+  await signIn(" zoë ", "50% +&");
+  expect(entrance.viewport.active).toBe("home");
+  const [login] = server.requestsFor("authentication/login");
+  expect(login?.rawFields.password).toBe("50%2525%2520%252B%2526");
+  expect(login?.rawFields.username).toBe("zo%25C3%25AB");
+});
+
+test.each([
+  [{ status: 401, body: { error: "User not found." } }, "INVALID_LOGIN"],
+  [{ status: 401, body: { error: "Benutzer nicht gefunden." } }, "INVALID_LOGIN"],
+  [{ status: 401, body: { error: "Licence expired" } }, "SERVER_CONNECTION_FAILURE"],
+  [{ status: 401, body: {} }, "SERVER_CONNECTION_FAILURE"],
+  [{ status: 401, body: { errorMessage: "" } }, "SERVER_CONNECTION_FAILURE"],
+  [{ status: 500, body: {} }, "IDS_UNEXPECTED_ERROR"],
+  [{ status: 200, body: "<html>Sign in</html>" }, "SERVER_CONNECTION_FAILURE"],
+  [{ status: 200, body: "" }, "SERVER_CONNECTION_FAILURE"],
+  [{ status: 200, body: {} }, "SERVER_CONNECTION_FAILURE"],
+] as const)("a refusal %j is told as %s", async (fail, key) => {
+  const { entrance, server, signIn } = await openLogin();
+  server.fail("authentication/login", fail);
+  await signIn("demo", "demo");
+  expect(entrance.messages.box?.message).toBe(entrance.texts[key]);
+  expect(entrance.user.userCredentialsStored).toBe(false);
+  expect(entrance.mask.isBlocking).toBe(false);
+  expect(entrance.viewport.active).toBe("login");
+});
+
+test("a refusal that the server explains is told in its words", async () => {
+  const { entrance, server, signIn } = await openLogin();
+  server.fail("authentication/login", { status: 401, body: { errorMessage: "Closed today" } });
+  await signIn("demo", "demo");
+  expect(entrance.messages.box?.message).toBe("Closed today");
+});
+
+test("a user who stays logged in needs no password, and leaves none behind", async () => {
+  const { device, server, client } = await startClient();
+  expect(device.texts.all).not.toContain('demo\\\\"');
+  expect(device.texts.all.toLowerCase()).not.toContain("password");
+  expect(device.texts.all).not.toContain("instanceId");
+
+  const again = await openClient({ device, server });
+  await again.client.entered;
+  expect(again.client.entrance.viewport.active).toBe("home");
+  expect(server.requestsFor("authentication/login")).toHaveLength(2);
+
+  client.entrance.session.logout({ isFromUser: true });
+  again.client.entrance.session.logout({ isFromUser: true });
+  const later = await openClient({ device, server });
+  expect(later.client.entrance.viewport.active).toBe("login");
+  expect(later.client.login).toMatchObject({ userName: "demo", password: "", rememberMe: false });
+  await later.client.login.loginButtonTapped();
+  expect(later.client.entrance.session.isLoggedIn).toBe(true);
+});
+
+test("stored credentials go to no other server", async () => {
+  const { device, server } = await startClient();
+  const { client } = await openClient({ device, server });
+  client.entrance.session.logout({ isFromUser: true });
+  client.login.address = "https://elsewhere.test/server";
+  await client.login.serverUrlEntered();
+  server.forgetRequests();
+  await client.login.loginButtonTapped();
+  expect(server.requestsFor("authentication/login")).toHaveLength(0);
+});
+
+test("a typed password goes to no other server", async () => {
+  const { client } = await startClient();
+  client.entrance.session.logout({ isFromUser: true });
+  client.login.password = "typed";
+  await client.entrance.server.choose(DATA_SET.themed);
+  expect(client.login.password).toBe("typed");
+  client.login.address = "https://elsewhere.test/server";
+  await client.login.serverUrlEntered();
+  expect(client.login.password).toBe("");
+});
+
+test("after a lost connection, another server learns nothing of the session", async () => {
+  const { client, server } = await startClient();
+  client.entrance.session.logout({ isFromUser: false });
+  server.forgetRequests();
+  client.login.address = "https://elsewhere.test/server";
+  await client.login.serverUrlEntered();
+  expect(server.requestsFor("authentication/servers")[0]?.headers.instanceid).toBe("");
+});
+
+test("without a place for secrets the password lives as long as the page", async () => {
+  const server = new SampleServer();
+  const device = new FakeDevice((request) => server.answer(request));
+  device.secrets = undefined;
+  device.managed = { serverUrl: SERVER };
+  const { client } = await openClient({ device, server });
+  Object.assign(client.login, { userName: "demo", password: "demo" });
+  await client.login.loginButtonTapped();
+  expect(client.entrance.session.isLoggedIn).toBe(true);
+  const again = await openClient({ device, server });
+  expect(again.client.entrance.viewport.active).toBe("login");
+});
+
+test("a password that no longer works at the start is asked for anew", async () => {
+  const { device, server } = await startClient();
+  server.fail("authentication/login", {
+    status: 401,
+    body: { error: "Password not found. Please re-enter your password." },
+  });
+  const { client } = await openClient({ device, server });
+  expect(client.entrance.viewport.active).toBe("login");
+  expect(client.login.page).toBe("mainLoginPage");
+  expect(client.entrance.messages.box?.message).toBe(client.entrance.texts.INVALID_LOGIN);
+});
+
+test("an automatic sign-in waits for a slow theme four seconds at most", async () => {
+  const { device, server } = await startClient({ dataSet: DATA_SET.themed });
+  vi.useFakeTimers();
+  server.delay("themes/orchard.css", 9000);
+  const opening = openClient({ device, server });
+  await vi.advanceTimersByTimeAsync(3900);
+  expect(server.requestsFor("authentication/login")).toHaveLength(1);
+  await vi.advanceTimersByTimeAsync(200);
+  expect(server.requestsFor("authentication/login")).toHaveLength(2);
+  await vi.advanceTimersByTimeAsync(6000);
+  const { client } = await opening;
+  await client.entered;
+  expect(client.entrance.viewport.active).toBe("home");
+  vi.useRealTimers();
+});
+
+test("an automatic sign-in is not tried at a server that does not answer", async () => {
+  const { device, server } = await startClient();
+  vi.useFakeTimers();
+  server.delay("*", 1_000_000);
+  const opening = openClient({ device, server });
+  await vi.advanceTimersByTimeAsync(11_000);
+  const { client } = await opening;
+  expect(client.login.page).toBe("loginSettingsPage");
+  expect(client.entrance.mask.isBlocking).toBe(false);
+  expect(server.requestsFor("authentication/login")).toHaveLength(1);
+  vi.useRealTimers();
+});
+
+test("an address that runs code is no identity service", async () => {
+  const { device, login, server } = await openLogin(DATA_SET.singleSignOn);
+  const singleSignOnParams = { orvaneAuthenticationServiceUrl: "javascript:alert(1)//" };
+  server.fail("authentication/singleSignOn", { status: 200, body: { singleSignOnParams } });
+  device.signInAt = vi.fn();
+  await login.sSOLoginButtonTapped();
+  expect(device.signInAt).not.toHaveBeenCalled();
+});
+
+test("single sign-on accepts only the agreed return address", async () => {
+  const { client, device, entrance, login } = await openLogin(DATA_SET.singleSignOn);
+  expect([login.offersPassword, login.offersSingleSignOn]).toEqual([false, true]);
+  const signInPage = async (address: string) => {
+    const form = new URLSearchParams({ person: "demo", secret: "demo" });
+    const answer = await device.fetch(new Request(address, { method: "POST", body: form }));
+    return answer.headers.get("location") ?? undefined;
+  };
+  device.signInAt = async (address) =>
+    (await signInPage(address))?.replace("server.test", "evil.test");
+  await login.sSOLoginButtonTapped();
+  expect(entrance.session.isLoggedIn).toBe(false);
+  expect(entrance.messages.box?.message).toBe(entrance.texts.SERVER_CONNECTION_FAILURE);
+
+  device.signInAt = signInPage;
+  await login.sSOLoginButtonTapped();
+  await client.entered;
+  expect(entrance.viewport.active).toBe("home");
+  expect(entrance.server.entry.lastLoginType).toBe("federated");
+});
+
+test("a server outlives cleared texts, unless another is prescribed", async () => {
+  const { device, server } = await openLogin(1);
+  for (const managed of [undefined, { language: "english" }, { serverUrl: "https://new.test" }]) {
+    device.texts.clear();
+    device.managed = managed;
+    const { client } = await openClient({ device, server });
+    expect(client.entrance.server.address).toBe(managed?.serverUrl ?? SERVER);
+    expect(client.entrance.server.index).toBe(managed?.serverUrl ? 0 : 1);
+  }
+});
+
+test("the prescribed language starts the page anew, once", async () => {
+  const server = new SampleServer();
+  const device = new FakeDevice((request) => server.answer(request));
+  device.managed = { serverUrl: SERVER, language: "French" };
+  device.page.replace(null, "#open/orvane://?id=5");
+  await openClient({ device, server });
+  expect(device.page.hash).toBe("#open/orvane://?id=5");
+  expect(device.texts.getItem("appLanguage")).toBe("french");
+  expect(device.page.reloads).toBe(1);
+  const { client } = await openClient({ device, server });
+  expect(client.entrance.language).toBe("french");
+  expect(device.page.reloads).toBe(1);
+});
+
+test.each([
+  { policy: "required", failure: "notEnrolled", isRefused: true },
+  { policy: "required", failure: "noHardware", isRefused: true },
+  { policy: "when-supported", failure: "noHardware", isRefused: false },
+  { policy: "when-supported", failure: "notEnrolled", isRefused: true },
+  { policy: "disabled", failure: "notEnrolled", isRefused: false },
+] as const)("biometrics $policy with $failure", async ({ policy, failure, isRefused }) => {
+  const { device, server } = await openLogin();
+  device.biometrics = { check: async () => failure, prompt: async () => undefined };
+  server.changeDataSet(0, { styleSettings: { biometricLogin: policy } });
+  const { client } = await openClient({ device, server });
+  Object.assign(client.login, { userName: "demo", password: "demo" });
+  await client.login.loginButtonTapped();
+  expect(client.entrance.session.isLoggedIn).toBe(!isRefused);
+});
+
+test("a finger that is enrolled meanwhile opens the way, and is asked for at the next start", async () => {
+  const { device, server } = await startClient();
+  server.changeDataSet(0, { styleSettings: { biometricLogin: "required" } });
+  const check = vi.fn<BiometricPrompt["check"]>().mockResolvedValueOnce("notEnrolled");
+  const prompt = vi.fn<BiometricPrompt["prompt"]>();
+  device.biometrics = { check, prompt };
+  const { client } = await openClient({ device, server });
+  expect(client.entrance.viewport.active).toBe("login");
+  await client.login.loginButtonTapped();
+  expect(client.entrance.session.isLoggedIn).toBe(false);
+
+  device.life.fireEvent("resume");
+  await vi.waitFor(() => expect(client.login.canRemember).toBe(false));
+  await client.login.loginButtonTapped();
+  expect(prompt).toHaveBeenCalledOnce();
+  expect(client.entrance.session.isLoggedIn).toBe(true);
+  expect(client.entrance.user.rememberMe).toBe(false);
+});
+
+test("a data set that can't tell its rules keeps those it had", async () => {
+  const { device, server } = await startClient();
+  server.changeDataSet(0, { styleSettings: { biometricLogin: "required" } });
+  device.biometrics = { check: async () => undefined, prompt: async () => "dismissed" };
+  await openClient({ device, server });
+  server.fail("authentication/styleSettings", { times: 5 });
+  const { client } = await openClient({ device, server });
+  expect(client.entrance.viewport.active).toBe("login");
+  await client.login.loginButtonTapped();
+  expect(client.entrance.session.isLoggedIn).toBe(false);
+});
+
+test("a server whose answers are untidy lets people in", async () => {
+  const { app, client, server } = await startClient({ dataSet: DATA_SET.older });
+  expect(app.features.hasFeature("canShareDashboardAsFile")).toBe(false);
+  server.changeDataSet(0, {
+    styleSettings: { loginFederationSupport: {}, chart: [], features: 1 },
+  });
+  await client.entrance.server.choose(0);
+  expect(client.login.offersPassword).toBe(true);
+});
+
+test("a rooted device is turned away where the data set says so", async () => {
+  const { device, server } = await openLogin();
+  device.rootDetector = { isRooted: async () => true };
+  server.changeDataSet(0, { styleSettings: { preventRootedDevices: true } });
+  const { client } = await openClient({ device, server });
+  await vi.waitFor(() => expect(client.login.isRefused).toBe(true));
+});

@@ -1,0 +1,264 @@
+import { makeAutoObservable } from "mobx";
+import { log } from "../../shared/core/log.ts";
+import type { Entrance } from "../connection/Entrance.ts";
+import type { StyleSettings } from "../connection/StyleSettings.ts";
+import type { Credentials } from "../connection/session/Credentials.ts";
+import type { SignIn } from "../connection/session/Session.ts";
+import { describeRefusal } from "./refusal.ts";
+
+/** The automatic sign-in waits for the server's theme no longer than this. */
+const THEME_PATIENCE_MS = 4000;
+
+export type LoginPage = "mainLoginPage" | "loginSettingsPage";
+
+/** The sign-in page, and behind it the page on which the user chooses the server. */
+export class Login {
+  readonly #entrance: Entrance;
+  /** Settles when the data set's rules for devices are in force. */
+  #policy = Promise.resolve();
+  page: LoginPage = "mainLoginPage";
+  /** What stands in the field for the server's address. */
+  address = "";
+  userName = "";
+  password = "";
+  rememberMe = false;
+  /** There is a password from last time, which an empty field stands for. */
+  hasStoredPassword = false;
+  /** The device is rooted, and the data set admits no such device. */
+  isRefused = false;
+
+  constructor(entrance: Entrance) {
+    this.#entrance = entrance;
+    makeAutoObservable(this, {}, { autoBind: true });
+    entrance.server.events.on("settingsloaded", (settings) => {
+      this.#policy = this.#applyPolicy(settings);
+    });
+    entrance.server.events.on("left", ({ isOtherServer }) => {
+      // What was typed for one server is no business of another.
+      if (isOtherServer) this.password = "";
+    });
+    entrance.viewport.events.on("login", this.showLoginPage);
+    entrance.session.events.on("userlogout", () => {
+      this.rememberMe = entrance.user.rememberMe;
+      void this.#recall();
+    });
+  }
+
+  /** From the start of the client to the first page for the user. */
+  async start(): Promise<void> {
+    const { server, user } = this.#entrance;
+    const isFirstLogin = this.#takeFirstLogin();
+    this.rememberMe = user.rememberMe;
+    this.address = user.serverURL;
+    if (user.serverURL === "") return this.#showFirstPage();
+    const connected = server.connect(user.serverURL);
+    const isAutomatic = user.rememberMe && user.userCredentialsStored && !isFirstLogin;
+    if (isAutomatic && (await this.#signInAutomatically())) return;
+    this.#showFirstPage();
+    // What is known to have failed shows at once, without a glimpse of the sign-in.
+    if (!server.hasFailed) await connected;
+    // Who went there meanwhile may be typing another address.
+    if (server.hasFailed && this.page === "mainLoginPage") this.showSettingsDialog();
+  }
+
+  /** The data set lets people in by name and password. */
+  get offersPassword(): boolean {
+    return ["", "disabled", "federatedandclassic"].includes(this.#federation);
+  }
+
+  /** The data set lets people in through the company's identity service. */
+  get offersSingleSignOn(): boolean {
+    return ["federatedonly", "federatedandclassic"].includes(this.#federation);
+  }
+
+  /** A fingerprint or face that is asked for each time allows no automatic sign-in. */
+  get canRemember(): boolean {
+    return this.#entrance.biometrics.state === "open";
+  }
+
+  get #federation(): string {
+    return this.#entrance.server.settings?.loginFederationSupport?.toLowerCase() ?? "";
+  }
+
+  showSettingsDialog(): void {
+    this.address = this.#entrance.server.address;
+    this.page = "loginSettingsPage";
+  }
+
+  /** Without a server there is nothing to sign in to. */
+  showLoginPage(): void {
+    if (this.#entrance.server.address === "") this.showSettingsDialog();
+    else this.page = "mainLoginPage";
+  }
+
+  /** Goes to the server whose address was typed, unless the client is there already. */
+  async serverUrlEntered(): Promise<void> {
+    const { server } = this.#entrance;
+    this.address = this.address.replace(/\s/g, "") || server.address;
+    await (this.address === server.address ? server.connected : server.connect(this.address));
+  }
+
+  /** Goes on to the sign-in, unless the typed address turns out to lead nowhere. */
+  async locationOkButtonTapped(): Promise<void> {
+    await this.#wait(this.serverUrlEntered());
+    if (this.#entrance.server.status === "ready") this.showLoginPage();
+  }
+
+  async onServerRefreshTapped(): Promise<void> {
+    const { server } = this.#entrance;
+    await this.#wait(server.connect(this.address || server.address));
+  }
+
+  async onDatasetSelected(index: number): Promise<void> {
+    await this.#wait(this.#entrance.server.choose(index));
+  }
+
+  async loginButtonTapped(): Promise<void> {
+    const { biometrics, messages, server, session, texts } = this.#entrance;
+    await this.#wait(server.connected.then(() => this.#policy));
+    if (server.address === "" || (server.index ?? -1) < 0) return this.showSettingsDialog();
+    this.userName = this.userName.trim();
+    const credentials = await this.#credentials();
+    if (!credentials) {
+      void messages.alert("", texts.USERNAME_AND_PASSWORD_REQUIRED);
+      return;
+    }
+    if (await biometrics.pass()) this.#conclude(await session.signIn(credentials));
+  }
+
+  async sSOLoginButtonTapped(): Promise<void> {
+    const { device, session } = this.#entrance;
+    this.#conclude(await session.signInFederated(device.openSignInWindow()));
+  }
+
+  offlineButtonTapped(): void {
+    this.#entrance.viewport.goOffline();
+  }
+
+  /** Everything is drawn anew in the chosen language. */
+  onLanguageChanged(language: string): void {
+    if (language === this.#entrance.language) return;
+    if (this.#write("appLanguage", language)) this.#entrance.device.page.reload();
+  }
+
+  async clearLocalCache(): Promise<void> {
+    const { credentials, messages, store, texts, user } = this.#entrance;
+    if (!(await messages.confirm("", texts.CLEAR_CACHED_CREDENTIALS))) return;
+    this.userName = "";
+    this.password = "";
+    this.hasStoredPassword = false;
+    await credentials.forget();
+    user.userName = "";
+    user.userCredentialsStored = false;
+    await store.save();
+  }
+
+  /** Who was looking at what is on the device goes on with that: a reload needs no line either. */
+  #showFirstPage(): void {
+    const { viewport } = this.#entrance;
+    if (this.#wasOffline) viewport.goOffline();
+    else viewport.show("login");
+  }
+
+  get #wasOffline(): boolean {
+    return this.#entrance.device.page.hash.startsWith("#offline");
+  }
+
+  /** Lets the user wait for what has to be there first. */
+  async #wait(work: Promise<void>): Promise<void> {
+    const release = this.#entrance.mask.show(this.#entrance.texts.LOADING);
+    try {
+      await work;
+    } finally {
+      release();
+    }
+  }
+
+  /** True once the user is in, or was taken elsewhere to get in. */
+  async #signInAutomatically(): Promise<boolean> {
+    const { guard, mask, server, texts } = this.#entrance;
+    const release = mask.show(texts.LOADING);
+    try {
+      await Promise.race([server.connected, patience()]);
+      // Without any answer yet, a sign-in could keep the user waiting for minutes.
+      if (server.status === "asking") {
+        if (this.#wasOffline) return false;
+        await server.connected;
+      }
+      await this.#policy;
+      if (server.status === "silent" || this.isRefused || !this.canRemember) return false;
+      log.debug("Attempting reconnection from initLogin.");
+      return this.#conclude(await guard.signInAgain());
+    } finally {
+      release();
+    }
+  }
+
+  #conclude(signIn: SignIn): boolean {
+    const { messages, texts } = this.#entrance;
+    if (signIn.ok) this.#keepChoices();
+    else if (signIn.failure) void messages.alert("", describeRefusal(signIn.failure, texts));
+    return signIn.ok;
+  }
+
+  #keepChoices(): void {
+    const { store, user } = this.#entrance;
+    this.password = "";
+    this.hasStoredPassword = true;
+    user.rememberMe = this.rememberMe && this.canRemember;
+    void store.save();
+  }
+
+  async #credentials(): Promise<Credentials | undefined> {
+    const { userName, password } = this;
+    if (userName === "") return undefined;
+    if (password !== "") return { userName, password };
+    const stored = await this.#stored();
+    return stored?.userName === userName ? stored : undefined;
+  }
+
+  #stored(): Promise<Credentials | undefined> {
+    const { credentials, server } = this.#entrance;
+    return credentials.read(server.key);
+  }
+
+  async #applyPolicy(settings: StyleSettings): Promise<void> {
+    const { biometrics, device } = this.#entrance;
+    if (settings.preventRootedDevices && device.rootDetector) {
+      this.isRefused = await device.rootDetector.isRooted().catch(() => true);
+    }
+    await biometrics.setUp(settings.biometricLogin);
+    this.rememberMe &&= this.canRemember;
+    await this.#recall();
+  }
+
+  /** Offers the name of last time and, unseen, its password. */
+  async #recall(): Promise<void> {
+    if (this.#entrance.session.isLoggedIn) return;
+    const stored = await this.#stored();
+    this.hasStoredPassword = stored !== undefined;
+    if (this.userName === "") this.userName = stored?.userName ?? "";
+  }
+
+  /** The start after a change of language counts as a first one, once. */
+  #takeFirstLogin(): boolean {
+    const { texts } = this.#entrance.device;
+    const isFirst = texts.getItem("firstLogin") === "true";
+    if (isFirst) this.#write("firstLogin", "false");
+    return isFirst;
+  }
+
+  #write(key: string, text: string): boolean {
+    try {
+      this.#entrance.device.texts.setItem(key, text);
+      return true;
+    } catch (error) {
+      log.warn("The device keeps no texts", error);
+      return false;
+    }
+  }
+}
+
+function patience(): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, THEME_PATIENCE_MS));
+}

@@ -1,0 +1,118 @@
+import { observer } from "mobx-react-lite";
+import type { FormEvent, KeyboardEvent } from "react";
+import { languageOptions } from "../../shared/text/texts.ts";
+import { Button } from "../../shared/ui/Button.tsx";
+import { Select } from "../../shared/ui/fields/Select.tsx";
+import { TextField } from "../../shared/ui/fields/TextField.tsx";
+import { useFocusedPage } from "../../shared/ui/focus.ts";
+import { IconButton } from "../../shared/ui/Icon.tsx";
+import { useTexts } from "../../shared/ui/TextsContext.tsx";
+import type { Entrance } from "../connection/Entrance.ts";
+import type { Login } from "./Login.ts";
+
+const EXAMPLE_ADDRESS = "dashboards.example.com/orvane";
+
+type Props = { login: Login; entrance: Entrance };
+
+export const ServerSettingsPage = observer(function ServerSettingsPage(props: Props) {
+  const { login, entrance } = props;
+  const { device, language, server } = entrance;
+  const texts = useTexts();
+  const page = useFocusedPage(login.page === "loginSettingsPage", entrance);
+  const isReady = server.status === "ready";
+  // Who leaves the field by a tap on the button asks the new server by that, and goes on with it.
+  const canApply = isReady || server.status === "asking";
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    void login.locationOkButtonTapped();
+  };
+  // A form whose button is disabled leaves the Enter key without effect.
+  const connectOnEnter = ({ key }: KeyboardEvent) => {
+    if (key === "Enter" && !canApply) void login.onServerRefreshTapped();
+  };
+  return (
+    <main ref={page} className="login-page">
+      <form className="login-panel login-url-page" onSubmit={submit}>
+        <Select
+          className="select-lang"
+          data-item-id="language"
+          label={texts.LANGUAGE}
+          options={languageOptions}
+          value={languageOptions.some(({ value }) => value === language) ? language : "english"}
+          onChange={login.onLanguageChanged}
+        />
+        <h1 className="enter-location-title">{texts.ENTER_LOCATION}</h1>
+        {server.hasFailed && (
+          <p role="alert" className="login-location-error" data-item-id="locationErrorLabel">
+            {texts.SERVER_UNABLE_TO_RESPOND}
+          </p>
+        )}
+        <TextField
+          className="popup-textfield"
+          data-item-id="serverURL"
+          inputMode="url"
+          name="serverURL"
+          label={texts.URL}
+          value={login.address}
+          onChange={(text) => {
+            login.address = text;
+          }}
+          onKeyDown={connectOnEnter}
+          // No mask: what the user taps to leave the field has to get the tap.
+          onBlur={() => void login.serverUrlEntered()}
+          autoCapitalize="none"
+          autoCorrect="off"
+          spellCheck={false}
+          enterKeyHint="go"
+        />
+        <p className="login-location-detail">
+          {texts.ENTER_LOCATION_MESSAGE} <b>{EXAMPLE_ADDRESS}</b>
+        </p>
+        <div className="server-row">
+          <Select
+            className="server-selectfield"
+            data-item-id="server"
+            label={texts.IDS_ST_USERDATA_SERVER}
+            placeholder={server.status === "asking" ? texts.LOADING : texts.IDS_ST_USERDATA_SERVER}
+            options={server.dataSets.map((text, index) => ({ text, value: String(index) }))}
+            value={isReady ? String(server.index ?? "") : ""}
+            disabled={!isReady}
+            onChange={(value) => void login.onDatasetSelected(Number(value))}
+          />
+          <IconButton
+            className="login-refresh-icon"
+            data-item-id="refreshServerListBtn"
+            src="refresh.svg"
+            label={texts.IDS_BTN_REFRESH_R}
+            onPress={() => void login.onServerRefreshTapped()}
+          />
+        </div>
+        <div className="login-buttons location-bottom-buttons">
+          <Button
+            type="submit"
+            kind="primary"
+            className="login-btn-apply"
+            data-item-id="locationOkButton"
+            disabled={!canApply}
+          >
+            {texts.IDS_BTN_APPLY_A}
+          </Button>
+          <Button
+            className="offline-btn"
+            data-item-id="offlineButton"
+            onPress={login.offlineButtonTapped}
+          >
+            {texts.OFFLINE}
+          </Button>
+        </div>
+      </form>
+      <footer className="login-footer app-info-container">
+        <p>
+          <b>{texts.VERSION_MOBILE_APP}</b>: {device.app.version}
+          <br />
+          <b>{texts.VERSION_MOBILE_BUILD}</b>: {device.app.build}
+        </p>
+      </footer>
+    </main>
+  );
+});

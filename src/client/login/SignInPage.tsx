@@ -1,0 +1,150 @@
+import { observer } from "mobx-react-lite";
+import type { FormEvent, KeyboardEvent } from "react";
+import { Button } from "../../shared/ui/Button.tsx";
+import { CheckBox } from "../../shared/ui/fields/CheckBox.tsx";
+import { TextField } from "../../shared/ui/fields/TextField.tsx";
+import { useFocusedPage } from "../../shared/ui/focus.ts";
+import { Icon, IconButton } from "../../shared/ui/Icon.tsx";
+import { useTexts } from "../../shared/ui/TextsContext.tsx";
+import type { Entrance } from "../connection/Entrance.ts";
+import { ContactSupportLink } from "../logging/ContactSupport.tsx";
+import type { Login } from "./Login.ts";
+
+/** Stands in the field for a password that is stored, whatever its length. */
+const STORED_PASSWORD = "•••••";
+
+type Props = { login: Login; entrance: Entrance };
+
+export const SignInPage = observer(function SignInPage({ login, entrance }: Props) {
+  const texts = useTexts();
+  const page = useFocusedPage(login.page === "mainLoginPage", entrance);
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    void login.loginButtonTapped();
+  };
+  return (
+    <main ref={page} className="login-page">
+      <form className="login-panel" onSubmit={submit}>
+        <Icon
+          src="loginscreen_logo_landscape.svg"
+          className="login-logo"
+          svgClassName="orvane-logo"
+        />
+        {login.offersPassword && <Credentials login={login} />}
+        <div className="remember-me-container">
+          {login.canRemember && (
+            <CheckBox
+              data-item-id="rememberMe"
+              checked={login.rememberMe}
+              onChange={(isChecked) => {
+                login.rememberMe = isChecked;
+              }}
+            >
+              {texts.KEEP_LOGGED_IN}
+            </CheckBox>
+          )}
+          <IconButton
+            data-item-id="settingsBtn"
+            className="settingsbtn"
+            src="settingsb.svg"
+            label={texts.SETTINGS}
+            onPress={login.showSettingsDialog}
+          />
+        </div>
+        <div className="login-buttons">
+          {login.offersPassword && (
+            <Button type="submit" kind="primary" className="login-btn" data-item-id="loginButton">
+              {texts.LOGIN}
+            </Button>
+          )}
+          {login.offersSingleSignOn && (
+            <Button
+              kind={login.offersPassword ? "quiet" : "primary"}
+              className="login-btn"
+              data-item-id="SSOLoginButton"
+              onPress={() => void login.sSOLoginButtonTapped()}
+            >
+              {texts.SSO_LOGIN}
+            </Button>
+          )}
+          <Button
+            className="offline-btn"
+            data-item-id="offlineButton"
+            onPress={login.offlineButtonTapped}
+          >
+            {texts.OFFLINE}
+          </Button>
+        </div>
+      </form>
+      <footer className="login-footer">
+        <div className="login-footer-actions">
+          <button type="button" onClick={() => void login.clearLocalCache()}>
+            {texts.CLEAR_CACHED_CREDENTIALS}
+          </button>
+          <ContactSupportLink entrance={entrance} />
+        </div>
+        <Agreement />
+      </footer>
+    </main>
+  );
+});
+
+const Credentials = observer(function Credentials({ login }: { login: Login }) {
+  const texts = useTexts();
+  const goToPassword = (event: KeyboardEvent<HTMLInputElement>) => {
+    const isComplete = login.password !== "" || login.hasStoredPassword;
+    if (event.key !== "Enter" || isComplete) return;
+    event.preventDefault();
+    const password = event.currentTarget.form?.elements.namedItem("password");
+    if (password instanceof HTMLElement) password.focus();
+  };
+  return (
+    <>
+      <TextField
+        className="login-user"
+        data-item-id="username"
+        name="username"
+        label={texts.USERNAME}
+        value={login.userName}
+        onChange={(text) => {
+          login.userName = text;
+        }}
+        onKeyDown={goToPassword}
+        autoComplete="username"
+        autoCapitalize="none"
+        autoCorrect="off"
+        spellCheck={false}
+        enterKeyHint="next"
+      />
+      <TextField
+        className="login-password"
+        data-item-id="password"
+        type="password"
+        name="password"
+        label={texts.PASSWORD}
+        value={login.password}
+        onChange={(text) => {
+          login.password = text;
+        }}
+        placeholder={login.hasStoredPassword ? STORED_PASSWORD : ""}
+        autoComplete="current-password"
+        enterKeyHint="go"
+      />
+    </>
+  );
+});
+
+/** The sentence of the agreement, with a link in the place that it keeps for one. */
+function Agreement() {
+  const texts = useTexts();
+  const [before, after] = texts.MOBILE_LOGIN_AGREEMENT.split("{0}");
+  return (
+    <p className="login-agreement">
+      {before}
+      <a href="agreement.html" target="_blank" rel="noopener noreferrer">
+        {texts.LOGIN_PAGE_LICENSE_AGREEMENT}
+      </a>
+      {after}
+    </p>
+  );
+}

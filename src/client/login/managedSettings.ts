@@ -1,0 +1,39 @@
+import { log } from "../../shared/core/log.ts";
+import type { Entrance } from "../connection/Entrance.ts";
+
+const isText = (value: unknown): value is string => typeof value === "string" && value !== "";
+
+/**
+ * Takes over what the organisation prescribes for this installation, once for each change of it.
+ * True when the page starts anew in another language.
+ */
+export async function applyManagedSettings(entrance: Entrance): Promise<boolean> {
+  const { credentials, device, server, store, user } = entrance;
+  const settings = await device.managedSettings.read();
+  // The device's database takes its time, and the first page waits.
+  if (!isText(settings?.serverUrl)) await store.recallServer();
+  if (!settings) return false;
+  const { serverUrl, username, password, language } = settings;
+  const serverIndex = Number.parseInt(String(settings.serverIndex), 10);
+  if (isText(serverUrl)) user.serverURL = serverUrl;
+  if (!Number.isNaN(serverIndex)) user.serverIndex = serverIndex;
+  if (isText(username) && isText(password)) {
+    const owner = server.keyOf(user.serverURL, user.serverIndex);
+    await credentials.keep(owner, { userName: username, password });
+  }
+  void store.save();
+  try {
+    await device.managedSettings.applied();
+    if (!isText(language) || language.toLowerCase() === device.texts.getItem("appLanguage")) {
+      return false;
+    }
+    device.texts.setItem("appLanguage", language.toLowerCase());
+    device.texts.setItem("firstLogin", "true");
+  } catch (error) {
+    // What the device can't keep would start the page anew for ever.
+    log.warn("The prescribed settings could not be kept", error);
+    return false;
+  }
+  device.page.reload();
+  return true;
+}

@@ -1,0 +1,55 @@
+import { when } from "mobx";
+import { flushSync } from "react-dom";
+import { createRoot } from "react-dom/client";
+import { log } from "../shared/core/log.ts";
+import { Client } from "./app/Client.ts";
+import { ClientView } from "./app/ClientView.tsx";
+import { type IntentExtras, isIntent } from "./app/links/Links.ts";
+import { startServiceWorker } from "./device/startServiceWorker.ts";
+import { webDevice } from "./device/WebDevice.ts";
+
+/** The page as it came: loading dots, and behind them a way to try again. */
+const element = document.getElementById("client") ?? document.body;
+const beginning = [...element.children];
+const root = createRoot(element, {
+  // The root can't be taken away while it draws.
+  onUncaughtError: (error) => queueMicrotask(() => giveUp(error)),
+});
+
+/** The first page comes before what fetches all others. */
+const HEAD_START_MS = 1000;
+
+async function start(): Promise<Client> {
+  if (import.meta.env.PROD) setTimeout(() => void startServiceWorker(), HEAD_START_MS);
+  const client = await Client.open(webDevice());
+  const started = client.start();
+  // Until then the page's own dots stand. What is shown then is shown at once, before whatever else
+  // the browser has to do.
+  await Promise.race([started, when(() => client.hasPage)]);
+  flushSync(() => root.render(<ClientView client={client} />));
+  await started;
+  return client;
+}
+
+/** Nothing can be shown any more but the way to try again. */
+function giveUp(error: unknown): void {
+  log.error("The client could not go on", error);
+  root.unmount();
+  element.replaceChildren(...beginning);
+  element.classList.add("has-failed");
+}
+
+const started = start();
+started.catch(giveUp);
+
+// By these names the shells hand over links and what other apps want opened. Some come before there
+// is a page, and wait until it is known where the user is.
+Object.assign(globalThis, {
+  handleOpenURL: async (link: string, _hasLocation?: boolean, allowsWebSchemes?: boolean) =>
+    (await started).links.openUrl(link, allowsWebSchemes),
+  IntentHandler: ({ extras = {} }: { extras?: IntentExtras }) => {
+    if (!isIntent(extras)) return false;
+    void started.then(({ links }) => links.openIntent(extras));
+    return true;
+  },
+});

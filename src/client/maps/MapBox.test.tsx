@@ -1,0 +1,76 @@
+import { expect, test } from "vitest";
+import { render } from "vitest-browser-react";
+import { MapBox } from "./MapBox.tsx";
+import { type MapLayerConfig, readMapLayers } from "./MapLayerConfig.ts";
+import { ServerMap } from "./ServerMap.ts";
+import "../../shared/ui/design.css";
+
+const wmsUrl = "/server/maps/wms";
+
+async function draw(layers: unknown) {
+  let shown: ServerMap | undefined;
+  const drawMap = (element: HTMLElement) => {
+    shown = new ServerMap(element, { center: [0, 0], zoom: 1 });
+    shown.showLayers(readMapLayers(layers) as readonly MapLayerConfig[]);
+    return shown;
+  };
+  const { container } = await render(
+    <div style={{ blockSize: 400 }}>
+      <MapBox label="Stores" draw={drawMap} />
+    </div>,
+  );
+  if (!shown) throw new Error("No map was drawn.");
+  return { container, engine: shown.engine };
+}
+
+test("a map asks the server for its layers, and shows all that they cover", async () => {
+  const { container, engine } = await draw([
+    { layerType: "polygon", geoInfo: { bbox: [80, -170, -80, 170] } },
+    {
+      layerType: "polygon",
+      geoInfo: {
+        wmsUrl,
+        bbox: [10, 20, 30, 40],
+        parameterInfo: { layers: "regions", viewParameters: { dataTable: "sales" } },
+      },
+    },
+    { layerType: "marker", geoInfo: { wmsUrl, bbox: [-5, 25, 15, 50] } },
+  ]);
+  const bounds = engine.getBounds();
+  expect(bounds.contains([-5, 20]) && bounds.contains([30, 50])).toBe(true);
+  expect(bounds.contains([60, 20])).toBe(false);
+
+  const findTile = () => container.querySelector<HTMLImageElement>(".leaflet-tile-loaded");
+  await expect.poll(findTile).toBeTruthy();
+  const tile = findTile();
+  expect(tile?.width).toBe(256);
+  expect(tile?.src).toContain("layers=regions");
+  expect(tile?.src).not.toContain("viewParameters");
+  expect(container.querySelector(".leaflet-marker-pane .leaflet-tile")).not.toBeNull();
+});
+
+test("layers without a known area leave the map where it is", async () => {
+  const { engine } = await draw([{ geoInfo: { wmsUrl } }, "odd"]);
+  expect(engine.getCenter()).toMatchObject({ lat: 0, lng: 0 });
+  expect(engine.getZoom()).toBe(1);
+});
+
+test("a single place is shown with what surrounds it", async () => {
+  const { engine } = await draw([{ geoInfo: { wmsUrl, bbox: [51.2, 4.4, 51.2, 4.4] } }]);
+  expect(engine.getCenter().lat).toBeCloseTo(51.2, 3);
+  const { lat, lng } = engine.getCenter();
+  const bounds = engine.getBounds();
+  expect(
+    [bounds.getNorth() - lat, bounds.getEast() - lng].every((degrees) => degrees > 0.005),
+  ).toBe(true);
+});
+
+test("a layer that names its reference system is drawn like any other", async () => {
+  const parameterInfo = { layers: "regions", crs: "EPSG:4326", version: "1.3.0" };
+  const { container } = await draw([
+    { geoInfo: { wmsUrl, parameterInfo, bbox: [10, 20, 30, 40] } },
+  ]);
+  const findTile = () => container.querySelector<HTMLImageElement>(".leaflet-tile");
+  await expect.poll(findTile).toBeTruthy();
+  expect(new URL(findTile()?.src ?? "").searchParams.get("crs")).toBe("EPSG:4326");
+});

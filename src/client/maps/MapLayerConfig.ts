@@ -1,0 +1,43 @@
+import { isObject, type JsonObject } from "../../shared/core/json.ts";
+import { readList, readNumber, readObject, readText } from "../../shared/core/readers.ts";
+
+/** Two opposite corners, each as latitude and longitude. */
+export type MapBox = readonly [number, number, number, number];
+
+/** One layer of a map, as the server describes it. */
+export interface MapLayerConfig {
+  /** With "marker" it lies above all layers that show areas. */
+  readonly layerType?: string;
+  readonly index?: number;
+  /** What the members on the layer are of; without it, none of them can be selected. */
+  readonly keyDim?: string;
+  readonly geoInfo?: {
+    /** Where the pictures of the layer come from. */
+    readonly wmsUrl?: string;
+    readonly bbox?: MapBox;
+    readonly layerType?: string;
+    /** What the map service is to be asked for, and in `viewParameters` where its data stand. */
+    readonly parameterInfo?: JsonObject;
+  };
+}
+
+export const readMapLayers = readList(
+  readObject<MapLayerConfig>({
+    layerType: readText,
+    index: readNumber,
+    keyDim: readText,
+    geoInfo: readObject<NonNullable<MapLayerConfig["geoInfo"]>>({
+      wmsUrl: readText,
+      bbox: readBox,
+      layerType: readText,
+      parameterInfo: (given) => (isObject(given) ? given : undefined),
+    }),
+  }),
+);
+
+function readBox(given: unknown): MapBox | undefined {
+  const corners = readList(readNumber)(given) ?? [];
+  const [north, east, south, west] = corners;
+  if (corners.length !== 4) return undefined;
+  return [north ?? 0, east ?? 0, south ?? 0, west ?? 0];
+}

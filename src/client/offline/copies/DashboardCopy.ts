@@ -1,0 +1,88 @@
+import { isObject, type JsonObject, toObject } from "../../../shared/core/json.ts";
+import { readList, readText } from "../../../shared/core/readers.ts";
+import type { App } from "../../app/App.ts";
+import { Features } from "../../connection/Features.ts";
+import type { ColorPalette } from "../../connection/session/LoginResponse.ts";
+import type { Dashboard, Opening } from "../../dashboard/Dashboard.ts";
+import type { DashboardResponse, WidgetState } from "../../dashboard/DashboardResponse.ts";
+import { encodeSelections, isOfDashboard, writeSelections } from "../../filters/selections.ts";
+import type { WidgetParameter } from "../../widgets/WidgetParameters.ts";
+
+/**
+ * A dashboard as it is kept on the device: the server's description with the figures of all its
+ * widgets, what its user had done to it, and what a session would have told.
+ */
+export type DashboardCopy = JsonObject & DashboardResponse;
+
+/** Describes the open dashboard, which has just taken over the server's answer. */
+export function describeCopy(
+  app: App,
+  dashboard: Dashboard,
+  answer: DashboardResponse,
+): DashboardCopy {
+  const { description, entry, features, filters } = dashboard;
+  const { dashboardInfo, filterList, preferences } = answer;
+  return {
+    ...description,
+    sid: dashboard.sid ?? null,
+    // Both forms have just been worked out, and no fresher one can be had offline.
+    widgets: dashboard.widgets.map((widget) => ({
+      ...widget.toSaved(),
+      chartDirty: false,
+      gridDirty: false,
+    })),
+    dashboardInfo,
+    ...(filterList && { filterList }),
+    preferences: { ...description.preferences, ...preferences },
+    widgetStates: dashboard.widgetStates,
+    appliedParameters: {
+      filterSelections: writeSelections(filters.filter(isOfDashboard), features),
+      widgets: Object.fromEntries(entry.sinceSaved.map((each) => [each.id, each])),
+    },
+    locationSelections: app.locations.applied,
+    savedFrom: app.entrance.server.key,
+    ...describeSession(app),
+  };
+}
+
+/** What a copy needs of the present session to look the same without one. */
+export function describeSession({ entrance, features, session }: App): JsonObject {
+  return {
+    chartColorPalettes: session.response?.chartColorPalettes ?? [],
+    seriesColors: entrance.server.settings?.chart?.seriesColors,
+    features: features.flags,
+    supportsRowExpansion: features.hasFeature("gridExpansion"),
+  };
+}
+
+/** How the dashboard was left when it was saved. */
+export function openingOf(copy: DashboardCopy, app: App): Opening {
+  const features = new Features();
+  features.flags = isObject(copy.features) ? copy.features : app.features.flags;
+  const palettes = Array.isArray(copy.chartColorPalettes) ? copy.chartColorPalettes : [];
+  return {
+    names: {},
+    parameters: parametersOf(copy),
+    selections: encodeSelections(selectionsOf(copy), features),
+    ...(Array.isArray(copy.widgetStates) && {
+      states: copy.widgetStates as readonly WidgetState[],
+    }),
+    copy: {
+      features,
+      colorPalettes: palettes as readonly ColorPalette[],
+      seriesColors: readList(readText)(copy.seriesColors),
+      customViewScripts: readList(readText)(copy.customViewScripts),
+    },
+  };
+}
+
+export function parametersOf({ appliedParameters }: DashboardCopy): readonly WidgetParameter[] {
+  const entries = Object.values(toObject(toObject(appliedParameters).widgets));
+  return entries.filter(
+    (entry): entry is WidgetParameter => typeof toObject(entry).id === "number",
+  );
+}
+
+export function selectionsOf({ appliedParameters }: DashboardCopy): object {
+  return toObject(toObject(appliedParameters).filterSelections);
+}

@@ -1,0 +1,41 @@
+import { isObject, type JsonObject, toObject } from "../../../shared/core/json.ts";
+import type { DashboardResponse } from "../../dashboard/DashboardResponse.ts";
+
+/** Where the backgrounds of a dashboard are named: its own, and those of the tabs on it. */
+export type Backgrounds = Pick<DashboardResponse, "preferences" | "widgets">;
+
+export function listBackgrounds({ preferences, widgets = [] }: Backgrounds): unknown[] {
+  const tabs = widgets.flatMap((widget) => tabsOf(widget) ?? []);
+  return [
+    preferences?.dashboardBackgroundImage,
+    ...tabs.map((tab) => toObject(toObject(tab).properties).backgroundImage),
+  ];
+}
+
+export function renameBackgrounds(
+  { preferences, widgets = [] }: Backgrounds,
+  nameOf: (name: unknown) => unknown,
+): Required<Pick<Backgrounds, "widgets">> & Backgrounds {
+  const own = preferences?.dashboardBackgroundImage;
+  return {
+    ...(preferences && { preferences }),
+    ...(own !== undefined && {
+      preferences: { ...preferences, dashboardBackgroundImage: nameOf(own) },
+    }),
+    widgets: widgets.map((widget) => {
+      const tabs = tabsOf(widget);
+      return tabs ? { ...widget, tabs: tabs.map((tab) => renameInTab(tab, nameOf)) } : widget;
+    }),
+  };
+}
+
+function renameInTab(tab: unknown, nameOf: (name: unknown) => unknown): unknown {
+  const properties = toObject(toObject(tab).properties);
+  if (!isObject(tab) || properties.backgroundImage === undefined) return tab;
+  const backgroundImage = nameOf(properties.backgroundImage);
+  return { ...tab, properties: { ...properties, backgroundImage } };
+}
+
+function tabsOf({ tabs }: JsonObject): readonly unknown[] | undefined {
+  return Array.isArray(tabs) ? tabs : undefined;
+}

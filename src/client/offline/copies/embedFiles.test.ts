@@ -1,0 +1,71 @@
+import { expect, test } from "vitest";
+import { startClient } from "../../../../tests/startClient.ts";
+import { toObject } from "../../../shared/core/json.ts";
+import type { App } from "../../app/App.ts";
+import type { DashboardResponse } from "../../dashboard/DashboardResponse.ts";
+import { backgroundImageOf } from "../../layouts/grid/background.ts";
+import { embedFiles, fetchFiles } from "./embedFiles.ts";
+
+async function keep(app: App, dashboard: DashboardResponse) {
+  const copy = embedFiles({ ...dashboard, ...(await fetchFiles(app, dashboard)) });
+  const { customViewScripts, preferences, widgets = [] } = copy;
+  return { customViewScripts, preferences, widgets };
+}
+
+test("the pictures and scripts of widgets are kept with them, whatever leads there", async () => {
+  const { app } = await startClient();
+  const server = app.connection.baseUrl;
+  const content = [
+    `<img src="UploadedImages/window.svg">`,
+    `<img src='${server}/UploadedImages/leave.svg'>`,
+    `<i style="background:url(UploadedImages/missing.svg)">`,
+  ].join("");
+  const { widgets, customViewScripts } = await keep(app, {
+    widgets: [
+      { id: 1, type: "image", properties: { content: "window.svg" } },
+      { id: 2, type: "button", properties: { iconFile: "leave.svg" } },
+      { id: 3, type: "content", properties: { content, other: 1 } },
+      { id: 4, type: "comparative", properties: {}, customVisualizationHTML: content },
+    ],
+  });
+  const kept = widgets.map(({ properties }) => toObject(properties));
+  const picture = expect.stringMatching(/^data:image\/svg\+xml[^"]*;base64,/);
+  expect(kept.slice(0, 2)).toEqual([{ content: picture }, { iconFile: picture }]);
+  const markup = kept[2]?.content;
+  expect(markup).toMatch(
+    /^<img src="data:image[^"]+"><img src='data:image[^']+'><i style="background:url\(UploadedImages\/missing.svg\)">$/,
+  );
+  expect(widgets[3]?.customVisualizationHTML).toBe(markup);
+  expect(customViewScripts).toHaveLength(1);
+});
+
+test("the grounds of the dashboard and of its tabs are kept too, and colours stay", async () => {
+  const { app } = await startClient();
+  const tabs = ["snow.svg", "None", "missing.svg"].map((backgroundImage) => ({
+    tabName: backgroundImage,
+    properties: { backgroundImage },
+  }));
+  const { preferences, widgets } = await keep(app, {
+    preferences: { dashboardBackgroundImage: "UploadedImages/paper.svg" },
+    widgets: [{ id: 1, type: "tabWidget", tabs }],
+  });
+  const picture = expect.stringMatching(/^data:image\/svg/);
+  expect(preferences).toEqual({ dashboardBackgroundImage: picture });
+  const kept = toObject(widgets[0]).tabs as typeof tabs;
+  expect(kept.map(({ properties }) => properties.backgroundImage)).toEqual([
+    picture,
+    "None",
+    "missing.svg",
+  ]);
+  expect(backgroundImageOf(preferences?.dashboardBackgroundImage, "")).toMatch(/^url\("data:/);
+});
+
+test("a picture that does not come again stays as it was", async () => {
+  const { app, server } = await startClient();
+  const dashboard = { widgets: [{ type: "button", properties: { iconFile: "leave.svg" } }] };
+  const { files } = await fetchFiles(app, dashboard);
+  server.goDark();
+  expect((await fetchFiles(app, dashboard)).files).toEqual({});
+  expect((await fetchFiles(app, dashboard, files)).files).toEqual(files);
+  expect(Object.keys(files)).toEqual(["leave.svg"]);
+});

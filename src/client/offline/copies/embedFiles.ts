@@ -1,0 +1,106 @@
+import { isObject, type JsonObject, toObject } from "../../../shared/core/json.ts";
+import { type MapOf, readList, readMap, readText } from "../../../shared/core/readers.ts";
+import type { App } from "../../app/App.ts";
+import { backgroundAddressOf } from "../../layouts/grid/background.ts";
+import { imageAddress } from "../../widgets/panes/addresses.ts";
+import { type Backgrounds, listBackgrounds, renameBackgrounds } from "./backgrounds.ts";
+import type { DashboardCopy } from "./DashboardCopy.ts";
+
+const PATIENCE_MS = 5000;
+/** A reference to an uploaded picture within markup, however it leads to the server. */
+const REFERENCE = /[^\s"'(=]*UploadedImages\/([^\s"')<>]+)/gi;
+
+/** Pictures and scripts as data addresses, by the names that the dashboard has for them. */
+export type Files = MapOf<string>;
+
+interface Kept {
+  readonly files: Files;
+  /** What custom views find loaded. A frame of theirs is served by no worker. */
+  readonly customViewScripts: readonly string[];
+}
+
+/** Fetches what a dashboard shows beside its figures. What does not come stays as it was before. */
+export async function fetchFiles(
+  app: App,
+  dashboard: Backgrounds,
+  before: Files = {},
+): Promise<Kept> {
+  const { connection, device } = app;
+  const { widgets = [] } = dashboard;
+  const hasCustomViews = widgets.some((widget) => widget.customVisualizationHTML);
+  const customViewScripts = hasCustomViews ? device.app.customViewScripts : [];
+  const addresses = new Map<string, string>();
+  for (const name of widgets.flatMap(listPictures)) {
+    addresses.set(name, imageAddress(connection.baseUrl, name));
+  }
+  for (const name of listBackgrounds(dashboard)) {
+    const address = backgroundAddressOf(name, connection.baseUrl);
+    if (address) addresses.set(String(name), address);
+  }
+  for (const script of customViewScripts) {
+    addresses.set(script, new URL(script, device.page.address).href);
+  }
+  const fetched = [...addresses].map(async ([name, address]) => {
+    const file = (await connection.http.fetchFile(address, PATIENCE_MS)) ?? before[name];
+    return file ? [[name, file] as const] : [];
+  });
+  return { files: Object.fromEntries((await Promise.all(fetched)).flat()), customViewScripts };
+}
+
+/**
+ * Puts the files of a copy into the places where they are named. What has never come keeps its name,
+ * and may still be had when there is a line.
+ */
+export function embedFiles(copy: DashboardCopy): DashboardCopy {
+  const files = new Map(Object.entries(readMap(readText)(copy.files) ?? {}));
+  const nameOf = (name: unknown) => files.get(String(name)) ?? name;
+  const widgets = (copy.widgets ?? []).map((widget) => embed(widget, files));
+  return {
+    ...copy,
+    ...renameBackgrounds({ ...copy, widgets }, nameOf),
+    customViewScripts: readList(readText)(copy.customViewScripts)?.map(nameOf),
+  };
+}
+
+function listPictures({ type, properties, customVisualizationHTML }: JsonObject): string[] {
+  const { content, iconFile } = toObject(properties);
+  const markup = `${readText(content) ?? ""} ${readText(customVisualizationHTML) ?? ""}`;
+  const named = [isImage(type) && readText(content), readText(iconFile)];
+  const referred = [...markup.matchAll(REFERENCE)].map(([, name = ""]) => decode(name));
+  return [...named.filter((name) => name && !name.startsWith("data:")), ...referred] as string[];
+}
+
+function embed(widget: JsonObject, pictures: ReadonlyMap<string, string>): JsonObject {
+  const { type, properties, customVisualizationHTML } = widget;
+  if (!isObject(properties)) return widget;
+  const inMarkup = (markup: unknown) =>
+    readText(markup)?.replace(REFERENCE, (found, name) => pictures.get(decode(name)) ?? found) ??
+    markup;
+  const byName = (name: unknown) => pictures.get(String(name)) ?? name;
+  const { content, iconFile } = properties;
+  return {
+    ...widget,
+    properties: {
+      ...properties,
+      ...(content !== undefined && {
+        content: isImage(type) ? byName(content) : inMarkup(content),
+      }),
+      ...(iconFile !== undefined && { iconFile: byName(iconFile) }),
+    },
+    ...(customVisualizationHTML !== undefined && {
+      customVisualizationHTML: inMarkup(customVisualizationHTML),
+    }),
+  };
+}
+
+function isImage(type: unknown): boolean {
+  return String(type).toLowerCase() === "image";
+}
+
+function decode(name: string): string {
+  try {
+    return decodeURIComponent(name);
+  } catch {
+    return name;
+  }
+}

@@ -1,0 +1,58 @@
+import { expect } from "vitest";
+import { startClient } from "../../../tests/startClient.ts";
+import { uuid } from "../../shared/core/uuid.ts";
+import type { Dashboard } from "../dashboard/Dashboard.ts";
+import type { OfflineFolder } from "./store/folders.ts";
+
+/** Dashboards of the sample server. */
+export const IDS = {
+  overview: "5a3e0000-0000-4000-a000-000000000000",
+  quarter: "5a3e0001-0000-4000-a000-000000000003",
+};
+
+/** A signed-in client with ways to save dashboards on the device, and to look at what is there. */
+export async function startOffline() {
+  const started = await startClient();
+  const { app } = started;
+
+  const open = async (id = IDS.overview): Promise<Dashboard> => {
+    await app.dashboards.showDashboard(id, { alreadyOpened: true });
+    const { current } = app.dashboards;
+    if (current?.openedId !== id) throw new Error("The dashboard did not open.");
+    return current;
+  };
+
+  /** Goes into a folder of the panel for saving, which is made first if need be. */
+  const place = async (dashboard: Dashboard, folderName: string) => {
+    const found = app.offline.choosePlace(dashboard);
+    await found.addFolder(folderName);
+    app.messages.closeBox();
+    await found.open();
+    await found.open(found.entries.find(({ name }) => name === folderName)?.path ?? uuid());
+    return found;
+  };
+
+  const save = async (dashboard: Dashboard, folderName: string, name: string) =>
+    (await place(dashboard, folderName)).save(name);
+
+  const look = async (folderName?: string) => {
+    const { saved } = app.offline;
+    app.routes.go("offline");
+    await expect.poll(() => saved.isLoaded).toBe(true);
+    const folder = saved.folders.find((each) => each.folderName === folderName);
+    await saved.openFolder(folder?.internalId);
+    return saved;
+  };
+
+  const updates = () => started.server.requestsFor("dashboard/update").map(({ fields }) => fields);
+  return { ...started, open, place, save, look, updates };
+}
+
+export function namesIn(folders: readonly OfflineFolder[]): Record<string, readonly string[]> {
+  return Object.fromEntries(
+    folders.map(({ folderName, folderData }) => [
+      folderName,
+      folderData.map(({ savedName }) => savedName),
+    ]),
+  );
+}

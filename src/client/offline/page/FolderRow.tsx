@@ -1,0 +1,28 @@
+import { observer } from "mobx-react-lite";
+import { Icon } from "../../../shared/ui/Icon.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import type { SavedDashboards } from "./SavedDashboards.ts";
+import { shorten } from "./shorten.ts";
+import "./folder-row.css";
+
+/** All folders side by side. The one on show stands open. */
+export const FolderRow = observer(function FolderRow({ saved }: { saved: SavedDashboards }) {
+  const { folder: shown, folders, openFolder } = saved;
+  const texts = useTexts();
+  return (
+    <nav className="offline-folders" data-item-id="offlineFolders" aria-label={texts.FOLDERS}>
+      {folders.map((folder) => (
+        <button
+          key={folder.internalId}
+          type="button"
+          className="offline-folder"
+          aria-current={folder === shown}
+          onClick={() => void openFolder(folder.internalId)}
+        >
+          <Icon src={folder === shown ? "open-foldergrid.svg" : "foldergrid.svg"} />
+          <span>{shorten(folder.folderName)}</span>
+        </button>
+      ))}
+    </nav>
+  );
+});

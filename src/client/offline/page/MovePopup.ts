@@ -1,0 +1,85 @@
+import { makeAutoObservable } from "mobx";
+import { uuid } from "../../../shared/core/uuid.ts";
+import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
+import type { App } from "../../app/App.ts";
+import { entriesOf, moveEntries, type OfflineFolder } from "../store/folders.ts";
+import type { SavedDashboards } from "./SavedDashboards.ts";
+
+export const NEW_FOLDER = "newFolder";
+
+/** Asks for the folder into which the chosen dashboards go. */
+export class MovePopup implements PanelPage {
+  readonly name = "movedashboardpopup";
+  /** A tap beside it does nothing: only its buttons close it. */
+  readonly onDismiss = "wait";
+  readonly isChanged = true;
+  readonly panel = new Panel(this);
+  readonly #app: App;
+  readonly #saved: SavedDashboards;
+  readonly #ids: ReadonlySet<string>;
+  readonly folders: readonly OfflineFolder[];
+  /** The id of the chosen folder, or that of the row for a new one. */
+  target: string;
+  newName = "";
+
+  constructor(
+    app: App,
+    saved: SavedDashboards,
+    ids: ReadonlySet<string>,
+    folders: readonly OfflineFolder[],
+  ) {
+    this.#app = app;
+    this.#saved = saved;
+    this.#ids = ids;
+    this.folders = folders;
+    this.target = folders[0]?.internalId ?? NEW_FOLDER;
+    makeAutoObservable(this, { panel: false, folders: false }, { autoBind: true });
+  }
+
+  setTarget(target: string): void {
+    this.target = target;
+  }
+
+  setNewName(name: string): void {
+    this.newName = name;
+  }
+
+  async move(): Promise<void> {
+    const { messages, texts } = this.#app;
+    const isNew = this.target === NEW_FOLDER;
+    const folderName = this.newName.trim();
+    if (isNew && folderName === "") {
+      return void messages.alert("", texts.OFFLINE_FOLDER_NAME_REQUIRED);
+    }
+    const targetId = isNew ? uuid() : this.target;
+    let refusal = "";
+    const isKept = await this.#saved.revise((folders) => {
+      if (isNew && folders.some((folder) => isSameName(folder, folderName))) {
+        refusal = texts.OFFLINE_FOLDER_NAME_OVERWRITE;
+        return undefined;
+      }
+      const added = isNew ? [{ internalId: targetId, folderName, folderData: [] }] : [];
+      const moved = moveEntries([...folders, ...added], this.#ids, targetId);
+      if (hasLeftBehind(moved, this.#ids, targetId)) refusal = texts.OFFLINE_DUPLICATE_NOTIFICATION;
+      return { folders: moved };
+    });
+    if (isKept && refusal !== texts.OFFLINE_FOLDER_NAME_OVERWRITE) {
+      this.panel.close();
+      await this.#saved.load();
+    }
+    if (refusal) void messages.alert("", refusal);
+  }
+}
+
+function isSameName({ folderName }: OfflineFolder, name: string): boolean {
+  return folderName.toLowerCase() === name.toLowerCase();
+}
+
+function hasLeftBehind(
+  folders: readonly OfflineFolder[],
+  ids: ReadonlySet<string>,
+  targetId: string,
+): boolean {
+  const others = folders.filter(({ internalId }) => internalId !== targetId);
+  return entriesOf(others).some(({ internalId }) => ids.has(internalId));
+}

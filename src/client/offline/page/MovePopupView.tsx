@@ -1,0 +1,80 @@
+import { observer } from "mobx-react-lite";
+import { useRef } from "react";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
+import { PanelBar, PanelFields } from "../../../shared/ui/panel/PanelParts.tsx";
+import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { type MovePopup, NEW_FOLDER } from "./MovePopup.ts";
+import "../../../shared/ui/fields/radio-group.css";
+import "../../../shared/ui/fields/text-field.css";
+import "./move-popup.css";
+
+export const MovePopupView = observer(function MovePopupView({ popup }: { popup: MovePopup }) {
+  const texts = useTexts();
+  const { folders, move, newName, panel, setNewName, setTarget, target } = popup;
+  const field = useRef<HTMLInputElement>(null);
+  const radio = (value: string) => ({
+    type: "radio",
+    name: "folders",
+    className: "radio-input",
+    checked: target === value,
+    "data-item-id": `moveId_${value}`,
+    onChange: () => setTarget(value),
+  });
+  return (
+    <PanelView
+      panel={panel}
+      label={texts.MOVE_DASHBOARDS}
+      className="save-dashboard-dialog move-dashboard-dialog"
+    >
+      {() => (
+        <form
+          onSubmit={(event) => {
+            event.preventDefault();
+            void move();
+          }}
+        >
+          <SimpleHeader title={texts.MOVE_DASHBOARDS} />
+          <PanelFields>
+            <fieldset data-item-id="moveDashboardPopupId" aria-label={texts.MOVE_DASHBOARDS}>
+              <div className="radio move-new-folder">
+                <input
+                  {...radio(NEW_FOLDER)}
+                  aria-label={texts.MOVE_TO_NEW_FOLDER}
+                  onClick={() => field.current?.focus()}
+                />
+                <input
+                  ref={field}
+                  type="text"
+                  className="text-field-input"
+                  data-item-id="newTextFieldMoveId"
+                  autoComplete="off"
+                  aria-label={texts.MOVE_TO_NEW_FOLDER}
+                  placeholder={texts.MOVE_TO_NEW_FOLDER}
+                  value={newName}
+                  onFocus={() => setTarget(NEW_FOLDER)}
+                  onChange={(event) => setNewName(event.target.value)}
+                />
+              </div>
+              {folders.map(({ folderName, internalId }) => (
+                <label key={internalId} className="radio">
+                  <input {...radio(internalId)} />
+                  <span className="move-folder-name">{folderName}</span>
+                </label>
+              ))}
+            </fieldset>
+          </PanelFields>
+          <PanelBar>
+            <Button data-item-id="moveCancelButton" className="cancelBtn" onPress={panel.leave}>
+              {texts.IDS_BTN_CANCEL_L}
+            </Button>
+            <Button type="submit" kind="primary" data-item-id="moveButton" className="applyBtn">
+              {texts.IDS_ST_MOVE_M}
+            </Button>
+          </PanelBar>
+        </form>
+      )}
+    </PanelView>
+  );
+});

@@ -1,0 +1,136 @@
+import { observer } from "mobx-react-lite";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { SelectionBar } from "../../../shared/ui/headers/SelectionBar.tsx";
+import { IconButton } from "../../../shared/ui/Icon.tsx";
+import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import type { App } from "../../app/App.ts";
+import { EntryList } from "../../catalogue/entries/EntryList.tsx";
+import { LookSwitch } from "../../catalogue/entries/LookSwitch.tsx";
+import { Page } from "../../shell/Page.tsx";
+import { useNarrowScreen } from "../../shell/useNarrowScreen.ts";
+import { FolderRow } from "./FolderRow.tsx";
+import { MovePopupView } from "./MovePopupView.tsx";
+import type { SavedDashboards } from "./SavedDashboards.ts";
+
+/** The dashboards on this device. */
+export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) {
+  const { saved } = app.offline;
+  const { folder, isLoaded, popup, task } = saved;
+  const { texts } = app;
+  return (
+    <Page
+      app={app}
+      tab="offlineTab"
+      itemId="offlineDashboardTitle"
+      backId="offlineBackBtn"
+      title={texts.OFFLINE_DASHBOARDS}
+      bar={task && <ChoosingBar saved={saved} task={task} />}
+      tools={
+        task ? <ChoosingButtons saved={saved} task={task} /> : <Tools app={app} saved={saved} />
+      }
+    >
+      {folder && <FolderRow saved={saved} />}
+      {folder && <Dashboards app={app} saved={saved} />}
+      {isLoaded && !folder && <EmptyState icon="offlineb.svg" text={texts.NO_OFFLINE_FOLDERS} />}
+      {popup && <MovePopupView popup={popup} />}
+    </Page>
+  );
+});
+
+type Props = { app: App; saved: SavedDashboards };
+
+const Tools = observer(function Tools({ app, saved }: Props) {
+  const { folder, look, setLook } = saved;
+  return (
+    <>
+      {folder && folder.folderData.length > 0 && <Tasks app={app} saved={saved} />}
+      <LookSwitch gridId="gridDashboard" listId="listDashboard" look={look} onChange={setLook} />
+    </>
+  );
+});
+
+const Tasks = observer(function Tasks({ app, saved: { startChoosing } }: Props) {
+  const { session, texts } = app;
+  return (
+    <>
+      {session.isLoggedIn && (
+        <IconButton
+          data-item-id="offlineSyncBtnId"
+          src="syncg.svg"
+          label={texts.SYNC}
+          onPress={() => startChoosing("sync")}
+        />
+      )}
+      <IconButton
+        data-item-id="offlineMoveBtnId"
+        src="ofolderg.svg"
+        label={texts.IDS_ST_MOVE_M}
+        onPress={() => startChoosing("move")}
+      />
+      <IconButton
+        data-item-id="offlineDeleteBtnId"
+        src="trashcang.svg"
+        label={texts.DELETE}
+        onPress={() => startChoosing("delete")}
+      />
+    </>
+  );
+});
+
+type BarProps = { saved: SavedDashboards; task: NonNullable<SavedDashboards["task"]> };
+
+/** On a phone the buttons lie below, where there is room for long words. */
+const ChoosingBar = observer(function ChoosingBar({ saved, task }: BarProps) {
+  const isNarrow = useNarrowScreen();
+  return (
+    <SelectionBar className="page-bar" count={`(${saved.chosen.size})`} onBack={saved.stopChoosing}>
+      {!isNarrow && <ChoosingButtons saved={saved} task={task} />}
+    </SelectionBar>
+  );
+});
+
+const ChoosingButtons = observer(function ChoosingButtons({ saved, task }: BarProps) {
+  const { chooseAll, chosen, finish, stopChoosing } = saved;
+  const texts = useTexts();
+  const labels = { delete: texts.DELETE, move: texts.IDS_ST_MOVE_M, sync: texts.SYNC };
+  return (
+    <>
+      <Button data-item-id="offlineCloseBtnId" onPress={stopChoosing}>
+        {texts.IDS_BTN_CANCEL_L}
+      </Button>
+      <Button data-item-id="offlineSelectAllBtnId" onPress={chooseAll}>
+        {texts.IDS_SELECTALL}
+      </Button>
+      <Button
+        data-item-id={task === "sync" ? "offlineServerSyncBtnId" : "offlineOkBtnId"}
+        disabled={chosen.size === 0}
+        onPress={() => void finish()}
+      >
+        {labels[task]}
+      </Button>
+    </>
+  );
+});
+
+const Dashboards = observer(function Dashboards({ app, saved }: Props) {
+  const { chosen, deleteFolder, entries, folder, look, tap, task } = saved;
+  const { catalogue, texts } = app;
+  return (
+    <EntryList
+      key={folder?.internalId}
+      itemId="offlineDashboardsGridId"
+      label={folder?.folderName ?? ""}
+      look={look}
+      entries={entries}
+      chosen={task && chosen}
+      empty={
+        <EmptyState icon="offlineb.svg" text={texts.NO_SAVED_DASHBOARDS_IN_FOLDER}>
+          <Button onPress={() => void deleteFolder()}>{texts.TOUCH_TO_DELETE_FOLDER}</Button>
+        </EmptyState>
+      }
+      onOpen={tap}
+      onHold={catalogue.options.open}
+    />
+  );
+});

@@ -1,0 +1,157 @@
+import { expect, test } from "vitest";
+import { openClient, SERVER } from "../../../../tests/startClient.ts";
+import { format } from "../../../shared/text/texts.ts";
+import { IDS, namesIn, startOffline } from "../offlineFixture.ts";
+import { NEW_FOLDER } from "./MovePopup.ts";
+import { shorten } from "./shorten.ts";
+
+async function startFilled() {
+  const started = await startOffline();
+  const { open, save } = started;
+  for (const name of ["One", "Two"]) await save(await open(IDS.overview), "Cellar", name);
+  await save(await open(IDS.quarter), "Cellar", "Three");
+  await save(await open(IDS.quarter), "Attic", "Two");
+  return started;
+}
+
+test("of two dashboards that move, the one whose name is taken stays", async () => {
+  const { app, look } = await startFilled();
+  const saved = await look("Cellar");
+  saved.startChoosing("move");
+  for (const entry of saved.entries.slice(0, 2)) saved.tap(entry);
+  await saved.finish();
+  await saved.popup?.move();
+  expect(app.messages.box?.message).toBe(app.texts.OFFLINE_DUPLICATE_NOTIFICATION);
+  expect(saved.task).toBeUndefined();
+  const expected = { Cellar: ["Two", "Three"], Attic: ["Two", "One"] };
+  expect(namesIn(saved.folders)).toEqual(expected);
+  expect(namesIn((await look("Cellar")).folders)).toEqual(expected);
+});
+
+test("a new folder needs a name of its own, whatever its letters", async () => {
+  const { app, look } = await startFilled();
+  const saved = await look("Cellar");
+  saved.startChoosing("move");
+  saved.chooseAll();
+  await saved.finish();
+  const { popup } = saved;
+  popup?.setTarget(NEW_FOLDER);
+  for (const [name, refusal] of [
+    ["  ", app.texts.OFFLINE_FOLDER_NAME_REQUIRED],
+    ["attic", app.texts.OFFLINE_FOLDER_NAME_OVERWRITE],
+  ]) {
+    popup?.setNewName(name ?? "");
+    await popup?.move();
+    expect([app.messages.box?.message, popup?.panel.isOpen]).toEqual([refusal, true]);
+  }
+  popup?.setNewName(" Roof ");
+  await popup?.move();
+  expect(namesIn(saved.folders)).toEqual({
+    Cellar: [],
+    Attic: ["Two"],
+    Roof: ["One", "Two", "Three"],
+  });
+  await saved.deleteFolder();
+  expect(saved.folder?.folderName).toBe("Attic");
+});
+
+test("only what is chosen is deleted", async () => {
+  const { look } = await startFilled();
+  const saved = await look("Cellar");
+  saved.startChoosing("delete");
+  for (const entry of saved.entries.slice(1)) saved.tap(entry);
+  await saved.finish();
+  expect(namesIn(saved.folders)).toEqual({ Cellar: ["One"], Attic: ["Two"] });
+});
+
+test("steps that the server has saved with a dashboard are not told again when it is synced", async () => {
+  const { look, open, save, updates } = await startOffline();
+  const dashboard = await open(IDS.quarter);
+  await dashboard.update(dashboard.widgets[0], { downLevel: { isUplevel: true } });
+  dashboard.takeSaved({ id: IDS.quarter });
+  await save(dashboard, "Cellar", "One");
+  const saved = await look("Cellar");
+  saved.startChoosing("sync");
+  saved.chooseAll();
+  await saved.finish();
+  const sent = updates().at(-1);
+  expect(sent?.subAction).toBe("offlineSync");
+  expect(decodeURIComponent(sent?.widgets ?? "")).not.toContain("isUplevel");
+});
+
+test("each dashboard is synced as itself, and one that is refused keeps its figures", async () => {
+  const { app, look, open, server, updates } = await startFilled();
+  await open(IDS.quarter);
+  const saved = await look("Cellar");
+  const read = () =>
+    Promise.all(
+      saved.entries.map(async ({ path }) => {
+        const text = await app.device.store.getItem<string>(`offline-dashboards/${path}`);
+        return JSON.parse(text ?? "{}");
+      }),
+    );
+  const before = await read();
+  server.forgetRequests();
+  server.fail("dashboard/update", { status: 200, body: { errorMessage: "Not this one." } });
+  saved.startChoosing("sync");
+  saved.chooseAll();
+  await saved.finish();
+
+  const sent = updates().map(({ id, widgetIds }) => ({ id, widgetIds }));
+  expect(sent).toEqual(
+    before.map(({ id, widgets }) => ({
+      id,
+      widgetIds: JSON.stringify(widgets.map((widget: { id: number }) => widget.id)),
+    })),
+  );
+  const after = await read();
+  expect(after.map(({ sid }, index) => sid === before[index].sid)).toEqual([true, false, false]);
+  expect(after[2]).toMatchObject({
+    internalId: before[2].internalId,
+    appliedParameters: before[2].appliedParameters,
+  });
+  expect(app.messages.box?.message).toBe(format(app.texts.OFFLINE_SYNC_FAILURE, 1, 3));
+  expect([app.mask.isBlocking, saved.task]).toEqual([false, undefined]);
+});
+
+test("who leaves the page does not wait for a sync that gets no answer", async () => {
+  const { app, look, server } = await startFilled();
+  const saved = await look("Cellar");
+  server.delay("dashboard/update", 60_000);
+  saved.startChoosing("sync");
+  saved.chooseAll();
+  const syncing = saved.finish();
+  await expect.poll(() => app.mask.isBlocking).toBe(true);
+  app.routes.go("settings");
+  await syncing;
+  expect([app.mask.isBlocking, app.messages.box]).toEqual([false, undefined]);
+});
+
+test("who is signed in elsewhere gets no figures from there into a copy", async () => {
+  const { device, open, save, server } = await startOffline();
+  await save(await open(), "Cellar", "One");
+  const tab = device.openTab();
+  tab.managed = { serverUrl: SERVER, serverIndex: 1 };
+  const { client } = await openClient({ device: tab, server });
+  Object.assign(client.login, { userName: "demo", password: "demo" });
+  await client.login.loginButtonTapped();
+  await client.entered;
+  const { app } = client;
+  if (!app) throw new Error("The sample user could not sign in.");
+  await app.offline.saved.load();
+  server.forgetRequests();
+  app.offline.saved.startChoosing("sync");
+  app.offline.saved.chooseAll();
+  await app.offline.saved.finish();
+  expect(server.requestsFor("dashboard/update")).toEqual([]);
+  expect(app.messages.box?.message).toBe(format(app.texts.OFFLINE_SYNC_FAILURE, 1, 1));
+});
+
+test.each([
+  ["x".repeat(50), "x".repeat(50)],
+  ["x".repeat(51), `${"x".repeat(47)}...`],
+  [`${"x".repeat(40)} ${"y".repeat(20)}`, `${"x".repeat(40)}...`],
+  [`${"x".repeat(20)} ${"y".repeat(40)}`, `${"x".repeat(20)} ${"y".repeat(26)}...`],
+])("the folder name %s is shown as %s", (name, shown) => {
+  expect(shorten(name)).toBe(shown);
+});

@@ -1,0 +1,164 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { Latest } from "../../../shared/core/Latest.ts";
+import { log } from "../../../shared/core/log.ts";
+import { format } from "../../../shared/text/texts.ts";
+import type { App } from "../../app/App.ts";
+import type { Look } from "../../catalogue/Catalogue.ts";
+import type { Entry } from "../../catalogue/entries/entries.ts";
+import { listEntries } from "../listings.ts";
+import { type OfflineFolder, removeEntries } from "../store/folders.ts";
+import type { OfflineStore } from "../store/OfflineStore.ts";
+import { syncCopy } from "../sync/syncCopy.ts";
+import { MovePopup } from "./MovePopup.ts";
+
+/** What several dashboards are chosen for. */
+type Task = "move" | "delete" | "sync";
+
+/** The page of dashboards that are kept on this device, one folder at a time. */
+export class SavedDashboards {
+  readonly #app: App;
+  readonly #store: OfflineStore;
+  readonly #reading = new Latest();
+  readonly #syncing = new Latest();
+  folders: readonly OfflineFolder[] = [];
+  /** The folder that the user has opened. It may be gone by now. */
+  wantedId: string | undefined = undefined;
+  entries: readonly Entry[] = [];
+  isLoaded = false;
+  look: Look = "grid";
+  task: Task | undefined = undefined;
+  chosen: ReadonlySet<string> = new Set();
+  popup: MovePopup | undefined = undefined;
+
+  constructor(app: App, store: OfflineStore) {
+    this.#app = app;
+    this.#store = store;
+    makeAutoObservable(
+      this,
+      {
+        folders: observableRef,
+        entries: observableRef,
+        chosen: observableRef,
+        popup: observableRef,
+      },
+      { autoBind: true },
+    );
+  }
+
+  get folder(): OfflineFolder | undefined {
+    return this.folders.find(({ internalId }) => internalId === this.wantedId) ?? this.folders[0];
+  }
+
+  /** Reads the folders anew: other tabs may have changed them. */
+  async load(): Promise<void> {
+    this.stopChoosing();
+    await this.#refresh();
+  }
+
+  async openFolder(id: string | undefined): Promise<void> {
+    this.wantedId = id;
+    await this.load();
+  }
+
+  setLook(look: Look): void {
+    this.look = look;
+  }
+
+  startChoosing(task: Task): void {
+    this.task = task;
+    this.chosen = new Set();
+  }
+
+  /** Also ends what still goes on with the chosen ones, as nobody is to wait for it elsewhere. */
+  stopChoosing(): void {
+    this.#syncing.end();
+    this.task = undefined;
+    this.chosen = new Set();
+    this.popup?.panel.close();
+  }
+
+  chooseAll(): void {
+    this.chosen = new Set(this.entries.map(({ path }) => path));
+  }
+
+  /** Opens a dashboard, or chooses it. */
+  tap({ path }: Entry): void {
+    if (!this.task) {
+      this.#app.routes.go(`offline-dashboard/${path}`);
+      return;
+    }
+    const chosen = new Set(this.chosen);
+    if (!chosen.delete(path)) chosen.add(path);
+    this.chosen = chosen;
+  }
+
+  /** Does what the dashboards were chosen for. */
+  async finish(): Promise<void> {
+    const { chosen, folder, task } = this;
+    if (!folder) return;
+    if (task === "move") {
+      const others = this.folders.filter((each) => each !== folder);
+      this.popup = new MovePopup(this.#app, this, chosen, others);
+    } else if (task === "sync") {
+      await this.#sync([...chosen]);
+    } else if (task === "delete") {
+      await this.revise((folders) => ({ folders: removeEntries(folders, chosen) }));
+      await this.load();
+    }
+  }
+
+  /** Only an empty one can be deleted, also when another tab has just put something into it. */
+  async deleteFolder(): Promise<void> {
+    const { folder } = this;
+    if (!folder) return;
+    const index = this.folders.indexOf(folder);
+    const isGone = ({ internalId, folderData }: OfflineFolder) =>
+      internalId === folder.internalId && folderData.length === 0;
+    await this.revise((folders) => ({ folders: folders.filter((each) => !isGone(each)) }));
+    await this.openFolder(this.folders[index + 1]?.internalId);
+  }
+
+  /** False when the device can't keep the change. The user then knows, and nothing has changed. */
+  async revise(...change: Parameters<OfflineStore["revise"]>): Promise<boolean> {
+    try {
+      await this.#store.revise(...change);
+      return true;
+    } catch (error) {
+      const { messages, texts } = this.#app;
+      log.error("The offline folders could not be changed", error);
+      void messages.alert("", texts.OFFLINE_STORAGE_FAILURE);
+      return false;
+    }
+  }
+
+  async #sync(ids: readonly string[]): Promise<void> {
+    const { mask, messages, texts } = this.#app;
+    const signal = this.#syncing.next();
+    const release = mask.show(texts.LOADING);
+    signal.addEventListener("abort", release);
+    try {
+      const sync = (id: string) => syncCopy(this.#app, this.#store, id, signal);
+      const outcomes = await Promise.all(ids.map(sync));
+      if (signal.aborted) return;
+      await this.load();
+      const failed = outcomes.filter((isDone) => !isDone).length;
+      if (failed > 0) {
+        void messages.alert("", format(texts.OFFLINE_SYNC_FAILURE, failed, ids.length));
+      }
+    } finally {
+      release();
+    }
+  }
+
+  async #refresh(): Promise<void> {
+    const signal = this.#reading.next();
+    const folders = await this.#store.readFolders();
+    const shown = folders.find(({ internalId }) => internalId === this.wantedId) ?? folders[0];
+    const entries = shown ? await listEntries(this.#store, shown) : [];
+    if (signal.aborted) return;
+    this.folders = folders;
+    this.entries = entries;
+    this.wantedId = shown?.internalId;
+    this.isLoaded = true;
+  }
+}

@@ -1,0 +1,71 @@
+import { expect, test } from "vitest";
+import { decodeJson } from "../../../shared/core/json.ts";
+import type { WidgetParameter } from "../../widgets/WidgetParameters.ts";
+import { namesIn, startOffline } from "../offlineFixture.ts";
+
+const modesIn = (fields: { readonly widgets?: string } | undefined) =>
+  Object.fromEntries(
+    (decodeJson(fields?.widgets ?? "") as WidgetParameter[]).map(({ id, mode }) => [id, mode]),
+  );
+
+test.each([true, false])(
+  "saving asks for the other forms, which no later request does, answered: %s",
+  async (isAnswered) => {
+    const { open, save, server, updates } = await startOffline();
+    const dashboard = await open();
+    const shown = dashboard.widgets.map(({ id, properties }) => [id, properties?.mode]);
+    const missing = dashboard.widgets.filter(({ isLoaded }) => !isLoaded).map(({ id }) => id);
+    if (!isAnswered) server.fail("dashboard/update", { status: 500 });
+    expect(await save(dashboard, "Cellar", "Mine")).toBe(isAnswered);
+
+    const sent = updates().find(({ subAction }) => subAction === "offlineSync");
+    expect(sent).toMatchObject({
+      id: dashboard.openedId,
+      fullWidgetRefresh: "false",
+      widgetIds: JSON.stringify(missing),
+    });
+    const turned = { chart: "grid", grid: "chart" };
+    const charts = shown.filter(([, mode]) => mode === "chart" || mode === "grid");
+    expect(modesIn(sent)).toMatchObject(
+      Object.fromEntries(charts.map(([id, mode]) => [id, turned[mode as "chart"]])),
+    );
+
+    expect(dashboard.widgets.map(({ id, properties }) => [id, properties?.mode])).toEqual(shown);
+    await dashboard.update(dashboard.widgets[0]);
+    expect(Object.values(modesIn(updates().at(-1))).filter(Boolean)).toEqual([]);
+  },
+);
+
+test("a name that is taken is replaced in its place, and only after the answer Yes", async () => {
+  const { app, look, open, save } = await startOffline();
+  const dashboard = await open();
+  for (const name of ["One", "Two"]) await save(dashboard, "Cellar", name);
+  const before = (await look()).folder;
+
+  const again = await open();
+  for (const answer of ["no", "yes"]) {
+    const saving = save(again, "Cellar", "One");
+    await expect.poll(() => app.messages.box?.message).toBe(app.texts.OFFLINE_NAME_OVERWRITE);
+    app.messages.closeBox(answer);
+    expect(await saving).toBe(answer === "yes");
+  }
+  const after = (await look()).folder;
+  expect(after).toEqual(before);
+});
+
+test.each(["refused", "full"])("when saving is %s, the user learns why", async (reason) => {
+  const { app, device, look, open, place, save, server } = await startOffline();
+  const dashboard = await open();
+  await save(dashboard, "Cellar", "One");
+  const found = await place(dashboard, "Cellar");
+  const { revise } = device.store;
+  if (reason === "full") device.store.revise = () => Promise.reject(new Error("Quota"));
+  else server.fail("dashboard/update", { status: 200, body: { errorMessage: "Not today." } });
+  expect(await found.save("Two")).toBe(false);
+  expect(app.messages.box?.message).toBe(
+    reason === "full" ? app.texts.OFFLINE_STORAGE_FAILURE : "Not today.",
+  );
+  expect(app.mask.isBlocking).toBe(false);
+  device.store.revise = revise;
+  expect(namesIn((await look()).folders)).toEqual({ Cellar: ["One"] });
+});

@@ -1,0 +1,103 @@
+import type { JsonObject } from "../../../shared/core/json.ts";
+import { log } from "../../../shared/core/log.ts";
+import { uuid } from "../../../shared/core/uuid.ts";
+import type { App } from "../../app/App.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import type { DashboardResponse } from "../../dashboard/DashboardResponse.ts";
+import { type DashboardCopy, describeCopy } from "../copies/DashboardCopy.ts";
+import { fetchFiles } from "../copies/embedFiles.ts";
+import { fetchPicture, type Picture } from "../copies/fetchPicture.ts";
+import { putEntry } from "../store/folders.ts";
+import type { OfflineStore, Revision } from "../store/OfflineStore.ts";
+import { askForAll } from "./askForAll.ts";
+
+interface Wanted {
+  readonly folderId: string;
+  readonly savedName: string;
+  /** What the user agreed to replace. */
+  readonly replacedId?: string;
+}
+
+type Outcome = { readonly isDone: true } | { readonly takenBy: string } | { readonly isGone: true };
+
+/** Keeps the open dashboard in a folder of this device. False unless it is there then. */
+export async function saveCopy(
+  app: App,
+  store: OfflineStore,
+  dashboard: Dashboard,
+  wanted: Wanted,
+): Promise<boolean> {
+  const { connection, mask, messages, texts } = app;
+  const release = mask.show(texts.LOADING);
+  try {
+    const answer = await askForAll(dashboard);
+    if (!answer.ok) {
+      connection.showFailure(answer);
+      return false;
+    }
+    const copy = describeCopy(app, dashboard, answer.data);
+    const address = answer.data.imageUrl ?? dashboard.description.imageUrl;
+    const [picture, kept] = await Promise.all([fetchPicture(app, address), fetchFiles(app, copy)]);
+    release();
+    return await keep(app, store, wanted, { ...copy, ...kept }, picture);
+  } catch (error) {
+    log.error("The dashboard could not be kept", error);
+    void messages.alert("", texts.OFFLINE_STORAGE_FAILURE);
+    return false;
+  } finally {
+    release();
+  }
+}
+
+async function keep(
+  app: App,
+  store: OfflineStore,
+  wanted: Wanted,
+  copy: DashboardCopy,
+  picture: Picture,
+): Promise<boolean> {
+  const { messages, texts } = app;
+  const outcome = await put(store, wanted, copy, picture);
+  if ("isDone" in outcome) {
+    void app.device.store.protect();
+    return true;
+  }
+  if ("isGone" in outcome) {
+    void messages.alert("", texts.OFFLINE_FOLDER_GONE);
+    return false;
+  }
+  if (!(await messages.confirm("", texts.OFFLINE_NAME_OVERWRITE))) return false;
+  return keep(app, store, { ...wanted, replacedId: outcome.takenBy }, copy, picture);
+}
+
+/** Looks for the name in the folder as it is now: another tab may have used it meanwhile. */
+async function put(
+  store: OfflineStore,
+  { folderId, savedName, replacedId }: Wanted,
+  copy: DashboardCopy,
+  { imageUrl, pictures }: Picture,
+): Promise<Outcome> {
+  let outcome: Outcome = { isDone: true };
+  await store.revise((folders): Revision | undefined => {
+    const folder = folders.find((each) => each.internalId === folderId);
+    const namesake = folder?.folderData.find((entry) => entry.savedName === savedName);
+    if (!folder || (namesake && namesake.internalId !== replacedId)) {
+      outcome = namesake ? { takenBy: namesake.internalId } : { isGone: true };
+      return undefined;
+    }
+    const internalId = namesake?.internalId ?? uuid();
+    const preferences = pickPreferences(copy);
+    const entry = { savedName, imageUrl, internalId, preferences };
+    return {
+      folders: putEntry(folders, folderId, entry),
+      dashboards: new Map([[internalId, { ...copy, internalId, imageUrl }]]),
+      pictures,
+    };
+  });
+  return outcome;
+}
+
+function pickPreferences({ preferences = {} }: DashboardResponse): JsonObject {
+  const { layoutMode, breakpointConfigs } = preferences;
+  return { layoutMode, breakpointConfigs };
+}

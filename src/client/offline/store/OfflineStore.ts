@@ -1,0 +1,126 @@
+import { isObject, type JsonObject, parseJson } from "../../../shared/core/json.ts";
+import { log } from "../../../shared/core/log.ts";
+import type { Device } from "../../device/Device.ts";
+import { entriesOf, type OfflineFolder, readFolders } from "./folders.ts";
+import { OlderFolders } from "./OlderFolders.ts";
+
+const FOLDERS = "offline-folders";
+const DASHBOARD = "offline-dashboards/";
+const PICTURE = "offline-badges/";
+
+/** What becomes of the folders, and what is new in them. */
+export interface Revision {
+  readonly folders: readonly OfflineFolder[];
+  /** Whole dashboards by their `internalId`. */
+  readonly dashboards?: ReadonlyMap<string, JsonObject>;
+  /** Pictures as data addresses, by their addresses at the server. */
+  readonly pictures?: ReadonlyMap<string, string>;
+}
+
+/**
+ * The folders of dashboards on this device, as JSON texts. Each change is one step of the device's
+ * store, so that a tab that closes, a full storage or a second tab never leaves half of one.
+ */
+export class OfflineStore {
+  readonly #device: Device;
+  #ready: Promise<void> | undefined;
+
+  constructor(device: Device) {
+    this.#device = device;
+  }
+
+  async readFolders(): Promise<readonly OfflineFolder[]> {
+    await this.#takeOver();
+    return parseFolders(await this.#read(FOLDERS));
+  }
+
+  /** Undefined when it is not there, or can't be read. */
+  async readDashboard(internalId: string): Promise<JsonObject | undefined> {
+    const stored = parseText(await this.#read(DASHBOARD + internalId));
+    return isObject(stored) ? stored : undefined;
+  }
+
+  async readPicture(address: string): Promise<string | undefined> {
+    const picture = await this.#read(pictureKey(address));
+    return typeof picture === "string" ? picture : undefined;
+  }
+
+  /**
+   * Changes the folders as they are now, whoever has written them. What stands in none of them any
+   * more goes with the same step. Rejects when the device can't keep it: then nothing has changed.
+   */
+  async revise(work: (folders: readonly OfflineFolder[]) => Revision | undefined): Promise<void> {
+    await this.#takeOver();
+    await this.#revise(work);
+  }
+
+  #revise(work: (folders: readonly OfflineFolder[]) => Revision | undefined): Promise<void> {
+    return this.#device.store.revise(FOLDERS, (text) => {
+      const before = parseFolders(text);
+      const revision = work(before);
+      return revision ? listChanges(before, revision) : new Map();
+    });
+  }
+
+  /** An earlier client kept its folders elsewhere. */
+  #takeOver(): Promise<void> {
+    this.#ready ??= this.#convert().catch((error: unknown) => {
+      // They are still where they were, and the next one who asks tries again.
+      log.error("The older offline folders could not be taken over", error);
+      this.#ready = undefined;
+    });
+    return this.#ready;
+  }
+
+  async #convert(): Promise<void> {
+    const older = new OlderFolders(this.#device.texts);
+    if (older.isEmpty) return;
+    await this.#revise((folders) => older.addTo(folders));
+    older.clear();
+  }
+
+  async #read(key: string): Promise<unknown> {
+    try {
+      return await this.#device.store.getItem(key);
+    } catch (error) {
+      log.error("The device's store can't be read", key, error);
+      return undefined;
+    }
+  }
+}
+
+function listChanges(
+  before: readonly OfflineFolder[],
+  { folders, dashboards = new Map(), pictures = new Map() }: Revision,
+): ReadonlyMap<string, string | undefined> {
+  const [had, has] = [before, folders].map(keysOf);
+  const gone = [...(had ?? [])].filter((key) => !has?.has(key));
+  return new Map<string, string | undefined>([
+    ...gone.map((key) => [key, undefined] as const),
+    ...[...dashboards].map(([id, given]) => [DASHBOARD + id, JSON.stringify(given)] as const),
+    ...[...pictures].map(([address, picture]) => [pictureKey(address), picture] as const),
+    [FOLDERS, JSON.stringify(folders)],
+  ]);
+}
+
+/** All that is kept for the dashboards of these folders. */
+function keysOf(folders: readonly OfflineFolder[]): ReadonlySet<string> {
+  return new Set(
+    entriesOf(folders).flatMap(({ internalId, imageUrl }) => [
+      DASHBOARD + internalId,
+      ...(imageUrl ? [pictureKey(imageUrl)] : []),
+    ]),
+  );
+}
+
+function pictureKey(address: string): string {
+  return PICTURE + address.toLowerCase();
+}
+
+function parseFolders(text: unknown): readonly OfflineFolder[] {
+  return readFolders(parseText(text)) ?? [];
+}
+
+function parseText(text: unknown): unknown {
+  return typeof text === "string" ? parseJson(text) : undefined;
+}

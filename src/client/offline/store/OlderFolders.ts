@@ -1,0 +1,79 @@
+import { isObject, type JsonObject } from "../../../shared/core/json.ts";
+import { readText, readWord } from "../../../shared/core/readers.ts";
+import { Shelf, type TextStorage } from "../../../shared/core/Shelf.ts";
+import { entriesOf, type OfflineEntry, type OfflineFolder } from "./folders.ts";
+import type { Revision } from "./OfflineStore.ts";
+
+interface WholeDashboard {
+  readonly entry: OfflineEntry;
+  readonly dashboard: JsonObject;
+}
+
+/**
+ * Folders as an earlier client kept them: in web storage, with whole dashboards in them. It also
+ * wrote mere lists of entries there, which are no dashboards and stay behind.
+ */
+export class OlderFolders {
+  readonly #folders: Shelf;
+  readonly #pictures: Shelf;
+
+  constructor(texts: TextStorage) {
+    this.#folders = new Shelf(texts, "offlineFoldersStoreKey");
+    this.#pictures = new Shelf(texts, "offlineBadgeStoreKey");
+  }
+
+  get isEmpty(): boolean {
+    return this.#folders.read().length === 0;
+  }
+
+  /** Puts them beside the newer folders. What is known there already is the newer one. */
+  addTo(folders: readonly OfflineFolder[]): Revision {
+    const known = new Set(entriesOf(folders).map(({ internalId }) => internalId));
+    const dashboards = new Map<string, JsonObject>();
+    const result = [...folders];
+    for (const { recordId, saved } of this.#folders.read()) {
+      const { internalId, folderName, folderData } = saved as JsonObject;
+      const given = Array.isArray(folderData) ? folderData : [];
+      const added = readWhole(given, recordId).filter(({ entry }) => !known.has(entry.internalId));
+      // Two tabs may take them over at once, so ids must not be new ones each time.
+      const id = readText(internalId) || recordId;
+      const index = result.findIndex((folder) => folder.internalId === id);
+      const folder = result[index] ?? {
+        internalId: id,
+        folderName: readWord(folderName) ?? "",
+        folderData: [],
+      };
+      if (added.length === 0 && given.length > 0) continue;
+      const entries = [...folder.folderData, ...added.map(({ entry }) => entry)];
+      result.splice(index < 0 ? result.length : index, 1, { ...folder, folderData: entries });
+      for (const { entry, dashboard } of added) dashboards.set(entry.internalId, dashboard);
+    }
+    return { folders: result, dashboards, pictures: this.#readPictures() };
+  }
+
+  clear(): void {
+    this.#folders.clear();
+    this.#pictures.clear();
+  }
+
+  #readPictures(): ReadonlyMap<string, string> {
+    return new Map(
+      this.#pictures.read().flatMap(({ saved }) => {
+        const { imageUrl, encodedBadgeData } = saved as JsonObject;
+        const [address, picture] = [readText(imageUrl), readText(encodedBadgeData)];
+        return address && picture ? [[address, picture] as const] : [];
+      }),
+    );
+  }
+}
+
+function readWhole(given: readonly unknown[], recordId: string): WholeDashboard[] {
+  return given.flatMap((dashboard, index) => {
+    if (!isObject(dashboard) || !Array.isArray(dashboard.widgets)) return [];
+    const internalId = readText(dashboard.internalId) || `${recordId}-${index}`;
+    const savedName = readWord(dashboard.savedName) ?? readWord(dashboard.name) ?? "";
+    const imageUrl = readText(dashboard.imageUrl);
+    const entry = { internalId, savedName, ...(imageUrl && { imageUrl }) };
+    return [{ entry, dashboard: { ...dashboard, internalId } }];
+  });
+}

@@ -1,0 +1,88 @@
+import type { JsonObject } from "../../../shared/core/json.ts";
+import { readList, readObject, readText, readWord } from "../../../shared/core/readers.ts";
+
+/** A dashboard in a folder of this device. Its figures are kept apart, under its `internalId`. */
+export interface OfflineEntry {
+  readonly internalId: string;
+  readonly savedName: string;
+  /** The address of its picture at the server, under which the picture is kept. */
+  readonly imageUrl?: string;
+  readonly preferences?: JsonObject;
+}
+
+export interface OfflineFolder {
+  readonly internalId: string;
+  readonly folderName: string;
+  readonly folderData: readonly OfflineEntry[];
+}
+
+type Folders = readonly OfflineFolder[];
+
+/** What can't be read is left out. */
+export const readFolders = readList(
+  readObject<OfflineFolder>(
+    {
+      internalId: readText,
+      folderName: readWord,
+      folderData: readList(
+        readObject<OfflineEntry>(
+          {
+            internalId: readText,
+            savedName: readWord,
+            imageUrl: readText,
+            preferences: (given) => (given ?? undefined) as JsonObject | undefined,
+          },
+          "internalId",
+          "savedName",
+        ),
+      ),
+    },
+    "internalId",
+    "folderName",
+    "folderData",
+  ),
+);
+
+export function entriesOf(folders: Folders): readonly OfflineEntry[] {
+  return folders.flatMap(({ folderData }) => folderData);
+}
+
+/** Puts an entry into the place of the one with its id, else at the end of the folder. */
+export function putEntry(folders: Folders, folderId: string, entry: OfflineEntry): Folders {
+  return changeFolder(folders, folderId, (entries) => {
+    const index = entries.findIndex(({ internalId }) => internalId === entry.internalId);
+    return index < 0 ? [...entries, entry] : entries.with(index, entry);
+  });
+}
+
+export function removeEntries(folders: Folders, ids: ReadonlySet<string>): Folders {
+  return folders.map((folder) => ({
+    ...folder,
+    folderData: folder.folderData.filter(({ internalId }) => !ids.has(internalId)),
+  }));
+}
+
+/** Moves dashboards to the end of another folder. Those whose names are taken there stay. */
+export function moveEntries(folders: Folders, ids: ReadonlySet<string>, targetId: string): Folders {
+  const target = folders.find(({ internalId }) => internalId === targetId);
+  if (!target) return folders;
+  const names = new Set(target.folderData.map(({ savedName }) => savedName));
+  const moved: OfflineEntry[] = [];
+  for (const entry of entriesOf(folders.filter((folder) => folder !== target))) {
+    if (!ids.has(entry.internalId) || names.has(entry.savedName)) continue;
+    names.add(entry.savedName);
+    moved.push(entry);
+  }
+  const without = removeEntries(folders, new Set(moved.map(({ internalId }) => internalId)));
+  return changeFolder(without, targetId, (entries) => [...entries, ...moved]);
+}
+
+function changeFolder(
+  folders: Folders,
+  id: string,
+  change: (entries: readonly OfflineEntry[]) => readonly OfflineEntry[],
+): Folders {
+  return folders.map((folder) =>
+    folder.internalId === id ? { ...folder, folderData: change(folder.folderData) } : folder,
+  );
+}

@@ -1,0 +1,96 @@
+import { log } from "../../../shared/core/log.ts";
+import { readMap, readText } from "../../../shared/core/readers.ts";
+import type { App } from "../../app/App.ts";
+import type { RequestFields } from "../../connection/Connection.ts";
+import type { DashboardResponse } from "../../dashboard/DashboardResponse.ts";
+import { encodeParameters } from "../../dashboard/historyState.ts";
+import { clientFields } from "../../dashboard/requestFields.ts";
+import { encodeSelections } from "../../filters/selections.ts";
+import { writeLocations } from "../../location/Locations.ts";
+import {
+  type DashboardCopy,
+  describeSession,
+  parametersOf,
+  selectionsOf,
+} from "../copies/DashboardCopy.ts";
+import { fetchFiles } from "../copies/embedFiles.ts";
+import { fetchPicture } from "../copies/fetchPicture.ts";
+import { entriesOf, putEntry } from "../store/folders.ts";
+import type { OfflineStore } from "../store/OfflineStore.ts";
+
+/** Fetches the present figures of a kept dashboard. False if it keeps its old ones. */
+export async function syncCopy(
+  app: App,
+  store: OfflineStore,
+  id: string,
+  signal: AbortSignal,
+): Promise<boolean> {
+  try {
+    const copy = await store.readDashboard(id);
+    if (!copy || !isFromHere(app, copy)) return false;
+    const answer = await app.connection.requestData<DashboardResponse>(fieldsFor(app, copy), {
+      signal,
+    });
+    const { data } = answer.ok ? answer : { data: null };
+    if (!data?.widgets?.length || data.errorMessage) return false;
+    await keep(app, store, id, copy, data);
+    return true;
+  } catch (error) {
+    log.error("An offline dashboard could not be synced", error);
+    return false;
+  }
+}
+
+/** A test server often knows the same dashboards by the same ids, but with other figures. */
+function isFromHere(app: App, { savedFrom }: DashboardCopy): boolean {
+  return savedFrom === undefined || savedFrom === app.entrance.server.key;
+}
+
+/** Asks for all widgets of this dashboard, as its user had left it. */
+function fieldsFor(app: App, copy: DashboardCopy): RequestFields {
+  return {
+    resource: "dashboard",
+    action: "update",
+    subAction: "offlineSync",
+    ...clientFields(app, false),
+    id: copy.id,
+    widgetIds: JSON.stringify(copy.widgets?.map(({ id }) => id) ?? []),
+    widgetStates: JSON.stringify(copy.widgetStates ?? []),
+    widgets: encodeParameters(parametersOf(copy)),
+    locationSelections: writeLocations(copy.locationSelections ?? []),
+    ...encodeSelections(selectionsOf(copy), app.features),
+  };
+}
+
+async function keep(
+  app: App,
+  store: OfflineStore,
+  id: string,
+  copy: DashboardCopy,
+  answer: DashboardResponse,
+): Promise<void> {
+  const [{ imageUrl, pictures }, kept] = await Promise.all([
+    fetchPicture(app, answer.imageUrl),
+    fetchFiles(app, answer, readMap(readText)(copy.files)),
+  ]);
+  const fresh = {
+    ...copy,
+    ...answer,
+    ...kept,
+    preferences: { ...copy.preferences, ...answer.preferences },
+    widgets: answer.widgets?.map((each) => ({ ...each, chartDirty: false, gridDirty: false })),
+    imageUrl: imageUrl || copy.imageUrl,
+    ...describeSession(app),
+  };
+  await store.revise((folders) => {
+    const entry = entriesOf(folders).find(({ internalId }) => internalId === id);
+    const folder = folders.find(({ folderData }) => entry && folderData.includes(entry));
+    // It was deleted meanwhile.
+    if (!entry || !folder) return undefined;
+    return {
+      folders: putEntry(folders, folder.internalId, { ...entry, ...(imageUrl && { imageUrl }) }),
+      dashboards: new Map([[id, fresh]]),
+      pictures,
+    };
+  });
+}

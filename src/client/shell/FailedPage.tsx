@@ -1,0 +1,24 @@
+import { observer } from "mobx-react-lite";
+import { Button } from "../../shared/ui/Button.tsx";
+import { EmptyState } from "../../shared/ui/lists/EmptyState.tsx";
+import { Markup } from "../../shared/ui/Markup.tsx";
+import type { App } from "../app/App.ts";
+import { Page } from "./Page.tsx";
+
+/** Stands in for a page that did not come, and lets the user try again. */
+export const FailedPage = observer(function FailedPage({ app }: { app: App }) {
+  const { pages, routes, texts } = app;
+  return (
+    <Page
+      app={app}
+      tab="failedPage"
+      itemId="failedToolbar"
+      backId="failedBackBtn"
+      title={pages.failure.title}
+    >
+      <EmptyState icon="info.svg" text={<Markup text={pages.failure.message} />}>
+        <Button onPress={routes.run}>{texts.IDS_BTN_REFRESH_R}</Button>
+      </EmptyState>
+    </Page>
+  );
+});

@@ -1,0 +1,85 @@
+import { observer } from "mobx-react-lite";
+import { type ReactNode, useEffect } from "react";
+import { useFocusedPage } from "../../shared/ui/focus.ts";
+import { IconButton } from "../../shared/ui/Icon.tsx";
+import type { App } from "../app/App.ts";
+import { MenuButton } from "./menu/MenuButton.tsx";
+import type { TabName } from "./Pages.ts";
+import { useNarrowScreen } from "./useNarrowScreen.ts";
+import "../../shared/ui/headers/standard-header.css";
+import "./page.css";
+
+const CLIENT_NAME = "Orvane";
+
+type Props = {
+  app: App;
+  tab: TabName;
+  /** The item id of the toolbar. */
+  itemId: string;
+  /** The item id of the back button; without one there is none. */
+  backId?: string | false;
+  title: string;
+  /** Something that holds the title and can do more than it. */
+  heading?: ReactNode;
+  /** Takes the place of the whole toolbar. */
+  bar?: ReactNode;
+  /** Buttons that always stand beside the title. */
+  actions?: ReactNode;
+  /** Choices for what the page shows. On a phone they lie where the thumb is. */
+  tools?: ReactNode;
+  children: ReactNode;
+};
+
+/** A page of the main screen under its toolbar. */
+export const Page = observer(function Page(props: Props) {
+  const {
+    app,
+    tab,
+    itemId,
+    backId,
+    title,
+    heading,
+    bar: otherBar,
+    actions,
+    tools,
+    children,
+  } = props;
+  const isNarrow = useNarrowScreen();
+  const isShown = app.pages.tab === tab && app.viewport.active === "home";
+  const bar = useFocusedPage(isShown && !otherBar, app);
+  useWindowTitle(title, isShown);
+  return (
+    <>
+      {otherBar || (
+        <header ref={bar} className="standard-header page-bar" data-item-id={itemId}>
+          <MenuButton app={app} />
+          {backId && (
+            <IconButton
+              data-item-id={backId}
+              className="back-button"
+              src="backg.svg"
+              label={app.texts.BACK}
+              onPress={app.pages.goBack}
+            />
+          )}
+          {heading ?? <h1 className="header-title header-title-long">{title}</h1>}
+          {actions}
+          {!isNarrow && tools}
+        </header>
+      )}
+      {children}
+      {isNarrow && tools && <footer className="page-tools">{tools}</footer>}
+    </>
+  );
+});
+
+/** Names the page on show in the browser's tabs and history, and to screen readers. */
+function useWindowTitle(title: string, isShown: boolean): void {
+  useEffect(() => {
+    if (!isShown) return;
+    document.title = `${title} – ${CLIENT_NAME}`;
+    return () => {
+      document.title = CLIENT_NAME;
+    };
+  }, [title, isShown]);
+}

@@ -1,0 +1,72 @@
+import { expect, test } from "vitest";
+import { openClient, startClient } from "../../../../tests/startClient.ts";
+import type { App } from "../../app/App.ts";
+import { mainMenu } from "./mainMenu.ts";
+
+const idsOf = (app: App) => mainMenu(app).map(({ id }) => id);
+
+test("the menu offers what the user can do", async () => {
+  const { app, server } = await startClient();
+  expect(idsOf(app)).toEqual([
+    "homeTab",
+    "dashboardsTab",
+    "exploreMode",
+    "favoritesTab",
+    "notificationTab",
+    "settingsTab",
+    "offlineTab",
+    "helpPage",
+  ]);
+  app.features.setFeatureMap({}, undefined);
+  expect(idsOf(app)).not.toContain("exploreMode");
+  expect(idsOf(app)).not.toContain("notificationTab");
+
+  server.goDark();
+  await app.session.logout({ isFromUser: false });
+  expect(idsOf(app)).toEqual(["login", "offlineTab", "helpPage"]);
+  app.viewport.goOffline();
+  await expect.poll(() => app.pages.tab).toBe("offlineTab");
+  expect(idsOf(app)).toEqual(["login", "reconnect", "offlineTab"]);
+});
+
+test("who never signed in has nothing to reconnect to", async () => {
+  const { client } = await openClient();
+  client.login.offlineButtonTapped();
+  await expect.poll(() => client.app?.pages.tab).toBe("offlineTab");
+  if (client.app) expect(idsOf(client.app)).toEqual(["login", "offlineTab"]);
+});
+
+test("who signs in from the offline page is online", async () => {
+  const { app, client } = await startClient();
+  await client.entrance.guard.check();
+  app.session.logout({ isFromUser: false });
+  app.viewport.goOffline();
+  await client.entered;
+  mainMenu(app)
+    .find(({ id }) => id === "login")
+    ?.open();
+  client.login.password = "demo";
+  await client.login.loginButtonTapped();
+  await client.entered;
+  expect(app.pages.tab).toBe("homeTab");
+  expect(app.pages.tab).toBe("homeTab");
+  expect(app.viewport.isOfflineMode).toBe(false);
+});
+
+test("after the offline page the client is online again", async () => {
+  const { app } = await startClient();
+  app.routes.go("offline");
+  expect(app.viewport.isOfflineMode).toBe(true);
+  app.routes.go("home");
+  expect(idsOf(app)).toContain("helpPage");
+});
+
+test.each([
+  [0, undefined],
+  [99, "99"],
+  [150, "99+"],
+])("%i unread alerts make the badge %s", async (count, badge) => {
+  const { app } = await startClient();
+  app.alerts.unreadCount = count;
+  expect(mainMenu(app).find(({ id }) => id === "notificationTab")?.badge).toBe(badge);
+});

@@ -1,0 +1,39 @@
+import { observer } from "mobx-react-lite";
+import type { ReactNode } from "react";
+import { Button } from "../../shared/ui/Button.tsx";
+import { PanelBar } from "../../shared/ui/panel/PanelParts.tsx";
+import { usePanelPage } from "../../shared/ui/panel/PanelView.tsx";
+import { useTexts } from "../../shared/ui/TextsContext.tsx";
+
+type Props = {
+  cancelId: string;
+  applyId?: string;
+  /** Buttons before Apply. */
+  children?: ReactNode;
+};
+
+/** In a card of its own a dialog has Apply alone: there is nothing that Cancel would lead back to. */
+export const DialogBar = observer(function DialogBar(props: Props) {
+  const { cancelId, applyId = "applyExplore", children } = props;
+  const { panel, onBack } = usePanelPage();
+  const texts = useTexts();
+  return (
+    <PanelBar>
+      {onBack && (
+        <Button className="cancelBtn" data-item-id={cancelId} onPress={panel.cancel}>
+          {texts.IDS_BTN_CANCEL_C}
+        </Button>
+      )}
+      {children}
+      <Button
+        kind={panel.isChanged ? "primary" : "quiet"}
+        className="applyBtn"
+        data-item-id={applyId}
+        disabled={!panel.isChanged}
+        onPress={() => void panel.apply()}
+      >
+        {texts.IDS_BTN_APPLY_A}
+      </Button>
+    </PanelBar>
+  );
+});

@@ -1,0 +1,39 @@
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { tap } from "../../../tests/tap.ts";
+import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
+import { chart, dashboard, startDashboards } from "../dashboard/dashboardFixture.ts";
+import { InteractionView } from "../interaction/InteractionView.tsx";
+import { MeasuresDialog } from "./measures/MeasuresDialog.ts";
+import "../../shared/ui/design.css";
+
+const MEASURES = ["<b>Sales</b>", "Plan"].map((fieldName, index) => ({
+  type: "dataField",
+  measureId: index + 1,
+  fieldName,
+}));
+
+test("in a card of its own a dialog has nothing to lead back to, and a tap beside it applies", async () => {
+  await page.viewport(390, 844);
+  const { app, open, prepare, updates } = await startDashboards();
+  const context = { parameters: { parameterResponses: MEASURES } };
+  const current = await open(dashboard({ widgets: [chart(1, { context })] }));
+  await render(
+    <TextsProvider texts={app.texts}>
+      <InteractionView interaction={current.interaction} />
+    </TextsProvider>,
+  );
+  const [widget] = current.widgets;
+  if (!widget) throw new Error("There is no widget.");
+  current.interaction.openDialog(new MeasuresDialog(app, current, widget), { x: 100, y: 100 });
+
+  await page.getByRole("checkbox", { name: "<b>Sales</b>" }).click();
+  await expect.element(page.getByRole("button", { name: "Apply" })).toBeEnabled();
+  const buttons = page.getByRole("button").elements();
+  expect(buttons.map(({ textContent }) => textContent)).toEqual(["Apply"]);
+  prepare("update", { sid: "s1", widgets: [chart(1)] });
+  await tap(5, 5);
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  expect(updates().at(-1)?.widgets).toContain('"isHidden":true');
+});

@@ -1,0 +1,260 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { Texts } from "../../shared/text/texts.ts";
+import { SearchHeader } from "../../shared/ui/headers/SearchHeader.ts";
+import type { Answer } from "../connection/Connection.ts";
+
+/** Something that a widget could have. Those with children only hold others. */
+export interface TreeNode<Node> {
+  readonly text: string;
+  /** What the header says while its children show, if that is not its text. */
+  readonly title?: string;
+  /** Stands before its text. */
+  readonly icon?: string;
+  /** Being chosen, it takes the place of its neighbour. */
+  readonly isSingle?: boolean;
+  readonly children?: readonly Node[];
+}
+
+interface Options<Node> {
+  readonly title: string;
+  readonly texts: Texts;
+  /** Whether things can be added, and so searched for. */
+  readonly canAdd: boolean;
+  /** Asks for all that could be added. */
+  readonly load: () => Promise<Answer<readonly Node[]>>;
+  /** Whether the widget has it already. */
+  readonly isChosen: (node: Node) => boolean;
+  /** The user has tapped something that could be added. */
+  readonly choose: (node: Node) => void;
+  /** What a search finds in place of something that holds no others; undefined hides it. */
+  readonly find?: (node: Node) => Node | undefined;
+  /** The user has cleared a search that began in basic mode. */
+  readonly onReturn?: () => void;
+}
+
+/**
+ * What a widget has and, folder by folder, what it could have. At first there is the one list of
+ * what it has; the advanced mode adds the other one.
+ */
+export class DialogLists<Node extends TreeNode<Node>> {
+  readonly #options: Options<Node>;
+  #loading: Promise<void> | undefined;
+  #tabBeforeSearch: "available" | "selected" = "selected";
+  readonly header: SearchHeader;
+  viewMode: "basic" | "advanced" = "basic";
+  tab: "available" | "selected" = "selected";
+  /** Undefined until the server has told. */
+  tree: readonly Node[] | undefined = undefined;
+  /** Why there is no tree. */
+  failure: string | undefined = undefined;
+  /** The folders that lead to the one in view. */
+  path: readonly Node[] = [];
+  /** What a search has found, as long as it shows. */
+  found: readonly Node[] | undefined = undefined;
+  searchFromBasic = false;
+
+  constructor(options: Options<Node>) {
+    this.#options = options;
+    const { canAdd, texts, title } = options;
+    this.header = new SearchHeader(() => texts, title);
+    this.header.placeholder = `${texts.SEARCH} ${title}`;
+    this.header.allowSearch = canAdd;
+    this.header.supportsSettings = false;
+    makeAutoObservable(
+      this,
+      {
+        header: false,
+        tree: observableRef,
+        path: observableRef,
+        found: observableRef,
+      },
+      { autoBind: true },
+    );
+    this.header.events.on("searchactivated", this.#beginSearch);
+    this.header.events.on("searchentered", (_, text) => this.#search(text));
+    this.header.events.on("searchcleared", this.#endSearch);
+  }
+
+  get title(): string {
+    return this.#options.title;
+  }
+
+  get hasTabs(): boolean {
+    const isAtRoot = this.path.length === 0 && !this.isSearching;
+    return this.viewMode === "advanced" && this.#options.canAdd && isAtRoot;
+  }
+
+  /** A search is under way, or shows what it has found. */
+  get isSearching(): boolean {
+    return this.header.phase === "results" || this.found !== undefined;
+  }
+
+  /** Offers the advanced mode. */
+  get hasModeControl(): boolean {
+    return this.viewMode === "basic" && this.#options.canAdd && !this.header.showSearchResults;
+  }
+
+  /** Rows of the list of what could be added; undefined while it is not known. */
+  get nodes(): readonly Node[] | undefined {
+    return this.found ?? this.path.at(-1)?.children ?? this.tree;
+  }
+
+  get isLoading(): boolean {
+    return this.tab === "available" && !this.nodes && this.failure === undefined;
+  }
+
+  /** The back icon leads out of a folder. */
+  get canGoUp(): boolean {
+    return this.tab === "available" && this.path.length > 0 && !this.isSearching;
+  }
+
+  advancedControlTapped(): void {
+    this.viewMode = "advanced";
+    this.show("available");
+  }
+
+  show(tab: "available" | "selected"): void {
+    this.tab = tab;
+    this.#updateTitle();
+    if (tab === "available") void this.load();
+  }
+
+  isChosen(node: Node): boolean {
+    return this.#options.isChosen(node);
+  }
+
+  /** Opens a folder. What is no folder is chosen, or is so no longer. */
+  tap(node: Node): void {
+    // Several results can be chosen, one after the other.
+    if (!this.found) this.disableSearch();
+    if (!node.children) {
+      this.#options.choose(node);
+      return;
+    }
+    this.path = [...this.path, node];
+    this.#updateTitle();
+  }
+
+  goUp(): void {
+    this.path = this.path.slice(0, -1);
+    this.#updateTitle();
+  }
+
+  /** From what a search has found to all that could be added. */
+  leaveResults(): void {
+    this.path = [];
+    this.disableSearch();
+  }
+
+  /** Asks once, and after a failure whenever it is wanted again. */
+  load(): Promise<void> {
+    if (this.tree) return Promise.resolve();
+    this.#loading ??= this.#load();
+    return this.#loading;
+  }
+
+  /** Something else can be added from now on. Undefined if that has yet to be asked for. */
+  take(tree: readonly Node[] | undefined): void {
+    this.path = [];
+    this.tree = tree;
+    this.#updateTitle();
+  }
+
+  /** After a failure; a search that waited for the answer goes on. */
+  retry(): Promise<void> {
+    return this.isSearching ? this.#find(this.header.searchText) : this.load();
+  }
+
+  /** Leads out of the folder or the search, to what the widget has. False if that shows already. */
+  returnToSelected(): boolean {
+    if (this.tab === "selected" && !this.isSearching) return false;
+    this.disableSearch();
+    this.path = [];
+    this.show("selected");
+    return true;
+  }
+
+  /** Gives up a search that began in basic mode, and all that came of it. False if there is none. */
+  cancelSearch(): boolean {
+    if (!this.searchFromBasic) return false;
+    // The header tells that its search was cleared, which is no second reason to return.
+    this.searchFromBasic = false;
+    this.viewMode = "basic";
+    this.header.clearSearch();
+    this.path = [];
+    this.show("selected");
+    return true;
+  }
+
+  /** Its results go, and the user stays where he or she is. */
+  disableSearch(): void {
+    this.header.phase = "idle";
+    this.found = undefined;
+    this.#updateTitle();
+  }
+
+  async #load(): Promise<void> {
+    this.failure = undefined;
+    const answer = await this.#options.load();
+    this.#loading = undefined;
+    if (!answer.ok) {
+      this.failure = answer.message;
+      return;
+    }
+    this.take(answer.data ?? []);
+  }
+
+  readonly #beginSearch = (): void => {
+    if (this.found) return;
+    this.#tabBeforeSearch = this.tab;
+    // What came of the search before this one was taken over.
+    this.searchFromBasic = false;
+  };
+
+  #search(text: string): boolean {
+    if (text === "") {
+      this.header.clearSearch();
+      return false;
+    }
+    void this.#find(text);
+    return true;
+  }
+
+  async #find(text: string): Promise<void> {
+    if (this.viewMode === "basic") this.searchFromBasic = true;
+    this.viewMode = "advanced";
+    this.tab = "available";
+    await this.load();
+    // The user may have gone on meanwhile.
+    const isWanted = this.header.phase === "results" && this.header.searchText === text;
+    if (!isWanted || !this.tree) return;
+    const { find = (node: Node) => node } = this.#options;
+    this.found = leavesOf(this.tree)
+      .flatMap((node) => find(node) ?? [])
+      .filter((node) => node.text.toLowerCase().includes(text.toLowerCase()));
+  }
+
+  readonly #endSearch = (): void => {
+    const { found, searchFromBasic } = this;
+    this.found = undefined;
+    this.searchFromBasic = false;
+    if (searchFromBasic) this.viewMode = "basic";
+    if (found || searchFromBasic) {
+      this.path = [];
+      this.tab = searchFromBasic ? "selected" : this.#tabBeforeSearch;
+    }
+    this.#updateTitle();
+    if (searchFromBasic) this.#options.onReturn?.();
+  };
+
+  /** While the results of a search show, the header names the search. */
+  #updateTitle(): void {
+    if (this.header.showSearchResults) return;
+    const folder = this.tab === "available" ? this.path.at(-1) : undefined;
+    this.header.title = folder?.title ?? folder?.text ?? this.title;
+  }
+}
+
+function leavesOf<Node extends TreeNode<Node>>(nodes: readonly Node[]): readonly Node[] {
+  return nodes.flatMap((node) => (node.children ? leavesOf(node.children) : [node]));
+}

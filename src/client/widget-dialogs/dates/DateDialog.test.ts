@@ -1,0 +1,289 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { ListPicker } from "../../../shared/ui/choices/ListPicker.ts";
+import { settle } from "../../dashboard/dashboardFixture.ts";
+import { openWidget, parameterOf } from "../dialogFixture.ts";
+import { DateDialog } from "./DateDialog.ts";
+import { DayPicker } from "./DayPicker.ts";
+import { PeriodPicker } from "./PeriodPicker.ts";
+import type { SetupField } from "./SetupMenu.ts";
+
+/** The widgets of the sample dashboard: the first two have the same three dates. */
+const [GRID, SHARING, TREND] = [1, 2, 3];
+
+afterEach(() => vi.unstubAllEnvs());
+
+async function openDashboard(features = {}) {
+  const started = await openWidget({ path: "/Published/Samples/Several+Dates", features });
+  const { app, dashboard, updates } = started;
+  const find = (id: number) => {
+    const widget = dashboard.widgets.find((each) => each.id === id);
+    if (!widget) throw new Error(`There is no widget ${id}.`);
+    return widget;
+  };
+  const asked = () => updates().map(({ dateSetup = "{}" }) => JSON.parse(dateSetup));
+  const open = async (id: number) => {
+    const dialog = new DateDialog(app, dashboard, find(id));
+    dashboard.interaction.openDialog(dialog, { x: 0, y: 0 });
+    await settle();
+    return dialog;
+  };
+  const lastParameterOf = (id: number) => parameterOf(updates().at(-1), id);
+  return { ...started, find, asked, open, lastParameterOf };
+}
+
+function menuOf({ opened }: DateDialog) {
+  if (!opened) throw new Error("No setup is open.");
+  return opened.menu;
+}
+
+async function choose(dialog: DateDialog, field: SetupField | undefined, text: string) {
+  field?.open();
+  const { page } = dialog.panel;
+  const option =
+    page instanceof ListPicker ? page.data.find((each) => each.text === text) : undefined;
+  if (!option || !(page instanceof ListPicker)) throw new Error(`There is no ${text}.`);
+  page.choose(option);
+  await settle();
+}
+
+/** Opens the start or the end of a range, and picks its parts. */
+function pick(dialog: DateDialog, field: SetupField | undefined, parts: Record<string, number>) {
+  field?.open();
+  const { page } = dialog.panel;
+  if (!(page instanceof DayPicker || page instanceof PeriodPicker)) throw new Error("No picker.");
+  for (const slot of page.slots) {
+    const value = parts[slot.name];
+    if (value !== undefined) page.pick(slot.name, String(value));
+  }
+  return page;
+}
+
+test.each(["America/Los_Angeles", "Pacific/Auckland", "Asia/Kathmandu"])(
+  "a picked day is sent as the user sees it, in %s",
+  async (zone) => {
+    vi.stubEnv("TZ", zone);
+    const { asked, open } = await openDashboard();
+    const dialog = await open(TREND);
+    expect(asked()).toEqual([{ isInitial: true, dateSetupIndex: 0 }]);
+    const picker = pick(dialog, menuOf(dialog).thisRange?.start, { year: 2026, month: 3, day: 29 });
+    picker.done();
+    await settle();
+    expect(asked().at(-1)).toMatchObject({
+      updateAction: "thisRange",
+      dateSetup: { thisSetup: { range: { startDate: "2026-03-29T00:00:00" } } },
+    });
+    expect(menuOf(dialog).thisRange?.start.value).toBe("03/29/2026");
+  },
+);
+
+test("weeks begin and end on their own days", async () => {
+  const { open } = await openDashboard();
+  const dialog = await open(TREND);
+  await choose(dialog, menuOf(dialog).resolution, "Week");
+  const { weekEnding, thisRange } = menuOf(dialog);
+  expect(weekEnding?.value).toBe("Sunday");
+  const march = { year: 2024, month: 3 };
+  const daysOf = (field: SetupField | undefined) => {
+    const picker = pick(dialog, field, march);
+    const days = picker.slots.find(({ name }) => name === "day")?.options;
+    dialog.panel.back();
+    return days?.map(({ text }) => text);
+  };
+  expect(daysOf(thisRange?.end)).toEqual(["3", "10", "17", "24", "31"]);
+  expect(daysOf(thisRange?.start)).toEqual(["4", "11", "18", "25"]);
+});
+
+test("a day that a month does not have is to be picked anew", async () => {
+  const { asked, open } = await openDashboard();
+  const dialog = await open(TREND);
+  const { thisRange } = menuOf(dialog);
+  const picker = pick(dialog, thisRange?.end, { year: 2024, month: 1, day: 31 });
+  expect(picker.isComplete).toBe(true);
+  picker.pick("month", "2");
+  const days = picker.slots.find(({ name }) => name === "day");
+  expect([days?.value, days?.options.length]).toEqual(["", 29]);
+  expect(days?.options[0]?.text).toBe("1 (Thurs)");
+  picker.done();
+  expect(asked()).toHaveLength(1);
+});
+
+test("the periods of a company are picked by year", async () => {
+  const { asked, open } = await openDashboard();
+  const dialog = await open(TREND);
+  await choose(dialog, menuOf(dialog).resolution, "Quarter");
+  expect(menuOf(dialog).weekEnding).toBeUndefined();
+  const picker = pick(dialog, menuOf(dialog).thisRange?.start, { year: 2025 });
+  const periods = picker.slots.find(({ name }) => name === "period");
+  expect(periods?.options.map(({ text }) => text)).toEqual([1, 2, 3, 4].map((q) => `Q${q} 2025`));
+  expect(picker.isComplete).toBe(false);
+  picker.pick("period", periods?.options[1]?.value ?? "");
+  picker.done();
+  await settle();
+  const { range } = asked().at(-1).dateSetup.thisSetup;
+  expect(range.startDate).toBe("2025-04-01T00:00:00");
+  expect(menuOf(dialog).thisRange?.start.value).toBe("Q2 2025");
+});
+
+test("a refused edit says why, and the next one does not carry it", async () => {
+  const { app, asked, open } = await openDashboard();
+  const dialog = await open(TREND);
+  const { thisRange } = menuOf(dialog);
+  pick(dialog, thisRange?.start, { year: 2028 }).done();
+  await settle();
+  expect(app.messages.box?.message).toMatch(/^There are only figures for/);
+  expect([dialog.isChanged, menuOf(dialog).thisRange?.start.value]).toEqual([
+    false,
+    thisRange?.start.value,
+  ]);
+  await choose(dialog, menuOf(dialog).weekEnding, "Friday");
+  const { startDate } = asked().at(-1).dateSetup.thisSetup.range;
+  expect(startDate).not.toContain("2028");
+  expect(dialog.isChanged).toBe(true);
+});
+
+test("a setup gets something to compare with, which whole periods leave no choice for", async () => {
+  const { open } = await openDashboard();
+  const dialog = await open(TREND);
+  expect([menuOf(dialog).lastRange, menuOf(dialog).comparison]).toEqual([undefined, undefined]);
+  menuOf(dialog).addRange();
+  await settle();
+  expect(menuOf(dialog).lastRange?.preset.value).toBe("Same time last year");
+  await choose(dialog, menuOf(dialog).comparison, "Complete last period");
+  expect(menuOf(dialog).comparison?.value).toBe("Complete last period");
+  menuOf(dialog).setMostRecentComplete(true);
+  await settle();
+  expect(menuOf(dialog).comparison).toBeUndefined();
+  menuOf(dialog).deleteRange();
+  await settle();
+  expect(menuOf(dialog).lastRange).toBeUndefined();
+});
+
+test("several setups are listed without a request, and changed and removed one by one", async () => {
+  const { asked, find, open, lastParameterOf, updates } = await openDashboard();
+  const dialog = await open(GRID);
+  expect([updates().length, dialog.listed.length]).toEqual([0, 3]);
+  await dialog.remove(1);
+  const { widgetIds } = updates().at(-1) ?? {};
+  expect(JSON.parse(widgetIds ?? "[]")).toEqual([1, 2, 3, 4]);
+  expect([GRID, SHARING].map((id) => find(id).dateSetups?.length)).toEqual([2, 2]);
+  expect(dialog.listed.map(({ index }) => index)).toEqual([0, 1]);
+
+  await dialog.panel.apply();
+  expect(dialog.panel.isOpen).toBe(false);
+  expect(asked().at(-1)).toMatchObject({ isSave: true, appliedDateSetups: find(GRID).dateSetups });
+  expect(asked().at(-1)).not.toHaveProperty("dateSetupIndex");
+  expect(lastParameterOf(SHARING).downLevels).toHaveLength(1);
+});
+
+test.each([
+  [true, "downLevels"],
+  [false, "dateSetups"],
+])("what was applied is repeated (servers that explore: %s) in %s", async (exploreMode, field) => {
+  const { dashboard, find, open, lastParameterOf } = await openDashboard({ exploreMode });
+  const dialog = await open(TREND);
+  await choose(dialog, menuOf(dialog).thisRange?.preset, "Yesterday");
+  await dialog.panel.apply();
+  const { dateSetups } = find(TREND);
+  expect(dateSetups).toHaveLength(1);
+  await dashboard.update(find(TREND));
+  const repeated = exploreMode
+    ? [{ dateSetup: dateSetups, dateSetupIndex: 0, measures: [{ measureId: 1 }] }]
+    : dateSetups;
+  expect(lastParameterOf(TREND)).toMatchObject({ [field]: repeated });
+  expect(find(TREND).tooltip).toContain(">19 Dec 2026<");
+});
+
+test("a refused change keeps the dialog open, and leaves nothing behind", async () => {
+  const { dashboard, find, open, lastParameterOf, server } = await openDashboard();
+  const dialog = await open(TREND);
+  await choose(dialog, menuOf(dialog).thisRange?.preset, "Yesterday");
+  server.fail("dashboard/update", { status: 500 });
+  await dialog.panel.apply();
+  expect([dialog.panel.isOpen, dialog.isChanged]).toEqual([true, true]);
+  await dashboard.update(find(TREND));
+  expect(lastParameterOf(TREND).downLevels ?? []).toEqual([]);
+});
+
+test("what was changed in one setup waits in the list while another one is changed", async () => {
+  const { find, open } = await openDashboard();
+  const dialog = await open(GRID);
+  for (const [index, name] of ["First", "", "Third"].entries()) {
+    if (!name) continue;
+    await dialog.open(index);
+    menuOf(dialog).rename(name);
+    await settle();
+    dialog.panel.cancel();
+  }
+  // Only looked at.
+  dialog.add();
+  await settle();
+  dialog.panel.cancel();
+  await dialog.panel.apply();
+  expect(find(GRID).dateSetups?.map(({ name }) => name)).toEqual(["First", undefined, "Third"]);
+});
+
+test("whoever leaves before the server has answered keeps the dates that were chosen", async () => {
+  const { find, open, server } = await openDashboard();
+  const dialog = await open(TREND);
+  server.delay("dashboard/update", 20);
+  menuOf(dialog).rename("Mine");
+  await dialog.panel.dismiss();
+  expect(find(TREND).dateSetups).toMatchObject([{ name: "Mine" }]);
+});
+
+test("a setup that the server counts higher than its place in the list is no new one", async () => {
+  const { asked, find, open } = await openDashboard();
+  const { context } = find(GRID);
+  const labels = Array.isArray(context?.dateSetupLabels) ? context.dateSetupLabels : [];
+  find(GRID).merge({ context: { ...context, dateSetupLabels: labels.toSpliced(1, 1) } });
+  const dialog = await open(GRID);
+  await dialog.open(2);
+  expect(dialog.isChanged).toBe(false);
+  dialog.panel.cancel();
+  dialog.add();
+  await settle();
+  expect(asked().at(-1)).toMatchObject({ dateSetupIndex: 3 });
+});
+
+test("a further setup can be applied as it begins", async () => {
+  const { find, open } = await openDashboard();
+  const dialog = await open(GRID);
+  dialog.add();
+  await settle();
+  expect(dialog.isChanged).toBe(true);
+  await dialog.panel.apply();
+  expect(find(GRID).dateSetups).toHaveLength(4);
+});
+
+test("a setup that does not open can be tried again", async () => {
+  const { open, server } = await openDashboard();
+  server.fail("dashboard/update", { status: 500, body: { errorMessage: "No dates today." } });
+  const dialog = await open(TREND);
+  expect([dialog.failure, dialog.opened]).toEqual(["No dates today.", undefined]);
+  dialog.retry();
+  await settle();
+  expect([dialog.failure, menuOf(dialog).resolution.value]).toEqual([undefined, "Day"]);
+});
+
+test("the card of a widget opens each of its setups by itself", async () => {
+  const { asked, dashboard, find, updates } = await openDashboard();
+  dashboard.interaction.openWidgetCard(find(GRID), { x: 0, y: 0 });
+  const card = dashboard.interaction.widgetCard;
+  if (!card) throw new Error("The card did not open.");
+  card.editorOfSetup({ index: 1, label: "" })?.();
+  await settle();
+  expect(asked()).toEqual([{ isInitial: true, dateSetupIndex: 1 }]);
+  expect(updates()[0]?.widgetId).toBe(String(GRID));
+  card.panel.cancel();
+  expect(card.panel.page).toBe(card);
+});
+
+test("widgets that share their dates follow, though the server answers for one alone", async () => {
+  const { find, open } = await openDashboard({ hasLazyLoadingLinkedDatePatch: false });
+  const dialog = await open(GRID);
+  await dialog.remove(0);
+  await dialog.remove(0);
+  await settle();
+  expect(dialog.listed.map(({ label }) => label)).toEqual(["1 Jan 2025 - 31 Dec 2025"]);
+  expect(find(SHARING).tooltip).toContain(">1 Jan 2025 - 31 Dec 2025");
+});

@@ -1,0 +1,190 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { isObject, type JsonObject, toObject } from "../../../shared/core/json.ts";
+import { Latest } from "../../../shared/core/Latest.ts";
+import { dateFormatsOf } from "../../../shared/text/dateFormats.ts";
+import { Panel } from "../../../shared/ui/panel/Panel.ts";
+import type { App } from "../../app/App.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import { askAhead } from "../askAhead.ts";
+import type { DialogOptions, WidgetDialog } from "../DialogCard.ts";
+import { type DateSetup, type ListedSetup, listDateSetups, readLists } from "./DateSetup.ts";
+import { SetupMenu } from "./SetupMenu.ts";
+import { nameSetups, saveDateSetups } from "./saveDateSetups.ts";
+
+interface Options extends DialogOptions {
+  /** The dialog is about this setup alone. */
+  readonly index?: number;
+}
+
+/** One setup that is open, among all of its widget. */
+interface OpenSetup {
+  readonly menu: SetupMenu;
+  /** Undefined if the server has not told them: then there is nothing that could be applied. */
+  readonly dateSetups: readonly DateSetup[] | undefined;
+}
+
+/**
+ * The dates of a widget. Some have several setups of them, which are listed first. The server works
+ * out every range: it is told each edit, and the widget follows when the setups are applied.
+ */
+export class DateDialog implements WidgetDialog {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  readonly #hasList: boolean;
+  readonly #opening = new Latest();
+  readonly name = "dateDialog";
+  readonly widget: Widget;
+  readonly panel: Panel;
+  /** The number of the setup that is open or being opened; undefined while they are listed. */
+  dateSetupIndex: number | undefined = undefined;
+  opened: OpenSetup | undefined = undefined;
+  /** Why the setup did not open. */
+  failure: string | undefined = undefined;
+  /** All setups of the widget, once something was changed in them. */
+  edited: readonly DateSetup[] | undefined = undefined;
+
+  constructor(app: App, dashboard: Dashboard, widget: Widget, options: Options = {}) {
+    const { panel, index, previous } = options;
+    this.#app = app;
+    this.#dashboard = dashboard;
+    this.#hasList = index === undefined && widget.kind === "multicomparative";
+    this.widget = widget;
+    makeAutoObservable(
+      this,
+      { widget: false, panel: false, opened: observableRef, edited: observableRef },
+      { autoBind: true },
+    );
+    this.panel = panel ?? new Panel(this);
+    const first = this.#hasList ? this.#findLeft(previous) : (index ?? 0);
+    if (first !== undefined) void this.open(first);
+  }
+
+  get listed(): readonly ListedSetup[] {
+    return listDateSetups(this.widget);
+  }
+
+  get isChanged(): boolean {
+    return this.edited !== undefined || this.#isNew;
+  }
+
+  /** Where there are several, the user can name them. */
+  get canRename(): boolean {
+    return this.widget.kind === "multicomparative";
+  }
+
+  /** The list lies before the setup that is open. */
+  get canReturn(): boolean {
+    return this.#hasList && this.dateSetupIndex !== undefined;
+  }
+
+  async open(index: number): Promise<void> {
+    const signal = this.#opening.next();
+    this.dateSetupIndex = index;
+    this.opened = undefined;
+    this.failure = undefined;
+    const answer = await this.#ask({ isInitial: true, dateSetupIndex: index }, { mask: false });
+    if (signal.aborted) return;
+    const opened = answer.ok ? this.#read(answer.data) : undefined;
+    if (!opened) this.failure = answer.ok ? "" : answer.message;
+    else this.opened = { ...opened, dateSetups: this.#keepEdited(opened.dateSetups, index) };
+  }
+
+  /** One more, which begins with dates of the server's choice. */
+  add(): void {
+    void this.open(Math.max(-1, ...this.listed.map(({ index }) => index)) + 1);
+  }
+
+  retry(): void {
+    void this.open(this.dateSetupIndex ?? 0);
+  }
+
+  /** The widget loses it at once. */
+  async remove(index: number): Promise<void> {
+    const appliedDateSetups = this.edited;
+    const request = { dateSetupIndex: index, isRemove: true, appliedDateSetups };
+    const isDone = await saveDateSetups(this.#dashboard, this.widget, request);
+    // The others may have names now that the server does not know of yet.
+    if (isDone) this.edited = nameSetups(this.widget);
+  }
+
+  /** Has the server work out what an edit leads to. If it refuses, nothing is left of the edit. */
+  change(updateAction: string, dateSetup: DateSetup): Promise<void> {
+    return this.panel.settle(this.#tryOut(updateAction, dateSetup));
+  }
+
+  async #tryOut(updateAction: string, dateSetup: DateSetup): Promise<void> {
+    const { dateSetupIndex, opened } = this;
+    const appliedDateSetups = opened?.dateSetups;
+    const request = { updateAction, dateSetup, appliedDateSetups, dateSetupIndex };
+    const answer = await this.#ask(request);
+    if (!answer.ok) {
+      this.#app.connection.showFailure(answer);
+      return;
+    }
+    const changed = this.#read(answer.data);
+    if (!changed || this.opened !== opened) return;
+    this.opened = changed;
+    this.edited = changed.dateSetups;
+  }
+
+  /** What was changed waits there to be applied. */
+  stepBack(cause: "apply" | "cancel"): boolean {
+    if (cause === "apply" || !this.canReturn) return false;
+    this.#opening.end();
+    this.dateSetupIndex = undefined;
+    this.opened = undefined;
+    this.failure = undefined;
+    return true;
+  }
+
+  async apply(): Promise<boolean> {
+    const { dateSetupIndex, edited, opened, widget } = this;
+    const { useDateSelector } = widget.properties ?? {};
+    const appliedDateSetups = opened?.dateSetups ?? edited;
+    const request = { isSave: true, appliedDateSetups, useDateSelector, dateSetupIndex };
+    const isDone = await saveDateSetups(this.#dashboard, widget, request);
+    if (isDone && this.#hasList) this.dateSetupIndex = undefined;
+    return isDone;
+  }
+
+  /** Whoever has only looked at one of several setups goes on with it. */
+  #findLeft(previous: WidgetDialog | undefined): number | undefined {
+    if (!(previous instanceof DateDialog) || previous.widget !== this.widget) return undefined;
+    return this.listed.find(({ index }) => index === previous.dateSetupIndex)?.index;
+  }
+
+  /** It was added to the list, and can be applied as it is. */
+  get #isNew(): boolean {
+    const { canReturn, dateSetupIndex, listed, opened } = this;
+    return (
+      canReturn && opened !== undefined && !listed.some(({ index }) => index === dateSetupIndex)
+    );
+  }
+
+  /** The setup that opens is as the widget has it. What was changed in the others still waits. */
+  #keepEdited(dateSetups: OpenSetup["dateSetups"], index: number): OpenSetup["dateSetups"] {
+    const { edited } = this;
+    const opened = dateSetups?.[index];
+    if (!edited || !opened) return edited ?? dateSetups;
+    return [...edited.slice(0, index), opened, ...edited.slice(index + 1)];
+  }
+
+  #ask(dateSetup: JsonObject, options?: { readonly mask: false }) {
+    const fields = { dateSetup: JSON.stringify(dateSetup) };
+    return askAhead(this.#app, this.#dashboard, this.widget, fields, options);
+  }
+
+  #read(answer: unknown): OpenSetup | undefined {
+    const { setupData, setupDataList, dateSetups } = toObject(toObject(answer).dateSetup);
+    if (!isObject(setupData)) return undefined;
+    const menu = new SetupMenu(setupData, readLists(setupDataList) ?? {}, {
+      panel: this.panel,
+      texts: this.#app.texts,
+      formats: dateFormatsOf(this.#app.entrance.language),
+      change: (updateAction, edited) => void this.change(updateAction, edited),
+    });
+    const isTold = Array.isArray(dateSetups);
+    return { menu, dateSetups: isTold ? dateSetups.filter(isObject) : this.opened?.dateSetups };
+  }
+}

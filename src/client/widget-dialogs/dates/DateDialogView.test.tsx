@@ -1,0 +1,45 @@
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { startClient } from "../../../../tests/startClient.ts";
+import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
+import { routeTo } from "../../app/links/Links.ts";
+import { settle } from "../../dashboard/dashboardFixture.ts";
+import { InteractionView } from "../../interaction/InteractionView.tsx";
+import { DateDialog } from "./DateDialog.ts";
+import "../../../shared/ui/design.css";
+
+test("in a card of its own, one of several setups is opened, named and left again", async () => {
+  await page.viewport(390, 844);
+  const { app } = await startClient();
+  app.routes.go(routeTo({ path: "/Published/Samples/Several+Dates" }));
+  await settle();
+  const dashboard = app.dashboards.current;
+  const [widget] = dashboard?.widgets ?? [];
+  if (!dashboard || !widget) throw new Error("The dashboard did not open.");
+  await render(
+    <TextsProvider texts={app.texts}>
+      <InteractionView interaction={dashboard.interaction} />
+    </TextsProvider>,
+  );
+  dashboard.interaction.openDialog(new DateDialog(app, dashboard, widget), { x: 100, y: 100 });
+
+  const lastYear = page.getByRole("button", { name: "1 Jan 2025 - 31 Dec 2025", exact: true });
+  await lastYear.click();
+  await page.getByRole("button", { name: "Rename" }).click();
+  await page.getByRole("textbox", { name: "Rename" }).fill("<b>Before</b>");
+  await page.getByRole("button", { name: "Done" }).click();
+  await expect.element(page.getByRole("heading", { name: "<b>Before</b>" })).toBeVisible();
+  await page.getByRole("button", { name: "Cancel" }).click();
+  await expect.element(lastYear).toBeVisible();
+  await expect.element(page.getByRole("button", { name: "Apply" })).toBeEnabled();
+
+  const remove = page.getByRole("button", { name: "Remove" });
+  for (const count of [3, 2]) {
+    await expect.poll(() => remove.elements()).toHaveLength(count);
+    await remove.first().click();
+  }
+  // The last one stays.
+  await expect.element(page.getByRole("button", { name: "<b>Before</b>" })).toBeVisible();
+  await expect.poll(() => remove.elements()).toHaveLength(0);
+});

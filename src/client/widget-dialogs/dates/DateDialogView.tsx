@@ -1,0 +1,80 @@
+import { observer } from "mobx-react-lite";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { ChoiceFolder } from "../../../shared/ui/choices/Choices.tsx";
+import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
+import { IconButton } from "../../../shared/ui/Icon.tsx";
+import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
+import { ChangesBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
+import { usePanelPage } from "../../../shared/ui/panel/PanelView.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { DialogBar } from "../DialogBar.tsx";
+import type { DateDialog } from "./DateDialog.ts";
+import { SetupHeader } from "./SetupHeader.tsx";
+import { SetupMenuView } from "./SetupMenuView.tsx";
+import "./date-dialog.css";
+
+type Props = { dialog: DateDialog };
+
+export const DateDialogView = observer(function DateDialogView({ dialog }: Props) {
+  return dialog.dateSetupIndex === undefined ? (
+    <SetupList dialog={dialog} />
+  ) : (
+    <Setup dialog={dialog} />
+  );
+});
+
+/** All that a widget has. The last one can't be removed. */
+const SetupList = observer(function SetupList({ dialog }: Props) {
+  const { listed, add, open, remove } = dialog;
+  const { onBack } = usePanelPage();
+  const texts = useTexts();
+  return (
+    <>
+      <SimpleHeader title={texts.IDS_ST_DATE_RANGE} onBack={onBack} />
+      <PanelContent className="date-range-list-container">
+        {listed.map(({ index, label }) => (
+          <ChoiceFolder
+            key={index}
+            text={label}
+            onOpen={() => void open(index)}
+            end={
+              listed.length > 1 && (
+                <IconButton
+                  className="date-list-trash-icon-button"
+                  src="trashcang.svg"
+                  label={`${texts.IDS_BTN_REMOVE_R} ${label}`}
+                  onPress={() => void remove(index)}
+                />
+              )
+            }
+          />
+        ))}
+      </PanelContent>
+      <DialogBar cancelId="cancelBtn" applyId="applyBtn">
+        <Button className="add-date-range-button" onPress={add}>
+          + {texts.ADD_DATE_RANGE}
+        </Button>
+      </DialogBar>
+    </>
+  );
+});
+
+const Setup = observer(function Setup({ dialog }: Props) {
+  const { canReturn, failure, opened, retry } = dialog;
+  const { panel, onBack } = usePanelPage();
+  const texts = useTexts();
+  return (
+    <>
+      <SetupHeader dialog={dialog} onBack={canReturn ? panel.cancel : onBack} />
+      <PanelContent isLoading={!opened && failure === undefined}>
+        {opened && <SetupMenuView menu={opened.menu} />}
+        {failure !== undefined && (
+          <EmptyState icon="info.svg" text={failure || texts.UNEXPECTED_UNKNOWN_ERROR}>
+            <Button onPress={retry}>{texts.IDS_BTN_REFRESH_R}</Button>
+          </EmptyState>
+        )}
+      </PanelContent>
+      {panel.isChanged && <ChangesBar />}
+    </>
+  );
+});

@@ -1,0 +1,124 @@
+import { makeAutoObservable } from "mobx";
+import {
+  type Day,
+  daysOfMonth,
+  partsOf,
+  toDay,
+  weekdayOf,
+  weekLimits,
+} from "../../../shared/core/days.ts";
+import type { Texts } from "../../../shared/text/texts.ts";
+import type { PickerOption } from "../../../shared/ui/choices/ListPicker.ts";
+import { findValue, listYears, type Slot, type SlotName, type SlotPicker } from "./SlotPicker.ts";
+
+interface Settings {
+  readonly label: string;
+  readonly texts: Texts;
+  readonly value: Day;
+  /** Of a month only the year and the month are picked, of a week its first or last day. */
+  readonly unit: "day" | "week" | "month";
+  readonly weekEnding: string;
+  readonly isEnd: boolean;
+  /** In which the parts follow each other, such as "m/d/Y". */
+  readonly format: string;
+  readonly onDone: (day: Day) => void;
+}
+
+/** How far the years reach that are offered beside the one in force. */
+const YEARS_BACK = 20;
+const YEARS_AHEAD = 2;
+
+const SLOTS: Readonly<Record<string, Exclude<SlotName, "period">>> = {
+  Y: "year",
+  m: "month",
+  d: "day",
+};
+
+const MONTHS = Array.from({ length: 12 }, (_, index) => {
+  const month = String(index + 1);
+  return { text: month.padStart(2, "0"), value: month };
+});
+
+/** Picks a day, the limit of a week, or a month. */
+export class DayPicker implements SlotPicker {
+  readonly #settings: Settings;
+  readonly name = "datePicker";
+  /** Other changes may wait in the panel: they are not to be sent from here unseen. */
+  readonly onDismiss = "wait";
+  year: number;
+  month: number;
+  /** As picked. In another month there may be no such day. */
+  day: number;
+
+  constructor(settings: Settings) {
+    this.#settings = settings;
+    const today = new Date();
+    const [year, month, day] = settings.value
+      ? partsOf(settings.value)
+      : [today.getFullYear(), today.getMonth() + 1, today.getDate()];
+    this.year = year;
+    this.month = month;
+    this.day = day;
+    makeAutoObservable(this, {}, { autoBind: true });
+  }
+
+  get label(): string {
+    return this.#settings.label;
+  }
+
+  get slots(): readonly Slot[] {
+    const names = [...this.#settings.format].flatMap((letter) => SLOTS[letter] ?? []);
+    return names.map((name) => {
+      const options = this.#optionsOf(name);
+      return { name, options, value: findValue(options, String(this[name])) };
+    });
+  }
+
+  get isComplete(): boolean {
+    return this.slots.every(({ value }) => value !== "");
+  }
+
+  pick(name: SlotName, value: string): void {
+    if (name !== "period") this[name] = Number(value);
+  }
+
+  done(): void {
+    if (!this.isComplete) return;
+    const { onDone, unit } = this.#settings;
+    onDone(toDay(this.year, this.month, unit === "month" ? 1 : this.day));
+  }
+
+  #optionsOf(name: SlotName): readonly PickerOption[] {
+    if (name === "month") return MONTHS;
+    if (name === "day") return this.#days;
+    const thisYear = new Date().getFullYear();
+    const first = Math.min(thisYear - YEARS_BACK, this.year);
+    return listYears(first, Math.max(thisYear + YEARS_AHEAD, this.year));
+  }
+
+  get #days(): readonly PickerOption[] {
+    const { isEnd, unit, weekEnding } = this.#settings;
+    const isWeek = unit === "week";
+    const days = isWeek
+      ? weekLimits(this.year, this.month, weekEnding, isEnd)
+      : daysOfMonth(this.year, this.month);
+    return days.map((day) => {
+      const value = String(partsOf(day)[2]);
+      return { value, text: isWeek ? value : `${value} (${this.#shortNameOf(day)})` };
+    });
+  }
+
+  #shortNameOf(day: Day): string {
+    const { texts } = this.#settings;
+    const names = [
+      texts.SUNDAY_SHORT,
+      texts.MONDAY_SHORT,
+      texts.TUESDAY_SHORT,
+      texts.WEDNESDAY_SHORT,
+      texts.THURSDAY_SHORT,
+      texts.FRIDAY_SHORT,
+      texts.SATURDAY_SHORT,
+    ];
+    return names[weekdayOf(day)] ?? "";
+  }
+}

@@ -1,0 +1,69 @@
+import { makeAutoObservable } from "mobx";
+import type { PickerOption } from "../../../shared/ui/choices/ListPicker.ts";
+import type { PeriodDate } from "./DateSetup.ts";
+import { findValue, listYears, type Slot, type SlotName, type SlotPicker } from "./SlotPicker.ts";
+
+interface Settings {
+  readonly label: string;
+  readonly dates: readonly PeriodDate[];
+  /** The place of the present one among all dates. */
+  readonly period: number | undefined;
+  readonly onDone: (date: string) => void;
+}
+
+/** Picks one of the periods that a company has defined itself. */
+export class PeriodPicker implements SlotPicker {
+  readonly #settings: Settings;
+  readonly name = "datePicker";
+  readonly onDismiss = "wait";
+  /** Its place among the dates of all years. In another year it is not offered. */
+  period: number | undefined;
+  year: number | undefined;
+
+  constructor(settings: Settings) {
+    this.#settings = settings;
+    const { dates, period } = settings;
+    this.period = period;
+    this.year = (dates[period ?? -1] ?? dates.at(-1))?.periodYear;
+    makeAutoObservable(this, {}, { autoBind: true });
+  }
+
+  get label(): string {
+    return this.#settings.label;
+  }
+
+  get slots(): readonly Slot[] {
+    const periods = this.#periods;
+    const years = this.#settings.dates.map(({ periodYear }) => periodYear);
+    return [
+      { name: "period", options: periods, value: findValue(periods, String(this.period)) },
+      {
+        name: "year",
+        options: years.length > 0 ? listYears(Math.min(...years), Math.max(...years)) : [],
+        value: String(this.year ?? ""),
+      },
+    ];
+  }
+
+  get isComplete(): boolean {
+    return this.slots.every(({ value }) => value !== "");
+  }
+
+  pick(name: SlotName, value: string): void {
+    if (name === "period" || name === "year") this[name] = Number(value);
+  }
+
+  done(): void {
+    const { dates, onDone } = this.#settings;
+    const text = dates[this.period ?? -1]?.dateString;
+    // Of several with the same text the server means the first.
+    const found = dates.find(({ dateString }) => dateString === text);
+    if (this.isComplete && found) onDone(found.date);
+  }
+
+  get #periods(): readonly PickerOption[] {
+    return this.#settings.dates.flatMap(({ dateString, periodYear }, index) =>
+      periodYear === this.year ? [{ text: dateString, value: String(index) }] : [],
+    );
+  }
+}

@@ -1,0 +1,233 @@
+import { type Day, formatDay, readDay, writeDay } from "../../../shared/core/days.ts";
+import type { JsonObject } from "../../../shared/core/json.ts";
+import type { DateFormats } from "../../../shared/text/dateFormats.ts";
+import type { Texts } from "../../../shared/text/texts.ts";
+import { ListPicker, type PickerOption } from "../../../shared/ui/choices/ListPicker.ts";
+import type { Panel } from "../../../shared/ui/panel/Panel.ts";
+import {
+  type DateOption,
+  type DateSetup,
+  type DateSetupLists,
+  editRange,
+  type RangeName,
+  RESOLUTIONS,
+  readSetup,
+} from "./DateSetup.ts";
+import { DayPicker } from "./DayPicker.ts";
+import { PeriodPicker } from "./PeriodPicker.ts";
+
+interface Surroundings {
+  readonly panel: Panel;
+  readonly texts: Texts;
+  readonly formats: DateFormats;
+  /** Tells the server of an edit. */
+  readonly change: (updateAction: string, edited: DateSetup) => void;
+}
+
+/** Something about the dates that is chosen on a page of its own. */
+export interface SetupField {
+  readonly name: string;
+  readonly label: string;
+  readonly value: string;
+  readonly open: () => void;
+}
+
+/** A range of dates: one of the usual ones, or with a start and an end of the user's choice. */
+export interface SetupRangeFields {
+  readonly name: RangeName;
+  readonly preset: SetupField;
+  readonly start: SetupField;
+  readonly end: SetupField;
+}
+
+const DAY_UNITS = new Map<unknown, "day" | "week" | "month">([
+  [RESOLUTIONS.day, "day"],
+  [RESOLUTIONS.week, "week"],
+  [RESOLUTIONS.month, "month"],
+]);
+
+/** What can be changed about one date setup, as it stands in an answer of the server. */
+export class SetupMenu {
+  readonly #surroundings: Surroundings;
+  readonly #setup: DateSetup;
+  readonly #known: NonNullable<ReturnType<typeof readSetup>>;
+  readonly #lists: DateSetupLists;
+
+  constructor(setup: DateSetup, lists: DateSetupLists, surroundings: Surroundings) {
+    this.#surroundings = surroundings;
+    this.#setup = setup;
+    this.#known = readSetup(setup) ?? {};
+    this.#lists = lists;
+  }
+
+  get customName(): string {
+    return this.#known.customName ?? "";
+  }
+
+  get resolution(): SetupField {
+    const { resolutions = [] } = this.#lists;
+    const offered = resolutions.filter(({ key }) => key !== RESOLUTIONS.notOffered);
+    return this.#listField({
+      name: "resolutionField",
+      label: this.#surroundings.texts.IDS_ST_RESOLUTION_R,
+      options: offered,
+      chosen: resolutions.find(({ key }) => key === this.#known.resolution),
+      choose: ({ key }) => this.#change("resolution", { resolution: key }),
+    });
+  }
+
+  /** Months and other periods have nothing to do with weeks. */
+  get weekEnding(): SetupField | undefined {
+    const { texts } = this.#surroundings;
+    const { resolution, weekEnding = "" } = this.#known;
+    if (resolution !== RESOLUTIONS.day && resolution !== RESOLUTIONS.week) return undefined;
+    const options = [
+      { key: "sunday", value: texts.SUNDAY },
+      { key: "monday", value: texts.MONDAY },
+      { key: "tuesday", value: texts.TUESDAY },
+      { key: "wednesday", value: texts.WEDNESDAY },
+      { key: "thursday", value: texts.THURSDAY },
+      { key: "friday", value: texts.FRIDAY },
+      { key: "saturday", value: texts.SATURDAY },
+    ];
+    return this.#listField({
+      name: "weekEndingField",
+      label: texts.IDS_WEEK_ENDING,
+      options,
+      chosen: options.find(({ key }) => key === weekEnding.toLowerCase()),
+      choose: ({ key }) => this.#change("weekEnding", { weekEnding: key }),
+    });
+  }
+
+  get thisRange(): SetupRangeFields | undefined {
+    const { thisDateRangePreConfiguredSetups: presets = [] } = this.#lists;
+    return this.#rangeFields("thisSetup", this.#surroundings.texts.THIS, "thisPill", presets);
+  }
+
+  get lastRange(): SetupRangeFields | undefined {
+    const { lastDateRangePreConfiguredSetups: presets = [] } = this.#lists;
+    return this.#rangeFields("lastSetup", this.#surroundings.texts.LAST, "lastPill", presets);
+  }
+
+  get mostRecentComplete(): boolean {
+    return this.#known.thisSetup?.range.mostRecentComplete === true;
+  }
+
+  /** Whole periods can only be compared with whole ones. */
+  get comparison(): SetupField | undefined {
+    const { texts } = this.#surroundings;
+    const { lastSetup } = this.#known;
+    if (!lastSetup || this.mostRecentComplete) return undefined;
+    const options = [
+      { key: "matchingTimeFrames", value: texts.DATE_DIALOG_MATCHING_TIME_FRAMES },
+      { key: "completeLastPeriod", value: texts.DATE_DIALOG_COMPLETE_LAST_PERIOD },
+    ];
+    return this.#listField({
+      name: "comparisonField",
+      label: texts.COMPARISON,
+      options,
+      chosen: options.find(({ key }) => key === lastSetup.range.comparison),
+      choose: ({ key }) =>
+        this.#changeRange("lastTimeComparison", "lastSetup", { comparison: key }),
+    });
+  }
+
+  readonly setMostRecentComplete = (mostRecentComplete: boolean): void => {
+    this.#changeRange("mostRecentComplete", "thisSetup", { mostRecentComplete });
+  };
+
+  readonly rename = (customName: string): void => {
+    this.#change("customName", { customName });
+  };
+
+  readonly addRange = (): void => this.#change("addRange");
+
+  readonly deleteRange = (): void => this.#change("deleteRange");
+
+  #rangeFields(
+    name: RangeName,
+    label: string,
+    updateAction: string,
+    presets: readonly DateOption[],
+  ): SetupRangeFields | undefined {
+    const preset = this.#known[name]?.range.selectedPreset;
+    if (!preset) return undefined;
+    const { key = "", value = "" } = preset;
+    const selectedPreset = presets.find((option) => option.key === key) ?? { key, value };
+    return {
+      name,
+      preset: this.#listField({
+        name: "date-pill-picker",
+        label,
+        options: presets,
+        chosen: selectedPreset,
+        choose: (chosen) => this.#changeRange(updateAction, name, { selectedPreset: chosen }),
+      }),
+      start: this.#limitField(name, false),
+      end: this.#limitField(name, true),
+    };
+  }
+
+  /** The start or the end of a range. */
+  #limitField(name: RangeName, isEnd: boolean): SetupField {
+    const { formats, panel, texts } = this.#surroundings;
+    const { resolution, weekEnding = "", [name]: setup } = this.#known;
+    const { startDate, endDate, startPeriodIndex, endPeriodIndex } = setup?.range ?? {};
+    const field = isEnd ? "endDate" : "startDate";
+    const label = isEnd ? texts.DATE_DIALOG_END : texts.DATE_DIALOG_START;
+    const choose = (date: string) => {
+      panel.back();
+      const updateAction = name === "lastSetup" ? "lastRange" : "thisRange";
+      this.#changeRange(updateAction, name, { [field]: date });
+    };
+
+    const unit = DAY_UNITS.get(resolution);
+    if (!unit) {
+      const { dates = [] } = this.#lists;
+      const period = isEnd ? endPeriodIndex : startPeriodIndex;
+      const open = () => panel.show(new PeriodPicker({ label, dates, period, onDone: choose }));
+      return { name: field, label, value: dates[period ?? -1]?.dateString ?? "", open };
+    }
+    const format = unit === "month" ? formats.yearMonth : formats.yearMonthDay;
+    const value = readDay(isEnd ? endDate : startDate);
+    const onDone = (day: Day) => choose(writeDay(day));
+    const settings = { label, texts, value, unit, weekEnding, isEnd, format, onDone };
+    const open = () => panel.show(new DayPicker(settings));
+    return { name: field, label, value: formatDay(value, format), open };
+  }
+
+  #listField(field: {
+    readonly name: string;
+    readonly label: string;
+    readonly options: readonly DateOption[];
+    readonly chosen: DateOption | undefined;
+    readonly choose: (option: DateOption) => void;
+  }): SetupField {
+    const { name, label, options, chosen, choose } = field;
+    const data: PickerOption[] = options.map(({ key, value }) => ({
+      text: value,
+      value: String(key),
+    }));
+    const open = () => {
+      const initialSelection = chosen && String(chosen.key);
+      const picker = new ListPicker(this.#surroundings.panel, {
+        ...{ name, label, data },
+        initialSelection,
+      });
+      picker.events.on("pickeritemselected", (option) => {
+        const found = options.find(({ key }) => String(key) === option.value);
+        if (found) choose(found);
+      });
+      picker.activate();
+    };
+    return { name, label, value: chosen?.value ?? "", open };
+  }
+
+  #changeRange(updateAction: string, name: RangeName, change: JsonObject): void {
+    this.#surroundings.change(updateAction, editRange(this.#setup, name, change));
+  }
+
+  #change(updateAction: string, change: JsonObject = {}): void {
+    this.#surroundings.change(updateAction, { ...this.#setup, ...change });
+  }
+}

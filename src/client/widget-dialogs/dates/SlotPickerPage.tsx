@@ -1,0 +1,61 @@
+import { observer } from "mobx-react-lite";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { Select } from "../../../shared/ui/fields/Select.tsx";
+import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
+import { PanelBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
+import { usePanelPage } from "../../../shared/ui/panel/PanelView.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import type { Slot, SlotPicker } from "./SlotPicker.ts";
+import "./date-dialog.css";
+
+/** The parts of a date side by side. Phones show each as a wheel of their own. */
+export const SlotPickerPage = observer(function SlotPickerPage(props: { picker: SlotPicker }) {
+  const { isComplete, label, slots, done, pick } = props.picker;
+  const { panel } = usePanelPage();
+  const texts = useTexts();
+  const labels = {
+    day: texts.IDS_PER_DAY,
+    month: nameOfMonths(),
+    year: texts.IDS_PER_YEAR,
+    period: texts.IDS_PER_PERIOD,
+  };
+  return (
+    <>
+      <SimpleHeader title={label} onBack={panel.back} />
+      <PanelContent className="date-slots">
+        {slots.map(({ name, options, value }) => (
+          <Select
+            key={name}
+            data-item-id={name}
+            label={labels[name]}
+            options={name === "month" ? nameMonths(options) : options}
+            placeholder=""
+            value={value}
+            onChange={(picked) => pick(name, picked)}
+          />
+        ))}
+      </PanelContent>
+      <PanelBar>
+        <Button kind="primary" data-item-id="done" disabled={!isComplete} onPress={done}>
+          {texts.DONE}
+        </Button>
+      </PanelBar>
+    </>
+  );
+});
+
+/** The browser knows the names of months, and the word for them, in every language. */
+function nameMonths(options: Slot["options"]): Slot["options"] {
+  const { lang } = document.documentElement;
+  const names = new Intl.DateTimeFormat(lang || undefined, { month: "short", timeZone: "UTC" });
+  return options.map(({ value }) => ({
+    value,
+    text: names.format(Date.UTC(2000, Number(value) - 1)),
+  }));
+}
+
+function nameOfMonths(): string {
+  const lang = document.documentElement.lang || "en";
+  const name = new Intl.DisplayNames(lang, { type: "dateTimeField" }).of("month") ?? "";
+  return name.charAt(0).toLocaleUpperCase(lang) + name.slice(1);
+}

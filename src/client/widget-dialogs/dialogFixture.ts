@@ -1,0 +1,55 @@
+import { startClient } from "../../../tests/startClient.ts";
+import type { JsonObject } from "../../shared/core/json.ts";
+import { routeTo } from "../app/links/Links.ts";
+import type { FeatureFlags } from "../connection/Features.ts";
+import { settle } from "../dashboard/dashboardFixture.ts";
+import type { DialogLists, TreeNode } from "./DialogLists.ts";
+
+export interface WidgetToOpen {
+  readonly path?: string;
+  readonly id?: number;
+  readonly features?: FeatureFlags;
+}
+
+/** A widget of a sample dashboard, with its data, and what is asked of the server from then on. */
+export async function openWidget({
+  path = "/Published/Sales+Overview",
+  id = 1,
+  features = {},
+}: WidgetToOpen = {}) {
+  const started = await startClient();
+  const { app, server } = started;
+  app.features.flags = { ...app.features.flags, ...features };
+  app.routes.go(routeTo({ path }));
+  await settle();
+  const dashboard = app.dashboards.current;
+  const widget = dashboard?.widgets.find((each) => each.id === id);
+  if (!dashboard || !widget) throw new Error(`There is no widget ${id}.`);
+  if (!widget.isLoaded) await dashboard.load(widget);
+  server.forgetRequests();
+  const updates = () => server.requestsFor("dashboard/update").map(({ fields }) => fields);
+  return { ...started, dashboard, widget, updates };
+}
+
+export function search<Node extends TreeNode<Node>>(lists: DialogLists<Node>, text: string): void {
+  lists.header.onEnableSearch();
+  lists.header.searchText = text;
+  lists.header.onEnableSearch();
+}
+
+/** Taps what could be added, and waits for the answer. */
+export function tapNode<Node extends TreeNode<Node>>(
+  lists: DialogLists<Node>,
+  name: string,
+): Promise<void> {
+  const node = lists.nodes?.find(({ text }) => text === name);
+  if (!node) throw new Error(`There is no ${name}.`);
+  lists.tap(node);
+  return settle();
+}
+
+/** What a request tells of a widget. */
+export function parameterOf(fields: JsonObject | undefined, id = 1): JsonObject {
+  const entries = JSON.parse(decodeURIComponent(String(fields?.widgets ?? "[]")));
+  return entries.find((entry: JsonObject) => entry.id === id) ?? {};
+}

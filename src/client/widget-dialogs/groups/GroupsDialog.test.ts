@@ -1,0 +1,247 @@
+import { expect, test } from "vitest";
+import type { JsonObject } from "../../../shared/core/json.ts";
+import { settle } from "../../dashboard/dashboardFixture.ts";
+import { openWidget, parameterOf, search, tapNode, type WidgetToOpen } from "../dialogFixture.ts";
+import type { By } from "./bys.ts";
+import { GroupsDialog } from "./GroupsDialog.ts";
+
+const CROSS_TAB = { path: "/Published/Where+We+Grow" };
+const OLDER = { modifyGroupBys: false };
+
+/** The groups of a widget, opened from its path: by region, store, department, category, product. */
+async function openGroups(wanted?: WidgetToOpen) {
+  const started = await openWidget(wanted);
+  const { dashboard, widget } = started;
+  const open = () => {
+    dashboard.events.fireEvent("groupbytap", widget, { x: 0, y: 0 });
+    const dialog = dashboard.interaction.dialogCard?.dialog;
+    if (dialog instanceof GroupsDialog) return dialog;
+    throw new Error("The groups did not open.");
+  };
+  return { ...started, dialog: open(), open };
+}
+
+const names = ({ rows }: GroupsDialog) => rows.map(({ displayText }) => displayText).join(" ");
+const tap = (dialog: GroupsDialog, name: string) => dialog.selectedItemTap(find(dialog, name));
+
+function find({ rows }: GroupsDialog, name: string): By {
+  const by = rows.find(({ displayText }) => displayText === name);
+  if (!by) throw new Error(`There is no ${name}.`);
+  return by;
+}
+
+function lastStep(fields: JsonObject | undefined, id?: number): JsonObject {
+  const { downLevels } = parameterOf(fields, id);
+  return (Array.isArray(downLevels) ? downLevels.at(-1) : undefined) ?? {};
+}
+
+const newOrders = (groupBys: unknown) =>
+  (typeof groupBys === "string" ? JSON.parse(groupBys) : groupBys).map(
+    ({ newOrder = 0 }: By) => newOrder,
+  );
+
+test("a tap on another group shows the widget by it, with one request", async () => {
+  const { dialog, open, updates, widget } = await openGroups();
+  expect([names(dialog), dialog.shouldShowBottomBar]).toEqual([
+    "Region Store Department Category Product",
+    false,
+  ]);
+  await tap(dialog, "Store");
+  const [request, ...others] = updates();
+  expect(others).toEqual([]);
+  expect(request).not.toHaveProperty("subAction");
+  expect(newOrders(lastStep(request).groupBys)).toEqual([0, 1, 0, 0, 0]);
+  expect(lastStep(request)).not.toHaveProperty("cubeId");
+  expect(dialog.panel.isOpen).toBe(false);
+  expect(widget.context?.selectedFirstBy).toMatchObject({ displayText: "Store" });
+
+  const again = open();
+  expect(names(again)).toBe("Store Region Department Category Product");
+  await tap(again, "Store");
+  expect([again.panel.isOpen, updates().length]).toEqual([false, 1]);
+});
+
+test.each([
+  [true, { keyDimension: { keyId: 2, dimensionId: 1 } }],
+  [false, { keyId: 2, dimensionId: 1, dimensionName: "Department" }],
+])("older servers are told of the chosen group alone", async (isNested, by) => {
+  const features = { ...OLDER, downlevelParamSupportsKeyDim: isNested };
+  const { dialog, updates, widget } = await openGroups({ features });
+  expect([dialog.supportsDragDrop, dialog.lists.hasModeControl]).toEqual([false, false]);
+  await tap(dialog, "Department");
+  expect(updates()).toMatchObject([{ changeBy: "true", widgetId: "1" }]);
+  expect(lastStep(updates()[0])).toMatchObject({ isViewBy: true, ...by });
+  expect(widget.context?.selectedFirstBy).toMatchObject({ displayText: "Department" });
+});
+
+test("another order is tried out first, and drills follow it once it is applied", async () => {
+  const { dashboard, dialog, updates, widget } = await openGroups();
+  await dialog.moveRow(0, 1);
+  await dialog.moveRow(3, 1);
+  await tap(dialog, "Department");
+  const previews = updates();
+  expect(previews.map(({ subAction }) => subAction)).toEqual(Array(3).fill("groupBys"));
+  expect(previews.map(({ groupBys }) => newOrders(groupBys))).toEqual([
+    [2, 0, 0, 0, 0],
+    [0, 0, 0, 2, 0],
+    [0, 0, 0, 1, 0],
+  ]);
+  expect(names(dialog)).toBe("Department Store Category Region Product");
+  expect(widget.context?.selectedFirstBy).toMatchObject({ displayText: "Region" });
+
+  await dialog.panel.apply();
+  await dashboard.update(widget, { downLevel: { keyId: 2, dimensionId: 1, hostCode: "D-01" } });
+  expect(widget.context?.selectedFirstBy).toMatchObject({ displayText: "Store" });
+  // What was drilled into has no place in the order any more.
+  expect(widget.selectedBys?.map(({ drillOrder }) => drillOrder)).toEqual([0, 1, 2, 3, 4]);
+});
+
+test("what was moved back is no change, and leaving a dialog without one sends nothing", async () => {
+  const { dialog, updates } = await openGroups();
+  await dialog.moveRow(0, 4);
+  expect(dialog.isChanged).toBe(true);
+  await dialog.moveRow(4, 0);
+  expect(dialog.isChanged).toBe(false);
+  await dialog.panel.dismiss();
+  expect([dialog.panel.isOpen, updates().length]).toEqual([false, 2]);
+});
+
+test("groups are added at the end and removed, and another cube offers others", async () => {
+  const { dialog, updates, widget } = await openGroups();
+  const { lists } = dialog;
+  lists.advancedControlTapped();
+  await settle();
+  expect(updates()).toMatchObject([{ subAction: "groupBys", includeAvailableBys: "true" }]);
+  expect([dialog.isChanged, dialog.shouldShowBottomBar]).toEqual([false, true]);
+  const folders = () => lists.nodes?.map(({ text }) => text).join(" ");
+  expect(folders()).toBe("Sales Store Product Customer");
+  await tapNode(lists, "Customer");
+  await tapNode(lists, "Segment");
+  expect(newOrders(updates().at(-1)?.groupBys)).toEqual([0, 0, 0, 0, 0, 6]);
+  expect(names(dialog)).toBe("Region Store Department Category Product Segment");
+
+  lists.goUp();
+  await tapNode(lists, "Sales");
+  expect([lists.header.title, dialog.shouldShowBottomBar]).toEqual(["Cube Selection", false]);
+  await tapNode(lists, "Stock");
+  expect(folders()).toBe("Stock Store Product");
+  expect(names(dialog)).toBe("Region Store Department Category Product");
+
+  await dialog.panel.apply();
+  expect(lists.tab).toBe("selected");
+  await dialog.remove(find(dialog, "Region"));
+  const before = updates().length;
+  await dialog.panel.apply();
+  expect(updates()).toHaveLength(before + 1);
+  expect(lastStep(updates().at(-1))).toMatchObject({ cubeId: 2 });
+  expect(widget.context?.cube).toEqual({ id: 2 });
+  expect(widget.selectedBys?.[0]).toMatchObject({ displayText: "Store" });
+});
+
+test("a list that is changed while the others are on their way stays changed", async () => {
+  const { dialog, server } = await openGroups();
+  server.delay("dashboard/update", 50);
+  dialog.lists.advancedControlTapped();
+  await settle();
+  server.delay("dashboard/update", 0);
+  await dialog.moveRow(0, 1);
+  await dialog.lists.load();
+  expect(names(dialog)).toBe("Store Region Department Category Product");
+});
+
+test("a search that is given up takes back what was chosen from it", async () => {
+  const { dialog } = await openGroups();
+  const { lists } = dialog;
+  search(lists, "SE");
+  await settle();
+  expect(lists.nodes?.map(({ text }) => text)).toEqual(["Segment"]);
+  await tapNode(lists, "Segment");
+  expect(names(dialog)).toContain("Segment");
+  lists.header.clearSearch();
+  expect([lists.viewMode, lists.tab, dialog.isChanged]).toEqual(["basic", "selected", false]);
+  expect(names(dialog)).not.toContain("Segment");
+});
+
+test("back from what a search has found leads to all that could be added, with what was chosen", async () => {
+  const { dialog } = await openGroups();
+  const { lists } = dialog;
+  search(lists, "SE");
+  await settle();
+  await tapNode(lists, "Segment");
+  lists.leaveResults();
+  expect(lists.nodes?.map(({ text }) => text)).toContain("Customer");
+  expect([lists.header.title, names(dialog).includes("Segment")]).toEqual(["Group By", true]);
+});
+
+test("what was taken over from one search stays when the next one is given up", async () => {
+  const { dialog } = await openGroups();
+  const { lists } = dialog;
+  search(lists, "segment");
+  await settle();
+  await tapNode(lists, "Segment");
+  await dialog.panel.apply();
+  expect([lists.tab, dialog.panel.isOpen]).toEqual(["selected", true]);
+  search(lists, "customer");
+  await settle();
+  lists.header.clearSearch();
+  expect(lists.viewMode).toBe("advanced");
+  expect(names(dialog)).toContain("Segment");
+});
+
+test("the second breakdown changes places with another group", async () => {
+  const { dialog, open, updates, widget } = await openGroups(CROSS_TAB);
+  const crossBy = () => widget.context?.crossBy;
+  expect([names(dialog), dialog.crossBy?.displayText]).toEqual([
+    "Department Product Region Store",
+    "Category",
+  ]);
+  await dialog.dropOnCrossBy(2);
+  expect(newOrders(updates()[0]?.groupBys)).toEqual([0, 0, -1, 0, 2]);
+  expect(names(dialog)).toBe("Department Category Product Store");
+  await dialog.panel.apply();
+  expect(crossBy()).toMatchObject({ displayText: "Region" });
+
+  const before = updates().length;
+  await open().onCrossByTap();
+  expect(updates()).toHaveLength(before + 1);
+  expect(crossBy()).toMatchObject({ displayText: "Department" });
+  expect(widget.context?.selectedFirstBy).toMatchObject({ displayText: "Region" });
+});
+
+test("older servers learn of the second breakdown at once", async () => {
+  const { dialog, open, updates, widget } = await openGroups({ ...CROSS_TAB, features: OLDER });
+  expect([dialog.supportsDragDrop, dialog.supportsReorder]).toEqual([true, false]);
+  await dialog.dropOnCrossBy(3);
+  expect(lastStep(updates()[0])).toMatchObject({ isViewBy: false, isCrossBy: true, keyId: 1 });
+  expect([dialog.panel.isOpen, updates().length]).toEqual([false, 1]);
+  expect(widget.context?.crossBy).toMatchObject({ displayText: "Store" });
+
+  await open().onCrossByTap();
+  expect(updates()).toHaveLength(2);
+  expect(widget.context).toMatchObject({
+    crossBy: { displayText: "Department" },
+    selectedFirstBy: { displayText: "Store" },
+  });
+});
+
+test("what the server refuses is told, and taken back", async () => {
+  const { app, dialog, server, updates } = await openGroups();
+  const refuse = () =>
+    server.fail("dashboard/update", { status: 500, body: { errorMessage: "The cube is locked." } });
+  const dismissMessage = () => {
+    expect(app.messages.box?.message).toBe("The cube is locked.");
+    app.messages.box?.settle("ok");
+  };
+  const before = names(dialog);
+  refuse();
+  await dialog.moveRow(0, 2);
+  dismissMessage();
+  expect(names(dialog)).toBe(before);
+
+  refuse();
+  await tap(dialog, "Product");
+  dismissMessage();
+  expect([names(dialog), dialog.panel.isOpen, dialog.isChanged]).toEqual([before, true, false]);
+  await tap(dialog, "Store");
+  expect(parameterOf(updates().at(-1)).downLevels).toHaveLength(1);
+});

@@ -1,0 +1,282 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { type JsonObject, toObject } from "../../../shared/core/json.ts";
+import { Panel } from "../../../shared/ui/panel/Panel.ts";
+import type { App } from "../../app/App.ts";
+import type { Answer } from "../../connection/Connection.ts";
+import type { Cube } from "../../connection/session/LoginResponse.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { keyTextOf } from "../../widgets/keyDimension.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import { askAhead } from "../askAhead.ts";
+import type { DialogOptions, WidgetDialog } from "../DialogCard.ts";
+import { DialogLists } from "../DialogLists.ts";
+import { allowAdvancedModeControls, supportsAdvancedMode } from "../rights.ts";
+import { type AvailableBy, buildAvailableBysTree } from "./availableBys.ts";
+import {
+  type By,
+  CROSS_BY,
+  crossByOf,
+  generateGroupBysParam,
+  highestOrder,
+  inOrder,
+  isSameBy,
+  makeCrossBy,
+  move,
+  placeOf,
+  readBys,
+} from "./bys.ts";
+import { chooseFrom, describeGroups, type GroupsState, viewBySteps } from "./groupsState.ts";
+
+/** The server lets users change the list, and not only choose what comes first. */
+export const GROUPS_FEATURE = "modifyGroupBys";
+
+interface Options extends DialogOptions {
+  /** What to choose from, in this order, in place of what the widget has. */
+  readonly bys?: readonly JsonObject[];
+}
+
+/**
+ * What a widget is grouped by, in the order in which drilling down leads through it. A tap on
+ * another group shows the widget by that; all else waits until it is applied.
+ */
+export class GroupsDialog implements WidgetDialog {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  readonly #isSorted: boolean;
+  readonly name = "groupByDataComponent";
+  readonly widget: Widget;
+  readonly panel: Panel;
+  readonly lists: DialogLists<AvailableBy>;
+  opened: GroupsState;
+  state: GroupsState;
+
+  constructor(app: App, dashboard: Dashboard, widget: Widget, { panel, bys }: Options = {}) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    this.#isSorted = bys === undefined;
+    this.widget = widget;
+    const { id } = toObject(widget.context?.cube);
+    this.opened = {
+      bys: bys ? chooseFrom(bys, widget) : (readBys(widget.selectedBys) ?? []),
+      cubeId: typeof id === "number" || typeof id === "string" ? id : undefined,
+    };
+    this.state = this.opened;
+    this.lists = new DialogLists<AvailableBy>({
+      title: app.texts.GROUP_BY,
+      texts: app.texts,
+      canAdd: allowAdvancedModeControls(dashboard, GROUPS_FEATURE),
+      load: () => this.#loadAvailable(this.state.cubeId),
+      isChosen: (node) => this.#isChosen(node),
+      choose: (node) => void this.availableItemTap(node),
+      find: ({ by, text }) => by && { text, by: { ...by, collectionId: undefined } },
+      onReturn: () => this.#restore(),
+    });
+    makeAutoObservable(
+      this,
+      { widget: false, panel: false, lists: false, opened: observableRef, state: observableRef },
+      { autoBind: true },
+    );
+    this.panel = panel ?? new Panel(this);
+  }
+
+  /** All but the second breakdown of a cross tab. */
+  get rows(): readonly By[] {
+    const { bys } = this.state;
+    return this.#isSorted ? inOrder(bys) : bys.filter((by) => placeOf(by) !== CROSS_BY);
+  }
+
+  get crossBy(): By | undefined {
+    return crossByOf(this.state.bys);
+  }
+
+  get firstBy(): By | undefined {
+    const selected = keyTextOf(toObject(this.widget.context?.selectedFirstBy));
+    return (
+      this.rows.find((by) => placeOf(by) === 1) ??
+      this.rows.find((by) => keyTextOf({ ...by }) === selected)
+    );
+  }
+
+  get isChanged(): boolean {
+    return describeGroups(this.state) !== describeGroups(this.opened);
+  }
+
+  get shouldShowBottomBar(): boolean {
+    const isAtCubes = this.lists.path.at(-1)?.cubeId !== undefined;
+    return !isAtCubes && (this.#isAdvanced || this.isChanged);
+  }
+
+  get supportsReorder(): boolean {
+    return supportsAdvancedMode(this.#dashboard, GROUPS_FEATURE);
+  }
+
+  /** Older servers let users choose the second breakdown of a cross tab, and nothing else. */
+  get supportsDragDrop(): boolean {
+    const isCrossTab = this.widget.kind === "crosstab" && this.crossBy !== undefined;
+    const isAdvancedViewer = this.#dashboard.description.isAdvancedViewer === true;
+    return this.supportsReorder || (isAdvancedViewer && isCrossTab);
+  }
+
+  /** Rows of some groups can stand open by themselves. */
+  get supportsMultiBy(): boolean {
+    const isPossible = this.#app.features.hasFeature("multiBy") && this.supportsReorder;
+    return isPossible && this.widget.supportsMultiBy === true;
+  }
+
+  /** Makes this the one that the widget shows; at once, unless more is being changed. */
+  async selectedItemTap(by: By): Promise<void> {
+    if (placeOf(by) === 0) return;
+    if (by !== this.firstBy) {
+      const bys = this.state.bys.map((each) => (each === by ? { ...by, newOrder: 1 } : each));
+      await (this.shouldShowBottomBar ? this.#reOrderBys(bys) : this.#applyAtOnce(bys));
+    } else if (!this.shouldShowBottomBar) await this.panel.dismiss();
+  }
+
+  /** Changes places with what the widget shows. */
+  async onCrossByTap(): Promise<void> {
+    const { crossBy, firstBy } = this;
+    if (crossBy && firstBy) await this.#applyAtOnce(makeCrossBy(this.state.bys, firstBy));
+  }
+
+  /** Moves one of the rows that have a place in the order. */
+  async moveRow(from: number, to: number): Promise<void> {
+    const rows = this.rows.filter((by) => placeOf(by) > 0);
+    const target = rows[to];
+    if (target) await this.#reOrderBys(move(this.state.bys, rows[from], placeOf(target)));
+  }
+
+  /** Puts one of these rows in the place of the second breakdown. */
+  async dropOnCrossBy(from: number): Promise<void> {
+    const by = this.rows.filter((each) => placeOf(each) > 0)[from];
+    if (!by) return;
+    const bys = makeCrossBy(this.state.bys, by);
+    await (this.supportsReorder ? this.#reOrderBys(bys) : this.#applyAtOnce(bys));
+  }
+
+  async toggleExpanded(by: By): Promise<void> {
+    const isExpanded = by.isExpanded !== true;
+    await this.#reOrderBys(
+      this.state.bys.map((each) => (each === by ? { ...by, isExpanded } : each)),
+    );
+  }
+
+  async remove(by: By): Promise<void> {
+    await this.#reOrderBys(this.state.bys.filter((each) => each !== by));
+  }
+
+  /** Adds a group or takes it away, or turns to another cube. */
+  async availableItemTap({ by, cubeId }: AvailableBy): Promise<void> {
+    if (cubeId !== undefined) return this.#chooseCube(cubeId);
+    if (!by) return;
+    const { bys } = this.state;
+    const others = bys.filter((each) => !isSameBy(each, by));
+    if (others.length < bys.length) return this.#reOrderBys(others);
+    const { keyId, dimId, displayText, isExpanded, collectionId } = by;
+    const place = { index: -1, newOrder: highestOrder(bys) + 1 };
+    await this.#reOrderBys([
+      ...bys,
+      { keyId, dimId, displayText, isExpanded, collectionId, ...place },
+    ]);
+  }
+
+  stepBack(cause: "apply" | "cancel"): boolean {
+    if (cause === "apply") return this.lists.returnToSelected();
+    if (!this.lists.cancelSearch()) return false;
+    this.#restore();
+    return true;
+  }
+
+  apply(): Promise<boolean> {
+    const { update } = this.#dashboard;
+    const { bys, cubeId } = this.state;
+    if (!this.supportsReorder) {
+      return update(this.widget, {
+        downLevel: viewBySteps(bys, this.#app.features),
+        fields: { changeBy: "true" },
+      });
+    }
+    const groupBys = generateGroupBysParam(bys);
+    return update(this.widget, {
+      downLevel: { groupBys, ...(this.#isAdvanced && { cubeId: cubeId ?? null }) },
+    });
+  }
+
+  get #isAdvanced(): boolean {
+    return this.lists.viewMode === "advanced";
+  }
+
+  #isChosen({ by, children, cubeId }: AvailableBy): boolean {
+    if (children) return children.some((node) => this.#isChosen(node));
+    if (!by) return cubeId === this.state.cubeId;
+    return this.state.bys.some((each) => isSameBy(each, by));
+  }
+
+  /** If the server refuses, the next tap begins where this one did. */
+  async #applyAtOnce(bys: readonly By[]): Promise<void> {
+    const before = this.state;
+    this.state = { ...before, bys };
+    await this.panel.apply();
+    if (this.panel.isOpen) this.state = before;
+  }
+
+  #reOrderBys(bys: readonly By[]): Promise<void> {
+    return this.panel.settle(this.#tryOut(bys));
+  }
+
+  /** A changed list is seen at once, and goes if the server refuses it. */
+  async #tryOut(bys: readonly By[]): Promise<void> {
+    const before = this.state;
+    this.state = { ...before, bys };
+    const answer = await this.#ask(this.state);
+    this.state = answer.ok ? { ...before, bys: readBys(answer.data?.selectedBys) ?? bys } : before;
+    if (!answer.ok) this.#app.connection.showFailure(answer);
+  }
+
+  async #chooseCube(cubeId: Cube["id"]): Promise<void> {
+    if (cubeId === this.state.cubeId) return this.lists.goUp();
+    const answer = await this.#loadAvailable(cubeId, true);
+    if (answer.ok) this.lists.take(answer.data ?? []);
+    else this.#app.connection.showFailure(answer);
+  }
+
+  async #loadAvailable(
+    cubeId: Cube["id"] | undefined,
+    mask = false,
+  ): Promise<Answer<readonly AvailableBy[]>> {
+    const { isChanged, state } = this;
+    const answer = await this.#ask({ ...state, cubeId }, { includeAvailableBys: true }, mask);
+    if (!answer.ok) return answer;
+    const { availableBys, selectedBys } = answer.data ?? {};
+    // The list may have been changed while the answer was on its way.
+    if (state === this.state) {
+      this.state = { bys: readBys(selectedBys) ?? state.bys, cubeId };
+      // The server can know more of it than the widget told.
+      if (!isChanged && cubeId === this.opened.cubeId) this.opened = this.state;
+    }
+    const cubeText = this.#app.texts.IDS_ST_CUBE;
+    const cubes = { cubes: this.#cubes, cubeId, cubeText };
+    return { ok: true, data: buildAvailableBysTree(readBys(availableBys) ?? [], cubes) };
+  }
+
+  #ask({ bys, cubeId }: GroupsState, fields = {}, mask = true): Promise<Answer<JsonObject>> {
+    const groupBys = JSON.stringify(generateGroupBysParam(bys));
+    return askAhead(
+      this.#app,
+      this.#dashboard,
+      this.widget,
+      { subAction: "groupBys", groupBys, cubeId: cubeId ?? null, ...fields },
+      mask ? {} : { mask },
+    );
+  }
+
+  get #cubes(): readonly Cube[] {
+    const { cubes = [], geoCubes = [] } = this.#app.session.response ?? {};
+    return this.widget.kind === "geowidget" ? geoCubes : cubes;
+  }
+
+  /** Gives up all that a search, and what was chosen from it, have changed. */
+  #restore(): void {
+    if (this.state.cubeId !== this.opened.cubeId) this.lists.take(undefined);
+    this.state = this.opened;
+  }
+}

@@ -1,0 +1,116 @@
+import { observer } from "mobx-react-lite";
+import { Choice, Choices, Chosen } from "../../../shared/ui/choices/Choices.tsx";
+import { IconButton } from "../../../shared/ui/Icon.tsx";
+import { usePanelPage } from "../../../shared/ui/panel/PanelView.tsx";
+import { DragHandle, DropTarget, Reorder } from "../../../shared/ui/reorder/Reorder.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { DialogBar } from "../DialogBar.tsx";
+import { DialogListsView } from "../DialogListsView.tsx";
+import { type By, canRemove, placeOf } from "./bys.ts";
+import type { GroupsDialog } from "./GroupsDialog.ts";
+import "./groups-dialog.css";
+
+type Props = { dialog: GroupsDialog };
+
+export const GroupsDialogView = observer(function GroupsDialogView({ dialog }: Props) {
+  const { crossBy, dropOnCrossBy, lists, moveRow, rows, shouldShowBottomBar, supportsReorder } =
+    dialog;
+  const { onBack } = usePanelPage();
+  const texts = useTexts();
+  return (
+    <>
+      <DialogListsView lists={lists} onBack={onBack && (lists.found ? lists.leaveResults : onBack)}>
+        <Reorder
+          canMove={supportsReorder}
+          onMove={(from, to) => void moveRow(from, to)}
+          {...(crossBy && { onDrop: (from) => void dropOnCrossBy(from) })}
+        >
+          {crossBy && (
+            <DropTarget>
+              <button
+                type="button"
+                className="cross-by-item"
+                data-item-id="crossByItem"
+                onClick={() => void dialog.onCrossByTap()}
+              >
+                <span className="cross-by-item-header">{texts.CROSS_BY}</span>
+                <span className="cross-by-item-text drop-slot">{crossBy.displayText}</span>
+              </button>
+            </DropTarget>
+          )}
+          <Choices label={lists.title}>
+            {rows.map((by, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: a moved row keeps the focus in its new place.
+              <Row key={index} dialog={dialog} by={by} />
+            ))}
+          </Choices>
+        </Reorder>
+      </DialogListsView>
+      {shouldShowBottomBar && <DialogBar cancelId="cancelGroupBy" />}
+    </>
+  );
+});
+
+type RowProps = Props & { by: By };
+
+const Row = observer(function Row({ dialog, by }: RowProps) {
+  const { firstBy, lists, selectedItemTap, supportsDragDrop } = dialog;
+  const texts = useTexts();
+  const place = placeOf(by);
+  const text = by.displayText ?? "";
+  const common = {
+    text,
+    isFaint: by.isFiltered === true,
+    handle: supportsDragDrop && place > 0 && (
+      <DragHandle label={`${texts.IDS_ST_MOVE_M} ${place}. ${text}`} />
+    ),
+  };
+  const tap = () => void selectedItemTap(by);
+  if (lists.viewMode === "basic") {
+    return (
+      <Choice
+        {...common}
+        isSingle
+        checked={by === firstBy}
+        disabled={place === 0}
+        onChoose={tap}
+        end={<ExpandButton dialog={dialog} by={by} />}
+      />
+    );
+  }
+  return (
+    <Chosen
+      {...common}
+      {...(place > 0 && { onPress: tap, isPressed: by === firstBy })}
+      end={
+        <>
+          <ExpandButton dialog={dialog} by={by} />
+          {canRemove(by) && (
+            <IconButton
+              className="remove"
+              src="trashcang.svg"
+              label={`${texts.IDS_BTN_REMOVE_R} ${text}`}
+              onPress={() => void dialog.remove(by)}
+            />
+          )}
+        </>
+      }
+    />
+  );
+});
+
+/** Whether the rows of the by stand open by themselves. */
+const ExpandButton = observer(function ExpandButton({ dialog, by }: RowProps) {
+  const texts = useTexts();
+  if (!dialog.supportsMultiBy || by.byType === "lineItem") return null;
+  return (
+    <IconButton
+      className="auto-expansion"
+      src="expandg.svg"
+      label={`${texts.IDS_GRID_EXPAND} ${by.displayText}`}
+      aria-pressed={by.isExpanded === true}
+      disabled={!canRemove(by)}
+      onPress={() => void dialog.toggleExpanded(by)}
+    />
+  );
+});

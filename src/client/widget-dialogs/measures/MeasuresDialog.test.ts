@@ -1,0 +1,267 @@
+import { expect, test } from "vitest";
+import type { JsonObject } from "../../../shared/core/json.ts";
+import { settle } from "../../dashboard/dashboardFixture.ts";
+import { openWidget, parameterOf, search, tapNode, type WidgetToOpen } from "../dialogFixture.ts";
+import { displayTextOf, type MeasureEntry } from "./entries.ts";
+import { MeasuresDialog } from "./MeasuresDialog.ts";
+
+/** The measures of a widget, opened from its card: Sales, Plan and Plan reached by region. */
+async function openMeasures(wanted?: WidgetToOpen) {
+  const started = await openWidget(wanted);
+  const { app, dashboard, widget } = started;
+  const open = () => {
+    dashboard.interaction.openWidgetCard(widget, { x: 0, y: 0 });
+    const card = dashboard.interaction.widgetCard;
+    card?.openMeasures();
+    if (card?.panel.page instanceof MeasuresDialog) return card.panel.page;
+    throw new Error("The measures did not open.");
+  };
+  const rows = (dialog: MeasuresDialog) => dialog.groups.flatMap((group) => group.rows);
+  const names = (dialog: MeasuresDialog) =>
+    rows(dialog).map((row) => `${row.isHidden ? "-" : ""}${displayTextOf(row, app.texts)}`);
+  const find = (dialog: MeasuresDialog, name: string): MeasureEntry => {
+    const row = rows(dialog).find((each) => displayTextOf(each, app.texts) === name);
+    if (!row) throw new Error(`There is no ${name}.`);
+    return row;
+  };
+  return { ...started, dialog: open(), open, names, find };
+}
+
+const toList = (list: unknown) => list as JsonObject[];
+
+test("a hidden measure is sent when it is shown again, and applied with one request", async () => {
+  const { dashboard, dialog, find, names, updates, widget } = await openMeasures();
+  expect(names(dialog)).toEqual(["Sales", "Plan", "Plan reached"]);
+  expect(updates()).toEqual([]);
+
+  await dialog.toggle(find(dialog, "Plan"));
+  await dialog.toggle(find(dialog, "Sales"));
+  await dialog.toggle(find(dialog, "Plan"));
+  expect(names(dialog)).toEqual(["-Sales", "Plan", "Plan reached"]);
+  const previews = updates();
+  expect(previews.map((fields) => fields.subAction)).toEqual(Array(3).fill("setMeasures"));
+  expect(previews[0]?.newVisibleMeasure).toBe("");
+  expect(JSON.parse(previews[2]?.newVisibleMeasure ?? "")).toMatchObject({ measureId: 2 });
+  const seriesOf = () => toList(widget.chart?.series).map(({ name }) => name);
+  expect(seriesOf()).toEqual(["Sales", "Plan", "Plan reached"]);
+
+  await dialog.panel.apply();
+  expect(seriesOf()).toEqual(["Plan", "Plan reached"]);
+  const applied = updates().slice(3);
+  expect(applied).toHaveLength(1);
+  expect(applied[0]).toMatchObject({ widgetId: "1" });
+  expect(applied[0]).not.toHaveProperty("subAction");
+  expect(dialog.panel.isOpen).toBe(false);
+
+  await dashboard.update(widget);
+  const [step] = toList(parameterOf(updates().at(-1)).downLevels);
+  expect(step?.measures).toMatchObject([
+    { type: "measure", measureId: 1, isHidden: true },
+    { measureId: 2, isHidden: false },
+    { measureId: 4 },
+  ]);
+});
+
+test("whoever leaves before the server has answered keeps what was tapped", async () => {
+  const { dialog, find, names, server, widget } = await openMeasures();
+  server.delay("dashboard/update", 20);
+  const toggled = dialog.toggle(find(dialog, "Plan"));
+  expect(names(dialog)).toContain("-Plan");
+  await dialog.panel.dismiss();
+  await toggled;
+  expect(dialog.panel.isOpen).toBe(false);
+  expect(toList(widget.chart?.series).map(({ name }) => name)).toEqual(["Sales", "Plan reached"]);
+});
+
+test("what could be added is asked for once, and what is added goes at the end", async () => {
+  const { dialog, names, updates } = await openMeasures();
+  const { lists } = dialog;
+  lists.advancedControlTapped();
+  await settle();
+  lists.show("selected");
+  lists.show("available");
+  await settle();
+  expect(updates().map(({ subAction }) => subAction)).toEqual(["getMeasures"]);
+  // Folders that hold nothing for this dashboard are left out.
+  const folders = ["Sales", "Plan", "Cost and Margin", "Returns"];
+  expect(lists.nodes?.map(({ text }) => text)).toEqual(folders);
+
+  await tapNode(lists, "Returns");
+  await tapNode(lists, "Returns %");
+  expect(lists.nodes?.map(lists.isChosen)).toEqual([false, true]);
+  const sent = JSON.parse(updates().at(-1)?.measures ?? "");
+  expect(sent.map(({ measureId }: JsonObject) => measureId)).toEqual([1, 2, 4, 10]);
+  expect(updates().at(-1)).toMatchObject({ subAction: "setMeasures", newVisibleMeasure: "" });
+
+  // From here Apply leads back first, as a tap beside the card does.
+  const before = updates().length;
+  await dialog.panel.dismiss();
+  expect([lists.tab, lists.hasTabs, dialog.panel.isOpen]).toEqual(["selected", true, true]);
+  expect(names(dialog)).toEqual(["Sales", "Plan", "Plan reached", "Returns %"]);
+  expect(updates()).toHaveLength(before);
+
+  lists.show("available");
+  await tapNode(lists, "Returns");
+  await tapNode(lists, "Returns %");
+  expect(names(dialog)).toEqual(["Sales", "Plan", "Plan reached"]);
+  expect(dialog.isChanged).toBe(false);
+});
+
+test("Cancel ends a search from basic mode with the list as it was, then the dialog", async () => {
+  const { dialog, find, names } = await openMeasures();
+  const { lists, panel } = dialog;
+  await dialog.toggle(find(dialog, "Plan"));
+  search(dialog.lists, "MARGIN");
+  await settle();
+  expect(lists.nodes?.map(({ text }) => text)).toEqual(["Margin", "Margin %"]);
+  expect(lists.header.title).toBe("Search: MARGIN");
+  for (const node of lists.nodes ?? []) lists.tap(node);
+  await settle();
+
+  panel.cancel();
+  expect([lists.viewMode, lists.tab, lists.header.title]).toEqual([
+    "basic",
+    "selected",
+    "Measures",
+  ]);
+  expect(names(dialog)).toEqual(["Sales", "Plan", "Plan reached"]);
+  panel.cancel();
+  expect([panel.page.name, panel.isOpen]).toEqual(["widgetInfo", true]);
+});
+
+test("a cleared search leads back to where it began, with what was found and added", async () => {
+  const { dialog, names } = await openMeasures();
+  const { lists } = dialog;
+  search(dialog.lists, "visit");
+  await settle();
+  for (const node of lists.nodes ?? []) lists.tap(node);
+  await settle();
+  lists.header.clearSearch();
+  expect([lists.viewMode, lists.tab]).toEqual(["basic", "selected"]);
+  expect(names(dialog)).toContain("Visitors");
+
+  lists.advancedControlTapped();
+  search(dialog.lists, "no such thing");
+  await settle();
+  expect(lists.nodes).toEqual([]);
+  lists.header.clearSearch();
+  expect([lists.viewMode, lists.tab, lists.hasTabs]).toEqual(["advanced", "available", true]);
+});
+
+test("without a measure nothing is applied, and the user is told", async () => {
+  const { app, dialog, updates } = await openMeasures();
+  for (const { rows } of dialog.groups) for (const row of rows) await dialog.toggle(row);
+  const before = updates().length;
+  await dialog.panel.apply();
+  expect(app.messages.box?.message).toBe("At least one data field must be selected");
+  expect(updates()).toHaveLength(before);
+  expect(dialog.panel.isOpen).toBe(true);
+});
+
+test("what the server refuses is told, and taken back", async () => {
+  const { app, dashboard, dialog, find, names, server, updates, widget } = await openMeasures();
+  const refuse = (errorMessage?: string) =>
+    server.fail("dashboard/update", { status: 500, body: { errorMessage } });
+  refuse("The cube is locked.");
+  await dialog.toggle(find(dialog, "Plan"));
+  expect(app.messages.box?.message).toBe("The cube is locked.");
+  expect(names(dialog)).toContain("Plan");
+  app.messages.box?.settle("ok");
+
+  await dialog.toggle(find(dialog, "Plan"));
+  refuse("Not now.");
+  await dialog.panel.apply();
+  expect(app.messages.box?.message).toBe("Not now.");
+  expect([dialog.panel.isOpen, names(dialog)[1]]).toEqual([true, "-Plan"]);
+  await dashboard.update(widget);
+  expect(parameterOf(updates().at(-1)).downLevels ?? []).toEqual([]);
+
+  await dialog.panel.apply();
+  expect(toList(parameterOf(updates().at(-1)).downLevels)).toHaveLength(1);
+});
+
+test("a tree that did not arrive can be asked for again, and a search goes on with it", async () => {
+  const { dialog, server } = await openMeasures();
+  server.fail("dashboard/update", { status: 500, body: {} });
+  search(dialog.lists, "stock");
+  await settle();
+  expect(dialog.lists.failure).toBe("An unexpected error occurred. Please try again later.");
+  await dialog.lists.retry();
+  expect(dialog.lists.nodes?.map(({ text }) => text)).toEqual(["Stock"]);
+});
+
+test("older servers are told what shows, with the first or last shown measure at the end", async () => {
+  const features = { mobileSupportsSettingMeasures: false };
+  const { dialog, find, open, updates } = await openMeasures({ features });
+  expect([dialog.shouldShowBottomBar, dialog.lists.hasModeControl]).toEqual([true, false]);
+  await dialog.toggle(find(dialog, "Plan"));
+  expect(updates()).toEqual([]);
+  await dialog.panel.apply();
+  const isVisible = true;
+  expect(parameterOf(updates().at(-1)).viewerMeasures).toEqual([
+    { id: 2, isVisible: false },
+    { id: 4, isVisible },
+    { id: 1, isVisible },
+  ]);
+
+  const again = open();
+  await again.toggle(find(again, "Plan"));
+  await again.panel.apply();
+  expect(toList(parameterOf(updates().at(-1)).viewerMeasures).at(-1)).toEqual({ id: 2, isVisible });
+  expect(updates()).toHaveLength(2);
+});
+
+test("a waterfall shows one measure, whose place another one takes", async () => {
+  const path = "/Published/Samples/Charts";
+  const { dialog, find, names } = await openMeasures({ path, id: 14 });
+  await dialog.toggle(find(dialog, "Sales"));
+  expect(names(dialog)).toEqual(["Sales"]);
+  search(dialog.lists, "returns %");
+  await settle();
+  for (const node of dialog.lists.nodes ?? []) dialog.lists.tap(node);
+  await settle();
+  expect(names(dialog)).toEqual(["Returns %"]);
+});
+
+test("a widget with several dates lists its measures for each, as the server settles them", async () => {
+  const path = "/Published/Samples/Several+Dates";
+  const { dialog, find, names } = await openMeasures({ path });
+  const dates = dialog.groups.map(({ name }) => name);
+  expect(dates).toEqual([
+    "1 Dec 2026 - 20 Dec 2026",
+    "21 Nov 2026 - 20 Dec 2026",
+    "1 Jan 2025 - 31 Dec 2025",
+  ]);
+  const toggled = dialog.toggle(find(dialog, "Sales"));
+  const others = ["Sales", "Margin %"];
+  expect(names(dialog)).toEqual(["-Sales", "Margin %", ...others, ...others]);
+  await toggled;
+  expect(names(dialog)).toEqual(Array(3).fill(["-Sales", "Margin %"]).flat());
+});
+
+test("an exception widget tells of passed and failed, and of measures in advanced mode", async () => {
+  const path = "/Published/Samples/Charts";
+  const { dialog, find, names, open, updates, widget } = await openMeasures({ path, id: 15 });
+  expect(names(dialog)).toEqual(["Passed", "Failed"]);
+  await dialog.toggle(find(dialog, "Failed"));
+  await dialog.panel.apply();
+  expect(toList(widget.chart?.series).map(({ name }) => name)).toEqual(["Passed"]);
+
+  const again = open();
+  again.lists.advancedControlTapped();
+  again.lists.show("selected");
+  expect(names(again)).toEqual(["Plan reached"]);
+  await again.toggle(find(again, "Plan reached"));
+  expect(JSON.parse(updates().at(-1)?.measures ?? "")).toMatchObject([{ type: "measure" }]);
+});
+
+test("measures stay as chosen when the menu of a grid adds another one", async () => {
+  const path = "/Published/Samples/Grids";
+  const { dashboard, dialog, find, names, open, widget } = await openMeasures({ path });
+  expect(names(dialog)).toEqual(["Sales", "Margin", "Margin %", "Returns %"]);
+  await dialog.toggle(find(dialog, "Margin"));
+  await dialog.panel.apply();
+  const gridSetup = JSON.stringify({ addedOrRemovedMeasures: [{ dataIndex: "this_5" }] });
+  await dashboard.update(widget, { fields: { subAction: "applyGridSetup", gridSetup } });
+  expect(names(open())).toEqual(["Sales", "-Margin", "Margin %", "Returns %", "Units"]);
+});

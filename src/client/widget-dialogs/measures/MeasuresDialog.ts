@@ -1,0 +1,189 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { Panel } from "../../../shared/ui/panel/Panel.ts";
+import type { App } from "../../app/App.ts";
+import type { Answer } from "../../connection/Connection.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { canEditFilters } from "../../filters/canEditFilters.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import { askAhead } from "../askAhead.ts";
+import type { DialogOptions, WidgetDialog } from "../DialogCard.ts";
+import { DialogLists } from "../DialogLists.ts";
+import { allowAdvancedModeControls, supportsAdvancedMode } from "../rights.ts";
+import { type AvailableMeasure, buildAvailableMeasures } from "./availableMeasures.ts";
+import {
+  generateMeasureParams,
+  identifierOf,
+  isSameMeasure,
+  type MeasureEntry,
+  readEntries,
+} from "./entries.ts";
+import { buildSelectedMeasures, isExceptionWidget, type MeasureGroup } from "./selectedMeasures.ts";
+import { chooseViewerMeasures } from "./viewerMeasures.ts";
+
+/** The server can add and remove measures, and not only hide them. */
+const FEATURE = "mobileSupportsSettingMeasures";
+
+/**
+ * What a widget measures: entries are hidden, and in the advanced mode added and removed. The server
+ * settles the list after each change; the widget follows when the list is applied.
+ */
+export class MeasuresDialog implements WidgetDialog {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  readonly #opened: readonly MeasureEntry[];
+  readonly name = "measuresDataComponent";
+  readonly widget: Widget;
+  readonly panel: Panel;
+  readonly lists: DialogLists<AvailableMeasure>;
+  /** The whole list, with entries that have no row. */
+  entries: readonly MeasureEntry[];
+
+  constructor(app: App, dashboard: Dashboard, widget: Widget, { panel }: DialogOptions = {}) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    this.widget = widget;
+    this.#opened = readEntries(widget.context?.parameters) ?? [];
+    this.entries = this.#opened;
+    this.lists = new DialogLists<AvailableMeasure>({
+      title: app.texts.MEASURES,
+      texts: app.texts,
+      canAdd: allowAdvancedModeControls(dashboard, FEATURE),
+      load: () => this.#loadAvailable(),
+      isChosen: (node) => this.#chosen.has(identifierOf(node.entry)),
+      choose: (node) => void this.availableItemTap(node),
+    });
+    makeAutoObservable(
+      this,
+      { widget: false, panel: false, lists: false, entries: observableRef },
+      { autoBind: true },
+    );
+    this.panel = panel ?? new Panel(this);
+  }
+
+  get groups(): readonly MeasureGroup[] {
+    return buildSelectedMeasures(this.entries, this.widget, this.#isAdvanced);
+  }
+
+  get isChanged(): boolean {
+    return JSON.stringify(this.#params) !== JSON.stringify(this.#write(this.#opened));
+  }
+
+  get shouldShowBottomBar(): boolean {
+    return !this.#supportsAdvancedMode || this.#isAdvanced || this.isChanged;
+  }
+
+  /** A waterfall leads from one figure to another: it always shows its only measure. */
+  get isSingleMeasureSelectionMode(): boolean {
+    return this.widget.kind === "waterfall";
+  }
+
+  get canEditFilters(): boolean {
+    return canEditFilters(this.#dashboard);
+  }
+
+  /** Adds something, or takes it away wherever it is in the list. */
+  async availableItemTap({ entry }: AvailableMeasure): Promise<void> {
+    const isFound = (other: MeasureEntry) =>
+      (other.parentId ?? null) === null && isSameMeasure(other, entry, false);
+    const others = this.entries.filter((other) => !isFound(other));
+    const isThere = others.length < this.entries.length;
+    const kept = this.isSingleMeasureSelectionMode ? [] : this.entries;
+    await this.#reOrderMeasures(isThere ? others : [...kept, entry]);
+  }
+
+  async toggle(row: MeasureEntry): Promise<void> {
+    if (this.isSingleMeasureSelectionMode) return;
+    const isHidden = row.isHidden !== true;
+    const entries = this.entries.map((entry) =>
+      isSameMeasure(entry, row, true) ? { ...entry, isHidden } : entry,
+    );
+    if (!this.#supportsAdvancedMode) this.entries = entries;
+    else await this.#reOrderMeasures(entries, isHidden ? undefined : { ...row, isHidden });
+  }
+
+  async remove(row: MeasureEntry): Promise<void> {
+    await this.#reOrderMeasures(this.entries.filter((entry) => !isSameMeasure(entry, row, true)));
+  }
+
+  /** Changes that were not applied are given up. */
+  openFilters({ dateSetupId, name }: MeasureGroup): void {
+    if (dateSetupId === undefined) return;
+    const { widget } = this;
+    const context = { widget, dateSetupId, ...(name && { title: name }) };
+    this.#dashboard.interaction.openFilters(context);
+  }
+
+  stepBack(cause: "apply" | "cancel"): boolean {
+    if (cause === "apply") return this.lists.returnToSelected();
+    if (!this.lists.cancelSearch()) return false;
+    this.entries = this.#opened;
+    return true;
+  }
+
+  async apply(): Promise<boolean> {
+    const { messages, parameters, texts, update } = this.#dashboard;
+    const shown = this.entries.filter(({ type, isHidden }) => type !== "group" && !isHidden);
+    if (shown.length === 0) {
+      void messages.alert("", texts.IDS_ERR_DATAFIELD_NOT_SELECTED);
+      return false;
+    }
+    if (this.#app.features.hasFeature(FEATURE)) {
+      return update(this.widget, { downLevel: { measures: this.#params } });
+    }
+    const rows = this.groups.flatMap((group) => group.rows);
+    const before = parameters.getWidgetParameter(this.widget.id, "viewerMeasures");
+    const viewerMeasures = chooseViewerMeasures(rows, before, this.widget.viewerSelectedMeasures);
+    return !viewerMeasures || update(this.widget, { parameters: { viewerMeasures } });
+  }
+
+  get #isAdvanced(): boolean {
+    return this.lists.viewMode === "advanced";
+  }
+
+  get #supportsAdvancedMode(): boolean {
+    return supportsAdvancedMode(this.#dashboard, FEATURE);
+  }
+
+  get #chosen(): ReadonlySet<string | undefined> {
+    return new Set(this.entries.map(identifierOf));
+  }
+
+  get #params() {
+    return this.#write(this.entries);
+  }
+
+  /** How many members pass or fail is no matter of measures, which the advanced mode is about. */
+  #write(entries: readonly MeasureEntry[]) {
+    const isLeftOut = isExceptionWidget(this.widget) && this.#isAdvanced;
+    return entries
+      .filter(({ exceptionType }) => !isLeftOut || !exceptionType)
+      .map(generateMeasureParams);
+  }
+
+  #reOrderMeasures(entries: readonly MeasureEntry[], visible?: MeasureEntry): Promise<void> {
+    return this.panel.settle(this.#tryOut(entries, visible));
+  }
+
+  /**
+   * A changed list is seen at once, and goes if the server refuses it. The server may also put it in
+   * another order, or hide others.
+   */
+  async #tryOut(entries: readonly MeasureEntry[], visible?: MeasureEntry): Promise<void> {
+    const before = this.entries;
+    this.entries = entries;
+    const answer = await askAhead(this.#app, this.#dashboard, this.widget, {
+      subAction: "setMeasures",
+      measures: JSON.stringify(this.#write(entries)),
+      newVisibleMeasure: visible ? JSON.stringify(generateMeasureParams(visible)) : null,
+    });
+    this.entries = answer.ok ? (readEntries(answer.data?.parameters) ?? entries) : before;
+    if (!answer.ok) this.#app.connection.showFailure(answer);
+  }
+
+  async #loadAvailable(): Promise<Answer<readonly AvailableMeasure[]>> {
+    const fields = { subAction: "getMeasures" };
+    const options = { mask: false } as const;
+    const answer = await askAhead(this.#app, this.#dashboard, this.widget, fields, options);
+    return answer.ok ? { ok: true, data: buildAvailableMeasures(answer.data) } : answer;
+  }
+}

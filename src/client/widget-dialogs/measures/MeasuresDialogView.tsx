@@ -1,0 +1,124 @@
+import { observer } from "mobx-react-lite";
+import { Choice, Choices, Chosen, OrderMark } from "../../../shared/ui/choices/Choices.tsx";
+import { Pills } from "../../../shared/ui/choices/Pills.tsx";
+import { Icon, IconButton } from "../../../shared/ui/Icon.tsx";
+import { usePanelPage } from "../../../shared/ui/panel/PanelView.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { DialogBar } from "../DialogBar.tsx";
+import { DialogListsView } from "../DialogListsView.tsx";
+import { datePills } from "./datePills.ts";
+import { displayTextOf, type MeasureEntry } from "./entries.ts";
+import type { MeasuresDialog } from "./MeasuresDialog.ts";
+import type { MeasureGroup } from "./selectedMeasures.ts";
+import "./measures-dialog.css";
+
+type Props = { dialog: MeasuresDialog };
+
+export const MeasuresDialogView = observer(function MeasuresDialogView({ dialog }: Props) {
+  const { groups, lists, shouldShowBottomBar } = dialog;
+  const { panel, onBack } = usePanelPage();
+  // Going back keeps what was changed here; in the other dialogs only Apply does.
+  const leave = dialog.isChanged ? () => void panel.apply() : onBack;
+  return (
+    <>
+      <DialogListsView
+        lists={lists}
+        onBack={onBack && lists.viewMode === "basic" ? leave : undefined}
+      >
+        <Choices label={lists.title}>
+          {groups.map((group, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: two groups can have the same name.
+            <Group key={index} dialog={dialog} group={group} />
+          ))}
+        </Choices>
+      </DialogListsView>
+      {(shouldShowBottomBar || panel.isChanged) && <DialogBar cancelId="cancelChangeMeasures" />}
+    </>
+  );
+});
+
+type GroupProps = Props & { group: MeasureGroup };
+
+const Group = observer(function Group({ dialog, group }: GroupProps) {
+  const { groups, lists } = dialog;
+  const Row = lists.viewMode === "basic" ? SimpleRow : FullRow;
+  return (
+    <>
+      {groups.some(({ name }) => name !== undefined) && (
+        <GroupHeader dialog={dialog} group={group} />
+      )}
+      {group.rows.map((row, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a list can name the same twice.
+        <Row key={index} dialog={dialog} row={row} />
+      ))}
+    </>
+  );
+});
+
+/** The dates that the rows share, and whom they are about. */
+const GroupHeader = observer(function GroupHeader({ dialog, group }: GroupProps) {
+  const { canEditFilters, openFilters, widget } = dialog;
+  const { dateSetupId, name } = group;
+  const texts = useTexts();
+  const pills = datePills(widget.filters, dateSetupId);
+  return (
+    <div className="measure-group">
+      <h3 className="measure-group-name">{name ?? texts.UNGROUPED}</h3>
+      {canEditFilters && dateSetupId !== undefined && (
+        <IconButton
+          className="date-filter-icon"
+          src="filterg.svg"
+          label={`${texts.EDIT_FILTERS}: ${name}`}
+          onPress={() => openFilters(group)}
+        />
+      )}
+      {pills.length > 0 && <Pills names={pills} />}
+    </div>
+  );
+});
+
+type RowProps = Props & { row: MeasureEntry };
+
+/** Can be shown and hidden, and nothing else. */
+const SimpleRow = observer(function SimpleRow({ dialog, row }: RowProps) {
+  const texts = useTexts();
+  const text = displayTextOf(row, texts);
+  if (dialog.isSingleMeasureSelectionMode) return <Chosen text={text} />;
+  const isHidden = row.isHidden === true;
+  return (
+    <Choice
+      text={text}
+      checked={!isHidden}
+      isFaint={isHidden}
+      onChoose={() => void dialog.toggle(row)}
+    />
+  );
+});
+
+const FullRow = observer(function FullRow({ dialog, row }: RowProps) {
+  const texts = useTexts();
+  const text = displayTextOf(row, texts);
+  const isHidden = row.isHidden === true;
+  const canHide = !dialog.isSingleMeasureSelectionMode;
+  return (
+    <Chosen
+      text={text}
+      isFaint={isHidden}
+      start={
+        <>
+          {row.canReorder === true && <OrderMark />}
+          {isHidden && <Icon src="hidden.svg" className="invisible-icon" />}
+        </>
+      }
+      end={
+        <IconButton
+          className="remove"
+          src="trashcang.svg"
+          label={`${texts.IDS_BTN_REMOVE_R} ${text}`}
+          onPress={() => void dialog.remove(row)}
+        />
+      }
+      {...(canHide && { onPress: () => void dialog.toggle(row), isPressed: !isHidden })}
+    />
+  );
+});

@@ -1,0 +1,79 @@
+import { expect, test } from "vitest";
+import type { JsonObject } from "../../../shared/core/json.ts";
+import { loadTexts } from "../../../shared/text/texts.ts";
+import { Widget } from "../../widgets/Widget.ts";
+import { buildAvailableMeasures } from "./availableMeasures.ts";
+import { displayTextOf, generateMeasureParams, isSameMeasure, readEntries } from "./entries.ts";
+import { buildSelectedMeasures } from "./selectedMeasures.ts";
+
+const texts = await loadTexts("english");
+const read = (...parameterResponses: unknown[]) => readEntries({ parameterResponses }) ?? [];
+
+test.each<[string, JsonObject, JsonObject]>([
+  ["a measure by any name", { type: "dataField", measureId: 7 }, { type: "measure", measureId: 7 }],
+  ["a dimension", { type: "dimension", keyId: 12, dimId: 3 }, { keyId: 12, dimId: 3 }],
+  [
+    "a description",
+    { type: "description", keyId: 12, keyDescriptionIndex: 0, keyDescId: 5 },
+    { keyId: 12, keyDescriptionIndex: 0, keyDescId: 0 },
+  ],
+  ["a group", { type: "group", seriesId: "1" }, { seriesId: "1", customFieldName: null }],
+  ["a custom field", { type: "customField", customFieldId: 4 }, { customId: 4, customFieldId: 4 }],
+])("%s goes back to the server as it takes it", (_, given, expected) => {
+  const [params] = read(given).map(generateMeasureParams);
+  expect(params).toMatchObject({ isHidden: null, isAdded: true, ...expected });
+});
+
+test("what was chosen from the tree is the same as what the server lists", () => {
+  const tree = {
+    children: [
+      {
+        name: "Product",
+        children: [
+          { name: "Colour", type: "keyDescription", keyId: 2, keyDescId: 0, cubeId: 1 },
+          { name: "Gone", type: "keyDescription", keyId: 2, keyDescId: 1, hideOnFiltered: true },
+        ],
+      },
+      { name: "Empty", children: [] },
+    ],
+  };
+  const [folder, ...others] = buildAvailableMeasures(tree);
+  expect(others).toEqual([]);
+  const [chosen, ...more] = folder?.children ?? [];
+  expect(more).toEqual([]);
+  const [listed] = read({ type: "description", keyId: 2, keyDescriptionIndex: 0, groupId: 1 });
+  expect(listed && chosen && isSameMeasure(listed, chosen.entry, false)).toBe(true);
+  expect(listed && chosen && isSameMeasure(listed, chosen.entry, true)).toBe(false);
+});
+
+test.each<[JsonObject, string]>([
+  [{ type: "measure", fieldName: "Sales" }, "Sales"],
+  [{ type: "measure", fieldName: "Sales", customFieldName: "Mine" }, "Mine (Sales)"],
+  [{ type: "dimension", description: "Region", customFieldName: "Area" }, "Area (Region)"],
+  [{ type: "customField", fieldName: "x", customFieldName: "Ratio" }, "Ratio"],
+  [{ type: "exception", exceptionType: "PercentPassed" }, "% Passed"],
+  [{ type: "exception", exceptionType: "late" }, "late"],
+])("%o reads %s", (entry, expected) => {
+  expect(displayTextOf(entry, texts)).toBe(expected);
+});
+
+test("measures stand once in each group of dates, without their children", () => {
+  const measure = (measureId: number, groupId: number, more = {}) => ({
+    ...{ type: "measure", measureId, groupId, fieldName: `${measureId}` },
+    ...more,
+  });
+  const entries = read(
+    { type: "group", seriesId: "2", description: "Last year", dateSetupId: "b" },
+    measure(1, 2),
+    measure(1, 9),
+    { type: "group", seriesId: 1, description: "This year" },
+    measure(1, 1),
+    measure(1, 1),
+    measure(3, 1, { parentId: 1 }),
+    measure(2, 1, { parentId: null }),
+  );
+  const groups = buildSelectedMeasures(entries, new Widget({ type: "multiComparative" }), false);
+  const describe = ({ name, rows }: (typeof groups)[number]) =>
+    [name, ...rows.map(({ fieldName }) => fieldName)].join(" ");
+  expect(groups.map(describe)).toEqual(["This year 1 2", "Last year 1", " 1"]);
+});

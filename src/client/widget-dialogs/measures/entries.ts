@@ -1,0 +1,122 @@
+import { isObject, type JsonObject } from "../../../shared/core/json.ts";
+import type { Texts } from "../../../shared/text/texts.ts";
+
+/**
+ * One thing that a widget measures, as the server lists it, or a group of them that share their
+ * dates. What the client does not know of an entry is kept.
+ */
+export type MeasureEntry = JsonObject;
+
+const TYPES = [
+  "description",
+  "dimension",
+  "group",
+  "customField",
+  "lineItemInvoiceNumber",
+  "exception",
+];
+/** What the same is called where it is only available. */
+const AVAILABLE_TYPES: { readonly [type: string]: string } = {
+  keyDescription: "description",
+  keyDimension: "dimension",
+};
+
+/** Undefined where the server tells of no list. */
+export function readEntries(parameters: unknown): readonly MeasureEntry[] | undefined {
+  const responses = isObject(parameters) ? parameters.parameterResponses : undefined;
+  if (!Array.isArray(responses)) return undefined;
+  return responses.filter(isObject).map((entry) => ({ ...entry, type: readType(entry) }));
+}
+
+/** What a server calls by any other name is a measure. */
+export function readType({ type }: JsonObject): string {
+  const name = AVAILABLE_TYPES[String(type)] ?? String(type);
+  return TYPES.includes(name) ? name : "measure";
+}
+
+/** Which field tells two of a kind apart; the groups of an exception widget have their type alone. */
+export function identifierOf(entry: MeasureEntry): string | undefined {
+  const { customFieldId, dimId, keyId, measureId, type } = entry;
+  switch (type) {
+    case "measure":
+      return `measure_${measureId}`;
+    case "customField":
+      return `customField_${customFieldId}`;
+    case "description":
+      return `description_${keyId}_${descriptionIndexOf(entry)}`;
+    case "dimension":
+      return `dimension_${keyId}.${dimId}`;
+    case "lineItemInvoiceNumber":
+      return "lineItemInvoiceNumber";
+    default:
+      return undefined;
+  }
+}
+
+/** Whether both show the same; in another group it can be there once more. */
+export function isSameMeasure(
+  one: MeasureEntry,
+  other: MeasureEntry,
+  requireSameGroup: boolean,
+): boolean {
+  if (one.exceptionType || other.exceptionType) return one.exceptionType === other.exceptionType;
+  const identifier = identifierOf(one);
+  if (identifier === undefined || identifier !== identifierOf(other)) return false;
+  return !requireSameGroup || String(one.groupId) === String(other.groupId);
+}
+
+function descriptionIndexOf({ keyDescId, keyDescriptionIndex }: MeasureEntry): unknown {
+  return typeof keyDescriptionIndex === "number" ? keyDescriptionIndex : keyDescId;
+}
+
+/** The form in which the server takes an entry back. What has no value is sent as null. */
+export function generateMeasureParams(entry: MeasureEntry): JsonObject {
+  const { exceptionType, groupId, isHidden, isRemoved, isTemporal, cubeId, seriesId, type } = entry;
+  const params = {
+    ...{ type, isHidden, exceptionType, groupId, seriesId, cubeId, isTemporal },
+    ...(isRemoved !== undefined && { isRemoved }),
+    ...(isRemoved !== true && { isAdded: true }),
+    ...identify(entry),
+  };
+  return Object.fromEntries(Object.entries(params).map(([name, value]) => [name, value ?? null]));
+}
+
+function identify(entry: MeasureEntry): JsonObject {
+  const { customFieldId, customFieldName, dimId, keyId, measureId, type } = entry;
+  switch (type) {
+    case "measure":
+      return { measureId };
+    case "dimension":
+      return { dimId, keyId };
+    case "description": {
+      const index = descriptionIndexOf(entry);
+      return { keyId, keyDescId: index, keyDescriptionIndex: index };
+    }
+    case "group":
+      return { customFieldName };
+    case "customField":
+      return { customId: customFieldId, customFieldId };
+    default:
+      return {};
+  }
+}
+
+export function displayTextOf(entry: MeasureEntry, texts: Texts): string {
+  const { customFieldName, description, exceptionType, fieldName, type } = entry;
+  if (exceptionType) return exceptionText(String(exceptionType), texts);
+  if (!customFieldName) return String(fieldName || description || "");
+  const isDescribed = type === "description" || type === "dimension";
+  const origin = type === "measure" ? fieldName : isDescribed && description;
+  return origin ? `${customFieldName} (${origin})` : String(customFieldName);
+}
+
+function exceptionText(exceptionType: string, texts: Texts): string {
+  const known: { readonly [type: string]: string } = {
+    totals: texts.IDS_TOTALS_TITLE,
+    passed: texts.IDS_CDTYPE_PASSED,
+    percentpassed: texts.IDS_CDTYPE_PASSED_PERCENT,
+    failed: texts.IDS_CDTYPE_FAILED,
+    percentfailed: texts.IDS_CDTYPE_FAILED_PERCENT,
+  };
+  return known[exceptionType.toLowerCase()] ?? exceptionType;
+}

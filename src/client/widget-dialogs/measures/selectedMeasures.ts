@@ -1,0 +1,83 @@
+import { isObject } from "../../../shared/core/json.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { MeasureEntry } from "./entries.ts";
+
+/** Rows that share their dates. Those of no group stand under a name of their own, or alone. */
+export interface MeasureGroup {
+  readonly name: string | undefined;
+  readonly dateSetupId: string | undefined;
+  readonly rows: readonly MeasureEntry[];
+}
+
+const EXCEPTION_ORDER = ["totals", "passed", "percentPassed", "failed", "percentFailed"];
+const MEASURES = ["measure", "lineItemInvoiceNumber"];
+const OTHERS = ["description", "dimension", "customField"];
+
+export function isExceptionWidget({ kind }: Widget): boolean {
+  return kind === "dimensionexception";
+}
+
+/**
+ * What the user sees of a widget's list. An exception widget shows how many members pass or fail;
+ * only the advanced mode tells by which measures.
+ */
+export function buildSelectedMeasures(
+  entries: readonly MeasureEntry[],
+  widget: Widget,
+  isAdvanced: boolean,
+): readonly MeasureGroup[] {
+  const { keyList } = widget.context ?? {};
+  const isListOn = isObject(keyList) && keyList.isListOn === true;
+  const showsExceptions = isExceptionWidget(widget) && !isListOn && !isAdvanced;
+  const rows = showsExceptions
+    ? withoutRepeats(entries.filter(({ type }) => type === "exception")).toSorted(byExceptionType)
+    : listMeasures(entries);
+  return groupRows(rows, entries);
+}
+
+/** The server repeats a measure for each period, and adds children that have no row of their own. */
+function listMeasures(entries: readonly MeasureEntry[]): readonly MeasureEntry[] {
+  const isMeasure = ({ type }: MeasureEntry) => MEASURES.includes(String(type));
+  const measures = new Set(
+    withoutRepeats(
+      entries.filter((entry) => isMeasure(entry) && (entry.parentId ?? null) === null),
+    ),
+  );
+  return entries.filter((entry) => measures.has(entry) || OTHERS.includes(String(entry.type)));
+}
+
+function withoutRepeats(entries: readonly MeasureEntry[]): readonly MeasureEntry[] {
+  const firsts = new Map<string, MeasureEntry>();
+  for (const entry of entries) {
+    const key = `${entry.exceptionType || entry.measureId}|${entry.groupId}`;
+    if (!firsts.has(key)) firsts.set(key, entry);
+  }
+  return [...firsts.values()];
+}
+
+function byExceptionType(one: MeasureEntry, other: MeasureEntry): number {
+  const place = ({ exceptionType }: MeasureEntry) => EXCEPTION_ORDER.indexOf(String(exceptionType));
+  return place(one) - place(other);
+}
+
+/** In the order of the groups' numbers, with all that belong to none known together. */
+function groupRows(
+  rows: readonly MeasureEntry[],
+  entries: readonly MeasureEntry[],
+): readonly MeasureGroup[] {
+  const named = entries.filter(({ type, description }) => type === "group" && description);
+  const groups = new Map<MeasureEntry | undefined, MeasureEntry[]>();
+  for (const row of rows.toSorted(byGroup)) {
+    const group = named.find(({ seriesId }) => String(seriesId) === String(row.groupId));
+    groups.set(group, [...(groups.get(group) ?? []), row]);
+  }
+  return [...groups].map(([group, ofGroup]) => ({
+    name: group && String(group.description),
+    dateSetupId: group?.dateSetupId ? String(group.dateSetupId) : undefined,
+    rows: ofGroup,
+  }));
+}
+
+function byGroup(one: MeasureEntry, other: MeasureEntry): number {
+  return Number(one.groupId ?? 0) - Number(other.groupId ?? 0);
+}

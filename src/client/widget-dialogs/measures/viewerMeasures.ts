@@ -1,0 +1,39 @@
+import { readList, readNumber, readObject } from "../../../shared/core/readers.ts";
+import type { MeasureEntry } from "./entries.ts";
+
+/** A measure as older servers take it, which can hide measures and nothing else. */
+export interface ViewerMeasure {
+  readonly id: number;
+  readonly isVisible: boolean;
+}
+
+const readMeasures = readList(
+  readObject<ViewerMeasure>(
+    { id: readNumber, isVisible: (given) => given === true },
+    "id",
+    "isVisible",
+  ),
+);
+
+/**
+ * The list to send; undefined if the server shows these measures already. The one that was shown
+ * last comes at the end, where the server looks for it.
+ */
+export function chooseViewerMeasures(
+  rows: readonly MeasureEntry[],
+  before: readonly ViewerMeasure[] = [],
+  applied: unknown = [],
+): readonly ViewerMeasure[] | undefined {
+  const list = rows.map((row) => ({ id: Number(row.measureId), isVisible: row.isHidden !== true }));
+  const visible = list.filter(({ isVisible }) => isVisible);
+  const shown = (readMeasures(applied) ?? []).filter(({ isVisible }) => isVisible);
+  const isSame =
+    visible.length === shown.length &&
+    shown.every(({ id }) => visible.some((each) => each.id === id));
+  if (isSame) return undefined;
+  const wasHidden = ({ id }: ViewerMeasure) =>
+    before.find((each) => each.id === id)?.isVisible === false;
+  const last = visible.find(wasHidden) ?? visible[0];
+  const index = list.findIndex(({ id }) => id === last?.id);
+  return [...list.slice(0, index), ...list.slice(index + 1), ...list.slice(index, index + 1)];
+}

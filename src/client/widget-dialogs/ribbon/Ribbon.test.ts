@@ -1,0 +1,233 @@
+import { expect, test } from "vitest";
+import { toObject } from "../../../shared/core/json.ts";
+import type { ListPicker } from "../../../shared/ui/choices/ListPicker.ts";
+import { settle, slotsOf } from "../../dashboard/dashboardFixture.ts";
+import { DateDialog } from "../dates/DateDialog.ts";
+import { openWidget } from "../dialogFixture.ts";
+import { SettingsDialog } from "../settings/SettingsDialog.ts";
+import { WidgetTypePicker } from "../types/WidgetTypePicker.ts";
+
+const EXPLORED = "/Published/Samples/Explore+Mode";
+/** In the order of the explored dashboard. */
+const [SCATTERGRAM, EXCEPTIONS, TREND, MAP] = [1, 2, 3, 4] as const;
+
+/** The ribbon of a dashboard, whose first slot has turned to the widget at this position. */
+async function openRibbon({ path = EXPLORED, position = 0 } = {}) {
+  const started = await openWidget({ path });
+  const { dashboard, server } = started;
+  const { ribbon } = dashboard.interaction;
+  const turnTo = (wanted: number) => {
+    const { slots, turn } = slotsOf(dashboard);
+    if (slots[0]) turn(slots[0], wanted);
+  };
+  turnTo(position);
+  await settle();
+  server.forgetRequests();
+  const open = (id: string) => {
+    const button = ribbon.buttons.find((each) => each.id === id);
+    if (!button) throw new Error(`There is no ${id}.`);
+    // Where the card opens means nothing without a page.
+    ribbon.spawnDialog(button, { x: 0, y: 0 });
+    return dashboard.interaction.dialogCard?.dialog;
+  };
+  const openTypes = () => {
+    const dialog = open("widgetTypeRibbonButton");
+    if (dialog instanceof WidgetTypePicker) return dialog;
+    throw new Error("The types did not open.");
+  };
+  const openSettings = () => {
+    const dialog = open("settingsRibbonButton");
+    if (dialog instanceof SettingsDialog) return dialog;
+    throw new Error("The settings did not open.");
+  };
+  const ids = () => ribbon.buttons.map(({ id }) => id);
+  return { ...started, ribbon, turnTo, open, openTypes, openSettings, ids };
+}
+
+function pick(picker: ListPicker, text: string): void {
+  const option = picker.data.find((each) => each.text === text);
+  if (!option) throw new Error(`There is no ${text}.`);
+  picker.choose(option);
+}
+
+async function chooseType(dialog: WidgetTypePicker, name: string): Promise<void> {
+  const type = dialog.types.find(({ displayName }) => displayName === name);
+  if (!type) throw new Error(`There is no ${name}.`);
+  await dialog.choose(type);
+}
+
+test("only a dashboard in explore mode has a ribbon, which follows the widget in view", async () => {
+  const { ids, ribbon, turnTo } = await openRibbon();
+  expect(ribbon.isShown).toBe(true);
+  const all = ["widgetTypeRibbonButton", "groupBy", "dateRibbonButton", "measures"];
+  expect(ids()).toEqual([...all, "settingsRibbonButton"]);
+  turnTo(SCATTERGRAM);
+  expect(ids()).toEqual([...all.slice(0, -1), "settingsRibbonButton"]);
+  turnTo(TREND);
+  expect(ids()).not.toContain("groupBy");
+  turnTo(MAP);
+  expect(ids()).toEqual(["widgetTypeRibbonButton"]);
+
+  const other = await openRibbon({ path: "/Published/Sales+Overview" });
+  expect(other.ribbon.isShown).toBe(false);
+});
+
+test("the same button opens its dialog for the widget in view, and one at a time", async () => {
+  const { dashboard, openSettings, ribbon, turnTo } = await openRibbon();
+  const first = openSettings();
+  expect(ribbon.openId).toBe("settingsRibbonButton");
+  first.panel.cancel();
+  expect(ribbon.openId).toBeUndefined();
+  turnTo(TREND);
+  expect(ribbon.isDisabled).toBe(true);
+  await settle();
+  expect(ribbon.isDisabled).toBe(false);
+  const second = openSettings();
+  expect([first.panel.isOpen, second.panel.isOpen]).toEqual([false, true]);
+  expect(second.widget.id).toBe(dashboard.layout.visibleWidgets[0]?.id);
+  expect(second.fields.map(({ label }) => label)).toEqual(["Equivalent", "Graph View"]);
+});
+
+test("the dates of a widget that can have several are listed without a request", async () => {
+  const { open, openTypes, updates } = await openRibbon();
+  await chooseType(openTypes(), "Multi-Comparative");
+  const before = updates().length;
+  const openDates = async () => {
+    const dialog = open("dateRibbonButton");
+    await settle();
+    if (dialog instanceof DateDialog) return dialog;
+    throw new Error("The dates did not open.");
+  };
+  const dialog = await openDates();
+  expect([dialog.listed.length, dialog.opened]).toEqual([1, undefined]);
+  expect(updates()).toHaveLength(before);
+
+  // Whoever has only looked at one goes on there; whoever has applied it begins with the list.
+  await dialog.open(0);
+  await dialog.panel.dismiss();
+  const again = await openDates();
+  expect(again.dateSetupIndex).toBe(0);
+  again.opened?.menu.rename("Mine");
+  await settle();
+  await again.panel.apply();
+  expect(again.panel.isOpen).toBe(false);
+  expect((await openDates()).dateSetupIndex).toBeUndefined();
+});
+
+test("a tap beside a list of choices applies what was chosen before", async () => {
+  const { openSettings, updates } = await openRibbon();
+  const dialog = openSettings();
+  pick(dialog.chartTypes, "Bars");
+  dialog.gridTypes.activate();
+  await dialog.panel.dismiss();
+  expect([dialog.panel.isOpen, updates().length]).toEqual([false, 1]);
+});
+
+test("type of grid and view of graph go in one request, and both stay", async () => {
+  const { dashboard, openSettings, updates } = await openRibbon();
+  const dialog = openSettings();
+  const { widget } = dialog;
+  const shown = dialog.fields.map(({ label, selection }) => [label, selection?.text]);
+  expect(shown).toEqual([
+    ["Equivalent", "None"],
+    ["Grid Type", "Standard"],
+    ["Graph View", "Columns"],
+  ]);
+  pick(dialog.gridTypes, "Swapped");
+  pick(dialog.chartTypes, "Bars");
+  await dialog.panel.apply();
+  expect(dialog.panel.isOpen).toBe(false);
+  const [sent, ...more] = updates();
+  expect(more).toEqual([]);
+  const axes = { columnsGroupedBy: "firstBy", rowsGroupedBy: "measure" };
+  expect(sent).toMatchObject({ widgetId: "1", subAction: "batchUpdate", ...axes });
+  expect(JSON.parse(sent?.batchDashboardActionParams ?? "")).toEqual([
+    { subAction: "switchGridType", ...axes },
+    { subAction: "updateProperties", properties: '{"showChartType":"bar"}' },
+  ]);
+
+  await dashboard.update(widget);
+  expect(widget.properties).toMatchObject({ ...axes, showChartType: "bar" });
+  const again = openSettings();
+  expect(again.fields.map(({ selection }) => selection?.text)).toEqual(["None", "Swapped", "Bars"]);
+});
+
+test("an equivalent converts the widget's figures, in later answers too", async () => {
+  const { dashboard, openSettings, updates } = await openRibbon({ position: TREND });
+  const dialog = openSettings();
+  const { widget } = dialog;
+  const total = () => JSON.stringify(toObject(widget.chart).series);
+  const before = total();
+  const [, oldest] = dialog.equivs.data;
+  pick(dialog.equivs, oldest?.text ?? "");
+  await dialog.panel.apply();
+  expect(updates()[0]).not.toHaveProperty("subAction");
+  const converted = total();
+  expect(converted).not.toBe(before);
+  await dashboard.update(widget);
+  expect(total()).toBe(converted);
+  expect(openSettings().equivs.selection).toEqual(oldest);
+});
+
+test("refused settings stay chosen, and no later request carries them", async () => {
+  const { app, dashboard, openSettings, server, updates } = await openRibbon();
+  const dialog = openSettings();
+  pick(dialog.equivs, dialog.equivs.data[1]?.text ?? "");
+  pick(dialog.chartTypes, "Bars");
+  server.fail("dashboard/update", { status: 500, body: { errorMessage: "Not now." } });
+  await dialog.panel.apply();
+  expect(app.messages.box?.message).toBe("Not now.");
+  expect([dialog.panel.isOpen, dialog.isChanged]).toEqual([true, true]);
+  await dashboard.update(dialog.widget);
+  expect(updates().at(-1)?.widgets).not.toMatch(/appliedEquiv|widgetProperties/);
+});
+
+test("a tap on the present type closes the list, another one turns the widget into it", async () => {
+  const { dashboard, openTypes, ribbon, updates } = await openRibbon();
+  const dialog = openTypes();
+  await chooseType(dialog, "Comparative");
+  expect([dialog.panel.isOpen, updates().length]).toEqual([false, 0]);
+
+  await chooseType(openTypes(), "Share Trend");
+  const [sent, ...more] = updates();
+  expect(sent).toMatchObject({ subAction: "switchAnalysisType", newWidgetType: "shareTrend" });
+  expect(more).toEqual([]);
+  expect(dashboard.interaction.dialogCard).toBeUndefined();
+  expect(ribbon.widget).toMatchObject({ id: 1, type: "sharetrend", isLoaded: true });
+  expect(toObject(ribbon.widget?.chart).series).toHaveLength(6);
+
+  if (ribbon.widget) await dashboard.update(ribbon.widget);
+  expect(ribbon.widget?.type).toBe("sharetrend");
+});
+
+test("what explore mode can't make again is left only after a question", async () => {
+  const { app, openTypes, ribbon, updates } = await openRibbon({ position: EXCEPTIONS });
+  const answer = async (choice: string) => {
+    const dialog = openTypes();
+    expect(dialog.types.at(-1)).toMatchObject({ displayName: "Exception" });
+    const chosen = chooseType(dialog, "Waterfall");
+    expect(app.messages.box?.message).toContain("you will not be able to switch back");
+    app.messages.closeBox(choice);
+    await chosen;
+    expect(dialog.panel.isOpen).toBe(false);
+  };
+  await answer("no");
+  expect([updates().length, ribbon.widget?.type]).toEqual([0, "dimensionexception"]);
+  await answer("yes");
+  expect([updates().length, ribbon.widget?.type]).toEqual([1, "waterfall"]);
+});
+
+test("a refused type leaves the widget and the list as they were", async () => {
+  const { app, openTypes, ribbon, server } = await openRibbon();
+  const dialog = openTypes();
+  server.fail("dashboard/update", { status: 500, body: { errorMessage: "Not now." } });
+  await chooseType(dialog, "Mix");
+  expect(app.messages.box?.message).toBe("Not now.");
+  expect([dialog.panel.isOpen, dialog.isChanged, ribbon.widget?.type]).toEqual([
+    true,
+    false,
+    "comparative",
+  ]);
+  await chooseType(dialog, "Mix");
+  expect(ribbon.widget?.type).toBe("mix");
+});

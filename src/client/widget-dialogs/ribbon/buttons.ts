@@ -1,0 +1,77 @@
+import type { Texts } from "../../../shared/text/texts.ts";
+import type { App } from "../../app/App.ts";
+import type { WidgetTypeConfig } from "../../connection/WidgetTypeConfigs.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { DialogOptions, WidgetDialog } from "../DialogCard.ts";
+import { DateDialog } from "../dates/DateDialog.ts";
+import { GroupsDialog } from "../groups/GroupsDialog.ts";
+import { MeasuresDialog } from "../measures/MeasuresDialog.ts";
+import { SettingsDialog } from "../settings/SettingsDialog.ts";
+import { WidgetTypePicker } from "../types/WidgetTypePicker.ts";
+import { offersMeasures, offersSettings } from "./toolkit.ts";
+
+export interface RibbonButton {
+  readonly id: string;
+  readonly icon: string;
+  readonly text: keyof Texts;
+  readonly className: string;
+  /** Of the card in which the dialog opens. */
+  readonly cardClassName: string;
+  readonly Dialog: new (
+    app: App,
+    dashboard: Dashboard,
+    widget: Widget,
+    options: DialogOptions,
+  ) => WidgetDialog;
+  /** Whether it means anything for a type of widget. */
+  readonly isOffered: (config: WidgetTypeConfig) => boolean;
+}
+
+export const RIBBON_BUTTONS: readonly RibbonButton[] = [
+  {
+    id: "widgetTypeRibbonButton",
+    icon: "analysis.svg",
+    text: "IDS_MACRO_CHART",
+    className: "ribbon-button-widget-type",
+    cardClassName: "explore-widget-type-picker",
+    Dialog: WidgetTypePicker,
+    isOffered: () => true,
+  },
+  {
+    id: "groupBy",
+    icon: "groupby.svg",
+    text: "GROUP_BY",
+    className: "ribbon-button-by",
+    cardClassName: "explore-group-by-dialog",
+    Dialog: GroupsDialog,
+    isOffered: ({ toolkitSubsectionConfigs }) => Boolean(toolkitSubsectionConfigs?.groupBy),
+  },
+  {
+    id: "dateRibbonButton",
+    icon: "calendar.svg",
+    text: "IDS_DATE",
+    className: "ribbon-button-date",
+    cardClassName: "explore-date-dialog",
+    Dialog: DateDialog,
+    isOffered: ({ toolkitSubsectionConfigs }) => Boolean(toolkitSubsectionConfigs?.date),
+  },
+  {
+    id: "measures",
+    icon: "measure.svg",
+    text: "MEASURES",
+    className: "ribbon-button-measure",
+    cardClassName: "explore-advanced-measure-dialog",
+    Dialog: MeasuresDialog,
+    isOffered: offersMeasures,
+  },
+  {
+    id: "settingsRibbonButton",
+    icon: "settingsb.svg",
+    text: "SETTINGS",
+    className: "ribbon-button-settings",
+    cardClassName: "explore-settings-dialog",
+    Dialog: SettingsDialog,
+    isOffered: offersSettings,
+  },
+];

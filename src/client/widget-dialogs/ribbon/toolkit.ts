@@ -1,0 +1,19 @@
+import { toObject } from "../../../shared/core/json.ts";
+import type { WidgetTypeConfig } from "../../connection/WidgetTypeConfigs.ts";
+
+/** The server names this in one of two places. */
+export function offersGridTypes({ toolkitSectionConfigs }: WidgetTypeConfig = {}): boolean {
+  const { exploreAdvanced, gridSettings } = toolkitSectionConfigs ?? {};
+  return Boolean(gridSettings || toObject(exploreAdvanced).gridSettings);
+}
+
+export function offersMeasures({ toolkitSubsectionConfigs }: WidgetTypeConfig): boolean {
+  const { measures, scattergram } = toolkitSubsectionConfigs ?? {};
+  return Boolean(measures && !scattergram);
+}
+
+export function offersSettings(config: WidgetTypeConfig): boolean {
+  const { availableGroupViews = [], toolkitSubsectionConfigs } = config;
+  const hasEquivs = Boolean(toolkitSubsectionConfigs?.equiv);
+  return availableGroupViews.length > 0 || hasEquivs || offersGridTypes(config);
+}

@@ -1,0 +1,145 @@
+import { makeAutoObservable } from "mobx";
+import { toObject } from "../../../shared/core/json.ts";
+import { readList, readObject, readText } from "../../../shared/core/readers.ts";
+import { ListPicker, type PickerOption } from "../../../shared/ui/choices/ListPicker.ts";
+import { Panel } from "../../../shared/ui/panel/Panel.ts";
+import type { App } from "../../app/App.ts";
+import { getWidgetTypeConfig } from "../../connection/WidgetTypeConfigs.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { WidgetDialog } from "../DialogCard.ts";
+import { offersGridTypes } from "../ribbon/toolkit.ts";
+import { batchUpdate, updateProperties } from "./batchUpdate.ts";
+import { listChartTypes, rememberChartType } from "./chartTypes.ts";
+import { type GridType, listGridTypes } from "./gridTypes.ts";
+
+/** What the figures are converted by, which way round the grid stands, and the form of the chart. */
+export class SettingsDialog implements WidgetDialog {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  readonly #gridTypes: readonly GridType[];
+  /** What the fields showed at first. */
+  readonly #opened: readonly (PickerOption | undefined)[];
+  readonly name = "settingsDialogContainer";
+  readonly panel = new Panel(this);
+  readonly widget: Widget;
+  readonly equivs: ListPicker;
+  readonly gridTypes: ListPicker;
+  readonly chartTypes: ListPicker;
+
+  constructor(app: App, dashboard: Dashboard, widget: Widget) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    this.widget = widget;
+    this.#gridTypes = this.#listGridTypes();
+    this.equivs = this.#makeEquivPicker();
+    this.gridTypes = this.#makeGridTypePicker();
+    this.chartTypes = new ListPicker(this.panel, {
+      name: "showChartTypePicker",
+      label: app.texts.GRAPH_VIEW,
+      data: listChartTypes(app, widget),
+      initialSelection: widget.properties?.showChartType,
+    });
+    this.#opened = this.#pickers.map(({ selection }) => selection);
+    makeAutoObservable(
+      this,
+      { panel: false, widget: false, equivs: false, gridTypes: false, chartTypes: false },
+      { autoBind: true },
+    );
+  }
+
+  /** The fields that mean something for the widget, in order. */
+  get fields(): readonly ListPicker[] {
+    return this.#pickers.filter(({ data }) => data.length > 0);
+  }
+
+  get isChanged(): boolean {
+    return this.#pickers.some((picker) => this.#isChanged(picker));
+  }
+
+  /** The server keeps the type of the grid itself; all else is repeated with later requests. */
+  async apply(): Promise<boolean> {
+    const { properties: before } = this.widget;
+    const appliedEquiv = this.equivs.selection?.value;
+    const axes = this.#chosenAxes;
+    const isNewChart = this.#isChanged(this.chartTypes);
+    const showChartType = this.chartTypes.selection?.value;
+    const actions = [
+      ...(axes ? [{ subAction: "switchGridType", ...axes }] : []),
+      ...(isNewChart ? [updateProperties({ showChartType })] : []),
+    ];
+    const isDone = await this.#dashboard.update(this.widget, {
+      ...(appliedEquiv !== undefined && { parameters: { appliedEquiv } }),
+      fields: { ...axes, ...(actions.length > 0 && batchUpdate(...actions)) },
+    });
+    if (isDone && isNewChart) rememberChartType(this.#dashboard, this.widget, before);
+    return isDone;
+  }
+
+  get #pickers(): readonly ListPicker[] {
+    return [this.equivs, this.gridTypes, this.chartTypes];
+  }
+
+  #isChanged(picker: ListPicker): boolean {
+    return picker.selection !== this.#opened[this.#pickers.indexOf(picker)];
+  }
+
+  get #chosenAxes() {
+    if (!this.#isChanged(this.gridTypes)) return undefined;
+    const chosen = this.#gridTypes[Number(this.gridTypes.selection?.value)];
+    return chosen && { columnsGroupedBy: chosen.colAxis, rowsGroupedBy: chosen.rowAxis };
+  }
+
+  get #config() {
+    return getWidgetTypeConfig(this.#app.session.response?.widgetTypeConfigs, this.widget.kind);
+  }
+
+  #listGridTypes(): readonly GridType[] {
+    const config = this.#config;
+    if (!offersGridTypes(config)) return [];
+    const isListOn = toObject(this.widget.context?.keyList).isListOn === true;
+    return listGridTypes(config?.availableGroupViews ?? [], isListOn, this.#app.texts);
+  }
+
+  #makeGridTypePicker(): ListPicker {
+    const { columnsGroupedBy, rowsGroupedBy } = this.widget.properties ?? {};
+    const present = this.#gridTypes.findIndex(
+      ({ colAxis, rowAxis }) => colAxis === columnsGroupedBy && rowAxis === rowsGroupedBy,
+    );
+    return new ListPicker(this.panel, {
+      name: "gridTypeListPicker",
+      label: this.#app.texts.GRID_TYPE,
+      data: this.#gridTypes.map(({ viewTitle }, index) => ({ text: viewTitle, value: `${index}` })),
+      initialSelection: `${Math.max(0, present)}`,
+    });
+  }
+
+  #makeEquivPicker(): ListPicker {
+    const isOffered = Boolean(this.#config?.toolkitSubsectionConfigs?.equiv);
+    const data = isOffered ? this.#listEquivs() : [];
+    const label = this.widget.context?.equivLabel;
+    // Servers that don't know the user's language have a word of their own for none.
+    const present = data.find(({ text, value }) => value === label || text === label);
+    return new ListPicker(this.panel, {
+      name: "equivListPicker",
+      label: this.#app.texts.EQUIVALENT,
+      data,
+      initialSelection: present?.value,
+    });
+  }
+
+  #listEquivs(): readonly PickerOption[] {
+    const equivs = readEquivs(this.#dashboard.description.equivs) ?? [];
+    return [
+      { text: "None", value: this.#app.texts.EQUIV_NONE_VALUE },
+      ...equivs.map(({ name, description = name }) => ({ text: description, value: name })),
+    ];
+  }
+}
+
+const readEquivs = readList(
+  readObject<{ readonly name: string; readonly description?: string }>(
+    { name: readText, description: readText },
+    "name",
+  ),
+);

@@ -1,0 +1,54 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { Panel } from "../../../shared/ui/panel/Panel.ts";
+import type { App } from "../../app/App.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { WidgetDialog } from "../DialogCard.ts";
+import { type AnalysisType, getAnalysisSectionWidgetTypes, isOneWay } from "./analysisTypes.ts";
+
+/** Turns a widget into one of another type, by one tap. */
+export class WidgetTypePicker implements WidgetDialog {
+  readonly #dashboard: Dashboard;
+  readonly name = "widgetTypePicker";
+  readonly onDismiss = "drop";
+  readonly panel = new Panel(this);
+  readonly widget: Widget;
+  readonly types: readonly AnalysisType[];
+  selected: AnalysisType | undefined = undefined;
+
+  constructor({ session, texts }: App, dashboard: Dashboard, widget: Widget) {
+    this.#dashboard = dashboard;
+    this.widget = widget;
+    const configs = session.response?.addWidgetConfigs ?? [];
+    this.types = getAnalysisSectionWidgetTypes(configs, widget.kind, texts);
+    makeAutoObservable(
+      this,
+      { panel: false, widget: false, types: false, selected: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  get isChanged(): boolean {
+    return this.selected !== undefined;
+  }
+
+  async choose(type: AnalysisType): Promise<void> {
+    if (type.kind === this.widget.kind || !(await this.#mayLeave())) return this.panel.close();
+    this.selected = type;
+    await this.panel.apply();
+  }
+
+  /** If the server refuses, the widget and the list stay as they are. */
+  async apply(): Promise<boolean> {
+    const fields = { subAction: "switchAnalysisType", newWidgetType: this.selected?.widgetType };
+    const isDone = await this.#dashboard.update(this.widget, { fields });
+    this.selected = undefined;
+    return isDone;
+  }
+
+  async #mayLeave(): Promise<boolean> {
+    const { messages, texts } = this.#dashboard;
+    if (!isOneWay(this.widget.kind)) return true;
+    return messages.confirm("", texts.CANT_RETURN_TO_ANALYSIS_TYPE_MESSAGE);
+  }
+}

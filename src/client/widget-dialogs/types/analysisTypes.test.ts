@@ -1,0 +1,29 @@
+import { expect, test } from "vitest";
+import { loadTexts } from "../../../shared/text/texts.ts";
+import { getAnalysisSectionWidgetTypes } from "./analysisTypes.ts";
+
+const texts = await loadTexts("german");
+const config = (widgetType: string, category: string, more = {}) => ({
+  ...{ widgetType, displayName: widgetType.toUpperCase(), category, analysisToolkit: true },
+  ...more,
+});
+const CONFIGS = [
+  config("comparative", "Data"),
+  config("shareTrend", "Data"),
+  config("gauge", "Data", { analysisToolkit: false }),
+  config("week", "Data", { subcategory: "Time" }),
+  config("day", "Data", { subcategory: "Time" }),
+  config("text", "Content"),
+];
+
+test.each([
+  ["sharetrend", ["COMPARATIVE", "SHARETREND"]],
+  ["day", ["WEEK", "DAY"]],
+  ["gauge", ["COMPARATIVE", "SHARETREND", "GAUGE"]],
+  ["geowidget", ["COMPARATIVE", "SHARETREND", "Geo"]],
+  ["unheard", ["COMPARATIVE", "SHARETREND", "unheard"]],
+])("a %s can become what stands in its category, and is listed itself", (kind, expected) => {
+  const types = getAnalysisSectionWidgetTypes(CONFIGS, kind, texts);
+  expect(types.map(({ displayName }) => displayName)).toEqual(expected);
+  expect(types.filter((type) => type.kind === kind)).toHaveLength(1);
+});

@@ -1,0 +1,73 @@
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { tap } from "../../../tests/tap.ts";
+import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
+import { settle } from "../dashboard/dashboardFixture.ts";
+import { InteractionView } from "../interaction/InteractionView.tsx";
+import type { WidgetCard } from "../interaction/widget/WidgetCard.ts";
+import { DateDialog } from "./dates/DateDialog.ts";
+import { openWidget } from "./dialogFixture.ts";
+import { GroupsDialog } from "./groups/GroupsDialog.ts";
+import { MeasuresDialog } from "./measures/MeasuresDialog.ts";
+import "../../shared/ui/design.css";
+
+const DATES = "/Published/Samples/Several+Dates";
+
+function openDates(card: WidgetCard): void {
+  const [first] = card.dateSetups;
+  if (first) card.editorOfSetup(first)?.();
+}
+
+/** Changes something in whichever dialog the card shows. */
+async function change({ panel: { page: dialog } }: WidgetCard): Promise<void> {
+  if (dialog instanceof GroupsDialog) await dialog.moveRow(0, 1);
+  const row = dialog instanceof MeasuresDialog && dialog.groups[0]?.rows[0];
+  if (row) await dialog.toggle(row);
+  if (dialog instanceof DateDialog) dialog.opened?.menu.rename("Mine");
+  await settle();
+  expect(dialog.isChanged).toBe(true);
+}
+
+const back = () => page.getByRole("button", { name: "Back" }).click();
+const beside = () => tap(5, 835);
+
+test.each([
+  ["back", "groups", back, { shown: "widgetInfo", isApplied: false }],
+  ["a tap beside", "groups", beside, { shown: undefined, isApplied: true }],
+  ["back", "measures", back, { shown: undefined, isApplied: true }],
+  ["a tap beside", "measures", beside, { shown: undefined, isApplied: true }],
+  ["back", "dates", back, { shown: "widgetInfo", isApplied: false }],
+  ["a tap beside", "dates", beside, { shown: undefined, isApplied: true }],
+])("in the card of a widget, %s ends a change of %s", async (_, kind, leave, expected) => {
+  await page.viewport(390, 844);
+  const started = await openWidget(kind === "dates" ? { path: DATES } : {});
+  const { app, dashboard, updates, widget } = started;
+  const { interaction } = dashboard;
+  await render(
+    <TextsProvider texts={app.texts}>
+      <InteractionView interaction={interaction} />
+    </TextsProvider>,
+  );
+  interaction.openWidgetCard(widget, { x: 100, y: 20 });
+  const card = interaction.widgetCard;
+  if (!card) throw new Error("The card did not open.");
+  const open = {
+    groups: card.openGroups,
+    measures: card.openMeasures,
+    dates: () => openDates(card),
+  };
+  open[kind as keyof typeof open]();
+  await settle();
+  await change(card);
+
+  await leave();
+  await expect
+    .poll(() => (card.panel.isOpen ? card.panel.page.name : undefined))
+    .toBe(expected.shown);
+  // All else only asks what a change would lead to.
+  const applied = updates().filter(
+    ({ dateSetup = "", subAction }) => !subAction && (!dateSetup || dateSetup.includes("isSave")),
+  );
+  expect(applied).toHaveLength(expected.isApplied ? 1 : 0);
+});

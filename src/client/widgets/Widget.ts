@@ -1,0 +1,109 @@
+import type { JsonObject } from "../../shared/core/json.ts";
+import { field, flag, json, number, recordOf, text, unsaved } from "../../shared/core/records.ts";
+
+/** Display properties of a widget. The server sends more than are read here. */
+export interface WidgetProperties {
+  readonly mode?: "chart" | "grid" | "other";
+  readonly showChartType?: string;
+  readonly content?: string;
+  readonly widgetContent?: WidgetContentProperties;
+  readonly chartSeriesType?: string;
+  readonly customVisualizationOptions?: JsonObject;
+  readonly dynamicAxisScaling?: unknown;
+  readonly [name: string]: unknown;
+}
+
+/** How the links to other dashboards are shown. */
+interface WidgetContentProperties {
+  readonly isPinned?: boolean;
+  readonly showNavigationLinks?: boolean;
+  readonly contentTitle?: string;
+  /** Where older servers put the links. */
+  readonly dashboardLinks?: readonly DashboardLink[];
+}
+
+export interface WidgetContext {
+  readonly isDrillDownAllowed?: boolean;
+  readonly [name: string]: unknown;
+}
+
+export interface DashboardLink {
+  readonly title?: string;
+  readonly name?: string;
+  readonly categoryId?: number;
+  readonly dashboardId?: string;
+  readonly url?: string;
+  readonly isInvalid?: boolean;
+}
+
+/** One widget of the open dashboard, as the server last described it. */
+export class Widget extends recordOf({
+  id: field((given) => Number(given)),
+  type: text(),
+  title: text(),
+  isLoaded: flag(),
+  message: text(),
+  properties: json<WidgetProperties>(),
+  context: json<WidgetContext>(),
+  chart: json<JsonObject>(),
+  grid: json<JsonObject>(),
+  swapGrid: json<JsonObject>(),
+  expandedGrid: json<JsonObject>(),
+  rangeGrid: json<JsonObject>(),
+  gridProperties: json<JsonObject>(),
+  chartProperties: json<JsonObject>(),
+  expandedHostCodes: json<readonly unknown[]>(),
+  expandedMembers: json<readonly unknown[]>(),
+  memberList: json<JsonObject>(),
+  viewerPath: json<JsonObject>(),
+  filters: json<readonly JsonObject[]>(),
+  breadcrumbFilters: json<readonly JsonObject[]>(),
+  selectedBys: json<readonly JsonObject[]>(),
+  /** The ids of the widgets whose member in focus this one follows. */
+  linkedSourceWidgets: json<readonly (number | string)[]>(),
+  dashboardLinks: json<readonly DashboardLink[]>(),
+  coloredRanges: json<JsonObject>(),
+  colorAxisSettings: json<JsonObject>(),
+  /** Only answers that have changed them tell these. */
+  dateSetups: json<readonly JsonObject[]>(),
+  tooltip: text(),
+  tooltipData: json<JsonObject>(),
+  canToggleWidget: json<boolean>(),
+  /** Data that must be fetched anew before it is shown. Older servers never say. */
+  chartDirty: json<boolean>(),
+  gridDirty: json<boolean>(),
+  navigationUrl: text(),
+  defaultTitle: text(),
+  supportsMultiBy: json<boolean>(),
+  viewerSelectedMeasures: json<readonly unknown[]>(),
+  allowViewerMeasureSelection: json<boolean>(),
+  isFocusControlledByAnyCollection: json<boolean>(),
+  geoData: json<JsonObject>(),
+  /** A page that its designer wrote to show it, or why there is none. */
+  customVisualizationHTML: json<string>(),
+  customVisualizationMessage: json<string>(),
+  tabs: json<readonly JsonObject[]>(),
+  activeTab: number(),
+  /** The chart works out its axis ticks itself. */
+  forceTickCalculations: unsaved(flag()),
+}) {
+  /** Its type as tables name it: the server's spelling varies. */
+  get kind(): string {
+    return this.type.toLowerCase();
+  }
+
+  /** The settings that a chart of this widget works on: a copy, free to be changed. */
+  getWidgetInfo(): { [name: string]: unknown } | undefined {
+    const info = this.chart?.widgetInfo;
+    if (typeof info !== "object" || info === null) return undefined;
+    const names = [
+      "chartSeriesType",
+      "dynamicAxisScaling",
+      "chartSelectMode",
+      "hideYAxis",
+      "hideXAxis",
+    ];
+    const fromProperties = names.map((name) => [name, this.properties?.[name]]);
+    return { ...Object.fromEntries(fromProperties), ...structuredClone(info) };
+  }
+}

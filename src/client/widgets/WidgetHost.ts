@@ -1,0 +1,123 @@
+import type { Events } from "../../shared/core/Events.ts";
+import type { JsonObject } from "../../shared/core/json.ts";
+import type { Texts } from "../../shared/text/texts.ts";
+import type { Messages } from "../../shared/ui/Messages.ts";
+import type { RequestFields } from "../connection/Connection.ts";
+import type { Features } from "../connection/Features.ts";
+import type { ColorPalette } from "../connection/session/LoginResponse.ts";
+import type { User } from "../connection/User.ts";
+import type { DashboardPreferences } from "../dashboard/DashboardResponse.ts";
+import type { Filter } from "../filters/Filter.ts";
+import type { MapSelection, MarkedPlace } from "../geo-widgets/MapSelection.ts";
+import type { Disabled } from "../interaction/toolbar/toolbarStates.ts";
+import type { DateRanges } from "./DateRanges.ts";
+import type { MergeOptions } from "./mergeAnswer.ts";
+import type { TappedMember } from "./TappedMember.ts";
+import type { Widget } from "./Widget.ts";
+import type { ParameterChange, Values, WidgetParameters } from "./WidgetParameters.ts";
+
+/** Where a panel about something is to open. */
+export type Anchor = Element | { readonly x: number; readonly y: number };
+
+/** The values at the edges of a box. */
+export interface SelectedArea {
+  readonly xMin: number;
+  readonly xMax: number;
+  readonly yMin: number;
+  readonly yMax: number;
+}
+
+export interface FilterToSearch {
+  /** One of the widget's `filters`. */
+  readonly item: JsonObject;
+  /** Its members are only looked at. */
+  readonly isReadOnly: boolean;
+}
+
+export type WidgetEvents = {
+  /** The header of a widget was tapped. */
+  widgettap: [widget: Widget, anchor: Anchor];
+  /** A member was tapped: a point or a label of a chart, a row of a grid. */
+  membertap: [widget: Widget, member: TappedMember, anchor: Anchor];
+  /** Members of the widget are looked for, or those of one of its filters. */
+  membersearch: [widget: Widget, anchor: Anchor, filter?: FilterToSearch];
+  /** What the widget is grouped by is to be changed; `bys` are to choose from, if they are given. */
+  groupbytap: [widget: Widget, anchor: Anchor, bys?: readonly JsonObject[]];
+  /** The header of a grid's column was tapped that has a menu. */
+  headertap: [widget: Widget, column: JsonObject, anchor: Anchor];
+  /** Dates were marked on a chart, or a mark was taken away. */
+  dateselection: [widget: Widget];
+  /** Places were marked on the map of a widget. */
+  mapselection: [widget: Widget, selection: MapSelection, anchor: MarkedPlace];
+  /** A box was drawn around points that two measures place. */
+  areaselection: [widget: Widget, area: SelectedArea];
+  /**
+   * A row was chosen or is so no longer: one of several that something is to be done with, or the
+   * one that the server leads to. The grid's `selection.isMultiple` tells them apart.
+   */
+  gridrowselected: [widget: Widget, row: JsonObject, isSelected: boolean];
+};
+
+/** What the user wants of a widget. The parameters change at once, and back if it is refused. */
+export interface WidgetUpdate extends ParameterChange {
+  /** What the request says beside the widget's id and all parameters. */
+  readonly fields?: RequestFields;
+  readonly merge?: MergeOptions;
+  /** Parameters that this request carries and no later one. */
+  readonly once?: Values;
+  /** What the filters of the dashboard become by it. */
+  readonly filters?: readonly Filter[];
+  /** The answer is to be about all members, whatever the dashboard's filters select. */
+  readonly skipFilters?: boolean;
+}
+
+/** The state of a widget's content, apart from the view that draws it. */
+type ContentState<State> = new (widget: Widget, host: WidgetHost) => State;
+
+/** What the content of a widget may use of the dashboard that it stands in. */
+export interface WidgetHost {
+  readonly texts: Texts;
+  readonly messages: Messages;
+  readonly features: Features;
+  readonly user: User;
+  /** The address of the dashboard server, below which uploaded pictures lie. */
+  readonly baseUrl: string;
+  /** The palettes that the server sent at sign-in. */
+  readonly colorPalettes: readonly ColorPalette[];
+  /** The series colours of the server's style settings. */
+  readonly seriesColors: readonly string[] | undefined;
+  /** What the pages of custom views find loaded, by its addresses. */
+  readonly customViewScripts: readonly string[];
+  readonly dateRanges: DateRanges;
+  readonly parameters: WidgetParameters;
+  /** All widgets of the dashboard. */
+  readonly widgets: readonly Widget[];
+  /** The filters of the whole dashboard. */
+  readonly filters: readonly Filter[];
+  readonly preferences: DashboardPreferences;
+  /** Nothing can be asked of the server. */
+  readonly isOffline: boolean;
+  /** A finger moves the whole dashboard, also where it lies on a widget. */
+  readonly isPanned?: boolean;
+  /** What can't be done with any widget while things are chosen in the dashboard. */
+  readonly disabled: Disabled;
+  readonly events: Events<WidgetEvents>;
+  /** Ends when the dashboard is left. */
+  readonly closed: AbortSignal;
+  /**
+   * The one state of this kind that a widget has. It is made when it is first asked for, and lasts
+   * as long as the widget, whatever is shown meanwhile.
+   */
+  contentOf<State extends object>(widget: Widget, kind: ContentState<State>): State;
+  /**
+   * Has the server work out the widget anew, and takes over all that it answers, for whatever
+   * widget. False after a failure, of which the user then knows.
+   */
+  update(widget: Widget, update?: WidgetUpdate): Promise<boolean>;
+  /** Opens the dashboard that an address of the server names, in the client. */
+  openDashboard(address: string): void;
+  /** Opens an address beside the client, unless it would run something. */
+  openPage(address: string): void;
+  /** Keeps the present parameters in the history, so that going back finds them. */
+  remember(): void;
+}

@@ -1,0 +1,146 @@
+import { expect, test } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
+import { startClient } from "../../../../tests/startClient.ts";
+import { settle, startDashboards } from "../../dashboard/dashboardFixture.ts";
+import { Widget } from "../Widget.ts";
+import type { WidgetHost } from "../WidgetHost.ts";
+import { ButtonWidget } from "./ButtonWidget.ts";
+
+const ANTWERP = { name: "Antwerp", value: "S-08", selected: true };
+
+async function openStoreDay(dataSet: number = DATA_SET.standard) {
+  const { app, server } = await startClient({ dataSet });
+  const reference = JSON.stringify({ path: "/Published/Store+Manager's+Day" });
+  await app.dashboards.showDashboard(encodeURIComponent(reference));
+  await settle();
+  const { current } = app.dashboards;
+  if (!current) throw new Error("The dashboard did not open.");
+  const find = (title: string) => {
+    const widget = current.widgets.find((each) => each.title === title);
+    if (!widget) throw new Error(`There is no ${title}.`);
+    return { widget, button: current.contentOf(widget, ButtonWidget) };
+  };
+  server.forgetRequests();
+  /** The steps of a button that the last request told. */
+  const sentSteps = ({ widget }: ReturnType<typeof find>) => {
+    const { fields } = server.requestsFor("dashboard/update").at(-1) ?? {};
+    const entries: { id: number; downLevels: object[] }[] = JSON.parse(fields?.widgets ?? "[]");
+    return entries.find(({ id }) => id === widget.id)?.downLevels;
+  };
+  const storesIn = (filters = current.filters) =>
+    filters.find(({ title }) => title === "Store")?.chosen ?? [];
+  return { app, current, find, sentSteps, server, storesIn };
+}
+
+test("a filter button is pressed from one tap to the next, and other requests say for what", async () => {
+  const { current, find, sentSteps, storesIn } = await openStoreDay();
+  const antwerp = find("Only Antwerp");
+  await antwerp.button.performButtonAction();
+  expect(sentSteps(antwerp)?.at(-1)).toMatchObject({ applyButtonFilters: true });
+  expect(antwerp.button.isPressed).toBe(true);
+  expect(storesIn()).toEqual([ANTWERP]);
+
+  await current.update(find("Sales by Day").widget);
+  expect(sentSteps(antwerp)?.at(-1)).toMatchObject({
+    applyButtonFilters: true,
+    appliedFiltersMap: { "1 -1": true },
+  });
+
+  await antwerp.button.performButtonAction();
+  expect(sentSteps(antwerp)?.at(-1)).toMatchObject({ applyButtonFilters: false });
+  expect([antwerp.button.isPressed, storesIn()]).toEqual([false, []]);
+  await current.update(find("Sales by Day").widget);
+  expect(sentSteps(antwerp)).toMatchObject([{ applyButtonFilters: false }]);
+  expect(sentSteps(antwerp)).toHaveLength(1);
+});
+
+test("a failed tap leaves nothing behind", async () => {
+  const { app, current, find, sentSteps, server } = await openStoreDay();
+  const antwerp = find("Only Antwerp");
+  const before = current.parameters.getWidgetParameter(antwerp.widget.id, "downLevels");
+  server.fail("dashboard/update", { status: 500 });
+  await antwerp.button.performButtonAction();
+  expect(antwerp.button.isPressed).toBe(false);
+  expect(app.messages.box).toBeDefined();
+  await current.update(find("Sales by Day").widget);
+  expect(sentSteps(antwerp)).toEqual(before);
+});
+
+test("an answer that was on its way knows nothing of a tap", async () => {
+  const { current, find, sentSteps, server, storesIn } = await openStoreDay();
+  const antwerp = find("Only Antwerp");
+  server.delay("dashboard/update", 30);
+  const late = current.update(antwerp.widget);
+  await settle();
+  server.delay("dashboard/update", 60);
+  await Promise.all([late, antwerp.button.performButtonAction()]);
+  server.delay("dashboard/update", 0);
+  await current.update(find("Sales by Day").widget);
+  expect(storesIn()).toEqual([ANTWERP]);
+  expect(sentSteps(antwerp)?.at(-1)).toMatchObject({ applyButtonFilters: true });
+});
+
+test.each([
+  ["", DATA_SET.standard],
+  [" at an older server", DATA_SET.older],
+])("what is chosen in a filter takes the place of what a button has set%s", async (_, dataSet) => {
+  const { current, find, sentSteps, server, storesIn } = await openStoreDay(dataSet);
+  const antwerp = find("Only Antwerp");
+  const days = find("Last 30 Days");
+  await antwerp.button.performButtonAction();
+  await days.button.performButtonAction();
+  expect([antwerp.button.isPressed, days.button.isPressed]).toEqual([true, true]);
+
+  const choose = async (title: string, hostCode: string, name: string) => {
+    current.interaction.openFilters();
+    const panel = current.interaction.filterPanel;
+    const choice = panel?.choices.find((each) => each.title === title);
+    choice?.picker.tap({ hostCode, name });
+    return panel?.panel.apply();
+  };
+  server.fail("dashboard/update", { status: 500 });
+  await choose("Store", "S-09", "Ghent");
+  await current.update(find("Sales by Day").widget);
+  expect(sentSteps(antwerp)?.at(-1)).toMatchObject({ applyButtonFilters: true });
+
+  await choose("Store", "S-09", "Ghent");
+  expect(sentSteps(antwerp)).not.toContainEqual(
+    expect.objectContaining({ applyButtonFilters: true }),
+  );
+  expect(storesIn().map(({ name }) => name)).toEqual(["Antwerp", "Ghent"]);
+  expect([antwerp.button.isPressed, days.button.isPressed]).toEqual([false, true]);
+
+  await choose("Dates", "Year to date", "Year to date");
+  expect(days.button.isPressed).toBe(false);
+});
+
+const ID = "5a3e0000-0000-4000-a000-000000000000";
+
+test.each<[string, object, string, string[]]>([
+  ["an address", { actionType: "url" }, "https://example.com/", ["https://example.com/"]],
+  ["what would run here", { actionType: "url" }, "javascript:alert(1)", []],
+  ["a file of the device", {}, "file:///etc/passwd", []],
+  [
+    "the web page of a dashboard",
+    { actionType: "dashboard" },
+    `id=${ID}`,
+    [`https://server.test/server/viewer?id=${ID}&ds=Brindle+%26+Rowe`],
+  ],
+])("%s opens beside the client, if at all", async (_, properties, navigationUrl, opened) => {
+  const { open, device } = await startDashboards();
+  const host: WidgetHost = await open();
+  const widget = new Widget({ type: "button", properties, navigationUrl });
+  await new ButtonWidget(widget, host).performButtonAction();
+  expect(device.openedLinks).toEqual(opened);
+});
+
+test("a dashboard with a path opens in the client, and back leads to the button", async () => {
+  const { app, device, open } = await startDashboards();
+  const sales = await open();
+  const properties = { actionType: "dashboard", dashboardPath: "/Published/Sales Overview" };
+  const widget = new Widget({ type: "button", properties, navigationUrl: `id=${ID}` });
+  await new ButtonWidget(widget, sales).performButtonAction();
+  await settle();
+  expect(app.dashboards.current?.title).toBe("Sales Overview");
+  expect(device.openedLinks).toEqual([]);
+});

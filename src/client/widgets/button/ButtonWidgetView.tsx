@@ -1,0 +1,81 @@
+import { observer } from "mobx-react-lite";
+import type { CSSProperties } from "react";
+import { readAmount, readText, readWord } from "../../../shared/core/readers.ts";
+import { classNames } from "../../../shared/ui/classNames.ts";
+import { imageAddress } from "../panes/addresses.ts";
+import type { WidgetProperties } from "../Widget.ts";
+import type { WidgetContentProps } from "../widgetViews.ts";
+import { ButtonWidget } from "./ButtonWidget.ts";
+import "./button-widget.css";
+
+export const ButtonWidgetView = observer(function ButtonWidgetView(props: WidgetContentProps) {
+  const { widget, host } = props;
+  const { isDisabled, isPressed, performButtonAction } = host.contentOf(widget, ButtonWidget);
+  const { properties = {} } = widget;
+  const label = readWord(properties.buttonText) ?? "";
+  const iconFile = readText(properties.iconFile);
+  const position = (iconFile && readText(properties.iconPosition)) || "left";
+  return (
+    <div className="button-widget-container content-widget-container">
+      <button
+        type="button"
+        className={classNames(
+          "widget-button dashboardButtonWidget",
+          isPressed && "x-btn-pressed",
+          properties.borderShape === "ellipse" && "widget-button-ellipse",
+        )}
+        data-item-id="button-widget"
+        style={styleOf(properties)}
+        aria-label={label.trim() || widget.title}
+        aria-pressed={isPressed}
+        disabled={isDisabled}
+        onClick={() => void performButtonAction()}
+      >
+        <span className="btn-container-to-align-in">
+          <span className={`btn-container-to-align icon-${position}`}>
+            {iconFile && (
+              <img
+                className="widget-button-icon"
+                src={imageAddress(host.baseUrl, iconFile)}
+                style={sizeOfIcon(properties)}
+                alt=""
+              />
+            )}
+            {label.trim() && <span className="widget-button-label">{label}</span>}
+          </span>
+        </span>
+      </button>
+    </div>
+  );
+});
+
+const RADII: { readonly [shape: string]: string } = { rounded: "1em", ellipse: "50%" };
+
+/** What its designer has left open is the style sheet's. */
+function styleOf(properties: WidgetProperties): CSSProperties {
+  const { borderShape, fontFamily } = properties;
+  const family = readText(fontFamily);
+  const style: { readonly [name in keyof CSSProperties]: string | undefined } = {
+    fontSize: inPixels(properties.labelSize),
+    color: readText(properties.labelColor),
+    fontFamily: family && `${JSON.stringify(family)}, var(--font)`,
+    fontWeight: readWord(properties.fontWeight),
+    fontStyle: readText(properties.fontStyle),
+    backgroundColor: readText(properties.backgroundColor),
+    borderWidth: inPixels(properties.borderSize),
+    borderColor: readText(properties.borderColor),
+    borderRadius: readText(borderShape) && (RADII[String(borderShape)] ?? "0"),
+  };
+  return style as CSSProperties;
+}
+
+function sizeOfIcon({ iconWidth, iconHeight }: WidgetProperties): CSSProperties {
+  const width = readAmount(iconWidth);
+  return width === undefined ? {} : { width, height: readAmount(iconHeight) ?? width };
+}
+
+/** Some servers send a size as a text. */
+function inPixels(size: unknown): string | undefined {
+  const pixels = Number.parseFloat(readWord(size) ?? "");
+  return Number.isNaN(pixels) ? undefined : `${pixels}px`;
+}

@@ -1,0 +1,81 @@
+import { isObject } from "../../../shared/core/json.ts";
+import type { Filter } from "../../filters/Filter.ts";
+import type { Widget } from "../Widget.ts";
+import type { DownLevel, PendingChange, WidgetParameters } from "../WidgetParameters.ts";
+
+/*
+ * What a button sets for the whole dashboard stands among the steps of its own widget, and holds for
+ * as long as it stands there. Servers replay these steps: their names and forms are fixed.
+ */
+
+/** Puts into force what the button carries, or ends that. */
+export function pressOf({ properties = {} }: Widget): DownLevel | undefined {
+  const isPressed = properties.filtersAreApplied !== true;
+  if (properties.actionType === "dateRange") return { applyButtonDate: isPressed };
+  if (properties.actionType === "filter") return { applyButtonFilters: isPressed };
+  return undefined;
+}
+
+/**
+ * Takes over from an answer whether a button's filters are in force. `told` are the steps that the
+ * server knew when it answered; of what the user has done since, it says nothing.
+ */
+export function settleButton(
+  widget: Widget,
+  told: readonly DownLevel[],
+  parameters: WidgetParameters,
+): void {
+  const { kind, id, properties = {} } = widget;
+  if (kind !== "button" || properties.actionType !== "filter") return;
+  const last = told.at(-1);
+  if (properties.filtersAreApplied === true) {
+    const isNew = last?.applyButtonFilters === true && last.appliedFiltersMap === undefined;
+    const appliedFiltersMap = mapFilters(properties.appliedFilters);
+    if (!isNew || !appliedFiltersMap) return;
+    const named = { ...last, appliedFiltersMap };
+    parameters.rewriteSteps(id, (step) => [step === last ? named : step]).settle();
+    return;
+  }
+  if (!last) {
+    const isUntouched = !parameters.getWidgetParameter(id, "downLevels")?.length;
+    if (isUntouched) parameters.applyDownlevel(id, { applyButtonFilters: false });
+    return;
+  }
+  const released = { ...last, applyButtonFilters: false, appliedFiltersMap: undefined };
+  parameters
+    .rewriteSteps(id, (step) => {
+      if (step === last) return [released];
+      return told.includes(step) ? [] : [step];
+    })
+    .settle();
+}
+
+/** By the two ids of what a filter is about, in one text. */
+function mapFilters(filters: unknown): DownLevel | undefined {
+  if (!Array.isArray(filters)) return undefined;
+  const keys = filters.filter(isObject).map(({ keyId, dimId }) => `${keyId} ${dimId}`);
+  return Object.fromEntries(keys.map((key) => [key, true]));
+}
+
+/** What the user chooses in a filter takes the place of what a button has set there. */
+export function withdrawButtons(
+  changed: readonly Filter[],
+  widgets: readonly Widget[],
+  parameters: WidgetParameters,
+): readonly PendingChange[] {
+  return widgets
+    .filter(({ kind }) => kind === "button")
+    .flatMap(({ id }) => {
+      const isOver = (step: DownLevel) => changed.some((filter) => isSetBy(filter, id, step));
+      const steps = parameters.getWidgetParameter(id, "downLevels") ?? [];
+      if (!steps.some(isOver)) return [];
+      return [parameters.rewriteSteps(id, (step) => (isOver(step) ? [] : [step]))];
+    });
+}
+
+function isSetBy(filter: Filter, widgetId: number, step: DownLevel): boolean {
+  if (filter.isOfDates) return step.applyButtonDate === true;
+  const { applyButtonFilters, appliedFiltersMap: keys } = step;
+  const isOwn = filter.widgetId === widgetId && applyButtonFilters === true && isObject(keys);
+  return isOwn && Object.hasOwn(keys, filter.keyText) && keys[filter.keyText] === true;
+}

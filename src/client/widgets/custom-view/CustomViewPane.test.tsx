@@ -1,0 +1,83 @@
+import { expect, test, vi } from "vitest";
+import { render } from "vitest-browser-react";
+import { log } from "../../../shared/core/log.ts";
+import { loadTexts } from "../../../shared/text/texts.ts";
+import { sampleHost } from "../sampleHost.ts";
+import { Widget } from "../Widget.ts";
+import { CustomViewPane } from "./CustomViewPane.tsx";
+
+const texts = await loadTexts("english");
+
+async function show(answer: object) {
+  const logged = vi.spyOn(log, "error").mockImplementation(() => undefined);
+  const host = sampleHost(texts, {}, { customViewScripts: ["charts.js"] });
+  const widget = new Widget({ id: 1, type: "comparative", title: "Calendar", ...answer });
+  const screen = await render(
+    <div style={{ height: 200 }}>
+      <CustomViewPane widget={widget} host={host} />
+    </div>,
+  );
+  return { host, logged, screen, widget };
+}
+
+const writePage = (script: string) => ({
+  customVisualizationHTML: `<div id="chart" style="height:99px"></div><script>${script}</script>`,
+});
+
+/** What a page says to the client that holds it. */
+function hearPage(): Promise<unknown> {
+  return new Promise((resolve) => {
+    addEventListener("message", ({ data }) => Array.isArray(data) && resolve(data));
+  });
+}
+
+test("a page draws with the chart engine, but reads nothing of the client", async () => {
+  localStorage.setItem("secret", "1");
+  const heard = hearPage();
+  await show(
+    writePage(`
+      const read = (what) => { try { return String(what()); } catch (error) { return error.name; } };
+      new orvaneCharts.Chart(document.querySelector("#chart"))
+        .draw({ options: { series: [{ type: "column", data: [1, 2] }] }, width: 200, height: 99 });
+      parent.postMessage([
+        document.querySelectorAll("#chart svg").length,
+        origin,
+        read(() => localStorage.getItem("secret")),
+        read(() => document.cookie),
+        read(() => parent.document.title),
+        read(() => parent.location.href),
+      ], "*");`),
+  );
+  const denied = "SecurityError";
+  expect(await heard).toEqual([1, "null", denied, denied, denied, denied]);
+});
+
+test("an error in a page is told to the user once, and each time to the log", async () => {
+  const { host, logged, screen } = await show(
+    writePage(`
+      parent.postMessage({ scriptError: { message: 7 } }, "*");
+      setTimeout(() => { throw new Error("first"); });
+      setTimeout(() => { throw new Error("second"); }, 50);`),
+  );
+  await expect.poll(() => logged.mock.calls.length).toBe(2);
+  const [entry] = logged.mock.calls[0] ?? [];
+  expect(entry).toMatch(/^Uncaught Error: first\nError: first\n +at /);
+  expect(host.messages.box).toMatchObject({
+    title: "Custom View Script Error",
+    message: "Uncaught Error: first",
+  });
+  expect(screen.container.querySelector("iframe")).not.toBeNull();
+});
+
+test.each([
+  [
+    "the server's reason",
+    { customVisualizationMessage: "<b>No</b>", ...writePage("") },
+    "<b>No</b>",
+  ],
+  ["nothing", { customVisualizationHTML: "" }, texts.NO_CUSTOM_TEMPLATE_DEFINED],
+])("a page with %s shows words instead", async (_, answer, expected) => {
+  const { screen } = await show(answer);
+  expect(screen.container.textContent).toBe(expected);
+  expect(screen.container.querySelector("iframe")).toBeNull();
+});

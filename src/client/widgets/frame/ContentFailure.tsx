@@ -1,0 +1,34 @@
+import { Component, type ReactNode } from "react";
+import { log } from "../../../shared/core/log.ts";
+import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
+
+type Props = {
+  /** What the content is drawn from. When any of it changes, the content gets another try. */
+  data: readonly unknown[];
+  text: string;
+  children: ReactNode;
+};
+type State = { hasFailed: boolean };
+
+/** Keeps what can't be drawn from taking all around it along. */
+export class ContentFailure extends Component<Props, State> {
+  override state: State = { hasFailed: false };
+
+  static getDerivedStateFromError(): State {
+    return { hasFailed: true };
+  }
+
+  override componentDidCatch(error: unknown): void {
+    log.error("Something of a dashboard could not be drawn", error);
+  }
+
+  override componentDidUpdate({ data }: Props): void {
+    const isNew = this.props.data.some((value, index) => value !== data[index]);
+    if (isNew && this.state.hasFailed) this.setState({ hasFailed: false });
+  }
+
+  override render(): ReactNode {
+    if (!this.state.hasFailed) return this.props.children;
+    return <EmptyState icon="info.svg" text={this.props.text} />;
+  }
+}

@@ -1,0 +1,37 @@
+import { observer } from "mobx-react-lite";
+import { Icon } from "../../../shared/ui/Icon.tsx";
+import type { DashboardLink, Widget } from "../Widget.ts";
+import type { FrameHost } from "./FrameHost.ts";
+import "./dashboard-links.css";
+
+type Props = { widget: Widget; links: readonly DashboardLink[]; host: FrameHost };
+
+/** Leads from a widget to other dashboards. */
+export const DashboardLinks = observer(function DashboardLinks({ widget, links, host }: Props) {
+  const { contentTitle, isPinned = false } = widget.properties?.widgetContent ?? {};
+  return (
+    <section className="dashboard-links" data-item-id="widgetMsg">
+      <button
+        type="button"
+        className="dashboard-links-title"
+        data-item-id="dashboardLinksTitle"
+        aria-expanded={isPinned}
+        onClick={() => host.toggleLinks(widget)}
+      >
+        <span>{contentTitle || host.texts.DASHBOARD_LINKS}</span>
+        <Icon src={isPinned ? "downarrowg.svg" : "uparrowg.svg"} />
+      </button>
+      {isPinned && (
+        <ul className="dashboard-links-list">
+          {links.map((link) => (
+            <li key={link.url || link.dashboardId || link.name}>
+              <button type="button" className="dashboard-link" onClick={() => host.openLink(link)}>
+                {link.title || link.name}
+              </button>
+            </li>
+          ))}
+        </ul>
+      )}
+    </section>
+  );
+});

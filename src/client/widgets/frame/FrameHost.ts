@@ -1,0 +1,20 @@
+import type { JsonObject } from "../../../shared/core/json.ts";
+import type { Interaction } from "../../interaction/Interaction.ts";
+import type { DashboardLink, Widget } from "../Widget.ts";
+import type { WidgetHost } from "../WidgetHost.ts";
+
+/** How far the server's data of a widget is that came without any. */
+export type LoadState = "loading" | { readonly failure: string };
+
+/** What the frames around the widgets use of their dashboard. */
+export interface FrameHost extends WidgetHost {
+  readonly interaction: Interaction;
+  /** The notification that led to this dashboard, with the id of the widget that it is about. */
+  readonly widgetAlert: JsonObject | undefined;
+  /** Undefined while there is nothing to wait for. */
+  loadStateOf(widget: Widget): LoadState | undefined;
+  load(widget: Widget): Promise<void>;
+  openLink(link: DashboardLink): void;
+  /** Shows or hides the list of a widget's links. */
+  toggleLinks(widget: Widget): void;
+}

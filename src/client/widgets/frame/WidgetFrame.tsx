@@ -1,0 +1,61 @@
+import { observer } from "mobx-react-lite";
+import { useState } from "react";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { classNames } from "../../../shared/ui/classNames.ts";
+import { LoadingDots } from "../../../shared/ui/LoadingDots.tsx";
+import type { Widget } from "../Widget.ts";
+import type { WidgetViews } from "../widgetViews.ts";
+import { DashboardLinks } from "./DashboardLinks.tsx";
+import type { FrameHost } from "./FrameHost.ts";
+import { linksOf } from "./links.ts";
+import { Overview } from "./Overview.tsx";
+import { WidgetContent } from "./WidgetContent.tsx";
+import "./widget-frame.css";
+
+type Props = {
+  widget: Widget;
+  host: FrameHost;
+  views: WidgetViews;
+  /** The widget can be seen. What was seen once stays as it is when it is out of sight. */
+  isVisible: boolean;
+};
+
+/** The place of one widget: its content, and below it the links to other dashboards. */
+export const WidgetFrame = observer(function WidgetFrame(props: Props) {
+  const { widget, host, views, isVisible } = props;
+  const [wasVisible, setWasVisible] = useState(isVisible);
+  if (isVisible && !wasVisible) setWasVisible(true);
+  const links = linksOf(widget);
+  const Path = views.viewerPath;
+  const isPinned = widget.properties?.widgetContent?.isPinned === true;
+  return (
+    <div className="widget" data-widget-id={widget.id}>
+      {wasVisible && Path && <Path widget={widget} host={host} />}
+      <div className={classNames("widget-parts", links.length > 0 && isPinned && "links-pinned")}>
+        <div className="widget-content">
+          {wasVisible ? (
+            <WidgetContent widget={widget} host={host} views={views}>
+              <LoadNote widget={widget} host={host} />
+            </WidgetContent>
+          ) : (
+            <Overview widget={widget} />
+          )}
+        </div>
+        {links.length > 0 && <DashboardLinks widget={widget} links={links} host={host} />}
+      </div>
+    </div>
+  );
+});
+
+/** How the server's answer is coming along. */
+const LoadNote = observer(function LoadNote({ widget, host }: Pick<Props, "widget" | "host">) {
+  const state = host.loadStateOf(widget);
+  if (state === undefined) return null;
+  if (state === "loading") return <LoadingDots />;
+  return (
+    <>
+      <p role="alert">{state.failure}</p>
+      <Button onPress={() => void host.load(widget)}>{host.texts.IDS_BTN_REFRESH_R}</Button>
+    </>
+  );
+});

@@ -1,0 +1,71 @@
+import { expect, test } from "vitest";
+import type { JsonObject } from "../../shared/core/json.ts";
+import { createWidget, type MergeOptions, mergeAnswer } from "./mergeAnswer.ts";
+import { WidgetParameters } from "./WidgetParameters.ts";
+
+function merge(before: JsonObject, answer: JsonObject, options?: MergeOptions) {
+  const parameters = new WidgetParameters();
+  const widget = createWidget({ id: 7, type: "trend", ...before }, parameters);
+  mergeAnswer(widget, answer, parameters, options);
+  return { widget, parameters };
+}
+
+test("an answer changes only what it mentions, and says nothing by leaving it empty", () => {
+  const { widget } = merge(
+    { title: "Sales", isLoaded: true, message: "No data", grid: { rows: 1 } },
+    { title: null, chart: { series: [] } },
+  );
+  expect(widget).toMatchObject({ title: "Sales", isLoaded: true, grid: { rows: 1 }, message: "" });
+  expect(widget.chart).toEqual({ series: [] });
+});
+
+test("of several forms of rows the first counts", () => {
+  const { widget } = merge({ expandedGrid: { old: 1 } }, { swapGrid: { a: 1 }, expandedGrid: {} });
+  expect(widget.swapGrid).toEqual({ a: 1 });
+  expect(widget.expandedGrid).toEqual({ old: 1 });
+});
+
+test.each<[string, JsonObject, JsonObject, string]>([
+  ["a server that knows of stale charts", { chartDirty: false }, { mode: "grid" }, "grid"],
+  ["one that never speaks of them", {}, { mode: "grid" }, "chart"],
+  ["a mode that is neither", {}, { mode: "other" }, "other"],
+])("the mode after an answer of %s", (_, more, properties, mode) => {
+  const { widget } = merge({ properties: { mode: "chart" } }, { ...more, properties });
+  expect(widget.properties?.mode).toBe(mode);
+});
+
+test("the context is mixed, but what it is grouped by comes whole", () => {
+  const { widget } = merge(
+    { context: { selectedFirstBy: { keyId: 1, dimId: 2 }, keyList: { isListOn: false, a: 1 } } },
+    { context: { selectedFirstBy: { keyId: 3 }, keyList: { isListOn: true } } },
+  );
+  expect(widget.context).toEqual({
+    selectedFirstBy: { keyId: 3 },
+    keyList: { isListOn: true, a: 1 },
+  });
+});
+
+test("the page of a chart is forgotten, unless the answer goes to a member", () => {
+  const chart = { widgetInfo: { paging: { selectedIndex: 4, pageSize: 9 } } };
+  const forgotten = { widgetInfo: { paging: { selectedIndex: -1, pageSize: 9 } } };
+  expect(merge({ chart }, {}).widget.chart).toEqual(forgotten);
+  expect(merge({}, { chart }).widget.chart).toEqual(forgotten);
+  expect(merge({}, { chart }, { isGoto: true }).widget.chart).toEqual(chart);
+});
+
+test("expanded rows travel with the widget's parameters, unless the client keeps its own", () => {
+  const before = { expandedHostCodes: ["a"] };
+  const answer = { expandedHostCodes: ["b"] };
+  const read = ({ parameters }: ReturnType<typeof merge>) =>
+    parameters.getWidgetParameter(7, "expandedHostCodes");
+  expect(read(merge(before, answer))).toEqual(["b"]);
+  expect(read(merge(before, answer, { keepExpansions: true }))).toEqual(["a"]);
+});
+
+test("links that the user unfolded stay unfolded", () => {
+  const { widget } = merge(
+    { properties: { widgetContent: { isPinned: true } } },
+    { properties: { widgetContent: { isPinned: false, contentTitle: "More" } } },
+  );
+  expect(widget.properties?.widgetContent).toEqual({ isPinned: true, contentTitle: "More" });
+});

@@ -1,0 +1,139 @@
+import { isObject, type JsonObject } from "../../shared/core/json.ts";
+import { Widget, type WidgetContext, type WidgetProperties } from "./Widget.ts";
+import type { WidgetParameters } from "./WidgetParameters.ts";
+
+export interface MergeOptions {
+  /** The rows that stand open are the client's: the answer only brings what was missing of them. */
+  readonly keepExpansions?: boolean;
+  /** The answer leads to a member: the chart stays at the page that it names. */
+  readonly isGoto?: boolean;
+  /** The answer brings the form that is not on show. Each widget goes on showing its own. */
+  readonly useLocalMode?: boolean;
+}
+
+type Answer = { [name: string]: unknown };
+
+/** An answer says nothing new of these by leaving them empty. */
+const KEPT_WHEN_EMPTY = [
+  "isLoaded",
+  "title",
+  "linkedSourceWidgets",
+  "dashboardLinks",
+  "filters",
+  "chartDirty",
+  "gridDirty",
+];
+
+/** An answer holds its rows in one of these forms; only the first counts. */
+const GRIDS = ["grid", "swapGrid", "expandedGrid"];
+
+/** Parts of the context that are never mixed from an old and a new one. */
+const WHOLE_IN_CONTEXT = ["selectedFirstBy", "selectedSecondBy", "parameters"];
+
+const EXPANSIONS = ["expandedHostCodes", "expandedMembers"] as const;
+
+/** Makes the record of a widget that the server describes for the first time. */
+export function createWidget(answer: JsonObject, parameters: WidgetParameters): Widget {
+  const widget = new Widget({ ...answer, chart: withoutSelection(answer.chart) });
+  if (hasDynamicScaling(widget.properties)) widget.forceTickCalculations = true;
+  for (const name of EXPANSIONS) {
+    if (answer[name]) parameters.updateWidgetParameter(widget.id, name, toList(answer[name]));
+  }
+  return widget;
+}
+
+/** Takes an answer over into a widget's record. What the answer does not mention stays. */
+export function mergeAnswer(
+  widget: Widget,
+  answer: JsonObject,
+  parameters: WidgetParameters,
+  options: MergeOptions = {},
+): void {
+  // A message stands in place of data until an answer comes without one.
+  const taken: Answer = { ...answer, message: answer.message };
+  const { customVisualizationHTML, customVisualizationMessage } = answer;
+  if (isGiven(customVisualizationHTML) || isGiven(customVisualizationMessage)) {
+    Object.assign(taken, { customVisualizationHTML, customVisualizationMessage });
+  }
+  const ignored = [
+    "id",
+    "type",
+    ...KEPT_WHEN_EMPTY.filter((name) => (answer[name] ?? null) === null),
+    ...GRIDS.filter((name) => name in answer).slice(1),
+    ...(options.keepExpansions ? EXPANSIONS : []),
+  ];
+  for (const name of ignored) delete taken[name];
+
+  if ("chart" in taken && !options.isGoto) taken.chart = withoutSelection(taken.chart);
+  if (isObject(taken.properties)) {
+    if (hasDynamicScaling(taken.properties)) widget.forceTickCalculations = true;
+    taken.properties = mergeProperties(widget, taken, taken.properties, options);
+  }
+  if (isObject(taken.context)) {
+    taken.context = mergeContext(widget.context, taken.context);
+  }
+  for (const name of EXPANSIONS) {
+    if (name in taken) parameters.updateWidgetParameter(widget.id, name, toList(taken[name]));
+  }
+  widget.merge(taken);
+}
+
+function isGiven(value: unknown): boolean {
+  return value !== undefined && value !== null;
+}
+
+function toList(value: unknown): readonly unknown[] | undefined {
+  return Array.isArray(value) ? value : undefined;
+}
+
+/** The page of a chart that was chosen for one member does not outlive the next answer. */
+function withoutSelection(chart: unknown): unknown {
+  if (!isObject(chart) || !isObject(chart.widgetInfo) || !isObject(chart.widgetInfo.paging)) {
+    return chart;
+  }
+  const paging = { ...chart.widgetInfo.paging, selectedIndex: -1 };
+  return { ...chart, widgetInfo: { ...chart.widgetInfo, paging } };
+}
+
+function hasDynamicScaling(properties: JsonObject | undefined): boolean {
+  return properties !== undefined && "dynamicAxisScaling" in properties;
+}
+
+function mergeProperties(
+  { kind, properties: current, chartDirty }: Widget,
+  answer: Answer,
+  given: WidgetProperties,
+  options: MergeOptions,
+): WidgetProperties {
+  // A server that says nothing of stale charts does not know which mode the user has chosen.
+  const knowsMode =
+    !options.useLocalMode &&
+    ((answer.chartDirty ?? chartDirty) !== undefined || given.mode === "other");
+  const isPinned = current?.widgetContent?.isPinned;
+  return {
+    // A button keeps whatever look an answer leaves out.
+    ...(kind === "button" && { ...current, filtersAreApplied: false }),
+    ...given,
+    ...(!options.isGoto && { disableFocusHighlighting: true }),
+    ...(!knowsMode && current?.mode && { mode: current.mode }),
+    ...(isPinned !== undefined && { widgetContent: { ...given.widgetContent, isPinned } }),
+  };
+}
+
+function mergeContext(current: WidgetContext | undefined, given: JsonObject): JsonObject {
+  if (!current) return given;
+  const whole = WHOLE_IN_CONTEXT.filter((name) => given[name] !== undefined);
+  return {
+    ...mergeDeep(current, given),
+    ...Object.fromEntries(whole.map((name) => [name, given[name]])),
+  };
+}
+
+/** Objects are mixed name by name; all else, lists too, is replaced. */
+function mergeDeep(current: JsonObject, given: JsonObject): JsonObject {
+  const merged = Object.entries(given).map(([name, value]) => {
+    const before = Object.hasOwn(current, name) ? current[name] : undefined;
+    return [name, isObject(before) && isObject(value) ? mergeDeep(before, value) : value];
+  });
+  return { ...current, ...Object.fromEntries(merged) };
+}

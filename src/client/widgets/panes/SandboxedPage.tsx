@@ -1,0 +1,79 @@
+import fontAddress from "@fontsource-variable/open-sans/files/open-sans-latin-wght-normal.woff2?url";
+import { useEffect, useRef } from "react";
+import { log } from "../../../shared/core/log.ts";
+import "./panes.css";
+
+/**
+ * Stands before the server's own markup, which so has the last word. Links open beside the client,
+ * where they can't take its place.
+ */
+const PREAMBLE = `<base target="_blank"><style>
+body { margin: 0; font-family: "Open Sans", system-ui, sans-serif; cursor: default; }
+img { max-width: 100%; }
+.orvane-panned { --chart-pointers: none; }
+.orvane-panned, .orvane-panned > body { overflow: hidden !important; }
+</style><script>addEventListener("message", (event) => {
+  const { font, isPanned } = event.data ?? {};
+  if (event.source !== parent || (!font && isPanned === undefined)) return;
+  event.stopImmediatePropagation();
+  if (font) document.fonts.add(new FontFace("Open Sans", font, { weight: "300 800" }));
+  else document.documentElement.classList.toggle("orvane-panned", isPanned);
+});</script>`;
+
+/** A page without our origin may not load our font, so it is handed in. */
+async function lendFont(frame: HTMLIFrameElement): Promise<void> {
+  try {
+    const font = await (await fetch(fontAddress)).arrayBuffer();
+    frame.contentWindow?.postMessage({ font }, "*", [font]);
+  } catch (error) {
+    log.debug("A page does without our font", error);
+  }
+}
+
+/** A page that can't scroll leaves a finger's movements to the dashboard, but keeps its taps. */
+function setPanned(frame: HTMLIFrameElement | null, isPanned: boolean): void {
+  frame?.contentWindow?.postMessage({ isPanned }, "*");
+}
+
+type Props = {
+  title: string;
+  markup: string;
+  className?: string;
+  itemId?: string;
+  /** A finger moves the whole dashboard, also where it lies on the page. */
+  isPanned?: boolean | undefined;
+  /** Gets what scripts in the page send to it. They may send anything. */
+  onMessage?: (data: unknown) => void;
+};
+
+/**
+ * A page that somebody wrote for the dashboard. It runs in a frame without the client's origin: no
+ * script in it can read the client's storage, cookies or session, or reach into its page.
+ */
+export function SandboxedPage(props: Props) {
+  const { title, markup, className, itemId, isPanned = false, onMessage } = props;
+  const frame = useRef<HTMLIFrameElement>(null);
+  useEffect(() => setPanned(frame.current, isPanned), [isPanned]);
+  useEffect(() => {
+    if (!onMessage) return;
+    const hear = ({ source, data }: MessageEvent) => {
+      if (source !== null && source === frame.current?.contentWindow) onMessage(data);
+    };
+    addEventListener("message", hear);
+    return () => removeEventListener("message", hear);
+  }, [onMessage]);
+  return (
+    <iframe
+      ref={frame}
+      className={`content-pane ${className ?? ""}`}
+      data-item-id={itemId}
+      title={title}
+      sandbox="allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox"
+      srcDoc={PREAMBLE + markup}
+      onLoad={({ currentTarget }) => {
+        setPanned(currentTarget, isPanned);
+        void lendFont(currentTarget);
+      }}
+    />
+  );
+}

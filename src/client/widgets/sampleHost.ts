@@ -1,0 +1,46 @@
+import { Events } from "../../shared/core/Events.ts";
+import type { Texts } from "../../shared/text/texts.ts";
+import { Messages } from "../../shared/ui/Messages.ts";
+import { Features } from "../connection/Features.ts";
+import { User } from "../connection/User.ts";
+import { ContentStates } from "./ContentStates.ts";
+import { DateRanges } from "./DateRanges.ts";
+import type { WidgetEvents, WidgetHost } from "./WidgetHost.ts";
+import { WidgetParameters } from "./WidgetParameters.ts";
+
+/** A dashboard that only lends what contents need, for galleries and tests. */
+export function sampleHost(
+  texts: Texts,
+  flags: Record<string, unknown> = {},
+  more: Partial<WidgetHost> = {},
+): WidgetHost {
+  const features = new Features();
+  features.setFeatureMap({ rangeSelectionAllowed: true, ...flags }, undefined);
+  const host: WidgetHost = {
+    texts,
+    messages: new Messages(() => texts),
+    features,
+    user: new User(),
+    baseUrl: "",
+    colorPalettes: [],
+    seriesColors: undefined,
+    customViewScripts: [],
+    dateRanges: new DateRanges(),
+    parameters: new WidgetParameters(),
+    widgets: [],
+    filters: [],
+    preferences: {},
+    isOffline: false,
+    disabled: {},
+    events: new Events<WidgetEvents>(),
+    closed: new AbortController().signal,
+    contentOf: (widget, kind) => contents.of(widget, kind),
+    update: async () => false,
+    openDashboard: () => undefined,
+    openPage: () => undefined,
+    remember: () => undefined,
+    ...more,
+  };
+  const contents = new ContentStates(host);
+  return host;
+}

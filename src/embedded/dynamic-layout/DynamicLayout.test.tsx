@@ -1,0 +1,162 @@
+import { expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { touch } from "../../../tests/tap.ts";
+import { WidgetGrid } from "../../shared/dashboard-grid/WidgetGrid.tsx";
+import { loadTexts } from "../../shared/text/texts.ts";
+import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
+import { AppState } from "../host/AppState.tsx";
+import type { LayoutChange } from "../host/HostApi.ts";
+import { DynamicLayout } from "./DynamicLayout.tsx";
+
+const texts = await loadTexts("english");
+const ROW = 50;
+const COLUMN = 90;
+const configs = [
+  { name: "mobile", breakpoint: 0, cols: 4, rowHeight: ROW },
+  { name: "desktop", breakpoint: 1200, cols: 10, rowHeight: ROW, maxWidth: 1000 },
+];
+
+function place(breakpointName: string, x: number, y: number, width: number, height: number) {
+  return { breakpointName, position: { x, y }, size: { width, height } };
+}
+
+/** Two widgets side by side, each two columns wide and two rows high, in a page of the given width. */
+async function showGrid(isMovable = true) {
+  const changes: LayoutChange[] = [];
+  const host = {
+    updateWidgetLayout: (change: LayoutChange) => changes.push(change),
+    onBreakpointChanged: vi.fn(),
+    setGridLines: vi.fn(),
+  };
+  const pressed = vi.fn();
+  const widgets = ["Sales", "Margin"].map((title, index) => ({
+    key: title,
+    layouts: [place("mobile", 2 * index, 0, 2, 2)],
+    renderable: (
+      <button type="button" onClick={pressed}>
+        {title}
+      </button>
+    ),
+    isDraggable: isMovable,
+    isResizable: isMovable,
+  }));
+  const draw = (width: number) => (
+    <div style={{ width, blockSize: 3000 }}>
+      <TextsProvider texts={texts}>
+        <AppState hostApi={host}>
+          <DynamicLayout breakpointConfigs={configs} widgets={widgets} />
+        </AppState>
+      </TextsProvider>
+    </div>
+  );
+  const { rerender } = await render(draw(4 * COLUMN));
+  await expect.element(page.getByText("Sales")).toBeVisible();
+  const resize = (width: number) => rerender(draw(width));
+  return { changes, host, pressed, resize };
+}
+
+/** The place of a widget's cell, in columns and rows. */
+function unitsOf(title: string): readonly number[] {
+  const cell = page.getByText(title).element().closest(".embedded-grid-item");
+  const grid = cell?.parentElement?.getBoundingClientRect();
+  const { left = 0, top = 0, width = 0, height = 0 } = cell?.getBoundingClientRect() ?? {};
+  const [x, y] = [left - (grid?.left ?? 0), top - (grid?.top ?? 0)];
+  return [x / COLUMN, y / ROW, width / COLUMN, height / ROW];
+}
+
+test("a finger drags a cell over another, and both stay there", async () => {
+  const { changes, host, pressed } = await showGrid();
+  const sales = page.getByText("Sales").element();
+  await touch(sales, [10, 10], [60, 40], [10 + COLUMN, 10 + 1.2 * ROW]);
+  expect(changes).toHaveLength(1);
+  expect(changes[0]).toMatchObject({
+    oldItem: { i: "Sales", x: 0, y: 0 },
+    layoutItem: { x: 1, y: 1 },
+  });
+  await expect.poll(() => unitsOf("Sales")).toEqual([1, 1, 2, 2]);
+  expect(unitsOf("Margin")).toEqual([2, 0, 2, 2]);
+  expect(host.setGridLines.mock.calls.map(([isShown]) => isShown)).toEqual([true, false]);
+  expect(pressed).not.toHaveBeenCalled();
+  expect(window.scrollY).toBe(0);
+});
+
+test("a press without a movement is a tap on what the cell holds", async () => {
+  const { changes, host, pressed } = await showGrid();
+  await touch(page.getByText("Sales").element(), [10, 10], [11, 11]);
+  await expect.poll(() => pressed.mock.calls.length).toBe(1);
+  expect(changes).toEqual([]);
+  expect(host.setGridLines).not.toHaveBeenCalled();
+});
+
+test.each([
+  ["e", [-170, 0], [1, 2]],
+  ["e", [0.8 * COLUMN, 0], [3, 2]],
+  ["s", [0, 1.4 * ROW], [2, 3]],
+  ["se", [2.1 * COLUMN, -90], [4, 1]],
+] as const)(
+  "the handle %s, pulled by %j, gives whole units: %j",
+  async (direction, [x, y], size) => {
+    const { changes } = await showGrid();
+    const handle = document.querySelector(`.embedded-resizable-handle-${direction}`);
+    if (!handle) throw new Error("There is no such handle.");
+    await touch(handle, [4, 4], [4 + x / 2, 4 + y / 2], [4 + x, 4 + y]);
+    await expect.poll(() => unitsOf("Sales")).toEqual([0, 0, ...size]);
+    expect(changes.map(({ layoutItem }) => [layoutItem?.w, layoutItem?.h])).toEqual([size]);
+  },
+);
+
+test("a widget that was hidden comes back to its place, with its elements", async () => {
+  const draw = (isHidden: boolean) => (
+    <WidgetGrid
+      config={{ name: "mobile", cols: 4, rowHeight: ROW }}
+      width={4 * COLUMN}
+      widgets={[
+        { key: "1", renderable: "Sales" },
+        { key: "2", renderable: <b>Margin</b>, layouts: [place("mobile", 1, 1, 3, 2)], isHidden },
+      ]}
+    />
+  );
+  const { rerender } = await render(draw(false));
+  const margin = page.getByText("Margin").element();
+  await rerender(draw(true));
+  await expect.element(margin).not.toBeVisible();
+  await rerender(draw(false));
+  expect(page.getByText("Margin").element()).toBe(margin);
+  expect(unitsOf("Margin")).toEqual([1, 1, 3, 2]);
+});
+
+test("a grid that is narrower than its breakpoint holds still", async () => {
+  const { host, resize } = await showGrid();
+  await resize(1200);
+  await resize(1300);
+  await expect.poll(() => document.querySelector(".embedded-grid-layout")?.clientWidth).toBe(1000);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  const names = host.onBreakpointChanged.mock.calls.map(([config]) => config.name);
+  expect(names).toEqual(["mobile", "desktop"]);
+});
+
+test("its style sheets leave the page around it alone", async () => {
+  await showGrid();
+  const selectorsOf = (rule: CSSRule | CSSStyleSheet): string[] =>
+    rule instanceof CSSStyleRule
+      ? rule.selectorText.split(/,(?![^(]*\))/).map((selector) => selector.trim())
+      : "cssRules" in rule
+        ? [...(rule.cssRules as CSSRuleList)].flatMap(selectorsOf)
+        : [];
+  const selectors = [...document.styleSheets]
+    // The others belong to the page that runs the tests.
+    .filter(
+      ({ ownerNode }) => ownerNode instanceof Element && ownerNode.hasAttribute("data-vite-dev-id"),
+    )
+    .flatMap(selectorsOf);
+  expect(selectors).toContain(".embedded-grid-item");
+  expect(selectors.filter((selector) => !selector.startsWith(".embedded-"))).toEqual([]);
+});
+
+test("a cell that is fixed lets the page scroll", async () => {
+  const { changes } = await showGrid(false);
+  await touch(page.getByText("Sales").element(), [10, 90], [10, 60], [10, 10], [10, -60]);
+  await expect.poll(() => window.scrollY).toBeGreaterThan(0);
+  expect(changes).toEqual([]);
+});

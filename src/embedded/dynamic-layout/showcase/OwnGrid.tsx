@@ -1,0 +1,96 @@
+import { useState } from "react";
+import type { GridItems } from "../../../shared/dashboard-grid/layout/layoutItems.ts";
+import type { ResponsiveLayouts } from "../../../shared/dashboard-grid/layout/responsive.ts";
+import { ResponsiveDashboardGridLayout } from "../../../shared/dashboard-grid/ResponsiveDashboardGridLayout.tsx";
+import { Choice, Switch } from "./controls.tsx";
+
+const THINGS = ["Note", "Clock"];
+const WIDTHS = ["340", "620", "900"];
+const SCALES = ["1", "0.5", "1.5"];
+
+/** The other breakpoints take their places from these. */
+const layouts = {
+  wide: [
+    { i: "Sales", x: 0, y: 0, w: 4, h: 2 },
+    { i: "Margin", x: 4, y: 0, w: 4, h: 2, minW: 2, maxW: 6 },
+    { i: "Fixed", x: 8, y: 0, w: 2, h: 2, static: true },
+    { i: "Above", x: 3, y: 1, w: 2, h: 2, absoluteLayout: true },
+  ],
+};
+
+/** Things from beside the grid are dropped on it, and it keeps the places for each width itself. */
+export function OwnGrid() {
+  const [width, setWidth] = useState("900");
+  const [transformScale, setScale] = useState("1");
+  const [isBounded, setBounded] = useState(false);
+  const [overlappingWidgets, setOverlapping] = useState(true);
+  const [cells, setCells] = useState(layouts.wide.map(({ i }) => i));
+  const [given, setGiven] = useState<ResponsiveLayouts>(layouts);
+  const [breakpoint, setBreakpoint] = useState("");
+  const [places, setPlaces] = useState(() => textOf(layouts.wide));
+  const drop = (layout: GridItems, { i }: { i: string }, event: DragEvent) => {
+    const title = `${event.dataTransfer?.getData("text/plain")} ${cells.length + 1}`;
+    setCells([...cells, title]);
+    setGiven({
+      ...given,
+      [breakpoint]: layout.map((item) => (item.i === i ? { ...item, i: title } : item)),
+    });
+  };
+  return (
+    <section>
+      <h2>A grid of its own</h2>
+      <p>
+        Drop these on it:{" "}
+        {THINGS.map((thing) => (
+          <a
+            key={thing}
+            className="host-thing"
+            href={`#${thing}`}
+            onDragStart={({ dataTransfer }) => dataTransfer.setData("text/plain", thing)}
+          >
+            {thing}
+          </a>
+        ))}
+      </p>
+      <form className="host-choices">
+        <Choice label="Width" options={WIDTHS} value={width} onChange={setWidth} />
+        <Choice label="Scale" options={SCALES} value={transformScale} onChange={setScale} />
+        <Switch label="Bounded" isOn={isBounded} onChange={setBounded} />
+        <Switch label="Overlapping" isOn={overlappingWidgets} onChange={setOverlapping} />
+      </form>
+      <div className="host-own-grid" style={{ zoom: transformScale }}>
+        <ResponsiveDashboardGridLayout
+          width={Number(width)}
+          breakpoints={{ narrow: 0, middle: 500, wide: 800 }}
+          cols={{ narrow: 4, middle: 6, wide: 10 }}
+          layouts={given}
+          rowHeight={50}
+          maxRows={8}
+          isBounded={isBounded}
+          overlappingWidgets={overlappingWidgets}
+          transformScale={Number(transformScale)}
+          draggableCancel="input"
+          resizeHandle={<span className="host-handle">◢</span>}
+          isDroppable
+          droppingItem={{ w: 2, h: 1 }}
+          onDrop={drop}
+          onBreakpointChange={setBreakpoint}
+          onLayoutChange={(layout) => setPlaces(textOf(layout))}
+        >
+          {cells.map((title) => (
+            <label key={title} className="host-widget">
+              {title} <input size={4} />
+            </label>
+          ))}
+        </ResponsiveDashboardGridLayout>
+      </div>
+      <p className="host-calls">
+        {breakpoint}: {places}
+      </p>
+    </section>
+  );
+}
+
+function textOf(layout: GridItems): string {
+  return layout.map(({ i, x, y, w, h }) => `${i} ${x},${y} ${w}×${h}`).join("; ");
+}

@@ -1,0 +1,76 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { BreakpointConfig } from "../../../shared/dashboard-grid/breakpoints.ts";
+import type { LayoutItem } from "../../../shared/dashboard-grid/layout/layoutItems.ts";
+import type { HostApi, LayoutChange, WidgetId } from "../../host/HostApi.ts";
+import { type SampleWidget, storeOverview } from "./samples.ts";
+
+interface Call {
+  readonly number: number;
+  readonly text: string;
+}
+
+/** Stands for a page around the grid: lists what it is told, and keeps the places of the widgets. */
+export class SampleHost implements HostApi {
+  /** The newest first. */
+  calls: readonly Call[] = [];
+  widgets: readonly SampleWidget[] = storeOverview;
+  selectedId: WidgetId | undefined;
+  #breakpoint = "";
+
+  constructor() {
+    makeAutoObservable(this, { calls: observableRef, widgets: observableRef }, { autoBind: true });
+  }
+
+  show(widgets: readonly SampleWidget[]): void {
+    this.widgets = widgets;
+  }
+
+  onBreakpointChanged({ name = "" }: BreakpointConfig): void {
+    this.#breakpoint = name;
+    this.#list(`onBreakpointChanged: ${name}`);
+  }
+
+  embeddedResize(width: number, height: number): void {
+    this.#list(`embeddedResize: ${Math.round(width)} × ${Math.round(height)}`);
+  }
+
+  setGridLines(isShown: boolean, grid: HTMLElement): void {
+    grid.classList.toggle("host-grid-lines", isShown);
+    this.#list(`setGridLines: ${isShown}`);
+  }
+
+  selectWidget(id?: WidgetId): void {
+    this.selectedId = id;
+    this.#list(`selectWidget: ${id}`);
+  }
+
+  removeWidget(id: WidgetId, onRemoved: () => void): void {
+    this.widgets = this.widgets.filter(({ key }) => key !== id);
+    this.#list(`removeWidget: ${id}`);
+    onRemoved();
+  }
+
+  updateWidgetLayout({ layout, layoutItem }: LayoutChange): void {
+    if (!layoutItem) return;
+    const { i, x, y, w, h } = layoutItem;
+    this.#list(`updateWidgetLayout: ${i} at ${x}, ${y} with ${w} × ${h}`);
+    // Others may have been pushed aside.
+    const items = new Map(layout.map((item) => [item.i, item]));
+    this.widgets = this.widgets.map((widget) => {
+      const item = items.get(widget.key);
+      return item ? withPlace(widget, this.#breakpoint, item) : widget;
+    });
+  }
+
+  #list(text: string): void {
+    const number = (this.calls[0]?.number ?? 0) + 1;
+    this.calls = [{ number, text }, ...this.calls].slice(0, 30);
+  }
+}
+
+function withPlace(widget: SampleWidget, breakpointName: string, item: LayoutItem): SampleWidget {
+  const { x, y, w: width, h: height } = item;
+  const others = widget.layouts.filter((place) => place.breakpointName !== breakpointName);
+  const place = { breakpointName, position: { x, y }, size: { width, height } };
+  return { ...widget, layouts: [...others, place] };
+}

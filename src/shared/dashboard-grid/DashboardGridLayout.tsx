@@ -1,0 +1,98 @@
+import { Children, isValidElement, type ReactNode, useImperativeHandle, useRef } from "react";
+import { classNames } from "../ui/classNames.ts";
+import { GridLayoutItem, positionStyle } from "./GridLayoutItem.tsx";
+import { heightOf, type PixelRect, pixelRectOf } from "./layout/geometry.ts";
+import { type Direction, layoutBottom } from "./layout/layoutItems.ts";
+import {
+  type CellElement,
+  type GridSettings,
+  isDraggable,
+  isResizable,
+  shapeOf,
+} from "./settings.ts";
+import { useArrangement } from "./useArrangement.ts";
+import { useBatches } from "./useBatches.ts";
+import "./dashboard-grid.css";
+
+const BOTTOM_RIGHT: readonly Direction[] = ["se"];
+const NOWHERE: PixelRect = { left: 0, top: 0, width: 0, height: 0 };
+
+/**
+ * Cells on a grid of columns and rows, which are dragged and resized as their places allow. Nothing
+ * here is positioned where nothing can be resized, so a widget can leave its cell to fill the page.
+ */
+export function DashboardGridLayout(settings: GridSettings) {
+  const { className, style, innerRef, autoSize = true, isDroppable, children } = settings;
+  const { resizeHandles = BOTTOM_RIGHT, resizeHandle, draggableCancel } = settings;
+  const grid = useRef<HTMLDivElement>(null);
+  useImperativeHandle(innerRef, () => grid.current as HTMLDivElement);
+  const cells = cellsOf(children);
+  const { layout, gesture, press, dropping } = useArrangement(grid, settings, cells);
+  const shape = shapeOf(settings);
+  const items = new Map(layout.map((item) => [item.i, item]));
+  const heldItem = gesture && items.get(gesture.oldItem.i);
+  const rectOf = ({ key }: CellElement) => {
+    const item = items.get(String(key));
+    if (item && item === heldItem) return gesture?.rect ?? NOWHERE;
+    return item ? pixelRectOf(item, shape) : NOWHERE;
+  };
+  const wanted = new Map(cells.map((cell) => [String(cell.key), rectOf(cell)]));
+  const rects = useBatches(grid, wanted);
+  return (
+    <div
+      ref={grid}
+      className={classNames("embedded-grid-layout", className)}
+      style={{
+        ...style,
+        inlineSize: shape.width,
+        // The browser would scroll the page after the cells that move, and these go with the page.
+        ...(gesture && { overflowAnchor: "none" }),
+        // Cells that still have to follow a new width must not widen the page.
+        ...(rects !== wanted && { overflowX: "clip" }),
+        ...(autoSize && { blockSize: heightOf(layoutBottom(layout), shape) }),
+      }}
+      {...(isDroppable && dropping.handlers)}
+    >
+      {cells.map((cell) => {
+        const item = items.get(String(cell.key));
+        const isHeld = item !== undefined && item === heldItem;
+        const rect = isHeld ? gesture?.rect : rects.get(String(cell.key));
+        if (!rect) return null;
+        return (
+          <GridLayoutItem
+            key={cell.key}
+            {...rect}
+            hasPlace={item !== undefined}
+            isStatic={item?.static}
+            isAbsolute={item?.absoluteLayout}
+            isDraggable={item !== undefined && isDraggable(item, settings)}
+            isResizable={item !== undefined && isResizable(item, settings)}
+            handle={item?.draggableHandle}
+            cancel={draggableCancel}
+            resizeHandles={item?.resizeHandles ?? resizeHandles}
+            resizeHandle={resizeHandle}
+            gesture={isHeld ? (gesture?.direction ? "resize" : "drag") : undefined}
+            onPress={press}
+          >
+            {cell}
+          </GridLayoutItem>
+        );
+      })}
+      {heldItem && (gesture?.direction || !heldItem.absoluteLayout) && (
+        <div
+          className="embedded-grid-placeholder"
+          style={positionStyle(pixelRectOf(heldItem, shape))}
+        />
+      )}
+    </div>
+  );
+}
+
+function cellsOf(children: ReactNode): CellElement[] {
+  const cells: CellElement[] = [];
+  // `toArray` would change the keys.
+  Children.forEach(children, (child) => {
+    if (isValidElement(child) && child.key !== null) cells.push(child as CellElement);
+  });
+  return cells;
+}

@@ -1,0 +1,103 @@
+import { type CSSProperties, cloneElement, memo, type PointerEvent, type ReactNode } from "react";
+import { classNames } from "../ui/classNames.ts";
+import type { PixelRect } from "./layout/geometry.ts";
+import type { Direction } from "./layout/layoutItems.ts";
+import type { CellElement } from "./settings.ts";
+import type { PressCell } from "./useArrangement.ts";
+
+type Props = PixelRect & {
+  /** Without a place the cell keeps its elements out of sight. */
+  hasPlace: boolean;
+  isStatic: boolean | undefined;
+  isAbsolute: boolean | undefined;
+  isDraggable: boolean;
+  isResizable: boolean;
+  /** Finds the part by which the cell is dragged, which otherwise is all of it. */
+  handle: string | undefined;
+  /** Finds parts by which it is not. */
+  cancel: string | undefined;
+  resizeHandles: readonly Direction[];
+  resizeHandle: ReactNode;
+  /** What is being done to it. */
+  gesture: "drag" | "resize" | undefined;
+  onPress: PressCell;
+  children: CellElement;
+};
+
+const ABOVE_ALL: CSSProperties = { zIndex: 300, border: "3px solid green" };
+
+/**
+ * Makes the given element a cell of the grid. Takes all that it needs in single values, so that it is
+ * drawn again only when one of them changes.
+ */
+export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
+  const { hasPlace, isStatic, isAbsolute, isDraggable, isResizable, gesture } = props;
+  const { resizeHandles, resizeHandle, onPress, children: cell } = props;
+  const { className, style, children, onPointerDown } = cell.props;
+  const press = (event: PointerEvent, node: HTMLElement | null, direction?: Direction) => {
+    if (!node || !event.isPrimary || event.button !== 0) return;
+    // A grid around this one has cells of its own to drag.
+    event.stopPropagation();
+    onPress(event.nativeEvent, node, String(cell.key), direction);
+  };
+  const pressContent = (event: PointerEvent<HTMLElement>) => {
+    onPointerDown?.(event);
+    if (isDraggable && canDragBy(event, props)) press(event, event.currentTarget);
+  };
+  return cloneElement(
+    cell,
+    {
+      className: classNames(
+        "embedded-grid-item",
+        className,
+        isStatic && "static",
+        isDraggable && "embedded-draggable",
+        gesture === "drag" && "embedded-draggable-dragging",
+        gesture === "resize" && "resizing",
+        !isResizable && "embedded-resizable-hide",
+      ),
+      hidden: !hasPlace,
+      // What is held lies above all others.
+      style: {
+        ...(isAbsolute && ABOVE_ALL),
+        ...style,
+        ...positionStyle(props),
+        ...(gesture && { zIndex: undefined }),
+      },
+      onPointerDown: pressContent,
+      "data-grid": undefined,
+    },
+    children,
+    isResizable &&
+      resizeHandles.map((direction) => (
+        <div
+          key={direction}
+          className={`embedded-resizable-handle embedded-resizable-handle-${direction}`}
+          onPointerDown={(event) => press(event, event.currentTarget.parentElement, direction)}
+        >
+          {resizeHandle}
+        </div>
+      )),
+  );
+});
+
+function canDragBy(
+  { target, currentTarget }: PointerEvent<HTMLElement>,
+  { handle, cancel }: Pick<Props, "handle" | "cancel">,
+): boolean {
+  // What floats above the page belongs to the cell in React alone.
+  if (!(target instanceof Element) || !currentTarget.contains(target)) return false;
+  const isIn = (selector: string) => {
+    const part = target.closest(selector);
+    return part !== null && currentTarget.contains(part);
+  };
+  return !(cancel && isIn(cancel)) && (!handle || isIn(handle));
+}
+
+/**
+ * Margins move a cell to its place. If it were positioned or transformed, what it holds could not
+ * leave it to fill the page.
+ */
+export function positionStyle({ left, top, width, height }: PixelRect): CSSProperties {
+  return { marginLeft: left, marginTop: top, inlineSize: width, blockSize: height };
+}

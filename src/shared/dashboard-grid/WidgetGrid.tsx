@@ -1,0 +1,92 @@
+import { type CSSProperties, useMemo, useRef } from "react";
+import { useAppState } from "../../embedded/host/AppState.tsx";
+import { classNames } from "../ui/classNames.ts";
+import type { BreakpointConfig } from "./breakpoints.ts";
+import { DashboardGridLayout } from "./DashboardGridLayout.tsx";
+import type { Direction, GridRules } from "./layout/layoutItems.ts";
+import type { GestureCallback } from "./settings.ts";
+import { type DynamicWidgetEntry, layoutItemOf } from "./widgetEntries.ts";
+
+export interface WidgetGridProps {
+  widgets: readonly DynamicWidgetEntry[];
+  /** The grid of the dashboard itself, not one in a tab. */
+  isRoot?: boolean;
+  /** The background of the grid. */
+  style?: CSSProperties;
+  /** Without them, widgets may lie over each other. */
+  rules?: Partial<Pick<GridRules, "overlappingWidgets" | "preventCollision">>;
+  /** Widgets are dragged by their elements of class `widget-drag-handle`. */
+  useEmbeddedWidgets?: boolean;
+}
+
+type Props = WidgetGridProps & {
+  /** The breakpoint in force. */
+  config: BreakpointConfig;
+  /** Of the grid. Before it is known, nothing is drawn at a wrong one. */
+  width: number;
+};
+
+const RESIZE_HANDLES: readonly Direction[] = ["s", "se", "e"];
+
+/** Widgets in their places on a free grid, whose changes the host is told of. */
+export function WidgetGrid(props: Props) {
+  const { config, width, widgets, isRoot, style, rules, useEmbeddedWidgets } = props;
+  const { invokeApi } = useAppState();
+  const outer = useRef<HTMLDivElement>(null);
+  const hasLines = useRef(false);
+  const showLines = (isShown: boolean) => {
+    if (!outer.current || hasLines.current === isShown) return;
+    hasLines.current = isShown;
+    invokeApi("setGridLines", isShown, outer.current);
+  };
+  const report: GestureCallback = (layout, oldItem, layoutItem, _, event, node) => {
+    invokeApi("updateWidgetLayout", { layout, oldItem, layoutItem, event, node });
+    showLines(false);
+  };
+  const { name } = config;
+  const layout = useMemo(
+    () => widgets.map((entry) => layoutItemOf(entry, name, useEmbeddedWidgets)),
+    [widgets, name, useEmbeddedWidgets],
+  );
+  // The same elements, or each width would draw all that the cells hold.
+  const cells = useMemo(
+    () =>
+      widgets.map(({ key, renderable, zIndex, isHidden }) => (
+        <div key={key} hidden={isHidden} style={{ zIndex }}>
+          {renderable}
+        </div>
+      )),
+    [widgets],
+  );
+  const { cols = 1, rowHeight = 1, margin, containerPadding } = config;
+  return (
+    <div
+      ref={outer}
+      className={classNames("embedded-grid-layout-parent", isRoot && "root-grid-layout")}
+    >
+      {width > 0 && (
+        <DashboardGridLayout
+          className="layout"
+          style={style}
+          breakpoint={name}
+          layout={layout}
+          cols={cols}
+          rowHeight={rowHeight}
+          margin={[margin?.x ?? 0, margin?.y ?? 0]}
+          containerPadding={[containerPadding?.x ?? 0, containerPadding?.y ?? 0]}
+          width={width}
+          resizeHandles={RESIZE_HANDLES}
+          preventCollision
+          {...rules}
+          onResizeStart={() => showLines(true)}
+          onResizeStop={report}
+          // Not when a drag starts: it may still be a tap.
+          onDrag={() => showLines(true)}
+          onDragStop={report}
+        >
+          {cells}
+        </DashboardGridLayout>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,161 @@
+import type { GridContainer } from "../../client/grid-widgets/GridContainer.ts";
+import type { GridColumn } from "./columns/arrangeColumns.ts";
+import { CORNER_ID } from "./columns/findHeader.ts";
+import type { GridPanes } from "./GridPanes.ts";
+
+/** A cell of the whole grid, counted from the corner: headers are the first row and column. */
+interface Place {
+  readonly row: number;
+  readonly column: number;
+}
+
+interface KeyPress {
+  readonly key: string;
+  readonly ctrlKey: boolean;
+  readonly metaKey: boolean;
+  readonly altKey: boolean;
+  readonly shiftKey: boolean;
+  preventDefault(): void;
+}
+
+const FAR = Number.MAX_SAFE_INTEGER;
+
+/** Leads the keys of a grid, which has the focus as a whole and tells which of its cells is meant. */
+export class GridCursor {
+  readonly #grid: GridContainer;
+  readonly #panes: GridPanes;
+  #place: Place = { row: 1, column: 0 };
+  #marked: Element | undefined;
+  #hasFocus = false;
+
+  constructor(grid: GridContainer, panes: GridPanes) {
+    this.#grid = grid;
+    this.#panes = panes;
+    panes.onDrawn = this.#mark;
+  }
+
+  /**
+   * Follows the focus until the returned function is called. The view library would not tell of the
+   * focus that comes back from a closing card.
+   */
+  attach(): () => void {
+    const scroller = this.#panes.scroller.current;
+    const follow = ({ type }: FocusEvent) => {
+      this.#hasFocus = type === "focusin";
+      this.#mark();
+    };
+    scroller?.addEventListener("focusin", follow);
+    scroller?.addEventListener("focusout", follow);
+    return () => {
+      scroller?.removeEventListener("focusin", follow);
+      scroller?.removeEventListener("focusout", follow);
+    };
+  }
+
+  readonly onKeyDown = (event: KeyPress): void => {
+    if (event.altKey || event.metaKey) return;
+    const place = this.#follow(event);
+    if (place) this.#go(place);
+    else if (event.key === "Enter") click(this.#marked);
+    else if (event.key === " " && event.shiftKey) this.#choose();
+    else if (event.key === " ") click(this.#marked?.querySelector(".expand-collapse-icon"));
+    else return;
+    event.preventDefault();
+  };
+
+  /** What a long press does to a row. */
+  #choose(): void {
+    const found = this.#marked && this.#panes.find(this.#marked);
+    if (found) this.#grid.onRowItemTapHold(found.row);
+  }
+
+  #follow({ key, ctrlKey }: KeyPress): Place | undefined {
+    const { row, column } = this.#place;
+    const page = this.#panes.rowsInView;
+    switch (key) {
+      case "ArrowUp":
+        return { row: row - 1, column };
+      case "ArrowDown":
+        return { row: row + 1, column };
+      case "ArrowLeft":
+        return { row, column: column - 1 };
+      case "ArrowRight":
+        return { row, column: column + 1 };
+      case "PageUp":
+        return { row: Math.max(1, row - page), column };
+      case "PageDown":
+        return { row: row + page, column };
+      case "Home":
+        return { row: ctrlKey ? 0 : row, column: 0 };
+      case "End":
+        return { row: ctrlKey ? FAR : row, column: FAR };
+      default:
+        return undefined;
+    }
+  }
+
+  #go({ row, column }: Place): void {
+    const { rows, rowHeaders } = this.#grid.layout;
+    const lastRow = rows.main.length + (rowHeaders ? 0 : rows.pinned.length);
+    const lastColumn = this.#lead.length + this.#grid.layout.main.columns.length - 1;
+    this.#place = { row: clamp(row, lastRow), column: clamp(column, lastColumn) };
+    const { mainRow, mainColumn } = this.#split();
+    this.#panes.reveal(mainRow, this.#grid.layout.main.columns[mainColumn]);
+    this.#mark();
+  }
+
+  /** The columns that stay at the left edge; that of the row headers has no column of its own. */
+  get #lead(): readonly (GridColumn | undefined)[] {
+    const { locked, rowHeaders, pinnedColumns } = this.#grid.layout;
+    if (rowHeaders) return [undefined, ...(pinnedColumns?.columns ?? [])];
+    return locked?.columns ?? [];
+  }
+
+  /** The place within the main pane; below zero where it lies before that. */
+  #split() {
+    const { rows, rowHeaders } = this.#grid.layout;
+    const { row, column } = this.#place;
+    const rowsBefore = rowHeaders ? 1 : 1 + rows.pinned.length;
+    return { mainRow: row - rowsBefore, mainColumn: column - this.#lead.length };
+  }
+
+  #find(): Element | undefined {
+    const { main, rowHeaders } = this.#grid.layout;
+    const { row, column } = this.#place;
+    const { mainRow, mainColumn } = this.#split();
+    if (row === 0) {
+      const header = mainColumn < 0 ? this.#lead[column] : main.columns[mainColumn];
+      return this.#panes.findHeader("column", header?.id ?? CORNER_ID);
+    }
+    if (rowHeaders && column === 0) {
+      const header = rowHeaders.headers.findLast((each) => each.row === mainRow);
+      return header && this.#panes.findHeader("row", header.id);
+    }
+    if (rowHeaders && mainColumn < 0) return this.#panes.cellAt("pinned", mainRow, column - 1);
+    const [pane, lead] =
+      mainRow < 0 ? (["pinned", "pinnedLocked"] as const) : (["main", "locked"] as const);
+    const index = mainRow < 0 ? row - 1 : mainRow;
+    return mainColumn < 0
+      ? this.#panes.cellAt(lead, index, column)
+      : this.#panes.cellAt(pane, index, mainColumn);
+  }
+
+  readonly #mark = (): void => {
+    const scroller = this.#panes.scroller.current;
+    const element = this.#hasFocus ? this.#find() : undefined;
+    if (!scroller || element === this.#marked) return;
+    this.#marked?.removeAttribute("data-current");
+    element?.setAttribute("data-current", "");
+    if (element) scroller.setAttribute("aria-activedescendant", this.#panes.idOf(element));
+    else scroller.removeAttribute("aria-activedescendant");
+    this.#marked = element;
+  };
+}
+
+function clamp(value: number, last: number): number {
+  return Math.max(0, Math.min(value, last));
+}
+
+function click(element: Element | null | undefined): void {
+  if (element instanceof HTMLElement) element.click();
+}

@@ -1,0 +1,289 @@
+import type { GridContainer } from "../../client/grid-widgets/GridContainer.ts";
+import { CellPane, type CellTable, type View } from "./cells/CellPane.ts";
+import type { ColumnBand, GridColumn } from "./columns/arrangeColumns.ts";
+import type { GridRow } from "./gridData.ts";
+import type { GridLayout } from "./layout.ts";
+import { ROW_HEIGHT } from "./sizes.ts";
+import { findStart, type Position } from "./startPosition.ts";
+
+type PaneName = "main" | "locked" | "pinned" | "pinnedLocked";
+
+/** What each pane shows; undefined for one that the grid does not need. */
+export type PaneTables = Readonly<Record<PaneName, CellTable | undefined>> & {
+  readonly main: CellTable;
+};
+
+type Holder = { current: HTMLDivElement | null };
+
+/** After the last step, a scroll movement is taken to be over. */
+const REST_MS = 100;
+const START: Position = { scrollLeft: 0, scrollTop: 0 };
+const PANES: readonly PaneName[] = ["main", "locked", "pinned", "pinnedLocked"];
+
+/**
+ * The cells of a grid. They lie in one scroller, where the header, the names and the pinned rows
+ * stick to its edges: the browser moves all of them in the same frame, and script has only to draw
+ * what comes into view.
+ */
+export class GridPanes {
+  readonly scroller: Holder = { current: null };
+  /** A server's style sheet gives it the width by which all columns are to grow. */
+  readonly widthOffset: Holder = { current: null };
+  /** The pinned band scrolls by itself where there is no room for all; then its parts keep step. */
+  readonly band: Holder = { current: null };
+  readonly bandPartner: Holder = { current: null };
+  readonly rowHeaders: Holder = { current: null };
+  readonly elements: Readonly<Record<PaneName, Holder>> = {
+    main: { current: null },
+    locked: { current: null },
+    pinned: { current: null },
+    pinnedLocked: { current: null },
+  };
+  readonly #grid: GridContainer;
+  readonly #id: string;
+  #ids = 0;
+  readonly #panes = new Map<PaneName, CellPane>();
+  /** As the last scroll event told: asking the page would have it work out its layout at once. */
+  #position = START;
+  /** The part of the band that was moved by script, and where to. */
+  #follower: { readonly element: Element; readonly position: Position } | undefined;
+  #shown: { readonly given: unknown; readonly layout: GridLayout } | undefined;
+  #restTimer: ReturnType<typeof setTimeout> | undefined;
+  /** Hears of every drawing, after which other elements may show the same cells. */
+  onDrawn: () => void = () => undefined;
+
+  constructor(grid: GridContainer, id: string) {
+    this.#grid = grid;
+    this.#id = id;
+  }
+
+  /** Follows the scroller's size and position until the returned function is called. */
+  attach(): () => void {
+    const scroller = this.scroller.current;
+    if (!scroller) return () => undefined;
+    const measure = () => {
+      const { clientWidth: width, clientHeight: height } = scroller;
+      // Behind another card it has no size; what it shows stays as it was.
+      if (width > 0) this.#grid.resize({ width, height });
+    };
+    this.#grid.widenColumns(this.widthOffset.current?.offsetWidth ?? 0);
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(scroller);
+    scroller.addEventListener("scroll", this.#onScroll, { passive: true });
+    return () => {
+      observer.disconnect();
+      clearTimeout(this.#restTimer);
+      scroller.removeEventListener("scroll", this.#onScroll);
+    };
+  }
+
+  makeTables(): PaneTables {
+    const { layout, selection, focusColumn, isSummary, supportsRowExpansion } = this.#grid;
+    const { rows, main, locked, pinnedColumns, rowHeaders } = layout;
+    const common = {
+      canExpand: supportsRowExpansion,
+      isSelected: selection.isMarked,
+      isSummary,
+      selectedColumn: focusColumn,
+    };
+    const mainRows = { rows: rows.main, rowsBefore: rowHeaders ? 1 : 1 + rows.pinned.length };
+    const pinnedRows = { rows: rows.pinned, rowsBefore: 1 };
+    const lead = (columns: ColumnBand | undefined, columnsBefore = 0) =>
+      columns && { ...common, columns: columns.columns, columnsBefore, isLead: true };
+    const names = lead(locked);
+    const columnsBefore = (rowHeaders ? 1 : 0) + ((locked ?? pinnedColumns)?.columns.length ?? 0);
+    const figures = { ...common, columns: main.columns, columnsBefore, isLead: false };
+    return {
+      main: { ...figures, ...mainRows },
+      locked: names && { ...names, ...mainRows },
+      pinned: { ...(lead(pinnedColumns, 1) ?? figures), ...pinnedRows },
+      pinnedLocked: names && { ...names, ...pinnedRows },
+    };
+  }
+
+  /** Draws what the grid holds now. */
+  show(tables: PaneTables): void {
+    const { given, layout } = this.#grid;
+    if (!this.#shown || this.#shown.given !== given) this.#start();
+    this.#shown = { given, layout };
+    // Names that no longer stay at the edge are not to go out of view.
+    const isUnlocked = this.#panes.has("locked") && !tables.locked;
+    if (isUnlocked) this.#scrollTo({ ...this.#position, scrollLeft: 0 });
+    const views = this.#makeViews();
+    for (const name of PANES) {
+      const element = this.elements[name].current;
+      const table = tables[name];
+      if (!element || !table) this.#panes.delete(name);
+      else this.#paneIn(name, element).show(table, views[name]);
+    }
+    this.#waitForRest();
+    this.onDrawn();
+  }
+
+  readonly onBandScroll = ({ currentTarget }: { readonly currentTarget: Element }): void => {
+    const { scrollLeft, scrollTop } = currentTarget;
+    const { element, position = START } = this.#follower ?? {};
+    const isEcho =
+      element === currentTarget &&
+      Math.abs(position.scrollLeft - scrollLeft) < 1 &&
+      Math.abs(position.scrollTop - scrollTop) < 1;
+    if (isEcho) return;
+    const isFirst = currentTarget === this.band.current;
+    const partner = isFirst ? this.bandPartner.current : this.band.current;
+    if (partner) {
+      this.#follower = { element: partner, position: { scrollLeft, scrollTop } };
+      partner.scrollTo(scrollLeft, scrollTop);
+    }
+    this.#draw();
+  };
+
+  /** The row that an element belongs to, and the cell in it. */
+  find(target: Element): { readonly row: GridRow; readonly cell: HTMLElement } | undefined {
+    for (const pane of this.#panes.values()) {
+      const found = pane.find(target);
+      if (found) return found;
+    }
+    return undefined;
+  }
+
+  cellAt(name: PaneName, row: number, column: number): Element | undefined {
+    return this.#panes.get(name)?.rowAt(row)?.cellAt(column)?.element;
+  }
+
+  findHeader(of: "row" | "column", id: string): Element | undefined {
+    const selector = `[role=${of}header][data-header-id="${CSS.escape(id)}"]`;
+    return this.scroller.current?.querySelector(selector) ?? undefined;
+  }
+
+  /** How many rows of the main pane can be seen as a whole. */
+  get rowsInView(): number {
+    return Math.floor(this.#makeViews().main.height / ROW_HEIGHT);
+  }
+
+  /** Scrolls as little as it takes for a row and a column of the main pane to be seen. */
+  reveal(row: number, column: GridColumn | undefined): void {
+    const { top, left, width, height } = this.#makeViews().main;
+    const { scrollLeft, scrollTop } = this.#position;
+    const right = column ? distance(column.left, column.width, left, width) : 0;
+    const down = row < 0 ? 0 : distance(row * ROW_HEIGHT, ROW_HEIGHT, top, height);
+    this.#scrollTo({ scrollLeft: scrollLeft + right, scrollTop: scrollTop + down });
+    this.#draw();
+  }
+
+  /** Goes to where the newest answer is to be read from. */
+  #start(): void {
+    this.#scrollTo(findStart(this.#grid, this.#shown?.layout, this.#position));
+    this.#grid.selectSelectedRow();
+  }
+
+  #scrollTo({ scrollLeft, scrollTop }: Position): void {
+    const { scrollLeft: left, scrollTop: top } = this.#position;
+    if (!this.scroller.current || (left === scrollLeft && top === scrollTop)) return;
+    this.scroller.current.scrollTo(scrollLeft, scrollTop);
+    this.#readPosition();
+  }
+
+  readonly #onScroll = (): void => {
+    this.#readPosition();
+    this.#draw();
+  };
+
+  #readPosition(): void {
+    const { scrollLeft, scrollTop } = this.scroller.current ?? START;
+    this.#position = { scrollLeft, scrollTop };
+  }
+
+  /** Draws what a step of scrolling has brought into view. */
+  #draw(isResting = false): void {
+    const views = this.#makeViews();
+    for (const [name, pane] of this.#panes) pane.look(views[name], isResting);
+    if (isResting) this.#putInOrder();
+    else this.#waitForRest();
+    this.onDrawn();
+  }
+
+  #waitForRest(): void {
+    clearTimeout(this.#restTimer);
+    const timer = setTimeout(() => {
+      // Right before the page works out its layout, or the next scroll event would have to wait.
+      requestAnimationFrame(() => {
+        if (timer === this.#restTimer) this.#draw(true);
+      });
+    }, REST_MS);
+    this.#restTimer = timer;
+  }
+
+  /**
+   * Tells screen readers which cells make up a row, and their order: they stand in several panes,
+   * and scrolling has mixed up the elements.
+   */
+  #putInOrder(): void {
+    const { rowHeaders } = this.#grid.layout;
+    const headers = [...(this.rowHeaders.current?.children ?? [])];
+    const join = (name: PaneName, lead: PaneName) => {
+      const pane = this.#panes.get(name);
+      const rows = pane?.listRows() ?? [];
+      for (const row of rows) {
+        const before = this.#panes.get(lead)?.rowAt(row.index)?.listCells() ?? [];
+        const named = headers.filter((_, index) => rowHeaders?.headers[index]?.row === row.index);
+        const cells = [...before, ...row.listCells()].map(({ element }) => element);
+        this.#own(row.element, [...named, ...cells]);
+      }
+      if (pane) {
+        this.#own(
+          pane.element,
+          rows.map(({ element }) => element),
+        );
+      }
+    };
+    if (rowHeaders) join("main", "pinned");
+    else {
+      join("main", "locked");
+      join("pinned", "pinnedLocked");
+    }
+  }
+
+  #own(owner: Element, elements: readonly Element[]): void {
+    owner.setAttribute("aria-owns", elements.map((element) => this.idOf(element)).join(" "));
+  }
+
+  /** Elements get their ids when somebody first refers to them. */
+  idOf(element: Element): string {
+    element.id ||= `${this.#id}-${++this.#ids}`;
+    return element.id;
+  }
+
+  #paneIn(name: PaneName, element: HTMLElement): CellPane {
+    const known = this.#panes.get(name);
+    if (known?.element === element) return known;
+    const pane = new CellPane(element);
+    this.#panes.set(name, pane);
+    return pane;
+  }
+
+  #makeViews(): Readonly<Record<PaneName, View>> {
+    const { containerSize, layout } = this.#grid;
+    const { leadWidth, stuckWidth, headerHeight, pinnedExtent, rowHeaders } = layout;
+    const { scrollTop: top, scrollLeft } = this.#position;
+    const { scrollTop: bandTop, scrollLeft: bandLeft } = this.band.current ?? START;
+    const pinnedHeight = rowHeaders ? 0 : pinnedExtent;
+    const left = Math.max(0, scrollLeft - (leadWidth - stuckWidth));
+    const width = containerSize.width - stuckWidth;
+    const height = containerSize.height - headerHeight - pinnedHeight;
+    return {
+      main: { top, left, width, height },
+      locked: { top, left: 0, width: leadWidth, height },
+      pinned: rowHeaders
+        ? { top, left: bandLeft, width: pinnedExtent, height }
+        : { top: bandTop, left, width, height: pinnedHeight },
+      pinnedLocked: { top: bandTop, left: 0, width: leadWidth, height: pinnedHeight },
+    };
+  }
+}
+
+/** How far a part lies outside of what is seen; before it, that is below zero. */
+function distance(start: number, length: number, seenStart: number, seenLength: number): number {
+  if (start < seenStart) return start - seenStart;
+  return Math.max(0, start + length - seenStart - seenLength);
+}

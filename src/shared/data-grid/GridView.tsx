@@ -1,0 +1,170 @@
+import { observer } from "mobx-react-lite";
+import { type CSSProperties, useId, useLayoutEffect, useState } from "react";
+import type { GridContainer } from "../../client/grid-widgets/GridContainer.ts";
+import { classNames } from "../ui/classNames.ts";
+import { ColumnHeaders } from "./columns/ColumnHeaders.tsx";
+import { GridCorner, RowHeaders } from "./columns/RowHeaders.tsx";
+import { GridCursor } from "./GridCursor.ts";
+import { GridGestures } from "./GridGestures.ts";
+import { GridPanes } from "./GridPanes.ts";
+import { ROW_HEIGHT, SIZE_PROPERTIES } from "./sizes.ts";
+import "./cells/cells.css";
+import "./cells/highlights.css";
+import "./grid.css";
+
+type Props = { grid: GridContainer };
+type PartProps = Props & { panes: GridPanes };
+
+/** A grid in all its forms. The cells are drawn by `GridPanes`, without the view library. */
+export const GridView = observer(function GridView({ grid }: Props) {
+  const id = useId();
+  const [panes] = useState(() => new GridPanes(grid, id));
+  const [gestures] = useState(() => new GridGestures(grid, panes));
+  const [cursor] = useState(() => new GridCursor(grid, panes));
+  const { layout, containerSize, supportsRowExpansion } = grid;
+  const { headerHeight, leadWidth, stuckWidth, rowHeaders, main, rows } = layout;
+  const tables = panes.makeTables();
+  useLayoutEffect(() => panes.attach(), [panes]);
+  useLayoutEffect(() => cursor.attach(), [cursor]);
+  useLayoutEffect(() => panes.show(tables));
+
+  const measures: CSSProperties & Record<`--${string}`, string> = {
+    ...SIZE_PROPERTIES,
+    "--header-height": `${headerHeight}px`,
+    "--lead-width": `${leadWidth}px`,
+    "--stuck-width": `${stuckWidth}px`,
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: its role is only known when it is shown.
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: for the same reason.
+    <div
+      ref={panes.scroller}
+      className={classNames(
+        "grid-container",
+        rowHeaders && "swapped",
+        grid.isScattergram && "scattergram-grid",
+        grid.selection.isMultiple && "has-selections",
+      )}
+      style={measures}
+      role={supportsRowExpansion ? "treegrid" : "grid"}
+      aria-label={grid.title}
+      aria-multiselectable={grid.selection.isMultiple}
+      aria-rowcount={1 + rows.main.length + (rowHeaders ? 0 : rows.pinned.length)}
+      aria-colcount={tables.main.columnsBefore + main.columns.length}
+      tabIndex={0}
+      onKeyDown={cursor.onKeyDown}
+      onClick={gestures.tap}
+      onPointerDown={gestures.start}
+      onPointerMove={gestures.press.move}
+      onPointerUp={gestures.press.end}
+      onPointerCancel={gestures.press.cancel}
+    >
+      <div ref={panes.widthOffset} className="grid-width-offset" />
+      {containerSize.width > 0 && (
+        <div className="grid-inner" style={{ width: leadWidth + main.width }}>
+          {/* biome-ignore lint/a11y/useSemanticElements: a table would not let its parts stick. */}
+          {/* biome-ignore lint/a11y/useFocusableInteractive: the grid has the focus as a whole. */}
+          <div className="grid-header" role="row">
+            <HeaderLead grid={grid} panes={panes} />
+            <ColumnHeaders grid={grid} band={main} />
+          </div>
+          {!rowHeaders && rows.pinned.length > 0 && <PinnedRows grid={grid} panes={panes} />}
+          <div className="regular-grid" style={{ height: rows.main.length * ROW_HEIGHT }}>
+            <RowLead grid={grid} panes={panes} />
+            <div className="regular-grid-main grid-pane" ref={panes.elements.main} />
+          </div>
+        </div>
+      )}
+    </div>
+  );
+});
+
+/** What stays at the left edge of the header. */
+const HeaderLead = observer(function HeaderLead({ grid, panes }: PartProps) {
+  const { locked, rowHeaders, pinnedColumns, pinnedExtent } = grid.layout;
+  if (locked) {
+    return (
+      <div className="grid-lead locked-column">
+        <ColumnHeaders grid={grid} band={locked} />
+      </div>
+    );
+  }
+  if (!rowHeaders) return null;
+  return (
+    <div className="grid-lead">
+      <GridCorner grid={grid} table={rowHeaders} />
+      {pinnedColumns && (
+        <div
+          className="pinned-members pinned-columns"
+          ref={panes.bandPartner}
+          style={{ width: pinnedExtent }}
+          onScroll={panes.onBandScroll}
+        >
+          <ColumnHeaders grid={grid} band={pinnedColumns} />
+        </div>
+      )}
+    </div>
+  );
+});
+
+/** What stays at the left edge of the rows. */
+const RowLead = observer(function RowLead({ grid, panes }: PartProps) {
+  const { locked, rowHeaders, pinnedColumns, pinnedExtent } = grid.layout;
+  if (locked) {
+    return (
+      // With its cells, which the view library knows nothing of, the element is of no other use.
+      <div
+        key="locked"
+        className="grid-lead regular-grid-locked locked grid-pane"
+        ref={panes.elements.locked}
+      />
+    );
+  }
+  if (!rowHeaders) return null;
+  return (
+    <div className="grid-lead">
+      <RowHeaders grid={grid} table={rowHeaders} holder={panes.rowHeaders} />
+      {pinnedColumns && (
+        <div
+          className="pinned-members pinned-columns"
+          ref={panes.band}
+          style={{ width: pinnedExtent }}
+          onScroll={panes.onBandScroll}
+        >
+          <div
+            className="pinned-grid-main grid-pane"
+            ref={panes.elements.pinned}
+            style={{ width: pinnedColumns.width }}
+          />
+        </div>
+      )}
+    </div>
+  );
+});
+
+/** The rows that always stay in view. They scroll by themselves if there are too many. */
+const PinnedRows = observer(function PinnedRows({ grid, panes }: PartProps) {
+  const { locked, rows, pinnedExtent } = grid.layout;
+  const height = rows.pinned.length * ROW_HEIGHT;
+  const overflow = height > pinnedExtent ? "scrolls" : undefined;
+  return (
+    <div className="pinned-members pinned-rows" style={{ height: pinnedExtent }}>
+      {locked && (
+        <div
+          className={classNames("pinned-part grid-lead pinned-grid-locked locked", overflow)}
+          ref={panes.bandPartner}
+          onScroll={panes.onBandScroll}
+        >
+          <div className="grid-pane" ref={panes.elements.pinnedLocked} style={{ height }} />
+        </div>
+      )}
+      <div
+        className={classNames("pinned-part pinned-grid-main", overflow)}
+        ref={panes.band}
+        onScroll={panes.onBandScroll}
+      >
+        <div className="grid-pane" ref={panes.elements.pinned} style={{ height }} />
+      </div>
+    </div>
+  );
+});

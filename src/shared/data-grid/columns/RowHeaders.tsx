@@ -1,0 +1,53 @@
+import { observer } from "mobx-react-lite";
+import type { RefObject } from "react";
+import type { GridContainer } from "../../../client/grid-widgets/GridContainer.ts";
+import { ROW_HEIGHT } from "../sizes.ts";
+import type { RowHeaderTable } from "./arrangeRowHeaders.ts";
+import { CORNER_ID } from "./findHeader.ts";
+import { HeaderCell } from "./HeaderCell.tsx";
+
+type Props = { grid: GridContainer; table: RowHeaderTable };
+type RowProps = Props & { holder: RefObject<HTMLDivElement | null> };
+
+/** What stands before the rows of a swapped grid, in which the members are columns. */
+export const RowHeaders = observer(function RowHeaders({ grid, table, holder }: RowProps) {
+  const { sortInfo } = grid;
+  return (
+    <div
+      ref={holder}
+      className="row-headers"
+      data-item-id="rowHeaders"
+      style={{ width: table.width }}
+    >
+      {table.headers.map(({ id, text, header, row, rowSpan, left, width }) => (
+        <HeaderCell
+          key={id}
+          id={id}
+          of="row"
+          text={text}
+          className={`header-row-td ${header.dataIndex ? "header-cell" : "header-group-cell"}`}
+          style={{ left, width, top: row * ROW_HEIGHT, height: rowSpan * ROW_HEIGHT }}
+          sort={sortInfo?.field === id ? sortInfo.direction : undefined}
+          rowSpan={rowSpan}
+        />
+      ))}
+    </div>
+  );
+});
+
+/** Above the row headers: what the members are, which are the columns. */
+export const GridCorner = observer(function GridCorner({ grid, table }: Props) {
+  const { sortInfo, gridData, layout } = grid;
+  const [firstColumn] = gridData.columns;
+  const namesMembers = !firstColumn || firstColumn.header.headerType === "firstBy";
+  return (
+    <HeaderCell
+      id={CORNER_ID}
+      of="column"
+      text={gridData.byName ?? ""}
+      className="by-div"
+      style={{ width: table.width, height: layout.headerHeight }}
+      sort={namesMembers && sortInfo?.field === CORNER_ID ? sortInfo.direction : undefined}
+    />
+  );
+});

@@ -1,0 +1,135 @@
+import type { User } from "../../client/connection/User.ts";
+import type { WidgetProperties } from "../../client/widgets/Widget.ts";
+import { arrangeColumns, type ColumnBand, chooseColumns } from "./columns/arrangeColumns.ts";
+import { arrangeRowHeaders, type RowHeaderTable } from "./columns/arrangeRowHeaders.ts";
+import type { ColumnSize, MeasureText } from "./columns/columnWidths.ts";
+import { removeColumns } from "./columns/placeColumns.ts";
+import { type GridData, type GridRow, type HeaderNode, listLeaves } from "./gridData.ts";
+import { type GridRows, readSummaryChoice } from "./rows/listRows.ts";
+import { ROW_HEIGHT } from "./sizes.ts";
+
+const HEADER_HEIGHT = 40;
+const GROUP_HEIGHT = 24;
+const HEADER_HEIGHT_BELOW_GROUPS = 32;
+/** Of the grid's width, the most that stays at the left edge unless the user wants it so. */
+const MOST_LOCKED = 0.6;
+
+export interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** What stands where in a grid. All measures are in pixels. */
+export interface GridLayout {
+  readonly rows: GridRows;
+  readonly headerHeight: number;
+  /** The upper part of the header, with the captions of groups; none without groups. */
+  readonly groupHeight: number;
+  readonly main: ColumnBand;
+  /** The names of the members, if they stay at the left edge. */
+  readonly locked: ColumnBand | undefined;
+  readonly rowHeaders: RowHeaderTable | undefined;
+  /** The columns of pinned members in a swapped grid. */
+  readonly pinnedColumns: ColumnBand | undefined;
+  /** The pinned band is as high as its rows, or as wide as its columns, up to a limit. */
+  readonly pinnedExtent: number;
+  /** What stands at the left edge, all together. */
+  readonly leadWidth: number;
+  /** So much of it stays there; the rest gives way to the columns that are scrolled into view. */
+  readonly stuckWidth: number;
+}
+
+export interface LayoutSource {
+  readonly gridData: GridData;
+  readonly rows: GridRows;
+  readonly columnSizes: ReadonlyMap<string, ColumnSize>;
+  readonly containerSize: Size;
+  readonly properties: WidgetProperties;
+  readonly lockColumn: User["lockColumn"];
+  readonly measure: MeasureText;
+}
+
+export function makeLayout(source: LayoutSource): GridLayout {
+  const { gridData, properties, columnSizes } = source;
+  const isSwapped = gridData.rowHeaders !== undefined;
+  const choice = readSummaryChoice(properties, "columns", isSwapped);
+  const headers = chooseColumns(gridData.columns, choice);
+  return isSwapped
+    ? makeSwappedLayout(source, arrangeColumns(headers, columnSizes))
+    : makeRegularLayout(source, headers);
+}
+
+function makeRegularLayout(source: LayoutSource, headers: readonly HeaderNode[]): GridLayout {
+  const { columnSizes, containerSize, rows } = source;
+  const [members, others] = splitMembers(headers);
+  const isLocked = members.length > 0 && shouldLockColumn(source);
+  const locked = isLocked ? arrangeColumns(members, narrowNames(source)) : undefined;
+  const main = arrangeColumns(isLocked ? others : headers, columnSizes);
+  const header = measureHeader([main, locked]);
+  const room = (containerSize.height - header.headerHeight) / 2;
+  return {
+    ...header,
+    rows,
+    main,
+    locked,
+    rowHeaders: undefined,
+    pinnedColumns: undefined,
+    pinnedExtent: Math.max(0, Math.min(rows.pinned.length * ROW_HEIGHT, room)),
+    leadWidth: locked?.width ?? 0,
+    stuckWidth: locked?.width ?? 0,
+  };
+}
+
+function makeSwappedLayout(source: LayoutSource, main: ColumnBand): GridLayout {
+  const { gridData, rows, columnSizes, containerSize, properties, measure } = source;
+  const choice = readSummaryChoice(properties, "rows", true);
+  const { rowHeaders: nodes = [], byName = "", pinned } = gridData;
+  const rowHeaders = arrangeRowHeaders(nodes, choice, byName, measure);
+  const isShown = ({ rowId = "" }: GridRow) => !rowHeaders.hiddenRows.has(rowId);
+  const pinnedColumns = pinned && arrangeColumns(pinned.columns, columnSizes);
+  // A figure that is cut in two reads as another one: at least one column shows as a whole.
+  const narrowest = pinnedColumns?.columns[0]?.width ?? 0;
+  const room = Math.max(narrowest, (containerSize.width - rowHeaders.width) / 2);
+  const pinnedExtent = Math.min(pinnedColumns?.width ?? 0, room);
+  const leadWidth = rowHeaders.width + pinnedExtent;
+  return {
+    ...measureHeader([main, pinnedColumns]),
+    rows: { main: rows.main.filter(isShown), pinned: rows.pinned.filter(isShown) },
+    main,
+    locked: undefined,
+    rowHeaders,
+    pinnedColumns,
+    pinnedExtent,
+    leadWidth,
+    stuckWidth: Math.min(leadWidth, containerSize.width * MOST_LOCKED),
+  };
+}
+
+/** Names stay in view only where enough is left for figures; open rows need more than one name. */
+function shouldLockColumn({ rows, columnSizes, containerSize, lockColumn }: LayoutSource): boolean {
+  if (lockColumn === "off" || [...rows.pinned, ...rows.main].some((row) => row.isExpanded)) {
+    return false;
+  }
+  const width = columnSizes.get("member")?.width ?? 0;
+  return lockColumn === "on" || containerSize.width * MOST_LOCKED > width;
+}
+
+/** Names that would cover the figures are cut short. */
+function narrowNames({ columnSizes, containerSize }: LayoutSource) {
+  const { width = 0, hasSigns = false } = columnSizes.get("member") ?? {};
+  const room = Math.floor(containerSize.width * MOST_LOCKED);
+  if (width <= room) return columnSizes;
+  return new Map([["member", { width: room, hasSigns, isTight: true }]]);
+}
+
+function splitMembers(headers: readonly HeaderNode[]) {
+  const names = listLeaves(headers).map(({ dataIndex = "" }) => dataIndex);
+  const others = new Set(names.filter((name) => name !== "member"));
+  return [removeColumns(headers, others), removeColumns(headers, new Set(["member"]))] as const;
+}
+
+function measureHeader(bands: readonly (ColumnBand | undefined)[]) {
+  return bands.some((band) => band && band.groups.length > 0)
+    ? { groupHeight: GROUP_HEIGHT, headerHeight: GROUP_HEIGHT + HEADER_HEIGHT_BELOW_GROUPS }
+    : { groupHeight: 0, headerHeight: HEADER_HEIGHT };
+}

@@ -1,0 +1,113 @@
+import { expect, test, vi } from "vitest";
+import type { Answer } from "../../client/connection/Connection.ts";
+import { loadTexts } from "../text/texts.ts";
+import type { Member, MemberPage, MemberQuestion } from "./MemberList.ts";
+import { MemberPicker, type PickerOptions } from "./MemberPicker.ts";
+
+const english = await loadTexts("english");
+const named = (...names: string[]): Member[] =>
+  names.map((name) => ({ hostCode: name.toUpperCase(), name }));
+const FAILED = { ok: false, reason: "server", status: 500, message: "No", data: null } as const;
+
+/** A picker whose questions are answered by hand, in whatever order. */
+function start(options: Partial<PickerOptions> = {}) {
+  const asked: { question: MemberQuestion; answer: (given: Answer<MemberPage>) => void }[] = [];
+  const picker = new MemberPicker(() => english, {
+    title: "Store",
+    ask: (question) => new Promise((answer) => asked.push({ question, answer })),
+    ...options,
+  });
+  const answer = async (index: number, page: MemberPage | typeof FAILED) => {
+    asked.at(index)?.answer("ok" in page ? page : { ok: true, data: page });
+    await new Promise((done) => setTimeout(done));
+  };
+  const search = (text: string) => {
+    const { header } = picker;
+    if (!header.searchActivated) header.onEnableSearch();
+    header.searchText = text;
+    header.onEnableSearch();
+  };
+  const names = () => picker.list.members.map(({ name }) => name);
+  const chosen = () => picker.selection.members.map(({ name }) => name);
+  return { picker, asked, answer, search, names, chosen };
+}
+
+test("of two searches only the later one's members are listed, whichever answer comes first", async () => {
+  const { picker, asked, answer, search, names } = start();
+  search("<b>");
+  search(" ");
+  expect(asked.map(({ question }) => question.text)).toEqual(["<b>", " "]);
+  await answer(1, { members: named("New York") });
+  await answer(0, { members: named("Ghent") });
+  expect([names(), picker.list.isLoading]).toEqual([["New York"], false]);
+});
+
+test("pages follow each other without repeats, and a failed one can be asked for again", async () => {
+  const { picker, asked, answer, names } = start();
+  void picker.load();
+  await answer(0, { members: named("a", "b"), hasMore: true });
+  void picker.loadMore();
+  void picker.loadMore();
+  expect(asked).toHaveLength(2);
+  await answer(1, FAILED);
+  expect([names(), picker.list.failure, picker.list.hasMore]).toEqual([["a", "b"], "No", true]);
+  void picker.loadMore();
+  expect(asked[2]?.question).toMatchObject({ page: 1, listed: 2 });
+  await answer(2, { members: named("b", "c") });
+  expect([names(), picker.list.failure, picker.list.hasMore]).toEqual([
+    ["a", "b", "c"],
+    undefined,
+    false,
+  ]);
+});
+
+test("a failed search can be repeated, and clearing it lists all members again", async () => {
+  const { picker, asked, answer, search } = start();
+  search("100%");
+  await answer(0, FAILED);
+  expect([picker.list.isLoading, picker.list.failure]).toEqual([false, "No"]);
+  void picker.retry();
+  await answer(1, { members: [] });
+  picker.header.clearSearch();
+  expect(asked.map(({ question }) => question.text)).toEqual(["100%", "100%", ""]);
+  expect(picker.header.title).toBe("Store");
+});
+
+test("what the server has chosen counts once, and the list names what was known by its code", async () => {
+  const first = start();
+  void first.picker.load();
+  await first.answer(0, { members: named("a", "b"), selected: named("z") });
+  first.picker.tap({ hostCode: "A", name: "a" });
+  void first.picker.load();
+  await first.answer(1, { members: named("a"), selected: named("z") });
+  expect([first.chosen(), first.picker.selection.isChanged]).toEqual([["z", "a"], true]);
+
+  const { picker, answer, chosen } = start({ selected: [{ hostCode: "B", name: "B" }] });
+  void picker.load();
+  await answer(0, { members: named("a", "b"), selected: named("a") });
+  expect([chosen(), picker.selection.isChanged]).toEqual([["b"], false]);
+});
+
+test.each([
+  ["several", {}, ["a", "b"]],
+  ["one in place of the other", { isSingle: true }, ["b"]],
+  ["an average only alone", { standsAlone: ({ name }: Member) => name === "a" }, ["b"]],
+  ["none where they can only be looked at", { isReadOnly: true }, []],
+])("taps choose %s", (_, options, expected) => {
+  const { picker, chosen } = start(options);
+  for (const member of named("a", "b")) picker.tap(member);
+  expect(chosen()).toEqual(expected);
+});
+
+test("a tap leads to a member only as long as none is pinned", () => {
+  const onGoTo = vi.fn();
+  const { picker, chosen } = start({ onGoTo });
+  const [a, b] = named("a", "b") as [Member, Member];
+  picker.toggle(a);
+  picker.tap(b);
+  picker.tap(a);
+  picker.tap(b);
+  expect([onGoTo.mock.calls, chosen()]).toEqual([[], []]);
+  picker.tap(a);
+  expect(onGoTo).toHaveBeenCalledWith(a);
+});

@@ -1,0 +1,129 @@
+import { useState } from "react";
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { tap } from "../../../../tests/tap.ts";
+import { loadTexts } from "../../text/texts.ts";
+import { LoadMask } from "../LoadMask.ts";
+import { LoadMaskView } from "../LoadMaskView.tsx";
+import { MessageBox } from "../MessageBox.tsx";
+import { Messages } from "../Messages.ts";
+import { TextsProvider } from "../TextsContext.tsx";
+import { Floating, FloatingLayersProvider } from "./Floating.tsx";
+import { FloatingLayers } from "./FloatingLayers.ts";
+import "../design.css";
+
+const texts = await loadTexts("english");
+
+test("a tap beside a message box closes it and does not reach what lies beneath", async () => {
+  const messages = new Messages(() => texts);
+  const onBeneath = vi.fn();
+  await render(
+    <>
+      <button type="button" style={{ position: "fixed", inset: 0 }} onClick={onBeneath}>
+        Beneath
+      </button>
+      <MessageBox messages={messages} />
+    </>,
+  );
+  const answer = messages.confirm("", "Sure?");
+  await expect.element(page.getByRole("alertdialog")).toBeVisible();
+
+  await tap(20, 20);
+  expect(await answer).toBe(false);
+  await expect.element(page.getByRole("alertdialog")).not.toBeInTheDocument();
+  expect(onBeneath).not.toHaveBeenCalled();
+
+  await tap(20, 20);
+  await vi.waitFor(() => expect(onBeneath).toHaveBeenCalledOnce());
+});
+
+test("a message box takes the focus and gives it back after the Escape key", async () => {
+  const messages = new Messages(() => texts);
+  await render(
+    <>
+      <input aria-label="Name" />
+      <MessageBox messages={messages} />
+    </>,
+  );
+  const field = page.getByLabelText("Name");
+  await field.click();
+  const answer = messages.alert("", "Not <b>found</b>");
+  await expect.element(page.getByRole("button", { name: "OK" })).toHaveFocus();
+
+  await userEvent.keyboard("{Escape}");
+  expect(await answer).toBeUndefined();
+  await expect.element(field).toHaveFocus();
+});
+
+test("the load mask keeps keys and taps away, and a message lies above it", async () => {
+  const mask = new LoadMask();
+  const messages = new Messages(() => texts);
+  const onBeneath = vi.fn();
+  await render(
+    <TextsProvider texts={texts}>
+      <button type="button" style={{ position: "fixed", inset: 0 }} onClick={onBeneath}>
+        Beneath
+      </button>
+      <LoadMaskView mask={mask} />
+      <MessageBox messages={messages} />
+    </TextsProvider>,
+  );
+  page.getByText("Beneath").element().focus();
+  const release = mask.show("Saving");
+  await expect.element(page.getByText("Saving")).toBeInTheDocument();
+
+  await userEvent.keyboard("{Escape}{Escape}{Enter}");
+  await tap(20, 20);
+  const answer = messages.alert("", "Session expired");
+  await page.getByRole("button", { name: "OK" }).click();
+  expect(await answer).toBe("ok");
+  expect(onBeneath).not.toHaveBeenCalled();
+
+  release();
+  await expect.element(page.getByText("Saving")).not.toBeInTheDocument();
+  await tap(20, 20);
+  await vi.waitFor(() => expect(onBeneath).toHaveBeenCalledOnce());
+});
+
+function Menu({ name = "Menu" }) {
+  const [isOpen, setIsOpen] = useState(true);
+  return (
+    isOpen && (
+      <Floating label={name} onClose={() => setIsOpen(false)}>
+        {name}
+      </Floating>
+    )
+  );
+}
+
+test("leaving a page closes what floats over it", async () => {
+  const layers = new FloatingLayers();
+  await render(
+    <FloatingLayersProvider value={layers}>
+      <Menu />
+    </FloatingLayersProvider>,
+  );
+  await expect.element(page.getByText("Menu")).toBeVisible();
+  layers.closeAll();
+  await expect.element(page.getByText("Menu")).not.toBeInTheDocument();
+});
+
+test("going back closes a layer over another one first", async () => {
+  const layers = new FloatingLayers();
+  const { rerender } = await render(
+    <FloatingLayersProvider value={layers}>
+      <Menu />
+    </FloatingLayersProvider>,
+  );
+  expect(layers.dismissUpper).toBeUndefined();
+  await rerender(
+    <FloatingLayersProvider value={layers}>
+      <Menu />
+      <Menu name="Question" />
+    </FloatingLayersProvider>,
+  );
+  layers.dismissUpper?.();
+  await expect.element(page.getByText("Question")).not.toBeInTheDocument();
+  await expect.element(page.getByText("Menu")).toBeVisible();
+});

@@ -1,0 +1,133 @@
+import { observable } from "mobx";
+import { observer } from "mobx-react-lite";
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { tap } from "../../../../tests/tap.ts";
+import { loadTexts } from "../../text/texts.ts";
+import { FloatingLayersProvider } from "../floating/Floating.tsx";
+import { FloatingLayers } from "../floating/FloatingLayers.ts";
+import { SimpleHeader } from "../headers/SimpleHeader.tsx";
+import { TextsProvider } from "../TextsContext.tsx";
+import { Fact } from "./Facts.tsx";
+import { Panel } from "./Panel.ts";
+import { ChangesBar, PanelContent } from "./PanelParts.tsx";
+import { PanelView, usePanelPage } from "./PanelView.tsx";
+import "../design.css";
+
+const texts = await loadTexts("english");
+const TARGET_TOP = 100;
+const LONG_PX = 2000;
+
+const List = observer(function List({ height }: { height: number }) {
+  const { onBack } = usePanelPage();
+  return (
+    <>
+      <SimpleHeader title="Measures" onBack={onBack} />
+      <PanelContent>
+        <div style={{ height }}>List</div>
+      </PanelContent>
+      <ChangesBar />
+    </>
+  );
+});
+
+/** A card of two pages, of which the first has changes that wait. */
+async function openCard() {
+  const sent: string[] = [];
+  const layers = new FloatingLayers();
+  const panel = new Panel({
+    name: "info",
+    isChanged: true,
+    apply: () => sent.push("info") > 0,
+  });
+  const target = { x: 20, y: TARGET_TOP, width: 200, height: 44 };
+  await render(
+    <TextsProvider texts={texts}>
+      <FloatingLayersProvider value={layers}>
+        <PanelView panel={panel} label="Sales" target={target} itemId="card">
+          {({ name }) =>
+            name === "info" ? (
+              <>
+                <SimpleHeader title="Sales" />
+                <Fact label="By" value="Region" onPress={() => undefined} />
+                <Fact
+                  label="Measures"
+                  value="Plan"
+                  onPress={() => panel.show({ name: "measures" })}
+                />
+              </>
+            ) : (
+              <List height={LONG_PX} />
+            )
+          }
+        </PanelView>
+      </FloatingLayersProvider>
+    </TextsProvider>,
+  );
+  const box = () => document.querySelector("[data-item-id=card]")?.getBoundingClientRect();
+  return { panel, layers, sent, box };
+}
+
+test("a card keeps its edge at the target while its pages change, and its bar in view", async () => {
+  const { panel, box } = await openCard();
+  const opened = box();
+  expect(opened?.top).toBe(TARGET_TOP + 44 + 4);
+  panel.show({ name: "measures" });
+  const apply = page.getByRole("button", { name: "Apply" });
+  await expect.element(apply).toBeInViewport({ ratio: 0.99 });
+  expect(box()?.top).toBe(opened?.top);
+  expect(box()?.height).toBeGreaterThan(opened?.height ?? 0);
+  expect(box()?.bottom).toBeLessThanOrEqual(innerHeight - 8);
+});
+
+test("the focus starts at the title and returns to the line that one came from", async () => {
+  await openCard();
+  await expect.element(page.getByRole("heading", { name: "Sales" })).toHaveFocus();
+  await userEvent.keyboard("{Tab}{Tab}{Enter}");
+  await expect.element(page.getByText("List")).toBeVisible();
+  await userEvent.keyboard("{Tab}");
+  await expect.element(page.getByRole("button", { name: "Back" })).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("button", { name: "Measures Plan" })).toHaveFocus();
+});
+
+test.each([
+  ["a tap beside it", () => tap(5, 5), ["info"]],
+  ["the Escape key", () => userEvent.keyboard("{Escape}"), ["info"]],
+  ["leaving the page beneath", (layers: FloatingLayers) => layers.closeAll(), []],
+])(
+  "%s closes a card, and changes are sent only where it was dismissed",
+  async (_, act, expected) => {
+    const { layers, sent } = await openCard();
+    await act(layers);
+    await expect.element(page.getByText("Region")).not.toBeInTheDocument();
+    expect(sent).toEqual(expected);
+  },
+);
+
+const Removable = observer(function Removable({ rows }: { rows: string[] }) {
+  return rows.map((row) => (
+    <button key={row} type="button" onClick={() => rows.splice(rows.indexOf(row), 1)}>
+      {row}
+    </button>
+  ));
+});
+
+test("when what had the focus goes, reading goes on from the title", async () => {
+  const rows = observable(["Plan", "Sales"]);
+  await render(
+    <TextsProvider texts={texts}>
+      <PanelView panel={new Panel({ name: "info" })} label="Measures">
+        {() => (
+          <>
+            <SimpleHeader title="Measures" />
+            <Removable rows={rows} />
+          </>
+        )}
+      </PanelView>
+    </TextsProvider>,
+  );
+  await page.getByRole("button", { name: "Plan" }).click();
+  await expect.element(page.getByRole("heading", { name: "Measures" })).toHaveFocus();
+});

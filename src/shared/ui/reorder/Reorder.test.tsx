@@ -1,0 +1,92 @@
+import { useState } from "react";
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { sendTouch } from "../../../../tests/tap.ts";
+import { DragHandle, DropTarget, Reorder } from "./Reorder.tsx";
+import "../design.css";
+
+const ROW_PX = 50;
+const LIST_PX = 200;
+
+/** Twelve rows of which four can be seen, below a place for one of them. */
+function Rows({ canMove = true }) {
+  const [order, setOrder] = useState([..."ABCDEFGHIJKL"]);
+  const [taken, setTaken] = useState("");
+  const move = (from: number, to: number) =>
+    setOrder(order.toSpliced(from, 1).toSpliced(to, 0, order[from] ?? ""));
+  return (
+    <>
+      <div data-testid="list" style={{ blockSize: LIST_PX, overflowY: "auto" }}>
+        <Reorder canMove={canMove} onMove={move} onDrop={(from) => setTaken(order[from] ?? "")}>
+          <DropTarget>
+            <div style={{ blockSize: ROW_PX }}>First</div>
+          </DropTarget>
+          {order.map((name, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: as in lists that use it.
+            <div key={index} style={{ blockSize: ROW_PX, display: "flex" }}>
+              <DragHandle label={`Move ${name}`} />
+            </div>
+          ))}
+        </Reorder>
+      </div>
+      <output>{`${order.join("")} ${taken}`}</output>
+    </>
+  );
+}
+
+const boxOf = (element: Element) => element.getBoundingClientRect();
+const list = () => page.getByTestId("list").element();
+
+/** A finger that takes a row by its handle, to a height in the list, and stays there. */
+async function drag(name: string, to: number): Promise<void> {
+  const handle = boxOf(page.getByRole("button", { name: `Move ${name}` }).element());
+  const x = handle.x + 10;
+  const start = handle.y + handle.height / 2;
+  const end = boxOf(list()).y + to;
+  await sendTouch("touchStart", [x, start]);
+  await sendTouch("touchMove", [x, (start + end) / 2]);
+  await sendTouch("touchMove", [x, end]);
+}
+
+test("a row follows the finger to another place, or to what takes it", async () => {
+  await render(<Rows />);
+  await drag("A", 3 * ROW_PX);
+  await sendTouch("touchEnd");
+  await expect.element(page.getByRole("status")).toHaveTextContent(/^BACDEFGHIJKL$/);
+  await drag("C", ROW_PX / 2);
+  await sendTouch("touchEnd");
+  await expect.element(page.getByRole("status")).toHaveTextContent("BACDEFGHIJKL C");
+  expect(list().querySelector("[data-drag]")).toBeNull();
+});
+
+test("at an edge the list scrolls, a row at a time, and stops at its end", async () => {
+  await render(<Rows />);
+  await drag("A", LIST_PX - 5);
+  await expect.poll(() => list().scrollTop).toBe(ROW_PX);
+  await expect.poll(() => list().scrollTop).toBe(2 * ROW_PX);
+  const end = 13 * ROW_PX - LIST_PX;
+  await expect.poll(() => list().scrollTop, { timeout: 5000 }).toBe(end);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect([list().scrollTop, list().scrollHeight]).toEqual([end, 13 * ROW_PX]);
+  await sendTouch("touchEnd");
+  await expect.element(page.getByRole("status")).toHaveTextContent("BCDEFGHIJKLA");
+});
+
+test("arrow keys on a handle move its row, and the focus goes with it", async () => {
+  await render(<Rows />);
+  await userEvent.keyboard("{Tab}{ArrowDown}{ArrowDown}");
+  await expect.element(page.getByRole("status")).toHaveTextContent("BCADEFGHIJKL");
+  await expect.element(page.getByRole("button", { name: "Move A" })).toHaveFocus();
+  await userEvent.keyboard("{ArrowUp}{ArrowUp}{ArrowUp}");
+  await expect.element(page.getByRole("status")).toHaveTextContent("ABCDEFGHIJKL A");
+});
+
+test("where the order is fixed, only what takes a row has an effect", async () => {
+  await render(<Rows canMove={false} />);
+  await drag("A", 3 * ROW_PX);
+  await sendTouch("touchEnd");
+  await drag("B", ROW_PX / 2);
+  await sendTouch("touchEnd");
+  await expect.element(page.getByRole("status")).toHaveTextContent("ABCDEFGHIJKL B");
+});
