@@ -3,42 +3,43 @@ import { dirname, join, relative, resolve } from "node:path";
 import { parseSync } from "vite";
 import { expect, test } from "vitest";
 
-/** Each folder may load only from itself and from those before it. */
-const FOLDERS = [
-  "core",
-  "charts",
-  "text",
-  "device",
-  "ui",
-  "maps",
-  "embedded",
-  "connection",
-  "logging",
-  "login",
-  "shell",
-  "widgets",
-  "chart-widgets",
-  "grid-widgets",
-  "geo-widgets",
-  "member-picker",
-  "filters",
-  "knowledge",
-  "location",
-  "explorer",
-  "interaction",
-  "layouts",
-  "dashboard",
-  "catalogue",
-  "offline",
-  "alerts",
-  "home",
-  "app",
-];
+/** Each folder may load only from itself, from those before it on its floor, and from `shared/`. */
+const FLOORS = {
+  shared: ["core", "charts", "text", "ui", "member-picker", "data-grid", "dashboard-grid"],
+  client: [
+    "device",
+    "maps",
+    "connection",
+    "logging",
+    "login",
+    "shell",
+    "widgets",
+    "chart-widgets",
+    "grid-widgets",
+    "geo-widgets",
+    "filters",
+    "knowledge",
+    "location",
+    "widget-dialogs",
+    "interaction",
+    "layouts",
+    "dashboard",
+    "catalogue",
+    "offline",
+    "alerts",
+    "home",
+    "app",
+  ],
+  embedded: ["host", "dynamic-layout"],
+};
+const FOLDERS = Object.entries(FLOORS).flatMap(([floor, names]) =>
+  names.map((name) => `${floor}/${name}`),
+);
 
 const SOURCE = resolve(import.meta.dirname, "../src");
 const files = readdirSync(SOURCE, { recursive: true, encoding: "utf8" })
   .filter((file) => /\.tsx?$/.test(file) && !/(\.test|Fixture)\.tsx?$|\.d\.ts$/.test(file))
-  .filter((file) => file.includes("/"));
+  .filter((file) => file.split("/").length > 2);
 
 interface Load {
   readonly from: string;
@@ -54,20 +55,33 @@ function loadsOf(file: string): Load[] {
   const exported = module.staticExports
     .flatMap(({ entries }) => entries)
     .flatMap(({ isType, moduleRequest }) => (moduleRequest && !isType ? moduleRequest.value : []));
-  return [...imported, ...exported]
-    .filter((target) => target.startsWith("."))
-    .map((target) => ({
-      from: file,
-      to: relative(SOURCE, resolve(SOURCE, dirname(file), target)),
-    }));
+  return [...imported, ...exported].flatMap((target) => loadOf(file, target));
 }
 
-const folderOf = (file: string) => file.split("/")[0] ?? "";
+/** What a file names: types, and what it loads later, count too. */
+function mentionsOf(file: string): Load[] {
+  const targets = readFileSync(join(SOURCE, file), "utf8").matchAll(/(?:from|import) ?\(?"(.+?)"/g);
+  return [...targets].flatMap(([, target = ""]) => loadOf(file, target));
+}
+
+function loadOf(from: string, target: string): Load[] {
+  if (!target.startsWith(".")) return [];
+  return [{ from, to: relative(SOURCE, resolve(SOURCE, dirname(from), target)) }];
+}
+
+const floorOf = (file: string) => file.split("/")[0] ?? "";
+const folderOf = (file: string) => file.split("/").slice(0, 2).join("/");
 const loads = files.flatMap(loadsOf);
 const show = ({ from, to }: Load) => `${from} loads ${to}`;
 
 test("every folder has its place in the order", () => {
   expect([...new Set(files.map(folderOf))].filter((name) => !FOLDERS.includes(name))).toEqual([]);
+});
+
+test("the two products know only themselves and what they share, which knows neither", () => {
+  // Galleries show data of the sample server, which lies beside `src/`.
+  const isForeign = ({ from, to }: Load) => ![floorOf(from), "shared", ".."].includes(floorOf(to));
+  expect(files.flatMap(mentionsOf).filter(isForeign).map(show)).toEqual([]);
 });
 
 test("no folder loads from one that comes after it", () => {

@@ -8,6 +8,7 @@ import {
   type MeasureText,
 } from "../../shared/data-grid/columns/columnWidths.ts";
 import { findHeader } from "../../shared/data-grid/columns/findHeader.ts";
+import type { GridModel } from "../../shared/data-grid/GridModel.ts";
 import type {
   GridData,
   GridRow,
@@ -38,7 +39,7 @@ const MORE_ROWS = 50;
  * The grid of one widget: what it shows, and what a user can do with it. It lasts as long as the
  * widget: its rows stay open while something else is shown in its place.
  */
-export class GridContainer {
+export class GridContainer implements GridModel {
   readonly #widget: Widget;
   readonly #host: WidgetHost;
   readonly #requests: GridRequests;

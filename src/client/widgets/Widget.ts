@@ -1,8 +1,9 @@
 import type { JsonObject } from "../../shared/core/json.ts";
 import { field, flag, json, number, recordOf, text, unsaved } from "../../shared/core/records.ts";
+import type { SummarySettings } from "../../shared/data-grid/rows/listRows.ts";
 
 /** Display properties of a widget. The server sends more than are read here. */
-export interface WidgetProperties {
+export interface WidgetProperties extends SummarySettings {
   readonly mode?: "chart" | "grid" | "other";
   readonly showChartType?: string;
   readonly content?: string;

@@ -2,11 +2,11 @@ import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { touch } from "../../../tests/tap.ts";
+import type { LayoutChange } from "../../shared/dashboard-grid/WidgetGrid.tsx";
 import { WidgetGrid } from "../../shared/dashboard-grid/WidgetGrid.tsx";
 import { loadTexts } from "../../shared/text/texts.ts";
 import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
 import { AppState } from "../host/AppState.tsx";
-import type { LayoutChange } from "../host/HostApi.ts";
 import { DynamicLayout } from "./DynamicLayout.tsx";
 
 const texts = await loadTexts("english");

@@ -46,7 +46,13 @@ export function DynamicLayout(props: Props) {
   return (
     <div ref={room} className="embedded-grid-room">
       {config && (
-        <WidgetGrid {...gridProps} config={config} width={Math.min(width, limitOf(config))} />
+        <WidgetGrid
+          {...gridProps}
+          config={config}
+          width={Math.min(width, limitOf(config))}
+          onChange={(change) => invokeApi("updateWidgetLayout", change)}
+          onGridLines={(isShown, grid) => invokeApi("setGridLines", isShown, grid)}
+        />
       )}
     </div>
   );

@@ -1,18 +1,7 @@
 import type { BreakpointConfig } from "../../shared/dashboard-grid/breakpoints.ts";
-import type { GridItems, LayoutItem } from "../../shared/dashboard-grid/layout/layoutItems.ts";
+import type { LayoutChange } from "../../shared/dashboard-grid/WidgetGrid.tsx";
 
 export type WidgetId = number | string;
-
-/** What a gesture has done to a widget's cell. */
-export interface LayoutChange {
-  readonly layout: GridItems;
-  readonly oldItem: LayoutItem;
-  /** There is none when the cell has gone meanwhile. */
-  readonly layoutItem: LayoutItem | undefined;
-  /** What ended the gesture. */
-  readonly event: MouseEvent;
-  readonly node: HTMLElement;
-}
 
 /** All that embedded views may call of the page that shows them. */
 interface HostOperations {

@@ -1,9 +1,8 @@
 import { type CSSProperties, useMemo, useRef } from "react";
-import { useAppState } from "../../embedded/host/AppState.tsx";
 import { classNames } from "../ui/classNames.ts";
 import type { BreakpointConfig } from "./breakpoints.ts";
 import { DashboardGridLayout } from "./DashboardGridLayout.tsx";
-import type { Direction, GridRules } from "./layout/layoutItems.ts";
+import type { Direction, GridItems, GridRules, LayoutItem } from "./layout/layoutItems.ts";
 import type { GestureCallback } from "./settings.ts";
 import { type DynamicWidgetEntry, layoutItemOf } from "./widgetEntries.ts";
 
@@ -19,11 +18,26 @@ export interface WidgetGridProps {
   useEmbeddedWidgets?: boolean;
 }
 
+/** What a gesture has done to a widget's cell. */
+export interface LayoutChange {
+  readonly layout: GridItems;
+  readonly oldItem: LayoutItem;
+  /** There is none when the cell has gone meanwhile. */
+  readonly layoutItem: LayoutItem | undefined;
+  /** What ended the gesture. */
+  readonly event: MouseEvent;
+  readonly node: HTMLElement;
+}
+
 type Props = WidgetGridProps & {
   /** The breakpoint in force. */
   config: BreakpointConfig;
   /** Of the grid. Before it is known, nothing is drawn at a wrong one. */
   width: number;
+  /** A cell has been moved or resized. */
+  onChange?: (change: LayoutChange) => void;
+  /** While a cell is moved or resized, the columns and rows of this grid are to be seen. */
+  onGridLines?: (isShown: boolean, grid: HTMLElement) => void;
 };
 
 const RESIZE_HANDLES: readonly Direction[] = ["s", "se", "e"];
@@ -31,16 +45,16 @@ const RESIZE_HANDLES: readonly Direction[] = ["s", "se", "e"];
 /** Widgets in their places on a free grid, whose changes the host is told of. */
 export function WidgetGrid(props: Props) {
   const { config, width, widgets, isRoot, style, rules, useEmbeddedWidgets } = props;
-  const { invokeApi } = useAppState();
+  const { onChange, onGridLines } = props;
   const outer = useRef<HTMLDivElement>(null);
   const hasLines = useRef(false);
   const showLines = (isShown: boolean) => {
     if (!outer.current || hasLines.current === isShown) return;
     hasLines.current = isShown;
-    invokeApi("setGridLines", isShown, outer.current);
+    onGridLines?.(isShown, outer.current);
   };
   const report: GestureCallback = (layout, oldItem, layoutItem, _, event, node) => {
-    invokeApi("updateWidgetLayout", { layout, oldItem, layoutItem, event, node });
+    onChange?.({ layout, oldItem, layoutItem, event, node });
     showLines(false);
   };
   const { name } = config;

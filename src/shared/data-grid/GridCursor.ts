@@ -1,6 +1,6 @@
-import type { GridContainer } from "../../client/grid-widgets/GridContainer.ts";
 import type { GridColumn } from "./columns/arrangeColumns.ts";
 import { CORNER_ID } from "./columns/findHeader.ts";
+import type { GridModel } from "./GridModel.ts";
 import type { GridPanes } from "./GridPanes.ts";
 
 /** A cell of the whole grid, counted from the corner: headers are the first row and column. */
@@ -22,13 +22,13 @@ const FAR = Number.MAX_SAFE_INTEGER;
 
 /** Leads the keys of a grid, which has the focus as a whole and tells which of its cells is meant. */
 export class GridCursor {
-  readonly #grid: GridContainer;
+  readonly #grid: GridModel;
   readonly #panes: GridPanes;
   #place: Place = { row: 1, column: 0 };
   #marked: Element | undefined;
   #hasFocus = false;
 
-  constructor(grid: GridContainer, panes: GridPanes) {
+  constructor(grid: GridModel, panes: GridPanes) {
     this.#grid = grid;
     this.#panes = panes;
     panes.onDrawn = this.#mark;

@@ -1,14 +1,14 @@
-import type { GridContainer } from "../../client/grid-widgets/GridContainer.ts";
 import { LongPress } from "../ui/LongPress.ts";
+import type { GridModel } from "./GridModel.ts";
 import type { GridPanes } from "./GridPanes.ts";
 
 /** Tells what a tap or a long press on a grid is about. */
 export class GridGestures {
-  readonly #grid: GridContainer;
+  readonly #grid: GridModel;
   readonly #panes: GridPanes;
   readonly press = new LongPress();
 
-  constructor(grid: GridContainer, panes: GridPanes) {
+  constructor(grid: GridModel, panes: GridPanes) {
     this.#grid = grid;
     this.#panes = panes;
   }

@@ -1,6 +1,6 @@
-import type { GridContainer } from "../../client/grid-widgets/GridContainer.ts";
 import { CellPane, type CellTable, type View } from "./cells/CellPane.ts";
 import type { ColumnBand, GridColumn } from "./columns/arrangeColumns.ts";
+import type { GridModel } from "./GridModel.ts";
 import type { GridRow } from "./gridData.ts";
 import type { GridLayout } from "./layout.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
@@ -39,7 +39,7 @@ export class GridPanes {
     pinned: { current: null },
     pinnedLocked: { current: null },
   };
-  readonly #grid: GridContainer;
+  readonly #grid: GridModel;
   readonly #id: string;
   #ids = 0;
   readonly #panes = new Map<PaneName, CellPane>();
@@ -52,7 +52,7 @@ export class GridPanes {
   /** Hears of every drawing, after which other elements may show the same cells. */
   onDrawn: () => void = () => undefined;
 
-  constructor(grid: GridContainer, id: string) {
+  constructor(grid: GridModel, id: string) {
     this.#grid = grid;
     this.#id = id;
   }

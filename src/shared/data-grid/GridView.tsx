@@ -1,18 +1,18 @@
 import { observer } from "mobx-react-lite";
 import { type CSSProperties, useId, useLayoutEffect, useState } from "react";
-import type { GridContainer } from "../../client/grid-widgets/GridContainer.ts";
 import { classNames } from "../ui/classNames.ts";
 import { ColumnHeaders } from "./columns/ColumnHeaders.tsx";
 import { GridCorner, RowHeaders } from "./columns/RowHeaders.tsx";
 import { GridCursor } from "./GridCursor.ts";
 import { GridGestures } from "./GridGestures.ts";
+import type { GridModel } from "./GridModel.ts";
 import { GridPanes } from "./GridPanes.ts";
 import { ROW_HEIGHT, SIZE_PROPERTIES } from "./sizes.ts";
 import "./cells/cells.css";
 import "./cells/highlights.css";
 import "./grid.css";
 
-type Props = { grid: GridContainer };
+type Props = { grid: GridModel };
 type PartProps = Props & { panes: GridPanes };
 
 /** A grid in all its forms. The cells are drawn by `GridPanes`, without the view library. */

@@ -1,11 +1,9 @@
-import type { User } from "../../client/connection/User.ts";
-import type { WidgetProperties } from "../../client/widgets/Widget.ts";
 import { arrangeColumns, type ColumnBand, chooseColumns } from "./columns/arrangeColumns.ts";
 import { arrangeRowHeaders, type RowHeaderTable } from "./columns/arrangeRowHeaders.ts";
 import type { ColumnSize, MeasureText } from "./columns/columnWidths.ts";
 import { removeColumns } from "./columns/placeColumns.ts";
 import { type GridData, type GridRow, type HeaderNode, listLeaves } from "./gridData.ts";
-import { type GridRows, readSummaryChoice } from "./rows/listRows.ts";
+import { type GridRows, readSummaryChoice, type SummarySettings } from "./rows/listRows.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
 
 const HEADER_HEIGHT = 40;
@@ -44,8 +42,9 @@ export interface LayoutSource {
   readonly rows: GridRows;
   readonly columnSizes: ReadonlyMap<string, ColumnSize>;
   readonly containerSize: Size;
-  readonly properties: WidgetProperties;
-  readonly lockColumn: User["lockColumn"];
+  readonly properties: SummarySettings;
+  /** Whether names stay at the left edge; "auto" where there is room. */
+  readonly lockColumn: "on" | "auto" | "off";
   readonly measure: MeasureText;
 }
 

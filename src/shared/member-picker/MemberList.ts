@@ -1,5 +1,4 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import type { Answer } from "../../client/connection/Connection.ts";
 import { Latest } from "../core/Latest.ts";
 import type { SearchSettings } from "../ui/headers/SearchHeader.ts";
 
@@ -25,10 +24,15 @@ export interface MemberPage {
   readonly hasMore?: boolean;
 }
 
+export type MemberAnswer =
+  | { readonly ok: true; readonly data: MemberPage | null }
+  /** The message is for the user. It can be empty. */
+  | { readonly ok: false; readonly message: string };
+
 export type AskForMembers = (
   question: MemberQuestion,
   signal: AbortSignal,
-) => Promise<Answer<MemberPage>>;
+) => Promise<MemberAnswer>;
 
 /** The members to choose from, as they come from the server: all or those found, page by page. */
 export class MemberList {

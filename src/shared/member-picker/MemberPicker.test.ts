@@ -1,7 +1,6 @@
 import { expect, test, vi } from "vitest";
-import type { Answer } from "../../client/connection/Connection.ts";
 import { loadTexts } from "../text/texts.ts";
-import type { Member, MemberPage, MemberQuestion } from "./MemberList.ts";
+import type { Member, MemberAnswer, MemberPage, MemberQuestion } from "./MemberList.ts";
 import { MemberPicker, type PickerOptions } from "./MemberPicker.ts";
 
 const english = await loadTexts("english");
@@ -11,7 +10,7 @@ const FAILED = { ok: false, reason: "server", status: 500, message: "No", data: 
 
 /** A picker whose questions are answered by hand, in whatever order. */
 function start(options: Partial<PickerOptions> = {}) {
-  const asked: { question: MemberQuestion; answer: (given: Answer<MemberPage>) => void }[] = [];
+  const asked: { question: MemberQuestion; answer: (given: MemberAnswer) => void }[] = [];
   const picker = new MemberPicker(() => english, {
     title: "Store",
     ask: (question) => new Promise((answer) => asked.push({ question, answer })),

@@ -1,7 +1,8 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { BreakpointConfig } from "../../../shared/dashboard-grid/breakpoints.ts";
 import type { LayoutItem } from "../../../shared/dashboard-grid/layout/layoutItems.ts";
-import type { HostApi, LayoutChange, WidgetId } from "../../host/HostApi.ts";
+import type { LayoutChange } from "../../../shared/dashboard-grid/WidgetGrid.tsx";
+import type { HostApi, WidgetId } from "../../host/HostApi.ts";
 import { type SampleWidget, storeOverview } from "./samples.ts";
 
 interface Call {

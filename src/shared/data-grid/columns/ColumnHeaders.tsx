@@ -1,9 +1,9 @@
 import { observer } from "mobx-react-lite";
-import type { GridContainer } from "../../../client/grid-widgets/GridContainer.ts";
+import type { GridModel } from "../GridModel.ts";
 import type { ColumnBand } from "./arrangeColumns.ts";
 import { HeaderCell } from "./HeaderCell.tsx";
 
-type Props = { grid: GridContainer; band: ColumnBand };
+type Props = { grid: GridModel; band: ColumnBand };
 
 /** The captions of columns that scroll together, below those of their groups. */
 export const ColumnHeaders = observer(function ColumnHeaders({ grid, band }: Props) {

@@ -1,12 +1,12 @@
 import { observer } from "mobx-react-lite";
 import type { RefObject } from "react";
-import type { GridContainer } from "../../../client/grid-widgets/GridContainer.ts";
+import type { GridModel } from "../GridModel.ts";
 import { ROW_HEIGHT } from "../sizes.ts";
 import type { RowHeaderTable } from "./arrangeRowHeaders.ts";
 import { CORNER_ID } from "./findHeader.ts";
 import { HeaderCell } from "./HeaderCell.tsx";
 
-type Props = { grid: GridContainer; table: RowHeaderTable };
+type Props = { grid: GridModel; table: RowHeaderTable };
 type RowProps = Props & { holder: RefObject<HTMLDivElement | null> };
 
 /** What stands before the rows of a swapped grid, in which the members are columns. */

@@ -1,4 +1,3 @@
-import type { WidgetProperties } from "../../../client/widgets/Widget.ts";
 import type { GridData, GridRow } from "../gridData.ts";
 
 export interface GridRows {
@@ -13,6 +12,16 @@ interface ServerRules {
   readonly showsAllSummaries: boolean;
 }
 
+/** As the server knows them. Those for "secondary" ones are about columns. */
+export interface SummarySettings {
+  readonly hideGridAverages?: unknown;
+  readonly hideGridTotals?: unknown;
+  readonly hideGridSecondaryAverages?: unknown;
+  readonly hideGridSecondaryTotals?: unknown;
+  /** Shows all summary rows. */
+  readonly displayAnyGridSummaryRow?: unknown;
+}
+
 /** Which summary columns or rows a user has chosen to see. */
 export interface SummaryChoice {
   readonly hidesAverages: boolean;
@@ -21,7 +30,7 @@ export interface SummaryChoice {
 
 /** The two settings swap their meaning when members and measures change places. */
 export function readSummaryChoice(
-  properties: WidgetProperties,
+  properties: SummarySettings,
   along: "rows" | "columns",
   isSwapped: boolean,
 ): SummaryChoice {
@@ -36,7 +45,7 @@ export function readSummaryChoice(
 
 export function listRows(
   data: GridData,
-  properties: WidgetProperties,
+  properties: SummarySettings,
   rules: ServerRules,
 ): GridRows {
   const choice = readSummaryChoice(properties, "rows", data.rowHeaders !== undefined);

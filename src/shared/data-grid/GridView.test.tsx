@@ -1,0 +1,91 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { calculateColumnWidths } from "./columns/columnWidths.ts";
+import { measureCells } from "./columns/measureCells.ts";
+import type { GridModel } from "./GridModel.ts";
+import { GridView } from "./GridView.tsx";
+import { type GridRow, readGridData } from "./gridData.ts";
+import { type GridLayout, makeLayout, type Size } from "./layout.ts";
+import { isSummaryRow, listRows } from "./rows/listRows.ts";
+import { RowSelection } from "./rows/RowSelection.ts";
+
+const measure = measureCells();
+
+/** A grid without a widget, a dashboard or a server. */
+class PlainGrid implements GridModel {
+  readonly title = "Stores";
+  readonly isScattergram = false;
+  readonly supportsRowExpansion = false;
+  readonly isSummary = isSummaryRow;
+  readonly sortInfo = undefined;
+  readonly focusRow = undefined;
+  readonly focusColumn = undefined;
+  readonly selection: RowSelection;
+  readonly taps: unknown[] = [];
+  given: readonly GridRow[];
+  containerSize: Size = { width: 0, height: 0 };
+
+  constructor(given: readonly GridRow[]) {
+    this.given = given;
+    makeAutoObservable(
+      this,
+      { selection: false, taps: false, given: observableRef },
+      { autoBind: true },
+    );
+    this.selection = new RowSelection(this);
+  }
+
+  get gridData() {
+    const columns = ["member", "sales"].map((name) => ({ dataIndex: name, text: `The ${name}` }));
+    return readGridData({ columns, records: this.given });
+  }
+
+  get layout(): GridLayout {
+    const { gridData, containerSize } = this;
+    const rows = listRows(gridData, {}, { hasSeparateTotals: false, showsAllSummaries: false });
+    const columnSizes = calculateColumnWidths(gridData.columns, rows.main, measure, 0);
+    const source = { gridData, rows, columnSizes, containerSize, measure };
+    return makeLayout({ ...source, properties: {}, lockColumn: "auto" });
+  }
+
+  resize(size: Size): void {
+    this.containerSize = size;
+  }
+
+  widenColumns(): void {}
+  selectSelectedRow(): void {}
+
+  onHeaderTap(id: string): void {
+    this.taps.push(id);
+  }
+
+  onTap(row: GridRow): void {
+    this.taps.push(row.member);
+  }
+
+  onRowItemTapHold(row: GridRow): boolean {
+    return this.selection.choose(row, true, "MULTI");
+  }
+}
+
+test("whoever has rows can have them drawn", async () => {
+  const grid = new PlainGrid([
+    { member: "Ghent", hostcode: "1", sales: "12" },
+    { member: "Lille", hostcode: "2", sales: "34" },
+  ]);
+  await render(
+    <div style={{ width: 380, height: 400 }}>
+      <GridView grid={grid} />
+    </div>,
+  );
+  await userEvent.click(page.getByText("34"));
+  await userEvent.click(page.getByText("The sales"));
+  expect(grid.taps).toEqual(["Lille", "sales"]);
+  await userEvent.keyboard("{Shift>} {/Shift}");
+  await expect.poll(() => document.querySelectorAll("[aria-selected]").length).toBe(2);
+  grid.given = [{ member: "Metz", hostcode: "3", sales: "56" }];
+  await expect.element(page.getByText("56")).toBeVisible();
+  await expect.element(page.getByText("Ghent")).not.toBeInTheDocument();
+});
