@@ -46,14 +46,14 @@ export interface ChartMember extends MemberReference {
   readonly drillActions: readonly (DrillAction | CellStep)[];
 }
 
-export interface TappedMember {
+export interface TappedPlace {
   readonly chart: WidgetChart;
   readonly context: WidgetContext | undefined;
   /** Place along the axis or, of a point, in its series. */
   readonly index: number;
 }
 
-export interface TappedPoint extends TappedMember {
+export interface TappedPoint extends TappedPlace {
   readonly kind: ChartKind;
   readonly texts: Texts;
   readonly series: number;
@@ -72,7 +72,7 @@ function memberNameOf({ xAxis }: WidgetChart, index: number, point: WidgetPointR
 }
 
 function pathOf(
-  { chart, index }: TappedMember,
+  { chart, index }: TappedPlace,
   { memberPath, x }: WidgetPointRecord,
 ): readonly MemberStep[] {
   const path = memberPath ?? chart.xAxis?.[0]?.categoryMemberPaths?.[x ?? index] ?? [];
@@ -80,7 +80,10 @@ function pathOf(
 }
 
 /** The level that the member belongs to, and the way down to it. */
-export function drillInto({ context }: Pick<TappedMember, "context">, path: readonly MemberStep[]) {
+export function describeDrill(
+  { context }: Pick<TappedPlace, "context">,
+  path: readonly MemberStep[],
+) {
   const keyId = numberIn(context?.selectedFirstBy, "keyId");
   const dimId = numberIn(context?.selectedFirstBy, "dimId");
   const drillActions = path.map(({ hostCode, description }) => ({
@@ -188,7 +191,7 @@ export function describePoint(tapped: TappedPoint): ChartMember {
   const { chart, series, index } = tapped;
   const own = chart.series?.[series] ?? {};
   const point = recordOf(own.data?.[index]);
-  const drill = drillInto(tapped, pathOf(tapped, point));
+  const drill = describeDrill(tapped, pathOf(tapped, point));
   const ownHostCode =
     point.isHostCodePersistent === false ? undefined : (point.hostCode ?? own.hostCode);
   const [onlyAction] = drill.drillActions.length === 1 ? drill.drillActions : [];
@@ -200,12 +203,12 @@ export function describePoint(tapped: TappedPoint): ChartMember {
 }
 
 /** The member that a name along the axis stands for; none where several share it, as "Others". */
-export function describeMember(tapped: TappedMember): ChartMember | undefined {
+export function describeMember(tapped: TappedPlace): ChartMember | undefined {
   const { chart, index } = tapped;
   const points = (chart.series ?? []).map(({ data }) => recordOf(data?.[index]));
   const path = pathOf(tapped, {});
   const hostCode = points.find((point) => point.hostCode)?.hostCode ?? path.at(-1)?.hostCode;
   if (!hostCode) return undefined;
   const name = memberNameOf(chart, index, points[0] ?? {}) || path.at(-1)?.description || "";
-  return { name, hostCode, dataFields: [], ...drillInto(tapped, path) };
+  return { name, hostCode, dataFields: [], ...describeDrill(tapped, path) };
 }

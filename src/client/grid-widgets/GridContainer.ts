@@ -15,7 +15,7 @@ import type {
   HeaderDescriptor,
   SortInfo,
 } from "../../shared/data-grid/gridData.ts";
-import { type GridLayout, makeLayout, type Size } from "../../shared/data-grid/layout.ts";
+import { type DataGridLayout, makeLayout, type Size } from "../../shared/data-grid/layout.ts";
 import {
   type GridRows,
   isSummaryRow,
@@ -104,7 +104,7 @@ export class GridContainer implements GridModel {
     return calculateColumnWidths(headers, records, this.measure, this.gridWidthOffset);
   }
 
-  get layout(): GridLayout {
+  get layout(): DataGridLayout {
     const { gridData, rows, columnSizes, containerSize } = this;
     return makeLayout({
       gridData,

@@ -1,6 +1,6 @@
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import type { MemberPath } from "../../shared/data-grid/rows/paths.ts";
-import type { PathStep } from "../widgets/TappedMember.ts";
+import type { PathLevel } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
 
 /** What the rows of each level are members of, as requests name it. */
@@ -21,7 +21,7 @@ export function generateFirstByListRequestParameter(widget: Widget): readonly Js
 }
 
 /** The steps down to a member, as the server is told to drill into it or to focus on it. */
-export function describePath(path: MemberPath, widget: Widget): readonly PathStep[] {
+export function describePath(path: MemberPath, widget: Widget): readonly PathLevel[] {
   const levels = generateFirstByListRequestParameter(widget);
   const bys = getDrillableBys(widget);
   return path.map((item, level) => {

@@ -22,7 +22,7 @@ export interface MemberField {
 }
 
 /** One level on the way to a member, as drills tell it to the server. */
-export interface PathStep {
+export interface PathLevel {
   readonly keyDim: JsonObject;
   readonly hostCodes: readonly string[];
   readonly memberDescription?: string | undefined;
@@ -49,5 +49,5 @@ export interface TappedMember extends MemberReference {
    * Of a grid's row: the steps from the first level down to its member. One that stands on the
    * first level is drilled into by its host code instead.
    */
-  readonly path?: readonly PathStep[];
+  readonly path?: readonly PathLevel[];
 }

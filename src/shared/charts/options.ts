@@ -118,9 +118,9 @@ export interface MemberAxisOptions extends AxisOptions {
   };
   /** Places of the members that stand out beside the selected one. */
   readonly pinnedMembers?: readonly number[];
-  readonly selectedPath?: readonly PathStep[];
+  readonly selectedPath?: readonly MemberPathStep[];
   readonly categoryEncodedHostCodes?: readonly (string | null)[];
-  readonly categoryMemberPaths?: readonly (readonly PathStep[])[];
+  readonly categoryMemberPaths?: readonly (readonly MemberPathStep[])[];
   /** With one, the axis shows a window of as many members as fit. */
   readonly scrollbar?: { readonly enabled?: boolean };
   /** The labels' largest share of the chart's width. */
@@ -151,7 +151,7 @@ export interface ValueAxisOptions extends AxisOptions {
 }
 
 /** A step of a member path: a host code alone, or with its description. */
-export type PathStep = string | { readonly hostCode?: string; readonly description?: string };
+export type MemberPathStep = string | { readonly hostCode?: string; readonly description?: string };
 
 export interface CategoryGroup {
   readonly name?: string;

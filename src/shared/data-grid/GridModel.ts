@@ -1,5 +1,5 @@
 import type { GridData, GridRow, SortInfo } from "./gridData.ts";
-import type { GridLayout, Size } from "./layout.ts";
+import type { DataGridLayout, Size } from "./layout.ts";
 
 /** What something beside a tapped part of a grid is placed by. */
 type Anchor = Element | { readonly x: number; readonly y: number };
@@ -13,7 +13,7 @@ export interface GridModel {
   /** Another one with each answer: then the grid is read from its start, or from `focusRow`. */
   readonly given: unknown;
   readonly gridData: Pick<GridData, "columns" | "byName">;
-  readonly layout: GridLayout;
+  readonly layout: DataGridLayout;
   readonly sortInfo: SortInfo | undefined;
   readonly supportsRowExpansion: boolean;
   readonly isSummary: (row: GridRow) => boolean;

@@ -2,7 +2,7 @@ import { CellPane, type CellTable, type View } from "./cells/CellPane.ts";
 import type { ColumnBand, GridColumn } from "./columns/arrangeColumns.ts";
 import type { GridModel } from "./GridModel.ts";
 import type { GridRow } from "./gridData.ts";
-import type { GridLayout } from "./layout.ts";
+import type { DataGridLayout } from "./layout.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
 import { findStart, type Position } from "./startPosition.ts";
 
@@ -47,7 +47,7 @@ export class GridPanes {
   #position = START;
   /** The part of the band that was moved by script, and where to. */
   #follower: { readonly element: Element; readonly position: Position } | undefined;
-  #shown: { readonly given: unknown; readonly layout: GridLayout } | undefined;
+  #shown: { readonly given: unknown; readonly layout: DataGridLayout } | undefined;
   #restTimer: ReturnType<typeof setTimeout> | undefined;
   /** Hears of every drawing, after which other elements may show the same cells. */
   onDrawn: () => void = () => undefined;

@@ -7,7 +7,7 @@ import { measureCells } from "./columns/measureCells.ts";
 import type { GridModel } from "./GridModel.ts";
 import { GridView } from "./GridView.tsx";
 import { type GridRow, readGridData } from "./gridData.ts";
-import { type GridLayout, makeLayout, type Size } from "./layout.ts";
+import { type DataGridLayout, makeLayout, type Size } from "./layout.ts";
 import { isSummaryRow, listRows } from "./rows/listRows.ts";
 import { RowSelection } from "./rows/RowSelection.ts";
 
@@ -42,7 +42,7 @@ class PlainGrid implements GridModel {
     return readGridData({ columns, records: this.given });
   }
 
-  get layout(): GridLayout {
+  get layout(): DataGridLayout {
     const { gridData, containerSize } = this;
     const rows = listRows(gridData, {}, { hasSeparateTotals: false, showsAllSummaries: false });
     const columnSizes = calculateColumnWidths(gridData.columns, rows.main, measure, 0);

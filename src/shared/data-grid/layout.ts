@@ -18,7 +18,7 @@ export interface Size {
 }
 
 /** What stands where in a grid. All measures are in pixels. */
-export interface GridLayout {
+export interface DataGridLayout {
   readonly rows: GridRows;
   readonly headerHeight: number;
   /** The upper part of the header, with the captions of groups; none without groups. */
@@ -48,7 +48,7 @@ export interface LayoutSource {
   readonly measure: MeasureText;
 }
 
-export function makeLayout(source: LayoutSource): GridLayout {
+export function makeLayout(source: LayoutSource): DataGridLayout {
   const { gridData, properties, columnSizes } = source;
   const isSwapped = gridData.rowHeaders !== undefined;
   const choice = readSummaryChoice(properties, "columns", isSwapped);
@@ -58,7 +58,7 @@ export function makeLayout(source: LayoutSource): GridLayout {
     : makeRegularLayout(source, headers);
 }
 
-function makeRegularLayout(source: LayoutSource, headers: readonly HeaderNode[]): GridLayout {
+function makeRegularLayout(source: LayoutSource, headers: readonly HeaderNode[]): DataGridLayout {
   const { columnSizes, containerSize, rows } = source;
   const [members, others] = splitMembers(headers);
   const isLocked = members.length > 0 && shouldLockColumn(source);
@@ -79,7 +79,7 @@ function makeRegularLayout(source: LayoutSource, headers: readonly HeaderNode[])
   };
 }
 
-function makeSwappedLayout(source: LayoutSource, main: ColumnBand): GridLayout {
+function makeSwappedLayout(source: LayoutSource, main: ColumnBand): DataGridLayout {
   const { gridData, rows, columnSizes, containerSize, properties, measure } = source;
   const choice = readSummaryChoice(properties, "rows", true);
   const { rowHeaders: nodes = [], byName = "", pinned } = gridData;

@@ -1,17 +1,17 @@
 import { expect, test } from "vitest";
-import type { GridLayout } from "./layout.ts";
+import type { DataGridLayout } from "./layout.ts";
 import { findStart } from "./startPosition.ts";
 
 const WIDTH = 100;
 
 /** Columns of equal width, named by one letter each. */
-function layoutOf(names: string): GridLayout {
+function layoutOf(names: string): DataGridLayout {
   const columns = [...names].map((dataIndex, index) => ({
     dataIndex,
     left: index * WIDTH,
     width: WIDTH,
   }));
-  return { main: { columns }, rows: { main: [] } } as unknown as GridLayout;
+  return { main: { columns }, rows: { main: [] } } as unknown as DataGridLayout;
 }
 
 test.each([

@@ -1,5 +1,5 @@
 import type { GridRow } from "./gridData.ts";
-import type { GridLayout } from "./layout.ts";
+import type { DataGridLayout } from "./layout.ts";
 import { isSummaryRow } from "./rows/listRows.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
 
@@ -9,7 +9,7 @@ export interface Position {
 }
 
 interface Answer {
-  readonly layout: GridLayout;
+  readonly layout: DataGridLayout;
   /** The row or the column that the server leads to, if it does. */
   readonly focusRow: GridRow | undefined;
   readonly focusColumn: string | undefined;
@@ -21,7 +21,7 @@ interface Answer {
  */
 export function findStart(
   { layout, focusRow, focusColumn }: Answer,
-  before: GridLayout | undefined,
+  before: DataGridLayout | undefined,
   { scrollLeft, scrollTop }: Position,
 ): Position {
   const column = layout.main.columns.find(({ dataIndex }) => dataIndex === focusColumn);
@@ -34,7 +34,11 @@ export function findStart(
 }
 
 /** Others may have come or gone beside the column at the edge. In another order all begins anew. */
-function followColumn({ main }: GridLayout, before: GridLayout, scrollLeft: number): number {
+function followColumn(
+  { main }: DataGridLayout,
+  before: DataGridLayout,
+  scrollLeft: number,
+): number {
   const places = new Map(
     main.columns.map((column, index) => [column.dataIndex, { column, index }]),
   );
@@ -49,7 +53,7 @@ function followColumn({ main }: GridLayout, before: GridLayout, scrollLeft: numb
 }
 
 /** Rows that sum up the others or ask for more of them give way to those. */
-function listMembers({ rows }: GridLayout): readonly (string | undefined)[] {
+function listMembers({ rows }: DataGridLayout): readonly (string | undefined)[] {
   return rows.main
     .filter((row) => row.rowType !== "more" && !isSummaryRow(row))
     .map(({ hostcode, rowId, member }) => hostcode ?? rowId ?? member);

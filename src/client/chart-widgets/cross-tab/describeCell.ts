@@ -5,7 +5,7 @@ import {
   describeValue,
   numberIn,
   recordOf,
-  type TappedMember,
+  type TappedPlace,
   type TappedPoint,
 } from "../memberInfo.ts";
 import type { WidgetChart, WidgetPointRecord } from "../WidgetChart.ts";
@@ -77,7 +77,7 @@ export function describeCell(tapped: TappedPoint): ChartMember {
 }
 
 /** The member whose name stands below its column. */
-export function describeName({ chart, context, index }: TappedMember): ChartMember | undefined {
+export function describeName({ chart, context, index }: TappedPlace): ChartMember | undefined {
   const [axis] = chart.xAxis ?? [];
   const points = (chart.series ?? []).map(({ data }) => recordOf(data?.[index]));
   const hostCode = points.find((point) => point.hostCode)?.hostCode;

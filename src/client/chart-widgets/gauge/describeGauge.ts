@@ -1,7 +1,7 @@
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { TappedMember } from "../../widgets/TappedMember.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import { drillInto } from "../memberInfo.ts";
+import { describeDrill } from "../memberInfo.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 import { pointOf } from "./prepareGauge.ts";
 
@@ -36,6 +36,6 @@ export function describeGauge(
       { fieldName: texts.MEASURE, fieldValue: measure },
       ...lines.filter((line) => line.trim() !== "").map(splitLine),
     ],
-    ...drillInto({ context: widget.context }, []),
+    ...describeDrill({ context: widget.context }, []),
   };
 }

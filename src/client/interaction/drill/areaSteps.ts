@@ -1,7 +1,7 @@
 import { decodeBase64 } from "../../../shared/core/base64.ts";
 import { isObject, type JsonObject } from "../../../shared/core/json.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
-import { selectMembers } from "./entries.ts";
+import { selectMembers } from "./steps.ts";
 
 /** What members in the marked part of a map belong to. */
 interface AreaKey {

@@ -8,8 +8,8 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../../widgets/WidgetHost.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import { isDrillDownAllowed, isDrillUpAllowed } from "../drill/allowedDrills.ts";
-import { drillInto, focusOn, upLevel } from "../drill/entries.ts";
 import { ALL_MEMBERS } from "../drill/standing.ts";
+import { drillInto, focusOn, upLevel } from "../drill/steps.ts";
 import type { Interaction } from "../Interaction.ts";
 import { headingOf } from "./memberHeading.ts";
 

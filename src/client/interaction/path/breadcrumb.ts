@@ -1,7 +1,7 @@
 import { isObject, type JsonObject } from "../../../shared/core/json.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost } from "../../widgets/WidgetHost.ts";
-import { changeFilterItem } from "../drill/entries.ts";
+import { changeFilterItem } from "../drill/steps.ts";
 import { clearWidget } from "./clearWidget.ts";
 import { memberNamesOf } from "./memberNames.ts";
 import {

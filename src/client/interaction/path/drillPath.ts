@@ -2,8 +2,8 @@ import { isObject, type JsonObject } from "../../../shared/core/json.ts";
 import type { KeyDimension } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
-import { clearAll, clearMember, drillIntoBy, upLevelTo } from "../drill/entries.ts";
 import { firstByOf, isSingleMember } from "../drill/standing.ts";
+import { clearAll, clearMember, drillIntoBy, upLevelTo } from "../drill/steps.ts";
 import {
   type DescribePath,
   ofAllWidgets,

@@ -6,8 +6,8 @@ import { type KeyDimension, keyTextOf } from "../../widgets/keyDimension.ts";
 import { pinKeyOf, pinnedMembersOf } from "../../widgets/pinnedMembers.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
-import { focusMembers, selectMembers } from "../drill/entries.ts";
 import { ALL_MEMBERS, isSingleMember } from "../drill/standing.ts";
+import { focusMembers, selectMembers } from "../drill/steps.ts";
 import { ofAllWidgets } from "../path/PathStep.ts";
 
 /** Stands for the average of all members where a filter names them. */

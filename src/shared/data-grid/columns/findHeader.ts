@@ -1,6 +1,6 @@
 import { readList, readObject, readText } from "../../core/readers.ts";
 import type { GridData, HeaderDescriptor } from "../gridData.ts";
-import type { GridLayout } from "../layout.ts";
+import type { DataGridLayout } from "../layout.ts";
 
 /** Where a swapped grid names its members: above the headers of the rows. */
 export const CORNER_ID = "member";
@@ -14,7 +14,7 @@ interface TappedHeader {
 /** What can be done with the header of a column, a group of columns or a row. */
 export function findHeader(
   id: string,
-  layout: GridLayout,
+  layout: DataGridLayout,
   { byName, columns }: GridData,
 ): TappedHeader | undefined {
   const { main, locked, pinnedColumns, rowHeaders } = layout;

@@ -1,4 +1,4 @@
-import type { CategoryGroup, MemberAxisOptions, PathStep } from "../../options.ts";
+import type { CategoryGroup, MemberAxisOptions, MemberPathStep } from "../../options.ts";
 import type { Range } from "../../range.ts";
 
 /** A name that several neighbouring members share. */
@@ -41,11 +41,14 @@ export function categoriesOf(options: MemberAxisOptions): Categories | undefined
   return categories && { names: categories, levels: [] };
 }
 
-function hostCodeOf(step: PathStep): string | undefined {
+function hostCodeOf(step: MemberPathStep): string | undefined {
   return typeof step === "string" ? step : step.hostCode;
 }
 
-function isSelectedPath(path: readonly PathStep[], selected: readonly PathStep[]): boolean {
+function isSelectedPath(
+  path: readonly MemberPathStep[],
+  selected: readonly MemberPathStep[],
+): boolean {
   return (
     path.length === selected.length &&
     path.every((step, index) => hostCodeOf(step) === hostCodeOf(selected[index] ?? ""))

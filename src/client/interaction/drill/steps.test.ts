@@ -3,8 +3,8 @@ import { Features } from "../../connection/Features.ts";
 import { describeKeyDimension } from "../../widgets/keyDimension.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { clearSteps } from "./clearSteps.ts";
-import { type DrillTarget, drillInto, drillIntoBy, focusOn } from "./entries.ts";
 import { ALL_MEMBERS } from "./standing.ts";
+import { type DrillTarget, drillInto, drillIntoBy, focusOn } from "./steps.ts";
 
 const region = { keyId: 1, keyName: "Store", dimId: 3, dimName: "Region" };
 const intoRegion = { keyId: 1, dimensionId: 3, dimensionName: "Region", keyName: "Store" };

@@ -7,7 +7,7 @@ import {
   keyTextOf,
   nameKeyDimension,
 } from "../../widgets/keyDimension.ts";
-import type { PathStep } from "../../widgets/TappedMember.ts";
+import type { PathLevel } from "../../widgets/TappedMember.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import { firstByOf, isSingleMember, memberToDrill } from "./standing.ts";
@@ -24,7 +24,7 @@ export interface DrillTarget {
   readonly hostCodes?: readonly string[] | undefined;
   readonly name?: string | undefined;
   readonly drillActions?: readonly object[] | undefined;
-  readonly path?: readonly PathStep[] | undefined;
+  readonly path?: readonly PathLevel[] | undefined;
 }
 
 export const upLevel: DownLevel = { isUplevel: true };
