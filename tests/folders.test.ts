@@ -30,7 +30,7 @@ const FLOORS = {
     "home",
     "app",
   ],
-  embedded: ["host", "dynamic-layout"],
+  embedded: ["text", "host", "dynamic-layout"],
 };
 const FOLDERS = Object.entries(FLOORS).flatMap(([floor, names]) =>
   names.map((name) => `${floor}/${name}`),

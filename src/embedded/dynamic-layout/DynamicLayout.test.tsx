@@ -4,12 +4,12 @@ import { render } from "vitest-browser-react";
 import { touch } from "../../../tests/tap.ts";
 import type { LayoutChange } from "../../shared/dashboard-grid/WidgetGrid.tsx";
 import { WidgetGrid } from "../../shared/dashboard-grid/WidgetGrid.tsx";
-import { loadTexts } from "../../shared/text/texts.ts";
-import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
 import { AppState } from "../host/AppState.tsx";
+import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
+import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { DynamicLayout } from "./DynamicLayout.tsx";
 
-const texts = await loadTexts("english");
+const texts = await loadEmbeddedTexts("english");
 const ROW = 50;
 const COLUMN = 90;
 const configs = [
@@ -43,11 +43,11 @@ async function showGrid(isMovable = true) {
   }));
   const draw = (width: number) => (
     <div style={{ width, blockSize: 3000 }}>
-      <TextsProvider texts={texts}>
+      <EmbeddedTextsProvider texts={texts}>
         <AppState hostApi={host}>
           <DynamicLayout breakpointConfigs={configs} widgets={widgets} />
         </AppState>
-      </TextsProvider>
+      </EmbeddedTextsProvider>
     </div>
   );
   const { rerender } = await render(draw(4 * COLUMN));

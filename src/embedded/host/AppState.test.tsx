@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
-import { loadTexts } from "../../shared/text/texts.ts";
-import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
+import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
+import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { AppState, useAppState } from "./AppState.tsx";
 import type { HostApi } from "./HostApi.ts";
 
-const texts = await loadTexts("english");
+const texts = await loadEmbeddedTexts("english");
 
 function View({ take }: { take: (state: ReturnType<typeof useAppState>) => void }) {
   take(useAppState());
@@ -19,7 +19,7 @@ async function mount(hostApi: HostApi, selectedWidgetId?: number | string) {
     state = next;
   };
   const page = (api: HostApi, id: number | string | undefined, name: string) => (
-    <TextsProvider texts={texts}>
+    <EmbeddedTextsProvider texts={texts}>
       <AppState
         hostApi={api}
         selectedWidgetId={id}
@@ -27,7 +27,7 @@ async function mount(hostApi: HostApi, selectedWidgetId?: number | string) {
       >
         <View take={take} />
       </AppState>
-    </TextsProvider>
+    </EmbeddedTextsProvider>
   );
   const { rerender } = await render(page(hostApi, selectedWidgetId, "first"));
   const draw = (api: HostApi, id?: number | string) => rerender(page(api, id, "later"));

@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
-import { useTexts } from "../../shared/ui/TextsContext.tsx";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import type { HostApi, HostRecord, InvokeApi, WidgetId } from "./HostApi.ts";
 import { isConfirmingClose } from "./runtimeConfig.ts";
 
@@ -39,7 +39,7 @@ type Props = {
 
 /** Stands around every embedded view, and connects it with the page that shows it. */
 export function AppState({ hostApi, dashboardRecord, selectedWidgetId, children }: Props) {
-  const texts = useTexts();
+  const texts = useEmbeddedTexts();
   const [host] = useState(hostApi);
   const [record] = useState(dashboardRecord);
   const [selected, setSelected] = useState(selectedWidgetId);

@@ -1,32 +1,10 @@
 import { describe, expect, test } from "vitest";
-import { type ComparedKey, isTextOf } from "./comparedTexts.ts";
+import { isTextOf } from "./comparedTexts.ts";
 import { dateFormatsOf, formatDate } from "./dateFormats.ts";
 import { format, languageOptions, loadTexts } from "./texts.ts";
 
 const english = await loadTexts("english");
 const languages = languageOptions.map(({ value }) => value);
-
-/** What code around a text relies on: its places to fill and the blanks at its edges. */
-function frameOf(text: string) {
-  return {
-    places: (text.match(/\{\d+\}/g) ?? []).sort(),
-    start: /^\s*/.exec(text)?.[0],
-    end: /\s*$/.exec(text)?.[0],
-  };
-}
-
-test.each(languages)(
-  "%s texts are plain and have the places and edges of the English ones",
-  async (language) => {
-    const texts = new Map(Object.entries(await loadTexts(language)));
-    const faults = Object.entries(english).filter(([key, original]) => {
-      const text = texts.get(key) ?? "";
-      const sameFrame = JSON.stringify(frameOf(text)) === JSON.stringify(frameOf(original));
-      return !sameFrame || text.trim() === "" || /[<>&]/.test(text);
-    });
-    expect(faults).toEqual([]);
-  },
-);
 
 test.each(["German", "", "constructor"])("an unknown language (%j) gives English", async (name) => {
   expect(await loadTexts(name)).toMatchObject(english);
@@ -34,14 +12,8 @@ test.each(["German", "", "constructor"])("an unknown language (%j) gives English
 });
 
 describe("texts compared with the server's", () => {
-  const keys: ComparedKey[] = [
-    "MORE_MEMBERS",
-    "NA_MEMBER_NAME",
-    "NO_DATA_AVAILABLE",
-    "IDS_MOD_EQUIV_NONE",
-    "IDS_ERR_PASSWORD_NOT_FOUND",
-    "USER_NOT_FOUND",
-  ];
+  // The others are never shown.
+  const keys = ["MORE_MEMBERS", "NO_DATA_AVAILABLE", "IDS_MOD_EQUIV_NONE"] as const;
 
   test.each(languages)("are recognised in %s", async (language) => {
     const texts = await loadTexts(language);

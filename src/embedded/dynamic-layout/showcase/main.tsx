@@ -1,8 +1,8 @@
 import { configure } from "mobx";
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
-import { loadTexts } from "../../../shared/text/texts.ts";
-import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
+import { EmbeddedTextsProvider } from "../../text/EmbeddedTextsContext.tsx";
+import { loadEmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { HostPage } from "./HostPage.tsx";
 import { OwnGrid } from "./OwnGrid.tsx";
 import { SampleHost } from "./SampleHost.ts";
@@ -13,9 +13,9 @@ const root = document.querySelector("#root");
 if (root) {
   createRoot(root).render(
     <StrictMode>
-      <TextsProvider texts={await loadTexts("english")}>
+      <EmbeddedTextsProvider texts={await loadEmbeddedTexts("english")}>
         <HostPage host={new SampleHost()} />
-      </TextsProvider>
+      </EmbeddedTextsProvider>
       <OwnGrid />
     </StrictMode>,
   );

@@ -1,0 +1,78 @@
+import type { TextKey } from "./english.ts";
+
+export const chinese: Record<TextKey, string> = {
+  // Everywhere
+  IDS_BTN_SEARCH_S: "搜索",
+  CONFIRM_CLOSE_WIDGET: "确定要关闭此小部件吗？",
+  FILE_SIZE_TOO_LARGE: "上传的文件过大",
+  IDS_BTN_EXPORT_X: "导出",
+
+  // Grid
+  IDS_BTN_DEFAULT_D: "默认",
+  EDIT_MEASURES: "编辑度量",
+  IDS_BTN_COLLAPSE_ALL_A: "全部折叠",
+  IDS_SHOW_TOTALS: "显示总计",
+  IDS_SHOW_SUB_TOTALS: "显示小计",
+  IDS_ST_TOTAL: "总计",
+  IDS_ST_AVERAGE: "平均值",
+  IDS_ST_COLUMN: "列",
+  IDS_ST_ROW: "行",
+  IDS_ST_MOST_RECENT_COMPLETE: "最近完整期间",
+  IDS_ADM_FEATURE_MIX: "占比",
+  HIGHLIGHTING: "突出显示",
+  SPAWN_COMPARATIVE: "显示比较",
+  DELTA: "差值",
+  COLLAPSE_MEASURE: "折叠度量",
+  SHOW_LAST: "显示上期",
+  SHOW_THIS: "显示本期",
+  SHOW_ON_GRAPH: "在图表上显示",
+  REORDER_MEASURES: "重新排列度量",
+  FULL_LAST_PERIOD: "完整上期",
+  IDS_SHOW_AVERAGES: "显示平均值",
+  IDS_SHOW_SECONDARY_AVERAGES: "显示次级平均值",
+  IDS_SHOW_SECONDARY_TOTALS: "显示次级总计",
+
+  // Filter rules
+  IDS_ST_OFTHESE_ADV_TIME_THIS: "本期",
+  SPECIAL: "特殊",
+  GREATER_OPERATOR: "大于",
+  IDS_COMBO_DATA_TYPE_D: "数据类型",
+  IDS_ST_MULTI_EXCP_OPERATOR_AND: "与",
+  IDS_ST_MULTI_EXCP_OPERATOR_OR: "或",
+  IDS_ST_ACCUMULATE_BY_A: "累计依据",
+  IDS_ST_KEY_LIST_NONE: "无",
+  IDS_ST_OFTHESE_ADV_PASSED: "通过期间",
+  IDS_ST_OFTHESE_ADV_TIME_LAST: "上期",
+  IDS_SORT_DLG_RB_PERC_CHANGE: "变化 %",
+  IDS_EXCP_TEST_TYPE_DIFFERENCE: "差异",
+  IDS_ST_CUBES: "多维数据集",
+  IDS_ST_ADVANCED_OPTIONS: "高级选项",
+  WORKSPACE: "工作区",
+  MAX_SHORT: "最大",
+  MIN_SHORT: "最小",
+  VALUE: "值",
+  FILTERS_DIALOG_LOAD_COLLECTION: "加载集合",
+  FILTERS_DIALOG_CREATE_FILTER: "创建筛选器",
+  ADD_RULE: "添加规则",
+  NOTIFICATION: "通知",
+  UNKNOWN_ERROR: "未知错误",
+
+  // Image manager
+  IMAGE_MANAGER_UPLOAD_IMAGE: "添加图像",
+  IMAGE_MANAGER: "图像管理器",
+
+  // Other dialogs
+  IDS_UD_ALL_OTHERS: "所有其他",
+  SHARED: "共有",
+  COPY_PASTE_WIDGET_TIP:
+    "要将小部件导入仪表板，请选择一个小部件并按 Ctrl/Cmd + C 复制，然后在焦点位于仪表板工作区时按 Ctrl/Cmd + V 粘贴。",
+  IMPORT_OPTIONS: "导入选项",
+  ADVANCED_LOOKUP_COMPARE_VIEW: "高级查找比较视图",
+  NO_MAPPINGS_FOR_ADVANCED_LOOKUP: "此高级查找没有映射",
+  DATE_MATCH: "日期匹配",
+  DATE_MATCHED_TO: "匹配到",
+  NAMED_COHORT: "已命名群组",
+  NON_MODIFIED: "未修改",
+  INCLUDE_FILTERED_MEMBERS: "包含已筛选的成员",
+  EXCLUDE_FILTERED_MEMBERS: "排除已筛选的成员",
+};

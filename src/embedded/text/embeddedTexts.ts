@@ -1,0 +1,22 @@
+import { type Language, languageOf, loadTexts, type Texts } from "../../shared/text/texts.ts";
+import type { TextKey } from "./english.ts";
+import { untranslated } from "./untranslated.ts";
+
+/** Everything the embedded views say, in one language: their own texts and the shared ones. */
+export type EmbeddedTexts = Texts & Readonly<Record<TextKey | keyof typeof untranslated, string>>;
+
+const loaders: Readonly<Record<Language, () => Promise<Record<TextKey, string>>>> = {
+  english: async () => (await import("./english.ts")).english,
+  german: async () => (await import("./german.ts")).german,
+  spanish: async () => (await import("./spanish.ts")).spanish,
+  portuguese: async () => (await import("./portuguese.ts")).portuguese,
+  japanese: async () => (await import("./japanese.ts")).japanese,
+  chinese: async () => (await import("./chinese.ts")).chinese,
+  french: async () => (await import("./french.ts")).french,
+};
+
+/** Loads the texts of one language only; one that nobody speaks here gives English. */
+export async function loadEmbeddedTexts(language: string): Promise<EmbeddedTexts> {
+  const [shared, own] = await Promise.all([loadTexts(language), loaders[languageOf(language)]()]);
+  return { ...shared, ...untranslated, ...own };
+}

@@ -1,0 +1,78 @@
+import type { TextKey } from "./english.ts";
+
+export const french: Record<TextKey, string> = {
+  // Everywhere
+  IDS_BTN_SEARCH_S: "Rechercher",
+  CONFIRM_CLOSE_WIDGET: "Voulez-vous vraiment fermer ce widget ?",
+  FILE_SIZE_TOO_LARGE: "Le fichier importé est trop volumineux",
+  IDS_BTN_EXPORT_X: "Exporter",
+
+  // Grid
+  IDS_BTN_DEFAULT_D: "Par défaut",
+  EDIT_MEASURES: "Modifier les mesures",
+  IDS_BTN_COLLAPSE_ALL_A: "TOUT réduire",
+  IDS_SHOW_TOTALS: "Afficher les totaux",
+  IDS_SHOW_SUB_TOTALS: "Afficher les sous-totaux",
+  IDS_ST_TOTAL: "Total",
+  IDS_ST_AVERAGE: "Moyenne",
+  IDS_ST_COLUMN: "Colonne",
+  IDS_ST_ROW: "Ligne",
+  IDS_ST_MOST_RECENT_COMPLETE: "Dernière complète",
+  IDS_ADM_FEATURE_MIX: "Mix",
+  HIGHLIGHTING: "Mise en évidence",
+  SPAWN_COMPARATIVE: "Afficher le comparatif",
+  DELTA: "Delta",
+  COLLAPSE_MEASURE: "Réduire la mesure",
+  SHOW_LAST: "Afficher la précédente",
+  SHOW_THIS: "Afficher l’actuelle",
+  SHOW_ON_GRAPH: "Afficher sur le graphique",
+  REORDER_MEASURES: "Réorganiser les mesures",
+  FULL_LAST_PERIOD: "Période précédente complète",
+  IDS_SHOW_AVERAGES: "Afficher les moyennes",
+  IDS_SHOW_SECONDARY_AVERAGES: "Afficher les moyennes secondaires",
+  IDS_SHOW_SECONDARY_TOTALS: "Afficher les totaux secondaires",
+
+  // Filter rules
+  IDS_ST_OFTHESE_ADV_TIME_THIS: "Actuelle",
+  SPECIAL: "Spécial",
+  GREATER_OPERATOR: "supérieur",
+  IDS_COMBO_DATA_TYPE_D: "Type de données",
+  IDS_ST_MULTI_EXCP_OPERATOR_AND: "ET",
+  IDS_ST_MULTI_EXCP_OPERATOR_OR: "OU",
+  IDS_ST_ACCUMULATE_BY_A: "Cumuler par",
+  IDS_ST_KEY_LIST_NONE: "Aucun",
+  IDS_ST_OFTHESE_ADV_PASSED: "Réussi sur",
+  IDS_ST_OFTHESE_ADV_TIME_LAST: "Précédente",
+  IDS_SORT_DLG_RB_PERC_CHANGE: "% de variation",
+  IDS_EXCP_TEST_TYPE_DIFFERENCE: "Différence",
+  IDS_ST_CUBES: "Cubes",
+  IDS_ST_ADVANCED_OPTIONS: "Options avancées",
+  WORKSPACE: "Espace de travail",
+  MAX_SHORT: "Max.",
+  MIN_SHORT: "Min.",
+  VALUE: "Valeur",
+  FILTERS_DIALOG_LOAD_COLLECTION: "Charger une collection",
+  FILTERS_DIALOG_CREATE_FILTER: "Créer un filtre",
+  ADD_RULE: "Ajouter une règle",
+  NOTIFICATION: "Notification",
+  UNKNOWN_ERROR: "Erreur inconnue",
+
+  // Image manager
+  IMAGE_MANAGER_UPLOAD_IMAGE: "Ajouter une image",
+  IMAGE_MANAGER: "Gestionnaire d’images",
+
+  // Other dialogs
+  IDS_UD_ALL_OTHERS: "Tous les autres",
+  SHARED: "Communs",
+  COPY_PASTE_WIDGET_TIP:
+    "Pour importer des widgets dans votre tableau de bord, sélectionnez un widget et copiez-le avec Ctrl/Cmd + C, puis collez-le avec Ctrl/Cmd + V lorsque l’espace de travail d’un tableau de bord est actif.",
+  IMPORT_OPTIONS: "Options d’importation",
+  ADVANCED_LOOKUP_COMPARE_VIEW: "Vue comparative de la recherche avancée",
+  NO_MAPPINGS_FOR_ADVANCED_LOOKUP: "Aucun mappage pour cette recherche avancée",
+  DATE_MATCH: "Correspondance des dates",
+  DATE_MATCHED_TO: "Correspond à",
+  NAMED_COHORT: "Cohorte nommée",
+  NON_MODIFIED: "Non modifié",
+  INCLUDE_FILTERED_MEMBERS: "Inclure les membres filtrés",
+  EXCLUDE_FILTERED_MEMBERS: "Exclure les membres filtrés",
+};

@@ -1,0 +1,78 @@
+import type { TextKey } from "./english.ts";
+
+export const german: Record<TextKey, string> = {
+  // Everywhere
+  IDS_BTN_SEARCH_S: "Suchen",
+  CONFIRM_CLOSE_WIDGET: "Möchten Sie dieses Widget wirklich schließen?",
+  FILE_SIZE_TOO_LARGE: "Die hochgeladene Datei ist zu groß",
+  IDS_BTN_EXPORT_X: "Exportieren",
+
+  // Grid
+  IDS_BTN_DEFAULT_D: "Standard",
+  EDIT_MEASURES: "Kennzahlen bearbeiten",
+  IDS_BTN_COLLAPSE_ALL_A: "ALLE reduzieren",
+  IDS_SHOW_TOTALS: "Summen anzeigen",
+  IDS_SHOW_SUB_TOTALS: "Zwischensummen anzeigen",
+  IDS_ST_TOTAL: "Gesamt",
+  IDS_ST_AVERAGE: "Durchschnitt",
+  IDS_ST_COLUMN: "Spalte",
+  IDS_ST_ROW: "Zeile",
+  IDS_ST_MOST_RECENT_COMPLETE: "Letzte abgeschlossene",
+  IDS_ADM_FEATURE_MIX: "Mix",
+  HIGHLIGHTING: "Hervorhebung",
+  SPAWN_COMPARATIVE: "Vergleich anzeigen",
+  DELTA: "Delta",
+  COLLAPSE_MEASURE: "Kennzahl reduzieren",
+  SHOW_LAST: "Vorperiode anzeigen",
+  SHOW_THIS: "Aktuell anzeigen",
+  SHOW_ON_GRAPH: "Im Diagramm anzeigen",
+  REORDER_MEASURES: "Kennzahlen neu anordnen",
+  FULL_LAST_PERIOD: "Gesamte Vorperiode",
+  IDS_SHOW_AVERAGES: "Durchschnitte anzeigen",
+  IDS_SHOW_SECONDARY_AVERAGES: "Sekundäre Durchschnitte anzeigen",
+  IDS_SHOW_SECONDARY_TOTALS: "Sekundäre Summen anzeigen",
+
+  // Filter rules
+  IDS_ST_OFTHESE_ADV_TIME_THIS: "Aktuell",
+  SPECIAL: "Spezial",
+  GREATER_OPERATOR: "größer",
+  IDS_COMBO_DATA_TYPE_D: "Datentyp",
+  IDS_ST_MULTI_EXCP_OPERATOR_AND: "UND",
+  IDS_ST_MULTI_EXCP_OPERATOR_OR: "ODER",
+  IDS_ST_ACCUMULATE_BY_A: "Kumulieren nach",
+  IDS_ST_KEY_LIST_NONE: "Keine",
+  IDS_ST_OFTHESE_ADV_PASSED: "Bestanden in",
+  IDS_ST_OFTHESE_ADV_TIME_LAST: "Vorperiode",
+  IDS_SORT_DLG_RB_PERC_CHANGE: "% Änderung",
+  IDS_EXCP_TEST_TYPE_DIFFERENCE: "Differenz",
+  IDS_ST_CUBES: "Cubes",
+  IDS_ST_ADVANCED_OPTIONS: "Erweiterte Optionen",
+  WORKSPACE: "Arbeitsbereich",
+  MAX_SHORT: "Max.",
+  MIN_SHORT: "Min.",
+  VALUE: "Wert",
+  FILTERS_DIALOG_LOAD_COLLECTION: "Sammlung laden",
+  FILTERS_DIALOG_CREATE_FILTER: "Filter erstellen",
+  ADD_RULE: "Regel hinzufügen",
+  NOTIFICATION: "Benachrichtigung",
+  UNKNOWN_ERROR: "Unbekannter Fehler",
+
+  // Image manager
+  IMAGE_MANAGER_UPLOAD_IMAGE: "Bild hinzufügen",
+  IMAGE_MANAGER: "Bildverwaltung",
+
+  // Other dialogs
+  IDS_UD_ALL_OTHERS: "Alle Sonstigen",
+  SHARED: "Gemeinsam",
+  COPY_PASTE_WIDGET_TIP:
+    "Um Widgets in Ihr Dashboard zu importieren, wählen Sie ein Widget aus und kopieren Sie es mit Strg/Cmd + C. Fügen Sie es mit Strg/Cmd + V ein, wenn der Arbeitsbereich eines Dashboards den Fokus hat.",
+  IMPORT_OPTIONS: "Importoptionen",
+  ADVANCED_LOOKUP_COMPARE_VIEW: "Vergleichsansicht der erweiterten Suche",
+  NO_MAPPINGS_FOR_ADVANCED_LOOKUP: "Keine Zuordnungen für diese erweiterte Suche",
+  DATE_MATCH: "Datumszuordnung",
+  DATE_MATCHED_TO: "Zugeordnet zu",
+  NAMED_COHORT: "Benannte Kohorte",
+  NON_MODIFIED: "Unverändert",
+  INCLUDE_FILTERED_MEMBERS: "Gefilterte Elemente einschließen",
+  EXCLUDE_FILTERED_MEMBERS: "Gefilterte Elemente ausschließen",
+};

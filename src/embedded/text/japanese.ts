@@ -1,0 +1,78 @@
+import type { TextKey } from "./english.ts";
+
+export const japanese: Record<TextKey, string> = {
+  // Everywhere
+  IDS_BTN_SEARCH_S: "検索",
+  CONFIRM_CLOSE_WIDGET: "このウィジェットを閉じてもよろしいですか?",
+  FILE_SIZE_TOO_LARGE: "アップロードしたファイルが大きすぎます",
+  IDS_BTN_EXPORT_X: "エクスポート",
+
+  // Grid
+  IDS_BTN_DEFAULT_D: "既定",
+  EDIT_MEASURES: "メジャーの編集",
+  IDS_BTN_COLLAPSE_ALL_A: "すべて折りたたむ",
+  IDS_SHOW_TOTALS: "合計を表示",
+  IDS_SHOW_SUB_TOTALS: "小計を表示",
+  IDS_ST_TOTAL: "合計",
+  IDS_ST_AVERAGE: "平均",
+  IDS_ST_COLUMN: "列",
+  IDS_ST_ROW: "行",
+  IDS_ST_MOST_RECENT_COMPLETE: "直近の完了期間",
+  IDS_ADM_FEATURE_MIX: "構成比",
+  HIGHLIGHTING: "強調表示",
+  SPAWN_COMPARATIVE: "比較を表示",
+  DELTA: "差分",
+  COLLAPSE_MEASURE: "メジャーを折りたたむ",
+  SHOW_LAST: "前期を表示",
+  SHOW_THIS: "今期を表示",
+  SHOW_ON_GRAPH: "グラフに表示",
+  REORDER_MEASURES: "メジャーの並べ替え",
+  FULL_LAST_PERIOD: "前期全体",
+  IDS_SHOW_AVERAGES: "平均を表示",
+  IDS_SHOW_SECONDARY_AVERAGES: "二次平均を表示",
+  IDS_SHOW_SECONDARY_TOTALS: "二次合計を表示",
+
+  // Filter rules
+  IDS_ST_OFTHESE_ADV_TIME_THIS: "今期",
+  SPECIAL: "特殊",
+  GREATER_OPERATOR: "より大きい",
+  IDS_COMBO_DATA_TYPE_D: "データ型",
+  IDS_ST_MULTI_EXCP_OPERATOR_AND: "AND",
+  IDS_ST_MULTI_EXCP_OPERATOR_OR: "OR",
+  IDS_ST_ACCUMULATE_BY_A: "累計基準",
+  IDS_ST_KEY_LIST_NONE: "なし",
+  IDS_ST_OFTHESE_ADV_PASSED: "合格した期間",
+  IDS_ST_OFTHESE_ADV_TIME_LAST: "前期",
+  IDS_SORT_DLG_RB_PERC_CHANGE: "変化率 (%)",
+  IDS_EXCP_TEST_TYPE_DIFFERENCE: "差",
+  IDS_ST_CUBES: "キューブ",
+  IDS_ST_ADVANCED_OPTIONS: "詳細オプション",
+  WORKSPACE: "ワークスペース",
+  MAX_SHORT: "最大",
+  MIN_SHORT: "最小",
+  VALUE: "値",
+  FILTERS_DIALOG_LOAD_COLLECTION: "コレクションを読み込む",
+  FILTERS_DIALOG_CREATE_FILTER: "フィルターを作成",
+  ADD_RULE: "ルールの追加",
+  NOTIFICATION: "通知",
+  UNKNOWN_ERROR: "不明なエラー",
+
+  // Image manager
+  IMAGE_MANAGER_UPLOAD_IMAGE: "画像の追加",
+  IMAGE_MANAGER: "画像マネージャー",
+
+  // Other dialogs
+  IDS_UD_ALL_OTHERS: "その他すべて",
+  SHARED: "共通",
+  COPY_PASTE_WIDGET_TIP:
+    "ウィジェットをダッシュボードにインポートするには、ウィジェットを選択して Ctrl/Cmd + C でコピーし、ダッシュボードのワークスペースにフォーカスがある状態で Ctrl/Cmd + V で貼り付けます。",
+  IMPORT_OPTIONS: "インポートオプション",
+  ADVANCED_LOOKUP_COMPARE_VIEW: "高度な検索の比較表示",
+  NO_MAPPINGS_FOR_ADVANCED_LOOKUP: "この高度な検索のマッピングはありません",
+  DATE_MATCH: "日付の対応付け",
+  DATE_MATCHED_TO: "対応付け先",
+  NAMED_COHORT: "名前付きコホート",
+  NON_MODIFIED: "変更なし",
+  INCLUDE_FILTERED_MEMBERS: "フィルターしたメンバーを含める",
+  EXCLUDE_FILTERED_MEMBERS: "フィルターしたメンバーを除外",
+};

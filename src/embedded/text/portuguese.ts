@@ -1,0 +1,78 @@
+import type { TextKey } from "./english.ts";
+
+export const portuguese: Record<TextKey, string> = {
+  // Everywhere
+  IDS_BTN_SEARCH_S: "Pesquisar",
+  CONFIRM_CLOSE_WIDGET: "Tem certeza de que deseja fechar este widget?",
+  FILE_SIZE_TOO_LARGE: "O arquivo enviado é grande demais",
+  IDS_BTN_EXPORT_X: "Exportar",
+
+  // Grid
+  IDS_BTN_DEFAULT_D: "Padrão",
+  EDIT_MEASURES: "Editar medidas",
+  IDS_BTN_COLLAPSE_ALL_A: "Recolher TUDO",
+  IDS_SHOW_TOTALS: "Mostrar totais",
+  IDS_SHOW_SUB_TOTALS: "Mostrar subtotais",
+  IDS_ST_TOTAL: "Total",
+  IDS_ST_AVERAGE: "Média",
+  IDS_ST_COLUMN: "Coluna",
+  IDS_ST_ROW: "Linha",
+  IDS_ST_MOST_RECENT_COMPLETE: "Último completo",
+  IDS_ADM_FEATURE_MIX: "Mix",
+  HIGHLIGHTING: "Realce",
+  SPAWN_COMPARATIVE: "Mostrar comparativo",
+  DELTA: "Delta",
+  COLLAPSE_MEASURE: "Recolher medida",
+  SHOW_LAST: "Mostrar anterior",
+  SHOW_THIS: "Mostrar atual",
+  SHOW_ON_GRAPH: "Mostrar no gráfico",
+  REORDER_MEASURES: "Reordenar medidas",
+  FULL_LAST_PERIOD: "Período anterior completo",
+  IDS_SHOW_AVERAGES: "Mostrar médias",
+  IDS_SHOW_SECONDARY_AVERAGES: "Mostrar médias secundárias",
+  IDS_SHOW_SECONDARY_TOTALS: "Mostrar totais secundários",
+
+  // Filter rules
+  IDS_ST_OFTHESE_ADV_TIME_THIS: "Atual",
+  SPECIAL: "Especial",
+  GREATER_OPERATOR: "maior",
+  IDS_COMBO_DATA_TYPE_D: "Tipo de dados",
+  IDS_ST_MULTI_EXCP_OPERATOR_AND: "E",
+  IDS_ST_MULTI_EXCP_OPERATOR_OR: "OU",
+  IDS_ST_ACCUMULATE_BY_A: "Acumular por",
+  IDS_ST_KEY_LIST_NONE: "Nenhum",
+  IDS_ST_OFTHESE_ADV_PASSED: "Aprovado em",
+  IDS_ST_OFTHESE_ADV_TIME_LAST: "Anterior",
+  IDS_SORT_DLG_RB_PERC_CHANGE: "% de variação",
+  IDS_EXCP_TEST_TYPE_DIFFERENCE: "Diferença",
+  IDS_ST_CUBES: "Cubos",
+  IDS_ST_ADVANCED_OPTIONS: "Opções avançadas",
+  WORKSPACE: "Área de trabalho",
+  MAX_SHORT: "Máx.",
+  MIN_SHORT: "Mín.",
+  VALUE: "Valor",
+  FILTERS_DIALOG_LOAD_COLLECTION: "Carregar uma coleção",
+  FILTERS_DIALOG_CREATE_FILTER: "Criar um filtro",
+  ADD_RULE: "Adicionar regra",
+  NOTIFICATION: "Notificação",
+  UNKNOWN_ERROR: "Erro desconhecido",
+
+  // Image manager
+  IMAGE_MANAGER_UPLOAD_IMAGE: "Adicionar imagem",
+  IMAGE_MANAGER: "Gerenciador de imagens",
+
+  // Other dialogs
+  IDS_UD_ALL_OTHERS: "Todos os outros",
+  SHARED: "Compartilhados",
+  COPY_PASTE_WIDGET_TIP:
+    "Para importar widgets para o seu painel, selecione um widget e copie-o com Ctrl/Cmd + C; depois, cole-o com Ctrl/Cmd + V quando o foco estiver na área de trabalho de um painel.",
+  IMPORT_OPTIONS: "Opções de importação",
+  ADVANCED_LOOKUP_COMPARE_VIEW: "Exibição de comparação da pesquisa avançada",
+  NO_MAPPINGS_FOR_ADVANCED_LOOKUP: "Não há mapeamentos para esta pesquisa avançada",
+  DATE_MATCH: "Correspondência de datas",
+  DATE_MATCHED_TO: "Corresponde a",
+  NAMED_COHORT: "Coorte nomeada",
+  NON_MODIFIED: "Não modificado",
+  INCLUDE_FILTERED_MEMBERS: "Incluir membros filtrados",
+  EXCLUDE_FILTERED_MEMBERS: "Excluir membros filtrados",
+};

@@ -1,0 +1,78 @@
+import type { TextKey } from "./english.ts";
+
+export const spanish: Record<TextKey, string> = {
+  // Everywhere
+  IDS_BTN_SEARCH_S: "Buscar",
+  CONFIRM_CLOSE_WIDGET: "¿Seguro que desea cerrar este widget?",
+  FILE_SIZE_TOO_LARGE: "El archivo cargado es demasiado grande",
+  IDS_BTN_EXPORT_X: "Exportar",
+
+  // Grid
+  IDS_BTN_DEFAULT_D: "Predeterminado",
+  EDIT_MEASURES: "Editar medidas",
+  IDS_BTN_COLLAPSE_ALL_A: "Contraer TODO",
+  IDS_SHOW_TOTALS: "Mostrar totales",
+  IDS_SHOW_SUB_TOTALS: "Mostrar subtotales",
+  IDS_ST_TOTAL: "Total",
+  IDS_ST_AVERAGE: "Promedio",
+  IDS_ST_COLUMN: "Columna",
+  IDS_ST_ROW: "Fila",
+  IDS_ST_MOST_RECENT_COMPLETE: "Último completo",
+  IDS_ADM_FEATURE_MIX: "Mix",
+  HIGHLIGHTING: "Resaltado",
+  SPAWN_COMPARATIVE: "Mostrar comparativa",
+  DELTA: "Delta",
+  COLLAPSE_MEASURE: "Contraer medida",
+  SHOW_LAST: "Mostrar anterior",
+  SHOW_THIS: "Mostrar actual",
+  SHOW_ON_GRAPH: "Mostrar en el gráfico",
+  REORDER_MEASURES: "Reordenar medidas",
+  FULL_LAST_PERIOD: "Período anterior completo",
+  IDS_SHOW_AVERAGES: "Mostrar promedios",
+  IDS_SHOW_SECONDARY_AVERAGES: "Mostrar promedios secundarios",
+  IDS_SHOW_SECONDARY_TOTALS: "Mostrar totales secundarios",
+
+  // Filter rules
+  IDS_ST_OFTHESE_ADV_TIME_THIS: "Actual",
+  SPECIAL: "Especial",
+  GREATER_OPERATOR: "mayor",
+  IDS_COMBO_DATA_TYPE_D: "Tipo de datos",
+  IDS_ST_MULTI_EXCP_OPERATOR_AND: "Y",
+  IDS_ST_MULTI_EXCP_OPERATOR_OR: "O",
+  IDS_ST_ACCUMULATE_BY_A: "Acumular por",
+  IDS_ST_KEY_LIST_NONE: "Ninguno",
+  IDS_ST_OFTHESE_ADV_PASSED: "Cumple en",
+  IDS_ST_OFTHESE_ADV_TIME_LAST: "Anterior",
+  IDS_SORT_DLG_RB_PERC_CHANGE: "% de cambio",
+  IDS_EXCP_TEST_TYPE_DIFFERENCE: "Diferencia",
+  IDS_ST_CUBES: "Cubos",
+  IDS_ST_ADVANCED_OPTIONS: "Opciones avanzadas",
+  WORKSPACE: "Área de trabajo",
+  MAX_SHORT: "Máx.",
+  MIN_SHORT: "Mín.",
+  VALUE: "Valor",
+  FILTERS_DIALOG_LOAD_COLLECTION: "Cargar una colección",
+  FILTERS_DIALOG_CREATE_FILTER: "Crear un filtro",
+  ADD_RULE: "Añadir regla",
+  NOTIFICATION: "Notificación",
+  UNKNOWN_ERROR: "Error desconocido",
+
+  // Image manager
+  IMAGE_MANAGER_UPLOAD_IMAGE: "Añadir imagen",
+  IMAGE_MANAGER: "Gestor de imágenes",
+
+  // Other dialogs
+  IDS_UD_ALL_OTHERS: "Todos los otros",
+  SHARED: "Compartidos",
+  COPY_PASTE_WIDGET_TIP:
+    "Para importar widgets a su panel, seleccione un widget y cópielo con Ctrl/Cmd + C; después, péguelo con Ctrl/Cmd + V cuando el foco esté en el área de trabajo de un panel.",
+  IMPORT_OPTIONS: "Opciones de importación",
+  ADVANCED_LOOKUP_COMPARE_VIEW: "Vista de comparación de la búsqueda avanzada",
+  NO_MAPPINGS_FOR_ADVANCED_LOOKUP: "No hay asignaciones para esta búsqueda avanzada",
+  DATE_MATCH: "Correspondencia de fechas",
+  DATE_MATCHED_TO: "Corresponde a",
+  NAMED_COHORT: "Cohorte con nombre",
+  NON_MODIFIED: "Sin modificar",
+  INCLUDE_FILTERED_MEMBERS: "Incluir miembros filtrados",
+  EXCLUDE_FILTERED_MEMBERS: "Excluir miembros filtrados",
+};

@@ -1,0 +1,54 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join, resolve } from "node:path";
+import { expect, test } from "vitest";
+import { loadEmbeddedTexts } from "../src/embedded/text/embeddedTexts.ts";
+import { english as embeddedEnglish } from "../src/embedded/text/english.ts";
+import { untranslated as embeddedUntranslated } from "../src/embedded/text/untranslated.ts";
+import { languageOptions, loadTexts } from "../src/shared/text/texts.ts";
+
+const SOURCE = resolve(import.meta.dirname, "../src");
+// They hold the shared texts too.
+const english = await loadEmbeddedTexts("english");
+const languages = languageOptions.map(({ value }) => value);
+
+/** What code around a text relies on: its places to fill and the blanks at its edges. */
+function frameOf(text: string) {
+  return {
+    places: (text.match(/\{\d+\}/g) ?? []).sort(),
+    start: /^\s*/.exec(text)?.[0],
+    end: /\s*$/.exec(text)?.[0],
+  };
+}
+
+test.each(languages)(
+  "%s texts are plain and have the places and edges of the English ones",
+  async (language) => {
+    const texts = new Map(Object.entries(await loadEmbeddedTexts(language)));
+    const faults = Object.entries(english).filter(([key, original]) => {
+      const text = texts.get(key) ?? "";
+      const sameFrame = JSON.stringify(frameOf(text)) === JSON.stringify(frameOf(original));
+      return !sameFrame || text.trim() === "" || /[<>&]/.test(text);
+    });
+    expect(faults).toEqual([]);
+  },
+);
+
+/** All names in the code of the phone client, but for texts by which only the server's are known. */
+function namesInClient(): ReadonlySet<string> {
+  const code = readdirSync(SOURCE, { recursive: true, encoding: "utf8" })
+    .filter((file) => /^(client|shared\/(?!text\/))/.test(file))
+    .filter((file) => /\.tsx?$/.test(file) && !/\.test\.tsx?$/.test(file))
+    .map((file) => readFileSync(join(SOURCE, file), "utf8").replace(/isTextOf\("\w+"/g, ""));
+  return new Set(code.join("\n").match(/\w+/g));
+}
+
+test("the phone client carries no text that it never shows", async () => {
+  const names = namesInClient();
+  expect(Object.keys(await loadTexts("english")).filter((key) => !names.has(key))).toEqual([]);
+});
+
+test("no text is both shared and the embedded views' own", async () => {
+  const shared = await loadTexts("english");
+  const own = Object.keys({ ...embeddedEnglish, ...embeddedUntranslated });
+  expect(own.filter((key) => key in shared)).toEqual([]);
+});
