@@ -133,7 +133,8 @@ export function updateDashboard(
     isExpansion
       ? expand(scene, widget)
       : {
-          ...addLinks(load(scene, widget, isModeSwitch(fields)), widget, request),
+          // Where a widget stands was told when the dashboard opened.
+          ...withoutPlace(addLinks(load(scene, widget, isModeSwitch(fields)), widget, request)),
           ...(changesDates && isDataWidget(widget) && writeDates(widget, company)),
         },
   );
@@ -171,6 +172,11 @@ function askWidget(
   if (fields.memberSearchText !== undefined) return searchMembers(view, fields);
   if (fields.spawnParams === undefined) return answerDialog(view, fields);
   return { ...spawnGrid(view, toFields(parse(fields.spawnParams)), fields.pageSize) };
+}
+
+function withoutPlace(answer: WidgetAnswer): WidgetAnswer {
+  const { layoutConfig: _, zIndex: __, ...properties } = toFields(answer.properties);
+  return { ...answer, properties };
 }
 
 export function readFailure(widget: WidgetDefinition): string | undefined {

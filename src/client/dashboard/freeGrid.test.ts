@@ -98,3 +98,19 @@ test("another description lays out the same widgets anew", async () => {
   expect(sales.widgetStates).toContainEqual(expect.objectContaining({ id: 4, isMaximized: true }));
   expect(updates()).toEqual([]);
 });
+
+test.each([
+  ["no place", { properties: { mode: "chart" } }],
+  ["no properties", { properties: null }],
+  ["another type without a place", { type: "trend", properties: { mode: "chart" } }],
+])("a widget stays where it stands when an answer brings %s", async (_, more) => {
+  const { open, prepare } = await startDashboards();
+  const sales = await open(freeGrid());
+  const placeNow = () => gridOf(sales).placeOf(widgetOf(sales, 5)).cells;
+  const before = placeNow();
+  expect(before).toHaveLength(2);
+  prepare("update", { sid: "s1", widgets: [chart(5, more)] });
+  await sales.update(undefined);
+  expect(widgetOf(sales, 5).isLoaded).toBe(true);
+  expect(placeNow()).toEqual(before);
+});

@@ -19,6 +19,15 @@ test("an answer changes only what it mentions, and says nothing by leaving it em
   expect(widget.chart).toEqual({ series: [] });
 });
 
+test.each([[null], [{ mode: "chart" }], [undefined]])(
+  "a button keeps its caption and action when its properties are %j",
+  (properties) => {
+    const kept = { text: "Last 30 Days", actionType: "filter" };
+    const { widget } = merge({ type: "button", properties: kept }, { properties });
+    expect(widget.properties).toMatchObject(kept);
+  },
+);
+
 test("of several forms of rows the first counts", () => {
   const { widget } = merge({ expandedGrid: { old: 1 } }, { swapGrid: { a: 1 }, expandedGrid: {} });
   expect(widget.swapGrid).toEqual({ a: 1 });

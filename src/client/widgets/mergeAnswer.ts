@@ -68,6 +68,8 @@ export function mergeAnswer(
   if (isObject(taken.properties)) {
     if (hasDynamicScaling(taken.properties)) widget.forceTickCalculations = true;
     taken.properties = mergeProperties(widget, taken, taken.properties, options);
+  } else {
+    delete taken.properties;
   }
   if (isObject(taken.context)) {
     taken.context = mergeContext(widget.context, taken.context);
@@ -111,8 +113,8 @@ function mergeProperties(
     ((answer.chartDirty ?? chartDirty) !== undefined || given.mode === "other");
   const isPinned = current?.widgetContent?.isPinned;
   return {
-    // A button keeps whatever look an answer leaves out.
-    ...(kind === "button" && { ...current, filtersAreApplied: false }),
+    ...current,
+    ...(kind === "button" && { filtersAreApplied: false }),
     ...given,
     ...(!options.isGoto && { disableFocusHighlighting: true }),
     ...(!knowsMode && current?.mode && { mode: current.mode }),

@@ -7,6 +7,7 @@ import {
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Layout, LayoutEvents, PlaceState } from "../Layout.ts";
 import { PanMode } from "../PanMode.ts";
+import { type Place, placeOf } from "./places.ts";
 import { isTabWidget, ownSettingOf, readTabs, type Tab, tabSettingOf } from "./tabs.ts";
 
 /** A free grid for each width of the screen. Tab widgets on it hold further widgets. */
@@ -14,6 +15,8 @@ export class GridLayout implements Layout {
   readonly events = new Events<LayoutEvents>();
   readonly panMode = new PanMode(this);
   readonly #configs: readonly BreakpointConfig[];
+  /** Read once: an answer about a widget does not move it. */
+  readonly #places: Map<Widget, Place>;
   /** By the id of the tab widget, which of its tabs was chosen. */
   readonly activeTabs = observable.map<number, number>();
   /** Those too that are hidden at the present width. */
@@ -25,6 +28,7 @@ export class GridLayout implements Layout {
   /** The width is the one that is to be expected until the page is measured. */
   constructor(configs: readonly BreakpointConfig[], widgets: readonly Widget[], width: number) {
     this.#configs = configs;
+    this.#places = new Map(widgets.map((widget) => [widget, placeOf(widget)]));
     this.allWidgets = widgets;
     this.width = width;
     makeAutoObservable(
@@ -87,6 +91,11 @@ export class GridLayout implements Layout {
     if (this.breakpoint.name !== "mobile" || this.filling.includes(widget)) return false;
     const path = [widget, this.#tabWidgetAround(widget)];
     return path.some((each) => each?.properties?.hideForPhone === true);
+  }
+
+  placeOf(widget: Widget): Place {
+    const place = this.#places.get(widget);
+    return place?.cells ? place : placeOf(widget);
   }
 
   /** The widget's own setting for the present width replaces the general one. */
@@ -156,6 +165,8 @@ export class GridLayout implements Layout {
   }
 
   replace(old: Widget, widget: Widget): void {
+    this.#places.set(widget, this.placeOf(old));
+    this.#places.delete(old);
     this.allWidgets = this.allWidgets.map((each) => (each === old ? widget : each));
     if (this.maximized === old) this.maximized = widget;
   }

@@ -3,7 +3,6 @@ import type { ReactNode } from "react";
 import { WidgetGrid } from "../../../shared/dashboard-grid/WidgetGrid.tsx";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { GridLayout } from "./GridLayout.ts";
-import { readPlaces } from "./places.ts";
 
 type Props = {
   layout: GridLayout;
@@ -18,12 +17,15 @@ type Props = {
 /** The grid of a dashboard or of one tab, with each widget where it stands at the present width. */
 export const WidgetCells = observer(function WidgetCells(props: Props) {
   const { layout, widgets, width, isRoot = false, drawCell } = props;
-  const entries = widgets.map((widget, index) => ({
-    key: widget.recordId,
-    renderable: drawCell(widget, index),
-    layouts: readPlaces(widget.properties?.layoutConfig),
-    zIndex: Number(widget.properties?.zIndex) || 0,
-    isHidden: layout.isHidden(widget),
-  }));
+  const entries = widgets.map((widget, index) => {
+    const { cells, zIndex } = layout.placeOf(widget);
+    return {
+      key: widget.recordId,
+      renderable: drawCell(widget, index),
+      layouts: cells,
+      zIndex,
+      isHidden: layout.isHidden(widget),
+    };
+  });
   return <WidgetGrid config={layout.breakpoint} width={width} widgets={entries} isRoot={isRoot} />;
 });

@@ -2,6 +2,7 @@ import { makeAutoObservable } from "mobx";
 import { isObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
 import { readText } from "../../../shared/core/readers.ts";
+import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import { withImageAddresses } from "../panes/addresses.ts";
 import type { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
@@ -69,6 +70,8 @@ export class CustomView {
     const { messages, texts } = this.#host;
     // The title of a mere alert is not seen, but here it tells what the message is about.
     const ok = { id: "ok", text: texts.IDS_BTN_OK_O, className: "applyBtn" };
-    void messages.ask(texts.CUSTOM_VIEW_JS_ERROR, message.slice(0, LONGEST_NOTICE), [ok]);
+    // Whoever wrote the page is not to speak in the client's name, with links to sign in at.
+    const notice = escapeMarkup(message.slice(0, LONGEST_NOTICE));
+    void messages.ask(texts.CUSTOM_VIEW_JS_ERROR, notice, [ok]);
   }
 }
