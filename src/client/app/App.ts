@@ -141,7 +141,7 @@ export class App {
     // A question on the way to a page goes with that way.
     if (box && !box.isFirm && !this.routes.isAwaited) return closeBox;
     return (
-      this.layers.dismissUpper ??
+      this.layers.dismissUppermost ??
       this.locations.wayBack ??
       this.dashboards.current?.wayBack ??
       this.alerts.history.wayBack

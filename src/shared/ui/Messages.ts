@@ -97,6 +97,19 @@ export class Messages {
     return (await this.#ask({ title, message, buttons, className })) === "yes";
   }
 
+  /**
+   * Asks before unfinished work is given up, on whatever way out. True only if the user wants that:
+   * with any other answer he or she goes on where the work is.
+   */
+  async askToDiscard(): Promise<boolean> {
+    const texts = this.#texts();
+    const buttons = [
+      { id: "discard", text: texts.DISCARD },
+      { id: "keep", text: texts.KEEP_EDITING, className: "applyBtn" },
+    ];
+    return (await this.ask("", texts.DISCARD_CHANGES, buttons)) === "discard";
+  }
+
   /** Closes the open box, if there is one, with the answer of a button or without. */
   closeBox(answer?: string): void {
     const { box } = this;

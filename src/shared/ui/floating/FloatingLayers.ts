@@ -20,9 +20,9 @@ export class FloatingLayers {
     for (const close of this.#closers.toReversed()) close("left");
   }
 
-  /** For going back: closes what lies over another layer, if anything does. */
-  get dismissUpper(): (() => void) | undefined {
-    const upper = this.#closers.slice(1).at(-1);
-    return upper && (() => upper("dismissed"));
+  /** For going back, which closes a layer before it leaves the page. */
+  get dismissUppermost(): (() => void) | undefined {
+    const uppermost = this.#closers.at(-1);
+    return uppermost && (() => uppermost("dismissed"));
   }
 }

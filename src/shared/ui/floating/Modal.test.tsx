@@ -109,21 +109,18 @@ test("leaving a page closes what floats over it", async () => {
   await expect.element(page.getByText("Menu")).not.toBeInTheDocument();
 });
 
-test("going back closes a layer over another one first", async () => {
+test("going back closes the uppermost layer, then the one below", async () => {
   const layers = new FloatingLayers();
-  const { rerender } = await render(
-    <FloatingLayersProvider value={layers}>
-      <Menu />
-    </FloatingLayersProvider>,
-  );
-  expect(layers.dismissUpper).toBeUndefined();
-  await rerender(
+  expect(layers.dismissUppermost).toBeUndefined();
+  await render(
     <FloatingLayersProvider value={layers}>
       <Menu />
       <Menu name="Question" />
     </FloatingLayersProvider>,
   );
-  layers.dismissUpper?.();
+  layers.dismissUppermost?.();
   await expect.element(page.getByText("Question")).not.toBeInTheDocument();
   await expect.element(page.getByText("Menu")).toBeVisible();
+  layers.dismissUppermost?.();
+  await expect.element(page.getByText("Menu")).not.toBeInTheDocument();
 });

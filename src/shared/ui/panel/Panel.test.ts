@@ -23,6 +23,8 @@ test.each<[string, PanelPage["onDismiss"], boolean, { open: boolean; sent: boole
   ["closes without changes", undefined, false, { open: false, sent: false }],
   ["drops changes where the page says so", "drop", true, { open: false, sent: false }],
   ["keeps what waits behind a picker", "wait", true, { open: true, sent: false }],
+  ["drops changes once the user agrees", async () => true, true, { open: false, sent: false }],
+  ["keeps changes that the user wants", async () => false, true, { open: true, sent: false }],
   ["closes a picker without changes", "wait", false, { open: false, sent: false }],
 ])("a tap beside %s", async (_, onDismiss, isChanged, expected) => {
   const first = { ...editor("info"), isChanged };

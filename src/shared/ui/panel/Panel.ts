@@ -9,9 +9,10 @@ export interface PanelPage {
    * What becomes of changes when the user dismisses the panel from this page: they are applied
    * unless the page says otherwise. Dialogs in the middle say "drop". With "wait", for pages that
    * only pick or search, the panel stays open until the changes are dealt with: it goes back to
-   * them, if they are on an earlier page.
+   * them, if they are on an earlier page. A function asks the user whether to drop them, mostly
+   * `messages.askToDiscard`.
    */
-  readonly onDismiss?: "apply" | "drop" | "wait";
+  readonly onDismiss?: "apply" | "drop" | "wait" | (() => Promise<boolean>);
   /**
    * What Apply or Cancel does first, where the user is further inside the page than where it began,
    * such as in a search. False if there is nothing to leave: then the page itself is meant.
@@ -106,6 +107,7 @@ export class Panel {
     const { onDismiss = "apply" } = this.page;
     if (!this.isChanged || onDismiss === "drop") this.leave();
     else if (onDismiss === "apply") await this.apply();
+    else if (typeof onDismiss === "function") await this.#askToLeave(onDismiss);
     else if (!this.page.isChanged) this.back();
   }
 
@@ -127,6 +129,10 @@ export class Panel {
 
   close(): void {
     this.isOpen = false;
+  }
+
+  async #askToLeave(ask: () => Promise<boolean>): Promise<void> {
+    if (await ask()) this.leave();
   }
 
   async #applyPages(): Promise<boolean> {
