@@ -36,6 +36,9 @@ const FOLDERS = Object.entries(FLOORS).flatMap(([floor, names]) =>
   names.map((name) => `${floor}/${name}`),
 );
 
+/** The contract between dashboards and what widgets show. */
+const WIDGETS = "client/widgets";
+
 const SOURCE = resolve(import.meta.dirname, "../src");
 const files = readdirSync(SOURCE, { recursive: true, encoding: "utf8" })
   .filter((file) => /\.tsx?$/.test(file) && !/(\.test|Fixture)\.tsx?$|\.d\.ts$/.test(file))
@@ -71,6 +74,8 @@ function loadOf(from: string, target: string): Load[] {
 
 const floorOf = (file: string) => file.split("/")[0] ?? "";
 const folderOf = (file: string) => file.split("/").slice(0, 2).join("/");
+const rankOf = (file: string) => FOLDERS.indexOf(folderOf(file));
+const leadsUp = ({ from, to }: Load) => rankOf(to) > rankOf(from);
 const loads = files.flatMap(loadsOf);
 const show = ({ from, to }: Load) => `${from} loads ${to}`;
 
@@ -85,8 +90,13 @@ test("the two products know only themselves and what they share, which knows nei
 });
 
 test("no folder loads from one that comes after it", () => {
-  const rank = (file: string) => FOLDERS.indexOf(folderOf(file));
-  expect(loads.filter(({ from, to }) => rank(to) > rank(from)).map(show)).toEqual([]);
+  expect(loads.filter(leadsUp).map(show)).toEqual([]);
+});
+
+test("what all features build on names no later folder, not even for a type", () => {
+  const isBase = (file: string) => floorOf(file) === "shared" || folderOf(file) === WIDGETS;
+  const mentions = files.filter(isBase).flatMap(mentionsOf);
+  expect(mentions.filter(leadsUp).map(show)).toEqual([]);
 });
 
 test("state runs without a page: no .ts file loads a view or a style sheet", () => {

@@ -1,14 +1,7 @@
 import { isPointRecord } from "../../shared/charts/options.ts";
 import type { Range } from "../../shared/charts/range.ts";
+import type { DateSelection } from "../widgets/DateRanges.ts";
 import type { WidgetChart, WidgetPoint, WidgetSeries } from "./WidgetChart.ts";
-
-/** The dates that a drag covered. */
-export interface DateSelection extends Range {
-  readonly xMinDate: string;
-  readonly xMaxDate: string;
-  /** The members whose series the chart shows. */
-  readonly hostCodes: readonly { readonly hostCode: string }[];
-}
 
 function xOf(point: WidgetPoint, index: number): number {
   if (isPointRecord(point)) return point.x ?? index;

@@ -1,5 +1,6 @@
 import { isPointRecord } from "../../shared/charts/options.ts";
 import type { Texts } from "../../shared/text/texts.ts";
+import { readKeyDimension } from "../widgets/keyDimension.ts";
 import type { MemberReference } from "../widgets/TappedMember.ts";
 import type { WidgetContext } from "../widgets/Widget.ts";
 import { type ChartKind, chartKinds } from "./preparation/chartKinds.ts";
@@ -84,8 +85,7 @@ export function describeDrill(
   { context }: Pick<TappedPlace, "context">,
   path: readonly MemberStep[],
 ) {
-  const keyId = numberIn(context?.selectedFirstBy, "keyId");
-  const dimId = numberIn(context?.selectedFirstBy, "dimId");
+  const { keyId = null, dimId = null } = readKeyDimension(context?.selectedFirstBy) ?? {};
   const drillActions = path.map(({ hostCode, description }) => ({
     keyId,
     dimId,
@@ -93,12 +93,6 @@ export function describeDrill(
     memberDescription: description,
   }));
   return { ...(keyId !== null && { keyId }), ...(dimId !== null && { dimId }), drillActions };
-}
-
-export function numberIn(value: unknown, name: string): number | null {
-  if (typeof value !== "object" || value === null) return null;
-  const given: unknown = Reflect.get(value, name);
-  return typeof given === "number" ? given : null;
 }
 
 export function describeValue(point: WidgetPointRecord): string {

@@ -9,27 +9,28 @@ import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type User } from "../connection/User.ts";
-import type { Filter } from "../filters/Filter.ts";
 import { readFilters } from "../filters/readFilters.ts";
 import { codesIn, noSelection, selectionFields } from "../filters/selections.ts";
 import { Interaction } from "../interaction/Interaction.ts";
-import type { Disabled } from "../interaction/toolbar/toolbarStates.ts";
 import type { Layout } from "../layouts/Layout.ts";
+import type { LayoutHost } from "../layouts/LayoutHost.ts";
 import { withdrawButtons } from "../widgets/button/buttonSteps.ts";
 import { ContentStates } from "../widgets/ContentStates.ts";
 import { DateRanges } from "../widgets/DateRanges.ts";
-import type { FrameHost, LoadState } from "../widgets/frame/FrameHost.ts";
+import type { Filter } from "../widgets/Filter.ts";
+import type { LoadState } from "../widgets/frame/FrameHost.ts";
 import { createWidget } from "../widgets/mergeAnswer.ts";
 import type { DashboardLink, Widget } from "../widgets/Widget.ts";
-import type { WidgetEvents, WidgetHost, WidgetUpdate } from "../widgets/WidgetHost.ts";
+import type {
+  DashboardPreferences,
+  Disabled,
+  WidgetEvents,
+  WidgetHost,
+  WidgetUpdate,
+} from "../widgets/WidgetHost.ts";
 import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
 import { arrange, describeStates } from "./arrange.ts";
-import type {
-  DashboardDescription,
-  DashboardPreferences,
-  DashboardResponse,
-  WidgetState,
-} from "./DashboardResponse.ts";
+import type { DashboardDescription, DashboardResponse, WidgetState } from "./DashboardResponse.ts";
 import { LayoutEditor } from "./editor/LayoutEditor.ts";
 import { HistoryEntry } from "./HistoryEntry.ts";
 import type { SavedState } from "./historyState.ts";
@@ -66,7 +67,7 @@ export interface CopySession {
 type Names = { readonly [name in "id" | "name" | "path"]?: string | undefined };
 
 /** One open dashboard, from the server's answer until the user leaves it. */
-export class Dashboard implements FrameHost {
+export class Dashboard implements LayoutHost {
   readonly #app: App;
   readonly #names: RequestFields;
   readonly #closing = new AbortController();

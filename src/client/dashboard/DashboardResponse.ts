@@ -2,6 +2,7 @@ import type { JsonObject } from "../../shared/core/json.ts";
 import type { StoredLocation } from "../connection/User.ts";
 import type { PlaceState } from "../layouts/Layout.ts";
 import type { StoredLayout } from "../layouts/slots/layoutTypes.ts";
+import type { DashboardPreferences } from "../widgets/WidgetHost.ts";
 
 /** A dashboard as the server describes it: whole after opening it, and in parts ever after. */
 export interface DashboardResponse {
@@ -53,18 +54,6 @@ interface PriceBasis {
   readonly name?: string;
   readonly value?: string | null;
   readonly description?: string;
-}
-
-export interface DashboardPreferences {
-  readonly dashboardBackgroundColor?: unknown;
-  readonly dashboardBackgroundImage?: unknown;
-  readonly breakpointConfigs?: unknown;
-  readonly layoutMode?: string;
-  /** Advanced viewers may do no more than others. */
-  readonly enableAdvancedViewerLimits?: boolean;
-  /** How members of these dimensions are named: by their codes, their names or both. */
-  readonly hostCodeDisplayOption?: string;
-  readonly hostCodeDisplayDimensions?: readonly JsonObject[];
 }
 
 /** How a widget of the dashboard looks, as the client tells the server and its own history. */

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { startClient } from "../../../tests/startClient.ts";
-import { Filter } from "../filters/Filter.ts";
 import { selectionFields } from "../filters/selections.ts";
 import { GridContainer } from "../grid-widgets/GridContainer.ts";
+import { Filter } from "../widgets/Filter.ts";
 import {
   chart,
   dashboard,

@@ -5,6 +5,7 @@ import { isTextOf } from "../../shared/text/comparedTexts.ts";
 import { format, type Texts } from "../../shared/text/texts.ts";
 import type { PanelPage } from "../../shared/ui/panel/Panel.ts";
 import type { Features } from "../connection/Features.ts";
+import { ALL_MEMBERS, type Filter } from "../widgets/Filter.ts";
 import {
   type AskingWidgets,
   type AskServer,
@@ -13,7 +14,6 @@ import {
   offerOptions,
   toMembers,
 } from "./askForMembers.ts";
-import { ALL_MEMBERS, type Filter } from "./Filter.ts";
 
 export interface Setting {
   readonly texts: Texts;

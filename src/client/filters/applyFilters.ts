@@ -1,5 +1,5 @@
 import type { Dashboard } from "../dashboard/Dashboard.ts";
-import type { Filter } from "./Filter.ts";
+import type { Filter } from "../widgets/Filter.ts";
 import { type GlobalFilters, globalFields } from "./global/GlobalFilters.ts";
 import { isOfDashboard } from "./selections.ts";
 

@@ -6,7 +6,12 @@ import type {
 } from "../../shared/member-picker/MemberList.ts";
 import { isTextOf } from "../../shared/text/comparedTexts.ts";
 import type { Answer, RequestFields } from "../connection/Connection.ts";
-import { ALL_MEMBERS, type Filter, type FilterMember, type FilterOption } from "./Filter.ts";
+import {
+  ALL_MEMBERS,
+  type Filter,
+  type FilterMember,
+  type FilterOption,
+} from "../widgets/Filter.ts";
 
 /** Asks about the open dashboard, under the filters as they stand in the panel. */
 export type AskServer = (fields: RequestFields, signal: AbortSignal) => Promise<Answer<unknown>>;

@@ -2,7 +2,7 @@ import { decodeBase64 } from "../../shared/core/base64.ts";
 import { isTextOf } from "../../shared/text/comparedTexts.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { DashboardResponse } from "../dashboard/DashboardResponse.ts";
-import { Filter, type FilterMember, type FilterOption } from "./Filter.ts";
+import { Filter, type FilterMember, type FilterOption } from "../widgets/Filter.ts";
 
 /** Servers without collections describe filters in an older form, some of them as widgets. */
 const OLD_FILTER_WIDGETS = ["equivFilter", "dimensionFilter", "dateFilter"];

@@ -10,7 +10,7 @@ import {
 } from "../../shared/core/readers.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
-import type { Filter, FilterMember } from "./Filter.ts";
+import type { Filter, FilterMember } from "../widgets/Filter.ts";
 import { listKeyed } from "./selections.ts";
 
 /** What is chosen in several filters, apart from any dashboard: this is what the server keeps. */

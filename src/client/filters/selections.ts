@@ -1,7 +1,7 @@
 import { decodeJson, isObject } from "../../shared/core/json.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
-import type { Filter, FilterMember } from "./Filter.ts";
+import type { Filter, FilterMember } from "../widgets/Filter.ts";
 
 /**
  * What is selected in the filters of a dashboard, as each of its requests carries it. The server's

@@ -1,10 +1,10 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { toObject } from "../../shared/core/json.ts";
 import { type MapLayerConfig, readMapLayers } from "../maps/MapLayerConfig.ts";
+import type { MapSelection, MarkedPlace } from "../widgets/MapSelection.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetHost } from "../widgets/WidgetHost.ts";
 import { type LegendLayer, readLegend } from "./Legend.ts";
-import type { MapSelection, MarkedPlace } from "./MapSelection.ts";
 
 /** How places are marked on a map: by a tap, or by a line drawn around them. */
 export type MapTool = "tap" | "lasso";

@@ -4,10 +4,10 @@ import { render } from "vitest-browser-react";
 import { touch } from "../../../tests/tap.ts";
 import { loadTexts } from "../../shared/text/texts.ts";
 import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
+import type { MapSelection, MarkedPlace } from "../widgets/MapSelection.ts";
 import { sampleHost } from "../widgets/sampleHost.ts";
 import { Widget } from "../widgets/Widget.ts";
 import { GeoWidget } from "./GeoWidget.tsx";
-import type { MapSelection, MarkedPlace } from "./MapSelection.ts";
 import "../../shared/ui/design.css";
 
 const texts = await loadTexts("english");

@@ -5,9 +5,10 @@ import legendIcon from "../../shared/ui/icons/keyGeo.svg?raw";
 import pointerIcon from "../../shared/ui/icons/pointer.svg?raw";
 import type { MapLayerConfig } from "../maps/MapLayerConfig.ts";
 import { ServerMap } from "../maps/ServerMap.ts";
+import type { MapSelection } from "../widgets/MapSelection.ts";
 import type { GeoContent, MapTool } from "./GeoContent.ts";
 import { Lasso } from "./Lasso.ts";
-import { type MapSelection, selectWithin } from "./MapSelection.ts";
+import { selectWithin } from "./selectWithin.ts";
 
 /** The side of the square that a tap selects, in pixels. */
 const CLICK_SELECT_SIZE = 5;

@@ -28,7 +28,7 @@ import type { Widget, WidgetProperties } from "../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
 import { ColumnSort } from "./ColumnSort.ts";
 import { generateFirstByListRequestParameter } from "./drillLevels.ts";
-import { canSpawnFrom, describeFocus, isKeyListOn } from "./focusedRow.ts";
+import { canSpawnFrom, describeFocus } from "./focusedRow.ts";
 import { findFocusRow, selectsColumns } from "./focusIndex.ts";
 import { GridRequests } from "./GridRequests.ts";
 import { RowExpansion } from "./RowExpansion.ts";
@@ -191,7 +191,7 @@ export class GridContainer implements GridModel {
   getGridPageSize(): number | undefined {
     const { gridPaging, keyPaging } = this.#properties;
     const paging =
-      isKeyListOn(this.#widget) && keyPaging ? toObject(keyPaging).gridPaging : gridPaging;
+      this.#widget.isKeyListOn && keyPaging ? toObject(keyPaging).gridPaging : gridPaging;
     const { pageSize } = toObject(paging);
     return typeof pageSize === "number" ? pageSize : undefined;
   }
@@ -285,7 +285,7 @@ export class GridContainer implements GridModel {
 
   /** A scattergram's rows are points, unless it lists the members of a key. */
   get #respondsToTaps(): boolean {
-    return !this.isScattergram || isKeyListOn(this.#widget);
+    return !this.isScattergram || this.#widget.isKeyListOn;
   }
 
   get #allowsDrillDown(): boolean {

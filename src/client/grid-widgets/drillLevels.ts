@@ -1,5 +1,6 @@
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import type { MemberPath } from "../../shared/data-grid/rows/paths.ts";
+import { collectionOf } from "../widgets/keyDimension.ts";
 import type { PathLevel } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
 
@@ -14,7 +15,7 @@ export function generateFirstByListRequestParameter(widget: Widget): readonly Js
       : [];
     return members.map(({ keyId, dimId }) => ({ keyId, dimensionId: dimId }));
   }
-  return getDrillableBys(widget).map((by) => {
+  return widget.drillableBys.map((by) => {
     const { keyId, dimId, isExpanded } = by;
     return { keyId, dimensionId: dimId, isExpanded, ...collectionOf(by) };
   });
@@ -23,7 +24,7 @@ export function generateFirstByListRequestParameter(widget: Widget): readonly Js
 /** The steps down to a member, as the server is told to drill into it or to focus on it. */
 export function describePath(path: MemberPath, widget: Widget): readonly PathLevel[] {
   const levels = generateFirstByListRequestParameter(widget);
-  const bys = getDrillableBys(widget);
+  const bys = widget.drillableBys;
   return path.map((item, level) => {
     const { hostCode, description } = typeof item === "string" ? { hostCode: item } : item;
     return {
@@ -32,15 +33,4 @@ export function describePath(path: MemberPath, widget: Widget): readonly PathLev
       memberDescription: description,
     };
   });
-}
-
-/** What the widget can be drilled into, in that order. */
-export function getDrillableBys({ selectedBys = [] }: Widget): readonly JsonObject[] {
-  return selectedBys
-    .filter(({ drillOrder }) => Number(drillOrder) > 0)
-    .toSorted((one, other) => Number(one.drillOrder) - Number(other.drillOrder));
-}
-
-function collectionOf({ collectionId }: JsonObject = {}): JsonObject {
-  return typeof collectionId === "string" ? { collectionId } : {};
 }

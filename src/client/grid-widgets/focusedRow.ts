@@ -46,13 +46,8 @@ export function getMembername(row: GridRow): string {
 /** Exception widgets can open one of their values as a widget of its own. */
 export function canSpawnFrom(widget: Widget, row: GridRow, { header }: GridColumn): boolean {
   const type = widget.type.toLowerCase();
-  if (type === "dimensionexception") return row.hostcode !== undefined && !isKeyListOn(widget);
+  if (type === "dimensionexception") return row.hostcode !== undefined && !widget.isKeyListOn;
   return type === "exceptiontimeseries" && row.rowType === "date" && Boolean(header.canSpawn);
-}
-
-/** The widget lists the members of a key one by one, not by dimension. */
-export function isKeyListOn({ context }: Widget): boolean {
-  return (context?.keyList as JsonObject | undefined)?.isListOn === true;
 }
 
 function describeField(

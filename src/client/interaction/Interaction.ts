@@ -4,17 +4,16 @@ import type { Panel } from "../../shared/ui/panel/Panel.ts";
 import type { App } from "../app/App.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { type FilterContext, FilterPanel } from "../filters/FilterPanel.ts";
-import type { MapSelection, MarkedPlace } from "../geo-widgets/MapSelection.ts";
 import { Knowledge } from "../knowledge/Knowledge.ts";
 import { KnowledgePanel, type KnowledgeTab } from "../knowledge/KnowledgePanel.ts";
 import { DialogCard } from "../widget-dialogs/DialogCard.ts";
 import { GroupsDialog } from "../widget-dialogs/groups/GroupsDialog.ts";
 import { Ribbon } from "../widget-dialogs/ribbon/Ribbon.ts";
+import type { MapSelection, MarkedPlace } from "../widgets/MapSelection.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
-import type { Anchor, FilterToSearch } from "../widgets/WidgetHost.ts";
+import type { Anchor, Disabled, FilterToSearch } from "../widgets/WidgetHost.ts";
 import { MarkedDates } from "./dates/MarkedDates.ts";
-import { firstByOf } from "./drill/standing.ts";
 import { HeaderCard } from "./header/HeaderCard.ts";
 import { SelectionPrompt } from "./map/SelectionPrompt.ts";
 import { MemberCard } from "./member/MemberCard.ts";
@@ -23,7 +22,7 @@ import { MemberSearch } from "./search/MemberSearch.ts";
 import { searchFilter, searchWidget } from "./search/purposes.ts";
 import { Spawning } from "./spawn/Spawning.ts";
 import type { Choice } from "./toolbar/Choice.ts";
-import { type Disabled, toolbarStates } from "./toolbar/toolbarStates.ts";
+import { toolbarStates } from "./toolbar/toolbarStates.ts";
 import { WidgetAlert } from "./widget/WidgetAlert.ts";
 import { WidgetCard } from "./widget/WidgetCard.ts";
 
@@ -191,7 +190,7 @@ export class Interaction {
 
   /** Looks for members of one of the widget's filters, or of what the widget is grouped by. */
   openMemberSearch(widget: Widget, anchor: Anchor, filter?: FilterToSearch): void {
-    const by = firstByOf(widget) ?? {};
+    const by = widget.firstBy ?? {};
     const purpose = filter
       ? searchFilter(filter.item, this.#dashboard, filter.isReadOnly)
       : searchWidget(widget, this.#dashboard, by);

@@ -1,16 +1,16 @@
 import { observer } from "mobx-react-lite";
 import type { CSSProperties, ReactNode } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
-import type { FrameHost } from "../widgets/frame/FrameHost.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Layout } from "./Layout.ts";
+import type { LayoutHost } from "./LayoutHost.ts";
 import { WidgetHeader } from "./WidgetHeader.tsx";
 import { WidgetTray } from "./WidgetTray.tsx";
 import "./cell.css";
 
 type Props = {
   layout: Layout;
-  host: FrameHost;
+  host: LayoutHost;
   /** The widget in front. Without one the cell only keeps its space. */
   widget: Widget | undefined;
   /** Counts the cells: fixed ones from 1, others from 0. */

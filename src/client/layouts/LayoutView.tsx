@@ -1,16 +1,16 @@
 import { observer } from "mobx-react-lite";
 import { useLayoutEffect, useRef } from "react";
 import { EmptyState } from "../../shared/ui/lists/EmptyState.tsx";
-import type { FrameHost } from "../widgets/frame/FrameHost.ts";
 import type { WidgetViews } from "../widgets/widgetViews.ts";
 import { GridLayout } from "./grid/GridLayout.ts";
 import { GridLayoutView } from "./grid/GridLayoutView.tsx";
 import type { Layout } from "./Layout.ts";
+import type { LayoutHost } from "./LayoutHost.ts";
 import { SlotLayout } from "./slots/SlotLayout.ts";
 import { SlotLayoutView } from "./slots/SlotLayoutView.tsx";
 import "./layout.css";
 
-type Props = { layout: Layout; host: FrameHost; views: WidgetViews };
+type Props = { layout: Layout; host: LayoutHost; views: WidgetViews };
 
 /** The widgets of a dashboard, each in its place. */
 export const LayoutView = observer(function LayoutView({ layout, host, views }: Props) {

@@ -1,11 +1,11 @@
 import { observer } from "mobx-react-lite";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { IconButton } from "../../shared/ui/Icon.tsx";
-import type { FrameHost } from "../widgets/frame/FrameHost.ts";
+import type { LayoutHost } from "./LayoutHost.ts";
 import type { PanMode } from "./PanMode.ts";
 import "./pan-button.css";
 
-type Props = { panMode: PanMode | undefined; host: FrameHost };
+type Props = { panMode: PanMode | undefined; host: LayoutHost };
 
 /** Chooses what a finger does on a page that is longer than the screen. */
 export const PanButton = observer(function PanButton({ panMode, host }: Props) {

@@ -1,11 +1,11 @@
 import { observer } from "mobx-react-lite";
 import { Icon, IconButton } from "../../shared/ui/Icon.tsx";
-import type { FrameHost } from "../widgets/frame/FrameHost.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Layout } from "./Layout.ts";
+import type { LayoutHost } from "./LayoutHost.ts";
 import "./widget-header.css";
 
-type Props = { widget: Widget; layout: Layout; host: FrameHost; number: number };
+type Props = { widget: Widget; layout: Layout; host: LayoutHost; number: number };
 
 /** Names a widget. A tap on it, beside what else stands there, opens the widget's card. */
 export const WidgetHeader = observer(function WidgetHeader(props: Props) {

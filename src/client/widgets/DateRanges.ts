@@ -1,5 +1,13 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import type { DateSelection } from "../chart-widgets/dateSelection.ts";
+import type { Range } from "../../shared/charts/range.ts";
+
+/** The dates that a drag across a chart covered. */
+export interface DateSelection extends Range {
+  readonly xMinDate: string;
+  readonly xMaxDate: string;
+  /** The members whose series the chart shows. */
+  readonly hostCodes: readonly { readonly hostCode: string }[];
+}
 
 export interface DateRange extends DateSelection {
   readonly id: string;

@@ -1,6 +1,7 @@
-import type { JsonObject } from "../../shared/core/json.ts";
+import { isObject, type JsonObject, toObject } from "../../shared/core/json.ts";
 import { field, flag, json, number, recordOf, text, unsaved } from "../../shared/core/records.ts";
 import type { SummarySettings } from "../../shared/data-grid/rows/listRows.ts";
+import { type KeyDimension, readKeyDimension } from "./keyDimension.ts";
 
 /** Display properties of a widget. The server sends more than are read here. */
 export interface WidgetProperties extends SummarySettings {
@@ -25,6 +26,8 @@ interface WidgetContentProperties {
 
 export interface WidgetContext {
   readonly isDrillDownAllowed?: boolean;
+  /** Goes back to the server just as it came. What the client reads of it is `Widget.firstBy`. */
+  readonly selectedFirstBy?: unknown;
   readonly [name: string]: unknown;
 }
 
@@ -93,6 +96,45 @@ export class Widget extends recordOf({
     return this.type.toLowerCase();
   }
 
+  /** What it is grouped by. */
+  get firstBy(): KeyDimension | undefined {
+    return readKeyDimension(this.context?.selectedFirstBy);
+  }
+
+  /** What can be drilled into, in that order. */
+  get drillableBys(): readonly KeyDimension[] {
+    return (this.selectedBys ?? [])
+      .filter(({ drillOrder }) => Number(drillOrder) > 0)
+      .toSorted((one, other) => Number(one.drillOrder) - Number(other.drillOrder))
+      .map((by) => readKeyDimension(by) ?? {});
+  }
+
+  /** It lists the members of a key one by one, not by dimension. */
+  get isKeyListOn(): boolean {
+    return toObject(this.context?.keyList).isListOn === true;
+  }
+
+  /** It is about one member at a time, in the form that it has now. */
+  get isSingleMember(): boolean {
+    const { properties, gridProperties, chartProperties } = this;
+    if (!gridProperties || !chartProperties) return false;
+    const own = properties?.mode === "grid" ? gridProperties : chartProperties;
+    return own.isSingleMemberWidget === true;
+  }
+
+  /** The member that a drill goes into when none was tapped. */
+  get memberToDrill(): JsonObject | undefined {
+    const { context, isKeyListOn, memberList } = this;
+    return objectIn(isKeyListOn ? context?.selectedKeyMember : memberList?.selectedMember);
+  }
+
+  /** The member that a widget of a single one shows. */
+  get memberOnShow(): JsonObject | undefined {
+    const { context, isKeyListOn, memberList } = this;
+    if (!isKeyListOn) return objectIn(context?.selectedMember);
+    return objectIn((memberList ?? context)?.selectedKeyMember);
+  }
+
   /** The settings that a chart of this widget works on: a copy, free to be changed. */
   getWidgetInfo(): { [name: string]: unknown } | undefined {
     const info = this.chart?.widgetInfo;
@@ -107,4 +149,8 @@ export class Widget extends recordOf({
     const fromProperties = names.map((name) => [name, this.properties?.[name]]);
     return { ...Object.fromEntries(fromProperties), ...structuredClone(info) };
   }
+}
+
+function objectIn(given: unknown): JsonObject | undefined {
+  return isObject(given) ? given : undefined;
 }

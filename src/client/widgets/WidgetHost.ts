@@ -6,11 +6,9 @@ import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import type { User } from "../connection/User.ts";
-import type { DashboardPreferences } from "../dashboard/DashboardResponse.ts";
-import type { Filter } from "../filters/Filter.ts";
-import type { MapSelection, MarkedPlace } from "../geo-widgets/MapSelection.ts";
-import type { Disabled } from "../interaction/toolbar/toolbarStates.ts";
 import type { DateRanges } from "./DateRanges.ts";
+import type { Filter } from "./Filter.ts";
+import type { MapSelection, MarkedPlace } from "./MapSelection.ts";
 import type { MergeOptions } from "./mergeAnswer.ts";
 import type { TappedMember } from "./TappedMember.ts";
 import type { Widget } from "./Widget.ts";
@@ -69,6 +67,27 @@ export interface WidgetUpdate extends ParameterChange {
   readonly filters?: readonly Filter[];
   /** The answer is to be about all members, whatever the dashboard's filters select. */
   readonly skipFilters?: boolean;
+}
+
+/** What the user can't do with widgets for the time being. */
+export interface Disabled {
+  readonly drilling?: true;
+  readonly search?: true;
+  readonly dateChange?: true;
+  readonly gridView?: true;
+  readonly chartView?: true;
+}
+
+export interface DashboardPreferences {
+  readonly dashboardBackgroundColor?: unknown;
+  readonly dashboardBackgroundImage?: unknown;
+  readonly breakpointConfigs?: unknown;
+  readonly layoutMode?: string;
+  /** Advanced viewers may do no more than others. */
+  readonly enableAdvancedViewerLimits?: boolean;
+  /** How members of these dimensions are named: by their codes, their names or both. */
+  readonly hostCodeDisplayOption?: string;
+  readonly hostCodeDisplayDimensions?: readonly JsonObject[];
 }
 
 /** The state of a widget's content, apart from the view that draws it. */

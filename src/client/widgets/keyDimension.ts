@@ -1,4 +1,12 @@
-import { isObject, type JsonObject } from "../../shared/core/json.ts";
+import { isObject, type JsonObject, toObject } from "../../shared/core/json.ts";
+import {
+  type Reader,
+  readFlag,
+  readNumber,
+  readObject,
+  readText,
+  readWord,
+} from "../../shared/core/readers.ts";
 import type { Features } from "../connection/Features.ts";
 import type { DownLevel } from "./WidgetParameters.ts";
 
@@ -6,11 +14,39 @@ import type { DownLevel } from "./WidgetParameters.ts";
  * What members belong to: a key, and mostly one of its dimensions. The server's answers name the
  * dimension `dimId` and `dimName`, the steps of a drill `dimensionId` and `dimensionName`.
  */
-export type KeyDimension = JsonObject;
+export interface KeyDimension {
+  readonly keyId?: number | undefined;
+  readonly dimId?: number | undefined;
+  readonly keyName?: string | undefined;
+  readonly dimName?: string | undefined;
+  readonly keyDescription?: string | undefined;
+  readonly dimensionDescription?: string | undefined;
+  readonly displayText?: string | undefined;
+  /** Only the members of this collection count. */
+  readonly collectionId?: string | undefined;
+  /** Its rows stand open without a tap. */
+  readonly isExpanded?: boolean | undefined;
+  readonly byType?: string | undefined;
+}
+
+export const keyDimensionReaders = {
+  keyId: readNumber,
+  dimId: readNumber,
+  keyName: readText,
+  dimName: readText,
+  keyDescription: readText,
+  dimensionDescription: readText,
+  displayText: readWord,
+  collectionId: readText,
+  isExpanded: readFlag,
+  byType: readText,
+};
+
+export const readKeyDimension: Reader<KeyDimension> = readObject<KeyDimension>(keyDimensionReaders);
 
 /** Tells a key dimension from others, in whichever form it is given. */
-export function keyTextOf(given: JsonObject): string {
-  const { keyId, dimId, dimensionId = dimId } = named(given);
+export function keyTextOf(given: object): string {
+  const { keyId, dimId, dimensionId = dimId } = named(toObject(given));
   return `${keyId} ${typeof dimensionId === "number" ? dimensionId : -1}`;
 }
 
@@ -37,7 +73,7 @@ export function describeKeyDimension(by: KeyDimension, features: Features): Down
 
 /** The id of the collection whose members count, if they are those of one. */
 export function collectionOf({ collectionId }: KeyDimension = {}): { collectionId?: string } {
-  return typeof collectionId === "string" ? { collectionId } : {};
+  return collectionId === undefined ? {} : { collectionId };
 }
 
 /** Steps hold it under one of two names, or are it themselves. */

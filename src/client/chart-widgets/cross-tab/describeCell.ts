@@ -1,9 +1,9 @@
 import { encodeBase64 } from "../../../shared/core/base64.ts";
+import { readKeyDimension } from "../../widgets/keyDimension.ts";
 import {
   type CellStep,
   type ChartMember,
   describeValue,
-  numberIn,
   recordOf,
   type TappedPlace,
   type TappedPoint,
@@ -55,8 +55,8 @@ function stepsToCell({ chart, context, series, index }: TappedPoint): readonly C
 }
 
 function levelOf(keyDim: unknown) {
-  const [keyId, dimId] = [numberIn(keyDim, "keyId"), numberIn(keyDim, "dimId")];
-  return { ...(keyId !== null && { keyId }), ...(dimId !== null && { dimId }) };
+  const { keyId, dimId } = readKeyDimension(keyDim) ?? {};
+  return { ...(keyId !== undefined && { keyId }), ...(dimId !== undefined && { dimId }) };
 }
 
 /** A cell is known by its value alone; both of its members can be drilled into. */

@@ -1,5 +1,5 @@
 import type { Member } from "../../../shared/member-picker/MemberList.ts";
-import { Filter } from "../Filter.ts";
+import { Filter } from "../../widgets/Filter.ts";
 import type { FilterContext } from "../FilterPanel.ts";
 import type { NodeFields } from "./tree/CollectionNode.ts";
 

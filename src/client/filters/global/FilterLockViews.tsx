@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import type { Filter } from "../Filter.ts";
+import type { Filter } from "../../widgets/Filter.ts";
 import type { FilterLocks } from "./FilterLocks.ts";
 import "./global-filters.css";
 

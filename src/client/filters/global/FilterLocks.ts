@@ -1,5 +1,5 @@
 import { makeAutoObservable } from "mobx";
-import type { Filter } from "../Filter.ts";
+import type { Filter } from "../../widgets/Filter.ts";
 import { readChoices } from "../selectionSet.ts";
 import type { GlobalFilters } from "./GlobalFilters.ts";
 

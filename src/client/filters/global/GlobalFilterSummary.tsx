@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import type { FilterMember } from "../Filter.ts";
+import type { FilterMember } from "../../widgets/Filter.ts";
 import type { GlobalFilters } from "./GlobalFilters.ts";
 import type { GlobalFilterRow } from "./summary.ts";
 import "../../../shared/ui/choices/pills.css";

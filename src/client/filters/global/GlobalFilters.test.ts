@@ -3,7 +3,7 @@ import type { SampleServer } from "../../../../sample-server/SampleServer.ts";
 import { startClient } from "../../../../tests/startClient.ts";
 import { loadTexts } from "../../../shared/text/texts.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
-import { Filter } from "../Filter.ts";
+import { Filter } from "../../widgets/Filter.ts";
 import { readSelectionSet } from "../selectionSet.ts";
 import { describeSet, readFilterNames } from "./summary.ts";
 

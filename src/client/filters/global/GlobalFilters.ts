@@ -3,8 +3,8 @@ import { toObject } from "../../../shared/core/json.ts";
 import type { MapOf } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import type { Failure, RequestFields } from "../../connection/Connection.ts";
+import type { Filter } from "../../widgets/Filter.ts";
 import { askFilterSets } from "../askFilterSets.ts";
-import type { Filter } from "../Filter.ts";
 import {
   EMPTY_SET,
   merge,

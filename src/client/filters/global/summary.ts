@@ -6,7 +6,7 @@ import {
   readText,
 } from "../../../shared/core/readers.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
-import { ALL_MEMBERS, type FilterMember } from "../Filter.ts";
+import { ALL_MEMBERS, type FilterMember } from "../../widgets/Filter.ts";
 import { readFilterKey } from "../filterKey.ts";
 import type { SelectionSet } from "../selectionSet.ts";
 

@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { App } from "../../app/App.ts";
-import type { Filter } from "../Filter.ts";
+import type { Filter } from "../../widgets/Filter.ts";
 import { readChoices, toSelectionSet } from "../selectionSet.ts";
 import { NewSet } from "./NewSet.ts";
 import type { SavedSet } from "./readSavedSets.ts";

@@ -1,5 +1,5 @@
 import type { Features } from "../../connection/Features.ts";
-import { Filter } from "../Filter.ts";
+import { Filter } from "../../widgets/Filter.ts";
 import { readFilterKey } from "../filterKey.ts";
 import type { SelectionSet } from "../selectionSet.ts";
 import { listKeyed } from "../selections.ts";

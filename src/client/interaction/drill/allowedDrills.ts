@@ -1,6 +1,6 @@
+import { ALL_MEMBERS } from "../../widgets/Filter.ts";
 import type { TappedMember } from "../../widgets/TappedMember.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import { ALL_MEMBERS, isSingleMember, memberOnShow } from "./standing.ts";
 
 type TappedRow = TappedMember["row"];
 
@@ -15,8 +15,8 @@ export function isDrillDownAllowed(widget: Widget, row: TappedRow, isReadOnly: b
   if (isSummary(row)) return false;
   if (row?.leaf === true) return false;
   if (row?.leaf !== false && context?.isDrillDownAllowed !== true) return false;
-  if (isSingleMember(widget)) {
-    const member = memberOnShow(widget);
+  if (widget.isSingleMember) {
+    const member = widget.memberOnShow;
     if (!member) return false;
     return isFocusControlledByAnyCollection === true || member.hostCode !== ALL_MEMBERS;
   }

@@ -1,7 +1,7 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
+import { ALL_MEMBERS } from "../../widgets/Filter.ts";
 import { keyTextOf } from "../../widgets/keyDimension.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
-import { ALL_MEMBERS } from "./standing.ts";
 
 /** "path" takes the steps away, "filters" lets them lead into all members. */
 export type ClearKind = "path" | "filters";

@@ -4,19 +4,18 @@ import {
   describePath,
   generateFirstByListRequestParameter,
 } from "../../grid-widgets/drillLevels.ts";
-import { getMembername, isKeyListOn } from "../../grid-widgets/focusedRow.ts";
+import { getMembername } from "../../grid-widgets/focusedRow.ts";
 import { collectionOf } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
-import { firstByOf } from "./standing.ts";
 
 /** Goes into several rows of a grid at once, all of which stand below the same member. */
 export function drillIntoRows(widget: Widget, rows: readonly GridRow[]): DownLevel | undefined {
-  const by = firstByOf(widget);
+  const by = widget.firstBy;
   const [first] = rows;
   if (!by || !first) return undefined;
   const { keyId, keyName, isExpanded, dimId, dimName } = by;
-  const dimension = isKeyListOn(widget)
+  const dimension = widget.isKeyListOn
     ? { dimensionId: null }
     : { dimensionId: dimId, dimensionName: dimName };
   const parents = (decodePath(first.path) ?? []).slice(0, -1);

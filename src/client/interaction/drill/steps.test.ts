@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { Features } from "../../connection/Features.ts";
+import { ALL_MEMBERS } from "../../widgets/Filter.ts";
 import { describeKeyDimension } from "../../widgets/keyDimension.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { clearSteps } from "./clearSteps.ts";
-import { ALL_MEMBERS } from "./standing.ts";
 import { type DrillTarget, drillInto, drillIntoBy, focusOn } from "./steps.ts";
 
 const region = { keyId: 1, keyName: "Store", dimId: 3, dimName: "Region" };

@@ -1,6 +1,5 @@
 import { encodeBase64 } from "../../../shared/core/base64.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
-import { isKeyListOn } from "../../grid-widgets/focusedRow.ts";
 import {
   collectionOf,
   type KeyDimension,
@@ -10,7 +9,6 @@ import {
 import type { PathLevel } from "../../widgets/TappedMember.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
-import { firstByOf, isSingleMember, memberToDrill } from "./standing.ts";
 
 /*
  * The steps of a widget's drill path. Servers replay them, other clients and stored dashboards hold
@@ -31,7 +29,7 @@ export const upLevel: DownLevel = { isUplevel: true };
 
 /** Undefined where there is no member to go into, or nothing that the widget is grouped by. */
 export function drillInto(widget: Widget, target: DrillTarget): DownLevel | undefined {
-  const by = firstByOf(widget);
+  const by = widget.firstBy;
   const { drillActions = [], path = [] } = target;
   if (!by) return undefined;
   if (drillActions.length > 0) return { drillActions };
@@ -45,10 +43,10 @@ function drillIntoMember(
   target: DrillTarget,
 ): DownLevel | undefined {
   const { hostCodes, name: memberDescription } = target;
-  const hostCode = target.hostCode ?? (isSingleMember(widget) && memberToDrill(widget)?.hostCode);
+  const hostCode = target.hostCode ?? (widget.isSingleMember && widget.memberToDrill?.hostCode);
   const codes = hostCodes ?? (typeof hostCode === "string" ? [hostCode] : []);
   if (codes.length === 0) return undefined;
-  const isList = isKeyListOn(widget);
+  const isList = widget.isKeyListOn;
   const dimensionId = isList ? null : by.dimId;
   return {
     keyId: by.keyId,
@@ -132,12 +130,12 @@ export function drillIntoBy(
   steps: readonly DownLevel[],
   by: KeyDimension,
 ): DrillBy | undefined {
-  const current = firstByOf(widget);
+  const current = widget.firstBy;
   if (!current) return undefined;
   const isSearched = (step: DownLevel) =>
     step.isViewBy === true && keyTextOf(step) === keyTextOf(current);
   const searched = widget.isFocusControlledByAnyCollection ? steps.findLast(isSearched) : undefined;
-  const { hostCode, hostCodes } = (searched ?? memberToDrill(widget) ?? {}) as DrillTarget;
+  const { hostCode, hostCodes } = (searched ?? widget.memberToDrill ?? {}) as DrillTarget;
   const drill = drillInto(widget, { hostCode, hostCodes });
   if (!drill) return undefined;
   const viewBy = { ...nameKeyDimension(by), isViewBy: true, refreshSecondBy: true };

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { startClient } from "../../../../tests/startClient.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import { GeoContent } from "../../geo-widgets/GeoContent.ts";
-import { selectWithin } from "../../geo-widgets/MapSelection.ts";
+import { selectWithin } from "../../geo-widgets/selectWithin.ts";
 
 const AT = { x: 200, y: 300, mapHeight: 500 };
 

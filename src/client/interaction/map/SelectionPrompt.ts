@@ -13,9 +13,9 @@ import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { GeoContent } from "../../geo-widgets/GeoContent.ts";
-import type { MapSelection, MarkedPlace } from "../../geo-widgets/MapSelection.ts";
 import type { MapLayerConfig } from "../../maps/MapLayerConfig.ts";
 import { askAhead } from "../../widget-dialogs/askAhead.ts";
+import type { MapSelection, MarkedPlace } from "../../widgets/MapSelection.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { drillIntoArea, filterByArea } from "../drill/areaSteps.ts";
 

@@ -7,7 +7,7 @@ import type { Target } from "../../../shared/ui/floating/useBeside.ts";
 import { PanelBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import type { MarkedPlace } from "../../geo-widgets/MapSelection.ts";
+import type { MarkedPlace } from "../../widgets/MapSelection.ts";
 import type { MapSelectionFilter, SelectionPrompt } from "./SelectionPrompt.ts";
 import "./selection-prompt.css";
 

@@ -1,14 +1,13 @@
 import { makeAutoObservable } from "mobx";
 import { decodePath } from "../../../shared/data-grid/rows/paths.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
-import { getDrillableBys } from "../../grid-widgets/drillLevels.ts";
 import { GridContainer } from "../../grid-widgets/GridContainer.ts";
+import { ALL_MEMBERS } from "../../widgets/Filter.ts";
 import type { MemberField, TappedMember } from "../../widgets/TappedMember.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../../widgets/WidgetHost.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import { isDrillDownAllowed, isDrillUpAllowed } from "../drill/allowedDrills.ts";
-import { ALL_MEMBERS } from "../drill/standing.ts";
 import { drillInto, focusOn, upLevel } from "../drill/steps.ts";
 import type { Interaction } from "../Interaction.ts";
 import { headingOf } from "./memberHeading.ts";
@@ -106,7 +105,7 @@ export class MemberCard implements PanelPage {
     const { dataFields, hostCode } = this.member;
     const { INTERNAL_ID } = this.#host.texts;
     const isTold = dataFields.some((each) => "fieldName" in each && each.fieldName === INTERNAL_ID);
-    const [firstBy] = getDrillableBys(this.widget);
+    const [firstBy] = this.widget.drillableBys;
     const isOfCollection = typeof firstBy?.collectionId === "string" && hostCode !== "";
     return isTold || isOfCollection || hostCode === ALL_MEMBERS ? undefined : hostCode;
   }

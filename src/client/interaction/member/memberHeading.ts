@@ -1,9 +1,8 @@
 import { isObject, type JsonObject } from "../../../shared/core/json.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
-import { getDrillableBys } from "../../grid-widgets/drillLevels.ts";
+import { type KeyDimension, readKeyDimension } from "../../widgets/keyDimension.ts";
 import type { TappedMember } from "../../widgets/TappedMember.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import { isSingleMember } from "../drill/standing.ts";
 
 /** Names a member, and before it what it is a member of. */
 interface Heading {
@@ -19,10 +18,11 @@ export function headingOf(widget: Widget, member: TappedMember, texts: Texts): H
 }
 
 function describeByGrouping(widget: Widget, member: TappedMember, texts: Texts): Heading {
-  const { groupBy, dateRanges } = widget.tooltipData ?? {};
-  if (isObject(groupBy) && !isSingleMember(widget)) {
+  const { dateRanges } = widget.tooltipData ?? {};
+  const groupBy = readKeyDimension(widget.tooltipData?.groupBy);
+  if (groupBy && !widget.isSingleMember) {
     const level = (member.path?.length ?? 1) - 1;
-    const by = level > 0 ? (getDrillableBys(widget)[level] ?? groupBy) : groupBy;
+    const by = level > 0 ? (widget.drillableBys[level] ?? groupBy) : groupBy;
     return { label: labelOf(levelOfCell(member) ?? by, texts), name: member.name };
   }
   // Of the charts without members, only a gauge tells of one: whom its value belongs to.
@@ -36,18 +36,18 @@ function describeByGrouping(widget: Widget, member: TappedMember, texts: Texts):
 }
 
 /** Members of a cross tab stand on two levels, and the step to each names its own. */
-function levelOfCell({ drillActions = [], name }: TappedMember): JsonObject | undefined {
+function levelOfCell({ drillActions = [], name }: TappedMember): KeyDimension | undefined {
   const step = drillActions
     .filter(isObject)
     .find(({ isCrossBy, memberDescription }) => isCrossBy && memberDescription === name);
-  return isObject(step?.keyDim) ? step.keyDim : undefined;
+  return readKeyDimension(step?.keyDim);
 }
 
-function labelOf(by: JsonObject, texts: Texts): string {
+function labelOf(by: KeyDimension, texts: Texts): string {
   const { byType, collectionId, dimName, displayText, keyName } = by;
   if (byType === "lineItem") return texts.IDS_ST_DATE;
-  const parts = typeof collectionId === "string" || !keyName ? [displayText] : [keyName, dimName];
-  return parts.filter((part) => typeof part === "string" && part !== "").join(".");
+  const parts = collectionId !== undefined || !keyName ? [displayText] : [keyName, dimName];
+  return parts.filter(Boolean).join(".");
 }
 
 /** "03/2023-02/2024" */

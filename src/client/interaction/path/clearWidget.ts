@@ -1,10 +1,9 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
-import type { Filter } from "../../filters/Filter.ts";
+import type { Filter } from "../../widgets/Filter.ts";
 import { describeKeyDimension, keyTextOf } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
 import { type ClearKind, clearSteps } from "../drill/clearSteps.ts";
-import { firstByOf } from "../drill/standing.ts";
 import { ofAllWidgets } from "./PathStep.ts";
 
 const OWN_SELECTIONS = ["filterWidget", "tempCollection"];
@@ -24,7 +23,7 @@ export function clearWidget(widget: Widget, host: WidgetHost, kind: ClearKind): 
       (kind === "filters" || keys.has(key))
     );
   };
-  const viewBy = { isViewBy: true, ...describeKeyDimension(firstByOf(widget) ?? {}, features) };
+  const viewBy = { isViewBy: true, ...describeKeyDimension(widget.firstBy ?? {}, features) };
   return {
     parameters:
       kind === "path"

@@ -1,8 +1,8 @@
 import { isObject, type JsonObject } from "../../../shared/core/json.ts";
-import type { KeyDimension } from "../../widgets/keyDimension.ts";
+import { readList } from "../../../shared/core/readers.ts";
+import { type KeyDimension, readKeyDimension } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
-import { firstByOf, isSingleMember } from "../drill/standing.ts";
 import { clearAll, clearMember, drillIntoBy, upLevelTo } from "../drill/steps.ts";
 import {
   type DescribePath,
@@ -27,13 +27,13 @@ function describeItem(
   host: WidgetHost,
   item: JsonObject,
 ): Omit<PathStep, "id" | "separator"> | undefined {
-  const by = isObject(item.keyDimension) ? item.keyDimension : {};
+  const by = readKeyDimension(item.keyDimension) ?? {};
   if (item.isByPathItem === false) {
     const text = String(item.memberName ?? "");
     return { text, className: "member-item", commands: commandsOfMember(widget, host, item, by) };
   }
   if (item.isByPathItem !== true) return undefined;
-  const text = String(by.displayText ?? "");
+  const text = by.displayText ?? "";
   const commands = commandsOfBy(widget, host, item, by);
   return { text, className: "byItem", isCurrent: true, commands };
 }
@@ -69,7 +69,7 @@ function commandsOfBy(
   by: KeyDimension,
 ): readonly PathCommand[] {
   const options = isObject(item.menuOptions) ? item.menuOptions : {};
-  const isMarked = isSingleMember(widget) || widget.properties?.disableFocusHighlighting !== true;
+  const isMarked = widget.isSingleMember || widget.properties?.disableFocusHighlighting !== true;
   const isGrid = widget.properties?.mode === "grid";
   const canChange = isGrid ? options.changeFilterGrid : options.changeFilterChart;
   const { firstByMembersList: bys } = item;
@@ -97,15 +97,14 @@ function drillIntoFocus(
   by: KeyDimension,
 ): PathCommand {
   const isOne = Array.isArray(hostCodes) && hostCodes.length === 1;
-  const bys: readonly unknown[] = Array.isArray(secondByMembersList) ? secondByMembersList : [];
   return {
     id: "drillIntoFocus",
     text: isOne
       ? `${texts.ADVANCED_VIEWER_MENU_DRILL_INTO}${by.displayText ?? ""}`
       : texts.ADVANCED_VIEWER_MENU_DRILL_INTO_CHECKED,
-    choices: bys.filter(isObject).map((second, index) => ({
+    choices: (readList(readKeyDimension)(secondByMembersList) ?? []).map((second, index) => ({
       id: `drillIntoByOptions${index + 1}`,
-      text: String(second.displayText ?? ""),
+      text: second.displayText ?? "",
       update: () => {
         const steps = parameters.getWidgetParameter(widget.id, "downLevels") ?? [];
         const drill = drillIntoBy(widget, steps, second);
@@ -127,6 +126,6 @@ function removeFilter(id: string, texts: WidgetHost["texts"], by: KeyDimension):
 }
 
 function clearWholePath(widget: Widget): WidgetUpdate {
-  const downLevels = clearAll(firstByOf(widget) ?? {});
+  const downLevels = clearAll(widget.firstBy ?? {});
   return { parameters: { downLevels }, fields: ofAllWidgets, skipFilters: true };
 }

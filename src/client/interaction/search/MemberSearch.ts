@@ -10,9 +10,9 @@ import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { Answer, RequestFields } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { ALL_MEMBERS } from "../../widgets/Filter.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Anchor } from "../../widgets/WidgetHost.ts";
-import { ALL_MEMBERS, firstByOf, isSingleMember } from "../drill/standing.ts";
 import type { InteractionCard } from "../Interaction.ts";
 import { isAverage, type SearchPurpose } from "./purposes.ts";
 
@@ -112,7 +112,7 @@ export class MemberSearch implements InteractionCard, PanelPage {
     }
     const isDone = await this.#dashboard.update(this.widget, {
       parameters: { searchedMembersByKeyDimension: {} },
-      once: { goToHostcode: hostCode, goToKeyDimension: firstByOf(this.widget) },
+      once: { goToHostcode: hostCode, goToKeyDimension: this.widget.context?.selectedFirstBy },
       fields: { fullWidgetRefresh: false },
       merge: { isGoto: true },
     });
@@ -155,11 +155,11 @@ export class MemberSearch implements InteractionCard, PanelPage {
 
 /** Whether the members of what the widget is grouped by can be searched now. */
 export function isSearchAllowed(widget: Widget, { disabled, features, isOffline }: Dashboard) {
-  const by = firstByOf(widget);
+  const by = widget.firstBy;
   const hasFeature = features.hasFeature("widgetMemberSearch");
   if (!by || !hasFeature || isOffline || disabled.search) return false;
   if (typeof by.collectionId === "string") return false;
-  return !(features.hasFeature("newBreadcrumb") && isSingleMember(widget));
+  return !(features.hasFeature("newBreadcrumb") && widget.isSingleMember);
 }
 
 const readFound = readList(readObject({ hostCode: readWord, name: readWord }, "hostCode"));

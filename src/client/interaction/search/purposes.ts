@@ -1,12 +1,12 @@
 import { isObject, type JsonObject } from "../../../shared/core/json.ts";
 import type { Member } from "../../../shared/member-picker/MemberList.ts";
 import { format, type Texts } from "../../../shared/text/texts.ts";
-import type { Filter } from "../../filters/Filter.ts";
+import type { Filter } from "../../widgets/Filter.ts";
+import { ALL_MEMBERS } from "../../widgets/Filter.ts";
 import { type KeyDimension, keyTextOf } from "../../widgets/keyDimension.ts";
 import { pinKeyOf, pinnedMembersOf } from "../../widgets/pinnedMembers.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
-import { ALL_MEMBERS, isSingleMember } from "../drill/standing.ts";
 import { focusMembers, selectMembers } from "../drill/steps.ts";
 import { ofAllWidgets } from "../path/PathStep.ts";
 
@@ -34,7 +34,7 @@ export interface SearchPurpose {
 
 /** To find members of what the widget is grouped by. */
 export function searchWidget(widget: Widget, host: WidgetHost, by: KeyDimension): SearchPurpose {
-  return isSingleMember(widget) ? toFocus(widget, host, by) : toPin(widget, host, by);
+  return widget.isSingleMember ? toFocus(widget, host, by) : toPin(widget, host, by);
 }
 
 function toPin(widget: Widget, { parameters, texts }: WidgetHost, by: KeyDimension): SearchPurpose {

@@ -1,11 +1,4 @@
-/** What the user can't do with widgets for the time being. */
-export interface Disabled {
-  readonly drilling?: true;
-  readonly search?: true;
-  readonly dateChange?: true;
-  readonly gridView?: true;
-  readonly chartView?: true;
-}
+import type { Disabled } from "../../widgets/WidgetHost.ts";
 
 /** What takes the place of the dashboard's toolbar, and what is disabled meanwhile. */
 export const toolbarStates = {

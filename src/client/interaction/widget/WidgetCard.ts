@@ -13,7 +13,6 @@ import { batchUpdate, updateProperties } from "../../widget-dialogs/settings/bat
 import { listChartTypes, rememberChartType } from "../../widget-dialogs/settings/chartTypes.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Anchor } from "../../widgets/WidgetHost.ts";
-import { firstByOf } from "../drill/standing.ts";
 import type { InteractionCard } from "../Interaction.ts";
 import { isSearchAllowed, MemberSearch } from "../search/MemberSearch.ts";
 import { searchWidget } from "../search/purposes.ts";
@@ -86,7 +85,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   openSearch(): void {
-    const by = firstByOf(this.widget);
+    const by = this.widget.firstBy;
     if (!by) return;
     const purpose = searchWidget(this.widget, this.#dashboard, by);
     const search = new MemberSearch(this.#app, this.#dashboard, this.widget, purpose, this);

@@ -1,8 +1,7 @@
 import type { Texts } from "../../../shared/text/texts.ts";
-import { isKeyListOn } from "../../grid-widgets/focusedRow.ts";
 import type { Widget } from "../../widgets/Widget.ts";
+import type { Disabled } from "../../widgets/WidgetHost.ts";
 import { typeOf } from "../../widgets/widgetTypes.ts";
-import type { Disabled } from "../toolbar/toolbarStates.ts";
 
 /** All that could be done with a widget, in the order of the buttons. */
 const ITEMS = [
@@ -78,5 +77,5 @@ function hasChart(widget: Widget): boolean {
   if (typeof canToggleWidget === "boolean") return true;
   if (kind === "advancedcomp") return false;
   const showsAmounts = kind === "sharetrend" && properties?.showPercent === false;
-  return !isKeyListOn(widget) || kind === "comparative" || showsAmounts;
+  return !widget.isKeyListOn || kind === "comparative" || showsAmounts;
 }

@@ -1,8 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import { isObject, type JsonObject, toObject } from "../../../shared/core/json.ts";
+import { isObject, toObject } from "../../../shared/core/json.ts";
 import { readList, readWord } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
-import { isKeyListOn } from "../../grid-widgets/focusedRow.ts";
 import type { MemberReference } from "../../widgets/TappedMember.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { Draft } from "../Draft.ts";
@@ -108,17 +107,12 @@ export class MemberInformation {
 
 /** What the tap does not tell is as the widget is grouped. */
 function referTo(widget: Widget, member: MemberReference): Reference {
-  const by = toObject(widget.context?.selectedFirstBy);
-  const dimId = member.dimId ?? numberIn(by, "dimId");
+  const { firstBy, isKeyListOn } = widget;
+  const dimId = member.dimId ?? firstBy?.dimId;
   return {
     hostCode: member.hostCode,
     memberDescription: member.name,
-    keyId: member.keyId ?? numberIn(by, "keyId"),
-    dimId: dimId === -1 && isKeyListOn(widget) ? undefined : dimId,
+    keyId: member.keyId ?? firstBy?.keyId,
+    dimId: dimId === -1 && isKeyListOn ? undefined : dimId,
   };
-}
-
-function numberIn(by: JsonObject, name: string): number | undefined {
-  const value = by[name];
-  return typeof value === "number" ? value : undefined;
 }

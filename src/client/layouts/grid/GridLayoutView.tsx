@@ -1,11 +1,11 @@
 import { observer } from "mobx-react-lite";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import type { FrameHost } from "../../widgets/frame/FrameHost.ts";
 import { WidgetFrame } from "../../widgets/frame/WidgetFrame.tsx";
 import type { Widget } from "../../widgets/Widget.ts";
 import { typeOf } from "../../widgets/widgetTypes.ts";
 import type { WidgetViews } from "../../widgets/widgetViews.ts";
 import { Cell } from "../Cell.tsx";
+import type { LayoutHost } from "../LayoutHost.ts";
 import { backgroundImageOf } from "./background.ts";
 import { maxWidthOf } from "./breakpoints.ts";
 import type { GridLayout } from "./GridLayout.ts";
@@ -16,7 +16,7 @@ import { useWidth } from "./useWidth.ts";
 import { WidgetCells } from "./WidgetCells.tsx";
 import "./grid-layout.css";
 
-type Props = { layout: GridLayout; host: FrameHost; views: WidgetViews };
+type Props = { layout: GridLayout; host: LayoutHost; views: WidgetViews };
 
 /** A free grid on a page that scrolls. */
 export const GridLayoutView = observer(function GridLayoutView({ layout, host, views }: Props) {

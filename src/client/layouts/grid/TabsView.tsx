@@ -1,9 +1,9 @@
 import { observer } from "mobx-react-lite";
 import { type CSSProperties, type ReactNode, useId, useRef, useState } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import type { FrameHost } from "../../widgets/frame/FrameHost.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { IndicatorBar } from "../IndicatorBar.tsx";
+import type { LayoutHost } from "../LayoutHost.ts";
 import { tabBackgroundOf } from "./background.ts";
 import type { GridLayout } from "./GridLayout.ts";
 import { TabBar } from "./TabBar.tsx";
@@ -16,7 +16,7 @@ import "./tabs.css";
 type Props = {
   tabWidget: Widget;
   layout: GridLayout;
-  host: FrameHost;
+  host: LayoutHost;
   drawCell: (widget: Widget, number: number) => ReactNode;
 };
 

@@ -1,13 +1,13 @@
 import { observer } from "mobx-react-lite";
 import type { CSSProperties } from "react";
-import type { FrameHost } from "../../widgets/frame/FrameHost.ts";
 import type { WidgetViews } from "../../widgets/widgetViews.ts";
+import type { LayoutHost } from "../LayoutHost.ts";
 import { areasOf } from "./layoutTypes.ts";
 import type { SlotLayout } from "./SlotLayout.ts";
 import { SlotView } from "./SlotView.tsx";
 import "./slot-layout.css";
 
-type Props = { layout: SlotLayout; host: FrameHost; views: WidgetViews };
+type Props = { layout: SlotLayout; host: LayoutHost; views: WidgetViews };
 
 /** Slots that share the page. */
 export const SlotLayoutView = observer(function SlotLayoutView({ layout, host, views }: Props) {

@@ -1,19 +1,19 @@
 import { observer } from "mobx-react-lite";
 import { type CSSProperties, useRef } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import type { FrameHost } from "../../widgets/frame/FrameHost.ts";
 import { WidgetFrame } from "../../widgets/frame/WidgetFrame.tsx";
 import { typeOf } from "../../widgets/widgetTypes.ts";
 import type { WidgetViews } from "../../widgets/widgetViews.ts";
 import { Cell } from "../Cell.tsx";
 import { IndicatorBar } from "../IndicatorBar.tsx";
+import type { LayoutHost } from "../LayoutHost.ts";
 import { Carousel } from "./Carousel.tsx";
 import type { Slot, SlotLayout } from "./SlotLayout.ts";
 
 type Props = {
   slot: Slot;
   layout: SlotLayout;
-  host: FrameHost;
+  host: LayoutHost;
   views: WidgetViews;
   number: number;
   /** Names the slot's place in the layout. */

@@ -3,8 +3,8 @@ import type { JsonObject } from "../../../shared/core/json.ts";
 import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { AskServer } from "../../filters/askForMembers.ts";
-import { ALL_MEMBERS, Filter, type FilterMember } from "../../filters/Filter.ts";
 import { FilterChoice } from "../../filters/FilterChoice.ts";
+import { ALL_MEMBERS, Filter, type FilterMember } from "../../widgets/Filter.ts";
 
 /** The members of one filter, as a page of the panel. */
 export class LocationFilterPage implements PanelPage {

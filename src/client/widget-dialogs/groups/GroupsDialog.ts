@@ -90,10 +90,10 @@ export class GroupsDialog implements WidgetDialog {
   }
 
   get firstBy(): By | undefined {
-    const selected = keyTextOf(toObject(this.widget.context?.selectedFirstBy));
+    const selected = keyTextOf(this.widget.firstBy ?? {});
     return (
       this.rows.find((by) => placeOf(by) === 1) ??
-      this.rows.find((by) => keyTextOf({ ...by }) === selected)
+      this.rows.find((by) => keyTextOf(by) === selected)
     );
   }
 

@@ -5,20 +5,11 @@ import {
   readNumber,
   readObject,
   readText,
-  readWord,
 } from "../../../shared/core/readers.ts";
+import { type KeyDimension, keyDimensionReaders } from "../../widgets/keyDimension.ts";
 
 /** One thing that a widget is grouped by, or could be. */
-export interface By {
-  readonly keyId?: number | undefined;
-  readonly dimId?: number | undefined;
-  /** Only the members of this collection count. */
-  readonly collectionId?: string | undefined;
-  readonly keyName?: string;
-  readonly dimName?: string;
-  readonly keyDescription?: string;
-  readonly dimensionDescription?: string;
-  readonly displayText?: string | undefined;
+export interface By extends KeyDimension {
   /** Its place in the server's list. -1 for one that was added or moved. */
   readonly index?: number;
   /** From 1 on. 0 for one that stands outside the order, such as what was drilled into. */
@@ -29,9 +20,6 @@ export interface By {
   readonly isCrossBy?: boolean;
   readonly isFiltered?: boolean;
   readonly isTemporary?: boolean;
-  /** Its rows stand open without a tap. */
-  readonly isExpanded?: boolean | undefined;
-  readonly byType?: string;
   /** Of something that is only available: the widget has it already. */
   readonly isChecked?: boolean;
   /** What a line item is an item of. */
@@ -42,22 +30,13 @@ export const CROSS_BY = -1;
 
 export const readBys = readList(
   readObject<By>({
-    keyId: readNumber,
-    dimId: readNumber,
-    collectionId: readText,
-    keyName: readText,
-    dimName: readText,
-    keyDescription: readText,
-    dimensionDescription: readText,
-    displayText: readWord,
+    ...keyDimensionReaders,
     index: readNumber,
     drillOrder: readNumber,
     newOrder: readNumber,
     isCrossBy: readFlag,
     isFiltered: readFlag,
     isTemporary: readFlag,
-    isExpanded: readFlag,
-    byType: readText,
     isChecked: readFlag,
     cubeDescription: readText,
   }),

@@ -32,7 +32,7 @@ export function describeGroups({ bys, cubeId }: GroupsState): string {
 /** What older servers are told: what was chosen, not the whole list. */
 export function viewBySteps(bys: readonly By[], features: Features): readonly DownLevel[] {
   const findMoved = (order: number) => bys.filter(({ newOrder }) => newOrder === order);
-  const describeBy = (by: By) => describeKeyDimension({ ...by }, features);
+  const describeBy = (by: By) => describeKeyDimension(by, features);
   return [
     ...findMoved(CROSS_BY).map((by) => ({ isViewBy: false, isCrossBy: true, ...describeBy(by) })),
     ...findMoved(1).map((by) => ({ isViewBy: true, ...describeBy(by) })),

@@ -1,4 +1,3 @@
-import { isObject } from "../../../shared/core/json.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { MeasureEntry } from "./entries.ts";
 
@@ -26,9 +25,7 @@ export function buildSelectedMeasures(
   widget: Widget,
   isAdvanced: boolean,
 ): readonly MeasureGroup[] {
-  const { keyList } = widget.context ?? {};
-  const isListOn = isObject(keyList) && keyList.isListOn === true;
-  const showsExceptions = isExceptionWidget(widget) && !isListOn && !isAdvanced;
+  const showsExceptions = isExceptionWidget(widget) && !widget.isKeyListOn && !isAdvanced;
   const rows = showsExceptions
     ? withoutRepeats(entries.filter(({ type }) => type === "exception")).toSorted(byExceptionType)
     : listMeasures(entries);

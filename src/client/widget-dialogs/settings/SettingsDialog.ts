@@ -1,5 +1,4 @@
 import { makeAutoObservable } from "mobx";
-import { toObject } from "../../../shared/core/json.ts";
 import { readList, readObject, readText } from "../../../shared/core/readers.ts";
 import { ListPicker, type PickerOption } from "../../../shared/ui/choices/ListPicker.ts";
 import { Panel } from "../../../shared/ui/panel/Panel.ts";
@@ -97,8 +96,11 @@ export class SettingsDialog implements WidgetDialog {
   #listGridTypes(): readonly GridType[] {
     const config = this.#config;
     if (!offersGridTypes(config)) return [];
-    const isListOn = toObject(this.widget.context?.keyList).isListOn === true;
-    return listGridTypes(config?.availableGroupViews ?? [], isListOn, this.#app.texts);
+    return listGridTypes(
+      config?.availableGroupViews ?? [],
+      this.widget.isKeyListOn,
+      this.#app.texts,
+    );
   }
 
   #makeGridTypePicker(): ListPicker {

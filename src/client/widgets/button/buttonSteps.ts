@@ -1,5 +1,5 @@
 import { isObject } from "../../../shared/core/json.ts";
-import type { Filter } from "../../filters/Filter.ts";
+import type { Filter } from "../Filter.ts";
 import type { Widget } from "../Widget.ts";
 import type { DownLevel, PendingChange, WidgetParameters } from "../WidgetParameters.ts";
 

@@ -1,5 +1,3 @@
-import type { JsonObject } from "../../../shared/core/json.ts";
-import type { Interaction } from "../../interaction/Interaction.ts";
 import type { DashboardLink, Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
 
@@ -8,9 +6,6 @@ export type LoadState = "loading" | { readonly failure: string };
 
 /** What the frames around the widgets use of their dashboard. */
 export interface FrameHost extends WidgetHost {
-  readonly interaction: Interaction;
-  /** The notification that led to this dashboard, with the id of the widget that it is about. */
-  readonly widgetAlert: JsonObject | undefined;
   /** Undefined while there is nothing to wait for. */
   loadStateOf(widget: Widget): LoadState | undefined;
   load(widget: Widget): Promise<void>;
