@@ -40,6 +40,8 @@ export class Client {
       startAnew: false,
     });
     const { session, viewport } = entrance;
+    session.events.on("login", this.links.takeWaitingLocation);
+    session.events.on("renewed", this.links.takeWaitingLocation);
     session.events.on("login", this.#enter);
     session.events.on("userlogout", ({ isFromUser }) => isFromUser && this.#leave());
     viewport.events.on("offline", this.#enter);

@@ -29,6 +29,12 @@ export class Features {
     };
   }
 
+  /** Nobody is signed in any more. */
+  forget(): void {
+    this.#apiVersion = undefined;
+    this.flags = {};
+  }
+
   /** Strict: only a flag that is exactly true counts. */
   hasFeature(name: string): boolean {
     return this.flags[name] === true;

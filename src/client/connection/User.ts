@@ -1,7 +1,7 @@
 import { isObject, type JsonObject } from "../../shared/core/json.ts";
 import { log } from "../../shared/core/log.ts";
 import type { MapOf } from "../../shared/core/readers.ts";
-import { field, flag, json, number, recordOf, text } from "../../shared/core/records.ts";
+import { field, flag, json, number, recordOf, text, unsaved } from "../../shared/core/records.ts";
 import { Shelf } from "../../shared/core/Shelf.ts";
 import type { Device } from "../device/Device.ts";
 
@@ -34,6 +34,26 @@ export interface LocationDistance {
 /** Areas that the user has not been to yet; each opens its help page at the first visit. */
 export type UnexploredAreas = { readonly [area: string]: boolean };
 
+/**
+ * What changes the figures that somebody gets, or tells of his or her data. It belongs to one person at
+ * one data set, and the next one on this device begins without it.
+ */
+const ownChoices = {
+  useGlobalFilters: unsaved(flag(true)),
+  showGlobalFilterPrompt: unsaved(flag(true)),
+  enableLocationService: unsaved(flag()),
+  /** The places that all dashboards are about. */
+  selectedLocations: unsaved(json<readonly StoredLocation[]>()),
+  /** How far around the user places were searched last. */
+  locationDistance: unsaved(json<LocationDistance>()),
+  /** What narrows the search for places: by key and dimension, the chosen members. */
+  locationFilters: unsaved(
+    json<MapOf<readonly { readonly name?: string; readonly value?: string }[]>>(),
+  ),
+  location: unsaved(json<{ readonly geoKeyName?: string }>()),
+};
+const OWN = Object.keys(ownChoices) as (keyof typeof ownChoices)[];
+
 /** The person who uses this device, and what the client remembers for him or her. */
 export class User extends recordOf({
   serverSettings: json<{ readonly [key: string]: ServerSettingsEntry }>(),
@@ -48,19 +68,12 @@ export class User extends recordOf({
   rememberMe: flag(),
   serverURL: text(),
   unexploredAreas: json<UnexploredAreas>(),
-  useGlobalFilters: flag(true),
-  showGlobalFilterPrompt: flag(true),
-  enableLocationService: flag(),
-  /** The places that all dashboards are about. */
-  selectedLocations: json<readonly StoredLocation[]>(),
-  /** How far around the user places were searched last. */
-  locationDistance: json<LocationDistance>(),
-  /** What narrows the search for places: by key and dimension, the chosen members. */
-  locationFilters: json<MapOf<readonly { readonly name?: string; readonly value?: string }[]>>(),
-  location: json<{ readonly geoKeyName?: string }>(),
   layoutMode: field(
     (given): LayoutMode => (given === LAYOUT_MODE.SINGLE ? LAYOUT_MODE.SINGLE : LAYOUT_MODE.NORMAL),
   ),
+  ...ownChoices,
+  /** The own choices of all who have been here, by the names of their visits. */
+  choices: field((given): MapOf<unknown> => (isObject(given) ? given : {})),
 }) {}
 
 const TOLD = ["serverURL", "userName"] as const;
@@ -81,13 +94,16 @@ export class UserStore {
   /** The record as it was when this page read or wrote it last. */
   #known: JsonObject;
   readonly #isNew: boolean;
+  /** Whose choices are in force: nobody's, unless somebody is signed in. */
+  #owner: string | undefined;
 
   constructor(device: Device) {
     this.#device = device;
     this.#shelf = new Shelf(device.texts, SHELF);
     const [kept] = this.#shelf.read();
     this.#isNew = !kept;
-    this.user = kept ? new User(kept.saved, kept.recordId) : firstUser(device);
+    // Earlier clients kept somebody's choices in the record itself, and not whose they were.
+    this.user = kept ? new User(without({ ...kept.saved }, OWN), kept.recordId) : firstUser(device);
     this.#known = kept ? { ...this.user.toSaved() } : {};
     device.textChanges.on("changed", (key) => key.startsWith(SHELF) && this.#takeOver());
   }
@@ -105,9 +121,30 @@ export class UserStore {
     }
   }
 
+  /** Puts the choices of the visit with this name in force, or those of a newcomer. */
+  changeOwner(owner: string | undefined): void {
+    if (owner === this.#owner) return;
+    this.#owner = owner;
+    this.#takeChoices();
+  }
+
+  #takeChoices(): void {
+    const chosen = this.user.choices[this.#owner ?? ""];
+    const known = isObject(chosen) ? chosen : {};
+    this.user.merge(Object.fromEntries(OWN.map((name) => [name, known[name]])));
+  }
+
+  #keepChoices(): void {
+    const { user } = this;
+    if (this.#owner === undefined) return;
+    const own = Object.fromEntries(OWN.map((name) => [name, user[name]]));
+    user.choices = { ...user.choices, [this.#owner]: own };
+  }
+
   /** Writes the record; the server's address also to where it outlives cleared texts. */
   async save(): Promise<void> {
     const { serverURL, serverIndex } = this.user;
+    this.#keepChoices();
     this.#tellChanges();
     try {
       const [kept] = this.#shelf.read();
@@ -125,7 +162,8 @@ export class UserStore {
   /** Support wants to know who was where, and when. */
   #tellChanges(): void {
     const changed = TOLD.filter((name) => this.user[name] !== this.#known[name]);
-    if (changed.length > 0) log.trace("User record updated", changed, this.user.toSaved());
+    if (changed.length === 0) return;
+    log.trace("User record updated", changed, without(this.user.toSaved(), ["choices"]));
   }
 
   /** The next start leads to where this page stands, whatever others have saved meanwhile. */
@@ -137,7 +175,8 @@ export class UserStore {
   #takeOver(): void {
     const [kept] = this.#shelf.read();
     if (!kept) return;
-    this.user.merge(without({ ...kept.saved }, PLACE));
+    this.user.merge(without({ ...kept.saved }, [...PLACE, ...OWN]));
+    this.#takeChoices();
     this.#known = { ...this.user.toSaved(), ...pick(this.#known, PLACE) };
   }
 }

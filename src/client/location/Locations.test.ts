@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { startClient } from "../../../tests/startClient.ts";
+import { openClient, startClient } from "../../../tests/startClient.ts";
 import { FilterPanel } from "../filters/FilterPanel.ts";
 
 const ANTWERP = { latitude: 51.2, longitude: 4.4 };
@@ -224,4 +224,16 @@ test("a link chooses a place by itself, and only where the service is offered", 
   app.features.flags = { ...app.features.flags, locationService: false };
   await app.dashboards.showDashboard('{"dashboard":"Sales Overview"}');
   expect(server.requestsFor("dashboard/update").at(-1)?.fields.locationSelections).toBe("[]");
+});
+
+test("a place that came with a link before the sign-in is the choice of who signs in next", async () => {
+  const { client, device, server } = await startAt(ANTWERP);
+  client.entrance.session.logout({ isFromUser: true });
+  await client.links.openUrl("orvane://?dashboard=Sales%20Overview&locationSelectionHostCode=S-08");
+  // Such as for another language, while the sign-in page is open.
+  const again = await openClient({ device, server });
+  again.client.login.password = "demo";
+  await again.client.login.loginButtonTapped();
+  await expect.poll(() => server.requestsFor("dashboard/open")).toHaveLength(1);
+  expect(server.requestsFor("dashboard/open")[0]?.fields.locationSelections).toBe('["S-08"]');
 });

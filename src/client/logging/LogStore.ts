@@ -10,8 +10,8 @@ export interface LogEntry {
   readonly timestamp: number;
   /** Ends with a line feed. It stays in parts, since joining a large answer to other text copies it. */
   readonly entry: readonly string[];
-  /** Who was signed in when a server was asked. */
-  readonly associatedUser?: string | undefined;
+  /** The visit to which the answer of a server came; empty for what anybody may ask. */
+  readonly associatedUser?: string;
 }
 
 /** An entry whose text is made when it is needed: never, if it is soon pushed out by others. */

@@ -45,8 +45,8 @@ async function run({ dataSet = 0, logging, previous }: Options = {}) {
 
 type Run = Awaited<ReturnType<typeof run>>;
 
-async function signIn({ client }: Run) {
-  Object.assign(client.login, { userName: "demo", password: "demo" });
+async function signIn({ client }: Run, name = "demo") {
+  Object.assign(client.login, { userName: name, password: name });
   await client.login.loginButtonTapped();
   await client.entered;
 }
@@ -128,6 +128,14 @@ test("no secret of a sign-in, a new password or a shared dashboard is kept", asy
     request: { address: SERVER, body: new URLSearchParams({ action: "share", layout: "{}" }) },
     answer: { status: 200, isOk: true, text: '{"message":"share-key-1"}' },
   });
+  const links = [
+    "?shareddashboard=share-key-4&secure",
+    "?sharedurlid\\u003dshare-key-5\\u0026secure",
+  ];
+  entrance.connection.onExchange({
+    request: { address: SERVER, body: new URLSearchParams({ link: links[0] ?? "" }) },
+    answer: { status: 200, isOk: true, text: `{"dashboardUrl":"${links.join('","')}"}` },
+  });
   log.warn("Parsed url as https://server.test/viewer?shareddashboard=share-key-2&secure");
   log.warn("Opened ?open=orvane%3A%2F%2Fserver%2Fviewer%3Fsharedurlid%3Dshare-key-3%26secure");
   log.warn("Failed login", { userName: "demo", password: "n3w & secret" });
@@ -140,6 +148,32 @@ test("no secret of a sign-in, a new password or a shared dashboard is kept", asy
   // It would fill the log within two hours.
   expect(text).not.toContain("testSession");
   expect(text).not.toContain(entrance.connection.instanceId);
+});
+
+test("figures leave the device only while the person who asked for them is signed in", async () => {
+  const started = await run({ logging: "allowed" });
+  const { client, entrance } = started;
+  await signIn(started);
+  await client.app?.dashboards.showDashboard('{"dashboard":"Sales Overview"}');
+  expect(await readLog(started)).toMatch(/"apiVersion".*"widgets":\[/s);
+
+  entrance.session.logout({ isFromUser: true });
+  await entrance.server.connect(SERVER);
+  const nothingOfAnybody = async (from: Run) => {
+    const text = await readLog(from);
+    expect(text).toContain('"dashboard":"Sales Overview"');
+    expect(text).toContain("Brindle & Rowe, older server");
+    expect(text).not.toMatch(/"widgets":\[|"apiVersion"|"favorites"/);
+  };
+  await nothingOfAnybody(started);
+  started.close();
+  const later = await run({ logging: "allowed", previous: started });
+  await nothingOfAnybody(later);
+  await signIn(later, "ines");
+  expect(await readLog(later)).not.toContain('"widgets":[');
+  later.entrance.session.logout({ isFromUser: true });
+  await signIn(later);
+  expect(await readLog(later)).toContain('"widgets":[');
 });
 
 test("no secret of a single sign-on is kept", async () => {

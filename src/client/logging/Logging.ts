@@ -4,9 +4,10 @@ import type { Entrance, LogDelivery } from "../connection/Entrance.ts";
 import type { HttpExchange } from "../connection/HttpClient.ts";
 import type { StyleSettings } from "../connection/StyleSettings.ts";
 import { captureConsole } from "./captureConsole.ts";
-import { describeExchange } from "./describeExchange.ts";
+import { describeExchange, withoutAnswer } from "./describeExchange.ts";
 import { describeValues } from "./describeValues.ts";
-import { type LogLimits, type LogSource, LogStore } from "./LogStore.ts";
+import { type LogEntry, type LogLimits, type LogSource, LogStore } from "./LogStore.ts";
+import { ownerOf } from "./ownerOf.ts";
 import { whenIdle } from "./whenIdle.ts";
 
 declare global {
@@ -83,11 +84,10 @@ export class Logging {
 
   readonly #captureExchange = (exchange: HttpExchange): void => {
     if (!this.#keeps("NETREQ")) return;
-    const { session, user } = this.#entrance;
     this.#log.add({
       source: "NETREQ",
       timestamp: Date.now(),
-      associatedUser: session.isLoggedIn ? user.userName : undefined,
+      associatedUser: ownerOf(exchange, this.#entrance.session),
       describe: () => describeExchange(exchange),
     });
   };
@@ -110,11 +110,23 @@ export class Logging {
     );
   }
 
+  /** The log as whoever holds the device may see it: figures are for the person who asked for them. */
+  async #readOpen(): Promise<readonly LogEntry[]> {
+    const entries = await this.#log.read();
+    const { isLoggedIn, visit } = this.#entrance.session;
+    const owners = ["", ...(isLoggedIn && visit ? [visit.name] : [])];
+    return entries.map((each) =>
+      each.source !== "NETREQ" || owners.includes(each.associatedUser ?? "?")
+        ? each
+        : { ...each, entry: withoutAnswer(each.entry) },
+    );
+  }
+
   readonly #send = async (): Promise<LogDelivery> => {
     const { messages, texts } = this.#entrance;
     try {
       const sender = await loadSender();
-      if (sender) return await sender.sendLog(this.#entrance, await this.#log.read());
+      if (sender) return await sender.sendLog(this.#entrance, await this.#readOpen());
       void messages.alert("", texts.ERROR_WRITING_LOGS);
     } catch (error) {
       const message = error instanceof Error ? error.message : "";

@@ -1,5 +1,5 @@
 import type { HttpExchange } from "../connection/HttpClient.ts";
-import { isSecret } from "./secrets.ts";
+import { isSecret, redactLinks } from "./secrets.ts";
 
 /** A request and what came back, without what is secret in either. */
 export function describeExchange({ request, answer }: HttpExchange): string[] {
@@ -13,9 +13,14 @@ export function describeExchange({ request, answer }: HttpExchange): string[] {
   const params = Object.fromEntries(fields.filter(([name]) => !isSecret(name)));
   const head = `Request was successful: ${answer.isOk}
 Response Status: ${answer.status}
-Params: ${JSON.stringify(params)}
+Params: ${redactLinks(JSON.stringify(params))}
 Response Text: `;
-  return [head, withoutSecrets(answer.text, params), "\n"];
+  return [head, redactLinks(withoutSecrets(answer.text, params)), "\n"];
+}
+
+/** What is left of such a description for those whom the answer doesn't concern. */
+export function withoutAnswer([head = ""]: readonly string[]): readonly string[] {
+  return [head, "\n"];
 }
 
 function withoutSecrets(text: string, params: { readonly [name: string]: string }): string {

@@ -10,8 +10,12 @@ const SECRET_NAMES = [
   "shareddashboardfile",
   "sharedurlid",
 ];
+/** Links also stand in other links, and in JSON that some servers write with more escapes than needed. */
+const EQUALS = "(?:=|%(?:25)*3D|\\\\u003d)";
+const VALUE = "(?:(?!%(?:25)*26|\\\\u0026)[^&#\\s\"'<>])+";
+/** Finds the sign first and then looks back for the name, which is far quicker on long texts. */
 const SECRET_IN_LINK = new RegExp(
-  `(${SECRET_NAMES.join("|")})(=|%3D)(?:(?!%26)[^&#\\s"'<>])+`,
+  `(${EQUALS})(?<=(?:${SECRET_NAMES.join("|")})${EQUALS})${VALUE}`,
   "gi",
 );
 
@@ -21,5 +25,5 @@ export function isSecret(name: string): boolean {
 
 /** Blots out the secrets that stand in the query of a link. */
 export function redactLinks(text: string): string {
-  return text.replace(SECRET_IN_LINK, "$1$2{redacted}");
+  return text.replace(SECRET_IN_LINK, "$1{redacted}");
 }

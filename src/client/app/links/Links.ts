@@ -34,6 +34,11 @@ export function isIntent(extras: IntentExtras): boolean {
   return namesDashboard(extras) || Boolean(extras.locationSelectionHostCode);
 }
 
+/** What an entry of the history remembers while nobody is signed in. */
+interface WaitingState {
+  readonly location?: StoredLocation;
+}
+
 /** Where a link leads, seen from where the user is. */
 type Target = "here" | "dataSet" | "server" | "unknown";
 
@@ -65,17 +70,25 @@ export class Links {
     const target = this.#targetOf(parsed);
     if (target === "unknown") return this.#tellUnknown();
     if (target !== "here" && !(await this.#askToLeave(parsed, target))) return;
+    // Nothing of the old session goes to the link's server.
+    if (target !== "here") this.#entrance.session.leave();
     // The client's own callers name dashboards only.
-    if (!allowsWebSchemes) this.#applyLocation(parsed.location);
-    if (target !== "here") return this.#move(parsed, route);
+    this.#show(route, allowsWebSchemes ? undefined : parsed.location);
+    if (target === "here") return;
+    const { server } = this.#entrance;
+    await server.connect(parsed.address || server.address, parsed.dataSetName);
+  };
+
+  #show(route: string, location: StoredLocation | undefined): void {
     const { device, session, viewport } = this.#entrance;
-    const app = this.#getApp();
-    if (session.isLoggedIn && app) return app.routes.go(route);
+    const app = session.isLoggedIn ? this.#getApp() : undefined;
     // It is opened after the sign-in, or as soon as the rest of the client has loaded.
-    device.page.replace({ page: 0 }, `#${route}`);
+    if (!app) device.page.replace({ page: 0 }, `#${route}`);
+    this.#applyLocation(location);
+    app?.routes.go(route);
     // Whoever works offline has to sign in first.
     if (!session.isLoggedIn && viewport.active === "home") viewport.show("login");
-  };
+  }
 
   /** Does what an Android app asks for: to open a dashboard or to choose a place. */
   readonly openIntent = (extras: IntentExtras): void => {
@@ -102,10 +115,27 @@ export class Links {
     return named === server.index ? "here" : "dataSet";
   }
 
+  /**
+   * A place that came before the sign-in waits for it beside the address of its dashboard, and is
+   * then the choice of whoever has signed in.
+   */
+  readonly takeWaitingLocation = (): void => {
+    const { page } = this.#entrance.device;
+    const { location, ...state } = { ...(page.state as WaitingState | null) };
+    if (!location) return;
+    page.replace(state, page.hash);
+    this.#applyLocation(location);
+  };
+
   /** The place holds for all dashboards until the user clears it. */
   #applyLocation(location: StoredLocation | undefined): void {
     if (!location) return;
-    const { store, user } = this.#entrance;
+    const { device, session, store, user } = this.#entrance;
+    if (!session.isLoggedIn) {
+      const { hash, state } = device.page;
+      device.page.replace({ ...(state as object), location } satisfies WaitingState, hash);
+      return;
+    }
     user.enableLocationService = true;
     user.selectedLocations = [location];
     void store.save();
@@ -135,14 +165,6 @@ export class Links {
       ],
     );
     return answer === "login";
-  }
-
-  /** Lets the user sign in at the link's server. Nothing of the old session goes there. */
-  async #move({ address, dataSetName }: ParsedLink, route: string): Promise<void> {
-    const { device, server, session } = this.#entrance;
-    session.leave();
-    device.page.replace({ page: 0 }, `#${route}`);
-    await server.connect(address || server.address, dataSetName);
   }
 }
 

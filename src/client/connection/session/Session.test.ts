@@ -50,6 +50,32 @@ test("who signs in after another begins at the start, with nothing of the other"
   expect(client.app?.pages.shown).toBe("homeTab");
 });
 
+test("nobody gets figures that follow from another's choices, and each finds the own ones again", async () => {
+  const { app, client, device, server } = await startClient();
+  const choose = (hostCode: string) => client.app?.locations.save([{ hostCode }]);
+  app.locations.turn(true);
+  choose("S-01");
+  app.user.useGlobalFilters = false;
+  app.session.logout({ isFromUser: true });
+  expect(client.entrance.features.hasFeature("locationService")).toBe(false);
+
+  await signIn(client, "ines");
+  const places = () => client.app?.locations.applied;
+  expect([places(), client.app?.user.useGlobalFilters]).toEqual([[], true]);
+  choose("S-05");
+  // In another tab of the same device, the first one is back meanwhile.
+  const tab = await openClient({ device: device.openTab(), server });
+  await signIn(tab.client, "demo");
+  expect(tab.client.app?.locations.applied).toEqual([{ hostCode: "S-01" }]);
+  expect(tab.client.app?.user.useGlobalFilters).toBe(false);
+  tab.client.app?.locations.save([]);
+  expect(places()).toEqual([{ hostCode: "S-05" }]);
+
+  await client.entrance.server.choose(DATA_SET.themed);
+  await signIn(client, "demo");
+  expect(places()).toEqual([]);
+});
+
 test("a page that was reached by going back after a logout is not the next user's", async () => {
   const { app, client, device } = await startClient();
   app.routes.go("settings");

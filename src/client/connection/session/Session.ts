@@ -76,7 +76,7 @@ export class Session {
     const lastNotice = this.#logoutNotice;
     const signIn = await this.#authenticate(userName, password, signal);
     if (!signIn.ok) return signIn;
-    const name = this.#nameOf(signIn.response, userName);
+    const name = this.nameOf(signIn.response, userName);
     // Meanwhile he or she may have logged out in another tab.
     const isNews = this.#logoutNotice !== lastNotice;
     if (options.isAutomatic && isNews && this.#hasLoggedOut(name)) {
@@ -140,8 +140,13 @@ export class Session {
     this.events.fireEvent("renewed", this.response);
   }
 
+  /** Names a visit. Old servers do not tell who has signed in. */
+  nameOf({ userInfo }: LoginResponse, givenName: string): string {
+    return `${userInfo?.username ?? givenName} ${this.#parts.server.key}`;
+  }
+
   #end(): void {
-    const { connection } = this.#parts;
+    const { connection, features, store } = this.#parts;
     this.#signingIn.end();
     this.isLoggedIn = false;
     this.response = undefined;
@@ -149,6 +154,9 @@ export class Session {
     connection.endRequests();
     this.visit?.end();
     this.visit = undefined;
+    // Whoever goes on without a sign-in has neither the rights nor the choices of the one before.
+    features.forget();
+    store.changeOwner(undefined);
   }
 
   #forbidAutomaticSignIn(): void {
@@ -178,11 +186,6 @@ export class Session {
   #hasLoggedOut(name: string): boolean {
     const notice = parseJson(this.#logoutNotice);
     return isObject(notice) && notice.name === name;
-  }
-
-  /** Names a visit. Old servers do not tell who has signed in. */
-  #nameOf({ userInfo }: LoginResponse, givenName: string): string {
-    return `${userInfo?.username ?? givenName} ${this.#parts.server.key}`;
   }
 
   /** Gives what the service vouches for, why it could not be asked, or nothing. */
@@ -245,10 +248,11 @@ export class Session {
 
   #begin(response: LoginResponse, lastLoginType: "classic" | "federated", givenName: string): void {
     const { connection, features, server, store } = this.#parts;
-    const name = this.#nameOf(response, givenName);
+    const name = this.nameOf(response, givenName);
     const isRenewal = this.isLoggedIn && this.visit?.name === name;
     if (this.visit && this.visit.name !== name) this.#end();
     this.visit ??= new Visit(name);
+    store.changeOwner(name);
     connection.instanceId = response.instanceId;
     // By the name that was typed, the stored password is found again.
     const isTyped = lastLoginType === "classic";
