@@ -2,6 +2,7 @@ import { readFileSync } from "node:fs";
 import react from "@vitejs/plugin-react";
 import { build, defineConfig, type Plugin } from "vite";
 import { sampleServer } from "./sample-server/plugin.ts";
+import { sampleViewer } from "./sample-viewer/plugin.ts";
 import { serviceWorker } from "./service-worker/plugin.ts";
 
 /**
@@ -70,7 +71,14 @@ export default defineConfig({
     __APP_VERSION__: JSON.stringify(version),
     __APP_BUILD__: JSON.stringify(new Date().toISOString().slice(0, 10)),
   },
-  plugins: [react(), layerStyles(), chartsScript(), serviceWorker(), sampleServer()],
+  plugins: [
+    react(),
+    layerStyles(),
+    chartsScript(),
+    serviceWorker(),
+    sampleViewer(),
+    sampleServer(),
+  ],
   // The other pages of the project load packages that only benchmarks install.
   optimizeDeps: { entries: ["index.html"] },
   server: { port },

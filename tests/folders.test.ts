@@ -30,7 +30,7 @@ const FLOORS = {
     "home",
     "app",
   ],
-  embedded: ["text", "host", "dynamic-layout"],
+  embedded: ["styles", "text", "host", "widget", "dynamic-layout"],
 };
 const FOLDERS = Object.entries(FLOORS).flatMap(([floor, names]) =>
   names.map((name) => `${floor}/${name}`),

@@ -40,8 +40,9 @@ async function mount(hostApi: HostApi, selectedWidgetId?: number | string) {
 
 function playPage(data: Record<string, unknown>): void {
   globalThis.RuntimeConfig = {
-    getInitData: () => ({ getPath: (path) => data[path] }),
+    getInitData: () => ({ get: (field) => data[field], getPath: (path) => data[path] }),
     getAPIUrl: (path) => `https://example.com/${path}`,
+    getRelativePageUrl: () => "",
     getSID: () => "7",
   };
 }

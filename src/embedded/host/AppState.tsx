@@ -29,13 +29,14 @@ export function useAppState(): EmbeddedState {
   return useContext(StateContext);
 }
 
-type Props = {
+export interface AppStateSettings {
   /** Like the record, that of the first drawing stays, whatever later ones bring. */
-  hostApi: HostApi;
-  dashboardRecord?: HostRecord | undefined;
-  selectedWidgetId?: WidgetId | undefined;
-  children: ReactNode;
-};
+  readonly hostApi: HostApi;
+  readonly dashboardRecord?: HostRecord | undefined;
+  readonly selectedWidgetId?: WidgetId | undefined;
+}
+
+type Props = AppStateSettings & { children: ReactNode };
 
 /** Stands around every embedded view, and connects it with the page that shows it. */
 export function AppState({ hostApi, dashboardRecord, selectedWidgetId, children }: Props) {

@@ -21,6 +21,9 @@ interface HostOperations {
   removeWidget(id: WidgetId, onRemoved: () => void): void;
   /** The server has sent new data of widgets. */
   handleWidgetResponse(response: unknown): void;
+  /** The widget waits for the server; at the end, the second one is called. */
+  setWidgetLoading(id: WidgetId): void;
+  clearWidgetLoading(id: WidgetId): void;
 }
 
 /** Each host answers what it cares about. */

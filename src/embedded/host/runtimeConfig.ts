@@ -1,19 +1,3 @@
-import type { HostRecord } from "./HostApi.ts";
-
-/** What the server's own web pages say about themselves, as a global of theirs. */
-interface PageConfig {
-  getInitData(): Pick<HostRecord, "getPath">;
-  /** The full address of a path of the server's API. */
-  getAPIUrl(path: string): string;
-  /** The handle of the open dashboard. */
-  getSID(): string | undefined;
-}
-
-declare global {
-  /** Other pages have none. */
-  var RuntimeConfig: PageConfig | undefined;
-}
-
 export function isConfirmingClose(): boolean {
   return globalThis.RuntimeConfig?.getInitData().getPath("userPreferences.confirmClose") === true;
 }

@@ -23,7 +23,9 @@ function playPage(dataStreaming: boolean): void {
   FakeStream.opened = [];
   sid = "7";
   globalThis.RuntimeConfig = {
+    getRelativePageUrl: () => "",
     getInitData: () => ({
+      get: () => undefined,
       getPath: (path) => path === "serverFeatures.dataStreaming" && dataStreaming,
     }),
     getAPIUrl: (path) => `/server/${path}`,

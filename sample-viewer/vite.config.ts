@@ -1,0 +1,37 @@
+import react from "@vitejs/plugin-react";
+import { defineConfig, type Plugin } from "vite";
+import { scopeStyles } from "../embedded.config.ts";
+
+/** A page finds the views under an address of their own, never in its own scripts. */
+function loadEmbeddedViews(): Plugin {
+  let isBuilt = false;
+  return {
+    name: "orvane-load-embedded-views",
+    configResolved: ({ command }) => {
+      isBuilt = command === "build";
+    },
+    transformIndexHtml: () => {
+      const script = (src: string) => ({
+        tag: "script",
+        attrs: { type: "module", src },
+        injectTo: "body" as const,
+      });
+      if (!isBuilt) return [script("/server/viewer/src/embedded/main.tsx")];
+      const styles = { rel: "stylesheet", href: "/embedded/embedded.css" };
+      return [{ tag: "link", attrs: styles }, script("/embedded/embedded.js")];
+    },
+  };
+}
+
+export default defineConfig({
+  base: "/server/viewer/",
+  publicDir: "sample-viewer/public",
+  plugins: [react(), scopeStyles(), loadEmbeddedViews()],
+  cacheDir: "node_modules/.vite/sample-viewer",
+  optimizeDeps: { entries: ["sample-viewer/main.tsx", "src/embedded/main.tsx"] },
+  build: {
+    outDir: "dist/viewer",
+    target: "es2022",
+    rolldownOptions: { input: "sample-viewer/index.html" },
+  },
+});

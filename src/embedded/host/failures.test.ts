@@ -1,0 +1,51 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import {
+  handleRequestError,
+  redirectToLoginOnAuthError,
+  showServerValidationError,
+} from "./failures.ts";
+import type { RequestFailure } from "./request.ts";
+
+const shown: unknown[] = [];
+const places: string[] = [];
+
+beforeEach(() => {
+  shown.length = 0;
+  places.length = 0;
+  vi.stubGlobal("MessageBox", { error: (text: unknown) => shown.push(text) });
+  vi.stubGlobal("RESOURCES", { FILE_SIZE_TOO_LARGE: "Too large" });
+  vi.stubGlobal("location", { assign: (place: string) => places.push(place) });
+  vi.stubGlobal("RuntimeConfig", {
+    getAPIUrl: (path: string) => `/server/${path}`,
+    getRelativePageUrl: () => "viewer/?id=1&mode=edit",
+  });
+});
+afterEach(() => vi.unstubAllGlobals());
+
+const failure = (status: number, data?: unknown): RequestFailure => ({
+  message: "Failed",
+  response: { status, data },
+});
+const validationMessages = [{ message: "First" }, { message: "Second" }];
+
+test.each([
+  [failure(500, { validationMessages, errorMessage: "Other" }), "First"],
+  [failure(400, { validationMessages: [], errorMessage: "Refused" }), "Refused"],
+  [failure(409, { errorMessage: "" }), "Failed"],
+  [failure(413, { errorMessage: "Other" }), "Too large"],
+  [failure(403), "Failed"],
+  [failure(404, "<html>"), "Failed"],
+  [{ message: "No line" }, "No line"],
+])("a failure is told once, in the best words there are: %j", (given, message) => {
+  const onDone = vi.fn();
+  handleRequestError([redirectToLoginOnAuthError, showServerValidationError], onDone)(given);
+  expect(shown).toEqual([message]);
+  expect(places).toEqual([]);
+  expect(onDone).toHaveBeenCalledExactlyOnceWith(given);
+});
+
+test.each([401, 444])("who is not signed in any more does so, and comes back: %i", (status) => {
+  handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(failure(status));
+  expect(shown).toEqual([]);
+  expect(places).toEqual(["/server/Login?ReturnUrl=viewer%2F%3Fid%3D1%26mode%3Dedit"]);
+});

@@ -1,0 +1,52 @@
+import { isObject } from "../../shared/core/json.ts";
+import { getResourceText } from "../text/pageTexts.ts";
+import type { RequestFailure } from "./request.ts";
+
+declare global {
+  /** Shows messages over the page. The views' bundle brings it along. */
+  var MessageBox: { error(text: string | undefined): void };
+}
+
+/** Says whether it has dealt with a failure: told the user, or left the page. */
+type FailureHandler = (failure: RequestFailure) => boolean;
+
+const SESSION_LOST = [401, 444];
+const REFUSED = [400, 409, 500];
+const TOO_LARGE = 413;
+
+/** The way out of a failed request. The first handler that can deals with it, else it is told. */
+export function handleRequestError(
+  handlers: readonly FailureHandler[] = [],
+  onDone?: (failure: RequestFailure) => void,
+): (failure: RequestFailure) => void {
+  return (failure) => {
+    const isHandled = handlers.some((handle) => handle(failure));
+    if (!isHandled) MessageBox.error(failure?.message);
+    onDone?.(failure);
+  };
+}
+
+export function redirectToLoginOnAuthError({ response }: RequestFailure): boolean {
+  const page = globalThis.RuntimeConfig;
+  if (!page || !response || !SESSION_LOST.includes(response.status)) return false;
+  const returnUrl = encodeURIComponent(page.getRelativePageUrl());
+  location.assign(`${page.getAPIUrl("Login")}?ReturnUrl=${returnUrl}`);
+  return true;
+}
+
+/** The server knows best what it did not like. */
+export function showServerValidationError({ response }: RequestFailure): boolean {
+  const message = response && messageOf(response);
+  if (!message) return false;
+  MessageBox.error(message);
+  return true;
+}
+
+/** The server's own words about what it has refused. */
+function messageOf({ status, data }: NonNullable<RequestFailure["response"]>): string | undefined {
+  if (status === TOO_LARGE) return getResourceText("FILE_SIZE_TOO_LARGE");
+  if (!REFUSED.includes(status) || !isObject(data)) return undefined;
+  const [first] = Array.isArray(data.validationMessages) ? data.validationMessages : [];
+  const message = isObject(first) ? first.message : data.errorMessage;
+  return typeof message === "string" ? message : undefined;
+}

@@ -1,0 +1,58 @@
+import { parseJson } from "../../shared/core/json.ts";
+import { getResourceText } from "../text/pageTexts.ts";
+
+/** Why a request has failed. Its fields are there as far as they are known. */
+export interface RequestFailure {
+  /** For the user, where the server has no words of its own. */
+  readonly message?: string | undefined;
+  /** Absent when no answer came. */
+  readonly response?: { readonly status: number; readonly data?: unknown } | undefined;
+}
+
+interface RequestOptions {
+  readonly method?: "GET" | "POST" | "DELETE";
+  /** A form is sent as such, anything else as JSON. */
+  readonly body?: FormData | object;
+  readonly headers?: Readonly<Record<string, string>>;
+  readonly signal?: AbortSignal;
+}
+
+/** What the server's API is told with each request. */
+function buildApiHeaders(extra: Readonly<Record<string, string>> = {}) {
+  const headers: Record<string, string> = { "api-version": "1.0", ...extra };
+  const instanceId = globalThis.RuntimeConfig?.getInitData?.()?.get?.("instanceId");
+  if (instanceId != null) headers.InstanceID = String(instanceId);
+  return headers;
+}
+
+/** Gives the decoded answer, null for an empty one. Rejects with a `RequestFailure`. @public */
+export async function request(address: string, options: RequestOptions = {}): Promise<unknown> {
+  const { method = "GET", body, headers, signal } = options;
+  // A form's type names its boundary, which only the browser knows.
+  const isJson = body !== undefined && !(body instanceof FormData);
+  const response = await fetch(address, {
+    method,
+    headers: buildApiHeaders({ ...(isJson && { "Content-Type": "application/json" }), ...headers }),
+    body: isJson ? JSON.stringify(body) : (body ?? null),
+    signal: signal ?? null,
+  }).catch(failWith);
+  const data = readAnswer(await response.text().catch(failWith));
+  if (response.ok && data !== undefined) return data;
+  const failure: RequestFailure = {
+    message: getResourceText("UNEXPECTED_UNKNOWN_ERROR"),
+    response: { status: response.status, data },
+  };
+  throw failure;
+}
+
+/** The line has failed, if the caller has not given the request up. */
+function failWith(cause: unknown): never {
+  if (cause instanceof DOMException && cause.name === "AbortError") throw cause;
+  const failure: RequestFailure = { message: getResourceText("SERVER_UNABLE_TO_RESPOND") };
+  throw failure;
+}
+
+/** Null for an empty answer; undefined for what is no JSON, such as the page of a hotspot. */
+export function readAnswer(text: string): unknown {
+  return text === "" ? null : parseJson(text);
+}

@@ -1,0 +1,87 @@
+import { configure } from "mobx";
+import { type ComponentType, lazy, StrictMode, Suspense } from "react";
+import { createRoot, type Root } from "react-dom/client";
+import "./styles/base.css";
+import "../shared/ui/design.css";
+import "./styles/design.css";
+import { AppState, type AppStateSettings } from "./host/AppState.tsx";
+import type { WidgetRecord } from "./host/hostPage.ts";
+import { EmbeddedTextsProvider } from "./text/EmbeddedTextsContext.tsx";
+import { loadPageTexts } from "./text/pageTexts.ts";
+import { WidgetState } from "./widget/WidgetState.tsx";
+
+configure({ enforceActions: "never" });
+
+/** The views by the names under which pages mount them. Each comes when it is first drawn. */
+const views = {
+  "containers.DynamicLayout": lazy(async () => ({
+    default: (await import("./dynamic-layout/DynamicLayout.tsx")).DynamicLayout,
+  })),
+} as const;
+
+export type ViewName = keyof typeof views;
+
+interface Settings extends AppStateSettings {
+  /** For the views of one widget. */
+  readonly widgetRecord?: WidgetRecord;
+}
+
+const texts = loadPageTexts();
+const roots = new WeakMap<Element, Promise<Root>>();
+
+async function makeRoot(element: Element): Promise<Root> {
+  element.classList.add("embedded-view");
+  await texts;
+  return createRoot(element);
+}
+
+/** What the page finds as the global `EmbeddedViews`. */
+const embeddedViews = {
+  /**
+   * Shows a view in an element of the page, or shows it there again with other properties. It
+   * keeps its state, the host and the dashboard of the first time.
+   */
+  draw(element: Element, name: ViewName, properties: object, settings: Settings): void {
+    const { widgetRecord, ...appSettings } = settings;
+    const View = views[name] as ComponentType<object> | undefined;
+    if (!View) throw new Error(`There is no view ${name}.`);
+    const root = roots.get(element) ?? makeRoot(element);
+    roots.set(element, root);
+    Promise.all([root, texts]).then(([ready, words]) => {
+      if (roots.get(element) !== root) return;
+      ready.render(
+        <StrictMode>
+          <EmbeddedTextsProvider texts={words}>
+            <AppState {...appSettings}>
+              <Suspense>
+                {widgetRecord ? (
+                  <WidgetState widgetRecord={widgetRecord}>
+                    <View {...properties} />
+                  </WidgetState>
+                ) : (
+                  <View {...properties} />
+                )}
+              </Suspense>
+            </AppState>
+          </EmbeddedTextsProvider>
+        </StrictMode>,
+      );
+    }, reportError);
+  },
+
+  /** Ends a view, and what it holds open. */
+  remove(element: Element): void {
+    roots.get(element)?.then((root) => root.unmount(), reportError);
+    roots.delete(element);
+  },
+};
+
+export type EmbeddedViews = typeof embeddedViews;
+
+declare global {
+  var EmbeddedViews: EmbeddedViews;
+}
+
+globalThis.EmbeddedViews = embeddedViews;
+// A module runs after the page's own scripts, which may be waiting.
+dispatchEvent(new Event("embeddedviewsready"));

@@ -1,0 +1,62 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { WidgetRequestQueue } from "./WidgetRequestQueue.ts";
+
+const busy: boolean[] = [];
+const messages: string[] = [];
+const sent: { body: string; answer: (response: Response | Error) => void }[] = [];
+
+beforeEach(() => {
+  for (const list of [busy, messages, sent]) list.length = 0;
+  vi.stubGlobal("fetch", (_: string, { body }: { body: string }) => {
+    return new Promise<Response>((resolve, reject) => {
+      const answer = (given: Response | Error) =>
+        given instanceof Error ? reject(given) : resolve(given);
+      sent.push({ body, answer });
+    });
+  });
+  vi.stubGlobal("RuntimeConfig", { getSID: () => "7" });
+  vi.stubGlobal("GlobalEvents", {
+    fireEvent: (_: string, { msg }: { msg: string }) => messages.push(msg),
+  });
+  vi.stubGlobal("RESOURCES", {
+    UNEXPECTED_UNKNOWN_ERROR: "Unexpected",
+    SERVER_UNABLE_TO_RESPOND: "No server",
+  });
+});
+afterEach(() => vi.unstubAllGlobals());
+
+const makeQueue = () => new WidgetRequestQueue("./DataHandler.ashx", (isBusy) => busy.push(isBusy));
+
+test("requests leave one by one, and the widget is busy once", async () => {
+  const queue = makeQueue();
+  const sort = [{ property: "a b" }];
+  const first = queue.addRequestToQueue({ action: "update", widgetId: 12, sort, text: "1 + 1" });
+  const second = queue.addRequestToQueue({ action: "second", SID: "old" });
+  expect(sent.map(({ body }) => body)).toEqual([
+    "action=update&widgetId=12&sort=%5B%7B%22property%22%3A%22a+b%22%7D%5D&text=1+%2B+1&SID=7",
+  ]);
+  sent[0]?.answer(Response.json({ id: 12 }));
+  expect(await first).toEqual({ id: 12 });
+  expect(sent[1]?.body).toBe("action=second&SID=7");
+  expect(busy).toEqual([true]);
+  sent[1]?.answer(Response.json({}));
+  await second;
+  expect(busy).toEqual([true, false]);
+});
+
+test.each([
+  ["a refusal", Response.json({ errorMessage: "No <b>" }, { status: 500 }), "No <b>"],
+  ["an empty answer", new Response(""), "Unexpected"],
+  ["a hotspot's page", new Response("<html>"), "Unexpected"],
+  ["a lost line", new TypeError("Failed to fetch"), "No server"],
+])("%s is told once, and the next request goes out", async (_, given, message) => {
+  const queue = makeQueue();
+  const first = queue.addRequestToQueue({ action: "first" });
+  const second = queue.addRequestToQueue({ action: "second" });
+  sent[0]?.answer(given);
+  expect(await first).toBeUndefined();
+  expect(messages).toEqual([message]);
+  sent[1]?.answer(Response.json({ done: true }));
+  expect(await second).toEqual({ done: true });
+  expect(busy).toEqual([true, false]);
+});

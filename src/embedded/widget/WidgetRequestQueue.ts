@@ -1,0 +1,84 @@
+import { isObject, type JsonObject } from "../../shared/core/json.ts";
+import { redirectToLoginOnAuthError } from "../host/failures.ts";
+import { readAnswer } from "../host/request.ts";
+import { getResourceText } from "../text/pageTexts.ts";
+
+/** One action of the data handler with its fields, in the order in which they are sent. */
+export interface HandlerRequest {
+  readonly action: string;
+  readonly [field: string]: unknown;
+}
+
+interface Entry {
+  readonly request: HandlerRequest;
+  settle(answer: JsonObject | undefined): void;
+}
+
+/** The server works on a request for as long as this at most. */
+const TIMEOUT_MS = 240_000;
+
+/** Sends what a widget asks for one by one, as each request builds on those before. */
+export class WidgetRequestQueue {
+  readonly #address: string;
+  readonly #setBusy: (isBusy: boolean) => void;
+  #entries: readonly Entry[] = [];
+
+  constructor(address: string, setBusy: (isBusy: boolean) => void) {
+    this.#address = address;
+    this.#setBusy = setBusy;
+  }
+
+  /** Gives the decoded answer. Without one the user has been told, and there is nothing to apply. */
+  addRequestToQueue(request: HandlerRequest): Promise<JsonObject | undefined> {
+    return new Promise((settle) => {
+      this.#entries = [...this.#entries, { request, settle }];
+      if (this.#entries.length > 1) return;
+      this.#setBusy(true);
+      void this.#sendHead();
+    });
+  }
+
+  async #sendHead(): Promise<void> {
+    const [head] = this.#entries;
+    if (!head) return this.#setBusy(false);
+    const answer = await send(this.#address, head.request);
+    this.#entries = this.#entries.slice(1);
+    // The next one is on its way before the answer leads to further ones.
+    void this.#sendHead();
+    head.settle(answer);
+  }
+}
+
+async function send(address: string, request: HandlerRequest): Promise<JsonObject | undefined> {
+  try {
+    const response = await fetch(`${address}?_dc=${Date.now()}`, {
+      method: "POST",
+      headers: { "Content-type": "application/x-www-form-urlencoded" },
+      body: encodeForm({ ...request, SID: globalThis.RuntimeConfig?.getSID() }),
+      signal: AbortSignal.timeout(TIMEOUT_MS),
+    });
+    const data = readAnswer(await response.text());
+    if (response.status === 200 && isObject(data)) return data;
+    if (redirectToLoginOnAuthError({ response: { status: response.status } })) return undefined;
+    tell(isObject(data) && typeof data.errorMessage === "string" ? data.errorMessage : undefined);
+  } catch {
+    tell(getResourceText("SERVER_UNABLE_TO_RESPOND"));
+  }
+  return undefined;
+}
+
+function tell(message = getResourceText("UNEXPECTED_UNKNOWN_ERROR")): void {
+  globalThis.GlobalEvents?.fireEvent("error", { msg: message });
+}
+
+/** Lists go as JSON. A field without a value is left out, and null says that there is none. */
+function encodeForm(fields: Readonly<Record<string, unknown>>): string {
+  return Object.entries(fields)
+    .filter(([, value]) => value !== undefined)
+    .map(([name, value]) => {
+      const text = Array.isArray(value) ? JSON.stringify(value) : String(value);
+      return `${encodeURIComponent(name)}=${encodeURIComponent(text)}`;
+    })
+    .join("&")
+    .replaceAll("%20", "+");
+}

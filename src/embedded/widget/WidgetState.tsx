@@ -1,0 +1,92 @@
+import { createContext, type ReactNode, useContext, useMemo, useState } from "react";
+import { type JsonObject, toObject } from "../../shared/core/json.ts";
+import { useAppState } from "../host/AppState.tsx";
+import type { WidgetId } from "../host/HostApi.ts";
+import type { WidgetRecord } from "../host/hostPage.ts";
+import { type HandlerRequest, WidgetRequestQueue } from "./WidgetRequestQueue.ts";
+
+interface WidgetContextValue {
+  readonly widgetRecord: WidgetRecord;
+  readonly widgetId: WidgetId;
+  readonly api: WidgetApi;
+}
+
+interface WidgetApi {
+  /** Waits for the widget's earlier requests. Without an answer, the user has been told. */
+  getDataHandlerData(request: HandlerRequest): Promise<JsonObject | undefined>;
+  drillIntoCheckedMembers(): void;
+  drillIntoSelectedMember(): void;
+  uplevel(): void;
+}
+
+const WidgetContext = createContext<WidgetContextValue | undefined>(undefined);
+
+/** The widget around a view. @public */
+export function useWidget(): WidgetContextValue {
+  const widget = useContext(WidgetContext);
+  if (!widget) throw new Error("This view needs a WidgetState around it.");
+  return widget;
+}
+
+type Props = { widgetRecord: WidgetRecord; children: ReactNode };
+
+/** Stands around the views of one widget, and asks the server on their behalf. */
+export function WidgetState({ widgetRecord, children }: Props) {
+  const { invokeApi } = useAppState();
+  const widgetId = widgetRecord.get("id") as WidgetId;
+  const [queue] = useState(
+    () =>
+      new WidgetRequestQueue("./DataHandler.ashx", (isBusy) =>
+        invokeApi(isBusy ? "setWidgetLoading" : "clearWidgetLoading", widgetId),
+      ),
+  );
+  const widget = useMemo(
+    () => ({ widgetRecord, widgetId, api: makeApi(widgetRecord, queue) }),
+    [widgetRecord, widgetId, queue],
+  );
+  return <WidgetContext value={widget}>{children}</WidgetContext>;
+}
+
+function makeApi(record: WidgetRecord, queue: WidgetRequestQueue): WidgetApi {
+  /** The page sends it, and applies the answer to its record of the widget. */
+  const update = (fields: JsonObject) =>
+    globalThis.WidgetUtil?.updateWidgetContext({
+      updateParams: { ...fields, action: "updateWidgetContext" },
+    });
+  const widgetFields = () => ({
+    widgetId: record.get("id"),
+    widgetType: record.get("widgetType"),
+  });
+  return {
+    getDataHandlerData: (request) => queue.addRequestToQueue(request),
+    drillIntoCheckedMembers() {
+      const { updatePathByType: _, ...path } = pathFieldsOf(record);
+      update({ ...path, hostCodes: true, ...widgetFields() });
+    },
+    drillIntoSelectedMember: () =>
+      update({ ...pathFieldsOf(record), ...selectedMemberOf(record), ...widgetFields() }),
+    uplevel: () => update({ uplevel: true, widgetId: record.get("id") }),
+  };
+}
+
+/** What the widget's members belong to at present. */
+function pathFieldsOf(record: WidgetRecord) {
+  const { keyId, dimId, byType, sbtCollectionId } = toObject(
+    record.getPath("context.selectedFirstBy"),
+  );
+  return {
+    updatePathKeyId: keyId,
+    updatePathDimId: dimId,
+    updatePathByType: byType,
+    sbtCollectionId,
+  };
+}
+
+function selectedMemberOf(record: WidgetRecord): JsonObject {
+  const path = record.get("selectedPath");
+  return {
+    hostCode: record.getPath("selectedMember.hostCode"),
+    memberDescription: record.getPath("selectedMember.name"),
+    focusPath: JSON.stringify(Array.isArray(path) && path.length > 0 ? path : null),
+  };
+}
