@@ -12,14 +12,14 @@ type Props = {
   children?: ReactNode;
 };
 
-/** In a card of its own a dialog has Apply alone: there is nothing that Cancel would lead back to. */
+/** In a card of its own a dialog has Apply alone, until there is something that Cancel gives up. */
 export const DialogBar = observer(function DialogBar(props: Props) {
   const { cancelId, applyId = "applyExplore", children } = props;
   const { panel, onBack } = usePanelPage();
   const texts = useTexts();
   return (
     <PanelBar>
-      {onBack && (
+      {(onBack || panel.isChanged) && (
         <Button className="cancelBtn" data-item-id={cancelId} onPress={panel.cancel}>
           {texts.IDS_BTN_CANCEL_C}
         </Button>

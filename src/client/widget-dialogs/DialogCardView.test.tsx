@@ -14,7 +14,7 @@ const MEASURES = ["<b>Sales</b>", "Plan"].map((fieldName, index) => ({
   fieldName,
 }));
 
-test("in a card of its own a dialog has nothing to lead back to, and a tap beside it applies", async () => {
+test("in a card of its own a dialog offers Cancel once there is a change, and a tap beside applies", async () => {
   await page.viewport(390, 844);
   const { app, open, prepare, updates } = await startDashboards();
   const context = { parameters: { parameterResponses: MEASURES } };
@@ -28,10 +28,16 @@ test("in a card of its own a dialog has nothing to lead back to, and a tap besid
   if (!widget) throw new Error("There is no widget.");
   current.interaction.openDialog(new MeasuresDialog(app, current, widget), { x: 100, y: 100 });
 
-  await page.getByRole("checkbox", { name: "<b>Sales</b>" }).click();
-  await expect.element(page.getByRole("button", { name: "Apply" })).toBeEnabled();
-  const buttons = page.getByRole("button").elements();
-  expect(buttons.map(({ textContent }) => textContent)).toEqual(["Apply"]);
+  const sales = page.getByRole("checkbox", { name: "<b>Sales</b>" });
+  const buttons = () =>
+    page
+      .getByRole("button")
+      .elements()
+      .map(({ textContent }) => textContent);
+  await expect.element(sales).toBeVisible();
+  expect(buttons()).toEqual(["Apply"]);
+  await sales.click();
+  await expect.poll(buttons).toEqual(["Cancel", "Apply"]);
   prepare("update", { sid: "s1", widgets: [chart(1)] });
   await tap(5, 5);
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();

@@ -33,13 +33,13 @@ const back = () => page.getByRole("button", { name: "Back" }).click();
 const beside = () => tap(5, 835);
 
 test.each([
-  ["back", "groups", back, { shown: "widgetInfo", isApplied: false }],
-  ["a tap beside", "groups", beside, { shown: undefined, isApplied: true }],
-  ["back", "measures", back, { shown: undefined, isApplied: true }],
-  ["a tap beside", "measures", beside, { shown: undefined, isApplied: true }],
-  ["back", "dates", back, { shown: "widgetInfo", isApplied: false }],
-  ["a tap beside", "dates", beside, { shown: undefined, isApplied: true }],
-])("in the card of a widget, %s ends a change of %s", async (_, kind, leave, expected) => {
+  ["back", "groups", back],
+  ["a tap beside", "groups", beside],
+  ["back", "measures", back],
+  ["a tap beside", "measures", beside],
+  ["back", "dates", back],
+  ["a tap beside", "dates", beside],
+])("in the card of a widget, %s keeps a change of %s", async (_, kind, leave) => {
   await page.viewport(390, 844);
   const started = await openWidget(kind === "dates" ? { path: DATES } : {});
   const { app, dashboard, updates, widget } = started;
@@ -62,12 +62,10 @@ test.each([
   await change(card);
 
   await leave();
-  await expect
-    .poll(() => (card.panel.isOpen ? card.panel.page.name : undefined))
-    .toBe(expected.shown);
+  await expect.poll(() => card.panel.isOpen).toBe(false);
   // All else only asks what a change would lead to.
   const applied = updates().filter(
     ({ dateSetup = "", subAction }) => !subAction && (!dateSetup || dateSetup.includes("isSave")),
   );
-  expect(applied).toHaveLength(expected.isApplied ? 1 : 0);
+  expect(applied).toHaveLength(1);
 });

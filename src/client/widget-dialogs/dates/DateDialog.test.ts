@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { ListPicker } from "../../../shared/ui/choices/ListPicker.ts";
+import type { App } from "../../app/App.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import { openWidget, parameterOf } from "../dialogFixture.ts";
 import { DateDialog } from "./DateDialog.ts";
@@ -34,6 +35,15 @@ async function openDashboard(features = {}) {
 function menuOf({ opened }: DateDialog) {
   if (!opened) throw new Error("No setup is open.");
   return opened.menu;
+}
+
+/** Takes a setup away, and says that it is meant. */
+async function remove({ app }: { app: App }, dialog: DateDialog, place: number) {
+  const setup = dialog.listed[place];
+  if (!setup) throw new Error(`There is no setup ${place}.`);
+  const removed = dialog.remove(setup);
+  app.messages.closeBox("yes");
+  await removed;
 }
 
 async function choose(dialog: DateDialog, field: SetupField | undefined, text: string) {
@@ -159,15 +169,22 @@ test("a setup gets something to compare with, which whole periods leave no choic
 });
 
 test("several setups are listed without a request, and changed and removed one by one", async () => {
-  const { asked, find, open, lastParameterOf, updates } = await openDashboard();
+  const started = await openDashboard();
+  const { asked, find, open, lastParameterOf, updates } = started;
   const dialog = await open(GRID);
   expect([updates().length, dialog.listed.length]).toEqual([0, 3]);
-  await dialog.remove(1);
+  await remove(started, dialog, 1);
   const { widgetIds } = updates().at(-1) ?? {};
   expect(JSON.parse(widgetIds ?? "[]")).toEqual([1, 2, 3, 4]);
   expect([GRID, SHARING].map((id) => find(id).dateSetups?.length)).toEqual([2, 2]);
   expect(dialog.listed.map(({ index }) => index)).toEqual([0, 1]);
+  // That is done already.
+  expect(dialog.isChanged).toBe(false);
 
+  await dialog.open(1);
+  menuOf(dialog).rename("Mine");
+  await settle();
+  dialog.returnToList();
   await dialog.panel.apply();
   expect(dialog.panel.isOpen).toBe(false);
   expect(asked().at(-1)).toMatchObject({ isSave: true, appliedDateSetups: find(GRID).dateSetups });
@@ -207,19 +224,31 @@ test("a refused change keeps the dialog open, and leaves nothing behind", async 
 test("what was changed in one setup waits in the list while another one is changed", async () => {
   const { find, open } = await openDashboard();
   const dialog = await open(GRID);
-  for (const [index, name] of ["First", "", "Third"].entries()) {
-    if (!name) continue;
+  const rename = async (index: number, name: string) => {
     await dialog.open(index);
     menuOf(dialog).rename(name);
     await settle();
-    dialog.panel.cancel();
-  }
-  // Only looked at.
-  dialog.add();
-  await settle();
+  };
+  await rename(0, "First");
+  dialog.returnToList();
+  await rename(2, "Third");
+  dialog.returnToList();
+  await rename(2, "Given up");
   dialog.panel.cancel();
+  for (const name of ["Fourth", "Fifth"]) {
+    dialog.add();
+    await settle();
+    menuOf(dialog).rename(name);
+    await settle();
+    dialog.returnToList();
+  }
+  const names = dialog.listed.map(({ label }) => label);
+  expect(names).toEqual(["First", "21 Nov 2026 - 20 Dec 2026", "Third", "Fourth", "Fifth"]);
+  await dialog.open(3);
+  expect([menuOf(dialog).customName, dialog.isChanged]).toEqual(["Fourth", true]);
   await dialog.panel.apply();
-  expect(find(GRID).dateSetups?.map(({ name }) => name)).toEqual(["First", undefined, "Third"]);
+  const applied = find(GRID).dateSetups?.map(({ name }) => name);
+  expect(applied).toEqual(["First", undefined, "Third", "Fourth", "Fifth"]);
 });
 
 test("whoever leaves before the server has answered keeps the dates that were chosen", async () => {
@@ -279,10 +308,11 @@ test("the card of a widget opens each of its setups by itself", async () => {
 });
 
 test("widgets that share their dates follow, though the server answers for one alone", async () => {
-  const { find, open } = await openDashboard({ hasLazyLoadingLinkedDatePatch: false });
+  const started = await openDashboard({ hasLazyLoadingLinkedDatePatch: false });
+  const { find, open } = started;
   const dialog = await open(GRID);
-  await dialog.remove(0);
-  await dialog.remove(0);
+  await remove(started, dialog, 0);
+  await remove(started, dialog, 0);
   await settle();
   expect(dialog.listed.map(({ label }) => label)).toEqual(["1 Jan 2025 - 31 Dec 2025"]);
   expect(find(SHARING).tooltip).toContain(">1 Jan 2025 - 31 Dec 2025");

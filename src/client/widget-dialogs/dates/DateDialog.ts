@@ -2,6 +2,7 @@ import { makeAutoObservable, observableRef } from "mobx";
 import { isObject, type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { Latest } from "../../../shared/core/Latest.ts";
 import { dateFormatsOf } from "../../../shared/text/dateFormats.ts";
+import { format } from "../../../shared/text/texts.ts";
 import { Panel } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
@@ -24,6 +25,13 @@ interface OpenSetup {
   readonly dateSetups: readonly DateSetup[] | undefined;
 }
 
+interface Waiting {
+  /** The setups that were changed or added, by their numbers. */
+  readonly menus: ReadonlyMap<number, SetupMenu>;
+  /** All setups of the widget with these changes. Undefined as long as the server's own count. */
+  readonly dateSetups: readonly DateSetup[] | undefined;
+}
+
 /**
  * The dates of a widget. Some have several setups of them, which are listed first. The server works
  * out every range: it is told each edit, and the widget follows when the setups are applied.
@@ -41,8 +49,10 @@ export class DateDialog implements WidgetDialog {
   opened: OpenSetup | undefined = undefined;
   /** Why the setup did not open. */
   failure: string | undefined = undefined;
-  /** All setups of the widget, once something was changed in them. */
-  edited: readonly DateSetup[] | undefined = undefined;
+  /** What waits to be applied. */
+  waiting: Waiting = { menus: new Map(), dateSetups: undefined };
+  /** The same, as it was before the present setup was opened. */
+  #before = this.waiting;
 
   constructor(app: App, dashboard: Dashboard, widget: Widget, options: Options = {}) {
     const { panel, index, previous } = options;
@@ -52,7 +62,7 @@ export class DateDialog implements WidgetDialog {
     this.widget = widget;
     makeAutoObservable(
       this,
-      { widget: false, panel: false, opened: observableRef, edited: observableRef },
+      { widget: false, panel: false, opened: observableRef, waiting: observableRef },
       { autoBind: true },
     );
     this.panel = panel ?? new Panel(this);
@@ -60,12 +70,23 @@ export class DateDialog implements WidgetDialog {
     if (first !== undefined) void this.open(first);
   }
 
+  /** As they will be, once what waits is applied. */
   get listed(): readonly ListedSetup[] {
-    return listDateSetups(this.widget);
+    const { menus } = this.waiting;
+    const present = listDateSetups(this.widget);
+    const added = [...menus.keys()].filter((number) =>
+      present.every(({ index }) => index !== number),
+    );
+    return [...present, ...added.map((index) => ({ index, label: "" }))].map(
+      ({ index, label }) => ({
+        index,
+        label: menus.get(index)?.title ?? label,
+      }),
+    );
   }
 
   get isChanged(): boolean {
-    return this.edited !== undefined || this.#isNew;
+    return this.waiting.menus.size > 0;
   }
 
   /** Where there are several, the user can name them. */
@@ -83,11 +104,24 @@ export class DateDialog implements WidgetDialog {
     this.dateSetupIndex = index;
     this.opened = undefined;
     this.failure = undefined;
+    this.#before = this.waiting;
+    const { dateSetups } = this.waiting;
+    const menu = this.waiting.menus.get(index);
+    if (menu) {
+      this.opened = { menu, dateSetups };
+      return;
+    }
+    const isNew = this.#hasList && !this.listed.some((setup) => setup.index === index);
     const answer = await this.#ask({ isInitial: true, dateSetupIndex: index }, { mask: false });
     if (signal.aborted) return;
     const opened = answer.ok ? this.#read(answer.data) : undefined;
-    if (!opened) this.failure = answer.ok ? "" : answer.message;
-    else this.opened = { ...opened, dateSetups: this.#keepEdited(opened.dateSetups, index) };
+    if (!opened) {
+      this.failure = answer.ok ? "" : answer.message;
+      return;
+    }
+    this.opened = { ...opened, dateSetups: this.#insertInto(dateSetups, opened.dateSetups, index) };
+    // One that was added can be applied as it begins.
+    if (isNew) this.#keep(this.opened);
   }
 
   /** One more, which begins with dates of the server's choice. */
@@ -99,13 +133,15 @@ export class DateDialog implements WidgetDialog {
     void this.open(this.dateSetupIndex ?? 0);
   }
 
-  /** The widget loses it at once. */
-  async remove(index: number): Promise<void> {
-    const appliedDateSetups = this.edited;
+  /** The widget loses it at once, and gets all that waits. */
+  async remove({ index, label }: ListedSetup): Promise<void> {
+    const { messages, texts } = this.#app;
+    if (!(await messages.confirm("", format(texts.CONFIRM_DELETE_NODE, label)))) return;
+    const appliedDateSetups = this.waiting.dateSetups;
     const request = { dateSetupIndex: index, isRemove: true, appliedDateSetups };
     const isDone = await saveDateSetups(this.#dashboard, this.widget, request);
     // The others may have names now that the server does not know of yet.
-    if (isDone) this.edited = nameSetups(this.widget);
+    if (isDone) this.waiting = { menus: new Map(), dateSetups: nameSetups(this.widget) };
   }
 
   /** Has the server work out what an edit leads to. If it refuses, nothing is left of the edit. */
@@ -125,23 +161,29 @@ export class DateDialog implements WidgetDialog {
     const changed = this.#read(answer.data);
     if (!changed || this.opened !== opened) return;
     this.opened = changed;
-    this.edited = changed.dateSetups;
+    this.#keep(changed);
+  }
+
+  /** Cancel gives up what was changed since the setup was opened. */
+  stepBack(cause: "apply" | "cancel"): boolean {
+    if (cause === "apply" || !this.canReturn) return false;
+    this.waiting = this.#before;
+    this.returnToList();
+    return true;
   }
 
   /** What was changed waits there to be applied. */
-  stepBack(cause: "apply" | "cancel"): boolean {
-    if (cause === "apply" || !this.canReturn) return false;
+  returnToList(): void {
     this.#opening.end();
     this.dateSetupIndex = undefined;
     this.opened = undefined;
     this.failure = undefined;
-    return true;
   }
 
   async apply(): Promise<boolean> {
-    const { dateSetupIndex, edited, opened, widget } = this;
+    const { dateSetupIndex, opened, waiting, widget } = this;
     const { useDateSelector } = widget.properties ?? {};
-    const appliedDateSetups = opened?.dateSetups ?? edited;
+    const appliedDateSetups = opened?.dateSetups ?? waiting.dateSetups;
     const request = { isSave: true, appliedDateSetups, useDateSelector, dateSetupIndex };
     const isDone = await saveDateSetups(this.#dashboard, widget, request);
     if (isDone && this.#hasList) this.dateSetupIndex = undefined;
@@ -154,20 +196,22 @@ export class DateDialog implements WidgetDialog {
     return this.listed.find(({ index }) => index === previous.dateSetupIndex)?.index;
   }
 
-  /** It was added to the list, and can be applied as it is. */
-  get #isNew(): boolean {
-    const { canReturn, dateSetupIndex, listed, opened } = this;
-    return (
-      canReturn && opened !== undefined && !listed.some(({ index }) => index === dateSetupIndex)
-    );
+  #keep({ menu, dateSetups }: OpenSetup): void {
+    const { dateSetupIndex = 0, waiting } = this;
+    this.waiting = { menus: new Map(waiting.menus).set(dateSetupIndex, menu), dateSetups };
   }
 
-  /** The setup that opens is as the widget has it. What was changed in the others still waits. */
-  #keepEdited(dateSetups: OpenSetup["dateSetups"], index: number): OpenSetup["dateSetups"] {
-    const { edited } = this;
-    const opened = dateSetups?.[index];
-    if (!edited || !opened) return edited ?? dateSetups;
-    return [...edited.slice(0, index), opened, ...edited.slice(index + 1)];
+  /**
+   * The setup that opens is as the widget has it; what was changed in the others still waits. One
+   * that is added comes last in the answer, which knows nothing of others that were.
+   */
+  #insertInto(
+    waiting: OpenSetup["dateSetups"],
+    answered: OpenSetup["dateSetups"],
+    index: number,
+  ): OpenSetup["dateSetups"] {
+    const opened = answered?.[index] ?? answered?.at(-1);
+    return waiting && opened ? waiting.toSpliced(index, 1, opened) : (waiting ?? answered);
   }
 
   #ask(dateSetup: JsonObject, options?: { readonly mask: false }) {

@@ -30,16 +30,19 @@ test("in a card of its own, one of several setups is opened, named and left agai
   await page.getByRole("textbox", { name: "Rename" }).fill("<b>Before</b>");
   await page.getByRole("button", { name: "Done" }).click();
   await expect.element(page.getByRole("heading", { name: "<b>Before</b>" })).toBeVisible();
-  await page.getByRole("button", { name: "Cancel" }).click();
-  await expect.element(lastYear).toBeVisible();
+  await page.getByRole("button", { name: "Back" }).click();
+  const renamed = page.getByRole("button", { name: "<b>Before</b>", exact: true });
+  await expect.element(renamed).toBeVisible();
   await expect.element(page.getByRole("button", { name: "Apply" })).toBeEnabled();
 
   const remove = page.getByRole("button", { name: "Remove" });
   for (const count of [3, 2]) {
     await expect.poll(() => remove.elements()).toHaveLength(count);
     await remove.first().click();
+    await expect.poll(() => app.messages.box).toBeDefined();
+    app.messages.closeBox("yes");
   }
   // The last one stays.
-  await expect.element(page.getByRole("button", { name: "<b>Before</b>" })).toBeVisible();
+  await expect.element(renamed).toBeVisible();
   await expect.poll(() => remove.elements()).toHaveLength(0);
 });

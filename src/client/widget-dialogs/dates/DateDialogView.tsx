@@ -8,6 +8,7 @@ import { ChangesBar, PanelContent } from "../../../shared/ui/panel/PanelParts.ts
 import { usePanelPage } from "../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { DialogBar } from "../DialogBar.tsx";
+import { useWayBack } from "../useWayBack.tsx";
 import type { DateDialog } from "./DateDialog.ts";
 import { SetupHeader } from "./SetupHeader.tsx";
 import { SetupMenuView } from "./SetupMenuView.tsx";
@@ -32,18 +33,18 @@ const SetupList = observer(function SetupList({ dialog }: Props) {
     <>
       <SimpleHeader title={texts.IDS_ST_DATE_RANGE} onBack={onBack} />
       <PanelContent className="date-range-list-container">
-        {listed.map(({ index, label }) => (
+        {listed.map((setup) => (
           <ChoiceFolder
-            key={index}
-            text={label}
-            onOpen={() => void open(index)}
+            key={setup.index}
+            text={setup.label}
+            onOpen={() => void open(setup.index)}
             end={
               listed.length > 1 && (
                 <IconButton
                   className="date-list-trash-icon-button"
                   src="trashcang.svg"
-                  label={`${texts.IDS_BTN_REMOVE_R} ${label}`}
-                  onPress={() => void remove(index)}
+                  label={`${texts.IDS_BTN_REMOVE_R} ${setup.label}`}
+                  onPress={() => void remove(setup)}
                 />
               )
             }
@@ -60,12 +61,13 @@ const SetupList = observer(function SetupList({ dialog }: Props) {
 });
 
 const Setup = observer(function Setup({ dialog }: Props) {
-  const { canReturn, failure, opened, retry } = dialog;
-  const { panel, onBack } = usePanelPage();
+  const { canReturn, failure, opened, retry, returnToList } = dialog;
+  const { panel } = usePanelPage();
+  const onBack = useWayBack(dialog);
   const texts = useTexts();
   return (
     <>
-      <SetupHeader dialog={dialog} onBack={canReturn ? panel.cancel : onBack} />
+      <SetupHeader dialog={dialog} onBack={canReturn ? returnToList : onBack} />
       <PanelContent isLoading={!opened && failure === undefined}>
         {opened && <SetupMenuView menu={opened.menu} />}
         {failure !== undefined && (

@@ -64,6 +64,12 @@ export class SetupMenu {
     return this.#known.customName ?? "";
   }
 
+  /** Names the setup among others. */
+  get title(): string {
+    const { start, end } = this.thisRange ?? {};
+    return this.customName || `${start?.value ?? ""} - ${end?.value ?? ""}`;
+  }
+
   get resolution(): SetupField {
     const { resolutions = [] } = this.#lists;
     const offered = resolutions.filter(({ key }) => key !== RESOLUTIONS.notOffered);

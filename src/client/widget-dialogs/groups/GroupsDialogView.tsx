@@ -1,11 +1,11 @@
 import { observer } from "mobx-react-lite";
 import { Choice, Choices, Chosen } from "../../../shared/ui/choices/Choices.tsx";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
-import { usePanelPage } from "../../../shared/ui/panel/PanelView.tsx";
 import { DragHandle, DropTarget, Reorder } from "../../../shared/ui/reorder/Reorder.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { DialogBar } from "../DialogBar.tsx";
 import { DialogListsView } from "../DialogListsView.tsx";
+import { useWayBack } from "../useWayBack.tsx";
 import { type By, canRemove, placeOf } from "./bys.ts";
 import type { GroupsDialog } from "./GroupsDialog.ts";
 import "./groups-dialog.css";
@@ -15,7 +15,7 @@ type Props = { dialog: GroupsDialog };
 export const GroupsDialogView = observer(function GroupsDialogView({ dialog }: Props) {
   const { crossBy, dropOnCrossBy, lists, moveRow, rows, shouldShowBottomBar, supportsReorder } =
     dialog;
-  const { onBack } = usePanelPage();
+  const onBack = useWayBack(dialog);
   const texts = useTexts();
   return (
     <>

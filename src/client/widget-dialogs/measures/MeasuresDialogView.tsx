@@ -6,6 +6,7 @@ import { usePanelPage } from "../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { DialogBar } from "../DialogBar.tsx";
 import { DialogListsView } from "../DialogListsView.tsx";
+import { useWayBack } from "../useWayBack.tsx";
 import { datePills } from "./datePills.ts";
 import { displayTextOf, type MeasureEntry } from "./entries.ts";
 import type { MeasuresDialog } from "./MeasuresDialog.ts";
@@ -16,15 +17,11 @@ type Props = { dialog: MeasuresDialog };
 
 export const MeasuresDialogView = observer(function MeasuresDialogView({ dialog }: Props) {
   const { groups, lists, shouldShowBottomBar } = dialog;
-  const { panel, onBack } = usePanelPage();
-  // Going back keeps what was changed here; in the other dialogs only Apply does.
-  const leave = dialog.isChanged ? () => void panel.apply() : onBack;
+  const { panel } = usePanelPage();
+  const onBack = useWayBack(dialog);
   return (
     <>
-      <DialogListsView
-        lists={lists}
-        onBack={onBack && lists.viewMode === "basic" ? leave : undefined}
-      >
+      <DialogListsView lists={lists} onBack={lists.viewMode === "basic" ? onBack : undefined}>
         <Choices label={lists.title}>
           {groups.map((group, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: two groups can have the same name.

@@ -46,6 +46,18 @@ test("a tap beside a picker leads back to the changes that wait, but gives up no
   expect(panel.page.name).toBe("search");
 });
 
+test("whoever leaves after a refusal gives the change up, unless it was worked on since", async () => {
+  const info = editor("info", { apply: vi.fn(() => false) });
+  const panel = new Panel(info);
+  await panel.dismiss();
+  panel.goOn();
+  await panel.dismiss();
+  expect([panel.isOpen, vi.mocked(info.apply)?.mock.calls.length]).toEqual([true, 2]);
+  await panel.dismiss();
+  expect([panel.isOpen, vi.mocked(info.apply)?.mock.calls.length]).toEqual([false, 2]);
+  expect(info.drop).toHaveBeenCalledOnce();
+});
+
 test("Cancel drops what its own page changed, and goes one page back", async () => {
   const [info, measures] = [editor("info"), editor("measures")];
   const panel = new Panel(info);
@@ -75,9 +87,9 @@ test("Apply sends the changes of earlier pages too, and leaves unchanged ones al
 test("a refused change keeps the panel open, and it can be tried again", async () => {
   const apply = vi.fn(async () => false);
   const panel = new Panel(editor("measures", { apply }));
-  await panel.dismiss();
+  await panel.apply();
   expect(panel.isOpen).toBe(true);
-  await panel.dismiss();
+  await panel.apply();
   expect(apply).toHaveBeenCalledTimes(2);
 });
 

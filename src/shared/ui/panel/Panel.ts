@@ -29,11 +29,14 @@ type Entry = { readonly id: string; readonly page: PanelPage };
 
 /**
  * A card or side panel, from its opening to its end: the pages that lead to the one in view, and
- * what happens to changes. Leaving keeps them, only Cancel drops them.
+ * what happens to changes. Leaving keeps them, only Cancel drops them; but what was just refused
+ * holds nobody back.
  */
 export class Panel {
   #count = 0;
   #isApplying = false;
+  /** An answer refused the changes, and the user has left them as they are. */
+  #isRefused = false;
   #settling: Promise<void> | undefined = undefined;
   isOpen = true;
   entries: readonly Entry[] = [];
@@ -94,7 +97,9 @@ export class Panel {
     if (this.#isApplying || this.page.stepBack?.("apply")) return;
     this.#isApplying = true;
     try {
-      if (await this.#applyPages()) this.close();
+      const isDone = await this.#applyPages();
+      this.#isRefused = !isDone;
+      if (isDone) this.close();
     } finally {
       this.#isApplying = false;
     }
@@ -106,9 +111,14 @@ export class Panel {
     if (this.#isApplying || !this.isOpen) return;
     const { onDismiss = "apply" } = this.page;
     if (!this.isChanged || onDismiss === "drop") this.leave();
-    else if (onDismiss === "apply") await this.apply();
+    else if (onDismiss === "apply") await (this.#isRefused ? this.leave() : this.apply());
     else if (typeof onDismiss === "function") await this.#askToLeave(onDismiss);
     else if (!this.page.isChanged) this.back();
+  }
+
+  /** The user has gone on in the panel: what was refused may be another change now. */
+  goOn(): void {
+    this.#isRefused = false;
   }
 
   /**

@@ -70,7 +70,12 @@ const OpenPanel = observer(function OpenPanel(props: Props) {
       onClose={(cause) => (cause === "left" ? panel.leave() : void panel.dismiss())}
     >
       {beside && <div className="panel-beside">{beside}</div>}
-      <div ref={content} className="panel-pages">
+      <div
+        ref={content}
+        className="panel-pages"
+        onClickCapture={panel.goOn}
+        onInputCapture={panel.goOn}
+      >
         <Cards shown={shown.id} slide={left ? "right" : "left"} isFitted={edge === undefined}>
           {(left ? [...entries, left] : entries).map(({ id, page }, index) => (
             <Card key={id} name={id} itemId={page.name}>
