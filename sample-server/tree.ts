@@ -1,7 +1,7 @@
 import { type Catalogue, depthOf, nameOf, parentOf, toPath, typeOf } from "./Catalogue.ts";
 import { keepState } from "./dashboards/keepState.ts";
 import type { SignedInCall, SignedInRoutes } from "./routing.ts";
-import { parse, toFields } from "./widgets/json.ts";
+import { type Fields, parse, toFields } from "./widgets/json.ts";
 
 /** What users change in the catalogue. */
 export const tree: SignedInRoutes = {
@@ -66,16 +66,21 @@ function describeClash(path: string): string {
   return `There is already a “${nameOf(path)}” here.`;
 }
 
-/** Saves the open dashboard under another name. The client names the folder by its properties. */
+function fits(path: string, { type, parentName, isParentRoot }: Fields): boolean {
+  return (
+    typeOf(path) === String(type).toLowerCase() &&
+    nameOf(path) === parentName &&
+    depthOf(path) <= 2 === isParentRoot
+  );
+}
+
+/** Saves the open dashboard under another name. Older clients name the folder by its properties alone. */
 function saveAs({ state, fields }: SignedInCall): unknown {
   const { catalogue } = state;
-  const { name, type, parentName, isParentRoot, isOverwrite } = toFields(parse(fields.saveParams));
+  const { name, isOverwrite, ...place } = toFields(parse(fields.saveParams));
   const opened = state.opened.get(fields.sid ?? "");
-  const folder = catalogue.folders.find(
-    (path) =>
-      typeOf(path) === String(type).toLowerCase() &&
-      nameOf(path) === parentName &&
-      depthOf(path) <= 2 === isParentRoot,
+  const folder = catalogue.folders.find((path) =>
+    place.path === undefined ? fits(path, place) : path === toPath(String(place.path)),
   );
   if (!opened) return { errorMessage: "Please open the dashboard again before you save it." };
   if (!folder) return { errorMessage: "This folder no longer exists." };

@@ -58,8 +58,9 @@ export class App {
     this.session = entrance.session;
     this.viewport = entrance.viewport;
     const owner = this.session.visit?.name;
-    const history = new OwnHistory(this.device.page, owner, this.#findInner, this.closed);
-    this.routes = new Routes(history, routeTable(this), this.closed);
+    const history = new OwnHistory(this.device.page, owner, () => this.wayBack, this.closed);
+    const leave = (go: () => void) => this.pages.leave(go);
+    this.routes = new Routes(history, routeTable(this), leave, this.closed);
     this.pages = new Pages(this);
     this.links = new Links(entrance, () => this);
     this.filters = new Filters(this);
@@ -136,7 +137,7 @@ export class App {
   };
 
   /** What back does before it leaves the page: it closes what lies uppermost. */
-  readonly #findInner = (): (() => void) | undefined => {
+  get wayBack(): (() => void) | undefined {
     const { box, closeBox } = this.messages;
     // A question on the way to a page goes with that way.
     if (box && !box.isFirm && !this.routes.isAwaited) return closeBox;
@@ -146,7 +147,7 @@ export class App {
       this.dashboards.current?.wayBack ??
       this.alerts.history.wayBack
     );
-  };
+  }
 
   /** A lost session was renewed: what it took along comes now. */
   readonly #goOn = (): void => {

@@ -22,6 +22,11 @@ export function lastNameIn(path: string): string {
   return toName(segmentsOf(path).at(-1) ?? "");
 }
 
+/** The folders of a path in words. */
+export function describePath(path: string): string {
+  return segmentsOf(path).map(toName).join(" / ");
+}
+
 export function isRoot(path: string): boolean {
   return segmentsOf(path).length === 0;
 }

@@ -52,6 +52,8 @@ export interface Opening {
   readonly widgetAlert?: JsonObject | undefined;
   /** It was saved since the server gave the handle. */
   readonly saved?: SavedState | undefined;
+  /** A layout that its user has not finished. */
+  readonly draft?: string | undefined;
   /** It comes from this device, and there is no server to ask about it. */
   readonly copy?: CopySession | undefined;
 }
@@ -109,7 +111,7 @@ export class Dashboard implements LayoutHost {
     this.filters = [];
     this.readFilters(response, codesIn(opening.selections ?? {}));
     this.layout = this.#arrange(opening.states ?? response.mobileWidgets ?? []);
-    this.editor = new LayoutEditor(app, this, this.#names);
+    this.editor = new LayoutEditor(app, this, this.#names, opening.draft);
     makeAutoObservable(
       this,
       {
@@ -350,7 +352,9 @@ export class Dashboard implements LayoutHost {
     const { messages, session, texts } = this.#app;
     // Whoever looks at a copy may have no server to ask for another dashboard.
     if (!session.isLoggedIn) return void messages.alert("", texts.SERVER_UNABLE_TO_RESPOND);
-    if (reference) void this.#app.dashboards.showDashboard(reference, { alreadyOpened: true });
+    if (!reference) return;
+    const { dashboards, pages } = this.#app;
+    pages.leave(() => void dashboards.showDashboard(reference, { alreadyOpened: true }));
   }
 
   openDashboard(address: string): void {

@@ -204,6 +204,7 @@ export class Dashboards {
       selections: before.dbParams,
       states: before.widgetState,
       saved: before.saved,
+      draft: before.draft,
       widgetAlert: wanted.widgetAlert,
     });
     this.#open(dashboard);

@@ -46,7 +46,7 @@ export class HistoryEntry {
   /** Keeps the present look. The user may be on the way to another page already. */
   remember(): void {
     const { routes } = this.#app;
-    const { closed, sid, steps, widgetStates } = this.#dashboard;
+    const { closed, editor, sid, steps, widgetStates } = this.#dashboard;
     if (closed.aborted || pageOf(routes.state) !== this.#page) return;
     const saved = this.#describeSaved();
     routes.replaceState({
@@ -54,6 +54,7 @@ export class HistoryEntry {
       widgetState: widgetStates,
       ...(sid !== undefined && { sid }),
       ...(saved && { saved }),
+      ...(editor.unfinished && { draft: editor.unfinished }),
     });
   }
 

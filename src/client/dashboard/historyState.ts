@@ -15,6 +15,8 @@ export interface DashboardHistoryState {
    */
   readonly sid?: string;
   readonly saved?: SavedState;
+  /** A layout that its user has not finished. */
+  readonly draft?: string;
 }
 
 /** What became of a dashboard that was saved after it was opened. */

@@ -87,12 +87,29 @@ export class Pages {
     else routes.redirect("home");
   }
 
+  /** Goes elsewhere, once nothing unfinished is left behind that the user wants to keep. */
+  leave(go: () => void): void {
+    const editor = this.#app.dashboards.current?.editor;
+    if (!editor?.isUnfinished) {
+      go();
+      return;
+    }
+    void editor.giveUp().then((isGivenUp) => {
+      if (isGivenUp) go();
+    });
+  }
+
   /** To the page before; from the first one to the start, and never out of the client. */
   goBack(): void {
     const { layers, routes, session } = this.#app;
     layers.closeAll();
     if (routes.canGoBack) {
       routes.back();
+      return;
+    }
+    const { wayBack } = this.#app;
+    if (wayBack) {
+      wayBack();
       return;
     }
     this.offersBack = false;

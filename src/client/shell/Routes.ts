@@ -20,6 +20,7 @@ export type RouteHandler = (argument: string) => void;
 export class Routes {
   readonly #page: Page;
   readonly #handlers: ReadonlyMap<string, RouteHandler>;
+  readonly #leave: (go: () => void) => void;
   /** The position of the entry on show. */
   #reached = 0;
   /** The route on show, without its argument. */
@@ -29,12 +30,15 @@ export class Routes {
   /** There is a page of the client's own before this one. */
   canGoBack = false;
 
+  /** `leave` lets the user finish with the page on show before he or she goes elsewhere. */
   constructor(
     page: Page,
     handlers: { readonly [name: string]: RouteHandler },
+    leave: (go: () => void) => void,
     signal: AbortSignal,
   ) {
     this.#page = page;
+    this.#leave = leave;
     this.#handlers = new Map(Object.entries(handlers));
     makeAutoObservable(this, { isAtStart: false, route: false, state: false }, { autoBind: true });
     if (this.#position === undefined) page.replace({ page: 0 } satisfies HistoryState, page.hash);
@@ -58,8 +62,10 @@ export class Routes {
 
   /** Goes to a route such as `dashboards/<id>`; the page before stays in the history. */
   go(route: string, state: object = {}): void {
-    this.push(route, state);
-    this.run();
+    this.#leave(() => {
+      this.push(route, state);
+      this.run();
+    });
   }
 
   /** Goes to a route in place of the one on show. */

@@ -2,6 +2,7 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { Texts } from "../text/texts.ts";
 
 const TOAST_MS = 2000;
+const NOTICE_MS = 4000;
 
 export type MessageButton = {
   readonly id: string;
@@ -33,7 +34,7 @@ export class Messages {
   readonly #texts: () => Texts;
   #toastTimer: ReturnType<typeof setTimeout> | undefined;
   box: MessageBoxContent | undefined = undefined;
-  toastOnShow: { readonly message: string; readonly target: Element } | undefined = undefined;
+  toastOnShow: { readonly message: string; readonly target?: Element } | undefined = undefined;
 
   constructor(texts: () => Texts) {
     this.#texts = texts;
@@ -119,10 +120,18 @@ export class Messages {
 
   /** Shows a message beside the target for a moment; without a target it shows nothing. */
   toast(message: string, durationMs?: number, target?: Element | null): void {
-    if (!target) return;
+    if (target) this.#showToast({ message, target }, durationMs || TOAST_MS);
+  }
+
+  /** Says at the foot of the screen that something is done. Nobody has to answer. */
+  tell(message: string): void {
+    this.#showToast({ message }, NOTICE_MS);
+  }
+
+  #showToast(toast: NonNullable<Messages["toastOnShow"]>, durationMs: number): void {
     clearTimeout(this.#toastTimer);
-    this.toastOnShow = { message, target };
-    this.#toastTimer = setTimeout(this.#endToast, durationMs || TOAST_MS);
+    this.toastOnShow = toast;
+    this.#toastTimer = setTimeout(this.#endToast, durationMs);
   }
 
   #ask(content: Omit<MessageBoxContent, "settle">): Promise<string | undefined> {

@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useLayoutEffect, useRef } from "react";
+import { classNames } from "./classNames.ts";
 import { useBeside } from "./floating/useBeside.ts";
 import { Markup } from "./Markup.tsx";
 import type { Messages } from "./Messages.ts";
@@ -22,7 +23,11 @@ export const Toast = observer(function Toast({ messages }: { messages: Messages 
   return (
     <div role="status">
       {toast && (
-        <div ref={layer} popover="manual" className="orvane-dialog orvane-toast">
+        <div
+          ref={layer}
+          popover="manual"
+          className={classNames("orvane-dialog orvane-toast", !toast.target && "toast-at-foot")}
+        >
           <Markup text={toast.message} />
         </div>
       )}

@@ -100,11 +100,12 @@ export class EntryOptions {
   #askForName(entry: Entry): void {
     const { texts } = this.#app;
     this.prompt = new NamePrompt(
+      this.#app.messages,
       {
         kind: "dashboard",
         title: texts.IDS_BTN_RENAME_R,
         submitText: texts.IDS_BTN_RENAME_R,
-        placeholder: entry.name,
+        present: entry.name,
       },
       (name) => this.#rename(entry, name),
     );

@@ -70,6 +70,7 @@ test("what is saved is open from then on, and goes on under its old handle", asy
       parentName: "Sales Reports",
       isParentRoot: true,
       carryOverKMANData: false,
+      path: "/Published/Sales+Reports/",
     },
   ]);
   expect(dashboard.title).toBe("My Quarter");
@@ -250,14 +251,64 @@ test("a name with a slash is refused before it is sent", async () => {
 });
 
 test.each([
-  ["/Published/Sales+Reports/Regions/", "/Published/Sales+Reports/"],
-  ["/Published/Sales+Reports/", "/"],
-  ["/Private/", "/"],
-])("back from %s leads to %s", async (path, above) => {
+  ["/Published/Sales+Reports/Regions/", "/Published/Sales+Reports/", false],
+  ["/Published/Sales+Reports/", "/Published/", false],
+  ["/Published/Sales+Reports/", "/", true],
+  ["/Private/", "/", false],
+])("back from %s leads to %s, on an older server: %s", async (path, above, isOlder) => {
   const started = await startSaving();
   await list(started, path);
+  if (isOlder) started.server.fail("dashboard/list", { status: 404, body: {} });
   started.saving.goBack();
   await expect.poll(() => started.saving.folder?.path).toBe(above);
+});
+
+test("of two folders with one name, the chosen one gets the dashboard, and nothing is replaced", async () => {
+  const started = await startSaving();
+  const { app, dashboard, saving, server } = started;
+  const addFolder = async (path: string, name: string) => {
+    await saving.list(path);
+    saving.askForFolder();
+    saving.prompt?.setText(name);
+    await saving.prompt?.submit();
+  };
+  for (const side of ["North", "South"]) {
+    await addFolder("/Private/", side);
+    await addFolder(`/Private/${side}/`, "Drafts");
+  }
+  const save = async (path: string) => {
+    await saving.list(path);
+    saving.setText("Plan");
+    await saving.save();
+    return saving.question;
+  };
+  // A server that goes by the folder's name alone.
+  server.fail("dashboard/save", { status: 200, body: { dashboardExists: true, message: "?" } });
+  expect(await save("/Private/South/Drafts/")).toBeUndefined();
+  expect(app.messages.box?.message).toContain("another folder named “Drafts”");
+
+  await save("/Private/North/Drafts/");
+  expect(await save("/Private/South/Drafts/")).toBeUndefined();
+  expect(dashboard.description.path).toBe("/Private/South/Drafts/Plan");
+  expect(app.messages.toastOnShow?.message).toBe("Saved in Private / South / Drafts");
+  await saving.list("/Private/North/Drafts/");
+  expect(saving.folder?.entries).toHaveLength(1);
+});
+
+test("a name that nobody could save is asked about on the way out", async () => {
+  const { app, saving, server } = await startSaving();
+  server.goDark();
+  saving.setText("My Quarter");
+  await saving.save();
+  app.messages.closeBox();
+  for (const answer of ["keep", "discard"]) {
+    expect(saving).toMatchObject({ text: "My Quarter", panel: { isOpen: true } });
+    const dismissed = saving.panel.dismiss();
+    expect(app.messages.box?.message).toBe(app.texts.DISCARD_CHANGES);
+    app.messages.closeBox(answer);
+    await dismissed;
+  }
+  expect(saving.panel.isOpen).toBe(false);
 });
 
 test("of two folders the one that was asked for last counts, whichever comes last", async () => {

@@ -1,6 +1,8 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { Latest } from "../../../shared/core/Latest.ts";
 import { readFlag, readNumber, readWord } from "../../../shared/core/readers.ts";
+import { format } from "../../../shared/text/texts.ts";
+import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import { checkName } from "../../../shared/ui/prompt/checkName.ts";
 import { NamePrompt } from "../../../shared/ui/prompt/NamePrompt.ts";
@@ -10,7 +12,7 @@ import type { OfflinePlace } from "../../offline/saving/OfflinePlace.ts";
 import { changeTree } from "../changes/changeTree.ts";
 import { mayChange } from "../changes/rights.ts";
 import { type Entry, readEntries } from "../entries/entries.ts";
-import { encodePath, isRoot, normalPath, parentOf } from "../paths.ts";
+import { describePath, encodePath, isRoot, lastNameIn, normalPath, parentOf } from "../paths.ts";
 import { addFolder } from "./addFolder.ts";
 import { OverwriteQuestion } from "./OverwriteQuestion.ts";
 
@@ -43,6 +45,8 @@ export class SaveAs implements PanelPage {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly #listing = new Latest();
+  /** The name that it begins with. */
+  readonly #given: string;
   readonly name = "saveasdialog";
   readonly panel = new Panel(this);
   /** The name that the dashboard is to get. */
@@ -62,8 +66,8 @@ export class SaveAs implements PanelPage {
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
     this.#dashboard = dashboard;
-    const { name = "", path = "/" } = dashboard.description;
-    this.text = name;
+    this.#given = dashboard.description.name ?? "";
+    this.text = this.#given;
     makeAutoObservable(
       this,
       {
@@ -75,8 +79,16 @@ export class SaveAs implements PanelPage {
       },
       { autoBind: true },
     );
-    if (this.hasServerTab) void this.list(folderAbove(path));
+    if (this.hasServerTab) void this.#listAbove(this.ownPath);
     else this.toggleTabs("offline");
+  }
+
+  get isChanged(): boolean {
+    return this.text !== this.#given;
+  }
+
+  get onDismiss(): () => Promise<boolean> {
+    return this.#app.messages.askToDiscard;
   }
 
   /** Not everybody may save at the server. */
@@ -88,7 +100,7 @@ export class SaveAs implements PanelPage {
   toggleTabs(mode: "offline" | "online"): void {
     this.isOfflineMode = mode === "offline";
     if (this.isOfflineMode) this.place = this.#app.offline.choosePlace(this.#dashboard);
-    else if (!this.folder) void this.list(folderAbove(this.ownPath));
+    else if (!this.folder) void this.#listAbove(this.ownPath);
   }
 
   /** Where the open dashboard lies. */
@@ -118,10 +130,11 @@ export class SaveAs implements PanelPage {
   }
 
   goBack(): void {
-    void this.list(folderAbove(this.folder?.path ?? "/"));
+    void this.#listAbove(this.folder?.path ?? "/");
   }
 
-  async list(path: string): Promise<void> {
+  /** False where the server knows no such folder to save in. */
+  async list(path: string): Promise<boolean> {
     this.isLoading = true;
     const answer = await this.#app.connection.requestData<FolderAnswer>(
       {
@@ -134,10 +147,11 @@ export class SaveAs implements PanelPage {
       },
       { inAddress: "GET", mask: false, signal: this.#listing.next() },
     );
-    if (!answer.ok && answer.reason === "replaced") return;
+    if (!answer.ok && answer.reason === "replaced") return true;
     this.isLoading = false;
     this.failure = answer.ok ? undefined : answer.message;
     this.folder = this.#read(path, (answer.ok && answer.data) || {});
+    return answer.ok ? this.folder.parentName !== undefined : answer.reason !== "server";
   }
 
   changeEntries(change: (entries: readonly Entry[]) => readonly Entry[]): void {
@@ -147,6 +161,7 @@ export class SaveAs implements PanelPage {
   askForFolder(): void {
     const { texts } = this.#app;
     this.prompt = new NamePrompt(
+      this.#app.messages,
       { kind: "dashboard", title: texts.IDS_BTN_NEW_FOLDER_N, submitText: texts.IDS_BTN_OK_O },
       (name) => this.#addFolder(name),
     );
@@ -165,7 +180,7 @@ export class SaveAs implements PanelPage {
       empty: texts.IDS_ERR_NAME_EMPTY,
     };
     if (!checkName(this.text, refusals, messages)) return;
-    const { parentName, isParentRoot, categoryId, type } = this.folder ?? {};
+    const { parentName, isParentRoot, categoryId, type, path } = this.folder ?? {};
     if (!parentName) return void messages.alert("", texts.DASHBOARD_SAVE_MAKE_SELECTION);
     const saveParams = {
       name: this.text,
@@ -177,27 +192,60 @@ export class SaveAs implements PanelPage {
       parentName,
       isParentRoot,
       carryOverKMANData: overwriting?.carryOver ?? false,
+      // Several folders may have all of the above in common.
+      path,
     };
     const answer = await dashboards.ask<SaveAnswer>(
       { resource: "dashboard", action: "save", saveParams: JSON.stringify(saveParams) },
       { signal: this.#dashboard.closed },
     );
+    if (answer.ok && answer.data?.dashboardExists) return this.#askToReplace(answer.data);
     if (answer.ok) return this.#settle(answer.data ?? {});
     if (answer.message !== "") void messages.alert("", texts.DASHBOARD_SAVED_FAILURE);
   }
 
-  #settle(answer: SaveAnswer): void {
-    const { catalogue, messages } = this.#app;
-    const { errorMessage, dashboardExists, message = "", id, isFavorite, name, path } = answer;
-    if (errorMessage) return void messages.alert("", errorMessage);
-    if (dashboardExists) {
+  /** A server that goes by the folder's name alone may mean a dashboard in another one. */
+  async #askToReplace({ message = "" }: SaveAnswer): Promise<void> {
+    const { messages, texts } = this.#app;
+    const { path = "/" } = this.folder ?? {};
+    // It may have come since the folder was listed.
+    if (!this.#isTaken) await this.list(path);
+    if (this.folder?.path !== path || !this.panel.isOpen) return;
+    if (this.#isTaken) {
       this.question = new OverwriteQuestion(message, (carryOver) => void this.save({ carryOver }));
       return;
     }
+    const folderName = escapeMarkup(lastNameIn(path));
+    void messages.alert("", format(texts.DASHBOARD_SAVE_ELSEWHERE, folderName));
+  }
+
+  /** The folder on show holds a dashboard of the chosen name. */
+  get #isTaken(): boolean {
+    const wanted = this.text.toLowerCase();
+    const { entries = [] } = this.folder ?? {};
+    return entries.some(({ isFolder, name }) => !isFolder && name.toLowerCase() === wanted);
+  }
+
+  #settle(answer: SaveAnswer): void {
+    const { catalogue, messages, texts } = this.#app;
+    const { errorMessage, id, isFavorite, name, path } = answer;
+    if (errorMessage) return void messages.alert("", errorMessage);
+    const folder = escapeMarkup(describePath(parentOf(path ?? this.folder?.path ?? "/")));
+    messages.tell(format(texts.DASHBOARD_SAVED_IN, folder));
     this.panel.close();
     this.#dashboard.takeSaved({ id, name, path });
     // The star tells of the new dashboard from now on.
     if (id && catalogue.own.isFavorite(id) !== isFavorite) void catalogue.own.load();
+  }
+
+  /**
+   * Lists the folder in which something lies. The kinds of dashboards are folders at some servers
+   * only: at others, above what lies in them is the root.
+   */
+  async #listAbove(path: string): Promise<void> {
+    const above = parentOf(path);
+    if (!(await this.list(above)) && !isRoot(above) && isRoot(parentOf(above)))
+      await this.list("/");
   }
 
   async #addFolder(name: string): Promise<boolean> {
@@ -232,10 +280,4 @@ export class SaveAs implements PanelPage {
       type: readWord(type),
     };
   }
-}
-
-/** The kinds of dashboards are no folders to go back to: above what lies in them is the root. */
-function folderAbove(path: string): string {
-  const above = parentOf(path);
-  return isRoot(parentOf(above)) ? "/" : above;
 }

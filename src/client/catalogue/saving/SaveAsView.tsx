@@ -14,6 +14,7 @@ import { NamePromptView } from "../../../shared/ui/prompt/NamePromptView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { App } from "../../app/App.ts";
 import { EntryList } from "../entries/EntryList.tsx";
+import { describePath } from "../paths.ts";
 import { OfflineButtons, OfflineFolder, OfflineHeader } from "./OfflineTab.tsx";
 import type { OverwriteQuestion } from "./OverwriteQuestion.ts";
 import type { SaveAs } from "./SaveAs.ts";
@@ -115,7 +116,6 @@ function Tabs({ saving }: { saving: SaveAs }) {
 const Header = observer(function Header({ saving }: { saving: SaveAs }) {
   const texts = useTexts();
   const { folder, goBack, isAtRoot } = saving;
-  const names = folder?.path.split("/").filter(Boolean) ?? [];
   return (
     <header className="standard-header save-as-dialog-header">
       {!isAtRoot && (
@@ -128,7 +128,7 @@ const Header = observer(function Header({ saving }: { saving: SaveAs }) {
         />
       )}
       <h2 tabIndex={-1} className="header-title header-title-long" data-item-id="dashboardPath">
-        {isAtRoot ? texts.DASHBOARDS_HOME : names.join(" / ").replaceAll("+", " ")}
+        {isAtRoot ? texts.DASHBOARDS_HOME : describePath(folder?.path ?? "/")}
       </h2>
     </header>
   );

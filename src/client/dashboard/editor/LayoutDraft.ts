@@ -18,13 +18,14 @@ export class LayoutDraft {
   plan: LayoutPlan;
   slots: readonly Slot[];
 
-  constructor(stored: StoredLayout, widgets: readonly Widget[]) {
+  /** `begun` is the layout that it changes, if somebody has worked on it already. */
+  constructor(stored: StoredLayout, widgets: readonly Widget[], begun = stored) {
     this.#widgets = widgets;
     this.stored = stored;
     this.title = typeof stored.header === "string" ? stored.header.trim() : "";
     this.plan = readLayout(stored);
     this.slots = makeSlots(this.plan, widgets);
-    this.#begun = this.text;
+    this.#begun = begun === stored ? this.text : new LayoutDraft(begun, widgets).text;
     makeAutoObservable(
       this,
       { stored: observableRef, plan: observableRef, slots: observableRef },

@@ -87,7 +87,7 @@ test.each(TIMES)("a saved layout is there again; widgets come %s", async (_, isL
 test.each(TIMES)(
   "after a preview, Cancel leaves all as it was; widgets come %s",
   async (_, isLazy) => {
-    const { current, device, drafted, editor, fill, saved, shown } = await start(isLazy);
+    const { app, current, device, drafted, editor, fill, saved, shown } = await start(isLazy);
     const address = device.page.hash;
     const { layout } = current().description;
     editor().edit();
@@ -105,7 +105,8 @@ test.each(TIMES)(
     editor().resume();
     expect(drafted()).toEqual([[], [1], [5]]);
 
-    editor().cancel();
+    void editor().cancel();
+    app.messages.closeBox("discard");
     await settle();
     expect([editor().state, shown()]).toEqual(["view", [[1, 2, 3], [4], [5]]]);
     expect(current().description.layout).toEqual(layout);
@@ -210,23 +211,93 @@ test("a widget is offered to one slot only; another layout starts with empty slo
   expect(offered(4)).toEqual([1, 2, 3, 4, 5]);
 });
 
-test("back goes one step of the editor back, and never gives up changes", async () => {
-  const { device, editor, fill } = await start();
-  const back = async () => {
+test("back goes one step of the editor back, and asks before it gives up changes", async () => {
+  const { app, device, drafted, editor, fill, shown } = await start();
+  const back = async (answer?: string) => {
     device.page.back();
     await settle();
-    return [editor().state, editor().wizard !== undefined];
+    const isAsked = app.messages.box?.message === app.texts.DISCARD_CHANGES;
+    app.messages.closeBox(answer);
+    await settle();
+    return [editor().state, editor().wizard !== undefined, isAsked];
   };
   editor().edit();
-  expect(await back()).toEqual(["view", false]);
+  expect(await back()).toEqual(["view", false, false]);
   editor().edit();
   await fill(1, [2]);
   editor().openWizard();
-  expect(await back()).toEqual(["layout", false]);
-  expect(await back()).toEqual(["layout", false]);
+  expect(await back()).toEqual(["layout", false, false]);
+  editor().openWizard();
+  if (editor().wizard) Object.assign(editor().wizard ?? {}, { layoutType: "l2x2" });
+  expect(await back("keep")).toEqual(["layout", true, true]);
+  expect(await back("discard")).toEqual(["layout", false, true]);
+  expect(drafted()).toEqual([[2], [4], [5]]);
   editor().preview();
   await settle();
-  expect(await back()).toEqual(["layout", false]);
+  expect(await back()).toEqual(["layout", false, false]);
+  expect(await back("keep")).toEqual(["layout", false, true]);
+  expect(await back("discard")).toEqual(["view", false, true]);
+  expect(shown()).toEqual([[1, 2, 3], [4], [5]]);
+});
+
+test.each(TIMES)(
+  "another page waits until the user gives the draft up; widgets come %s",
+  async (_, isLazy) => {
+    const { app, device, editor, fill, shown } = await start(isLazy);
+    for (const isPreviewed of [false, true]) {
+      editor().edit();
+      await fill(1, [2]);
+      if (isPreviewed) editor().preview();
+      await settle();
+      for (const answer of ["keep", "discard"]) {
+        expect(app.pages.shown).toBe("dashboardView");
+        app.routes.go("favorites");
+        expect(app.messages.box?.message).toBe(app.texts.DISCARD_CHANGES);
+        app.messages.closeBox(answer);
+        await settle();
+      }
+      expect(app.pages.shown).toBe("favoritesTab");
+      device.page.back();
+      await settle();
+      expect([editor().state, shown()]).toEqual(["view", [[1, 2, 3], [4], [5]]]);
+    }
+  },
+);
+
+test.each(TIMES)("a reload brings the draft back; widgets come %s", async (_, isLazy) => {
+  const { app, drafted, editor, fill, saved } = await start(isLazy);
+  const reload = async () => {
+    app.routes.run();
+    await settle();
+  };
+  editor().edit();
+  editor().setTitle("Mine");
+  await fill(1, [2]);
+  await reload();
+  expect([editor().state, drafted()]).toEqual(["layout", [[2], [4], [5]]]);
+  expect([editor().draft.title, editor().isUnfinished]).toEqual(["Mine", true]);
+  await editor().save();
+  await settle();
+  expect(saved()).toHaveLength(1);
+  await reload();
+  expect(editor().state).toBe("view");
+});
+
+test("with every request refused there is a way out of the editor, and nothing is lost unasked", async () => {
+  const { app, drafted, editor, fill, server, shown } = await start();
+  editor().edit();
+  await fill(1, [2]);
+  server.goDark();
+  await editor().save();
+  editor().preview();
+  await settle();
+  app.messages.closeBox();
+  expect([editor().state, drafted()]).toEqual(["layout", [[2], [4], [5]]]);
+  void editor().cancel();
+  expect(app.messages.box?.message).toBe(app.texts.DISCARD_CHANGES);
+  app.messages.closeBox("discard");
+  await settle();
+  expect([editor().state, shown()]).toEqual(["view", [[1, 2, 3], [4], [5]]]);
 });
 
 test("who may not edit a dashboard sees the preview of others as any dashboard", async () => {

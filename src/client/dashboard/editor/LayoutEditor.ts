@@ -1,6 +1,8 @@
 import { makeAutoObservable, observableRef } from "mobx";
+import { decodeJson, isObject } from "../../../shared/core/json.ts";
 import type { App } from "../../app/App.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
+import type { StoredLayout } from "../../layouts/slots/layoutTypes.ts";
 import { type Slot, SlotLayout } from "../../layouts/slots/SlotLayout.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import type { DashboardDescription } from "../DashboardResponse.ts";
@@ -32,16 +34,22 @@ export class LayoutEditor {
   draft: LayoutDraft;
   wizard: LayoutWizard | undefined = undefined;
 
-  /** `names` are the fields by which requests name the dashboard. */
-  constructor(app: App, dashboard: Dashboard, names: RequestFields) {
+  /**
+   * `names` are the fields by which requests name the dashboard. `drafted` is a layout that was left
+   * unfinished.
+   */
+  constructor(app: App, dashboard: Dashboard, names: RequestFields, drafted?: string) {
     this.#app = app;
     this.#dashboard = dashboard;
     this.#names = names;
     // Somebody else may have sent the address.
-    this.#isPreviewPage = names.preview === "true" && canSaveLayout(app, dashboard);
+    const mayEdit = canSaveLayout(app, dashboard);
+    this.#isPreviewPage = names.preview === "true" && mayEdit;
     this.#opened = dashboard.description;
-    this.draft = this.#makeDraft();
+    const left = mayEdit ? decodeJson(drafted ?? "") : undefined;
+    this.draft = this.#makeDraft(isObject(left) ? left : undefined);
     if (this.#isPreviewPage) this.state = "preview";
+    if (isObject(left)) this.state = "layout";
     makeAutoObservable(this, { draft: observableRef, wizard: observableRef }, { autoBind: true });
   }
 
@@ -56,12 +64,22 @@ export class LayoutEditor {
     return this.state === "view" ? {} : { layout: this.draft.text };
   }
 
-  /** What back does before it leaves the dashboard. It gives up no changes: that is for Cancel. */
+  /** Something would be lost with the draft. */
+  get isUnfinished(): boolean {
+    if (this.state === "view" || this.#isLeft) return false;
+    return this.#isPreviewPage || this.draft.isChanged || this.wizard?.isChanged === true;
+  }
+
+  /** What the history remembers, so that whoever comes back can go on. */
+  get unfinished(): string | undefined {
+    return this.isUnfinished ? this.draft.text : undefined;
+  }
+
+  /** What back does before it leaves the dashboard. */
   get wayBack(): (() => void) | undefined {
     if (this.state === "view" || this.#isLeft) return undefined;
-    if (this.wizard) return this.closeWizard;
-    if (this.state === "preview") return this.resume;
-    return this.#isPreviewPage || this.draft.isChanged ? () => undefined : this.cancel;
+    if (this.wizard) return this.leaveWizard;
+    return this.state === "preview" ? this.resume : this.cancel;
   }
 
   edit(): void {
@@ -80,7 +98,19 @@ export class LayoutEditor {
   }
 
   selectWidgets(slot: Slot): void {
-    this.#dashboard.interaction.show(new WidgetSelector(slot, this.draft.widgetsFor(slot)));
+    const { interaction, remember } = this.#dashboard;
+    interaction.show(new WidgetSelector(slot, this.draft.widgetsFor(slot), remember));
+  }
+
+  /** Takes out the widget that the slot shows. */
+  removeWidget(slot: Slot): void {
+    this.draft.removeActive(slot);
+    this.#dashboard.remember();
+  }
+
+  setTitle(title: string): void {
+    this.draft.title = title;
+    this.#dashboard.remember();
   }
 
   openWizard(): void {
@@ -90,10 +120,18 @@ export class LayoutEditor {
   applyWizard(): void {
     this.wizard?.apply();
     this.closeWizard();
+    this.#dashboard.remember();
   }
 
+  /** Gives up the choice of a layout, and nothing else. */
   closeWizard(): void {
     this.wizard = undefined;
+  }
+
+  /** For the way out that does not say what becomes of the choice. */
+  async leaveWizard(): Promise<void> {
+    const { messages } = this.#app;
+    if (!this.wizard?.isChanged || (await messages.askToDiscard())) this.closeWizard();
   }
 
   preview(): void {
@@ -110,7 +148,10 @@ export class LayoutEditor {
     const { dashboards, routes } = this.#app;
     const name = this.#isPreviewPage ? routes.rename : routes.push;
     // As long as the preview has not come, the draft is here alone.
-    const arrive = () => name(`dashboards/${reference}`);
+    const arrive = () => {
+      this.#release();
+      name(`dashboards/${reference}`);
+    };
     void dashboards.showDashboard(reference, { alreadyOpened: true, arrive });
   }
 
@@ -140,26 +181,50 @@ export class LayoutEditor {
     }
     // Over the dashboard as the server now has it.
     pages.events.once("shown", tell);
+    this.#release();
     if (this.#isPreviewPage) this.#leave();
     else routes.run();
   }
 
-  cancel(): void {
-    this.wizard = undefined;
+  /** Back to the dashboard as it was. */
+  async cancel(): Promise<void> {
+    if (this.isUnfinished && !(await this.#app.messages.askToDiscard())) return;
     if (this.#isPreviewPage) this.#leave();
     else this.#end(this.#opened);
+  }
+
+  /** The user is on the way to another page. False if he or she rather stays with the draft. */
+  async giveUp(): Promise<boolean> {
+    if (!(await this.#app.messages.askToDiscard())) return false;
+    if (!this.#isPreviewPage) {
+      this.#end(this.#opened);
+      return true;
+    }
+    this.#release();
+    const { routes } = this.#app;
+    routes.rename(`dashboards/${this.#dashboard.description.id}`);
+    routes.replaceState({});
+    return true;
   }
 
   get #isLazy(): boolean {
     return this.#app.features.hasFeature("lazyLoadWidgets");
   }
 
-  #makeDraft(): LayoutDraft {
+  #makeDraft(drafted?: StoredLayout): LayoutDraft {
     const { description, widgets } = this.#dashboard;
-    return new LayoutDraft(description.layout ?? {}, widgets);
+    const layout = description.layout ?? {};
+    return new LayoutDraft(drafted ?? layout, widgets, layout);
+  }
+
+  /** The draft is kept elsewhere from now on, or nowhere: the history is to forget it. */
+  #release(): void {
+    this.#isLeft = true;
+    this.#dashboard.remember();
   }
 
   #end(description: DashboardDescription): void {
+    this.wizard = undefined;
     this.state = "view";
     this.#dashboard.describe(description);
   }
@@ -167,7 +232,7 @@ export class LayoutEditor {
   /** From the page of the preview to the one before it. */
   #leave(): void {
     const { routes } = this.#app;
-    this.#isLeft = true;
+    this.#release();
     if (routes.canGoBack) routes.back();
     else routes.redirect(`dashboards/${this.#dashboard.description.id}`);
   }

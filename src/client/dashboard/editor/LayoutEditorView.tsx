@@ -3,7 +3,6 @@ import type { CSSProperties } from "react";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { areasOf } from "../../layouts/slots/layoutTypes.ts";
-import type { LayoutDraft } from "./LayoutDraft.ts";
 import type { LayoutEditor } from "./LayoutEditor.ts";
 import { SlotEditor } from "./SlotEditor.tsx";
 import { WidgetSelectorView } from "./WidgetSelectorView.tsx";
@@ -15,11 +14,11 @@ const MOST_LETTERS = 50;
 export const LayoutEditorView = observer(function LayoutEditorView(props: {
   editor: LayoutEditor;
 }) {
-  const { draft, selector, selectWidgets } = props.editor;
+  const { draft, removeWidget, selector, selectWidgets, setTitle } = props.editor;
   const { areas, letters } = areasOf(draft.plan.rows);
   return (
     <>
-      <TitleField draft={draft} />
+      <TitleField title={draft.title} onChange={setTitle} />
       <div className="layout-editor" style={{ gridTemplateAreas: areas }}>
         {draft.slots.map((slot, index) => (
           <SlotEditor
@@ -29,7 +28,7 @@ export const LayoutEditorView = observer(function LayoutEditorView(props: {
             number={index + 1}
             style={{ gridArea: letters[index] } as CSSProperties}
             onSelect={() => selectWidgets(slot)}
-            onRemove={() => draft.removeActive(slot)}
+            onRemove={() => removeWidget(slot)}
           />
         ))}
       </div>
@@ -38,11 +37,10 @@ export const LayoutEditorView = observer(function LayoutEditorView(props: {
   );
 });
 
-const TitleField = observer(function TitleField({ draft }: { draft: LayoutDraft }) {
+type TitleProps = { title: string; onChange: (title: string) => void };
+
+function TitleField({ title, onChange }: TitleProps) {
   const texts = useTexts();
-  const change = (title: string) => {
-    draft.title = title;
-  };
   return (
     <div className="layout-title" data-item-id="dashboardTitleContId">
       <input
@@ -53,10 +51,10 @@ const TitleField = observer(function TitleField({ draft }: { draft: LayoutDraft 
         placeholder={texts.ENTER_DASHBOARD_TITLE}
         maxLength={MOST_LETTERS}
         enterKeyHint="done"
-        value={draft.title}
-        onChange={(event) => change(event.target.value)}
+        value={title}
+        onChange={(event) => onChange(event.target.value)}
       />
-      {draft.title && <IconButton src="x.svg" label={texts.CLEAR} onPress={() => change("")} />}
+      {title && <IconButton src="x.svg" label={texts.CLEAR} onPress={() => onChange("")} />}
     </div>
   );
-});
+}

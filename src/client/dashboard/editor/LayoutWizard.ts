@@ -15,6 +15,11 @@ export class LayoutWizard {
     makeAutoObservable(this, {}, { autoBind: true });
   }
 
+  get isChanged(): boolean {
+    const { plan, stored } = this.#draft;
+    return this.layoutType !== plan.id || this.background !== decodeColor(stored.background);
+  }
+
   apply(): void {
     const draft = this.#draft;
     draft.chooseType(this.layoutType);

@@ -7,6 +7,7 @@ import type { Widget } from "../../widgets/Widget.ts";
 /** The dialog in which the widgets of one slot are ticked. */
 export class WidgetSelector implements InteractionCard, PanelPage {
   readonly #slot: Slot;
+  readonly #onApplied: () => void;
   readonly name = "widgetSelectorDialog";
   readonly onDismiss = "drop";
   readonly panel: Panel;
@@ -14,8 +15,9 @@ export class WidgetSelector implements InteractionCard, PanelPage {
   readonly widgets: readonly Widget[];
   ticked: readonly Widget[];
 
-  constructor(slot: Slot, widgets: readonly Widget[]) {
+  constructor(slot: Slot, widgets: readonly Widget[], onApplied: () => void) {
     this.#slot = slot;
+    this.#onApplied = onApplied;
     this.widgets = widgets;
     this.ticked = slot.widgets;
     makeAutoObservable(
@@ -41,6 +43,7 @@ export class WidgetSelector implements InteractionCard, PanelPage {
   apply(): boolean {
     this.#slot.widgets = this.ticked;
     this.#slot.position = 0;
+    this.#onApplied();
     return true;
   }
 }

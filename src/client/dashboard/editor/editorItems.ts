@@ -12,8 +12,13 @@ export function editItem(app: App, dashboard: Dashboard): ToolbarItem | undefine
 
 /** What can be done with the draft as it shows now. */
 export function editorItems({ texts }: App, { editor }: Dashboard): readonly ToolbarItem[] {
-  const { applyWizard, cancel, openWizard, preview, resume, save, state, wizard } = editor;
-  const cancelItem = { itemId: "layoutCancelBtn", text: texts.IDS_BTN_CANCEL_L, onPress: cancel };
+  const { applyWizard, cancel, closeWizard, openWizard, preview, resume, save, state, wizard } =
+    editor;
+  const cancelItem = {
+    itemId: "layoutCancelBtn",
+    text: texts.IDS_BTN_CANCEL_L,
+    onPress: wizard ? closeWizard : () => void cancel(),
+  };
   if (wizard) {
     return [
       { itemId: "wizardOkBtnId", text: texts.IDS_BTN_OK_O, onPress: applyWizard },

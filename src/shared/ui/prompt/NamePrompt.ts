@@ -1,4 +1,5 @@
 import { makeAutoObservable } from "mobx";
+import type { Messages } from "../Messages.ts";
 import { Panel, type PanelPage } from "../panel/Panel.ts";
 
 interface Wording {
@@ -8,25 +9,35 @@ interface Wording {
   /** The label of the button that sends it. */
   readonly submitText: string;
   /** The present name, if there is one. */
-  readonly placeholder?: string;
+  readonly present?: string;
 }
 
 /** Asks for the name of something that the server keeps, or of a folder for it. */
 export class NamePrompt implements PanelPage {
   readonly name: string;
-  readonly onDismiss = "drop";
+  readonly onDismiss: () => Promise<boolean>;
   readonly panel = new Panel(this);
   readonly wording: Wording;
   readonly #submit: (name: string) => Promise<boolean>;
   #isSending = false;
-  text = "";
+  text: string;
 
   /** What the name is for tells whether it went well. If not, the prompt keeps it. */
-  constructor(wording: Wording, submit: (name: string) => Promise<boolean>) {
+  constructor(messages: Messages, wording: Wording, submit: (name: string) => Promise<boolean>) {
+    this.onDismiss = messages.askToDiscard;
+    this.text = wording.present ?? "";
     this.name = `rename${wording.kind}dialog`;
     this.wording = wording;
     this.#submit = submit;
-    makeAutoObservable(this, { name: false, panel: false, wording: false }, { autoBind: true });
+    makeAutoObservable(
+      this,
+      { name: false, onDismiss: false, panel: false, wording: false },
+      { autoBind: true },
+    );
+  }
+
+  get isChanged(): boolean {
+    return this.text !== (this.wording.present ?? "");
   }
 
   setText(text: string): void {
@@ -35,6 +46,7 @@ export class NamePrompt implements PanelPage {
 
   async submit(): Promise<void> {
     if (this.#isSending) return;
+    if (this.text === this.wording.present) return this.panel.close();
     this.#isSending = true;
     const isDone = await this.#submit(this.text);
     this.#isSending = false;

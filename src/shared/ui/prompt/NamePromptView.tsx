@@ -15,7 +15,7 @@ const FIELD_IDS = {
 
 export const NamePromptView = observer(function NamePromptView({ prompt }: { prompt: NamePrompt }) {
   const { name, panel, setText, submit, text, wording } = prompt;
-  const { kind, placeholder, submitText, title } = wording;
+  const { kind, present, submitText, title } = wording;
   const texts = useTexts();
   return (
     <PanelView panel={panel} label={title} itemId={name} className={`save-${kind}-dialog`}>
@@ -35,7 +35,8 @@ export const NamePromptView = observer(function NamePromptView({ prompt }: { pro
               name={FIELD_IDS[kind]}
               autoComplete="off"
               maxLength={LONGEST_NAME}
-              placeholder={placeholder}
+              placeholder={present}
+              onFocus={({ currentTarget }) => currentTarget.select()}
               value={text}
               onChange={setText}
             />

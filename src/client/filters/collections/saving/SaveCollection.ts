@@ -73,6 +73,7 @@ export class SaveCollection implements PanelPage {
   askForFolder(): void {
     const { texts } = this.#app;
     this.prompt = new NamePrompt(
+      this.#app.messages,
       { kind: "collection", title: texts.IDS_DLG_TTL_NEW_FOLDER, submitText: texts.IDS_BTN_OK_O },
       this.addFolder,
     );

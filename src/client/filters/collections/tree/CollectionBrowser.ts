@@ -101,7 +101,13 @@ export class CollectionBrowser {
     const { texts } = this.#app;
     this.closeMenu();
     this.prompt = new NamePrompt(
-      { kind: "collection", title: node.text, submitText: texts.IDS_BTN_RENAME_R },
+      this.#app.messages,
+      {
+        kind: "collection",
+        title: node.text,
+        submitText: texts.IDS_BTN_RENAME_R,
+        present: node.text,
+      },
       (name) => renameNode(this.#app, this.#pages.tree, node, name),
     );
   }
