@@ -6,7 +6,7 @@ export type FeatureFlags = { readonly [name: string]: unknown };
 export class Features {
   /** From the settings of the chosen data set; they replace what the sign-in says. */
   overrides: FeatureFlags = {};
-  #apiVersion: string | undefined;
+  apiVersion: string | undefined = undefined;
   flags: FeatureFlags = {};
 
   constructor() {
@@ -18,7 +18,7 @@ export class Features {
   }
 
   setFeatureMap(flags: FeatureFlags, apiVersion: string | undefined): void {
-    this.#apiVersion = apiVersion;
+    this.apiVersion = apiVersion;
     this.flags = {
       emailScreenshots: true,
       saveScreenshots: true,
@@ -31,7 +31,7 @@ export class Features {
 
   /** Nobody is signed in any more. */
   forget(): void {
-    this.#apiVersion = undefined;
+    this.apiVersion = undefined;
     this.flags = {};
   }
 
@@ -49,9 +49,9 @@ export class Features {
 
   /** Whether the server's version is later than the given one; an equal one is not. */
   checkSupportsMinimumServerAPI(major: number, minor: number, revision: number): boolean {
-    if (!this.#apiVersion) return false;
+    if (!this.apiVersion) return false;
     const wanted = [major, minor, revision];
-    const parts = this.#apiVersion.split(".").map((part) => Number.parseInt(part, 10));
+    const parts = this.apiVersion.split(".").map((part) => Number.parseInt(part, 10));
     const differing = wanted.findIndex((part, index) => parts[index] !== part);
     return differing >= 0 && (parts[differing] ?? Number.NaN) > (wanted[differing] ?? 0);
   }

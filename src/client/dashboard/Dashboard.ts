@@ -176,7 +176,7 @@ export class Dashboard implements LayoutHost {
   }
 
   get isOffline(): boolean {
-    return this.#copy !== undefined || this.#app.viewport.isOfflineMode;
+    return this.#copy !== undefined;
   }
 
   get isPanned(): boolean {

@@ -22,6 +22,10 @@ export class ExpandedPaths {
     return parameters.getWidgetParameter(this.#widget.id, this.#name) ?? [];
   }
 
+  get isEmpty(): boolean {
+    return this.#list.length === 0;
+  }
+
   /** Those of the paths that do not stand open yet. */
   selectNew(paths: readonly MemberPath[]): readonly MemberPath[] {
     return paths.filter((path) => findPathIndex(path, this.#list) < 0);

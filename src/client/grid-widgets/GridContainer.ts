@@ -209,8 +209,9 @@ export class GridContainer implements GridModel {
     if (!this.#respondsToTaps) return;
     const isSelected = this.selection.has(row);
     if (this.selection.isMultiple && row.hostcode) this.selectRecord(row, isSelected);
-    else if (arrow === "minus" || (arrow && !this.#host.isOffline)) this.#toggleRow(row, arrow);
-    else if (isSelected) this.selectRecord(row, true);
+    else if (arrow === "minus" || (arrow && this.#expansion.canExpand(row))) {
+      this.#toggleRow(row, arrow);
+    } else if (isSelected) this.selectRecord(row, true);
     else this.#openRow(row, anchor);
   }
 

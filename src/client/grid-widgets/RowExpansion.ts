@@ -2,9 +2,14 @@ import { makeAutoObservable } from "mobx";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { Tied } from "../../shared/core/Tied.ts";
 import { type ColumnOrder, placeColumns } from "../../shared/data-grid/columns/placeColumns.ts";
-import { type GridData, readExpansion, readGridData } from "../../shared/data-grid/gridData.ts";
+import {
+  type GridData,
+  type GridRow,
+  readExpansion,
+  readGridData,
+} from "../../shared/data-grid/gridData.ts";
 import { collapseRows, expandRows, isExpanded } from "../../shared/data-grid/rows/expandRows.ts";
-import { decodePath, type MemberPath } from "../../shared/data-grid/rows/paths.ts";
+import { decodePath, findPathIndex, type MemberPath } from "../../shared/data-grid/rows/paths.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetHost } from "../widgets/WidgetHost.ts";
 import { ExpandedPaths } from "./ExpandedPaths.ts";
@@ -13,12 +18,16 @@ import type { GridRequests } from "./GridRequests.ts";
 /** The server's grid, with the rows that were expanded and collapsed since it came. */
 export class RowExpansion {
   readonly #widget: Widget;
+  readonly #host: WidgetHost;
   readonly #requests: GridRequests;
   readonly #expanded: ExpandedPaths;
-  readonly #changed = new Tied<GridData>(() => this.given);
+  readonly #expansion = new Tied<GridData>(() => this.given);
+  /** The rows that were closed since: offline, what is below them can't be had again. */
+  readonly #closed = new Tied<readonly MemberPath[]>(() => this.given);
 
   constructor(widget: Widget, host: WidgetHost, requests: GridRequests) {
     this.#widget = widget;
+    this.#host = host;
     this.#requests = requests;
     this.#expanded = new ExpandedPaths(widget, host);
     makeAutoObservable(this);
@@ -29,8 +38,17 @@ export class RowExpansion {
     return this.#widget.swapGrid ?? this.#widget.grid;
   }
 
+  /** The rows on show. */
   get gridData(): GridData {
-    if (this.#changed.value) return this.#changed.value;
+    const { known } = this;
+    const closed = this.#closed.value ?? [];
+    const shown = closed.length > 0 ? collapseRows(known, closed).data : known;
+    return this.#host.isOffline ? this.#withoutServer(shown) : shown;
+  }
+
+  /** Those below closed ones among them. */
+  get known(): GridData {
+    if (this.#expansion.value) return this.#expansion.value;
     const data = readGridData(this.given ?? {});
     const { columns, expansionColumns, expandedPaths } = data;
     if (expansionColumns.length === 0) return data;
@@ -38,11 +56,19 @@ export class RowExpansion {
     return { ...data, columns: placeColumns(columns, expansionColumns, this.#columnOrder, path) };
   }
 
+  /** Whether the rows below this one can be shown. */
+  canExpand({ path }: GridRow): boolean {
+    const decoded = decodePath(path);
+    if (!decoded) return false;
+    return !this.#host.isOffline || findPathIndex(decoded, this.#closed.value ?? []) >= 0;
+  }
+
   /**
    * Shows the rows below these members, which the server sends without the rest of the grid. False
    * if it did not answer.
    */
   async requestExpansion(paths: readonly MemberPath[]): Promise<boolean> {
+    if (this.#host.isOffline) return this.#reopen(paths);
     const { expandedGrid: before } = this.#widget;
     const isAnswered = await this.#requests.ask({
       fields: {
@@ -63,14 +89,36 @@ export class RowExpansion {
   /** Puts rows that the server sent for expanded members into the grid. */
   expandGrid(expandedGrid: JsonObject): void {
     const expansion = readExpansion(expandedGrid);
-    this.#changed.value = expandRows(this.gridData, expansion, this.#columnOrder);
+    this.#expansion.value = expandRows(this.gridData, expansion, this.#columnOrder);
+    this.#closed.value = undefined;
   }
 
   collapseGrid(paths: readonly MemberPath[]): void {
-    const { data, collapsed } = collapseRows(this.gridData, paths);
+    const { collapsed } = collapseRows(this.gridData, paths);
     if (collapsed.length === 0) return;
-    this.#changed.value = data;
+    this.#closed.value = [...(this.#closed.value ?? []), ...collapsed];
     this.#expanded.remove(collapsed);
+  }
+
+  #reopen(paths: readonly MemberPath[]): boolean {
+    const closed = this.#closed.value ?? [];
+    this.#closed.value = closed.filter((path) => findPathIndex(path, paths) < 0);
+    this.#expanded.add(paths.filter((path) => findPathIndex(path, closed) >= 0));
+    return true;
+  }
+
+  /** What only the server could open has nothing below it. */
+  #withoutServer(data: GridData): GridData {
+    const write = (records: readonly GridRow[]) =>
+      records.map((row) =>
+        row.leaf !== false || row.isExpanded || this.canExpand(row) ? row : { ...row, leaf: true },
+      );
+    const { records, pinned } = data;
+    return {
+      ...data,
+      records: write(records),
+      pinned: pinned && { ...pinned, records: write(pinned.records) },
+    };
   }
 
   get #columnOrder(): ColumnOrder | undefined {

@@ -1,20 +1,26 @@
 import { expect, test } from "vitest";
 import { openClient } from "../../../tests/startClient.ts";
+import { listLeaves } from "../../shared/data-grid/gridData.ts";
+import {
+  decodePath,
+  isSamePath,
+  type MemberPath,
+  startsWithPath,
+} from "../../shared/data-grid/rows/paths.ts";
+import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { FakeDevice } from "../device/FakeDevice.ts";
+import { GridContainer } from "../grid-widgets/GridContainer.ts";
 import { IDS, startOffline } from "./offlineFixture.ts";
 
-test("a copy opens without a server and a sign-in, as it was left", async () => {
-  const { app, device, open, save, server } = await startOffline();
-  const dashboard = await open();
-  dashboard.parameters.updateWidgetParameter(dashboard.widgets[0]?.id ?? 0, "gridPageSize", 77);
-  await save(dashboard, "Cellar", "Mine");
-  const { colorPalettes, features, filterSummary, seriesColors, title } = dashboard;
-  const flags = { ...features.flags };
+/** Comes back without a line and a sign-in, and opens the only dashboard in the first folder. */
+async function comeBackWithoutLine({
+  app,
+  device,
+  server,
+}: Awaited<ReturnType<typeof startOffline>>): Promise<Dashboard> {
   app.close();
   server.goDark();
-
-  const later = device.openTab();
-  const { client } = await openClient({ device: later, server });
+  const { client } = await openClient({ device: device.openTab(), server });
   client.login.offlineButtonTapped();
   await client.entered;
   const { offline, dashboards } = client.app ?? {};
@@ -23,17 +29,86 @@ test("a copy opens without a server and a sign-in, as it was left", async () => 
   expect(entry).toMatchObject({ name: "Mine", image: expect.stringMatching(/^data:image/) });
   server.forgetRequests();
   if (entry) offline?.saved.tap(entry);
-  await expect.poll(() => dashboards?.current?.title).toBe(title);
-  const copy = dashboards?.current;
-  expect(copy?.features.flags).toEqual(flags);
-  expect(copy).toMatchObject({ colorPalettes, filterSummary, seriesColors, isOffline: true });
-  expect(copy?.parameters.toList()[0]).toMatchObject({ gridPageSize: 77 });
-  const kept = copy?.widgets.filter(({ properties }) => properties?.mode !== "other") ?? [];
+  await expect.poll(() => dashboards?.current?.isOffline).toBe(true);
+  expect(server.requests).toEqual([]);
+  if (!dashboards?.current) throw new Error("The copy did not open.");
+  return dashboards.current;
+}
+
+test("a copy opens without a server and a sign-in, as it was left", async () => {
+  const started = await startOffline();
+  const dashboard = await started.open();
+  dashboard.parameters.updateWidgetParameter(dashboard.widgets[0]?.id ?? 0, "gridPageSize", 77);
+  await started.save(dashboard, "Cellar", "Mine");
+  const { colorPalettes, features, filterSummary, seriesColors, title } = dashboard;
+  const { apiVersion, flags } = features;
+  const lines = describeWidgets(dashboard);
+
+  const copy = await comeBackWithoutLine(started);
+  expect(copy).toMatchObject({ colorPalettes, filterSummary, seriesColors, title });
+  expect([copy.features.apiVersion, copy.features.flags]).toEqual([apiVersion, flags]);
+  expect(describeWidgets(copy)).toEqual(lines);
+  expect(copy.parameters.toList()[0]).toMatchObject({ gridPageSize: 77 });
+  const kept = copy.widgets.filter(({ properties }) => properties?.mode !== "other");
   expect(kept.map(({ chart, swapGrid }) => [chart, swapGrid].every(Boolean))).toEqual(
     kept.map(() => true),
   );
-  expect(server.requests).toEqual([]);
 });
+
+/** What the cards of all widgets say. */
+function describeWidgets({ interaction, widgets }: Dashboard) {
+  return widgets.map((widget) => {
+    interaction.openWidgetCard(widget, { x: 0, y: 0 });
+    return interaction.widgetCard?.lines;
+  });
+}
+
+test("the open rows of a grid are in its copy, where they can be closed and opened", async () => {
+  const started = await startOffline();
+  const dashboard = await started.open();
+  const grid = await loadGrid(dashboard, "Best-Selling Products");
+  const [first = [], second = []] = look(grid).rows.map(({ path }) => path);
+  await grid.requestExpansion([first, second]);
+  const child = look(grid).rows[1]?.path ?? [];
+  await grid.requestExpansion([child]);
+  const shown = look(grid);
+  await started.save(dashboard, "Cellar", "Mine");
+  expect(look(grid)).toEqual(shown);
+
+  const copy = await loadGrid(await comeBackWithoutLine(started), grid.title);
+  const tap = (path: MemberPath, arrow: "plus" | "minus") => {
+    const row = copy.rows.main.find((each) => isSamePath(decodePath(each.path) ?? [], path));
+    if (row) copy.onTap(row, { x: 0, y: 0 }, arrow);
+  };
+  expect(look(copy)).toEqual(shown);
+  tap(first, "minus");
+  expect(look(copy).rows).toEqual(
+    shown.rows.flatMap((row) => {
+      if (isSamePath(row.path, first)) return { ...row, isExpanded: false };
+      return startsWithPath(row.path, first) ? [] : row;
+    }),
+  );
+  tap(first, "plus");
+  tap(child, "plus");
+  expect(look(copy)).toEqual(shown);
+});
+
+async function loadGrid(dashboard: Dashboard, title: string): Promise<GridContainer> {
+  const widget = dashboard.widgets.find((each) => each.title === title);
+  if (!widget) throw new Error(`There is no widget ${title}.`);
+  if (!widget.isLoaded) await dashboard.load(widget);
+  return dashboard.contentOf(widget, GridContainer);
+}
+
+function look({ gridData, rows }: GridContainer) {
+  return {
+    columns: listLeaves(gridData.columns).map(({ dataIndex }) => dataIndex),
+    rows: rows.main.map(({ path, isExpanded = false }) => ({
+      path: decodePath(path) ?? [],
+      isExpanded,
+    })),
+  };
+}
 
 test("a reload without a line shows the same copy again", async () => {
   const { app, device, look, open, save, server } = await startOffline();

@@ -56,8 +56,6 @@ export class Widget extends recordOf({
   rangeGrid: json<JsonObject>(),
   gridProperties: json<JsonObject>(),
   chartProperties: json<JsonObject>(),
-  expandedHostCodes: json<readonly unknown[]>(),
-  expandedMembers: json<readonly unknown[]>(),
   memberList: json<JsonObject>(),
   viewerPath: json<JsonObject>(),
   filters: json<readonly JsonObject[]>(),

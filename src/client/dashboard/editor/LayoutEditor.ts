@@ -208,7 +208,7 @@ export class LayoutEditor {
   }
 
   get #isLazy(): boolean {
-    return this.#app.features.hasFeature("lazyLoadWidgets");
+    return this.#dashboard.features.hasFeature("lazyLoadWidgets");
   }
 
   #makeDraft(drafted?: StoredLayout): LayoutDraft {

@@ -4,9 +4,9 @@ import type { Dashboard } from "../Dashboard.ts";
 import { NEW_DASHBOARD_ID } from "../references.ts";
 
 /** Only fixed layouts are edited here, by those who may change the dashboard itself. */
-export function canSaveLayout(app: App, { description, isOffline, layout }: Dashboard): boolean {
+export function canSaveLayout({ session }: App, dashboard: Dashboard): boolean {
+  const { description, features, isOffline, layout } = dashboard;
   const { id, type = "", categoryId, currentMode, isBuilder } = description;
-  const { features, session } = app;
   if (isOffline || !id || id === NEW_DASHBOARD_ID || !(layout instanceof SlotLayout)) return false;
   if (currentMode === "explore" && features.hasFeature("exploreMode")) return false;
   if (type.toLowerCase() === "private") return features.hasFeature("supportsPrivateDashboards");

@@ -33,7 +33,7 @@ export class Sharing implements PanelPage {
 
   /** The server's page opens the app by itself, so one link will do. */
   get hasLandingPage(): boolean {
-    return this.#app.features.hasFeature("mobileAppLandingPage");
+    return this.#dashboard.features.hasFeature("mobileAppLandingPage");
   }
 
   /** Keeps a picture of the dashboard on the device. */
@@ -68,7 +68,7 @@ export class Sharing implements PanelPage {
 
   /** Older servers keep no dashboard for others: then only its name can be passed on. */
   get #canLink(): boolean {
-    return this.#app.features.hasFeature("canShareDashboardAsFile");
+    return this.#dashboard.features.hasFeature("canShareDashboardAsFile");
   }
 
   get #fileName(): string {
@@ -110,8 +110,8 @@ export class Sharing implements PanelPage {
 
   async #askForLinks(): Promise<ShareLinks | undefined> {
     if (this.#links) return this.#links;
-    const { connection, dashboards, features, messages } = this.#app;
-    const { closed, description } = this.#dashboard;
+    const { connection, dashboards, messages } = this.#app;
+    const { closed, description, features } = this.#dashboard;
     const answer = await dashboards.ask<{ readonly message?: string }>(
       { resource: "dashboard", action: "share", layout: JSON.stringify(description.layout) },
       { signal: closed },

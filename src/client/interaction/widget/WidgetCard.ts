@@ -73,7 +73,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
 
   /** Of servers that know of several for each widget. */
   get dateSetups(): readonly ListedSetup[] {
-    return describeDateSetups(this.widget, this.#app.texts, this.#app.features);
+    return describeDateSetups(this.widget, this.#app.texts, this.#dashboard.features);
   }
 
   get isChanged(): boolean {
@@ -144,7 +144,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   get #hasDateSetups(): boolean {
-    return this.#app.features.hasFeature("newDateSetup");
+    return this.#dashboard.features.hasFeature("newDateSetup");
   }
 
   get #canChangeFilters(): boolean {
@@ -157,25 +157,25 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   get #canChangeMeasures(): boolean {
-    const { description, disabled, isOffline } = this.#dashboard;
-    const isExplored =
-      description.currentMode === "explore" && this.#app.features.hasFeature("exploreMode");
+    const { description, disabled, features, isOffline } = this.#dashboard;
+    const isExplored = description.currentMode === "explore" && features.hasFeature("exploreMode");
     const isFree = !isOffline && !disabled.drilling;
     return isFree && (isExplored || this.widget.allowViewerMeasureSelection === true);
   }
 
   get #canChangeDates(): boolean {
-    const { disabled } = this.#dashboard;
-    const isFree = !this.#app.viewport.isOfflineMode && !disabled.dateChange;
+    const { disabled, isOffline } = this.#dashboard;
+    const isFree = !isOffline && !disabled.dateChange;
     const isAllowed = this.widget.properties?.showDateIcon === true;
     return isFree && isAllowed;
   }
 
   #makeChartTypePicker(): ListPicker | undefined {
-    const { features, texts, viewport } = this.#app;
+    const { texts } = this.#app;
+    const { features, isOffline } = this.#dashboard;
     const data = listChartTypes(this.#app, this.widget);
     const canChange = features.hasFeature("supportsBatchDashboardPropertiesUpdate");
-    if (!canChange || viewport.isOfflineMode || data.length === 0) return undefined;
+    if (!canChange || isOffline || data.length === 0) return undefined;
     return new ListPicker(this.panel, {
       name: "showChartTypePickerPanel",
       label: texts.GRAPH_VIEW,

@@ -42,10 +42,10 @@ export class WidgetMenu {
   }
 
   get #situation(): MenuSituation {
-    const { description, disabled, layout } = this.#dashboard;
+    const { description, disabled, isOffline, layout } = this.#dashboard;
     const widget = this.#widget;
     return {
-      isOffline: this.#app.viewport.isOfflineMode,
+      isOffline,
       currentMode: description.currentMode,
       canExplore: this.#canExplore,
       canMaximize: layout.canMaximize,
@@ -55,8 +55,8 @@ export class WidgetMenu {
   }
 
   get #canExplore(): boolean {
-    const { features, session } = this.#app;
-    const { isExplorer = false, widgetTypeConfigs = {} } = session.response ?? {};
+    const { features } = this.#dashboard;
+    const { isExplorer = false, widgetTypeConfigs = {} } = this.#app.session.response ?? {};
     const path = "actionMenu.exploreMode";
     const items = queryWidgetTypeConfigForMenuItemByPath(
       widgetTypeConfigs,

@@ -181,13 +181,21 @@ test.each([
 test("offline, a dashboard shows what was stored with it and asks for nothing", async () => {
   const { app, server } = await openDashboard();
   app.home.help.closeTopic();
-  app.viewport.goOffline();
   const dashboardInfo = {
     description: "Stored",
     resources: [{ title: "Plan", name: "plan.pdf", isFile: true }],
     comments: [{ text: "Hi" }],
   };
-  const stored = new Dashboard(app, response({ dashboardInfo }), { names: {}, parameters: [] });
+  const stored = new Dashboard(app, response({ dashboardInfo }), {
+    names: {},
+    parameters: [],
+    copy: {
+      features: app.features,
+      colorPalettes: [],
+      seriesColors: undefined,
+      customViewScripts: undefined,
+    },
+  });
   const { interaction, widgets } = stored;
   const [widget] = widgets;
   if (!widget) throw new Error("The dashboard has no widget.");

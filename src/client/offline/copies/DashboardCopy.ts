@@ -51,6 +51,7 @@ export function describeSession({ entrance, features, session }: App): JsonObjec
     chartColorPalettes: session.response?.chartColorPalettes ?? [],
     seriesColors: entrance.server.settings?.chart?.seriesColors,
     features: features.flags,
+    apiVersion: features.apiVersion,
     supportsRowExpansion: features.hasFeature("gridExpansion"),
   };
 }
@@ -59,6 +60,7 @@ export function describeSession({ entrance, features, session }: App): JsonObjec
 export function openingOf(copy: DashboardCopy, app: App): Opening {
   const features = new Features();
   features.flags = isObject(copy.features) ? copy.features : app.features.flags;
+  features.apiVersion = readText(copy.apiVersion) ?? app.features.apiVersion;
   const palettes = Array.isArray(copy.chartColorPalettes) ? copy.chartColorPalettes : [];
   return {
     names: {},

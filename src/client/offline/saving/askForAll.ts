@@ -1,9 +1,11 @@
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { ExpandedPaths } from "../../grid-widgets/ExpandedPaths.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 
 /**
  * Has the server send what the open dashboard lacks to be whole: the data of widgets that have none
- * yet, and the other form of those that show a chart or a grid.
+ * yet, the other form of those that show a chart or a grid, and grids with all the rows that the user
+ * has opened since they came.
  */
 export async function askForAll(dashboard: Dashboard): ReturnType<Dashboard["ask"]> {
   const { parameters, widgets } = dashboard;
@@ -11,12 +13,14 @@ export async function askForAll(dashboard: Dashboard): ReturnType<Dashboard["ask
     const mode = otherForm(widget);
     return mode ? [parameters.begin(widget.id, { parameters: { mode } })] : [];
   });
-  const missing = widgets.filter(({ isLoaded }) => !isLoaded).map(({ id }) => id);
+  const missing = widgets.filter(
+    (widget) => !widget.isLoaded || !new ExpandedPaths(widget, dashboard).isEmpty,
+  );
   const asked = dashboard.ask(
     {
       subAction: "offlineSync",
       fullWidgetRefresh: false,
-      widgetIds: JSON.stringify(missing),
+      widgetIds: JSON.stringify(missing.map(({ id }) => id)),
     },
     {},
     { useLocalMode: true },

@@ -119,7 +119,7 @@ export class GroupsDialog implements WidgetDialog {
 
   /** Rows of some groups can stand open by themselves. */
   get supportsMultiBy(): boolean {
-    const isPossible = this.#app.features.hasFeature("multiBy") && this.supportsReorder;
+    const isPossible = this.#dashboard.features.hasFeature("multiBy") && this.supportsReorder;
     return isPossible && this.widget.supportsMultiBy === true;
   }
 
@@ -191,7 +191,7 @@ export class GroupsDialog implements WidgetDialog {
     const { bys, cubeId } = this.state;
     if (!this.supportsReorder) {
       return update(this.widget, {
-        downLevel: viewBySteps(bys, this.#app.features),
+        downLevel: viewBySteps(bys, this.#dashboard.features),
         fields: { changeBy: "true" },
       });
     }

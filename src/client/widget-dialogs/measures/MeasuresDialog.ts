@@ -127,7 +127,7 @@ export class MeasuresDialog implements WidgetDialog {
       void messages.alert("", texts.IDS_ERR_DATAFIELD_NOT_SELECTED);
       return false;
     }
-    if (this.#app.features.hasFeature(FEATURE)) {
+    if (this.#dashboard.features.hasFeature(FEATURE)) {
       return update(this.widget, { downLevel: { measures: this.#params } });
     }
     const rows = this.groups.flatMap((group) => group.rows);
