@@ -3,7 +3,8 @@ import { defineConfig, type Plugin } from "vite";
 
 /**
  * Keeps the views' styles to the views: class names such as `button` also exist on the pages that
- * mount them. What is said of `:root` then holds for the element around each view.
+ * mount them. What is said of `:root` then holds for the element around each view. What a page has
+ * put into a view keeps the styles of that page.
  */
 export function scopeStyles(): Plugin {
   return {
@@ -11,10 +12,13 @@ export function scopeStyles(): Plugin {
     enforce: "pre",
     transform: {
       filter: {
-        id: { include: /\.css$/, exclude: /html-proxy|sample-viewer\/(?!.*node_modules)/ },
+        id: {
+          include: /\.css$/,
+          exclude: /html-proxy|(?:sample-viewer|src\/client)\/(?!.*node_modules)/,
+        },
       },
       handler: (code) => ({
-        code: `@scope (.embedded-view) {\n${code.replaceAll(":root", ":scope")}\n}`,
+        code: `@scope (.embedded-view) to (.embedded-hosted > *) {\n${code.replaceAll(":root", ":scope")}\n}`,
         map: null,
       }),
     },

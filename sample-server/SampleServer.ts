@@ -21,7 +21,9 @@ import { identity } from "./sign-in/identity.ts";
 import { user } from "./sign-in/user.ts";
 import { answerHandle } from "./testHandles.ts";
 import { tree } from "./tree.ts";
-import { viewer } from "./viewer.ts";
+import { links } from "./viewer/links.ts";
+import { login } from "./viewer/login.ts";
+import { answerViewer } from "./viewer/routes.ts";
 
 export interface SampleServerOptions {
   /** False: a device is not told the address of this server. */
@@ -37,7 +39,9 @@ const publicRoutes: PublicRoutes = {
   ...files,
   ...knowledgeFiles,
   ...help,
-  ...viewer,
+  ...links,
+  ...login,
+  "viewer/*": answerViewer,
   ...wms,
 };
 const signedInRoutes: SignedInRoutes = {
@@ -163,6 +167,7 @@ export class SampleServer {
     this.#requests.push(received);
     const { operation } = received;
     const delay = this.#faults.delayOf(operation);
+    const start = performance.now();
     try {
       return (
         this.#faults.answerTo(operation) ??
@@ -171,6 +176,9 @@ export class SampleServer {
     } finally {
       // A slow answer tells how things stood when it was asked for.
       await wait(delay, request.signal);
+      if (operation.startsWith("viewer/")) {
+        this.#state.traces.add(operation, performance.now() - start);
+      }
     }
   }
 

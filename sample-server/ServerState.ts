@@ -9,6 +9,9 @@ import type { OpenedDashboard } from "./dashboards/open.ts";
 import { type DataSet, makeDataSets, type User } from "./dataSets.ts";
 import { Knowledge } from "./knowledge/knowledge.ts";
 import type { ReceivedRequest } from "./requests.ts";
+import type { OpenDashboard } from "./viewer/OpenDashboard.ts";
+import type { Places } from "./viewer/places.ts";
+import { Traces } from "./viewer/Traces.ts";
 
 export interface Session {
   readonly instanceId: string;
@@ -36,6 +39,11 @@ export class ServerState {
   readonly shares = new Map<string, OpenedDashboard & Kept>();
   /** What users have made of the layouts, by the ids of the dashboards. */
   readonly layouts = new Map<string, unknown>();
+  /** Those that are open on large screens, by `sid`. */
+  readonly viewerDashboards = new Map<string, OpenDashboard>();
+  /** Where users have put widgets there, by the ids of the dashboards. */
+  readonly viewerPlaces = new Map<string, Places>();
+  readonly traces = new Traces();
   readonly knowledge = new Knowledge();
   readonly alerts = new SentAlerts(() => this.company);
   #catalogue: Catalogue | undefined;

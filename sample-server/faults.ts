@@ -38,11 +38,12 @@ export class Faults {
   }
 }
 
-/** `dashboard` means all actions of that resource, `*` every request. */
+// `dashboard` means all actions of that resource, `*` every request. Within a path, `*` is any one
+// part of it: `viewer/api/dashboards/*/layout`.
 function matches(match: string, operation: string): boolean {
-  const wanted = match.toLowerCase();
-  const given = operation.toLowerCase();
-  return wanted === "*" || given === wanted || given.startsWith(`${wanted}/`);
+  const given = operation.toLowerCase().split("/");
+  const wanted = match.toLowerCase().split("/");
+  return wanted.every((part, index) => part === "*" || part === given[index]);
 }
 
 function toResponse({ status, body }: Required<Failure>): Response {

@@ -65,11 +65,14 @@ async function readParts(request: Request, path: string): Promise<ReceivedReques
   };
 }
 
+const DATA_HANDLER = /^viewer\/DataHandler\.ashx$/i;
+
 /**
  * Gives each request a short name: `dashboard/open` for a resource and its action, `keepAlive`,
  * and for all other paths the path itself, such as `mobileconfig.json`.
  */
 function nameOperation(path: string, fields: Readonly<Record<string, string>>): string {
+  if (DATA_HANDLER.test(path)) return `${path}/${fields.action ?? ""}`.toLowerCase();
   if (path.toLowerCase() !== "mobile.ashx") return path.toLowerCase();
   if (fields.testSession) return "keepAlive";
   return `${fields.resource ?? ""}/${fields.action ?? impliedAction(fields)}`;

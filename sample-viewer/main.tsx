@@ -1,13 +1,28 @@
-addEventListener("embeddedviewsready", () => {
-  const element = document.createElement("div");
-  document.body.append(element);
-  EmbeddedViews.draw(
-    element,
-    "containers.DynamicLayout",
-    {
-      breakpointConfigs: [{ name: "desktop", breakpoint: 0, cols: 4, rowHeight: 40 }],
-      widgets: [],
-    },
-    { hostApi: {} },
-  );
+import { configure } from "mobx";
+import { StrictMode } from "react";
+import { createRoot } from "react-dom/client";
+import { loadEmbeddedTexts } from "../src/embedded/text/embeddedTexts.ts";
+import { installServices } from "./services/install.ts";
+import { Viewer } from "./Viewer.ts";
+import { ViewerPage } from "./ViewerPage.tsx";
+
+configure({ enforceActions: "never" });
+
+/** The views come with a script of their own, which may be there first. */
+const areViewsReady = new Promise((resolve) => {
+  if ("EmbeddedViews" in globalThis) resolve(undefined);
+  else addEventListener("embeddedviewsready", resolve, { once: true });
 });
+
+const viewer = new Viewer(await loadEmbeddedTexts("english"));
+installServices(viewer);
+await areViewsReady;
+const root = document.querySelector("#viewer");
+if (root) {
+  createRoot(root).render(
+    <StrictMode>
+      <ViewerPage viewer={viewer} />
+    </StrictMode>,
+  );
+}
+await viewer.start();

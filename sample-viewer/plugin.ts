@@ -49,7 +49,14 @@ async function serve(
   response: Parameters<Connect.NextHandleFunction>[1],
   next: Connect.NextFunction,
 ): Promise<void> {
-  if (pathOf(request) !== ADDRESS) return viewer.middlewares(request, response, next);
+  const { url } = request;
+  if (pathOf(request) !== ADDRESS) {
+    return viewer.middlewares(request, response, (error?: unknown) => {
+      // Files are looked for below the viewer's address alone.
+      request.url = url;
+      next(error);
+    });
+  }
   const html = await viewer.transformIndexHtml(`/${PAGE}`, readFileSync(PAGE, "utf8"));
   response.setHeader("content-type", "text/html").end(html);
 }

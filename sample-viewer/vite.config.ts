@@ -1,6 +1,7 @@
 import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
 import { scopeStyles } from "../embedded.config.ts";
+import { iconSprite } from "./sprite.ts";
 
 /** A page finds the views under an address of their own, never in its own scripts. */
 function loadEmbeddedViews(): Plugin {
@@ -25,8 +26,8 @@ function loadEmbeddedViews(): Plugin {
 
 export default defineConfig({
   base: "/server/viewer/",
-  publicDir: "sample-viewer/public",
-  plugins: [react(), scopeStyles(), loadEmbeddedViews()],
+  publicDir: false,
+  plugins: [react(), scopeStyles(), loadEmbeddedViews(), iconSprite()],
   cacheDir: "node_modules/.vite/sample-viewer",
   optimizeDeps: { entries: ["sample-viewer/main.tsx", "src/embedded/main.tsx"] },
   build: {

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import {
   type BreakpointConfig,
   calculateCurrentBreakpoint,
@@ -6,8 +6,10 @@ import {
 import { WidgetGrid, type WidgetGridProps } from "../../shared/dashboard-grid/WidgetGrid.tsx";
 import { useAppState } from "../host/AppState.tsx";
 import { useDataStream } from "../host/useDataStream.ts";
+import { entryOf, type HostedWidget } from "./HostedWidget.tsx";
 
-type Props = WidgetGridProps & {
+type Props = Omit<WidgetGridProps, "widgets"> & {
+  widgets: readonly HostedWidget[];
   breakpointConfigs: readonly BreakpointConfig[];
   /** In pixels. Where there is less room, the grid is scrolled. */
   minWidthBeforeScrolling?: number;
@@ -15,7 +17,8 @@ type Props = WidgetGridProps & {
 
 /** Widgets on the grid that belongs to the room they have, for hosts that leave its choice to us. */
 export function DynamicLayout(props: Props) {
-  const { breakpointConfigs, minWidthBeforeScrolling = 0, ...gridProps } = props;
+  const { breakpointConfigs, minWidthBeforeScrolling = 0, widgets, ...gridProps } = props;
+  const entries = useMemo(() => widgets.map(entryOf), [widgets]);
   const { invokeApi } = useAppState();
   useDataStream(invokeApi);
   const room = useRef<HTMLDivElement>(null);
@@ -48,6 +51,7 @@ export function DynamicLayout(props: Props) {
       {config && (
         <WidgetGrid
           {...gridProps}
+          widgets={entries}
           config={config}
           width={Math.min(width, limitOf(config))}
           onChange={(change) => invokeApi("updateWidgetLayout", change)}

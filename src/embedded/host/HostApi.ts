@@ -13,8 +13,8 @@ interface HostOperations {
   updateWidgetLayout(change: LayoutChange): void;
   /** While a cell is moved or resized, the columns and rows of this grid are to be seen. */
   setGridLines(isShown: boolean, grid: HTMLElement): void;
-  /** The host draws the view again with this selection, or without one. */
-  selectWidget(id?: WidgetId): void;
+  /** The host draws the view again with this selection, or without one, and then says so. */
+  selectWidget(id?: WidgetId, onSelected?: () => void): void;
   /** Asks the user, and answers "ok" if he or she agrees. */
   confirm(message: string, answer: (button: string) => void): void;
   /** Takes a widget off its dashboard. */
@@ -24,6 +24,42 @@ interface HostOperations {
   /** The widget waits for the server; at the end, the second one is called. */
   setWidgetLoading(id: WidgetId): void;
   clearWidgetLoading(id: WidgetId): void;
+  /** The server has sent a new state of the dashboard, as a text. */
+  handleDashboardResponse(response: { readonly responseText: string }): void;
+  /** The same for another dashboard, which takes the place of this one. */
+  openDashboardCallback(response: { readonly responseText: string }): void;
+  /** The dashboard waits while something lies over it. */
+  setMainPanelMasked(isMasked: boolean): void;
+  /** What a widget of this type can be turned into. */
+  getAnalysisSectionWidgetTypes(widgetType: string): readonly AnalysisType[];
+  changeWidgetType(widgetType: string, id: WidgetId): void;
+  updateWidgetProperty(change: {
+    readonly dashboardSessionId?: string | undefined;
+    readonly widgetId: WidgetId;
+    readonly properties: object;
+  }): void;
+  /** Takes all widgets off the dashboard. */
+  clearWorkspace(): void;
+  /** Asks for another name for a picture, whose own is taken. */
+  spawnRenameImageDialog(imageNode: object, onRenamed: (answers: readonly object[]) => void): void;
+  /** These open the dialogs that the menus of a grid lead to. */
+  onMultiSortRequested(id: WidgetId, sid: string | undefined, gridData: object): void;
+  spawnTemporalOverrideDialog(
+    widgetRecord: HostRecord,
+    dataIndex: string,
+    sid: string | undefined,
+  ): void;
+  spawnSparklineSetupDialog(
+    widgetRecord: HostRecord,
+    dataIndex: string,
+    sid: string | undefined,
+    options?: object,
+  ): void;
+}
+
+interface AnalysisType {
+  readonly widgetType: string;
+  readonly displayName: string;
 }
 
 /** Each host answers what it cares about. */

@@ -10,7 +10,7 @@ interface PageConfig {
   /** `instanceId`, feature flags such as `serverFeatures.dataStreaming`, and the user's settings. */
   getInitData(): HostRecord;
   /** The full address of a path at the server, from its encoded parts. */
-  getAPIUrl(...path: string[]): string;
+  getAPIUrl(...path: (string | readonly string[])[]): string;
   /** The handle of the open dashboard. */
   getSID(): string | undefined;
   /** The address of this page, as seen from the server's. */
@@ -23,13 +23,26 @@ interface References {
   getComponentByWidgetId(id: WidgetId): WidgetComponent | undefined;
 }
 
-/** A record of a widget that tells whoever listens which fields an answer has changed. */
+/**
+ * Has each field that an answer has changed. Of `swapGrid` and `properties` it tells in the same way
+ * which of their fields those are.
+ */
+export interface ChangedFields {
+  readonly [field: string]: true | ChangedFields;
+}
+
+/**
+ * A record of a widget that tells whoever listens which fields an answer has changed. Its `swapGrid`
+ * is a record too: another one after each answer that has changed the grid. A field that stays as it
+ * was keeps its object.
+ */
 export interface WidgetRecord extends HostRecord {
   set(field: string, value: unknown): void;
+  getProperties(): unknown;
   /** Takes over the fields of an answer, and tells which of them have changed. */
-  apply(answer: object): readonly string[];
+  apply(answer: object): ChangedFields;
   /** Calls back after each `apply`; ends with what it returns. */
-  onApply(listener: (changed: readonly string[]) => void): () => void;
+  onApply(listener: (changed: ChangedFields) => void): () => void;
 }
 
 /** A window, or the page itself, in which the host opens windows of its own. */
@@ -43,7 +56,7 @@ interface DialogHolder {
   ): HostWindow;
 }
 
-interface MainPanel extends DialogHolder {
+export interface MainPanel extends DialogHolder {
   getViewModel(): { get(flag: string): unknown };
 }
 
@@ -54,12 +67,13 @@ interface HostWindow extends DialogHolder {
   getEl(): Element;
 }
 
-interface CreatedDialog extends HostWindow {
-  showBy(element: Element, alignment?: string): void;
+export interface CreatedDialog extends HostWindow {
+  /** Corners and edges of both, such as "tl-tr?": its top left beside the other's top right. */
+  showBy(element?: Element | null, alignment?: string | null): void;
   close(): void;
 }
 
-interface WindowSettings {
+export interface WindowSettings {
   readonly width?: number;
   readonly height?: number;
   readonly className?: string;
@@ -73,10 +87,26 @@ interface EmbeddedDialogCreator {
 }
 
 /** The frame that the page draws around a widget. */
-interface WidgetComponent extends DialogHolder {
+export interface WidgetComponent extends DialogHolder {
   getEl(): Element;
   setLoading(isLoading: boolean): void;
-  getController(): { fireEvent(name: string, ...args: unknown[]): void };
+  /** Where it begins on the page. */
+  getXY(): readonly [x: number, y: number];
+  getController(): WidgetController;
+}
+
+interface WidgetController {
+  fireEvent(name: string, ...args: unknown[]): void;
+  /** Offers the dashboards that tell more about a member; false where there are none. */
+  spawnNavigationLinksDrillMenu(
+    event: null,
+    item: null,
+    beside: Element,
+    alignment: string,
+    isPinned: boolean,
+    path: readonly object[],
+    isLeaf: boolean,
+  ): boolean;
 }
 
 interface WidgetUtil {
@@ -96,6 +126,7 @@ interface SelectedByUtil {
 }
 
 interface WebViewer {
+  readonly config: { readonly Runtime: Pick<PageConfig, "getSID"> };
   readonly custom: {
     readonly OrvaneUtil: {
       /** A click beside these windows closes none of them while the last one is open. */
@@ -105,7 +136,7 @@ interface WebViewer {
 }
 
 /** The events that pass between the page and the views in it. */
-interface HostEvents {
+export interface HostEvents {
   error: { readonly msg: string };
   processDashboardContext: object;
   updateDashboardContext: object;
@@ -116,7 +147,7 @@ interface HostEvents {
   viewportresized: object;
 }
 
-interface EventBus {
+export interface EventBus {
   fireEvent<Name extends keyof HostEvents>(name: Name, event: HostEvents[Name]): void;
   on<Name extends keyof HostEvents>(name: Name, hear: (event: HostEvents[Name]) => void): void;
   un<Name extends keyof HostEvents>(name: Name, hear: (event: HostEvents[Name]) => void): void;

@@ -1,7 +1,7 @@
-import type { Call, PublicRoutes } from "./routing.ts";
+import type { Call, PublicRoutes } from "../routing.ts";
 
-/** Where links to dashboards lead that are opened in a browser. This server has no dashboards there. */
-export const viewer: PublicRoutes = { viewer: openClient, "viewer.aspx": openClient };
+/** Links to dashboards that people open in a browser. The page for large screens has an address of its own. */
+export const links: PublicRoutes = { viewer: openClient, "viewer.aspx": openClient };
 
 /** People go on in the client, which lies above this server. */
 function openClient({ request, base }: Call): Response {

@@ -1,0 +1,22 @@
+interface Trace {
+  readonly traceId: string;
+  readonly operationName: string;
+  /** In milliseconds. */
+  readonly duration: number;
+}
+
+const MOST = 200;
+
+/** How long the latest requests of the page for large screens took, the newest first. */
+export class Traces {
+  #newest: readonly Trace[] = [];
+
+  add(operationName: string, duration: number): void {
+    const trace = { traceId: crypto.randomUUID(), operationName, duration };
+    this.#newest = [trace, ...this.#newest].slice(0, MOST);
+  }
+
+  toJSON(): readonly Trace[] {
+    return this.#newest;
+  }
+}

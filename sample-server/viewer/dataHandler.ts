@@ -1,0 +1,69 @@
+import { type Call, refuse } from "../routing.ts";
+import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
+import type { OpenDashboard, WidgetChanges } from "./OpenDashboard.ts";
+import { aboutOpen, type ViewerCall } from "./routing.ts";
+
+/** One request about a widget, by its decoded form fields. */
+interface HandlerCall {
+  readonly dashboard: OpenDashboard;
+  readonly widgetId: number;
+  readonly fields: Call["fields"];
+}
+
+type HandlerAction = (call: HandlerCall) => unknown;
+
+/** By the `action` of the form. */
+const ACTIONS: Readonly<Record<string, HandlerAction>> = {
+  updateWidgetContext,
+};
+
+/** Does what a form asks for, and answers with the widget as it is then. */
+export function handleData(call: ViewerCall): unknown {
+  const { fields } = call;
+  const { action = "" } = fields;
+  const act = Object.hasOwn(ACTIONS, action) ? ACTIONS[action] : undefined;
+  if (!act) return refuse(400, `There is no action ${action}.`);
+  return aboutOpen(call, fields.SID ?? fields.sid, (dashboard) =>
+    act({ dashboard, widgetId: Number(fields.widgetId), fields }),
+  );
+}
+
+function updateWidgetContext({ dashboard, widgetId, fields }: HandlerCall): unknown {
+  const changes = dashboard.changesOf(widgetId);
+  return dashboard.change(widgetId, {
+    ...readStep(changes, fields),
+    ...readListing(fields),
+    ...(fields.properties && {
+      properties: { ...changes.properties, ...toFields(parse(fields.properties)) },
+    }),
+  });
+}
+
+/** One step down to a member, or up again. The page and the selected member belonged to the old place. */
+function readStep({ downLevels }: WidgetChanges, fields: Call["fields"]): Partial<WidgetChanges> {
+  const step = fields.uplevel === "true" ? { isUplevel: true } : readDrill(fields);
+  return step ? { downLevels: [...downLevels, step], page: 1, selected: undefined } : {};
+}
+
+function readDrill(fields: Call["fields"]): Fields | undefined {
+  const path = toList(parse(fields.focusPath));
+  if (path.length > 0) return { drillActions: path };
+  const { hostCode, updatePathKeyId, updatePathDimId } = fields;
+  if (!hostCode || hostCode === "null") return undefined;
+  return { keyId: readId(updatePathKeyId), dimId: readId(updatePathDimId), hostCode };
+}
+
+function readId(text: string | undefined): number | undefined {
+  return text && Number.isFinite(Number(text)) ? Number(text) : undefined;
+}
+
+/** Which page of its grid is wanted, and in what order. */
+function readListing(fields: Call["fields"]): Partial<WidgetChanges> {
+  const page = Number(fields.newGridPage ?? fields.NewGridPage);
+  const [sort] = toList(parse(fields.sort)).map(toFields);
+  const direction = sort?.direction === "ASC" ? "ASCENDING" : "DESCENDING";
+  return {
+    ...(page > 0 && { page }),
+    ...(sort && { sort: { item1: direction, item2: sort.property } }),
+  };
+}

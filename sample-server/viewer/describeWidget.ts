@@ -1,0 +1,59 @@
+import type { WidgetAnswer } from "../widgets/answer.ts";
+import { encodeHostCode } from "../widgets/drills/hostCodes.ts";
+import { type Fields, toFields, toList } from "../widgets/json.ts";
+import type { WidgetChanges } from "./OpenDashboard.ts";
+
+/** A widget as pages for large screens know it: with its selected member, and its grid in pages. */
+export function describeWidget(answer: WidgetAnswer, changes: WidgetChanges): WidgetAnswer {
+  const properties: Fields = {
+    showGridToolbar: true,
+    ...toFields(answer.properties),
+    ...changes.properties,
+  };
+  return {
+    ...answer,
+    widgetType: answer.type,
+    properties: {
+      ...properties,
+      rowsGroupedBySansDefault: properties.rowsGroupedBy,
+      columnsGroupedBySansDefault: properties.columnsGroupedBy,
+    },
+    gridProperties: {
+      ...toFields(answer.gridProperties),
+      isSwappedGrid: properties.rowsGroupedBy === "measure",
+    },
+    ...(answer.swapGrid !== undefined && {
+      swapGrid: describeGrid(toFields(answer.swapGrid), properties, changes),
+    }),
+    selectedMember: describeSelected(changes),
+    selectedPath: changes.selected?.path ?? [],
+    // Answers leave out what has not changed. A grid that has figures again loses its message.
+    message: answer.message ?? null,
+  };
+}
+
+function describeSelected({ selected }: WidgetChanges): Fields {
+  if (!selected) return { index: -1 };
+  const { index, hostCode, name } = selected;
+  return { index, hostCode, encodedHostCode: encodeHostCode(hostCode), name };
+}
+
+function describeGrid(grid: Fields, properties: Fields, { page = 1 }: WidgetChanges): Fields {
+  const records = toList(grid.records).map(toFields);
+  const pageSize = Number(toFields(properties.gridPaging).pageSize);
+  const totalPages = Math.max(Math.ceil(records.length / pageSize), 1);
+  const currentPage = Math.min(Math.max(page, 1), totalPages);
+  return {
+    ...grid,
+    records: records
+      .slice((currentPage - 1) * pageSize, currentPage * pageSize)
+      .map((record) => ({ ...record, ...describeMember(record) })),
+    paging: { currentPage, totalPages, pageSize, totalRecords: records.length },
+    message: null,
+  };
+}
+
+function describeMember({ hostcode, member }: Fields): Fields {
+  if (typeof hostcode !== "string") return {};
+  return { encodedHostcode: encodeHostCode(hostcode), memberDescription: member };
+}

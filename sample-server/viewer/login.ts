@@ -1,0 +1,72 @@
+import { escapeHtml, showPage } from "../pages.ts";
+import type { Call, PublicRoutes } from "../routing.ts";
+import type { ServerState, Session } from "../ServerState.ts";
+
+/** The page for large screens has a sign-in of its own: its requests tell who asks by a cookie. */
+export const login: PublicRoutes = {
+  "viewer/login": (call) => (call.request.method === "POST" ? signIn(call) : askForName(call)),
+  "viewer/logout": signOut,
+};
+
+const COOKIE = "orvane-viewer";
+
+/** Some requests name their session in a header, as all of the phone client do. */
+export function findSession({ request, state }: Pick<Call, "request" | "state">) {
+  const { instanceid, cookie = "" } = request.headers;
+  return findIn(state, instanceid) ?? findIn(state, readCookie(cookie));
+}
+
+function findIn(state: ServerState, instanceId = ""): Session | undefined {
+  return state.sessions.get(instanceId);
+}
+
+function readCookie(cookies: string): string | undefined {
+  const own = cookies.split(/; */).find((cookie) => cookie.startsWith(`${COOKIE}=`));
+  return own?.slice(COOKIE.length + 1);
+}
+
+function askForName({ base }: Call, refusal = ""): Response {
+  return showPage(
+    "Sign in",
+    `<h1>Sign in</h1>
+<p class="lead">Dashboards for large screens. The sample user is <b>demo</b> with the password
+<b>demo</b>.</p>
+<form method="post">
+${refusal && `<p class="refused" role="alert">${escapeHtml(refusal)}</p>`}
+<label>User name <input name="person" value="demo" autocomplete="username" autocapitalize="none" required></label>
+<label>Password <input name="secret" type="password" value="demo" autocomplete="current-password" required></label>
+<button>Sign in</button>
+</form>
+<nav><a href="${new URL(base).origin}/">Go to the app for phones and tablets</a></nav>`,
+    refusal ? 401 : 200,
+  );
+}
+
+function signIn(call: Call): Response {
+  const { state, fields, base } = call;
+  const [dataSet] = state.dataSets;
+  const user = dataSet?.users.find(({ name }) => name === fields.person);
+  if (!dataSet || !user || user.password !== fields.secret) {
+    return askForName(call, "Wrong name or password.");
+  }
+  const { instanceId } = state.startSession(dataSet, user);
+  return leadTo(findReturn(base, fields.ReturnUrl), instanceId);
+}
+
+function signOut({ state, request, base }: Call): Response {
+  state.sessions.delete(readCookie(request.headers.cookie ?? "") ?? "");
+  return leadTo(`${base}/viewer/Login`, "");
+}
+
+function leadTo(location: string, instanceId: string): Response {
+  const rules = `Path=/server/viewer; HttpOnly; SameSite=Lax${instanceId ? "" : "; Max-Age=0"}`;
+  const headers = { location, "set-cookie": `${COOKIE}=${instanceId}; ${rules}` };
+  return new Response(null, { status: 303, headers });
+}
+
+/** Back to where the user came from, if that is a page of this server. Others could be a trap. */
+function findReturn(base: string, returnUrl = ""): string {
+  const start = `${base}/viewer/`;
+  const wanted = URL.canParse(returnUrl, start) ? new URL(returnUrl, start).href : start;
+  return wanted.startsWith(start) ? wanted : start;
+}

@@ -1,0 +1,21 @@
+import { type Call, refuse } from "../routing.ts";
+import { dashboards } from "./dashboards.ts";
+import { handleData } from "./dataHandler.ts";
+import { findSession } from "./login.ts";
+import { findViewerRoute, type ViewerRoutes } from "./routing.ts";
+import { session } from "./session.ts";
+
+/** All that the page for large screens asks for. A further resource is a file of its own, named here. */
+const routes: ViewerRoutes = {
+  "POST DataHandler.ashx": handleData,
+  ...session,
+  ...dashboards,
+};
+
+/** A lost session is 401 here, with which the page leads to its sign-in. */
+export function answerViewer(call: Call): unknown {
+  const found = findSession(call);
+  if (!found) return refuse(401, "The session has expired.");
+  const answer = findViewerRoute(routes, { ...call, session: found });
+  return answer ? answer() : refuse(404, `There is no ${call.request.path}.`);
+}

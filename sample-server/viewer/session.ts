@@ -1,0 +1,22 @@
+import type { ViewerCall, ViewerRoutes } from "./routing.ts";
+
+/** What a page has to know before anything else, and what became of its requests. */
+export const session: ViewerRoutes = {
+  "GET api/session": describeSession,
+  "GET api/traces": ({ state }) => state.traces,
+};
+
+function describeSession({ session: { instanceId, user, dataSet } }: ViewerCall): unknown {
+  return {
+    instanceId,
+    userName: user.name,
+    serverFeatures: { mixTypesEnabled: true, dataStreaming: false },
+    userPreferences: { confirmClose: true },
+    hideCollectionCategoriesInViewer: false,
+    isBuilder: user.isAdmin,
+    isAdvancedViewer: user.isAdvancedViewer,
+    dataSetId: dataSet.id,
+    /** Those that a user lacks are false. */
+    permissions: { engineComparative: true },
+  };
+}

@@ -1,0 +1,54 @@
+import { isObject, parseJson } from "../src/shared/core/json.ts";
+import type { MessageList } from "./messages/MessageList.ts";
+
+interface Question {
+  readonly method?: "GET" | "POST" | "DELETE";
+  /** A form is sent as such, anything else as JSON. */
+  readonly body?: object | URLSearchParams;
+}
+
+/** The dashboard server that this page belongs to, and that it has its own figures from. */
+export class Server {
+  readonly #messages: MessageList;
+  instanceId = "";
+
+  constructor(messages: MessageList) {
+    this.#messages = messages;
+  }
+
+  /** The full address of a path, of which the parts are encoded. */
+  readonly addressOf = (...path: readonly (string | readonly string[])[]): string =>
+    new URL(path.flat().join("/"), document.baseURI).href;
+
+  /** Where this page stands, as seen from the server's pages for large screens. */
+  readonly getPageUrl = (): string => `./${location.search}${location.hash}`;
+
+  /** Gives the decoded answer. Without one the user has been told, or is asked to sign in. */
+  async ask(path: string, { method, body }: Question = {}): Promise<unknown> {
+    const isForm = body instanceof URLSearchParams;
+    const response = await fetch(this.addressOf(path), {
+      method: method ?? (body ? "POST" : "GET"),
+      headers: {
+        "api-version": "1.0",
+        ...(this.instanceId && { InstanceID: this.instanceId }),
+        ...(body && !isForm && { "Content-Type": "application/json" }),
+      },
+      body: isForm || !body ? (body ?? null) : JSON.stringify(body),
+    }).catch(() => undefined);
+    const answer = parseJson((await response?.text().catch(() => undefined)) ?? "");
+    if (response?.ok && answer !== undefined) return answer;
+    if (response?.status === 401) this.#signIn();
+    else this.#messages.fail(describeFailure(answer));
+    return undefined;
+  }
+
+  #signIn(): void {
+    const login = this.addressOf("Login");
+    location.assign(`${login}?ReturnUrl=${encodeURIComponent(this.getPageUrl())}`);
+  }
+}
+
+function describeFailure(answer: unknown): string {
+  const own = isObject(answer) ? answer.errorMessage : undefined;
+  return typeof own === "string" ? own : (RESOURCES?.SERVER_UNABLE_TO_RESPOND ?? "");
+}

@@ -1,0 +1,8 @@
+/** One of the pictures that the page and the views share. */
+export function SpriteIcon({ name }: { name: string }) {
+  return (
+    <svg className="viewer-icon" aria-hidden="true">
+      <use href={`./resources/images/sprite.svg#${name}`} />
+    </svg>
+  );
+}

@@ -1,0 +1,90 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { HostApi, WidgetId } from "../src/embedded/host/HostApi.ts";
+import type { EmbeddedTexts } from "../src/embedded/text/embeddedTexts.ts";
+import { isObject, type JsonObject, toObject } from "../src/shared/core/json.ts";
+import { Dashboard } from "./dashboard/Dashboard.ts";
+import { ViewerRecord } from "./dashboard/ViewerRecord.ts";
+import type { ViewerWidget } from "./dashboard/ViewerWidget.ts";
+import { MessageList } from "./messages/MessageList.ts";
+import { Server } from "./Server.ts";
+import { makeHostApi } from "./services/hostApi.ts";
+import { Windows } from "./windows/Windows.ts";
+
+export interface DashboardEntry {
+  readonly id: string;
+  readonly name: string;
+  readonly folder: string;
+}
+
+/** The page: who is signed in, the open dashboard, and all that stands around it. */
+export class Viewer {
+  readonly texts: EmbeddedTexts;
+  readonly messages = new MessageList();
+  readonly windows = new Windows();
+  readonly server = new Server(this.messages);
+  readonly hostApi: HostApi = makeHostApi(this);
+  /** What the server has told at the start. */
+  session = new ViewerRecord({});
+  entries: readonly DashboardEntry[] = [];
+  dashboard: Dashboard | undefined;
+  chosenId: WidgetId | undefined;
+  isEditing = false;
+  /** A view that is no window has the page to itself. */
+  isMasked = false;
+
+  constructor(texts: EmbeddedTexts) {
+    this.texts = texts;
+    makeAutoObservable(
+      this,
+      {
+        ...{ texts: false, messages: false, windows: false, server: false, hostApi: false },
+        ...{ session: observableRef, entries: observableRef, dashboard: observableRef },
+      },
+      { autoBind: true },
+    );
+  }
+
+  get chosen(): ViewerWidget | undefined {
+    return this.dashboard?.findWidget(this.chosenId);
+  }
+
+  async start(): Promise<void> {
+    const session = await this.server.ask("api/session");
+    if (!isObject(session)) return;
+    this.session = new ViewerRecord(session);
+    this.server.instanceId = String(session.instanceId);
+    const entries = await this.server.ask("api/dashboards");
+    this.entries = Array.isArray(entries) ? entries : [];
+    await this.openDashboard(new URLSearchParams(location.search).get("dashboard") ?? undefined);
+  }
+
+  /** Without an id, the first one. The address names it from then on. */
+  async openDashboard(id = this.entries[0]?.id): Promise<void> {
+    if (!id) return;
+    const answer = await this.server.ask(`api/dashboards/${encodeURIComponent(id)}/open`, {
+      method: "POST",
+    });
+    if (isObject(answer)) this.showDashboard(answer);
+  }
+
+  showDashboard(answer: JsonObject): void {
+    this.windows.closeAll();
+    this.chosenId = undefined;
+    this.dashboard = new Dashboard(answer, this);
+    document.title = this.dashboard.name;
+    history.replaceState(null, "", `?dashboard=${encodeURIComponent(this.dashboard.id)}`);
+  }
+
+  choose(id: WidgetId | undefined): void {
+    this.chosenId = id;
+  }
+
+  setEditing(isEditing: boolean): void {
+    this.isEditing = isEditing;
+    this.dashboard?.record.apply({ currentMode: isEditing ? "edit" : "view" });
+  }
+
+  isAllowed(right: string): boolean {
+    return toObject(this.session.get("permissions"))[right] !== false;
+  }
+}

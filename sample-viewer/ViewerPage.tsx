@@ -1,0 +1,32 @@
+import { observer } from "mobx-react-lite";
+import { DashboardView } from "./dashboard/DashboardView.tsx";
+import { MessagesView } from "./messages/MessagesView.tsx";
+import { TopBar } from "./TopBar.tsx";
+import { ToolList } from "./tools/ToolList.tsx";
+import type { Viewer } from "./Viewer.ts";
+import { WindowsView } from "./windows/WindowsView.tsx";
+import "./viewer.css";
+
+export const ViewerPage = observer(function ViewerPage({ viewer }: { viewer: Viewer }) {
+  const { dashboard, windows } = viewer;
+  // Messages can be read meanwhile.
+  const isWaiting = windows.top !== undefined;
+  return (
+    <div className="viewer">
+      <TopBar viewer={viewer} isWaiting={isWaiting} />
+      <aside className="viewer-side">
+        <ToolList viewer={viewer} isWaiting={isWaiting} />
+        <MessagesView list={viewer.messages} />
+      </aside>
+      <main className="viewer-main">
+        {dashboard && (
+          <div className="viewer-dashboard" inert={isWaiting}>
+            <DashboardView key={dashboard.sid} dashboard={dashboard} viewer={viewer} />
+          </div>
+        )}
+        {viewer.isMasked && <div className="viewer-mask" />}
+        <WindowsView viewer={viewer} />
+      </main>
+    </div>
+  );
+});

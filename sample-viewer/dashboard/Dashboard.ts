@@ -1,0 +1,100 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { WidgetId } from "../../src/embedded/host/HostApi.ts";
+import { isObject, type JsonObject } from "../../src/shared/core/json.ts";
+import type { BreakpointConfig } from "../../src/shared/dashboard-grid/breakpoints.ts";
+import type { LayoutChange } from "../../src/shared/dashboard-grid/WidgetGrid.tsx";
+import type { Viewer } from "../Viewer.ts";
+import { ViewerRecord } from "./ViewerRecord.ts";
+import { ViewerWidget } from "./ViewerWidget.ts";
+
+/** The open dashboard. The server keeps what was done to it under its `sid`. */
+export class Dashboard {
+  readonly record: ViewerRecord;
+  readonly #viewer: Viewer;
+  widgets: readonly ViewerWidget[] = [];
+
+  constructor(answer: JsonObject, viewer: Viewer) {
+    const { widgets: _, ...fields } = answer;
+    this.record = new ViewerRecord({ ...fields, isSaved: true });
+    this.#viewer = viewer;
+    makeAutoObservable(this, { record: false, widgets: observableRef }, { autoBind: true });
+    this.#takeWidgets(answer.widgets, true);
+  }
+
+  get id(): string {
+    return String(this.record.get("id"));
+  }
+
+  get name(): string {
+    return String(this.record.get("name"));
+  }
+
+  get sid(): string {
+    return String(this.record.get("sid"));
+  }
+
+  get breakpointConfigs(): readonly BreakpointConfig[] {
+    const configs = this.record.getPath("preferences.breakpointConfigs");
+    return Array.isArray(configs) ? configs : [];
+  }
+
+  findWidget(id: unknown): ViewerWidget | undefined {
+    // Some views write an id as a text.
+    return this.widgets.find((widget) => String(widget.id) === String(id));
+  }
+
+  /** Those of a level: of the dashboard itself, or in the tabs of a group. */
+  widgetsIn(ids?: readonly unknown[]): readonly ViewerWidget[] {
+    if (ids) return ids.flatMap((id) => this.findWidget(id) ?? []);
+    const inTabs = new Set(this.widgets.flatMap(({ tabs }) => tabs.flatMap(({ ids }) => ids)));
+    return this.widgets.filter(({ id }) => !inTabs.has(Number(id)));
+  }
+
+  /** Takes over what an answer says of the dashboard, or of one of its widgets. */
+  apply(answer: unknown): void {
+    if (!isObject(answer)) return;
+    const { widgets, otherWidgets, ...fields } = answer;
+    const isWidget = widgets === undefined && this.findWidget(fields.id) !== undefined;
+    if (isWidget) this.#takeWidgets([fields], false);
+    else this.record.apply(fields);
+    this.#takeWidgets(widgets, false);
+    this.#takeWidgets(otherWidgets, false);
+  }
+
+  /** Sends a change of a widget, and shows what comes of it. */
+  async update(
+    path: string,
+    body: object | URLSearchParams,
+    widget: ViewerWidget | undefined,
+  ): Promise<void> {
+    widget?.setBusy("page", true);
+    const answer = await this.#viewer.server.ask(path, { body });
+    widget?.setBusy("page", false);
+    this.apply(answer);
+  }
+
+  /** The server keeps the places of all that a drag has moved. */
+  async moveWidgets({ layout }: LayoutChange): Promise<void> {
+    const moved = layout.flatMap(({ i, x, y, w: width, h: height }) => {
+      const widget = this.widgets.find(({ key }) => key === i);
+      if (!widget) return [];
+      widget.place = { ...widget.place, position: { x, y }, size: { width, height } };
+      return [{ id: widget.id, x, y, width, height }];
+    });
+    await this.#viewer.server.ask(`api/dashboards/${this.sid}/layout`, {
+      body: { widgets: moved },
+    });
+  }
+
+  removeWidget(id: WidgetId): void {
+    this.widgets = this.widgets.filter((widget) => widget !== this.findWidget(id));
+  }
+
+  #takeWidgets(given: unknown, isComplete: boolean): void {
+    const answers = (Array.isArray(given) ? given : []).filter(isObject);
+    const isNew = (answer: JsonObject) => !this.findWidget(answer.id);
+    for (const answer of answers) this.findWidget(answer.id)?.record.apply(answer);
+    const added = answers.filter(isNew).map((answer) => new ViewerWidget(answer));
+    if (isComplete || added.length > 0) this.widgets = [...this.widgets, ...added];
+  }
+}

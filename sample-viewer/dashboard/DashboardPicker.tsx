@@ -1,0 +1,61 @@
+import { observer } from "mobx-react-lite";
+import { type KeyboardEvent, useRef, useState } from "react";
+import { SpriteIcon } from "../SpriteIcon.tsx";
+import type { DashboardEntry, Viewer } from "../Viewer.ts";
+import "./dashboard-picker.css";
+
+/** The name of the open dashboard, and below it all others. */
+export const DashboardPicker = observer(function DashboardPicker({ viewer }: { viewer: Viewer }) {
+  const popover = useRef<HTMLDivElement>(null);
+  const [search, setSearch] = useState("");
+  const { dashboard, entries } = viewer;
+  const wanted = search.trim().toLowerCase();
+  const found = entries.filter(({ name }) => name.toLowerCase().includes(wanted));
+  const open = ({ id }: DashboardEntry) => {
+    popover.current?.hidePopover();
+    void viewer.openDashboard(id);
+  };
+  const openFirst = ({ key }: KeyboardEvent) => {
+    if (key === "Enter" && found[0]) open(found[0]);
+  };
+  return (
+    <>
+      <button type="button" className="viewer-title" popoverTarget="viewer-dashboards">
+        <span>{dashboard?.name ?? "Dashboards"}</span>
+        <SpriteIcon name="down_arrow_icon" />
+      </button>
+      <div
+        ref={popover}
+        id="viewer-dashboards"
+        className="viewer-picker"
+        popover="auto"
+        onToggle={({ newState }) => newState === "open" && setSearch("")}
+      >
+        <input
+          autoFocus
+          type="search"
+          aria-label="Search dashboards"
+          placeholder="Search dashboards"
+          value={search}
+          onChange={({ target }) => setSearch(target.value)}
+          onKeyDown={openFirst}
+        />
+        <ul>
+          {found.map((entry) => (
+            <li key={entry.id}>
+              <button
+                type="button"
+                aria-current={entry.id === dashboard?.id || undefined}
+                onClick={() => open(entry)}
+              >
+                <span>{entry.name}</span>
+                <small>{entry.folder}</small>
+              </button>
+            </li>
+          ))}
+        </ul>
+        {found.length === 0 && <p>No dashboard has this name.</p>}
+      </div>
+    </>
+  );
+});

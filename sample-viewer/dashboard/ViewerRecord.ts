@@ -1,0 +1,111 @@
+import type { ChangedFields, WidgetRecord } from "../../src/embedded/host/hostPage.ts";
+import { isObject } from "../../src/shared/core/json.ts";
+
+type Values = Readonly<Record<string, unknown>>;
+type Listener = (changed: ChangedFields) => void;
+
+/** Has fields of its own that are told apart, and comes anew with each answer that changes any. */
+const GRID = "swapGrid";
+/** Answers may tell only some of them. */
+const PROPERTIES = "properties";
+
+/**
+ * A dashboard or a widget as the server has described it. What an answer leaves out or repeats stays
+ * the same object, so that views draw only what is new.
+ */
+export class ViewerRecord implements WidgetRecord {
+  #values: Values = {};
+  readonly #listeners = new Set<Listener>();
+
+  constructor(values: Values) {
+    this.apply(values);
+  }
+
+  /** All fields. Another object after each change. */
+  get values(): Values {
+    return this.#values;
+  }
+
+  get(field: string): unknown {
+    return this.#values[field];
+  }
+
+  getPath(path: string): unknown {
+    return path.split(".").reduce<unknown>((found, name) => {
+      if (found instanceof ViewerRecord) return found.get(name);
+      return typeof found === "object" && found !== null ? Reflect.get(found, name) : undefined;
+    }, this);
+  }
+
+  getProperties(): unknown {
+    return this.get(PROPERTIES);
+  }
+
+  set(field: string, value: unknown): void {
+    this.#values = { ...this.#values, [field]: value };
+  }
+
+  apply(answer: object): ChangedFields {
+    const values: Record<string, unknown> = { ...this.#values };
+    const changed: Record<string, true | ChangedFields> = {};
+    for (const [name, given] of Object.entries(answer)) {
+      const change = given === undefined ? undefined : compare(name, this.#values[name], given);
+      if (!change) continue;
+      values[name] = change.value;
+      changed[name] = change.changed;
+    }
+    if (Object.keys(changed).length > 0) this.#values = values;
+    for (const listener of [...this.#listeners]) listener(changed);
+    return changed;
+  }
+
+  onApply(listener: Listener): () => void {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  }
+}
+
+interface Change {
+  readonly value: unknown;
+  readonly changed: true | ChangedFields;
+}
+
+/** Nothing where both say the same. */
+function compare(name: string, before: unknown, given: unknown): Change | undefined {
+  if (name === GRID && isObject(given)) return compareGrids(before, given);
+  if (name === PROPERTIES && isObject(given)) {
+    const own = isObject(before) ? before : {};
+    const { value, changed } = merge(own, given);
+    return changed && { value, changed };
+  }
+  return isSame(before, given) ? undefined : { value: given, changed: true };
+}
+
+/** A grid is told as a whole: what it does not name is gone. */
+function compareGrids(before: unknown, given: Values): Change | undefined {
+  const own = before instanceof ViewerRecord ? before.values : {};
+  const gone = Object.keys(own).filter((name) => given[name] === undefined);
+  const { value, changed } = merge(own, given);
+  if (!changed && gone.length === 0) return undefined;
+  const left = Object.entries(value).filter(([name]) => !gone.includes(name));
+  return {
+    value: new ViewerRecord(Object.fromEntries(left)),
+    changed: { ...changed, ...Object.fromEntries(gone.map((name) => [name, true as const])) },
+  };
+}
+
+function merge(own: Values, given: Values): { value: Values; changed: ChangedFields | undefined } {
+  const changes = Object.entries(given).filter(
+    ([name, value]) => value !== undefined && !isSame(own[name], value),
+  );
+  if (changes.length === 0) return { value: own, changed: undefined };
+  return {
+    value: { ...own, ...Object.fromEntries(changes) },
+    changed: Object.fromEntries(changes.map(([name]) => [name, true as const])),
+  };
+}
+
+/** Both come from the same server, which writes the fields of its objects in one order. */
+function isSame(one: unknown, other: unknown): boolean {
+  return one === other || JSON.stringify(one) === JSON.stringify(other);
+}

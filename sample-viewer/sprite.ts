@@ -1,0 +1,67 @@
+import { readFileSync } from "node:fs";
+import type { Plugin } from "vite";
+
+const FILE = "resources/images/sprite.svg";
+
+const shared = (name: string) => readFileSync(`src/shared/ui/icons/${name}.svg`, "utf8");
+const widget = (name: string) => readFileSync(`src/client/widgets/icons/${name}.svg`, "utf8");
+/** A picture that the app has no use for, in the same hand. */
+const line = (path: string) =>
+  `<svg viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="1.5" stroke-linecap="round" stroke-linejoin="round">${path}</svg>`;
+
+/** Under the names by which the views ask for them. */
+const draw = (): Readonly<Record<string, string>> => ({
+  uplevel_icon: shared("uparrowg"),
+  downlevel_icon: shared("downarrowg"),
+  graph_icon: shared("graphviewg"),
+  measure_icon: shared("measure"),
+  measures_icon: shared("measure"),
+  calendar_icon: shared("calendar"),
+  filters_icon: shared("filterg"),
+  filters_filled_in_icon: shared("filterg").replace('fill="none"', 'fill="currentColor"'),
+  search_icon: shared("searchg"),
+  menu_dots_icon: shared("dots"),
+  comparative_icon: widget("comparative"),
+  multi_comparative_icon: widget("multicomp"),
+  trend_icon: widget("trend"),
+  time_series_icon: widget("comparativeTimeSeries"),
+  sharetrend_icon: widget("shareTrend"),
+  gauge_icon: widget("gauge"),
+  mix_icon: widget("mix"),
+  crosstab_icon: widget("crossTab"),
+  exception_icon: widget("dimensionException"),
+  exception_time_series_icon: widget("exceptionTimeSeries"),
+  waterfall_icon: widget("waterfall"),
+  scatter_icon: widget("scattergram"),
+  geo_icon: widget("geo"),
+  text_icon: widget("text"),
+  code_icon: widget("code"),
+  image_icon: widget("image"),
+  button_icon: widget("button"),
+  tabs_icon: line('<path d="M3.75 8.75h16.5v10H3.75ZM3.75 8.75v-3.5h6v3.5M9.75 5.25h5.5v3.5"/>'),
+  equiv_icon: line('<path d="M5 9.5h14M5 14.5h14"/>'),
+  line_icon: line('<path d="M4 12h16"/>'),
+  down_arrow_icon: line('<path d="m6 9.5 6 6 6-6"/>'),
+  logout_icon: line('<path d="M13.5 4.75h-8v14.5h8M10 12h10M16.5 8.5 20 12l-3.5 3.5"/>'),
+});
+
+/** Serves the icons that the page shares with the views as one file, in which each has its name. */
+export function iconSprite(): Plugin {
+  const make = () => {
+    const symbols = Object.entries(draw()).map(([name, icon]) =>
+      icon.trim().replace(/^<svg/, `<symbol id="${name}"`).replace(/svg>$/, "symbol>"),
+    );
+    return `<svg xmlns="http://www.w3.org/2000/svg">${symbols.join("\n")}</svg>`;
+  };
+  return {
+    name: "orvane-icon-sprite",
+    configureServer: ({ middlewares, config }) => {
+      middlewares.use(`${config.base}${FILE}`, (_, response) => {
+        response.setHeader("content-type", "image/svg+xml").end(make());
+      });
+    },
+    generateBundle() {
+      this.emitFile({ type: "asset", fileName: FILE, source: make() });
+    },
+  };
+}

@@ -1,0 +1,41 @@
+import { observer } from "mobx-react-lite";
+import type { Viewer } from "../Viewer.ts";
+import { type Tool, tools } from "./tools.ts";
+import "./tools.css";
+
+type Props = { viewer: Viewer; isWaiting: boolean };
+
+/** Everything that can be opened. What doesn't fit the chosen widget is pale. */
+export const ToolList = observer(function ToolList({ viewer, isWaiting }: Props) {
+  const { chosen } = viewer;
+  const groups: [Tool["group"], string][] = [
+    ["widget", chosen?.title ?? "No widget chosen"],
+    ["filters", "Filters"],
+    ["dashboard", "Dashboard"],
+  ];
+  const fits = ({ group, fits: isFitting = () => true }: Tool) =>
+    group !== "widget" || (chosen !== undefined && isFitting(chosen));
+  return (
+    <nav className="viewer-tools" aria-label="Tools" inert={isWaiting}>
+      {groups.map(([group, title]) => {
+        const own = tools.filter((tool) => tool.group === group);
+        if (own.length === 0) return null;
+        return (
+          <section key={group} aria-label={title}>
+            <h2>{title}</h2>
+            {own.map((tool) => (
+              <button
+                key={tool.title}
+                type="button"
+                disabled={!viewer.dashboard || !fits(tool)}
+                onClick={({ currentTarget }) => tool.open(viewer, currentTarget)}
+              >
+                {tool.title}
+              </button>
+            ))}
+          </section>
+        );
+      })}
+    </nav>
+  );
+});

@@ -1,0 +1,40 @@
+import type { WindowSettings } from "../../src/embedded/host/hostPage.ts";
+import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
+import type { Viewer } from "../Viewer.ts";
+
+export interface Tool {
+  readonly title: string;
+  /** What it is about. */
+  readonly group: "widget" | "filters" | "dashboard";
+  /** Of the chosen widget. Without it, the tool fits them all. */
+  readonly fits?: (widget: ViewerWidget) => boolean;
+  /** Opens its window. The second is the tool's own button. */
+  readonly open: (viewer: Viewer, button: Element) => void;
+}
+
+/** Opens one of the page's own dialogs about the chosen widget, if there is one. */
+const openOwn = (type: string) => (viewer: Viewer) => {
+  const { chosen, windows } = viewer;
+  windows.openDialog({ type, widgetRecord: chosen?.record }, chosen?.element, "t-t?");
+};
+
+/**
+ * Opens one of the views in a window, under the name by which pages draw it. @public
+ */
+export function openView(
+  view: string,
+  describe: (viewer: Viewer) => object = () => ({}),
+  settings?: WindowSettings,
+): Tool["open"] {
+  return (viewer) => {
+    const dialog = viewer.windows.createEmbeddedDialog(view, describe(viewer), settings);
+    dialog.showBy(viewer.chosen?.element, "t-t?");
+  };
+}
+
+const isAboutFigures = ({ record }: ViewerWidget) => record.get("selectedBys") !== undefined;
+
+/** All dialogs, with the data of what is open. Each has a row; `openView` opens one of the views. */
+export const tools: readonly Tool[] = [
+  { title: "Members", group: "widget", fits: isAboutFigures, open: openOwn("membersdialog") },
+];

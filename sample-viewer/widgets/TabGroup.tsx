@@ -1,0 +1,42 @@
+import { observer } from "mobx-react-lite";
+import { type ReactNode, useState } from "react";
+import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
+import "./tab-group.css";
+
+type Props = { widget: ViewerWidget; drawTab: (ids: readonly number[]) => ReactNode };
+
+/** Widgets on grids of their own, of which one can be seen. */
+export const TabGroup = observer(function TabGroup({ widget, drawTab }: Props) {
+  const [active, setActive] = useState(0);
+  const nameOf = (index: number) => `tab-${widget.id}-${index}`;
+  return (
+    <div className="tab-widget" id={`tab-widget-${widget.id}`}>
+      <div className="viewer-tabs" role="tablist">
+        {widget.tabs.map(({ name }, index) => (
+          <button
+            key={nameOf(index)}
+            type="button"
+            role="tab"
+            id={nameOf(index)}
+            aria-selected={index === active}
+            onClick={() => setActive(index)}
+          >
+            {name}
+          </button>
+        ))}
+      </div>
+      <div className="tabcontainer">
+        {widget.tabs.map(({ ids }, index) => (
+          <div
+            key={nameOf(index)}
+            role="tabpanel"
+            aria-labelledby={nameOf(index)}
+            hidden={index !== active}
+          >
+            {drawTab(ids)}
+          </div>
+        ))}
+      </div>
+    </div>
+  );
+});

@@ -1,0 +1,58 @@
+import { observer } from "mobx-react-lite";
+import { useEffect, useMemo, useState } from "react";
+import { chartViews } from "../../src/client/chart-widgets/chartViews.tsx";
+import { ContentPane } from "../../src/client/widgets/panes/ContentPane.tsx";
+import { ImagePane } from "../../src/client/widgets/panes/ImagePane.tsx";
+import { sampleHost } from "../../src/client/widgets/sampleHost.ts";
+import type { TappedMember } from "../../src/client/widgets/TappedMember.ts";
+import { Widget } from "../../src/client/widgets/Widget.ts";
+import type { WidgetViews } from "../../src/client/widgets/widgetViews.ts";
+import type { Dashboard } from "../dashboard/Dashboard.ts";
+import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
+import type { Viewer } from "../Viewer.ts";
+import { TableView } from "./TableView.tsx";
+import { useRecord } from "./useRecord.ts";
+
+export type WidgetProps = { widget: ViewerWidget; dashboard: Dashboard; viewer: Viewer };
+
+const drawings: WidgetViews = {
+  ...chartViews,
+  content: ContentPane,
+  html: ContentPane,
+  image: ImagePane,
+};
+
+/** What a widget shows. Charts, texts and pictures are those that the phone client has, too. */
+export const WidgetContent = observer(function WidgetContent(props: WidgetProps) {
+  const { widget } = props;
+  const { message } = useRecord(widget.record);
+  if (typeof message === "string" && message !== "") {
+    return <p className="viewer-widget-message">{message}</p>;
+  }
+  return widget.isGrid ? <TableView {...props} /> : <Drawing {...props} />;
+});
+
+const Drawing = observer(function Drawing({ widget, dashboard, viewer }: WidgetProps) {
+  const { record } = widget;
+  const [drawn] = useState(() => new Widget(record.values));
+  useEffect(() => record.onApply(() => drawn.merge(record.values)), [record, drawn]);
+  const host = useMemo(() => {
+    const made = sampleHost(viewer.texts, {}, { baseUrl: viewer.server.addressOf("..") });
+    made.events.on("membertap", (_, member) => {
+      void dashboard.update(
+        `api/dashboards/${dashboard.sid}/widgets/${widget.id}/select-member`,
+        selectionOf(member),
+        widget,
+      );
+    });
+    return made;
+  }, [widget, dashboard, viewer]);
+  const View = drawings[widget.type];
+  if (!View) return <p className="viewer-widget-message">Please open this widget in the app.</p>;
+  return <View widget={drawn} host={host} />;
+});
+
+function selectionOf({ hostCode, name, keyId, dimId }: TappedMember) {
+  const step = { hostCode, memberDescription: name, keyDim: { keyId, dimensionId: dimId } };
+  return { focusIndex: 0, focusPath: [step], focusHostCode: hostCode, focusName: name };
+}

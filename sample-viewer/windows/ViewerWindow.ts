@@ -1,0 +1,65 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { CreatedDialog, WindowSettings } from "../../src/embedded/host/hostPage.ts";
+import type { Windows } from "./Windows.ts";
+
+/** What views say of a dialog of the page, which is found by its type. */
+export interface DialogConfiguration {
+  readonly type: string;
+  readonly [name: string]: unknown;
+}
+
+/** What stands in a window: one of the views, or one of the page's own dialogs. */
+export type WindowContent =
+  { readonly view: string; readonly properties: object } | { readonly dialog: DialogConfiguration };
+
+export type Place = { readonly beside: Element | undefined; readonly alignment: string };
+
+/** A window over the dashboard. Views know it as their `hostContainer`. */
+export class ViewerWindow implements CreatedDialog {
+  /** Tells it from all others of this page. */
+  readonly id: number;
+  readonly content: WindowContent;
+  readonly settings: WindowSettings;
+  readonly #windows: Windows;
+  place: Place = { beside: undefined, alignment: "c-c?" };
+  element: HTMLElement | undefined;
+
+  constructor(windows: Windows, id: number, content: WindowContent, settings: WindowSettings) {
+    this.#windows = windows;
+    this.id = id;
+    this.content = content;
+    this.settings = settings;
+    makeAutoObservable(
+      this,
+      { id: false, content: false, settings: false, place: observableRef, element: false },
+      { autoBind: true },
+    );
+  }
+
+  showBy(beside?: Element | null, alignment?: string | null): void {
+    this.place = { beside: beside ?? undefined, alignment: alignment ?? "c-c?" };
+    this.#windows.show(this);
+  }
+
+  close(): void {
+    this.#windows.close(this);
+  }
+
+  /** What views call it. */
+  onCalloutCancel(): void {
+    this.close();
+  }
+
+  getEl(): Element {
+    if (!this.element) throw new Error("This window is not open.");
+    return this.element;
+  }
+
+  addDialog(
+    configuration: DialogConfiguration,
+    beside: Element | null = this.getEl(),
+    alignment?: string | null,
+  ): ViewerWindow {
+    return this.#windows.openDialog(configuration, beside, alignment);
+  }
+}

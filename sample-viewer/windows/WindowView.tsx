@@ -1,0 +1,119 @@
+import { observer } from "mobx-react-lite";
+import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { EmbeddedView } from "../EmbeddedView.tsx";
+import type { Viewer } from "../Viewer.ts";
+import { align, type Box, keepIn } from "./align.ts";
+import { hostDialogs } from "./hostDialogs.tsx";
+import type { ViewerWindow } from "./ViewerWindow.ts";
+
+type Props = { window: ViewerWindow; viewer: Viewer; isOnTop: boolean; children: ReactNode };
+
+/** A window with whatever stands in it, above the mask that its children are. */
+export const WindowView = observer(function WindowView(props: Props) {
+  const { window, viewer, isOnTop, children } = props;
+  const { className = "", width = 420, height } = window.settings;
+  const { ref, place, drag } = usePlace(window);
+  useFocus(ref);
+  const closeByKey = (event: KeyboardEvent) => {
+    // Lists and fields in the window take the key first.
+    if (event.key === "Escape" && !event.defaultPrevented) window.close();
+  };
+  return (
+    <>
+      {isOnTop && children}
+      <div
+        ref={ref}
+        role="dialog"
+        tabIndex={-1}
+        className={`viewer-window ${className}`}
+        inert={!isOnTop}
+        data-resizable={window.settings.isResizable || undefined}
+        style={{ width, height, left: place?.left, top: place?.top }}
+        onPointerDown={drag}
+        onKeyDown={closeByKey}
+      >
+        <Content window={window} viewer={viewer} />
+      </div>
+    </>
+  );
+});
+
+function Content({ window, viewer }: Pick<Props, "window" | "viewer">) {
+  const { content } = window;
+  if ("view" in content) {
+    const properties = { ...content.properties, hostContainer: window };
+    return <EmbeddedView name={content.view} properties={properties} viewer={viewer} />;
+  }
+  const { dialog } = content;
+  const Dialog = hostDialogs[dialog.type];
+  return Dialog && <Dialog window={window} viewer={viewer} configuration={dialog} />;
+}
+
+/** Stands where it was opened until somebody drags it by its bar. */
+function usePlace(window: ViewerWindow) {
+  const ref = useRef<HTMLDivElement>(null);
+  const [place, setPlace] = useState<Box>();
+  const isDragged = useRef(false);
+  const { beside, alignment } = window.place;
+  useLayoutEffect(() => {
+    const element = ref.current;
+    if (!element) return;
+    window.element = element;
+    // What stands in it may still be loading.
+    const observer = new ResizeObserver(() => {
+      if (isDragged.current) return;
+      const area = areaOf(element);
+      const other = beside ? within(area, beside.getBoundingClientRect()) : area.box;
+      const own = within(area, element.getBoundingClientRect());
+      setPlace(align(own, other, alignment, area.box));
+    });
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [window, beside, alignment]);
+
+  const drag = (event: React.PointerEvent<HTMLElement>) => {
+    const { target, currentTarget: element } = event;
+    if (!(target instanceof Element) || !target.closest(".drag-delegate") || event.button !== 0)
+      return;
+    if (target.closest("button, input, a")) return;
+    isDragged.current = true;
+    const start = within(areaOf(element), element.getBoundingClientRect());
+    const end = new AbortController();
+    const { signal } = end;
+    const move = ({ clientX, clientY }: PointerEvent) => {
+      const left = start.left + clientX - event.clientX;
+      const top = start.top + clientY - event.clientY;
+      setPlace(keepIn({ ...start, left, top }, areaOf(element).box));
+    };
+    element.setPointerCapture(event.pointerId);
+    element.addEventListener("pointermove", move, { signal });
+    for (const name of ["pointerup", "pointercancel"] as const) {
+      element.addEventListener(name, () => end.abort(), { signal });
+    }
+  };
+  return { ref, place, drag };
+}
+
+/** The room for windows, and where it begins on the screen. */
+function areaOf(element: HTMLElement) {
+  const { left, top, width, height } =
+    element.parentElement?.getBoundingClientRect() ?? new DOMRect();
+  return { left, top, box: { left: 0, top: 0, width, height } };
+}
+
+function within(area: { left: number; top: number }, rect: DOMRect): Box {
+  const { left, top, width, height } = rect;
+  return { left: left - area.left, top: top - area.top, width, height };
+}
+
+/** The focus comes into the window and, once that closes, goes back to where it was. */
+function useFocus(ref: React.RefObject<HTMLElement | null>): void {
+  useLayoutEffect(() => {
+    const before = document.activeElement;
+    ref.current?.focus();
+    return () => {
+      // What was covered can take the focus only after it is drawn again.
+      setTimeout(() => before instanceof HTMLElement && before.focus());
+    };
+  }, [ref]);
+}

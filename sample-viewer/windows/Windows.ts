@@ -1,0 +1,61 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { WindowSettings } from "../../src/embedded/host/hostPage.ts";
+import { type DialogConfiguration, ViewerWindow, type WindowContent } from "./ViewerWindow.ts";
+
+/** The windows over the dashboard, the one on top last. Only that one can be used. */
+export class Windows {
+  open: readonly ViewerWindow[] = [];
+  #count = 0;
+
+  constructor() {
+    makeAutoObservable(this, { open: observableRef }, { autoBind: true });
+  }
+
+  get top(): ViewerWindow | undefined {
+    return this.open.at(-1);
+  }
+
+  /** Makes a window around one of the views. It is out of sight until `showBy`. */
+  createEmbeddedDialog(
+    view: string,
+    properties: object,
+    settings: WindowSettings = {},
+  ): ViewerWindow {
+    return this.#make({ view, properties }, settings);
+  }
+
+  /** Opens one of the page's own dialogs, by its type. */
+  openDialog(
+    configuration: DialogConfiguration,
+    beside?: Element | null,
+    alignment?: string | null,
+  ): ViewerWindow {
+    const opened = this.#make({ dialog: configuration }, { closesOnMask: true });
+    opened.showBy(beside, alignment);
+    return opened;
+  }
+
+  show(shown: ViewerWindow): void {
+    this.open = [...this.open.filter((window) => window !== shown), shown];
+  }
+
+  /** Those that it has opened close with it. */
+  close(closed: ViewerWindow): void {
+    const position = this.open.indexOf(closed);
+    if (position >= 0) this.open = this.open.slice(0, position);
+  }
+
+  closeAll(): void {
+    this.open = [];
+  }
+
+  /** A click beside the windows. */
+  tapMask(): void {
+    if (this.top?.settings.closesOnMask) this.top.close();
+  }
+
+  #make(content: WindowContent, settings: WindowSettings): ViewerWindow {
+    this.#count += 1;
+    return new ViewerWindow(this, this.#count, content, settings);
+  }
+}

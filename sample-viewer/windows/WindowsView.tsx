@@ -1,0 +1,20 @@
+import { observer } from "mobx-react-lite";
+import type { Viewer } from "../Viewer.ts";
+import { WindowView } from "./WindowView.tsx";
+import "./windows.css";
+
+/** Lies over the dashboard while any window is open. */
+export const WindowsView = observer(function WindowsView({ viewer }: { viewer: Viewer }) {
+  const { open, top, tapMask } = viewer.windows;
+  if (open.length === 0) return null;
+  return (
+    <div className="viewer-windows">
+      {open.map((window) => (
+        <WindowView key={window.id} window={window} viewer={viewer} isOnTop={window === top}>
+          {/* The keyboard has Escape and the window's own buttons. */}
+          <div className="viewer-mask" aria-hidden="true" onPointerDown={tapMask} />
+        </WindowView>
+      ))}
+    </div>
+  );
+});

@@ -1,0 +1,40 @@
+export interface Box {
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+/** Kept free between a window and the edges of its area. */
+const EDGE = 8;
+
+/**
+ * Puts a window beside something: "tl-tr?" lays its top left corner on the top right one of the
+ * other, and "c" means the middle. It never leaves its area.
+ */
+export function align(window: Box, other: Box, alignment: string, area: Box): Box {
+  const [own = "c", target = "c"] = alignment.replace("?", "").split("-");
+  const to = pointOf(other, target);
+  const from = pointOf({ ...window, left: 0, top: 0 }, own);
+  return keepIn({ ...window, left: to.x - from.x, top: to.y - from.y }, area);
+}
+
+export function keepIn(window: Box, area: Box): Box {
+  return {
+    ...window,
+    left: clamp(window.left, area.left + EDGE, area.left + area.width - window.width - EDGE),
+    top: clamp(window.top, area.top + EDGE, area.top + area.height - window.height - EDGE),
+  };
+}
+
+function clamp(value: number, least: number, most: number): number {
+  return Math.max(least, Math.min(value, most));
+}
+
+function pointOf({ left, top, width, height }: Box, name: string) {
+  const share = (start: string, end: string) => {
+    if (name.includes(start)) return 0;
+    return name.includes(end) ? 1 : 0.5;
+  };
+  return { x: left + width * share("l", "r"), y: top + height * share("t", "b") };
+}

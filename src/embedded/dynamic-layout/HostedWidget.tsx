@@ -1,0 +1,20 @@
+import type { ReactNode } from "react";
+import type { DynamicWidgetEntry } from "../../shared/dashboard-grid/widgetEntries.ts";
+import "./hosted-widget.css";
+
+/** A widget that its host may have drawn in an element of its own. */
+export interface HostedWidget extends Omit<DynamicWidgetEntry, "renderable"> {
+  readonly renderable: ReactNode | Element;
+}
+
+export function entryOf({ renderable, ...entry }: HostedWidget): DynamicWidgetEntry {
+  return {
+    ...entry,
+    renderable: renderable instanceof Element ? <Hosted element={renderable} /> : renderable,
+  };
+}
+
+/** The host's element keeps the styles of its page. */
+function Hosted({ element }: { element: Element }) {
+  return <div className="embedded-hosted" ref={(place) => place?.append(element)} />;
+}
