@@ -10,12 +10,19 @@ const args = ["gpu", "quic", "background-networking", "component-update", "sync"
 
 // Two runs side by side must not empty each other's package cache.
 const cacheDir = `node_modules/.vite/test-${process.pid}`;
-process.on("exit", () => rmSync(cacheDir, { recursive: true, force: true }));
+// The tests of one run share what the first of them builds.
+const builtDir = `node_modules/.cache/built-${process.pid}`;
+process.env.BUILT_DIR = builtDir;
+const removeOwn = () => {
+  for (const folder of [cacheDir, builtDir]) rmSync(folder, { recursive: true, force: true });
+};
+removeOwn();
+process.on("exit", removeOwn);
 
 const unit = {
   name: "unit",
   environment: "node",
-  include: ["{src,sample-server,tests}/**/*.test.ts"],
+  include: ["{src,sample-server,sample-viewer,tests}/**/*.test.ts"],
   isolate: false,
 };
 const browser = {

@@ -1,18 +1,32 @@
 import { observer } from "mobx-react-lite";
 import logo from "../src/shared/ui/orvane.svg";
 import { DashboardPicker } from "./dashboard/DashboardPicker.tsx";
+import type { ViewerRecord } from "./dashboard/ViewerRecord.ts";
 import { SpriteIcon } from "./SpriteIcon.tsx";
 import type { Viewer } from "./Viewer.ts";
+import { useRecord } from "./widgets/useRecord.ts";
+
+/** For which days the whole dashboard is shown. */
+function DatesFact({ record }: { record: ViewerRecord }) {
+  useRecord(record);
+  const dates = record.getPath("dateFilter.value");
+  return typeof dates === "string" ? (
+    <span className="viewer-fact">
+      Dates <b>{dates}</b>
+    </span>
+  ) : null;
+}
 
 type Props = { viewer: Viewer; isWaiting: boolean };
 
 export const TopBar = observer(function TopBar({ viewer, isWaiting }: Props) {
-  const { session, isEditing, setEditing } = viewer;
+  const { session, dashboard, isEditing, setEditing } = viewer;
   const userName = session.get("userName");
   return (
     <header className="viewer-bar" inert={isWaiting}>
       <img className="viewer-logo" src={logo} alt="Orvane" />
       <DashboardPicker viewer={viewer} />
+      {dashboard && <DatesFact record={dashboard.record} />}
       <span className="viewer-spacer" />
       <fieldset className="viewer-modes" aria-label="Mode">
         <button type="button" aria-pressed={!isEditing} onClick={() => setEditing(false)}>

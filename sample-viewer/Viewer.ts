@@ -3,6 +3,7 @@ import type { HostApi, WidgetId } from "../src/embedded/host/HostApi.ts";
 import type { EmbeddedTexts } from "../src/embedded/text/embeddedTexts.ts";
 import { isObject, type JsonObject, toObject } from "../src/shared/core/json.ts";
 import { Dashboard } from "./dashboard/Dashboard.ts";
+import { Loading } from "./dashboard/Loading.ts";
 import { ViewerRecord } from "./dashboard/ViewerRecord.ts";
 import type { ViewerWidget } from "./dashboard/ViewerWidget.ts";
 import { MessageList } from "./messages/MessageList.ts";
@@ -21,6 +22,8 @@ export class Viewer {
   readonly texts: EmbeddedTexts;
   readonly messages = new MessageList();
   readonly windows = new Windows();
+  /** Has the whole dashboard wait. */
+  readonly loading = new Loading();
   readonly server = new Server(this.messages);
   readonly hostApi: HostApi = makeHostApi(this);
   /** What the server has told at the start. */
@@ -31,13 +34,21 @@ export class Viewer {
   isEditing = false;
   /** A view that is no window has the page to itself. */
   isMasked = false;
+  #opening: object | undefined;
 
   constructor(texts: EmbeddedTexts) {
     this.texts = texts;
     makeAutoObservable(
       this,
       {
-        ...{ texts: false, messages: false, windows: false, server: false, hostApi: false },
+        ...{
+          texts: false,
+          messages: false,
+          windows: false,
+          loading: false,
+          server: false,
+          hostApi: false,
+        },
         ...{ session: observableRef, entries: observableRef, dashboard: observableRef },
       },
       { autoBind: true },
@@ -61,10 +72,14 @@ export class Viewer {
   /** Without an id, the first one. The address names it from then on. */
   async openDashboard(id = this.entries[0]?.id): Promise<void> {
     if (!id) return;
-    const answer = await this.server.ask(`api/dashboards/${encodeURIComponent(id)}/open`, {
-      method: "POST",
-    });
-    if (isObject(answer)) this.showDashboard(answer);
+    const request = {};
+    this.#opening = request;
+    this.loading.begin(request);
+    const path = `api/dashboards/${encodeURIComponent(id)}/open`;
+    const answer = await this.server.ask(path, { method: "POST" });
+    this.loading.end(request);
+    // Another one may have been chosen meanwhile.
+    if (isObject(answer) && this.#opening === request) this.showDashboard(answer);
   }
 
   showDashboard(answer: JsonObject): void {

@@ -4,6 +4,7 @@ import { MessagesView } from "./messages/MessagesView.tsx";
 import { TopBar } from "./TopBar.tsx";
 import { ToolList } from "./tools/ToolList.tsx";
 import type { Viewer } from "./Viewer.ts";
+import { LoadingMask } from "./widgets/LoadingMask.tsx";
 import { WindowsView } from "./windows/WindowsView.tsx";
 import "./viewer.css";
 
@@ -24,6 +25,7 @@ export const ViewerPage = observer(function ViewerPage({ viewer }: { viewer: Vie
             <DashboardView key={dashboard.sid} dashboard={dashboard} viewer={viewer} />
           </div>
         )}
+        {viewer.loading.isOn && <LoadingMask />}
         {viewer.isMasked && <div className="viewer-mask" />}
         <WindowsView viewer={viewer} />
       </main>

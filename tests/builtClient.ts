@@ -1,6 +1,6 @@
-import { rmSync } from "node:fs";
 import { type BrowserContextOptions, chromium, type Page } from "playwright";
-import { build, preview } from "vite";
+import { preview } from "vite";
+import { buildOnce } from "./buildOnce.ts";
 import { findChromium } from "./chromium.ts";
 
 const PHONE = { width: 390, height: 844 };
@@ -14,16 +14,14 @@ export interface BuiltClient {
   close(): Promise<void>;
 }
 
-/** Builds the client for production and serves it with a sample server behind it. */
+/** Serves all as it is built for production, with a sample server of its own behind it. */
 export async function buildClient(): Promise<BuiltClient> {
-  const outDir = `node_modules/.cache/built-client-${process.pid}`;
-  const options = { logLevel: "warn", build: { outDir, emptyOutDir: true } } as const;
-  const { NODE_ENV } = process.env;
-  // The test runner's own setting would build the client for development.
-  process.env.NODE_ENV = "production";
-  await build({ ...options, mode: "production" });
-  process.env.NODE_ENV = NODE_ENV;
-  const server = await preview({ ...options, preview: { port: 0, strictPort: false } });
+  const outDir = await buildOnce();
+  const server = await preview({
+    logLevel: "warn",
+    build: { outDir },
+    preview: { port: 0, strictPort: false },
+  });
   const browser = await chromium.launch({
     executablePath: findChromium(),
     args: ["--disable-gpu", "--disable-quic", "--disable-background-networking"],
@@ -46,7 +44,6 @@ export async function buildClient(): Promise<BuiltClient> {
     async close() {
       await browser.close();
       await server.close();
-      rmSync(outDir, { recursive: true, force: true });
     },
   };
 }

@@ -5,6 +5,7 @@ import type { DashboardContent } from "./definition.ts";
 import type { Kept } from "./keepState.ts";
 import { FIXED_LAYOUTS } from "./layouts.ts";
 import { makeExplored } from "./samples/explored.ts";
+import { makeGridsInTabs } from "./samples/gridsInTabs.ts";
 import { makeGrowth } from "./samples/growth.ts";
 import { makeLinked } from "./samples/linked.ts";
 import { makeOwnChoices } from "./samples/ownChoices.ts";
@@ -110,6 +111,7 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       { name: "Untidy Answers", makeContent: makeUntidy },
       { name: "Several Dates", makeContent: makeSeveralDates },
       { name: "Map of the Stores", makeContent: makeStoreMap },
+      { name: "Grids in Tabs", makeContent: makeGridsInTabs },
     ],
     "/Published/Samples/Layouts/": FIXED_LAYOUTS.map((layout) => ({
       name: `Layout ${layout}`,

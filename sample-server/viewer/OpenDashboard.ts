@@ -7,8 +7,10 @@ import {
   updateDashboard,
 } from "../dashboards/open.ts";
 import type { ServerState, Session } from "../ServerState.ts";
-import type { WidgetAnswer } from "../widgets/answer.ts";
+import { isDataWidget, type WidgetAnswer } from "../widgets/answer.ts";
+import type { WidgetDefinition } from "../widgets/definition.ts";
 import { type Fields, toFields } from "../widgets/json.ts";
+import { readPageSize } from "../widgets/listing.ts";
 import { describeWidget } from "./describeWidget.ts";
 import { GRID, type Places, placeWidgets } from "./places.ts";
 
@@ -32,10 +34,21 @@ interface SelectedMember {
   readonly path: readonly unknown[];
 }
 
+/** All that makes a difference to what is shown. */
+interface Now {
+  readonly content: DashboardContent;
+  /** What the whole dashboard is filtered by, in the form of the phone client's requests. */
+  readonly filters?: Fields | undefined;
+  readonly changes: ReadonlyMap<number, WidgetChanges>;
+}
+
 const UNCHANGED: WidgetChanges = { downLevels: [] };
 
 /** The page for large screens shows all widgets at once, and holds the paths of members as texts. */
 const FEATURES = { lazyLoadWidgets: false, rowTotalsSeparate: true, usesMemberList: true };
+
+/** In columns and rows. */
+const NEW_WIDGET = { width: 4, height: 4 };
 
 /**
  * A dashboard that is open on a large screen. Requests about it tell only what is new, so all that
@@ -45,16 +58,14 @@ export class OpenDashboard {
   readonly sid = crypto.randomUUID();
   readonly #state: ServerState;
   readonly #session: Session;
-  /** As it was saved, and changed for good since. */
-  shown: OpenedDashboard;
-  /** What the whole dashboard is filtered by, in the form of the phone client's requests. */
-  filters: Fields | undefined;
-  #changes: ReadonlyMap<number, WidgetChanges> = new Map();
+  readonly #saved: OpenedDashboard;
+  #now: Now;
 
-  constructor(state: ServerState, session: Session, shown: OpenedDashboard) {
+  constructor(state: ServerState, session: Session, saved: OpenedDashboard) {
     this.#state = state;
     this.#session = session;
-    this.shown = shown;
+    this.#saved = saved;
+    this.#now = { content: saved.makeContent(), changes: new Map() };
   }
 
   belongsTo({ user }: Session): boolean {
@@ -62,85 +73,136 @@ export class OpenDashboard {
   }
 
   get content(): DashboardContent {
-    return this.shown.makeContent();
+    return this.#now.content;
+  }
+
+  get filters(): Fields {
+    return this.#now.filters ?? {};
   }
 
   changesOf(widgetId: number): WidgetChanges {
-    return this.#changes.get(widgetId) ?? UNCHANGED;
+    return this.#now.changes.get(widgetId) ?? UNCHANGED;
   }
 
   /** All that a page needs to show it. */
   describe(): DashboardAnswer {
-    const answer = openDashboard(this.#state.company, this.shown, this.#request());
+    const answer = openDashboard(this.#state.company, this.#shown, this.#request(this.#now));
     if (!answer.widgets) return answer;
+    const preferences = toFields(answer.preferences);
     const places = placeWidgets(this.content, this.#places);
     return {
       ...answer,
-      preferences: {
-        ...toFields(answer.preferences),
-        layoutMode: "dynamic",
-        breakpointConfigs: [GRID],
-      },
+      preferences: { ...preferences, layoutMode: "dynamic", breakpointConfigs: [GRID] },
       widgets: this.#describe(answer).map((widget) => ({
         ...widget,
-        properties: {
-          ...toFields(widget.properties),
-          layoutConfig: [places.get(Number(widget.id))],
-        },
+        properties: { ...toFields(widget.properties), layoutConfig: [places.get(widget.id)] },
       })),
     };
   }
 
   /**
-   * Changes one widget. Answers with it, and with all others that show something else from then on
-   * as its `otherWidgets`. What was refused has changed nothing.
+   * Changes what a user has made of one widget. Answers with it, and with all others that show
+   * something else from then on as its `otherWidgets`. What is refused changes nothing.
    */
   change(widgetId: number, change: Partial<WidgetChanges>): DashboardAnswer {
-    const before = this.#changes;
-    const previousFields = this.#request().fields;
-    this.#changes = new Map(before).set(widgetId, { ...this.changesOf(widgetId), ...change });
-    const answer = this.#update([widgetId], previousFields);
-    if (answer.errorMessage) this.#changes = before;
-    return answer;
+    const changed = { ...this.changesOf(widgetId), ...change };
+    const changes = new Map(this.#now.changes).set(widgetId, changed);
+    return this.#answerWidget(widgetId, { ...this.#now, changes });
   }
 
-  /** Gives one widget as it is now. */
-  describeWidget(widgetId: number): DashboardAnswer {
-    return this.#update([widgetId]);
+  /** Makes another widget of one, for as long as the dashboard is open. */
+  redefine(
+    widgetId: number,
+    redefine: (widget: WidgetDefinition) => WidgetDefinition,
+  ): DashboardAnswer {
+    const widgets = this.content.widgets.map((widget) =>
+      widget.id === widgetId ? redefine(widget) : widget,
+    );
+    return this.#answerWidget(widgetId, { ...this.#now, content: { ...this.content, widgets } });
+  }
+
+  /** Answers with the filters and all widgets. */
+  filter(filters: Fields): DashboardAnswer {
+    const widgetIds = this.content.widgets.map(({ id }) => id);
+    return this.#take({ ...this.#now, filters }, widgetIds, { subAction: "applyFilters" });
+  }
+
+  /** Puts a widget on the dashboard, and answers with it. It gets an id of its own. */
+  addWidget(
+    widget: WidgetDefinition,
+    place: { readonly x: number; readonly y: number },
+    change = UNCHANGED,
+  ): DashboardAnswer {
+    const id = Math.max(0, ...this.content.widgets.map((other) => other.id)) + 1;
+    const widgets = [...this.content.widgets, { ...widget, id }];
+    const changes = new Map(this.#now.changes).set(id, change);
+    const answer = this.#take({ ...this.#now, content: { ...this.content, widgets }, changes }, [
+      id,
+    ]);
+    if (answer.errorMessage) return answer;
+    this.moveWidgets(new Map([[id, { ...place, ...NEW_WIDGET }]]));
+    return { widgets: this.describe().widgets?.filter((other) => other.id === id) ?? [] };
+  }
+
+  removeWidgets(isRemoved: (widget: WidgetDefinition) => boolean): void {
+    const widgets = this.content.widgets.filter((widget) => !isRemoved(widget));
+    this.#now = { ...this.#now, content: { ...this.content, widgets } };
   }
 
   moveWidgets(places: Places): void {
-    const { id } = this.shown;
-    this.#state.viewerPlaces.set(id, new Map([...this.#places, ...places]));
+    this.#state.viewerPlaces.set(this.#saved.id, new Map([...this.#places, ...places]));
   }
 
   get #places(): Places {
-    return this.#state.viewerPlaces.get(this.shown.id) ?? new Map();
+    return this.#state.viewerPlaces.get(this.#saved.id) ?? new Map();
   }
 
-  #update(
-    widgetIds: readonly number[],
-    previousFields?: DashboardRequest["fields"],
-  ): DashboardAnswer {
-    const request = this.#request({ widgetIds: JSON.stringify(widgetIds) });
-    const answer = updateDashboard(this.#state.company, this.shown, { ...request, previousFields });
+  get #shown(): OpenedDashboard {
+    return { ...this.#saved, makeContent: () => this.content };
+  }
+
+  #answerWidget(widgetId: number, now: Now): DashboardAnswer {
+    const answer = this.#take(now, [widgetId]);
     if (answer.errorMessage) return answer;
-    const [widget, ...otherWidgets] = this.#describe(answer);
+    const { widgets: [widget, ...otherWidgets] = [] } = answer;
     if (!widget) return { errorMessage: "This widget is not on the dashboard any more." };
     return { ...widget, ...(otherWidgets.length > 0 && { otherWidgets }) };
   }
 
-  #describe({ widgets = [] }: DashboardAnswer): WidgetAnswer[] {
-    return widgets.map((widget) => describeWidget(widget, this.changesOf(widget.id)));
+  /** Goes on from another state, unless its figures can't be shown. */
+  #take(
+    now: Now,
+    widgetIds: readonly number[],
+    fields: Readonly<Record<string, string>> = {},
+  ): DashboardAnswer {
+    const before = this.#now;
+    this.#now = now;
+    const answer = updateDashboard(this.#state.company, this.#shown, {
+      ...this.#request(now, { widgetIds: JSON.stringify(widgetIds), ...fields }),
+      previousFields: this.#request(before).fields,
+    });
+    if (answer.errorMessage) this.#now = before;
+    return answer.errorMessage ? answer : { ...answer, widgets: this.#describe(answer) };
   }
 
-  #request(more: Readonly<Record<string, string>> = {}): DashboardRequest {
+  #describe({ widgets = [] }: DashboardAnswer): WidgetAnswer[] {
+    return widgets.map((widget) => {
+      const definition = this.content.widgets.find(({ id }) => id === widget.id);
+      const pageSize = definition && isDataWidget(definition) ? readPageSize(definition, {}) : 0;
+      return describeWidget(widget, this.changesOf(widget.id), pageSize);
+    });
+  }
+
+  #request(
+    { content, filters, changes }: Now,
+    more: Readonly<Record<string, string>> = {},
+  ): DashboardRequest {
     const { dataSet, user } = this.#session;
-    const widgets = [...this.#changes].map(([id, { downLevels, sort }]) => ({
-      ...{ id, downLevels, sort },
+    const widgets = content.widgets.map(({ id }) => {
+      const { downLevels, sort } = changes.get(id) ?? UNCHANGED;
       // Pages are cut from the whole grid.
-      gridPageSize: Number.MAX_SAFE_INTEGER,
-    }));
+      return { id, downLevels, sort, gridPageSize: Number.MAX_SAFE_INTEGER };
+    });
     const features = Object.entries(dataSet.features).map(([name, value]) => [
       name,
       value === true,
@@ -150,7 +212,7 @@ export class OpenDashboard {
       fields: {
         sid: this.sid,
         widgets: JSON.stringify(widgets),
-        ...(this.filters && { workspaceFilters: JSON.stringify(this.filters) }),
+        ...(filters && { workspaceFilters: JSON.stringify(filters) }),
         ...more,
       },
       features: { ...Object.fromEntries(features), ...FEATURES },

@@ -1,18 +1,30 @@
 import { nameOf, parentOf } from "../Catalogue.ts";
+import { DATE_CHOICES, isDateChoice } from "../company/calendar.ts";
 import type { Place } from "../dashboards/layouts.ts";
 import { refuse } from "../routing.ts";
-import { toFields, toList } from "../widgets/json.ts";
+import { isDataWidget } from "../widgets/answer.ts";
+import { switchAnalysisType } from "../widgets/dialogs/analysisTypes.ts";
+import { type Fields, toFields, toList } from "../widgets/json.ts";
 import { OpenDashboard } from "./OpenDashboard.ts";
 import { aboutOpen, orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
+
+type OpenHandler = (dashboard: OpenDashboard, call: ViewerCall) => unknown;
+
+const inPath = (answer: OpenHandler) => (call: ViewerCall) =>
+  aboutOpen(call, call.path.sid, (dashboard) => answer(dashboard, call));
 
 /** Dashboards to choose from, and those that are open, by their `sid`. */
 export const dashboards: ViewerRoutes = {
   "GET api/dashboards": list,
   "POST api/dashboards/:id/open": open,
-  "POST api/dashboards/:sid/layout": (call) =>
-    aboutOpen(call, call.path.sid, (open) => saveLayout(open, call)),
-  "POST api/dashboards/:sid/widgets/:widgetId/select-member": (call) =>
-    aboutOpen(call, call.path.sid, (open) => selectMember(open, call)),
+  "POST api/dashboards/:sid/layout": inPath(saveLayout),
+  "POST api/dashboards/:sid/filters": inPath(filter),
+  "DELETE api/dashboards/:sid/widgets": inPath(clear),
+  "DELETE api/dashboards/:sid/widgets/:widgetId": inPath(removeWidget),
+  "POST api/dashboards/:sid/widgets/:widgetId/select-member": inPath(selectMember),
+  "POST api/dashboards/:sid/widgets/:widgetId/filters": inPath(filterWidget),
+  "POST api/dashboards/:sid/widgets/:widgetId/type": inPath(changeType),
+  "POST api/dashboards/:sid/widgets/:widgetId/dates": inPath(changeDates),
 };
 
 function list({ state }: ViewerCall): unknown {
@@ -38,9 +50,30 @@ function saveLayout(dashboard: OpenDashboard, { body }: ViewerCall): unknown {
   return {};
 }
 
-function readPlace({ x, y, width, height }: Readonly<Record<string, unknown>>): Place {
+function readPlace({ x, y, width, height }: Fields): Place {
   const whole = (value: unknown, least: number) => Math.max(Math.round(Number(value)) || 0, least);
   return { x: whole(x, 0), y: whole(y, 0), width: whole(width, 1), height: whole(height, 1) };
+}
+
+/**
+ * The members of one dimension, by its two ids in one text, or the dates of the whole dashboard.
+ * What is not named stays as it was.
+ */
+function filter(dashboard: OpenDashboard, { body }: ViewerCall): unknown {
+  const before = dashboard.filters;
+  const join = (name: string) => ({ ...toFields(before[name]), ...toFields(body[name]) });
+  const dimension = join("dimension");
+  return dashboard.filter({ ...before, ...body, dimension, isExcluded: join("isExcluded") });
+}
+
+function clear(dashboard: OpenDashboard): unknown {
+  dashboard.removeWidgets(() => true);
+  return {};
+}
+
+function removeWidget(dashboard: OpenDashboard, { path }: ViewerCall): unknown {
+  dashboard.removeWidgets(({ id }) => id === Number(path.widgetId));
+  return {};
 }
 
 /** Widgets that are linked to this one follow. Who selects a member again ends that. */
@@ -48,7 +81,6 @@ function selectMember(dashboard: OpenDashboard, { path, body }: ViewerCall): unk
   const widgetId = Number(path.widgetId);
   const { downLevels, selected } = dashboard.changesOf(widgetId);
   const focusPath = toList(body.focusPath);
-  const hostCode = String(body.focusHostCode);
   const isSame = JSON.stringify(selected?.path) === JSON.stringify(focusPath);
   return dashboard.change(widgetId, {
     downLevels: [...downLevels, { focusPath }],
@@ -56,8 +88,33 @@ function selectMember(dashboard: OpenDashboard, { path, body }: ViewerCall): unk
       ? undefined
       : {
           index: Number(body.focusIndex),
+          hostCode: String(body.focusHostCode),
           name: String(body.focusName),
-          ...{ hostCode, path: focusPath },
+          path: focusPath,
         },
   });
+}
+
+/** All filters of the widget come together. */
+function filterWidget(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
+  const widgetId = Number(path.widgetId);
+  const { downLevels } = dashboard.changesOf(widgetId);
+  return dashboard.change(widgetId, { downLevels: [...downLevels, { widgetFilters: body }] });
+}
+
+function changeType(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
+  return dashboard.redefine(Number(path.widgetId), (widget) =>
+    isDataWidget(widget) ? switchAnalysisType(widget, { newWidgetType: body.widgetType }) : widget,
+  );
+}
+
+/** By the label of a choice, as for the dates of the whole dashboard. */
+function changeDates(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
+  const dates = Object.keys(DATE_CHOICES)
+    .filter(isDateChoice)
+    .find((choice) => DATE_CHOICES[choice] === body.date);
+  if (!dates) return { errorMessage: "There are no such dates." };
+  return dashboard.redefine(Number(path.widgetId), (widget) =>
+    isDataWidget(widget) ? { ...widget, dates } : widget,
+  );
 }

@@ -1,13 +1,16 @@
+import type { Company } from "../company/company.ts";
 import { type Call, refuse } from "../routing.ts";
 import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
 import type { OpenDashboard, WidgetChanges } from "./OpenDashboard.ts";
 import { aboutOpen, type ViewerCall } from "./routing.ts";
+import { spawnWidget } from "./spawnWidget.ts";
 
 /** One request about a widget, by its decoded form fields. */
-interface HandlerCall {
+export interface HandlerCall {
   readonly dashboard: OpenDashboard;
   readonly widgetId: number;
   readonly fields: Call["fields"];
+  readonly company: Company;
 }
 
 type HandlerAction = (call: HandlerCall) => unknown;
@@ -15,6 +18,7 @@ type HandlerAction = (call: HandlerCall) => unknown;
 /** By the `action` of the form. */
 const ACTIONS: Readonly<Record<string, HandlerAction>> = {
   updateWidgetContext,
+  updateDashboardContext: spawnWidget,
 };
 
 /** Does what a form asks for, and answers with the widget as it is then. */
@@ -24,7 +28,7 @@ export function handleData(call: ViewerCall): unknown {
   const act = Object.hasOwn(ACTIONS, action) ? ACTIONS[action] : undefined;
   if (!act) return refuse(400, `There is no action ${action}.`);
   return aboutOpen(call, fields.SID ?? fields.sid, (dashboard) =>
-    act({ dashboard, widgetId: Number(fields.widgetId), fields }),
+    act({ dashboard, widgetId: Number(fields.widgetId), fields, company: call.state.company }),
   );
 }
 

@@ -4,10 +4,15 @@ import { type Fields, toFields, toList } from "../widgets/json.ts";
 import type { WidgetChanges } from "./OpenDashboard.ts";
 
 /** A widget as pages for large screens know it: with its selected member, and its grid in pages. */
-export function describeWidget(answer: WidgetAnswer, changes: WidgetChanges): WidgetAnswer {
+export function describeWidget(
+  answer: WidgetAnswer,
+  changes: WidgetChanges,
+  pageSize: number,
+): WidgetAnswer {
   const properties: Fields = {
     showGridToolbar: true,
     ...toFields(answer.properties),
+    gridPaging: { pageSize },
     ...changes.properties,
   };
   return {
@@ -23,7 +28,7 @@ export function describeWidget(answer: WidgetAnswer, changes: WidgetChanges): Wi
       isSwappedGrid: properties.rowsGroupedBy === "measure",
     },
     ...(answer.swapGrid !== undefined && {
-      swapGrid: describeGrid(toFields(answer.swapGrid), properties, changes),
+      swapGrid: describeGrid(toFields(answer.swapGrid), changes, pageSize),
     }),
     selectedMember: describeSelected(changes),
     selectedPath: changes.selected?.path ?? [],
@@ -38,9 +43,8 @@ function describeSelected({ selected }: WidgetChanges): Fields {
   return { index, hostCode, encodedHostCode: encodeHostCode(hostCode), name };
 }
 
-function describeGrid(grid: Fields, properties: Fields, { page = 1 }: WidgetChanges): Fields {
+function describeGrid(grid: Fields, { page = 1 }: WidgetChanges, pageSize: number): Fields {
   const records = toList(grid.records).map(toFields);
-  const pageSize = Number(toFields(properties.gridPaging).pageSize);
   const totalPages = Math.max(Math.ceil(records.length / pageSize), 1);
   const currentPage = Math.min(Math.max(page, 1), totalPages);
   return {

@@ -2,6 +2,7 @@ import { type Call, refuse } from "../routing.ts";
 import { dashboards } from "./dashboards.ts";
 import { handleData } from "./dataHandler.ts";
 import { findSession } from "./login.ts";
+import { members } from "./members.ts";
 import { findViewerRoute, type ViewerRoutes } from "./routing.ts";
 import { session } from "./session.ts";
 
@@ -10,6 +11,7 @@ const routes: ViewerRoutes = {
   "POST DataHandler.ashx": handleData,
   ...session,
   ...dashboards,
+  ...members,
 };
 
 /** A lost session is 401 here, with which the page leads to its sign-in. */

@@ -1,3 +1,4 @@
+import { ADD_WIDGET_CONFIGS } from "../widgets/dialogs/analysisTypes.ts";
 import type { ViewerCall, ViewerRoutes } from "./routing.ts";
 
 /** What a page has to know before anything else, and what became of its requests. */
@@ -16,6 +17,8 @@ function describeSession({ session: { instanceId, user, dataSet } }: ViewerCall)
     isBuilder: user.isAdmin,
     isAdvancedViewer: user.isAdvancedViewer,
     dataSetId: dataSet.id,
+    /** What widgets can be turned into. */
+    widgetTypes: ADD_WIDGET_CONFIGS.filter(({ analysisToolkit }) => analysisToolkit),
     /** Those that a user lacks are false. */
     permissions: { engineComparative: true },
   };

@@ -61,16 +61,28 @@ export class Dashboard {
     this.#takeWidgets(otherWidgets, false);
   }
 
-  /** Sends a change of a widget, and shows what comes of it. */
-  async update(
-    path: string,
-    body: object | URLSearchParams,
-    widget: ViewerWidget | undefined,
-  ): Promise<void> {
-    widget?.setBusy("page", true);
+  /** Asks for a change of the dashboard, or of one widget, and shows what comes of it. */
+  async change(path: string, body: object | URLSearchParams, widget?: ViewerWidget): Promise<void> {
+    const { loading } = widget ?? this.#viewer;
+    const request = {};
+    loading.begin(request);
     const answer = await this.#viewer.server.ask(path, { body });
-    widget?.setBusy("page", false);
+    loading.end(request);
     this.apply(answer);
+  }
+
+  /** Has the data handler do something, which its fields name. */
+  async handle(fields: Readonly<Record<string, unknown>>): Promise<void> {
+    const form = new URLSearchParams({ SID: this.sid });
+    for (const [name, value] of Object.entries(fields)) {
+      if (value !== undefined) form.set(name, String(value));
+    }
+    await this.change("DataHandler.ashx", form, this.findWidget(fields.widgetId));
+  }
+
+  /** Where a request about it goes. */
+  pathTo(...parts: readonly string[]): string {
+    return ["api/dashboards", this.sid, ...parts].join("/");
   }
 
   /** The server keeps the places of all that a drag has moved. */
@@ -81,13 +93,20 @@ export class Dashboard {
       widget.place = { ...widget.place, position: { x, y }, size: { width, height } };
       return [{ id: widget.id, x, y, width, height }];
     });
-    await this.#viewer.server.ask(`api/dashboards/${this.sid}/layout`, {
-      body: { widgets: moved },
-    });
+    await this.#viewer.server.ask(this.pathTo("layout"), { body: { widgets: moved } });
   }
 
-  removeWidget(id: WidgetId): void {
-    this.widgets = this.widgets.filter((widget) => widget !== this.findWidget(id));
+  async removeWidget(id: WidgetId): Promise<boolean> {
+    const path = this.pathTo("widgets", String(id));
+    if (!(await this.#viewer.server.ask(path, { method: "DELETE" }))) return false;
+    const removed = this.findWidget(id);
+    this.widgets = this.widgets.filter((widget) => widget !== removed);
+    return true;
+  }
+
+  async clear(): Promise<void> {
+    const answer = await this.#viewer.server.ask(this.pathTo("widgets"), { method: "DELETE" });
+    if (answer) this.widgets = [];
   }
 
   #takeWidgets(given: unknown, isComplete: boolean): void {

@@ -15,8 +15,11 @@ export const DashboardPicker = observer(function DashboardPicker({ viewer }: { v
     popover.current?.hidePopover();
     void viewer.openDashboard(id);
   };
-  const openFirst = ({ key }: KeyboardEvent) => {
-    if (key === "Enter" && found[0]) open(found[0]);
+  const openFirst = (event: KeyboardEvent) => {
+    if (event.key !== "Enter" || !found[0]) return;
+    // The focus goes back to the title, which the key would press.
+    event.preventDefault();
+    open(found[0]);
   };
   return (
     <>

@@ -45,7 +45,7 @@ export const DashboardView = observer(function DashboardView({ dashboard, viewer
       />
       {widgets.map((widget) =>
         createPortal(
-          <WidgetFrame widget={widget} viewer={viewer}>
+          <WidgetFrame widget={widget} dashboard={dashboard} viewer={viewer}>
             {widget.tabs.length > 0 ? (
               <TabGroup widget={widget} drawTab={drawTab} />
             ) : (

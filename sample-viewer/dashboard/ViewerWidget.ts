@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { type JsonObject, toObject } from "../../src/shared/core/json.ts";
 import type { DynamicWidgetEntry } from "../../src/shared/dashboard-grid/widgetEntries.ts";
+import { Loading } from "./Loading.ts";
 import { ViewerRecord } from "./ViewerRecord.ts";
 
 type Place = NonNullable<DynamicWidgetEntry["layouts"]>[number];
@@ -10,16 +11,13 @@ interface Tab {
   readonly ids: readonly number[];
 }
 
-/** What a widget waits for: a request of the page or of a view, or whatever answer comes next. */
-type Waiting = "page" | "view" | "answer";
-
 /** A widget of the open dashboard, and its frame in the page. */
 export class ViewerWidget {
   readonly record: ViewerRecord;
+  readonly loading = new Loading();
   /** The page draws the widget in it, wherever the grid puts it. */
   readonly element = document.createElement("div");
   place: Place;
-  waiting: ReadonlySet<Waiting> = new Set();
 
   constructor(answer: JsonObject) {
     this.record = new ViewerRecord(answer);
@@ -28,10 +26,9 @@ export class ViewerWidget {
     this.place = place ?? {};
     makeAutoObservable(
       this,
-      { record: false, element: false, place: observableRef, waiting: observableRef },
+      { record: false, loading: false, element: false, place: observableRef },
       { autoBind: true },
     );
-    this.record.onApply(() => this.setBusy("answer", false));
   }
 
   get id(): number {
@@ -64,14 +61,5 @@ export class ViewerWidget {
         Number(toObject(one).widgetId),
       ),
     }));
-  }
-
-  get isBusy(): boolean {
-    return this.waiting.size > 0;
-  }
-
-  setBusy(who: Waiting, isBusy: boolean): void {
-    const others = [...this.waiting].filter((one) => one !== who);
-    this.waiting = new Set(isBusy ? [...others, who] : others);
   }
 }

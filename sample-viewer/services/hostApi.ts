@@ -1,10 +1,15 @@
-import type { HostApi } from "../../src/embedded/host/HostApi.ts";
+import type { HostApi, WidgetId } from "../../src/embedded/host/HostApi.ts";
 import { isObject, parseJson } from "../../src/shared/core/json.ts";
 import type { Viewer } from "../Viewer.ts";
 
 /** What views may have the page do. */
 export function makeHostApi(viewer: Viewer): HostApi {
-  const apply = (text: string) => viewer.dashboard?.apply(parseJson(text));
+  const apply = (answer: unknown) => viewer.dashboard?.apply(answer);
+  const loadingOf = (id: WidgetId) => viewer.dashboard?.findWidget(id)?.loading;
+  const openView = (view: string, properties: object, width: number) =>
+    viewer.windows
+      .createEmbeddedDialog(view, properties, { width, closesOnMask: false })
+      .showBy(viewer.chosen?.element, "t-t?");
   return {
     updateWidgetLayout: (change) => void viewer.dashboard?.moveWidgets(change),
     setGridLines: (isShown, grid) => grid.classList.toggle("viewer-grid-lines", isShown),
@@ -15,20 +20,48 @@ export function makeHostApi(viewer: Viewer): HostApi {
     confirm(message, answer) {
       viewer.windows.openDialog({ type: "confirm", message, answer });
     },
-    removeWidget(id, onRemoved) {
-      viewer.dashboard?.removeWidget(id);
-      onRemoved();
+    async removeWidget(id, onRemoved) {
+      if (await viewer.dashboard?.removeWidget(id)) onRemoved();
     },
-    handleWidgetResponse: (response) => viewer.dashboard?.apply(response),
-    handleDashboardResponse: ({ responseText }) => apply(responseText),
+    clearWorkspace: () => void viewer.dashboard?.clear(),
+    handleWidgetResponse: apply,
+    handleDashboardResponse: ({ responseText }) => apply(parseJson(responseText)),
     openDashboardCallback({ responseText }) {
       const answer = parseJson(responseText);
       if (isObject(answer)) viewer.showDashboard(answer);
     },
-    setWidgetLoading: (id) => viewer.dashboard?.findWidget(id)?.setBusy("view", true),
-    clearWidgetLoading: (id) => viewer.dashboard?.findWidget(id)?.setBusy("view", false),
+    setWidgetLoading: (id) => loadingOf(id)?.begin("view"),
+    clearWidgetLoading: (id) => loadingOf(id)?.end("view"),
     setMainPanelMasked(isMasked) {
       viewer.isMasked = isMasked;
     },
+    getAnalysisSectionWidgetTypes(widgetType) {
+      const types = viewer.session.get("widgetTypes");
+      const isOther = (type: { widgetType: string }) =>
+        type.widgetType.toLowerCase() !== widgetType.toLowerCase();
+      return Array.isArray(types) ? types.filter(isOther) : [];
+    },
+    changeWidgetType(widgetType, id) {
+      const { dashboard } = viewer;
+      const path = dashboard?.pathTo("widgets", String(id), "type");
+      if (path) void dashboard?.change(path, { widgetType }, dashboard.findWidget(id));
+    },
+    updateWidgetProperty({ widgetId, properties }) {
+      const change = { properties: JSON.stringify(properties) };
+      void viewer.dashboard?.handle({ action: "updateWidgetContext", widgetId, ...change });
+    },
+    spawnRenameImageDialog(imageNode, onRenamed) {
+      viewer.windows.openDialog({ type: "renameimage", imageNode, onRenamed });
+    },
+    onMultiSortRequested: (widgetId, dashboardSid, gridData) =>
+      openView("dialogs.MultiSortDialog", { widgetId, dashboardSid, gridData }, 420),
+    spawnTemporalOverrideDialog: (widgetRecord, dataIndex, dashboardSid) =>
+      openView("dialogs.TemporalOverrideView", { widgetRecord, dataIndex, dashboardSid }, 300),
+    spawnSparklineSetupDialog: (widgetRecord, dataIndex, dashboardSid, sparkLineOptions) =>
+      openView(
+        "dialogs.SparklineSetupDialog",
+        { widgetRecord, dataIndex, dashboardSid, sparkLineOptions },
+        420,
+      ),
   };
 }

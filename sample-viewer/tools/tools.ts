@@ -12,11 +12,16 @@ export interface Tool {
   readonly open: (viewer: Viewer, button: Element) => void;
 }
 
-/** Opens one of the page's own dialogs about the chosen widget, if there is one. */
-const openOwn = (type: string) => (viewer: Viewer) => {
-  const { chosen, windows } = viewer;
-  windows.openDialog({ type, widgetRecord: chosen?.record }, chosen?.element, "t-t?");
-};
+/** One of the page's own dialogs, about the chosen widget or about the whole dashboard. */
+const openOwn =
+  (type: string): Tool["open"] =>
+  ({ windows }) =>
+    void windows.openDialog({ type });
+
+const openForWidget =
+  (type: string): Tool["open"] =>
+  ({ windows, chosen }) =>
+    void windows.openDialog({ type, widgetRecord: chosen?.record }, chosen?.element, "t-t?");
 
 /**
  * Opens one of the views in a window, under the name by which pages draw it. @public
@@ -36,5 +41,18 @@ const isAboutFigures = ({ record }: ViewerWidget) => record.get("selectedBys") !
 
 /** All dialogs, with the data of what is open. Each has a row; `openView` opens one of the views. */
 export const tools: readonly Tool[] = [
-  { title: "Members", group: "widget", fits: isAboutFigures, open: openOwn("membersdialog") },
+  {
+    title: "Widget Dates",
+    group: "widget",
+    fits: isAboutFigures,
+    open: openForWidget("daterangecallout"),
+  },
+  {
+    title: "Widget Filters",
+    group: "widget",
+    fits: isAboutFigures,
+    open: openForWidget("filtersdialog"),
+  },
+  { title: "Dashboard Dates", group: "filters", open: openOwn("daterangecallout") },
+  { title: "Dashboard Filters", group: "filters", open: openOwn("filtersdialog") },
 ];

@@ -39,8 +39,8 @@ const Drawing = observer(function Drawing({ widget, dashboard, viewer }: WidgetP
   const host = useMemo(() => {
     const made = sampleHost(viewer.texts, {}, { baseUrl: viewer.server.addressOf("..") });
     made.events.on("membertap", (_, member) => {
-      void dashboard.update(
-        `api/dashboards/${dashboard.sid}/widgets/${widget.id}/select-member`,
+      void dashboard.change(
+        dashboard.pathTo("widgets", String(widget.id), "select-member"),
         selectionOf(member),
         widget,
       );

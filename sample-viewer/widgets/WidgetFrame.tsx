@@ -1,21 +1,30 @@
 import { observer } from "mobx-react-lite";
 import type { ReactNode } from "react";
+import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 import type { Viewer } from "../Viewer.ts";
+import { LoadingMask } from "./LoadingMask.tsx";
 import { useRecord } from "./useRecord.ts";
+import { Way } from "./Way.tsx";
 import "./widget-frame.css";
 
-type Props = { widget: ViewerWidget; viewer: Viewer; children: ReactNode };
+type Props = {
+  widget: ViewerWidget;
+  dashboard: Dashboard;
+  viewer: Viewer;
+  children: ReactNode;
+};
 
 /** A widget with its title, by which it is chosen, and the mask over it while it waits. */
-export const WidgetFrame = observer(function WidgetFrame({ widget, viewer, children }: Props) {
+export const WidgetFrame = observer(function WidgetFrame(props: Props) {
+  const { widget, dashboard, viewer, children } = props;
   const { title } = useRecord(widget.record);
   const isChosen = viewer.chosen === widget;
   return (
     <section
       className="viewer-widget"
       data-chosen={isChosen || undefined}
-      aria-busy={widget.isBusy}
+      aria-busy={widget.loading.isOn}
     >
       <header className="viewer-widget-head">
         <h2>
@@ -23,22 +32,10 @@ export const WidgetFrame = observer(function WidgetFrame({ widget, viewer, child
             {String(title)}
           </button>
         </h2>
+        <Way widget={widget} dashboard={dashboard} />
       </header>
       <div className="viewer-widget-body">{children}</div>
-      {widget.isBusy && <LoadingMask />}
+      {widget.loading.isOn && <LoadingMask />}
     </section>
   );
 });
-
-function LoadingMask() {
-  return (
-    <div className="viewer-loading" role="status">
-      <span className="viewer-dots" aria-hidden="true">
-        <i />
-        <i />
-        <i />
-      </span>
-      Loading...
-    </div>
-  );
-}

@@ -1,9 +1,10 @@
 import { observer } from "mobx-react-lite";
 import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { hostDialogs } from "../dialogs/hostDialogs.tsx";
+import { PlainDialog } from "../dialogs/PlainDialog.tsx";
 import { EmbeddedView } from "../EmbeddedView.tsx";
 import type { Viewer } from "../Viewer.ts";
 import { align, type Box, keepIn } from "./align.ts";
-import { hostDialogs } from "./hostDialogs.tsx";
 import type { ViewerWindow } from "./ViewerWindow.ts";
 
 type Props = { window: ViewerWindow; viewer: Viewer; isOnTop: boolean; children: ReactNode };
@@ -45,8 +46,8 @@ function Content({ window, viewer }: Pick<Props, "window" | "viewer">) {
     return <EmbeddedView name={content.view} properties={properties} viewer={viewer} />;
   }
   const { dialog } = content;
-  const Dialog = hostDialogs[dialog.type];
-  return Dialog && <Dialog window={window} viewer={viewer} configuration={dialog} />;
+  const Dialog = hostDialogs[dialog.type] ?? PlainDialog;
+  return <Dialog window={window} viewer={viewer} configuration={dialog} />;
 }
 
 /** Stands where it was opened until somebody drags it by its bar. */

@@ -139,7 +139,7 @@ interface WebViewer {
 export interface HostEvents {
   error: { readonly msg: string };
   processDashboardContext: object;
-  updateDashboardContext: object;
+  updateDashboardContext: { readonly updateParams: Readonly<Record<string, unknown>> };
   updateKManMemberInfo: object;
   importdashboardfinished: object;
   mergecollectionsreadytosave: object;

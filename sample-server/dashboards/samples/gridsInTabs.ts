@@ -1,0 +1,71 @@
+import type { DataWidget } from "../../widgets/definition.ts";
+import type { DashboardContent } from "../definition.ts";
+import { type Place, placeOnGrids } from "../layouts.ts";
+
+const place = (x: number, y: number, width: number, height: number): Place => ({
+  ...{ x, y, width, height },
+});
+
+const IN_TAB = {
+  type: "comparative",
+  mode: "grid",
+  isCompared: true,
+  properties: placeOnGrids(place(0, 0, 4, 6), place(0, 0, 8, 6), place(0, 0, 12, 6)),
+} as const;
+
+const GRIDS: readonly DataWidget[] = [
+  {
+    ...IN_TAB,
+    id: 4,
+    title: "Regions",
+    measures: ["sales", "plan", "planRate", "units", "marginRate"],
+    by: ["region", "store", "department"],
+  },
+  {
+    ...IN_TAB,
+    id: 5,
+    title: "Departments",
+    measures: ["sales", "units", "marginRate", "returnRate"],
+    by: ["department", "category", "product"],
+  },
+];
+
+/** A group of tabs with a grid in each, beside charts that can be moved into it. */
+export function makeGridsInTabs(): DashboardContent {
+  return {
+    layout: "dl",
+    slots: [[1, 2, 3, 4, 5]],
+    filters: ["region", "department"],
+    widgets: [
+      {
+        id: 1,
+        type: "comparative",
+        title: "Sales and Plan by Region",
+        measures: ["sales", "plan"],
+        by: ["region", "store", "department"],
+        properties: placeOnGrids(place(0, 0, 4, 4), place(0, 0, 4, 4), place(0, 0, 6, 4)),
+      },
+      {
+        id: 2,
+        type: "trend",
+        title: "Sales against Last Year",
+        measures: ["sales"],
+        dates: "last12Months",
+        isCompared: true,
+        properties: placeOnGrids(place(0, 4, 4, 4), place(4, 0, 4, 4), place(6, 0, 6, 4)),
+      },
+      {
+        id: 3,
+        type: "tabWidget",
+        title: "In Detail",
+        tabs: GRIDS.map(({ id, title }) => ({ tabName: title, widgets: [id] })),
+        properties: {
+          ...placeOnGrids(place(0, 8, 4, 7), place(0, 4, 8, 7), place(0, 4, 12, 8)),
+          singleWidget: false,
+          breakpoints: [{ name: "mobile", tabType: "tabs", tabStyle: "", showBorder: true }],
+        },
+      },
+      ...GRIDS,
+    ],
+  };
+}

@@ -1,0 +1,36 @@
+import { type DateRange, formatPeriod, splitRange, type TimeUnit } from "../company/calendar.ts";
+import { isDataWidget } from "../widgets/answer.ts";
+import type { DataWidget } from "../widgets/definition.ts";
+import { switchAnalysisType } from "../widgets/dialogs/analysisTypes.ts";
+import { decodeHostCode } from "../widgets/drills/hostCodes.ts";
+import type { HandlerCall } from "./dataHandler.ts";
+
+const UNITS: readonly TimeUnit[] = ["year", "quarter", "month", "week", "day"];
+
+/** Puts a further widget beside one, about the date or the member that was chosen there. */
+export function spawnWidget({ dashboard, fields, company }: HandlerCall): unknown {
+  const sourceId = Number(fields.sourceWidgetId);
+  const source = dashboard.content.widgets.filter(isDataWidget).find(({ id }) => id === sourceId);
+  if (!source) return { errorMessage: "This widget is not on the dashboard any more." };
+  const { startdate = "", keyMemberName = "", newWidgetType = "comparative" } = fields;
+  // Of two dates that are compared, the first is what it is about.
+  const dates = findPeriod(company.days, startdate.split(" vs. ")[0] ?? "");
+  const about = keyMemberName || startdate;
+  const widget: DataWidget = {
+    ...switchAnalysisType(source, { newWidgetType }),
+    title: about ? `${source.title}: ${about}` : source.title,
+    ...(dates && { dates }),
+    ...(fields.shouldWidgetOpenInGridMode === "true" && { mode: "grid" }),
+  };
+  const { downLevels } = dashboard.changesOf(sourceId);
+  const hostCode = decodeHostCode(fields.keyMemberHostCodes ?? "");
+  const steps = hostCode ? [...downLevels, { hostCode }] : downLevels;
+  const place = { x: Number(fields.x) || 0, y: Number(fields.y) || 0 };
+  return dashboard.addWidget(widget, place, { downLevels: steps });
+}
+
+function findPeriod(days: DateRange, name: string): DateRange | undefined {
+  return UNITS.flatMap((unit) =>
+    splitRange(days, unit).filter((part) => formatPeriod(part, unit) === name),
+  )[0];
+}

@@ -1,0 +1,162 @@
+import { beforeEach, expect, test } from "vitest";
+import { SampleServer } from "../SampleServer.ts";
+
+const BASE = "http://shop.test/server/viewer";
+
+let server: SampleServer;
+let cookie: string;
+
+beforeEach(async () => {
+  server = new SampleServer();
+  cookie = (await signIn()).headers.get("set-cookie") ?? "";
+});
+
+const send = (path: string, init: RequestInit = {}) =>
+  server.answer(new Request(`${BASE}/${path}`, { ...init, headers: { cookie, ...init.headers } }));
+
+const signIn = (returnUrl = "", secret = "demo") =>
+  send(`Login?ReturnUrl=${encodeURIComponent(returnUrl)}`, {
+    method: "POST",
+    body: new URLSearchParams({ person: "demo", secret }),
+  });
+
+const post = (path: string, body: object = {}) =>
+  send(path, {
+    method: "POST",
+    body: JSON.stringify(body),
+    headers: { "content-type": "application/json" },
+  });
+
+const handle = (fields: Record<string, string>) =>
+  send("DataHandler.ashx?_dc=1", { method: "POST", body: new URLSearchParams(fields) });
+
+async function open(name: string) {
+  const all = await (await send("api/dashboards")).json();
+  const { id } = all.find((one: { name: string }) => one.name === name);
+  return (await post(`api/dashboards/${id}/open`)).json();
+}
+
+type Widget = { id: number; otherWidgets?: Widget[]; [field: string]: unknown };
+
+/** The first column of its grid. */
+const membersOf = ({ swapGrid }: Widget) =>
+  (swapGrid as { records: { member: string }[] }).records.map(({ member }) => member);
+
+test.each([
+  ["?dashboard=7", "?dashboard=7"],
+  ["./?dashboard=7#a", "?dashboard=7#a"],
+  ["https://elsewhere.test/server/viewer/", ""],
+  ["//elsewhere.test/", ""],
+  ["../../", ""],
+  ["/server/viewer/../help/", ""],
+  ["javascript:alert(1)", ""],
+  ["", ""],
+])("who has signed in comes back, but only to this page: %s", async (wanted, place) => {
+  const answer = await signIn(wanted);
+  expect(answer.status).toBe(303);
+  expect(answer.headers.get("location")).toBe(`${BASE}/${place}`);
+});
+
+test("only who is signed in gets an answer, and learns that he or she has to do so again", async () => {
+  expect((await signIn("", "wrong")).status).toBe(401);
+  expect((await send("api/session")).status).toBe(200);
+  server.expireSessions();
+  for (const path of ["api/session", "api/dashboards", "DataHandler.ashx"]) {
+    expect((await send(path)).status).toBe(401);
+  }
+});
+
+test("a dashboard keeps what was done to it, step by step", async () => {
+  const { sid } = await open("Grids in Tabs");
+  const about = { SID: sid, action: "updateWidgetContext", widgetId: "4" };
+  const update = async (fields: object): Promise<Widget> =>
+    (await handle({ ...about, ...fields })).json();
+  const benelux = [{ hostCode: "R-2", keyDim: { keyId: 1, dimensionId: 1 } }];
+  const sort = JSON.stringify([{ property: "member", direction: "ASC" }]);
+  const cities = ["Amsterdam", "Antwerp", "Ghent", "Rotterdam", "Utrecht"];
+
+  expect(membersOf(await update({ sort }))[0]).toBe("Benelux");
+  const down = { hostCode: "R-2", focusPath: JSON.stringify(benelux) };
+  expect(membersOf(await update(down))).toEqual(cities);
+  expect(membersOf(await update({ properties: '{"hideGridTotals":true}' }))).toEqual(cities);
+  const up = await update({ uplevel: "true" });
+  expect(membersOf(up)).toHaveLength(6);
+  expect(up.properties).toMatchObject({ hideGridTotals: true });
+
+  const filters = { dimension: { "1 1": [{ value: "R-2" }] } };
+  const { widgets } = await (await post(`api/dashboards/${sid}/filters`, filters)).json();
+  expect(membersOf(widgets.find(({ id }: Widget) => id === 4))).toEqual(["Benelux"]);
+});
+
+test("a long grid comes in pages", async () => {
+  const { sid, widgets } = await open("Sales Overview");
+  const first = widgets.find(({ id }: Widget) => id === 6);
+  const { totalPages, totalRecords } = first.swapGrid.paging;
+  expect(first.swapGrid.paging).toEqual({
+    ...{ currentPage: 1, pageSize: 50 },
+    ...{ totalPages: Math.ceil(totalRecords / 50), totalRecords },
+  });
+  const about = { SID: sid, action: "updateWidgetContext", widgetId: "6" };
+  const last = await (await handle({ ...about, NewGridPage: String(totalPages) })).json();
+  expect(membersOf(last)).toHaveLength(totalRecords - 50 * (totalPages - 1));
+  expect(membersOf(last)[0]).not.toBe(membersOf(first)[0]);
+});
+
+test("widgets follow the member that is selected in another one, until that ends", async () => {
+  const { sid, widgets } = await open("Linked Widgets");
+  const source = widgets.find((one: Widget) =>
+    widgets.some((other: { linkedSourceWidgets?: number[] }) =>
+      other.linkedSourceWidgets?.includes(one.id),
+    ),
+  );
+  const { keyId, dimId } = source.context.selectedFirstBy;
+  const [{ hostcode: hostCode, member: name }] = source.swapGrid.records;
+  const select = async (): Promise<Widget> => {
+    const step = { hostCode, memberDescription: name, keyDim: { keyId, dimensionId: dimId } };
+    const body = { focusIndex: 0, focusPath: [step], focusHostCode: hostCode, focusName: name };
+    return (await post(`api/dashboards/${sid}/widgets/${source.id}/select-member`, body)).json();
+  };
+  const selected = await select();
+  expect(selected.selectedMember).toMatchObject({ index: 0, hostCode });
+  expect(selected.otherWidgets?.length).toBeGreaterThan(0);
+  const ended = await select();
+  expect(ended.selectedMember).toEqual({ index: -1 });
+  expect(ended.otherWidgets?.map(({ id }) => id)).toEqual(
+    selected.otherWidgets?.map(({ id }) => id),
+  );
+});
+
+test("what is refused has changed nothing", async () => {
+  const { sid } = await open("Grids in Tabs");
+  const excludeAll = {
+    dimension: { "1 1": ["R-1", "R-2", "R-3", "R-4", "R-5", "R-6"] },
+    isExcluded: { "1 1": true },
+  };
+  const refused = await post(`api/dashboards/${sid}/filters`, excludeAll);
+  expect(refused.status).toBe(400);
+  expect(await refused.json()).toHaveProperty("errorMessage");
+  const about = { SID: sid, action: "updateWidgetContext", widgetId: "4" };
+  expect(membersOf(await (await handle(about)).json())).toHaveLength(6);
+});
+
+test("a moved widget is found where it was left, also when the dashboard is opened again", async () => {
+  const { sid } = await open("Sales Overview");
+  const widgets = [{ id: 2, x: 3, y: 1, width: 5, height: 2 }];
+  await post(`api/dashboards/${sid}/layout`, { widgets });
+  const again = await open("Sales Overview");
+  const moved = again.widgets.find(({ id }: Widget) => id === 2);
+  expect(moved.properties.layoutConfig).toEqual([
+    { breakpointName: "desktop", position: { x: 3, y: 1 }, size: { width: 5, height: 2 } },
+  ]);
+});
+
+test("requests can be made to fail by their action or the form of their path", async () => {
+  const { sid } = await open("Grids in Tabs");
+  server.fail("viewer/DataHandler.ashx/expandrow", { status: 503 });
+  server.fail("viewer/api/dashboards/*/layout", { status: 502 });
+  const about = { SID: sid, widgetId: "4" };
+  expect((await handle({ ...about, action: "updateWidgetContext" })).status).toBe(200);
+  expect((await handle({ ...about, action: "expandrow" })).status).toBe(503);
+  expect((await post(`api/dashboards/${sid}/layout`)).status).toBe(502);
+  expect((await post(`api/dashboards/${sid}/layout`)).status).toBe(200);
+});

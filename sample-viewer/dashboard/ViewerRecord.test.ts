@@ -1,0 +1,58 @@
+import { expect, test, vi } from "vitest";
+import { ViewerRecord } from "./ViewerRecord.ts";
+
+const makeWidget = () =>
+  new ViewerRecord({
+    id: 7,
+    selectedBys: [{ keyId: 1 }],
+    properties: { mode: "grid", hideGridTotals: false },
+    swapGrid: { columns: { headerMap: {} }, records: [{ rowId: "1" }], message: "None" },
+  });
+
+test("an answer tells what it has changed, and leaves all else the same object", () => {
+  const record = makeWidget();
+  const hear = vi.fn();
+  const stop = record.onApply(hear);
+  const selectedBys = record.get("selectedBys");
+  const grid = record.get("swapGrid");
+  const columns = record.getPath("swapGrid.columns");
+
+  expect(
+    record.apply({
+      id: 7,
+      title: undefined,
+      selectedBys: [{ keyId: 1 }],
+      properties: { hideGridTotals: true },
+      swapGrid: { columns: { headerMap: {} }, records: [] },
+    }),
+  ).toEqual({ properties: { hideGridTotals: true }, swapGrid: { records: true, message: true } });
+  expect(record.get("selectedBys")).toBe(selectedBys);
+  expect(record.getPath("swapGrid.columns")).toBe(columns);
+  // A view tells by this that its rows are other ones.
+  expect(record.get("swapGrid")).not.toBe(grid);
+  expect(record.getPath("swapGrid.message")).toBeUndefined();
+  expect(record.getPath("properties.mode")).toBe("grid");
+
+  const { values } = record;
+  expect(record.apply({ id: 7, swapGrid: { columns: { headerMap: {} }, records: [] } })).toEqual(
+    {},
+  );
+  expect(record.values).toBe(values);
+  expect(hear).toHaveBeenCalledTimes(2);
+  stop();
+  record.apply({ id: 8 });
+  expect(hear).toHaveBeenCalledTimes(2);
+});
+
+test("a grid takes over a further page by itself, and leaves its columns", () => {
+  const record = makeWidget();
+  const grid = record.get("swapGrid");
+  if (!(grid instanceof ViewerRecord)) throw new Error("The grid is no record.");
+  expect(grid.apply({ records: [{ rowId: "2" }], paging: { currentPage: 2 } })).toEqual({
+    records: true,
+    paging: true,
+  });
+  expect(record.get("swapGrid")).toBe(grid);
+  expect(record.getPath("swapGrid.records.0.rowId")).toBe("2");
+  expect(record.getPath("swapGrid.columns.headerMap")).toEqual({});
+});

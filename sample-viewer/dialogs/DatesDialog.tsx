@@ -1,0 +1,47 @@
+import { useState } from "react";
+import { ViewerRecord } from "../dashboard/ViewerRecord.ts";
+import type { HostDialogProps } from "./HostDialogProps.ts";
+import { PlainWindow } from "./PlainWindow.tsx";
+
+/** The dates of one widget or, without a widget, of the whole dashboard. */
+export function DatesDialog({ window, viewer, configuration }: HostDialogProps) {
+  const { dashboard } = viewer;
+  const { widgetRecord: record } = configuration;
+  const widget =
+    record instanceof ViewerRecord ? dashboard?.findWidget(record.get("id")) : undefined;
+  const given = dashboard?.record.getPath("dateFilter.dateFilter.dates");
+  const all: readonly string[] = Array.isArray(given) ? given : [];
+  // The first leaves the choice to each widget.
+  const choices = widget ? all.slice(1) : all;
+  const [date, setDate] = useState(
+    widget ? undefined : dashboard?.record.getPath("dateFilter.value"),
+  );
+  const apply = () => {
+    const path = widget ? ["widgets", String(widget.id), "dates"] : ["filters"];
+    void dashboard?.change(dashboard.pathTo(...path), { date }, widget);
+  };
+  return (
+    <PlainWindow
+      title={`Dates: ${widget?.title ?? dashboard?.name}`}
+      window={window}
+      isDisabled={date === undefined}
+      onApply={apply}
+    >
+      <ul className="viewer-choices">
+        {choices.map((choice) => (
+          <li key={choice}>
+            <label>
+              <input
+                type="radio"
+                name="date"
+                checked={choice === date}
+                onChange={() => setDate(choice)}
+              />
+              {choice}
+            </label>
+          </li>
+        ))}
+      </ul>
+    </PlainWindow>
+  );
+}

@@ -1,0 +1,45 @@
+import { isObject, type JsonObject } from "../../src/shared/core/json.ts";
+
+/** One of the filters that the server tells of a dashboard or widget, as views know them. */
+export interface FilterItem {
+  readonly keyId: number;
+  /** Absent where the members are those of the key itself. */
+  readonly dimId?: number;
+  /** The two ids in one text. Filters that belong to certain dates name these as well. */
+  readonly identifier?: string;
+  readonly name?: string;
+  readonly members: readonly FilterMember[];
+  readonly isExclude: boolean;
+  readonly [field: string]: unknown;
+}
+
+interface FilterMember {
+  readonly value: string;
+  readonly name: string;
+}
+
+/** Those for which members can be chosen one by one. */
+export function readFilterItems(given: unknown): readonly FilterItem[] {
+  const items: readonly unknown[] = Array.isArray(given) ? given : [];
+  return items.filter(isObject).filter(isFilterItem);
+}
+
+export function isFilterItem(item: JsonObject): item is FilterItem {
+  return typeof item.keyId === "number" && Array.isArray(item.members);
+}
+
+export function describeItem({ members, isExclude }: FilterItem): string {
+  if (members.length === 0) return "All";
+  const names = members.map(({ name }) => name).join(", ");
+  return isExclude ? `All but ${names}` : names;
+}
+
+/** As requests name what is selected. */
+export function writeSelections(items: readonly FilterItem[]) {
+  const keyOf = ({ identifier, keyId, dimId = -1 }: FilterItem) =>
+    identifier ?? `${keyId} ${dimId}`;
+  return {
+    dimension: Object.fromEntries(items.map((item) => [keyOf(item), item.members])),
+    isExcluded: Object.fromEntries(items.map((item) => [keyOf(item), item.isExclude])),
+  };
+}

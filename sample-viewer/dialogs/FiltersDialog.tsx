@@ -1,0 +1,55 @@
+import { useState } from "react";
+import { ViewerRecord } from "../dashboard/ViewerRecord.ts";
+import { describeItem, type FilterItem, readFilterItems, writeSelections } from "./FilterItem.ts";
+import type { HostDialogProps } from "./HostDialogProps.ts";
+import { PlainWindow } from "./PlainWindow.tsx";
+
+/** What one widget is filtered by or, without a widget, the whole dashboard. */
+export function FiltersDialog({ window, viewer, configuration }: HostDialogProps) {
+  const { dashboard } = viewer;
+  const { widgetRecord: record } = configuration;
+  const widget =
+    record instanceof ViewerRecord ? dashboard?.findWidget(record.get("id")) : undefined;
+  const [items, setItems] = useState(() =>
+    widget
+      ? readFilterItems(widget.record.get("filters")).filter(({ group }) => group === "widget")
+      : readFilterItems(dashboard?.record.get("filterList")).filter(({ keyId }) => keyId > 0),
+  );
+  const edit = (item: FilterItem) => {
+    const setFilters = ([changed]: readonly FilterItem[]) =>
+      setItems(
+        items.map((other) => (other === item && changed ? { ...other, ...pick(changed) } : other)),
+      );
+    window.addDialog({
+      type: "membersdialog",
+      filterItem: item,
+      filterUpdateProxy: { setFilters },
+      applyButtonText: "OK",
+    });
+  };
+  const apply = () => {
+    const path = widget ? ["widgets", String(widget.id), "filters"] : ["filters"];
+    void dashboard?.change(dashboard.pathTo(...path), writeSelections(items), widget);
+  };
+  return (
+    <PlainWindow
+      title={`Filters: ${widget?.title ?? dashboard?.name}`}
+      window={window}
+      onApply={apply}
+    >
+      {items.length === 0 && <p>There is nothing to filter by.</p>}
+      <ul className="viewer-choices">
+        {items.map((item) => (
+          <li key={`${item.identifier} ${item.group}`}>
+            <button type="button" onClick={() => edit(item)}>
+              {item.name}
+              <small>{describeItem(item)}</small>
+            </button>
+          </li>
+        ))}
+      </ul>
+    </PlainWindow>
+  );
+}
+
+const pick = ({ members, isExclude }: FilterItem) => ({ members, isExclude });

@@ -1,0 +1,116 @@
+import { useState } from "react";
+import { isObject, toObject } from "../../src/shared/core/json.ts";
+import { describeItem, type FilterItem, isFilterItem } from "./FilterItem.ts";
+import type { HostDialogProps } from "./HostDialogProps.ts";
+import { PlainWindow } from "./PlainWindow.tsx";
+import { useAnswer } from "./useAnswer.ts";
+
+const NOTHING: FilterItem = { keyId: 1, members: [], isExclude: false };
+
+/** Members of one dimension to choose from. Its opener gets them as a filter of their own. */
+export function MembersDialog({ window, viewer, configuration }: HostDialogProps) {
+  const { filterItem, filterUpdateProxy, applyButtonText, disableApply } = configuration;
+  const given = isObject(filterItem) && isFilterItem(filterItem) ? filterItem : undefined;
+  const [item, setItem] = useState(given ?? NOTHING);
+  const dimensions = useAnswer(viewer.server, "api/keydimensions");
+  const choices = (Array.isArray(dimensions) ? dimensions : []).map(toObject);
+  const chosen = choices.findIndex(
+    ({ keyId, dimId }) => keyId === item.keyId && (dimId ?? -1) === (item.dimId ?? -1),
+  );
+  const chooseDimension = (index: number) => {
+    const { keyId, dimId } = choices[index] ?? {};
+    setItem({ ...NOTHING, keyId: Number(keyId), ...(typeof dimId === "number" && { dimId }) });
+  };
+  const apply = () => {
+    const name = String(choices[chosen]?.displayText ?? "");
+    const texts = {
+      name,
+      displayText: describeItem(item),
+      collectionListDisplayText: name,
+      keyDimensionGroupText: String(choices[chosen]?.keyName ?? ""),
+      keyDimText: name,
+    };
+    const changed = { ...texts, ...item, collectionSubType: "anonymous", group: "widget" };
+    const { setFilters } = toObject(filterUpdateProxy);
+    if (typeof setFilters === "function") setFilters([changed]);
+  };
+  return (
+    <PlainWindow
+      title="Members"
+      window={window}
+      applyText={typeof applyButtonText === "string" ? applyButtonText : "Apply"}
+      isDisabled={disableApply === true}
+      onApply={apply}
+    >
+      {!given && (
+        <label className="viewer-field">
+          Members of
+          <select value={chosen} onChange={({ target }) => chooseDimension(Number(target.value))}>
+            {choices.map(({ keyId, dimId, displayText }, index) => (
+              <option key={`${keyId} ${dimId}`} value={index}>
+                {String(displayText)}
+              </option>
+            ))}
+          </select>
+        </label>
+      )}
+      <MemberChoice
+        key={`${item.keyId} ${item.dimId}`}
+        item={item}
+        server={viewer.server}
+        onChange={setItem}
+      />
+    </PlainWindow>
+  );
+}
+
+type ChoiceProps = {
+  item: FilterItem;
+  server: HostDialogProps["viewer"]["server"];
+  onChange: (item: FilterItem) => void;
+};
+
+function MemberChoice({ item, server, onChange }: ChoiceProps) {
+  const [search, setSearch] = useState("");
+  const { keyId, dimId = -1, members, isExclude } = item;
+  const query = new URLSearchParams({ keyId: `${keyId}`, dimId: `${dimId}`, search });
+  const answer = toObject(useAnswer(server, `api/members?${query}`));
+  const found = (Array.isArray(answer.records) ? answer.records : []).map(toObject);
+  const toggle = (value: string, name: string) => {
+    const others = members.filter((member) => member.value !== value);
+    const isNew = others.length === members.length;
+    onChange({ ...item, members: isNew ? [...members, { value, name }] : others });
+  };
+  const missing = Number(answer.total) - found.length;
+  return (
+    <>
+      <label className="viewer-field">
+        Search
+        <input type="search" value={search} onChange={({ target }) => setSearch(target.value)} />
+      </label>
+      <ul className="viewer-choices">
+        {found.map(({ hostcode, name }) => (
+          <li key={String(hostcode)}>
+            <label>
+              <input
+                type="checkbox"
+                checked={members.some(({ value }) => value === hostcode)}
+                onChange={() => toggle(String(hostcode), String(name))}
+              />
+              {String(name)}
+            </label>
+          </li>
+        ))}
+      </ul>
+      {missing > 0 && <p className="viewer-hint">{missing} more. Search to see them.</p>}
+      <label className="viewer-check">
+        <input
+          type="checkbox"
+          checked={isExclude}
+          onChange={({ target }) => onChange({ ...item, isExclude: target.checked })}
+        />
+        All but these
+      </label>
+    </>
+  );
+}

@@ -1,0 +1,23 @@
+import type { HostDialogProps } from "./HostDialogProps.ts";
+import { PlainWindow } from "./PlainWindow.tsx";
+
+/** Stands for the dialogs that this page lacks: it tells what one of them would be about. */
+export function PlainDialog({ window, configuration }: HostDialogProps) {
+  const { type, ...about } = configuration;
+  const facts = Object.entries(about).filter(([, value]) =>
+    ["string", "number", "boolean"].includes(typeof value),
+  );
+  return (
+    <PlainWindow title={type} window={window}>
+      <p>This is done elsewhere. It would be about:</p>
+      <dl className="viewer-facts">
+        {facts.map(([name, value]) => (
+          <div key={name}>
+            <dt>{name}</dt>
+            <dd>{String(value)}</dd>
+          </div>
+        ))}
+      </dl>
+    </PlainWindow>
+  );
+}

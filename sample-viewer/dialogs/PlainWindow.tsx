@@ -1,0 +1,39 @@
+import type { FormEvent, ReactNode } from "react";
+import type { ViewerWindow } from "../windows/ViewerWindow.ts";
+import "./plain-window.css";
+
+type Props = {
+  title: string;
+  window: ViewerWindow;
+  children: ReactNode;
+  /** Closes the window as well. Without it, the window only tells something. */
+  onApply?: () => void;
+  applyText?: string;
+  isDisabled?: boolean;
+};
+
+/** The frame of the page's own dialogs. */
+export function PlainWindow(props: Props) {
+  const { title, window, children, onApply, applyText = "Apply", isDisabled } = props;
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    window.close();
+    onApply?.();
+  };
+  return (
+    <form className="viewer-window-form" onSubmit={submit}>
+      <h2 className="viewer-window-bar drag-delegate">{title}</h2>
+      <div className="viewer-window-body">{children}</div>
+      <footer className="viewer-window-foot">
+        {onApply && (
+          <button type="submit" className="viewer-button-main" disabled={isDisabled}>
+            {applyText}
+          </button>
+        )}
+        <button type="button" onClick={window.close}>
+          {onApply ? "Cancel" : "Close"}
+        </button>
+      </footer>
+    </form>
+  );
+}

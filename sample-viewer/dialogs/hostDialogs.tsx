@@ -1,0 +1,20 @@
+import type { ComponentType } from "react";
+import { CollectionsDialog } from "./CollectionsDialog.tsx";
+import { ConfirmDialog } from "./ConfirmDialog.tsx";
+import { DatesDialog } from "./DatesDialog.tsx";
+import { FiltersDialog } from "./FiltersDialog.tsx";
+import type { HostDialogProps } from "./HostDialogProps.ts";
+import { LinksDialog } from "./LinksDialog.tsx";
+import { MembersDialog } from "./MembersDialog.tsx";
+import { RenameImageDialog } from "./RenameImageDialog.tsx";
+
+/** The page's own dialogs, by the types under which they are asked for. */
+export const hostDialogs: Readonly<Record<string, ComponentType<HostDialogProps>>> = {
+  collectionsdialog: CollectionsDialog,
+  confirm: ConfirmDialog,
+  dashboardlinks: LinksDialog,
+  daterangecallout: DatesDialog,
+  filtersdialog: FiltersDialog,
+  membersdialog: MembersDialog,
+  renameimage: RenameImageDialog,
+};

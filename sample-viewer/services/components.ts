@@ -1,0 +1,67 @@
+import type { MainPanel, WidgetComponent } from "../../src/embedded/host/hostPage.ts";
+import { isObject } from "../../src/shared/core/json.ts";
+import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
+import type { Viewer } from "../Viewer.ts";
+
+/** The parts of the page that views know: the dashboard's panel, and the frames of its widgets. */
+export function mainPanelOf(viewer: Viewer): MainPanel {
+  const { session, isEditing, dashboard, windows } = viewer;
+  const flags: Readonly<Record<string, unknown>> = {
+    isEditing,
+    isBuilder: session.get("isBuilder"),
+    isAdvancedViewer: session.get("isAdvancedViewer"),
+    previewMobileLayout: false,
+    dashboardRecord: dashboard?.record,
+  };
+  return { getViewModel: () => ({ get: (flag) => flags[flag] }), addDialog: windows.openDialog };
+}
+
+export function componentOf(viewer: Viewer, widget: ViewerWidget): WidgetComponent {
+  const { element, loading, record } = widget;
+  return {
+    getEl: () => element,
+    getXY() {
+      const { left, top } = element.getBoundingClientRect();
+      return [left, top];
+    },
+    // Not all views say when they have stopped waiting.
+    setLoading: (isLoading) => (isLoading ? loading.begin("answer") : loading.end("answer")),
+    addDialog: (configuration, beside = element, alignment = "t-t?") =>
+      viewer.windows.openDialog(configuration, beside, alignment),
+    getController: () => ({
+      fireEvent(name, _component, settings) {
+        if (name === "spawnCompFromSourceWidget") spawn(viewer, widget, settings);
+      },
+      spawnNavigationLinksDrillMenu(_event, _item, beside, alignment) {
+        const links = record.get("dashboardLinks");
+        if (!Array.isArray(links) || links.length === 0) return false;
+        viewer.windows.openDialog({ type: "dashboardlinks", links }, beside, alignment);
+        return true;
+      },
+    }),
+  };
+}
+
+/** A further widget, about what was chosen in this one. */
+function spawn(viewer: Viewer, { id }: ViewerWidget, settings: unknown): void {
+  void viewer.dashboard?.handle({
+    sourceWidgetId: id,
+    ...(isObject(settings) && settings),
+    action: "updateDashboardContext",
+  });
+}
+
+/** The cell of the dashboard's grid at a place of the page. */
+export function locate(viewer: Viewer, x: number, y: number): { x: number; y: number } {
+  const [config] = viewer.dashboard?.breakpointConfigs ?? [];
+  const { cols = 1, rowHeight = 1, margin } = config ?? {};
+  const grid = document.querySelector(".embedded-grid-layout");
+  if (!grid) return { x: 0, y: 0 };
+  const { left, top, width } = grid.getBoundingClientRect();
+  const column = Math.floor(((x - left) / width) * cols);
+  const row = Math.floor((y - top) / (rowHeight + (margin?.y ?? 0)));
+  return { x: Math.max(0, Math.min(column, cols - NEW_COLUMNS)), y: Math.max(0, row) };
+}
+
+/** How many of them a new widget takes. */
+const NEW_COLUMNS = 4;

@@ -1,0 +1,36 @@
+import type { Dashboard } from "../dashboard/Dashboard.ts";
+import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
+import { SpriteIcon } from "../SpriteIcon.tsx";
+import { useRecord } from "./useRecord.ts";
+
+type Props = { widget: ViewerWidget; dashboard: Dashboard };
+
+/** The selected member of a widget, with the way into it and the way back up. */
+export function Way({ widget, dashboard }: Props) {
+  const { record, id } = widget;
+  useRecord(record);
+  const read = (path: string) => record.getPath(path);
+  const update = (fields: object) =>
+    void dashboard.handle({ ...fields, widgetId: id, action: "updateWidgetContext" });
+  const name = read("selectedMember.name");
+  const goDown = () =>
+    update({
+      hostCode: read("selectedMember.hostCode"),
+      focusPath: JSON.stringify(record.get("selectedPath")),
+    });
+  return (
+    <div className="viewer-way">
+      {typeof name === "string" && <span>{name}</span>}
+      {typeof name === "string" && read("context.isDrillDownAllowed") === true && (
+        <button type="button" aria-label={`Into ${name}`} title={`Into ${name}`} onClick={goDown}>
+          <SpriteIcon name="downlevel_icon" />
+        </button>
+      )}
+      {read("context.isDrillUpAllowed") === true && (
+        <button type="button" aria-label="Up" title="Up" onClick={() => update({ uplevel: true })}>
+          <SpriteIcon name="uplevel_icon" />
+        </button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,54 @@
+import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { setTimeout as wait } from "node:timers/promises";
+import { build } from "vite";
+
+/**
+ * Builds everything for production, as `npm run preview` does: the client, the views for pages of
+ * others, and the sample page that has them. All tests of a run share it. Gives its folder.
+ */
+export async function buildOnce(): Promise<string> {
+  const folder = process.env.BUILT_DIR ?? makeOwnFolder();
+  const isDone = `${folder}/done`;
+  if (isFirst(folder)) {
+    await buildAll(`${folder}/dist`).finally(() => writeFileSync(isDone, ""));
+  }
+  while (!existsSync(isDone)) await wait(50);
+  return `${folder}/dist`;
+}
+
+/** For whoever is no test. */
+function makeOwnFolder(): string {
+  const folder = `node_modules/.cache/built-${process.pid}`;
+  const remove = () => rmSync(folder, { recursive: true, force: true });
+  remove();
+  process.on("exit", remove);
+  return folder;
+}
+
+/** Tests run side by side, each in a process of its own. */
+function isFirst(folder: string): boolean {
+  mkdirSync("node_modules/.cache", { recursive: true });
+  try {
+    mkdirSync(folder);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+async function buildAll(outDir: string): Promise<void> {
+  const { NODE_ENV } = process.env;
+  // The test runner's own setting would build for development.
+  process.env.NODE_ENV = "production";
+  const into = (folder: string) => ({
+    logLevel: "warn" as const,
+    mode: "production",
+    build: { outDir: folder, emptyOutDir: true },
+  });
+  await build(into(outDir));
+  await Promise.all([
+    build({ configFile: "embedded.config.ts", ...into(`${outDir}/embedded`) }),
+    build({ configFile: "sample-viewer/vite.config.ts", ...into(`${outDir}/viewer`) }),
+  ]);
+  process.env.NODE_ENV = NODE_ENV;
+}

@@ -1,0 +1,74 @@
+import type { Page } from "playwright";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type BuiltClient, buildClient } from "./builtClient.ts";
+
+const TIMEOUT_MS = 60_000;
+const LARGE = { viewport: { width: 1440, height: 900 } };
+let built: BuiltClient;
+
+beforeAll(async () => {
+  built = await buildClient();
+}, TIMEOUT_MS);
+afterAll(() => built?.close());
+
+async function openViewer(): Promise<Page> {
+  const page = await built.newPage(LARGE);
+  page.setDefaultTimeout(10_000);
+  await page.goto(`${built.address}server/viewer/`);
+  await page.getByRole("button", { name: "Sign in" }).click();
+  await page.getByRole("heading", { name: "Best-Selling Products" }).waitFor();
+  return page;
+}
+
+test("an analyst signs in, goes into a member, and filters the whole dashboard", {
+  timeout: TIMEOUT_MS,
+}, async () => {
+  const page = await openViewer();
+  const errors: string[] = [];
+  page.on("pageerror", (error) => errors.push(String(error)));
+  const chart = page.locator(".viewer-widget", { hasText: "Sales and Plan by Region" });
+  const plot = chart.getByRole("img");
+  await expect.poll(() => plot.textContent()).toContain("Benelux");
+  await plot.click({ position: { x: 60, y: 120 } });
+  await chart.getByRole("button", { name: "Into Benelux" }).click();
+  await expect.poll(() => plot.textContent()).toContain("Antwerp");
+
+  await page.getByRole("button", { name: "Dashboard Filters" }).click();
+  await page.getByRole("button", { name: "Department All" }).click();
+  await page.getByLabel("Garden").check();
+  await page.getByRole("button", { name: "OK" }).click();
+  await page.getByRole("button", { name: "Apply" }).click();
+  await page.getByRole("cell", { name: "Sun Lounger" }).waitFor();
+  await expect.poll(() => page.getByRole("cell", { name: "Desk Compact" }).count()).toBe(0);
+  expect(errors).toEqual([]);
+});
+
+test("views and the page around them keep their own looks", { timeout: TIMEOUT_MS }, async () => {
+  const page = await openViewer();
+  const colorsOf = () =>
+    page.evaluate(() => {
+      const make = (parent: Element | null, className = "") => {
+        const button = document.createElement("button");
+        button.className = className;
+        parent?.append(button);
+        const { color, backgroundColor, borderRadius } = getComputedStyle(button);
+        button.remove();
+        return { color, backgroundColor, borderRadius };
+      };
+      // A widget of the page lies in a view, and that in the page.
+      return {
+        page: make(document.body, "button"),
+        view: make(document.querySelector(".embedded-grid-room")),
+        widget: make(document.querySelector(".viewer-widget"), "button"),
+      };
+    });
+  const before = await colorsOf();
+  await page.addStyleTag({
+    content: "div { color: red } button { color: red; background: red; border-radius: 9px }",
+  });
+  const after = await colorsOf();
+  expect(after.view).toEqual(before.view);
+  const own = { color: "rgb(255, 0, 0)", backgroundColor: "rgb(255, 0, 0)", borderRadius: "9px" };
+  expect(after.page).toEqual(own);
+  expect(after.widget).toEqual(own);
+});
