@@ -5,6 +5,7 @@ import "./styles/base.css";
 import "../shared/ui/design.css";
 import "./styles/design.css";
 import { AppState, type AppStateSettings } from "./host/AppState.tsx";
+import { makeMessageBox } from "./host/messageBox.tsx";
 import type { WidgetRecord } from "./host/hostPage.ts";
 import { EmbeddedTextsProvider } from "./text/EmbeddedTextsContext.tsx";
 import { loadPageTexts } from "./text/pageTexts.ts";
@@ -16,6 +17,12 @@ configure({ enforceActions: "never" });
 const views = {
   "containers.DynamicLayout": lazy(async () => ({
     default: (await import("./dynamic-layout/DynamicLayout.tsx")).DynamicLayout,
+  })),
+  "dialogs.DiagnosticsDialog": lazy(async () => ({
+    default: (await import("./diagnostics/DiagnosticsDialog.tsx")).DiagnosticsDialog,
+  })),
+  "containers.QuickExpressions": lazy(async () => ({
+    default: (await import("./quick-expressions/QuickExpressions.tsx")).QuickExpressions,
   })),
 } as const;
 
@@ -83,5 +90,6 @@ declare global {
 }
 
 globalThis.EmbeddedViews = embeddedViews;
+globalThis.MessageBox = makeMessageBox(texts);
 // A module runs after the page's own scripts, which may be waiting.
 dispatchEvent(new Event("embeddedviewsready"));

@@ -3,6 +3,7 @@ import { isObject, parseJson } from "../../shared/core/json.ts";
 import { isSafeLink } from "../../shared/core/links.ts";
 import type { TextStorage } from "../../shared/core/Shelf.ts";
 import { uuid } from "../../shared/core/uuid.ts";
+import { saveFile } from "../../shared/ui/saveFile.ts";
 import type {
   Device,
   Letter,
@@ -26,7 +27,6 @@ const WINDOW_CHECKS = 5;
 const SIGN_IN_CHANNEL = "orvane-signed-in";
 /** The first page waits for them, counted from when the client itself is there. */
 const MANAGED_SETTINGS_TIMEOUT_MS = 3000;
-const RELEASE_MS = 10_000;
 
 declare global {
   /** The text of the file that `index.html` has asked for; empty where there is none. */
@@ -67,7 +67,7 @@ export function webDevice(): Device {
     openLink: (address) => {
       if (isSafeLink(address)) window.open(address, "_blank", "noopener");
     },
-    saveFile,
+    saveFile: async (file) => saveFile(file),
     sendFile,
     share: "share" in navigator ? share : undefined,
     copyText: navigator.clipboard && copyText,
@@ -152,15 +152,6 @@ function browserErrors(): Device["errors"] {
   addEventListener("error", ({ error, message }) => errors.fireEvent("uncaught", error ?? message));
   addEventListener("unhandledrejection", ({ reason }) => errors.fireEvent("uncaught", reason));
   return errors;
-}
-
-async function saveFile(file: File): Promise<void> {
-  const link = document.createElement("a");
-  link.href = URL.createObjectURL(file);
-  link.download = file.name;
-  link.click();
-  // The download begins after the click has been dealt with.
-  setTimeout(() => URL.revokeObjectURL(link.href), RELEASE_MS);
 }
 
 /** A browser can't attach a file to a mail, but many hand one to the system's share sheet. */

@@ -61,7 +61,7 @@ export interface MainPanel extends DialogHolder {
 }
 
 /** The window around a view: what views know as `hostContainer`. */
-interface HostWindow extends DialogHolder {
+export interface HostWindow extends DialogHolder {
   /** Closes it. */
   onCalloutCancel(): void;
   getEl(): Element;

@@ -1,0 +1,50 @@
+import type { ReactNode } from "react";
+import { classNames } from "../../shared/ui/classNames.ts";
+import "./button.css";
+
+type ButtonKind =
+  | "blue"
+  | "green"
+  | "gray"
+  | "grey"
+  | "white"
+  | "white-border-gray"
+  | "white-border-grey"
+  | "transparent"
+  | "segmented-button-gray"
+  | "segmented-button-grey";
+
+type Props = {
+  /** Blue confirms, grey leaves, green adds; all others are tools. */
+  ui: ButtonKind;
+  className?: string | undefined;
+  text?: string | undefined;
+  children?: ReactNode;
+  icon?: ReactNode;
+  /** Names a button that shows an icon alone. */
+  label?: string | undefined;
+  handler?: (() => void) | undefined;
+  disabled?: boolean | undefined;
+  hidden?: boolean | undefined;
+  isPressed?: boolean | undefined;
+};
+
+export function Button(props: Props) {
+  const { ui, className, text, children, icon, label, handler, disabled, hidden, isPressed } =
+    props;
+  if (hidden) return null;
+  return (
+    <button
+      type="button"
+      className={classNames("embedded-btn", `embedded-btn-${ui}`, className)}
+      disabled={disabled}
+      title={label}
+      aria-label={label}
+      aria-pressed={isPressed}
+      onClick={() => handler?.()}
+    >
+      {icon && <span className="embedded-btn-icon">{icon}</span>}
+      {text ?? children}
+    </button>
+  );
+}

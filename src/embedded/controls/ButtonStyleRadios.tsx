@@ -1,0 +1,54 @@
+import type { ReactNode } from "react";
+import { classNames } from "../../shared/ui/classNames.ts";
+import "./button-style-radios.css";
+
+export interface RadioOption<Value extends string = string> {
+  readonly value: Value;
+  /** The same in all options of a group. */
+  readonly name: string;
+  readonly icon: ReactNode;
+  readonly label: string;
+  /** For the caller, who shows that of the chosen option. */
+  readonly description: string;
+  readonly selected: boolean;
+  readonly isDisabled?: boolean;
+}
+
+type Props<Value extends string> = {
+  /** Names the choice. */
+  label: string;
+  options: readonly RadioOption<Value>[];
+  optionsSetter: (options: readonly RadioOption<Value>[]) => void;
+};
+
+/** One of a few, each a square with a picture. */
+export function ButtonStyleRadios<Value extends string>(props: Props<Value>) {
+  const { label, options, optionsSetter } = props;
+  const choose = (chosen: RadioOption<Value>) =>
+    optionsSetter(options.map((option) => ({ ...option, selected: option === chosen })));
+  return (
+    <div className="button-style-radio-group" role="radiogroup" aria-label={label}>
+      {options.map((option) => (
+        <label
+          key={option.value}
+          className={classNames(
+            "button-style-radio",
+            option.selected && "radio-checked",
+            option.isDisabled && "radio-disabled",
+          )}
+        >
+          <input
+            type="radio"
+            className="radio-input"
+            name={option.name}
+            checked={option.selected}
+            disabled={option.isDisabled}
+            onChange={() => choose(option)}
+          />
+          <span className="radio-icon">{option.icon}</span>
+          <span className="radio-label">{option.label}</span>
+        </label>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,27 @@
+import { classNames } from "../../shared/ui/classNames.ts";
+import "./checkbox.css";
+
+type Props = {
+  checked: boolean;
+  /** The user wants it the other way. */
+  onChange: () => void;
+  label: string;
+  disabled?: boolean | undefined;
+  className?: string | undefined;
+};
+
+export function Checkbox({ checked, onChange, label, disabled, className }: Props) {
+  return (
+    <label className={classNames("orvane-checkbox", className)}>
+      <input
+        type="checkbox"
+        className="checkbox-input"
+        checked={checked}
+        disabled={disabled}
+        onChange={onChange}
+      />
+      <span className="checkbox-checkmark" />
+      <span className={classNames("label", disabled && "disabled-label")}>{label}</span>
+    </label>
+  );
+}

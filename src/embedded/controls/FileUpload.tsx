@@ -1,0 +1,36 @@
+import { type ChangeEvent, useRef } from "react";
+import { classNames } from "../../shared/ui/classNames.ts";
+import { Button } from "./Button.tsx";
+import "./file-upload.css";
+
+type Props = {
+  className?: string | undefined;
+  buttonText: string;
+  /** Extensions such as ".png", with commas between them. */
+  accept: string;
+  /** The event's target holds the chosen files. */
+  onChange: (event: ChangeEvent<HTMLInputElement>) => void;
+};
+
+export function FileUpload({ className, buttonText, accept, onChange }: Props) {
+  const field = useRef<HTMLInputElement>(null);
+  return (
+    <div className={classNames("file-upload-container", className)}>
+      <input
+        ref={field}
+        type="file"
+        hidden
+        accept={accept}
+        aria-label={buttonText}
+        onChange={(event) => {
+          onChange(event);
+          // The same file can be chosen again, after a refusal.
+          event.target.value = "";
+        }}
+      />
+      <Button ui="blue" className="file-upload-box" handler={() => field.current?.click()}>
+        {buttonText}
+      </Button>
+    </div>
+  );
+}

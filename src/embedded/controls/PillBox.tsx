@@ -1,0 +1,83 @@
+import type { ComponentProps, ReactNode } from "react";
+import { classNames } from "../../shared/ui/classNames.ts";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import "./pill-box.css";
+
+interface Pill {
+  readonly text: string;
+  readonly icon?: ReactNode;
+}
+
+type Props<Given extends Pill> = {
+  pills?: readonly Given[] | undefined;
+  className?: string | undefined;
+  /** Opens the place where pills are chosen; this is its name. */
+  actionLabel: string;
+  actionHandler: () => void;
+  /** Gets the caller's own record. */
+  removeHandler: (pill: Given) => void;
+  clearHandler: () => void;
+};
+
+/** What was chosen elsewhere, one pill each. The caller keeps the list. */
+export function PillBox<Given extends Pill>(props: Props<Given>) {
+  const { pills = [], className, actionLabel, actionHandler, removeHandler, clearHandler } = props;
+  const texts = useEmbeddedTexts();
+  return (
+    <div className={classNames(className, "pillbox-container")}>
+      <div className="pillbox-pill-container">
+        {pills.map((pill, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: two pills may be alike.
+          <div key={`pill-${index}`} className="pillbox-pill">
+            {pill.icon && <span className="pillbox-pill-icon">{pill.icon}</span>}
+            <span className="pillbox-pill-text">{pill.text}</span>
+            <button
+              type="button"
+              className="pillbox-pill-clear-button"
+              aria-label={`${texts.CLEAR}: ${pill.text}`}
+              onClick={() => removeHandler(pill)}
+            >
+              <PillBoxCloseIcon />
+            </button>
+          </div>
+        ))}
+      </div>
+      <div className="pillbox-action-container">
+        <button
+          type="button"
+          className={classNames("pillbox-clear-button", pills.length === 0 && "hidden")}
+          disabled={pills.length === 0}
+          aria-label={texts.CLEAR}
+          onClick={() => clearHandler()}
+        >
+          <PillBoxCloseIcon />
+        </button>
+        <span className="pillbox-action-separator" />
+        <button
+          type="button"
+          className="pillbox-action-button"
+          aria-label={actionLabel}
+          onClick={() => actionHandler()}
+        >
+          <PillBoxArrowIcon />
+        </button>
+      </div>
+    </div>
+  );
+}
+
+function PillBoxCloseIcon(props: ComponentProps<"svg">) {
+  return (
+    <svg viewBox="0 0 20 20" aria-hidden="true" {...props}>
+      <path d="m5.6 4.5 4.4 4.4 4.4-4.4 1.1 1.1-4.4 4.4 4.4 4.4-1.1 1.1-4.4-4.4-4.4 4.4-1.1-1.1L8.9 10 4.5 5.6z" />
+    </svg>
+  );
+}
+
+function PillBoxArrowIcon(props: ComponentProps<"svg">) {
+  return (
+    <svg viewBox="0 0 20 20" aria-hidden="true" {...props}>
+      <path d="m4.9 7 5.1 5.1L15.1 7l1.1 1.1-6.2 6.2-6.2-6.2z" />
+    </svg>
+  );
+}

@@ -1,0 +1,56 @@
+import { useId, useState } from "react";
+import { classNames } from "../../shared/ui/classNames.ts";
+import { Icon } from "../../shared/ui/Icon.tsx";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import "./search-box.css";
+
+type Props = {
+  label?: string;
+  placeHolder: string;
+  /** Called with each change of the text, and again for Enter and the button. */
+  searchHandler: (text: string) => void;
+};
+
+export function SearchBox({ label, placeHolder, searchHandler }: Props) {
+  const texts = useEmbeddedTexts();
+  const id = useId();
+  const [text, setText] = useState("");
+  const [isFocused, setFocused] = useState(false);
+  return (
+    <search className="search-box-container">
+      {label && (
+        <label className="search-box-label" htmlFor={id}>
+          {label}
+        </label>
+      )}
+      <div className={classNames("search-box", isFocused && "focused")}>
+        <input
+          id={id}
+          type="search"
+          className="search-box-field"
+          placeholder={placeHolder}
+          aria-label={label ? undefined : placeHolder}
+          value={text}
+          onChange={(event) => {
+            setText(event.target.value);
+            searchHandler(event.target.value);
+          }}
+          onKeyDown={(event) => {
+            if (event.key === "Enter") searchHandler(text);
+          }}
+          onFocus={() => setFocused(true)}
+          onBlur={() => setFocused(false)}
+        />
+        <span className="separator" />
+        <button
+          type="button"
+          className="search-button"
+          aria-label={texts.IDS_BTN_SEARCH_S}
+          onClick={() => searchHandler(text)}
+        >
+          <Icon src="searchg.svg" />
+        </button>
+      </div>
+    </search>
+  );
+}

@@ -1,0 +1,51 @@
+import { type ReactNode, useId, useState } from "react";
+import { classNames } from "../../shared/ui/classNames.ts";
+import "./segmented-button.css";
+
+interface Segment<Id extends string> {
+  readonly id: Id;
+  readonly icon: ReactNode;
+  readonly text?: string;
+  /** Names a segment without a text. */
+  readonly label?: string;
+}
+
+type Props<Id extends string> = {
+  segments: readonly Segment<Id>[];
+  /** Names the choice. */
+  label: string;
+  onChange: (id: Id) => void;
+  className?: string | undefined;
+};
+
+/** One of a few, at first the first. */
+export function SegmentedButton<Id extends string>(props: Props<Id>) {
+  const { segments, label, onChange, className } = props;
+  const name = useId();
+  const [chosen, setChosen] = useState(segments[0]?.id);
+  return (
+    <div className={classNames("segmented-button", className)} role="radiogroup" aria-label={label}>
+      {segments.map((segment) => (
+        <label
+          key={segment.id}
+          className={classNames("segment", segment.id === chosen && "selected")}
+          title={segment.label}
+        >
+          <input
+            type="radio"
+            className="segment-input"
+            name={name}
+            checked={segment.id === chosen}
+            aria-label={segment.label}
+            onChange={() => {
+              setChosen(segment.id);
+              onChange(segment.id);
+            }}
+          />
+          <span className="segment-icon">{segment.icon}</span>
+          {segment.text && <span className="segment-text">{segment.text}</span>}
+        </label>
+      ))}
+    </div>
+  );
+}

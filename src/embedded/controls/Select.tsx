@@ -1,0 +1,118 @@
+import { type ReactNode, useState } from "react";
+import ReactSelect, {
+  type CSSObjectWithLabel,
+  type FormatOptionLabelMeta,
+  type GroupBase,
+  type MenuPlacement,
+} from "react-select";
+import { classNames } from "../../shared/ui/classNames.ts";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import "./select.css";
+
+export interface Option<Value = string> {
+  readonly value: Value;
+  readonly label: string;
+  readonly isDisabled?: boolean;
+}
+
+export interface OptionGroup<Given> {
+  readonly label: string;
+  readonly options: readonly Given[];
+}
+
+interface SharedProps<Given extends Option<unknown>> {
+  options: readonly (Given | OptionGroup<Given>)[];
+  /** Names it for screen readers, where no label beside it has its `id`. */
+  label?: string | undefined;
+  id?: string;
+  isDisabled?: boolean | undefined;
+  isInvalid?: boolean | undefined;
+  isLoading?: boolean;
+  placeholder?: string;
+  /** A length, such as "300px". */
+  width?: string;
+  className?: string | undefined;
+  classNamePrefix?: string;
+  menuPlacement?: MenuPlacement;
+  maxMenuHeight?: number;
+  autoFocus?: boolean;
+  formatOptionLabel?: (option: Given, meta: FormatOptionLabelMeta<Given>) => ReactNode;
+}
+
+type SingleProps<Given extends Option<unknown>> = SharedProps<Given> & {
+  /** The chosen option; null for none. Without it, the control itself remembers the choice. */
+  value?: Given | null | undefined;
+  /** The value of the option that is chosen at first. */
+  iValue?: Given["value"];
+  onSelectionChange?: (option: Given) => void;
+};
+
+/** One of many, found by typing. */
+export function Select<Given extends Option<unknown>>(props: SingleProps<Given>) {
+  const { value, iValue, onSelectionChange, ...others } = props;
+  const [ownValue, setOwnValue] = useState(() => findOption(others.options, iValue));
+  return (
+    <ReactSelect<Given, false, GroupBase<Given>>
+      {...usePackageProps(others)}
+      value={value === undefined ? ownValue : value}
+      onChange={(option) => {
+        if (!option) return;
+        setOwnValue(option);
+        onSelectionChange?.(option);
+      }}
+    />
+  );
+}
+
+type MultiProps<Given extends Option<unknown>> = SharedProps<Given> & {
+  value: readonly Given[];
+  /** Gets all that are chosen now. */
+  onSelectionChange: (options: readonly Given[]) => void;
+  /** Ends a choice that only the keyboard makes. */
+  closeMenuOnSelect?: boolean;
+};
+
+/** Several of many. */
+export function MultiSelect<Given extends Option<unknown>>(props: MultiProps<Given>) {
+  const { value, onSelectionChange, closeMenuOnSelect = false, ...others } = props;
+  return (
+    <ReactSelect<Given, true, GroupBase<Given>>
+      {...usePackageProps(others)}
+      isMulti
+      closeMenuOnSelect={closeMenuOnSelect}
+      value={value}
+      onChange={onSelectionChange}
+    />
+  );
+}
+
+/** What both pass on, with the looks of their own style sheet in place of the package's. */
+function usePackageProps<Given extends Option<unknown>>(props: SharedProps<Given>) {
+  const { width, className, classNamePrefix, label, id, isInvalid, ...others } = props;
+  const texts = useEmbeddedTexts();
+  return {
+    unstyled: true as const,
+    menuPosition: "fixed" as const,
+    menuPlacement: "auto" as const,
+    maxMenuHeight: 200,
+    placeholder: "",
+    noOptionsMessage: () => texts.NO_DATA_AVAILABLE,
+    loadingMessage: () => texts.LOADING,
+    ...others,
+    ...(id && { inputId: id }),
+    "aria-label": label,
+    "aria-invalid": isInvalid,
+    classNamePrefix: classNamePrefix ?? "embedded-select",
+    className: classNames("embedded-select-class", isInvalid && "is-invalid", className),
+    styles: { container: (base: CSSObjectWithLabel) => ({ ...base, ...(width && { width }) }) },
+  };
+}
+
+function findOption<Given extends Option<unknown>>(
+  options: SharedProps<Given>["options"],
+  value: Given["value"] | undefined,
+): Given | null {
+  if (value === undefined) return null;
+  const all = options.flatMap((entry) => ("options" in entry ? entry.options : [entry]));
+  return all.find((option) => option.value === value) ?? null;
+}

@@ -1,0 +1,34 @@
+import { type ReactNode, useRef } from "react";
+import { useOneStop } from "../../shared/ui/choices/useOneStop.ts";
+import { classNames } from "../../shared/ui/classNames.ts";
+import "./simple-list-view.css";
+
+type Props<Item> = {
+  /** Anything but a list counts as an empty one. */
+  items: readonly Item[] | undefined;
+  /** Names the list. */
+  label: string;
+  className?: string | undefined;
+  cellRenderer: (item: Item, index: number) => ReactNode;
+};
+
+/** One row for each item, drawn by the caller. */
+export function SimpleListView<Item>({ items, label, className, cellRenderer }: Props<Item>) {
+  const list = useRef<HTMLUListElement>(null);
+  const oneStop = useOneStop(list, ".simple-list-row");
+  return (
+    <ul
+      ref={list}
+      className={classNames("simple-list-view", className)}
+      aria-label={label}
+      {...oneStop}
+    >
+      {(Array.isArray(items) ? (items as readonly Item[]) : []).map((item, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a row is its place in the list.
+        <li key={index} className="simple-list-row">
+          {cellRenderer(item, index)}
+        </li>
+      ))}
+    </ul>
+  );
+}

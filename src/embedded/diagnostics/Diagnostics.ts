@@ -1,0 +1,70 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { readList, readObject, readWord } from "../../shared/core/readers.ts";
+import {
+  handleRequestError,
+  redirectToLoginOnAuthError,
+  showServerValidationError,
+} from "../host/failures.ts";
+import { type RequestFailure, request } from "../host/request.ts";
+
+export interface Trace {
+  readonly traceId: string;
+  readonly operationName: string;
+  readonly duration: string;
+}
+
+const COPIED_MS = 2000;
+
+const readTraces = readList(
+  readObject<Trace>({ traceId: readWord, operationName: readWord, duration: readWord }, "traceId"),
+);
+
+/** What the server has noted about its latest work, for whoever asks support. */
+export class Diagnostics {
+  traces: readonly Trace[] = [];
+  isLoading = false;
+  copiedId: string | undefined = undefined;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor() {
+    makeAutoObservable(this, { traces: observableRef }, { autoBind: true });
+  }
+
+  async load(): Promise<void> {
+    this.isLoading = true;
+    try {
+      const address = globalThis.RuntimeConfig?.getAPIUrl("api", "traces") ?? "";
+      this.traces = readTraces(await request(address)) ?? [];
+    } catch (failure) {
+      handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(
+        failure as RequestFailure,
+      );
+    }
+    this.isLoading = false;
+  }
+
+  async copy(traceId: string): Promise<void> {
+    try {
+      await navigator.clipboard.writeText(traceId);
+    } catch (error) {
+      return reportError(new Error(`Failed to copy text: ${error}`));
+    }
+    clearTimeout(this.#timer);
+    this.copiedId = traceId;
+    this.#timer = setTimeout(() => {
+      this.copiedId = undefined;
+    }, COPIED_MS);
+  }
+
+  /** One line for each trace. */
+  get csv(): string {
+    return this.traces
+      .map((trace) => [trace.traceId, trace.operationName, trace.duration].map(quote).join(","))
+      .join("\n");
+  }
+}
+
+/** Only a field that would break its line needs it. */
+function quote(field = ""): string {
+  return /[",\r\n]/.test(field) ? `"${field.replaceAll('"', '""')}"` : field;
+}

@@ -1,0 +1,86 @@
+import { observer } from "mobx-react-lite";
+import { useEffect, useState } from "react";
+import { saveFile } from "../../shared/ui/saveFile.ts";
+import { Button } from "../controls/Button.tsx";
+import type { HostWindow } from "../host/hostPage.ts";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { DialogFrame } from "../window/DialogFrame.tsx";
+import { Diagnostics } from "./Diagnostics.ts";
+import "./diagnostics.css";
+
+const EXPORT_NAME = "tracesExport.csv";
+
+type Props = { hostContainer: HostWindow };
+
+export const DiagnosticsDialog = observer(function DiagnosticsDialog({ hostContainer }: Props) {
+  const texts = useEmbeddedTexts();
+  const [diagnostics] = useState(() => new Diagnostics());
+  useEffect(() => void diagnostics.load(), [diagnostics]);
+  const close = () => hostContainer.onCalloutCancel();
+  return (
+    <DialogFrame
+      className="diagnostics-dialog-view"
+      part="diagnostics-dialog"
+      title="Diagnostics"
+      isLoading={diagnostics.isLoading}
+      onClose={close}
+      footer={
+        <>
+          <span className="spacer" />
+          <Button
+            ui="blue"
+            className="export-btn"
+            text={texts.IDS_BTN_EXPORT_X}
+            handler={() => saveFile(new File([diagnostics.csv], EXPORT_NAME, { type: "text/csv" }))}
+          />
+          <Button
+            ui="grey"
+            className="cancel-btn"
+            text={texts.IDS_ST_CLOSE_C}
+            handler={close}
+          />
+        </>
+      }
+    >
+      <table className="diagnostics-table">
+        <thead>
+          <tr>
+            <th>Trace Id</th>
+            <th>Operation Name</th>
+            <th>Duration</th>
+          </tr>
+        </thead>
+        <tbody>
+          {diagnostics.traces.map((trace) => (
+            <TraceRow key={trace.traceId} trace={trace} diagnostics={diagnostics} />
+          ))}
+        </tbody>
+      </table>
+    </DialogFrame>
+  );
+});
+
+type RowProps = { trace: Diagnostics["traces"][number]; diagnostics: Diagnostics };
+
+const TraceRow = observer(function TraceRow({ trace, diagnostics }: RowProps) {
+  const { traceId, operationName, duration } = trace;
+  return (
+    <tr>
+      <td aria-live="polite">
+        {diagnostics.copiedId === traceId ? (
+          <span className="diagnostics-copied">Copied to Clipboard!</span>
+        ) : (
+          <button
+            type="button"
+            className="diagnostics-trace"
+            onClick={() => diagnostics.copy(traceId)}
+          >
+            {traceId}
+          </button>
+        )}
+      </td>
+      <td>{operationName}</td>
+      <td>{duration}</td>
+    </tr>
+  );
+});

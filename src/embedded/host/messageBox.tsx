@@ -1,0 +1,28 @@
+import { createRoot } from "react-dom/client";
+import { MessageBox } from "../../shared/ui/MessageBox.tsx";
+import { escapeMarkup, Messages } from "../../shared/ui/Messages.ts";
+import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
+import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
+
+/** Messages over the whole page, for our views and for the page's own scripts. */
+export function makeMessageBox(loading: Promise<EmbeddedTexts>): typeof globalThis.MessageBox {
+  const messages = loading.then(showMessages);
+  return {
+    error(text) {
+      messages.then((box) => box.alert("", escapeMarkup(text ?? ""))).catch(reportError);
+    },
+  };
+}
+
+function showMessages(texts: EmbeddedTexts): Messages {
+  const messages = new Messages(() => texts);
+  const place = document.createElement("div");
+  place.className = "embedded-view";
+  document.body.append(place);
+  createRoot(place).render(
+    <EmbeddedTextsProvider texts={texts}>
+      <MessageBox messages={messages} />
+    </EmbeddedTextsProvider>,
+  );
+  return messages;
+}

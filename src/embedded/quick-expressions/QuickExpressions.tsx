@@ -1,0 +1,41 @@
+import { SimpleListView } from "../controls/SimpleListView.tsx";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import "./quick-expressions.css";
+
+type Props = {
+  /** The names of the expressions that the text beside this panel may hold. */
+  data?: readonly string[];
+  /** Puts a token into that text. */
+  fieldUpdater: (token: string) => void;
+};
+
+/** Ready-made tokens for whoever writes the text of a notification. */
+export function QuickExpressions({ data, fieldUpdater }: Props) {
+  const texts = useEmbeddedTexts();
+  return (
+    <section className="quick-expressions" aria-label={texts.ADD_QUICK_EXPRESSION}>
+      <header className="quick-expressions-header drag-delegate">
+        {texts.ADD_QUICK_EXPRESSION}
+      </header>
+      {data ? (
+        <SimpleListView
+          className="quick-expressions-list"
+          label={texts.ADD_QUICK_EXPRESSION}
+          items={data.map((name) => `{{${name}}}`)}
+          cellRenderer={(token) => (
+            <button
+              type="button"
+              className="quick-expression"
+              onClick={() => fieldUpdater(token)}
+            >
+              <span>{token}</span>
+              <span className="quick-expression-add">add</span>
+            </button>
+          )}
+        />
+      ) : (
+        <p className="quick-expressions-no-data">{texts.NO_DATA_AVAILABLE}</p>
+      )}
+    </section>
+  );
+}
