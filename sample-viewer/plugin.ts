@@ -50,13 +50,15 @@ async function serve(
   next: Connect.NextFunction,
 ): Promise<void> {
   const { url } = request;
-  if (pathOf(request) !== ADDRESS) {
+  const path = pathOf(request) ?? "";
+  const page = path === ADDRESS ? PAGE : path.replace(ADDRESS, "sample-viewer/");
+  if (!page.endsWith(".html")) {
     return viewer.middlewares(request, response, (error?: unknown) => {
       // Files are looked for below the viewer's address alone.
       request.url = url;
       next(error);
     });
   }
-  const html = await viewer.transformIndexHtml(`/${PAGE}`, readFileSync(PAGE, "utf8"));
+  const html = await viewer.transformIndexHtml(`/${page}`, readFileSync(page, "utf8"));
   response.setHeader("content-type", "text/html").end(html);
 }

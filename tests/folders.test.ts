@@ -30,7 +30,17 @@ const FLOORS = {
     "home",
     "app",
   ],
-  embedded: ["styles", "text", "host", "widget", "dynamic-layout"],
+  embedded: [
+    "styles",
+    "text",
+    "host",
+    "controls",
+    "window",
+    "widget",
+    "dynamic-layout",
+    "diagnostics",
+    "quick-expressions",
+  ],
 };
 const FOLDERS = Object.entries(FLOORS).flatMap(([floor, names]) =>
   names.map((name) => `${floor}/${name}`),

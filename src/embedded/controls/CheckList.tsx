@@ -13,7 +13,7 @@ export interface CheckItem {
   readonly parentId?: number | string | undefined;
 }
 
-export interface CheckListHandle {
+interface CheckListHandle {
   selectAll(): void;
   deselectAll(): void;
 }

@@ -15,7 +15,7 @@ export interface Option<Value = string> {
   readonly isDisabled?: boolean;
 }
 
-export interface OptionGroup<Given> {
+interface OptionGroup<Given> {
   readonly label: string;
   readonly options: readonly Given[];
 }

@@ -33,12 +33,7 @@ export const DiagnosticsDialog = observer(function DiagnosticsDialog({ hostConta
             text={texts.IDS_BTN_EXPORT_X}
             handler={() => saveFile(new File([diagnostics.csv], EXPORT_NAME, { type: "text/csv" }))}
           />
-          <Button
-            ui="grey"
-            className="cancel-btn"
-            text={texts.IDS_ST_CLOSE_C}
-            handler={close}
-          />
+          <Button ui="grey" className="cancel-btn" text={texts.IDS_ST_CLOSE_C} handler={close} />
         </>
       }
     >

@@ -23,11 +23,7 @@ export function QuickExpressions({ data, fieldUpdater }: Props) {
           label={texts.ADD_QUICK_EXPRESSION}
           items={data.map((name) => `{{${name}}}`)}
           cellRenderer={(token) => (
-            <button
-              type="button"
-              className="quick-expression"
-              onClick={() => fieldUpdater(token)}
-            >
+            <button type="button" className="quick-expression" onClick={() => fieldUpdater(token)}>
               <span>{token}</span>
               <span className="quick-expression-add">add</span>
             </button>

@@ -152,11 +152,7 @@ function Choices({ say }: { say: (text: string) => void }) {
   );
   return (
     <>
-      <Checkbox
-        label="Detailed Date"
-        checked={isChecked}
-        onChange={() => setChecked(!isChecked)}
-      />
+      <Checkbox label="Detailed Date" checked={isChecked} onChange={() => setChecked(!isChecked)} />
       <Checkbox label="Disabled" checked disabled onChange={() => say("disabled")} />
       <SegmentedButton
         label="View"

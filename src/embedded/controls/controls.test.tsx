@@ -1,0 +1,110 @@
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
+import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
+import { Button } from "./Button.tsx";
+import { ButtonStyleRadios, type RadioOption } from "./ButtonStyleRadios.tsx";
+import { CheckList } from "./CheckList.tsx";
+import { PillBox } from "./PillBox.tsx";
+import { PlainTextContentView } from "./PlainTextContentView.tsx";
+import { MultiSelect, Select } from "./Select.tsx";
+
+const texts = await loadEmbeddedTexts("english");
+const draw = (view: React.ReactNode) =>
+  render(<EmbeddedTextsProvider texts={texts}>{view}</EmbeddedTextsProvider>);
+
+test("plain text shows what markup says, and runs nothing of it", async () => {
+  const ran = vi.fn();
+  vi.stubGlobal("ran", ran);
+  await draw(
+    <PlainTextContentView
+      content={'<b>1 &lt; 2</b><img src="x:" onerror="ran()"><script>ran()</script>'}
+    />,
+  );
+  await expect.element(page.getByText("1 < 2")).toHaveTextContent(/^1 < 2$/);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(ran).not.toHaveBeenCalled();
+  vi.unstubAllGlobals();
+});
+
+test("a pill's cross hands back the caller's own record, and the caller decides", async () => {
+  const pills = [
+    { text: "Region", id: 1 },
+    { text: "Region", id: 2 },
+  ];
+  const remove = vi.fn();
+  const nothing = () => {};
+  await draw(
+    <PillBox
+      pills={pills}
+      actionLabel="Filters"
+      actionHandler={nothing}
+      removeHandler={remove}
+      clearHandler={nothing}
+    />,
+  );
+  await page.getByRole("button", { name: "Clear: Region" }).nth(1).click();
+  expect(remove.mock.calls[0]?.[0]).toBe(pills[1]);
+  await expect.element(page.getByRole("button", { name: "Clear: Region" }).first()).toBeVisible();
+});
+
+test("one or several are chosen by keyboard alone", async () => {
+  const options = ["Benelux", "France", "Iberia"].map((name) => ({ value: name, label: name }));
+  const choose = vi.fn();
+  const chooseAll = vi.fn();
+  await draw(
+    <>
+      <Select label="One" options={options} iValue="Iberia" onSelectionChange={choose} />
+      <MultiSelect
+        label="More"
+        options={options}
+        value={options.slice(0, 1)}
+        onSelectionChange={chooseAll}
+      />
+    </>,
+  );
+  await expect.element(page.getByText("Iberia")).toBeVisible();
+  await userEvent.keyboard("{Tab}fra{Enter}{Tab}ib{Enter}");
+  expect(choose.mock.calls).toEqual([[options[1]]]);
+  expect(chooseAll.mock.calls[0]?.[0]).toEqual([options[0], options[2]]);
+});
+
+test("a check list tells all that are checked now", async () => {
+  const items = [
+    { id: 1, text: "Sales", checked: true },
+    { id: 2, text: "Products" },
+    { id: 3, text: "Best sellers", parentId: 2 },
+  ];
+  const change = vi.fn();
+  await draw(<CheckList label="Widgets" items={items} onChange={change} />);
+  await userEvent.click(page.getByRole("checkbox", { name: "Best sellers" }));
+  await userEvent.keyboard("{Home} ");
+  expect(change.mock.calls).toEqual([[[items[0], items[2]]], [[items[2]]]]);
+});
+
+test("of square radios, exactly one is chosen; a disabled button is not pressed", async () => {
+  const set = vi.fn();
+  const press = vi.fn();
+  const options: readonly RadioOption[] = ["all", "shared"].map((value) => ({
+    value,
+    name: "merge",
+    icon: null,
+    label: value,
+    description: "",
+    selected: value === "all",
+  }));
+  await draw(
+    <>
+      <ButtonStyleRadios label="Method" options={options} optionsSetter={set} />
+      <Button ui="blue" text="OK" disabled handler={press} />
+    </>,
+  );
+  await userEvent.click(page.getByRole("radio", { name: "shared" }));
+  expect(set.mock.calls[0]?.[0].map(({ selected }: RadioOption) => selected)).toEqual([
+    false,
+    true,
+  ]);
+  await page.getByRole("button", { name: "OK" }).click({ force: true });
+  expect(press).not.toHaveBeenCalled();
+});

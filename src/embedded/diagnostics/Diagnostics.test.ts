@@ -1,0 +1,32 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { Diagnostics } from "./Diagnostics.ts";
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test("a field that would break its line of the export is quoted", async () => {
+  const traces = [
+    { traceId: "a1", operationName: "Open", duration: 12 },
+    { traceId: "a2", operationName: 'Save "Plan", again\nand again', duration: "1,5 s" },
+  ];
+  vi.stubGlobal("fetch", async () => Response.json(traces));
+  const diagnostics = new Diagnostics();
+  await diagnostics.load();
+  expect(diagnostics.csv).toBe('a1,Open,12\na2,"Save ""Plan"", again\nand again","1,5 s"');
+  expect(diagnostics.isLoading).toBe(false);
+});
+
+test("the mark of a copied id stays for its full time after another copy", async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal("navigator", { clipboard: { writeText: async () => {} } });
+  const diagnostics = new Diagnostics();
+  await diagnostics.copy("a1");
+  vi.advanceTimersByTime(1500);
+  await diagnostics.copy("a2");
+  vi.advanceTimersByTime(1500);
+  expect(diagnostics.copiedId).toBe("a2");
+  vi.advanceTimersByTime(500);
+  expect(diagnostics.copiedId).toBeUndefined();
+});
