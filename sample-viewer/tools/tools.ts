@@ -24,9 +24,9 @@ const openForWidget =
     void windows.openDialog({ type, widgetRecord: chosen?.record }, chosen?.element, "t-t?");
 
 /**
- * Opens one of the views in a window, under the name by which pages draw it. @public
+ * Opens one of the views in a window, under the name by which pages draw it.
  */
-export function openView(
+function openView(
   view: string,
   describe: (viewer: Viewer) => object = () => ({}),
   settings?: WindowSettings,
@@ -55,4 +55,22 @@ export const tools: readonly Tool[] = [
   },
   { title: "Dashboard Dates", group: "filters", open: openOwn("daterangecallout") },
   { title: "Dashboard Filters", group: "filters", open: openOwn("filtersdialog") },
+  {
+    title: "Diagnostics",
+    group: "dashboard",
+    open: openView("dialogs.DiagnosticsDialog", undefined, { width: 560, height: 420 }),
+  },
+  {
+    title: "Quick Expressions",
+    group: "dashboard",
+    open: openView("containers.QuickExpressions", describeExpressions, { width: 300, height: 320 }),
+  },
 ];
+
+/** For the text of a notification. The page has no such text, so it tells what would be put in. */
+function describeExpressions({ messages }: Viewer): object {
+  return {
+    data: ["dashboardName", "widgetName", "memberName", "value", "date"],
+    fieldUpdater: (token: string) => messages.tell(token),
+  };
+}

@@ -13,17 +13,20 @@ import { WidgetState } from "./widget/WidgetState.tsx";
 
 configure({ enforceActions: "never" });
 
+const later = <Props,>(load: () => Promise<ComponentType<Props>>) =>
+  lazy(async () => ({ default: await load() }));
+
 /** The views by the names under which pages mount them. Each comes when it is first drawn. */
 const views = {
-  "containers.DynamicLayout": lazy(async () => ({
-    default: (await import("./dynamic-layout/DynamicLayout.tsx")).DynamicLayout,
-  })),
-  "dialogs.DiagnosticsDialog": lazy(async () => ({
-    default: (await import("./diagnostics/DiagnosticsDialog.tsx")).DiagnosticsDialog,
-  })),
-  "containers.QuickExpressions": lazy(async () => ({
-    default: (await import("./quick-expressions/QuickExpressions.tsx")).QuickExpressions,
-  })),
+  "containers.DynamicLayout": later(
+    async () => (await import("./dynamic-layout/DynamicLayout.tsx")).DynamicLayout,
+  ),
+  "containers.QuickExpressions": later(
+    async () => (await import("./quick-expressions/QuickExpressions.tsx")).QuickExpressions,
+  ),
+  "dialogs.DiagnosticsDialog": later(
+    async () => (await import("./diagnostics/DiagnosticsDialog.tsx")).DiagnosticsDialog,
+  ),
 } as const;
 
 export type ViewName = keyof typeof views;
