@@ -2,10 +2,17 @@ import { useLayoutEffect, useRef } from "react";
 import type { ViewName } from "../src/embedded/main.tsx";
 import type { Viewer } from "./Viewer.ts";
 
-type Props = { name: string; properties: object; viewer: Viewer; className?: string };
+type Props = {
+  name: string;
+  properties: object;
+  viewer: Viewer;
+  className?: string;
+  /** There is no such view. The user has been told. */
+  onMissing?: () => void;
+};
 
 /** One of the views, which are drawn by a bundle of their own. */
-export function EmbeddedView({ name, properties, viewer, className }: Props) {
+export function EmbeddedView({ name, properties, viewer, className, onMissing }: Props) {
   const element = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const { current } = element;
@@ -20,13 +27,14 @@ export function EmbeddedView({ name, properties, viewer, className }: Props) {
   }, []);
   useLayoutEffect(() => {
     const place = element.current?.lastElementChild;
-    const { dashboard, hostApi } = viewer;
-    if (place) {
-      EmbeddedViews.draw(place, name as ViewName, properties, {
-        hostApi,
-        dashboardRecord: dashboard?.record,
-        selectedWidgetId: viewer.chosenId,
-      });
+    const { dashboard, hostApi, chosenId } = viewer;
+    const settings = { hostApi, dashboardRecord: dashboard?.record, selectedWidgetId: chosenId };
+    if (!place) return;
+    try {
+      EmbeddedViews.draw(place, name as ViewName, properties, settings);
+    } catch (error) {
+      viewer.messages.fail(error instanceof Error ? error.message : String(error));
+      onMissing?.();
     }
   });
   return <div ref={element} className={className ?? "viewer-embedded"} />;

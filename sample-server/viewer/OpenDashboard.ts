@@ -134,11 +134,18 @@ export class OpenDashboard {
     change = UNCHANGED,
   ): DashboardAnswer {
     const id = Math.max(0, ...this.content.widgets.map((other) => other.id)) + 1;
-    const widgets = [...this.content.widgets, { ...widget, id }];
+    const {
+      widgets,
+      slots: [first = [], ...slots],
+    } = this.content;
+    const content = {
+      ...this.content,
+      widgets: [...widgets, { ...widget, id }],
+      // Only what is in the layout comes with its figures.
+      slots: [[...first, id], ...slots],
+    };
     const changes = new Map(this.#now.changes).set(id, change);
-    const answer = this.#take({ ...this.#now, content: { ...this.content, widgets }, changes }, [
-      id,
-    ]);
+    const answer = this.#take({ ...this.#now, content, changes }, [id]);
     if (answer.errorMessage) return answer;
     this.moveWidgets(new Map([[id, { ...place, ...NEW_WIDGET }]]));
     return { widgets: this.describe().widgets?.filter((other) => other.id === id) ?? [] };

@@ -126,6 +126,21 @@ test("widgets follow the member that is selected in another one, until that ends
   );
 });
 
+test("a widget can be followed by another one, about the month that was chosen in it", async () => {
+  const { sid } = await open("Sales Overview");
+  const about = { sourceWidgetId: "2", startdate: "Nov 2026", x: "4", y: "5" };
+  const answer = await handle({ SID: sid, action: "updateDashboardContext", ...about });
+  const { widgets } = await answer.json();
+  expect(widgets).toMatchObject([
+    {
+      title: "Sales against Last Year: Nov 2026",
+      properties: { layoutConfig: [{ position: { x: 4, y: 5 } }] },
+      context: { dateSetupLabels: [{ label: "1 Nov 2026 - 30 Nov 2026" }] },
+    },
+  ]);
+  expect(widgets[0].chart.series[0].data.length).toBeGreaterThan(0);
+});
+
 test("what is refused has changed nothing", async () => {
   const { sid } = await open("Grids in Tabs");
   const excludeAll = {

@@ -4,6 +4,8 @@ import { SpriteIcon } from "../SpriteIcon.tsx";
 import type { DashboardEntry, Viewer } from "../Viewer.ts";
 import "./dashboard-picker.css";
 
+const MOST_ENTRIES = 50;
+
 /** The name of the open dashboard, and below it all others. */
 export const DashboardPicker = observer(function DashboardPicker({ viewer }: { viewer: Viewer }) {
   const popover = useRef<HTMLDivElement>(null);
@@ -44,7 +46,7 @@ export const DashboardPicker = observer(function DashboardPicker({ viewer }: { v
           onKeyDown={openFirst}
         />
         <ul>
-          {found.map((entry) => (
+          {found.slice(0, MOST_ENTRIES).map((entry) => (
             <li key={entry.id}>
               <button
                 type="button"
@@ -58,6 +60,9 @@ export const DashboardPicker = observer(function DashboardPicker({ viewer }: { v
           ))}
         </ul>
         {found.length === 0 && <p>No dashboard has this name.</p>}
+        {found.length > MOST_ENTRIES && (
+          <p>{found.length - MOST_ENTRIES} more. Search to see them.</p>
+        )}
       </div>
     </>
   );

@@ -34,6 +34,8 @@ export const DashboardView = observer(function DashboardView({ dashboard, viewer
     breakpointConfigs: dashboard.breakpointConfigs,
     widgets: entries,
     isRoot: !ids,
+    // A moved widget pushes others aside.
+    rules: { overlappingWidgets: false, preventCollision: false },
   };
   return (
     <div className="dynamic-view">

@@ -1,4 +1,5 @@
 import type { Viewer } from "../Viewer.ts";
+import { createChartView } from "./chartViews.ts";
 import { componentOf, locate, mainPanelOf } from "./components.ts";
 import { ViewerEvents } from "./EventBus.ts";
 
@@ -41,6 +42,7 @@ export function installServices(viewer: Viewer): void {
   globalThis.EmbeddedDialogCreator = windows;
   globalThis.EmbeddedViewApi = hostApi;
   globalThis.WebViewer = {
+    createChartView,
     config: { Runtime: { getSID } },
     // Only the window on top hears a click beside it, so there is nothing to block.
     custom: { OrvaneUtil: { registerMaskCloseBlocker: () => undefined } },

@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useMemo, useState } from "react";
 import { chartViews } from "../../src/client/chart-widgets/chartViews.tsx";
+import { ContentFailure } from "../../src/client/widgets/frame/ContentFailure.tsx";
 import { ContentPane } from "../../src/client/widgets/panes/ContentPane.tsx";
 import { ImagePane } from "../../src/client/widgets/panes/ImagePane.tsx";
 import { sampleHost } from "../../src/client/widgets/sampleHost.ts";
@@ -37,7 +38,11 @@ const Drawing = observer(function Drawing({ widget, dashboard, viewer }: WidgetP
   const [drawn] = useState(() => new Widget(record.values));
   useEffect(() => record.onApply(() => drawn.merge(record.values)), [record, drawn]);
   const host = useMemo(() => {
-    const made = sampleHost(viewer.texts, {}, { baseUrl: viewer.server.addressOf("..") });
+    const made = sampleHost(
+      viewer.texts,
+      {},
+      { baseUrl: viewer.server.addressOf("..").replace(/\/$/, "") },
+    );
     made.events.on("membertap", (_, member) => {
       void dashboard.change(
         dashboard.pathTo("widgets", String(widget.id), "select-member"),
@@ -49,7 +54,11 @@ const Drawing = observer(function Drawing({ widget, dashboard, viewer }: WidgetP
   }, [widget, dashboard, viewer]);
   const View = drawings[widget.type];
   if (!View) return <p className="viewer-widget-message">Please open this widget in the app.</p>;
-  return <View widget={drawn} host={host} />;
+  return (
+    <ContentFailure data={[record.values]} text={viewer.texts.CHART_ERROR_GENERIC}>
+      <View widget={drawn} host={host} />
+    </ContentFailure>
+  );
 });
 
 function selectionOf({ hostCode, name, keyId, dimId }: TappedMember) {

@@ -21,6 +21,7 @@ export class ViewerWindow implements CreatedDialog {
   readonly content: WindowContent;
   readonly settings: WindowSettings;
   readonly #windows: Windows;
+  #opener: Element | null = null;
   place: Place = { beside: undefined, alignment: "c-c?" };
   element: HTMLElement | undefined;
 
@@ -37,12 +38,17 @@ export class ViewerWindow implements CreatedDialog {
   }
 
   showBy(beside?: Element | null, alignment?: string | null): void {
+    this.#opener = document.activeElement;
     this.place = { beside: beside ?? undefined, alignment: alignment ?? "c-c?" };
     this.#windows.show(this);
   }
 
+  /** The focus goes back to where it was. */
   close(): void {
     this.#windows.close(this);
+    const opener = this.#opener;
+    // What was covered can take it only after it is drawn again.
+    setTimeout(() => opener instanceof HTMLElement && opener.focus());
   }
 
   /** What views call it. */

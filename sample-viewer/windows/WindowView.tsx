@@ -14,7 +14,7 @@ export const WindowView = observer(function WindowView(props: Props) {
   const { window, viewer, isOnTop, children } = props;
   const { className = "", width = 420, height } = window.settings;
   const { ref, place, drag } = usePlace(window);
-  useFocus(ref);
+  useLayoutEffect(() => ref.current?.focus(), [ref]);
   const closeByKey = (event: KeyboardEvent) => {
     // Lists and fields in the window take the key first.
     if (event.key === "Escape" && !event.defaultPrevented) window.close();
@@ -43,7 +43,14 @@ function Content({ window, viewer }: Pick<Props, "window" | "viewer">) {
   const { content } = window;
   if ("view" in content) {
     const properties = { ...content.properties, hostContainer: window };
-    return <EmbeddedView name={content.view} properties={properties} viewer={viewer} />;
+    return (
+      <EmbeddedView
+        name={content.view}
+        properties={properties}
+        viewer={viewer}
+        onMissing={window.close}
+      />
+    );
   }
   const { dialog } = content;
   const Dialog = hostDialogs[dialog.type] ?? PlainDialog;
@@ -105,16 +112,4 @@ function areaOf(element: HTMLElement) {
 function within(area: { left: number; top: number }, rect: DOMRect): Box {
   const { left, top, width, height } = rect;
   return { left: left - area.left, top: top - area.top, width, height };
-}
-
-/** The focus comes into the window and, once that closes, goes back to where it was. */
-function useFocus(ref: React.RefObject<HTMLElement | null>): void {
-  useLayoutEffect(() => {
-    const before = document.activeElement;
-    ref.current?.focus();
-    return () => {
-      // What was covered can take the focus only after it is drawn again.
-      setTimeout(() => before instanceof HTMLElement && before.focus());
-    };
-  }, [ref]);
 }

@@ -125,7 +125,31 @@ interface SelectedByUtil {
   toKeyDimension(selectedBy: object): object;
 }
 
+export interface ChartViewSettings {
+  /** The chart is drawn at the end of it. */
+  readonly element: Element;
+  /** In pixels. */
+  readonly height: number;
+  readonly className?: string;
+  readonly widgetRecord: WidgetRecord;
+  /** Options in the chart engine's format, as the server sends them. */
+  readonly chartData: object;
+}
+
+/** A chart that the page draws in a view. */
+export interface ChartView {
+  /** What it was made with, and what it draws at present. */
+  readonly chartData: object;
+  chartConfig: object;
+  drawChart(chartData: object): void;
+  /** Draws it again at the size that it has now. */
+  updateLayout(): void;
+  destroy(): void;
+}
+
 interface WebViewer {
+  /** By the name of a kind of chart, such as "compchart". */
+  createChartView(type: string, settings: ChartViewSettings): ChartView;
   readonly config: { readonly Runtime: Pick<PageConfig, "getSID"> };
   readonly custom: {
     readonly OrvaneUtil: {
