@@ -28,6 +28,8 @@ export interface Collection extends Named {
   readonly type: "collection";
   readonly members: readonly Member[];
   readonly isExclude: boolean;
+  /** The server works out anew each time who is in it. */
+  readonly isDynamic?: boolean;
 }
 
 export type Entry = Folder | Collection;

@@ -5,7 +5,7 @@ import { describeDimension, findMembers, type WidgetFilter } from "../widgets/dr
 export function describeChosen(company: Company, filter: WidgetFilter) {
   const { collection, dateSetupId, dimension, isExcluded = false } = filter;
   if (!collection) return undefined;
-  const { index, id, categoryId, name, category } = collection;
+  const { index, id, categoryId, isDynamic = false, name, category } = collection;
   const common = {
     ...describeDimension(company, dimension),
     ...{ identifier: index, name: dimension.name, title: dimension.name, isExclude: isExcluded },
@@ -17,6 +17,7 @@ export function describeChosen(company: Company, filter: WidgetFilter) {
       ...common,
       type: "collection",
       collection: { id, categoryId, keyDimension: { keyId, dimId } },
+      isDynamic,
       collectionName: name,
       displayText: `${name} [${category}]`,
       members: [],
@@ -27,7 +28,7 @@ export function describeChosen(company: Company, filter: WidgetFilter) {
   return {
     ...common,
     type: "tempCollection",
-    displayText: `${dimension.name}: ${isExcluded ? "excluding " : ""}${names}`,
+    displayText: `${isExcluded ? "Excluded - " : ""}${dimension.name}: ${names}`,
     members: members.map((member) => ({ name: member.name, value: member.hostCode })),
   };
 }

@@ -45,9 +45,9 @@ export function fillIn(
   categories: readonly { readonly id: number; readonly name: string }[],
   text: string,
 ): string {
-  const describe = ({ id, categoryId, name }: Collection) => {
+  const describe = ({ id, categoryId, isDynamic, name }: Collection) => {
     const category = categories.find((each) => each.id === categoryId)?.name;
-    return { id, categoryId, name, category };
+    return { id, categoryId, isDynamic, name, category };
   };
   const filled = JSON.stringify(parse(text), (_, value) =>
     toFields(value).dimension instanceof Object

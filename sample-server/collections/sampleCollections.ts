@@ -48,6 +48,8 @@ const PLANS: readonly Plan[] = [
   },
 ];
 
+const DYNAMIC = ["Opened This Year"];
+
 /** What the company's people have saved so far. */
 export function makeSampleCollections(company: Company): Collections {
   const collections = new Collections();
@@ -62,7 +64,13 @@ export function makeSampleCollections(company: Company): Collections {
           continue;
         }
         const members = dimension.members.filter((member) => held.includes(member.name));
-        collections.add({ ...place, type: "collection", members, isExclude: false });
+        collections.add({
+          ...place,
+          type: "collection",
+          members,
+          isExclude: false,
+          isDynamic: DYNAMIC.includes(name),
+        });
       }
     };
     fill(0, content);

@@ -73,6 +73,8 @@ export function describeEntry(dimension: Dimension, entry: Entry): object {
   return {
     ...common,
     collectionName: name,
+    isExclude: entry.isExclude,
+    ...(entry.isDynamic && { isDynamic: true }),
     folderId: parentId,
     keyDimText: dimension.name,
     identifier: writeIndex({ keyId, dimId, id }),

@@ -40,8 +40,8 @@ export function weekdayOf(day: Day): number {
 }
 
 /** The same days of the year before; 29 February becomes the 28th. */
-export function yearBefore({ first, last }: DateRange): DateRange {
-  return { first: dayBefore(first, 12), last: dayBefore(last, 12) };
+export function yearBefore<Range extends DateRange>(range: Range): Range {
+  return { ...range, first: dayBefore(range.first, 12), last: dayBefore(range.last, 12) };
 }
 
 function dayBefore(day: Day, months: number): Day {
@@ -54,11 +54,11 @@ function dayBefore(day: Day, months: number): Day {
 const MONTHS_PER_UNIT = { month: 1, quarter: 3, year: 12 } as const;
 
 /** The calendar units of a range in order; the first and the last one may be cut short. */
-export function splitRange(range: DateRange, unit: TimeUnit): DateRange[] {
-  const parts: DateRange[] = [];
+export function splitRange<Range extends DateRange>(range: Range, unit: TimeUnit): Range[] {
+  const parts: Range[] = [];
   for (let first = range.first; first <= range.last; ) {
     const last = Math.min(endOf(unit, first), range.last);
-    parts.push({ first, last });
+    parts.push({ ...range, first, last });
     first = last + 1;
   }
   return parts;

@@ -12,10 +12,15 @@ export interface Filter {
   readonly isExcluded?: boolean;
 }
 
+/** A time of which figures are asked. What filters it holds for it alone. */
+export interface Period extends DateRange {
+  readonly filters?: readonly Filter[];
+}
+
 export interface Question {
   readonly measures: readonly Measure[];
   readonly by?: readonly Dimension[];
-  readonly periods: readonly DateRange[];
+  readonly periods: readonly Period[];
   readonly filters?: readonly Filter[];
 }
 
@@ -53,6 +58,27 @@ export function isEmpty(row: Row): boolean {
  * combination, those of the last dimension next to each other. Without a dimension, one row for all.
  */
 export function ask(company: Company, question: Question): Row[] {
+  const { filters = [], periods } = question;
+  const kinds = [...new Set(periods.map((period) => period.filters))];
+  if (kinds.every((own) => own === undefined)) return askAlike(company, question);
+  const length = (question.by ?? []).reduce((size, { members }) => size * members.length, 1);
+  const rows = Array.from({ length }, () => new Float64Array(periods.length * COUNTS.length));
+  for (const own of kinds) {
+    const places = periods.flatMap((period, place) => (period.filters === own ? place : []));
+    const alike = {
+      ...question,
+      periods: places.map((place) => periods[place] as Period),
+      filters: [...filters, ...(own ?? [])],
+    };
+    askAlike(company, alike).forEach((row, index) => {
+      addSlices(row, rows[index], places);
+    });
+  }
+  return rows;
+}
+
+/** The same for periods of which none is filtered otherwise than the rest. */
+function askAlike(company: Company, question: Question): Row[] {
   const { by = [], filters = [] } = question;
   const passing = findPassing(filters);
   const whole = by.map((dimension) =>

@@ -117,10 +117,11 @@ function describeItem(
     ...(setBy !== undefined && { widgetId: setBy }),
     name: isUntidy ? `${company.dimensions[dimension.key].name} <em>${name}</em>` : name,
     title: name,
-    displayText: `${name}: ${isExcluded ? "excluding " : ""}${members.map((member) => member.name).join(", ")}`,
+    displayText: `${isExcluded ? "Excluded - " : ""}${name}: ${members.map((member) => member.name).join(", ")}`,
     members: members.map(({ name, hostCode }) => ({
       name,
-      value: isUntidy ? encodeHostCode(hostCode) : hostCode,
+      // Only codes of the dashboard's own filters are ever encoded.
+      value: isUntidy && !isAdded ? encodeHostCode(hostCode) : hostCode,
       selected: true,
     })),
     isExclude: isExcluded,

@@ -230,6 +230,24 @@ test("one widget and one of its date setups have filters of their own", async ()
   expect(later.sums[0] / sumSales(all, yearToDate)).toBeCloseTo(1, 5);
 });
 
+test("filters of some dates leave the other columns alone, and the last one can be taken away", async () => {
+  const { apply } = await open("/Published/Samples/Several+Dates");
+  const load = async (dimension: object) => {
+    const widgets = write([{ id: 1, downLevels: [{ widgetFilters: { dimension } }] }]);
+    const { widgets: loaded } = await apply({ widgetIds: "[1]", widgets });
+    const { filters, swapGrid } = loaded[0];
+    return { total: swapGrid.rowTotals[0], filters };
+  };
+  const all = await load({ "1 -1": [] });
+  const kitchen = await load({ "2 1 2": ["D-01"] });
+  expect(kitchen.total.this_1).toBe(all.total.this_1);
+  expect(kitchen.total.last_1).toBe(all.total.last_1);
+  expect(kitchen.total.dates2_1).not.toBe(all.total.dates2_1);
+  expect(kitchen.total.dates3_1).toBe(all.total.dates3_1);
+  const { filters } = await load({});
+  expect(filters.filter(({ group }: Item) => group !== "breadcrumb")).toEqual([]);
+});
+
 test("a widget tells which other one has filtered it", async () => {
   const { apply } = await open("/Published/Samples/Linked+Widgets");
   const focusPath = [{ keyDim: { keyId: 1, dimensionId: 1 }, hostCodes: ["R-2"] }];

@@ -47,12 +47,16 @@ export function pageMembers(
   // Where members were added meanwhile, a page begins with what the client already has.
   const page = found.slice(isUntidy ? Math.max(0, start - 1) : start, start + PAGE_SIZE);
   const write = isUntidy ? describeUntidily : describeMember;
-  const selected = place.filters.filter(
-    (filter) => filter.dimension === dimension && !filter.collection,
+  const { id: collectionId } = toFields(toFields(wanted.filterItem).collection);
+  const selected = place.filters.filter(({ collection, ...filter }) =>
+    collectionId === undefined
+      ? filter.dimension === dimension && !collection
+      : String(collection?.id) === String(collectionId),
   );
   return {
     ...(wanted.returnAllSelected === true && {
       selectedMembers: { records: selected.flatMap(findMembers).map(write) },
+      excludeChecked: selected.some(({ isExcluded }) => isExcluded),
     }),
     availableMembers: {
       records: page.map(write),
@@ -98,13 +102,15 @@ function findPlace(scene: Scene, { filterItem, filterWidgetId, widgetId }: Field
     return { filters: selections.filters, all: selections.filters, range };
   }
   const view = lookAt(widget, parameters.get(widget.id) ?? {}, surround(scene, widget));
-  const { drill, linked = [], filters: all, range } = view;
+  const { drill, linked = [], filters: all } = view;
+  const { first, last } = view.range;
+  const range = { first, last };
   if (group === "widgetLinking") return { filters: linked, all, range };
   const isOfDates = group === "date";
   const filters = drill.filters.filter(
     ({ dateSetupId }) => isOfDates === (dateSetupId !== undefined),
   );
-  return { filters, all, range };
+  return { filters, all: isOfDates ? [...all, ...filters] : all, range };
 }
 
 /** Another region may be chosen whatever stores are, so only other keys leave members out. */

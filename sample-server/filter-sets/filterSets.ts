@@ -2,6 +2,7 @@ import type { User } from "../dataSets.ts";
 import { refuse, type SignedInCall, type SignedInRoutes } from "../routing.ts";
 import type { Session } from "../ServerState.ts";
 import { readHostCodes } from "../widgets/drills/selections.ts";
+import { parse, toFields } from "../widgets/json.ts";
 import { readStoredSelections, type StoredSelections } from "./storedSelections.ts";
 
 export interface FilterSet {
@@ -27,12 +28,12 @@ export function describeFilterSets({ dataSet, user }: Pick<Session, "dataSet" | 
 
 function save({ session, fields }: SignedInCall): unknown {
   const { user } = session;
-  const selections = readStoredSelections({
-    dimensions: fields.filterSetSelections ?? fields.selections,
-    excluded: fields.excludeMap,
-    date: fields.date,
-    equiv: fields.equiv,
-  });
+  const { filterSetSelections, excludeMap: excluded, date, equiv } = fields;
+  const selections = readStoredSelections(
+    filterSetSelections === undefined
+      ? { ...readWhole(fields.selections), excluded }
+      : { dimensions: filterSetSelections, excluded, date, equiv },
+  );
   if (fields.isGlobal) {
     user.globalFilter = selections;
     return {};
@@ -44,6 +45,12 @@ function save({ session, fields }: SignedInCall): unknown {
   const set = { id: before?.id ?? nextId(user), name, selections };
   user.filterSets = [...user.filterSets.filter((other) => other !== before), set];
   return { id: set.id };
+}
+
+/** Clients that know no keys of filters send all in one. */
+function readWhole(selections: string | undefined) {
+  const { dimension, date, equiv } = toFields(parse(selections));
+  return { dimensions: JSON.stringify(dimension), date: String(date), equiv: String(equiv) };
 }
 
 function load({ session, fields }: SignedInCall): unknown {
@@ -58,7 +65,13 @@ function load({ session, fields }: SignedInCall): unknown {
     key,
     readHostCodes(members),
   ]);
-  return { selections: { dimension: Object.fromEntries(dimension), equiv: equivSelection } };
+  return {
+    selections: {
+      dimension: Object.fromEntries(dimension),
+      equiv: equivSelection,
+      ...(dateSelection && { date: dateSelection }),
+    },
+  };
 }
 
 function rename({ session, fields }: SignedInCall): unknown {

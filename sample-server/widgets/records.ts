@@ -41,7 +41,8 @@ export function summarize(
   const rows = [summary("total", "Total", total), summary("average", "Average", average)];
   if (!view.widget.grid?.hasAllSummaries) return rows;
   const onPage = addRows(shown.map(({ row }) => row));
-  const [company = total] = ask(view.company, { measures: view.measures, periods });
+  const unfiltered = periods.map(({ first, last }) => ({ first, last }));
+  const [company = total] = ask(view.company, { measures: view.measures, periods: unfiltered });
   const share = (rowId: string, name: string, part: Row, whole: Row) => ({
     rowId,
     member: name,

@@ -2,13 +2,13 @@ import { type DateChoice, type DateRange, toDay, yearBefore } from "../company/c
 import type { Company } from "../company/company.ts";
 import type { Dimension, Member } from "../company/dimensions.ts";
 import { MEASURES, type Measure, type MeasureId } from "../company/measures.ts";
-import { ask, type Filter, isEmpty, type Row } from "../company/query.ts";
+import { ask, type Filter, isEmpty, type Period, type Row } from "../company/query.ts";
 import { convert } from "./conversions.ts";
 import { listSetups } from "./dates/applyDates.ts";
-import type { DateSetup } from "./dates/DateSetup.ts";
+import { type DateSetup, idOfSetup } from "./dates/DateSetup.ts";
 import type { DataWidget } from "./definition.ts";
 import { type Drill, replay } from "./drills/drill.ts";
-import { selectMember, toFilters } from "./drills/selections.ts";
+import { selectMember, toFilters, type WidgetFilter } from "./drills/selections.ts";
 import { type Fields, toFields, toList } from "./json.ts";
 
 /** A filter that another widget has set by its focus; `source` is the title of that widget. */
@@ -41,8 +41,8 @@ export interface WidgetView extends Surroundings {
   readonly crossBy: Dimension | undefined;
   /** All dates that it shows; the first of them are `range`. */
   readonly setups: readonly DateSetup[];
-  readonly range: DateRange;
-  readonly rangeBefore: DateRange;
+  readonly range: Period;
+  readonly rangeBefore: Period;
 }
 
 /** `parameter` is what the client remembers of this widget. */
@@ -60,8 +60,12 @@ export function lookAt(
   const crossBy = widget.crossBy && company.dimensions[widget.crossBy];
   const drill = replay(company, levels, toList(parameter.downLevels), own, crossBy);
   const given = dates ? { ...widget, dates } : widget;
-  const setups = widget.dateSetups ?? listSetups(given, company.days);
-  const range = readRange(parameter.thisDateRange) ?? setups[0]?.range ?? company.days;
+  const setups = (widget.dateSetups ?? listSetups(given, company.days)).map((setup, index) => ({
+    ...setup,
+    range: filterDates(drill, index, setup.range),
+  }));
+  const filterFirst = (dates: DateRange) => filterDates(drill, 0, dates);
+  const range = filterFirst(readRange(parameter.thisDateRange) ?? setups[0]?.range ?? company.days);
   const [first, ...others] = widget.measures;
   const findMeasure = (id: MeasureId) => convert(MEASURES[id], widget.conversions ?? []);
   const [by] = drill.levels;
@@ -73,14 +77,25 @@ export function lookAt(
     drill,
     by,
     crossBy: crossBy && findCrossBy(drill, company),
-    filters: [...filters, ...linked, ...drill.filters, ...drill.steps],
+    filters: [...filters, ...linked, ...drill.filters.filter(isOfAllDates), ...drill.steps],
     setups,
     range,
-    rangeBefore:
+    rangeBefore: filterFirst(
       readRange(parameter.lastDateRange) ??
-      widget.dateSetups?.[0]?.compared?.range ??
-      yearBefore(range),
+        widget.dateSetups?.[0]?.compared?.range ??
+        yearBefore(range),
+    ),
   };
+}
+
+function isOfAllDates({ dateSetupId }: WidgetFilter): boolean {
+  return dateSetupId === undefined;
+}
+
+/** With what filters these dates of a widget alone. */
+function filterDates({ filters }: Drill, index: number, { first, last }: DateRange): Period {
+  const own = filters.filter(({ dateSetupId }) => dateSetupId === idOfSetup(index));
+  return own.length > 0 ? { first, last, filters: own } : { first, last };
 }
 
 /** After a drill, another dimension takes the place of one that the widget is now grouped by. */
@@ -112,7 +127,7 @@ export interface MemberRow {
 export function listMembers(
   view: WidgetView,
   dimension: Dimension,
-  periods: readonly DateRange[],
+  periods: readonly Period[],
   filters: readonly Filter[] = view.filters,
 ): MemberRow[] {
   const rows = ask(view.company, { measures: view.measures, by: [dimension], periods, filters });
@@ -123,7 +138,7 @@ export function listMembers(
 }
 
 /** The figures of a widget that shows no members: all that passes its filters. */
-export function askForAll(view: WidgetView, periods: readonly DateRange[]): MemberRow {
+export function askForAll(view: WidgetView, periods: readonly Period[]): MemberRow {
   const { company, measures, filters, drill } = view;
   const [row = new Float64Array()] = ask(company, { measures, periods, filters });
   return { member: selectMember(drill.steps), row };

@@ -11,6 +11,11 @@ import {
 import { LAST_PRESETS, nameThisPresets, OWN_DATES } from "./presets.ts";
 
 /** Dates that a widget shows, and those with which it compares them. */
+/** Clients name the setups of a widget by it, where these have filters of their own. */
+export function idOfSetup(index: number): string {
+  return String(index + 1);
+}
+
 export interface DateSetup extends Weekly {
   readonly preset: number;
   readonly range: DateRange;

@@ -1,7 +1,6 @@
 import { MEASURES, type MeasureId } from "../../company/measures.ts";
-import { nameSetup } from "../dates/DateSetup.ts";
+import { idOfSetup, nameSetup } from "../dates/DateSetup.ts";
 import type { DataWidget } from "../definition.ts";
-import { DATE_SETUP_ID } from "../grids/gridSetup.ts";
 import { type Fields, parse, toFields, toList } from "../json.ts";
 import type { WidgetView } from "../view.ts";
 
@@ -145,8 +144,7 @@ export function describeMeasures({ setups, widget }: WidgetView, list = listOf(w
       type: "group",
       seriesId: GROUP_ID + index,
       description: nameSetup(setup),
-      // Only the first dates can be filtered by themselves.
-      ...(index === 0 && { dateSetupId: DATE_SETUP_ID }),
+      dateSetupId: idOfSetup(index),
     },
     ...describeGroup(GROUP_ID + index).map((entry) => ({ ...entry, dateSetupIndex: index })),
   ]);

@@ -1,7 +1,7 @@
 import { describeChosen } from "../../collections/describeChosen.ts";
 import type { Dimension, DimensionId } from "../../company/dimensions.ts";
 import type { Filter } from "../../company/query.ts";
-import { DATE_SETUP_ID } from "../grids/gridSetup.ts";
+import { idOfSetup } from "../dates/DateSetup.ts";
 import type { WidgetView } from "../view.ts";
 import { describeDimension, findMembers, toKeyText, type WidgetFilter } from "./selections.ts";
 
@@ -15,8 +15,9 @@ const USUAL_FILTERS: readonly DimensionId[] = ["store", "department", "segment"]
  * a user narrow it further.
  */
 export function describeFilters(view: WidgetView) {
-  const { company, filters, by } = view;
-  const items = filters.map((filter) => describeFilter(view, filter));
+  const { company, drill, filters, by } = view;
+  const ofDates = drill.filters.filter(({ dateSetupId }) => dateSetupId !== undefined);
+  const items = [...filters, ...ofDates].map((filter) => describeFilter(view, filter));
   const groupBy = by && {
     type: "firstBy",
     group: "breadcrumb",
@@ -34,7 +35,7 @@ function describeFilter(view: WidgetView, filter: WidgetFilter) {
   const text = describeMembers(view, filter);
   const { group, ...origin } = findOrigin(view, filter);
   return {
-    ...describeItem(view, filter.dimension, group),
+    ...describeItem(view, filter.dimension, group, filter.dateSetupId),
     ...origin,
     displayText: filter.isExcluded ? `Excluded - ${text}` : text,
     tooltip: `${filter.dimension.name}: ${members.map(({ name }) => name).join(", ")}`,
@@ -49,8 +50,12 @@ function describeFilter(view: WidgetView, filter: WidgetFilter) {
   };
 }
 
-function describeItem({ company, widget }: WidgetView, dimension: Dimension, group: string) {
-  const dateSetupId = group === "date" ? DATE_SETUP_ID : undefined;
+function describeItem(
+  { company, widget }: WidgetView,
+  dimension: Dimension,
+  group: string,
+  dateSetupId?: string,
+) {
   return {
     type: "filterWidget",
     group,
@@ -77,14 +82,17 @@ function listUnused(view: WidgetView) {
   ]);
   const dimensions = Object.entries<Dimension>(company.dimensions).filter(([id]) => ids.has(id));
   // Only these have options for the dates of their columns.
-  const groups = widget.type === "multicomparative" ? ["widget", "date"] : ["widget"];
+  const hasFilteredDates = widget.type === "multicomparative";
+  const setupIds = hasFilteredDates ? view.setups.map((_, index) => idOfSetup(index)) : [];
   const ownFilters = drill.filters.filter(({ collection }) => !collection);
   const used = ownFilters.map(({ dimension, dateSetupId }) => toIdentifier(dimension, dateSetupId));
-  const { keptFilters = [] } = drill;
-  return groups
-    .flatMap((group) => dimensions.map(([, dimension]) => describeItem(view, dimension, group)))
+  const { keptFilters } = drill;
+  return [undefined, ...setupIds]
+    .flatMap((id) =>
+      dimensions.map(([, each]) => describeItem(view, each, id ? "date" : "widget", id)),
+    )
     .filter(({ identifier }) => !used.includes(identifier))
-    .filter(({ identifier }) => keptFilters.length === 0 || keptFilters.includes(identifier))
+    .filter(({ identifier }) => keptFilters?.includes(identifier) ?? true)
     .map((item) => ({
       ...item,
       // Clients have a word of their own for all members.

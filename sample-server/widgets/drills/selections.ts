@@ -19,6 +19,7 @@ interface ChosenCollection {
   readonly index: string;
   readonly id?: number;
   readonly categoryId?: number;
+  readonly isDynamic?: boolean;
   readonly name?: string;
   /** The name of its category. */
   readonly category?: string;

@@ -24,6 +24,8 @@ export interface ColumnGroup {
   readonly id: string;
   /** Missing for columns that stand alone. */
   readonly text?: string;
+  /** Which of the widget's dates it is about; without it, the first. */
+  readonly setup?: number;
   readonly menu?: readonly object[];
   readonly columns: readonly Column[];
 }
@@ -64,6 +66,7 @@ export function makeColumns(view: WidgetView): Columns {
     ...further.map((setup, index) => ({
       id: `dates${index + 2}`,
       text: nameSetup(setup),
+      setup: index + 1,
       columns: measures.map((measure) => readPeriod(measure, index + 2, `dates${index + 2}`)),
     })),
   ];

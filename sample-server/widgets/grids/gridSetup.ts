@@ -1,11 +1,9 @@
 import { MEASURES, type MeasureId } from "../../company/measures.ts";
+import { idOfSetup } from "../dates/DateSetup.ts";
 import type { DataWidget } from "../definition.ts";
 import { type Fields, parse, toFields, toList } from "../json.ts";
 import type { WidgetView } from "../view.ts";
 import type { Column, ColumnGroup } from "./columns.ts";
-
-/** The dates of a widget whose columns have filters of their own. There could be several. */
-export const DATE_SETUP_ID = "1";
 
 /** Differences are there when somebody asks for them. */
 const HIDDEN_AT_FIRST = "diff_";
@@ -26,7 +24,7 @@ export function addMenus(view: WidgetView, groups: readonly ColumnGroup[]): Colu
       ...column,
       menu: listComparisons(view, column),
       ...(widget.type === "multicomparative" && {
-        dates: { dateSetupId: DATE_SETUP_ID, groupName: group.text },
+        dates: { dateSetupId: idOfSetup(group.setup ?? 0), groupName: group.text },
       }),
     })),
   }));

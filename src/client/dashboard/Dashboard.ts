@@ -196,13 +196,13 @@ export class Dashboard implements LayoutHost {
     return name || (currentMode === "explore" ? this.texts.EXPLORE : "");
   }
 
-  /** What the filters let pass, for the line under the title. */
+  /** Whose figures show and of what time, for the line under the title. */
   get filterSummary(): string {
     const { locations } = this.#app;
     const places = this.#copy
       ? locations.summarize(this.description.locationSelections ?? [])
       : locations.summary;
-    const summaries = [places, ...this.filters.map(({ summary }) => summary)];
+    const summaries = [places, ...this.filters.map((filter) => filter.summarize(this.texts))];
     return summaries.filter((summary) => summary !== "").join(" | ");
   }
 

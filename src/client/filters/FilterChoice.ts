@@ -40,20 +40,24 @@ export class FilterChoice implements PanelPage {
 
   constructor(filter: Filter, setting: Setting, isNew = false) {
     const { features, texts } = setting;
-    const { isOfMembers, isOld } = filter;
+    const { collection, isOfMembers, isOld } = filter;
+    // Older servers are told nothing of it.
+    const canExclude =
+      isOfMembers &&
+      features.hasFeature("excludeFilters") &&
+      features.hasFeature("globalFilterSets");
     this.#setting = setting;
     this.filter = filter;
     this.isNew = isNew;
     this.picker = new MemberPicker(() => texts, {
-      title: this.title.replace("<em>", "").replace("</em>", ""),
+      title: (collection && filter.displayText) || this.plainTitle,
       ask: this.#makeQuestion(),
-      selected: readChosen(filter, texts),
+      selected: collection ? undefined : readChosen(filter, texts),
       selectedFormat: texts.IDS_ST_SELECTED_LINE,
       allName:
         isOld && isOfMembers ? nameAll(filter.properties?.availableMembers, texts) : undefined,
-      isExcluded:
-        isOfMembers && features.hasFeature("excludeFilters") ? filter.isExcluded : undefined,
-      isReadOnly: this.isReadOnly,
+      isExcluded: canExclude ? filter.isExcluded : undefined,
+      isReadOnly: this.isReadOnly || collection !== undefined,
       isSingle: !isOfMembers,
       canClear: isOld && isOfMembers,
     });
@@ -66,6 +70,10 @@ export class FilterChoice implements PanelPage {
   get title(): string {
     const { name, title, widgetLinkingSourceWidgetTitle } = this.filter;
     return widgetLinkingSourceWidgetTitle || name || title;
+  }
+
+  get plainTitle(): string {
+    return this.title.replace("<em>", "").replace("</em>", "");
   }
 
   get isReadOnly(): boolean {
@@ -97,32 +105,36 @@ export class FilterChoice implements PanelPage {
     const { collection, displayText, displayValue, filterTreeFilter, isOfMembers, isOld } =
       this.filter;
     const names = this.members.map(({ name }) => name);
-    if (names.length > 0) return names;
+    if (names.length > 0 && !collection) return names;
     if (isOld && isTextOf("NA_MEMBER_NAME", displayValue)) return [displayValue];
     const described = filterTreeFilter?.formulaString || displayText;
     if ((collection || filterTreeFilter) && described) return [described];
     return isOfMembers ? [] : undefined;
   }
 
-  /** Collections and groups that an editor made are not chosen from here. */
+  /** Who is in a collection can be looked at, unless the server works that out anew each time. */
   get canOpen(): boolean {
     const { collection, isDynamic, isOfDates, isOfMembers, isOfPrices } = this.filter;
-    const hasMembers = this.picker.selection.members.length > 0;
-    const isOpen = (isOfMembers && !collection) || isOfDates || isOfPrices;
-    return isOpen && (hasMembers || !(this.isReadOnly || isDynamic));
+    const isOpen = isOfMembers || collection || isOfDates || isOfPrices;
+    const isFixed = collection ? this.#setting.isReadOnly : this.isReadOnly;
+    return Boolean(isOpen) && (this.#hasMembers || !(isFixed || isDynamic));
+  }
+
+  /** Those of a collection are not the user's choice. */
+  get #hasMembers(): boolean {
+    return !this.filter.collection && this.picker.selection.members.length > 0;
   }
 
   get canClear(): boolean {
     const { isOfMembers, isOld } = this.filter;
-    const hasMembers = this.picker.selection.members.length > 0;
-    return isOfMembers && !isOld && hasMembers && !this.isReadOnly;
+    return isOfMembers && !isOld && this.#hasMembers && !this.isReadOnly;
   }
 
   get canRemove(): boolean {
     const { isOfDates, isOfPrices, permissions } = this.filter;
-    const hasMembers = this.picker.selection.members.length > 0;
     const isChoice = isOfDates || isOfPrices;
-    return permissions?.remove === true && !hasMembers && !isChoice && !this.#setting.isReadOnly;
+    const hasNone = !this.#hasMembers && !isChoice;
+    return permissions?.remove === true && hasNone && !this.#setting.isReadOnly;
   }
 
   /** Lists the members anew: those of one filter can depend on what is chosen in another. */
@@ -131,7 +143,8 @@ export class FilterChoice implements PanelPage {
     show("available");
     const wasSearched = list.text !== "";
     if (header.showSearchResults) header.clearSearch();
-    if (!this.isReadOnly && !wasSearched) void load();
+    const isKnown = this.isReadOnly && !this.filter.collection;
+    if (!isKnown && !wasSearched) void load();
   }
 
   clear(): void {
@@ -152,6 +165,7 @@ export class FilterChoice implements PanelPage {
   /** What becomes of the filter, as the server describes it by now. */
   applyTo(filter: Filter): readonly Filter[] {
     if (this.isRemoved) return [];
+    if (filter.collection) return [filter];
     const { texts } = this.#setting;
     const members = this.members.map(({ hostCode, name }) => ({ name, value: hostCode }));
     const isAll = members.length === 0 && filter.isOld && filter.isOfMembers;
@@ -170,7 +184,8 @@ export class FilterChoice implements PanelPage {
         },
       });
     }
-    return filter.isOfMembers ? askByPages(ask, filter, findWidgets) : offerOptions(filter);
+    const isAsked = filter.isOfMembers || filter.collection;
+    return isAsked ? askByPages(ask, filter, findWidgets) : offerOptions(filter);
   }
 }
 

@@ -102,7 +102,15 @@ export class FilterPanel implements PanelPage {
 
   /** A set that is only marked is loaded by Apply alone. */
   get onDismiss(): "apply" | "drop" {
-    return this.#hasChanges ? "apply" : "drop";
+    return this.#hasChanges || this.saved.newName !== undefined ? "apply" : "drop";
+  }
+
+  /** While a saved set gets another name, this is all that is applied or cancelled. */
+  stepBack(cause: "apply" | "cancel"): boolean {
+    if (this.saved.newName === undefined) return false;
+    if (cause === "apply") void this.saved.rename();
+    else this.saved.endEditing();
+    return true;
   }
 
   get canSave(): boolean {
@@ -122,6 +130,7 @@ export class FilterPanel implements PanelPage {
 
   showTab(tab: FilterTab): void {
     this.tab = tab;
+    void this.saved.rename();
     this.saved.leave();
     if (tab === "collections") void this.collections.browser.start();
   }
@@ -251,6 +260,7 @@ function resolveGroupLabel(group: string, texts: Texts): string {
     workspace: texts.WORKSPACE_FILTERS,
     includedFilters: texts.INCLUDED_FILTERS,
     widgetLinking: texts.WIDGET_LINK_FILTERS,
+    date: texts.IDS_ST_DATE_RANGE,
   };
   return labels[group] ?? group;
 }

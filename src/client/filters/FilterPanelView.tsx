@@ -7,7 +7,8 @@ import { FilterRow } from "../../shared/ui/choices/FilterRow.tsx";
 import { Pills } from "../../shared/ui/choices/Pills.tsx";
 import { Segments } from "../../shared/ui/fields/Segments.tsx";
 import { SimpleHeader } from "../../shared/ui/headers/SimpleHeader.tsx";
-import { IconButton } from "../../shared/ui/Icon.tsx";
+import { Icon, IconButton } from "../../shared/ui/Icon.tsx";
+import { EmptyState } from "../../shared/ui/lists/EmptyState.tsx";
 import type { PanelPage } from "../../shared/ui/panel/Panel.ts";
 import {
   ChangesBar,
@@ -17,6 +18,7 @@ import {
 } from "../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../shared/ui/TextsContext.tsx";
+import { markExcluded } from "../widgets/markExcluded.ts";
 import { CollectionMembers } from "./collections/CollectionMembers.ts";
 import { CollectionMembersPage } from "./collections/CollectionMembersPage.tsx";
 import { NewCollection } from "./collections/saving/NewCollection.ts";
@@ -127,6 +129,10 @@ const Tabs = observer(function Tabs({ filters }: { filters: FilterPanel }) {
 });
 
 const FilterList = observer(function FilterList({ filters }: { filters: FilterPanel }) {
+  const texts = useTexts();
+  if (filters.groups.length === 0) {
+    return <EmptyState icon="filterg.svg" text={texts.NO_FILTERS_APPLIED} />;
+  }
   return (
     <>
       {filters.locks && <LockRow locks={filters.locks} />}
@@ -162,6 +168,7 @@ const Row = observer(function Row({ filters, choice }: ChoiceProps) {
         <>
           <Emphasised text={title} />
           {hasCount && ` (${count})`}
+          {choice.filter.isDynamic && <Icon src="refresh.svg" className="filter-panel-dynamic" />}
         </>
       }
       onPress={canOpen ? () => filters.open(choice) : undefined}
@@ -199,11 +206,12 @@ function Emphasised({ text }: { text: string }) {
 
 /** The members of one filter. What is chosen here waits for the panel's own Apply. */
 const Members = observer(function Members({ filters, choice }: ChoiceProps) {
-  const { canClear, canRemove, clear, picker } = choice;
+  const { canClear, canRemove, clear, filter, isExcluded, picker, plainTitle } = choice;
   const texts = useTexts();
   return (
     <MemberPickerView
       picker={picker}
+      subTitle={filter.collection && (isExcluded ? markExcluded(plainTitle, texts) : plainTitle)}
       foot={
         (canClear || canRemove) && (
           <Button
@@ -223,7 +231,7 @@ const Members = observer(function Members({ filters, choice }: ChoiceProps) {
             disabled={picker.selection.members.length === 0}
             onPress={() => void filters.collections.saveFilter(choice)}
           >
-            {texts.IDS_BTN_SAVE_S}
+            {texts.SAVE_COLLECTION}
           </Button>
         )}
         <Button kind="primary" data-item-id="confirmSelectionsBtn" onPress={filters.panel.back}>

@@ -72,7 +72,8 @@ function describeFilter(filter: Filter, widgets: AskingWidgets, question: Member
   return {
     filterWidgetId: explored === undefined ? null : (filter.widgetId ?? null),
     widgetId: explored === undefined || isFirst ? widgetId : explored,
-    filteredRequested: true,
+    // Of a collection all members are meant, whatever the other filters let pass.
+    filteredRequested: !collection,
     searchParams:
       text === ""
         ? null

@@ -65,15 +65,35 @@ const oldFilter = {
   ],
   properties: { keyDim: { keyId: 4, dimensionId: 2 } },
 };
-const dateFilter = { type: "dateFilter", options: [{ name: "Year", value: "y", selected: true }] };
+const excludingFilter = {
+  ...oldFilter,
+  selectedOptions: [{ name: "N" }],
+  dimFilterType: "exclude",
+};
+const YEAR = { name: "Year", value: "y", selected: true };
+const dateFilter = { type: "dateFilter", options: [{ name: "Today", value: "t" }, YEAR] };
 
 test.each([
-  ["of its own", memberFilter, "Region: North"],
+  ["of its own", { ...memberFilter, isExclude: false }, "Region: North"],
+  ["that leaves members out", memberFilter, "Excluded - Region: North"],
+  [
+    "whose server says so",
+    { ...memberFilter, displayText: "Ausgeschlossen: N" },
+    "Ausgeschlossen: N",
+  ],
+  [
+    "by an excluding collection",
+    { type: "collection", displayText: "Paris", isExclude: true },
+    "Excluded - Paris",
+  ],
   ["without a selection", { ...memberFilter, members: [] }, ""],
   ["of an older server", oldFilter, "Region (2)"],
+  ["of an older server that excludes", excludingFilter, "Excluded - N"],
+  ["of dates", dateFilter, "Year"],
+  ["of the first dates on offer", { ...dateFilter, options: [YEAR] }, ""],
   ["of an older server with one member", { ...oldFilter, selectedOptions: [{ name: "N" }] }, "N"],
 ])("the summary of a filter %s", (_, item, summary) => {
-  expect(read({ filterList: [item] })[0]?.summary).toBe(summary);
+  expect(read({ filterList: [item] })[0]?.summarize(texts)).toBe(summary);
 });
 
 test.each<[string, string[], object[], object]>([

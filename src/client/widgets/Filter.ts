@@ -1,5 +1,7 @@
 import type { JsonObject } from "../../shared/core/json.ts";
 import { flag, json, number, recordOf, text } from "../../shared/core/records.ts";
+import type { Texts } from "../../shared/text/texts.ts";
+import { markExcluded } from "./markExcluded.ts";
 
 export interface FilterMember {
   readonly name?: string;
@@ -67,11 +69,17 @@ export class Filter extends recordOf({
   benchmarkingOptions: json<unknown>(),
 }) {
   /** What the line under the dashboard's title says of this filter; empty when it lets all pass. */
-  get summary(): string {
-    if (this.selectedOptions) return this.#summaryOfOptions(this.selectedOptions);
-    if (this.type === "dateWidget" || this.type === "equivWidget") return "";
-    const isEmpty = !this.members?.length && this.type !== "collection";
-    return isEmpty ? "" : this.displayText;
+  summarize(texts: Texts): string {
+    if (this.isOfDates) return this.chosenDates;
+    const names = this.#passing;
+    return this.isExcluded ? markExcluded(names, texts) : names;
+  }
+
+  /** Empty for the first ones on offer: they hold where nobody has chosen any. */
+  get chosenDates(): string {
+    const [{ name = "", value = name } = {}] = this.isOfDates ? this.chosen : [];
+    const [first] = this.options ?? [];
+    return value === (typeof first === "object" ? first.value : first) ? "" : name || value;
   }
 
   /** Servers without collections describe it in their own form. */
@@ -149,14 +157,19 @@ export class Filter extends recordOf({
     if (this.type === OLD_MEMBER_FILTER) {
       return { selectedOptions: members, dimFilterType: isExcluded ? "exclude" : "include" };
     }
-    const others = (this.options ?? []).map((option) => {
+    const [chosen] = members;
+    const options = (this.options ?? []).map((option) => {
       const { name, value = name } = typeof option === "object" ? option : { name: option };
-      return { name, value, selected: false };
+      return { name, value, selected: value === chosen?.value };
     });
-    const [first] = members;
-    if (!first) return { options: others };
-    const options = others.filter(({ value }) => value !== first.value);
-    return { options: [{ ...first, selected: true }, ...options] };
+    const isOffered = !chosen || options.some(({ selected }) => selected);
+    return { options: isOffered ? options : [...options, { ...chosen, selected: true }] };
+  }
+
+  get #passing(): string {
+    if (this.selectedOptions) return this.#summaryOfOptions(this.selectedOptions);
+    const isEmpty = !this.members?.length && this.type !== "collection";
+    return isEmpty || this.isOfPrices ? "" : this.displayText;
   }
 
   #summaryOfOptions(selected: readonly FilterMember[]): string {

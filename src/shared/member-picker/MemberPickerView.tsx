@@ -15,6 +15,8 @@ type Props = {
   picker: MemberPicker;
   /** Leaves the page; without it, the back icon leads to the page before. */
   onBack?: (() => void) | undefined;
+  /** What the members are of, where the title is another name. */
+  subTitle?: string | undefined;
   /** What else can be done with the whole list. */
   foot?: ReactNode;
   /** The bar at the end of the page. */
@@ -23,7 +25,7 @@ type Props = {
 
 /** A page of a panel on which members are chosen. */
 export const MemberPickerView = observer(function MemberPickerView(props: Props) {
-  const { picker, foot, children } = props;
+  const { picker, subTitle, foot, children } = props;
   const { header, isReadOnly, list, selection, tab, title } = picker;
   const texts = useTexts();
   const page = usePanelPage();
@@ -32,7 +34,7 @@ export const MemberPickerView = observer(function MemberPickerView(props: Props)
   const hasNone = (tab === "available" ? list : selection).members.length === 0;
   return (
     <>
-      <SearchHeaderView header={header} onBack={props.onBack ?? page.onBack} />
+      <SearchHeaderView header={header} subTitle={subTitle} onBack={props.onBack ?? page.onBack} />
       <PanelTabs count={picker.selectedText}>
         <Segments
           isWide

@@ -271,6 +271,7 @@ export const chinese: Record<TextKey, string> = {
   NO_SAVED_FILTER_SETS: "没有已保存的筛选器集",
   COLLECTION_NAME_REQUIRED: "必须填写集合名称",
   CREATE_NEW_COLLECTION: "新建集合",
+  SAVE_COLLECTION: "保存集合",
   APPLY_AFTER_SAVING: "保存后应用",
   DONE: "完成",
   SAVED: "已保存",

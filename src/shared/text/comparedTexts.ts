@@ -24,6 +24,7 @@ const comparedTexts = {
     "未找到密码。请重新输入密码。",
     "Mot de passe introuvable. Veuillez saisir à nouveau votre mot de passe.",
   ],
+  EXCLUDED: ["Excluded", "Ausgeschlossen", "Excluido", "Excluído", "除外", "已排除", "Exclu"],
   USER_NOT_FOUND: [
     "User not found.",
     "Benutzer nicht gefunden.",
@@ -40,4 +41,9 @@ export type ComparedKey = keyof typeof comparedTexts;
 /** Whether a value from the server is this text in any of the languages. */
 export function isTextOf(key: ComparedKey, value: unknown): boolean {
   return comparedTexts[key].some((text) => text === value);
+}
+
+/** Whether a text of the server begins with this one in any of the languages. */
+export function beginsWithTextOf(key: ComparedKey, text: string): boolean {
+  return comparedTexts[key].some((part) => text.startsWith(part));
 }

@@ -280,6 +280,7 @@ export const english = {
   NO_SAVED_FILTER_SETS: "No saved filter sets",
   COLLECTION_NAME_REQUIRED: "Collection name required",
   CREATE_NEW_COLLECTION: "Create New Collection",
+  SAVE_COLLECTION: "Save Collection",
   APPLY_AFTER_SAVING: "apply after saving",
   DONE: "Done",
   SAVED: "Saved",

@@ -283,6 +283,7 @@ export const french: Record<TextKey, string> = {
   NO_SAVED_FILTER_SETS: "Aucun jeu de filtres enregistré",
   COLLECTION_NAME_REQUIRED: "Le nom de la collection est obligatoire",
   CREATE_NEW_COLLECTION: "Créer une collection",
+  SAVE_COLLECTION: "Enregistrer la collection",
   APPLY_AFTER_SAVING: "appliquer après l’enregistrement",
   DONE: "Terminé",
   SAVED: "Enregistrés",

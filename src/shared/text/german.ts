@@ -285,6 +285,7 @@ export const german: Record<TextKey, string> = {
   NO_SAVED_FILTER_SETS: "Keine gespeicherten Filtersätze",
   COLLECTION_NAME_REQUIRED: "Name der Sammlung erforderlich",
   CREATE_NEW_COLLECTION: "Neue Sammlung erstellen",
+  SAVE_COLLECTION: "Sammlung speichern",
   APPLY_AFTER_SAVING: "nach dem Speichern anwenden",
   DONE: "Fertig",
   SAVED: "Gespeichert",

@@ -282,6 +282,7 @@ export const japanese: Record<TextKey, string> = {
   NO_SAVED_FILTER_SETS: "保存されたフィルターセットはありません",
   COLLECTION_NAME_REQUIRED: "コレクション名を入力してください",
   CREATE_NEW_COLLECTION: "新しいコレクションの作成",
+  SAVE_COLLECTION: "コレクションを保存",
   APPLY_AFTER_SAVING: "保存後に適用",
   DONE: "完了",
   SAVED: "保存済み",

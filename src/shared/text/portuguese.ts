@@ -279,6 +279,7 @@ export const portuguese: Record<TextKey, string> = {
   NO_SAVED_FILTER_SETS: "Nenhum conjunto de filtros salvo",
   COLLECTION_NAME_REQUIRED: "O nome da coleção é obrigatório",
   CREATE_NEW_COLLECTION: "Criar nova coleção",
+  SAVE_COLLECTION: "Salvar coleção",
   APPLY_AFTER_SAVING: "aplicar após salvar",
   DONE: "Concluído",
   SAVED: "Salvos",

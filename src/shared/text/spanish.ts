@@ -282,6 +282,7 @@ export const spanish: Record<TextKey, string> = {
   NO_SAVED_FILTER_SETS: "No hay conjuntos de filtros guardados",
   COLLECTION_NAME_REQUIRED: "El nombre de la colección es obligatorio",
   CREATE_NEW_COLLECTION: "Crear colección nueva",
+  SAVE_COLLECTION: "Guardar colección",
   APPLY_AFTER_SAVING: "aplicar después de guardar",
   DONE: "Listo",
   SAVED: "Guardados",

@@ -1,8 +1,9 @@
 import { makeAutoObservable } from "mobx";
 import { readFlag, readObject } from "../../../shared/core/readers.ts";
 import { MemberPicker } from "../../../shared/member-picker/MemberPicker.ts";
-import type { Texts } from "../../../shared/text/texts.ts";
+import type { Messages } from "../../../shared/ui/Messages.ts";
 import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
+import type { App } from "../../app/App.ts";
 import { Filter } from "../../widgets/Filter.ts";
 import { type AskServer, askByPages } from "../askForMembers.ts";
 import type { CollectionPages } from "./CollectionPages.ts";
@@ -14,13 +15,19 @@ const readExcluded = readObject({ excludeChecked: readFlag });
 /** The members of one key or dimension, of which a collection is made. */
 export class CollectionMembers implements PanelPage {
   readonly name = "keyDimMemberListPanel";
-  readonly onDismiss = "wait";
+  readonly #messages: Messages;
   readonly #pages: CollectionPages;
   readonly #node: CollectionNode;
   readonly #showsAll: boolean;
   readonly picker: MemberPicker;
 
-  constructor(texts: Texts, pages: CollectionPages, node: CollectionNode, showsAll: boolean) {
+  constructor(
+    { messages, texts }: App,
+    pages: CollectionPages,
+    node: CollectionNode,
+    showsAll: boolean,
+  ) {
+    this.#messages = messages;
     const { ask, askingWidgets } = pages.filters;
     this.#pages = pages;
     this.#node = node;
@@ -40,9 +47,12 @@ export class CollectionMembers implements PanelPage {
     makeAutoObservable(this, { picker: false }, { autoBind: true });
   }
 
-  /** Members that were chosen are not to be lost by a tap beside the panel. */
   get isChanged(): boolean {
     return this.canSave;
+  }
+
+  get onDismiss(): "wait" | (() => Promise<boolean>) {
+    return this.isChanged ? this.#messages.askToDiscard : "wait";
   }
 
   get canSave(): boolean {

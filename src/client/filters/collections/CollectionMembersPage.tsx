@@ -30,7 +30,7 @@ export const CollectionMembersPage = observer(function CollectionMembersPage(pro
         </Button>
         {canSave && (
           <Button data-item-id="saveCollectionBtn" onPress={() => void save()}>
-            {texts.IDS_BTN_SAVE_S}
+            {texts.SAVE_COLLECTION}
           </Button>
         )}
         {canApply && (

@@ -34,7 +34,7 @@ export function filterOfCollection(
   identifier: unknown,
   context: FilterContext,
 ): Filter {
-  const { keyId, dimId, text, keyDimText, isDynamic, filterTreeFilter } = node;
+  const { keyId, dimId, text, keyDimText, isDynamic, isExclude, filterTreeFilter } = node;
   return new Filter({
     ...describePlace(context),
     type: "collection",
@@ -43,7 +43,7 @@ export function filterOfCollection(
       categoryId: node.categoryId,
       keyDimension: { keyId, dimId },
     },
-    ...{ keyId, dimId, identifier, isDynamic, filterTreeFilter },
+    ...{ keyId, dimId, identifier, isDynamic, isExclude, filterTreeFilter },
     ...{ name: keyDimText, displayText: text, collectionName: text, members: [] },
     permissions: { canView: true, clearFilters: true, edit: false, remove: true },
   });

@@ -82,6 +82,9 @@ test("members are saved in a new folder, applied as a filter and found again", a
   const { choose, filters, page, pills } = await openPanel();
   await (await choose("Ghent", "Antwerp")).save();
   const saving = page(SaveCollection);
+  // Where everybody may save. Nothing can stand above the categories.
+  expect([saving.title, saving.canSave]).toEqual(["/Private/", true]);
+  saving.walk.back();
   expect([saving.title, saving.canSave, saving.canAddFolder]).toEqual(["/", false, false]);
   follow(saving.walk, "Brindle & Rowe");
   expect(await saving.addFolder("Belgium")).toBe(true);
@@ -120,6 +123,63 @@ test("Cancel takes a collection out of the list of filters, and leaves it where 
   expect(stores()).toEqual(all);
 });
 
+test("a collection in the list of filters shows who is in it, and whether they are left out", async () => {
+  const { current, openPanel, stores } = await start();
+  const all = stores();
+  const { choose, page } = await openPanel();
+  const members = await choose("Ghent", "Porto");
+  members.picker.exclude(true);
+  await members.save();
+  const filters = () => {
+    const { filterPanel } = current.interaction;
+    if (!filterPanel) throw new Error("The panel is closed.");
+    return filterPanel;
+  };
+  const saving = page(SaveCollection);
+  saving.setName("Far Away");
+  saving.applyAfterSaving(true);
+  await saving.save();
+  const find = () => {
+    const found = filters().choices.find(({ filter }) => filter.collection);
+    if (!found) throw new Error("There is no collection.");
+    return found;
+  };
+  expect([find().pills, find().isExcluded]).toEqual([["Far Away"], true]);
+  await filters().panel.apply();
+  expect(stores()).toEqual(all.filter((name) => name !== "Ghent" && name !== "Porto"));
+  expect(current.filterSummary).toBe("Excluded - Far Away [Private]");
+
+  await openPanel();
+  filters().open(find());
+  await settle();
+  const { isChanged, pills, picker } = find();
+  expect(picker.selection.members.map(({ name }) => name).sort()).toEqual(["Ghent", "Porto"]);
+  expect([picker.title, pills, isChanged]).toEqual([
+    "Far Away [Private]",
+    ["Far Away [Private]"],
+    false,
+  ]);
+});
+
+test("a new collection begins with the members that are left out as such", async () => {
+  const { current, openPanel, stores } = await start();
+  const panel = await openPanel();
+  const choice = panel.filters.choices.find(({ title }) => title === "Store");
+  if (!choice) throw new Error("There is no filter for stores.");
+  panel.filters.open(choice);
+  await settle();
+  for (const member of choice.picker.list.members) {
+    if (member.name === "Ghent") choice.picker.tap(member);
+  }
+  choice.picker.exclude(true);
+  await panel.filters.panel.apply();
+  const shown = stores();
+  const { picker, filter } = await (await openPanel()).choose();
+  expect([picker.selection.members.length, picker.isExcluded]).toEqual([1, true]);
+  await filter();
+  expect([stores(), current.interaction.filterPanel]).toEqual([shown, undefined]);
+});
+
 test("members without a name filter at once, beside the filter of the same dimension", async () => {
   const { openPanel, stores } = await start();
   await (await (await openPanel()).choose("Ghent", "Antwerp", "Porto")).filter();
@@ -145,7 +205,6 @@ test("members that filter already can be saved, and the collection takes their p
   }
   await filters.collections.saveFilter(origin);
   const saving = page(SaveCollection);
-  follow(saving.walk, "Private");
   saving.setName("Mine");
   saving.applyAfterSaving(true);
   await saving.save();
@@ -229,6 +288,7 @@ test("a name that is taken is replaced only if the user wants it", async () => {
   const { browser, choose, filters, goTo, page } = await openPanel();
   await (await choose("Ghent")).save();
   const saving = page(SaveCollection);
+  saving.walk.back();
   follow(saving.walk, "Brindle & Rowe", "Under Review");
   saving.setName("Ports");
   for (const answer of ["no", "yes"]) {

@@ -82,21 +82,23 @@ test("a locked filter is listed, and every dashboard opens with it after a quest
   expect(sent).toEqual(["false", "true", "true"]);
 });
 
-test("who answers No opens the dashboard without them, and the next ones too", async () => {
-  const { app, kept, open } = await startLocked();
+test("No leaves them out on this device, and they stay for all others and for later", async () => {
+  const { app, global, kept, open, server } = await startLocked();
   expect(await open(OTHER, "no")).toMatchObject({ summary: "" });
-  expect([await kept(), app.user.useGlobalFilters]).toEqual([{}, false]);
   expect(await open(OVERVIEW)).toEqual({ question: undefined, summary: "" });
+  expect([await kept(), app.user.useGlobalFilters]).toEqual([{ "1 1": ["Benelux"] }, false]);
+  const other = await start(server);
+  expect((await other.open(OVERVIEW, "yes")).summary).toBe("Region: Benelux");
+  await global.turnOn();
+  expect((await open(OTHER)).summary).toBe("Region: Benelux");
 });
 
-test("if No can't be saved, the user is told, and asked again the next time", async () => {
-  const { kept, messages, open, server } = await startLocked();
-  server.fail("filter/save", { body: { errorMessage: "Full" } });
-  expect(await open(OTHER, "no")).toMatchObject({ summary: "" });
-  expect(messages.box?.message).toBe("Full");
-  messages.closeBox();
-  expect(await kept()).toEqual({ "1 1": ["Benelux"] });
-  expect((await open(OVERVIEW, "yes")).question).toBeDefined();
+test("nobody is asked about locked filters that let all pass", async () => {
+  const { open, openPanel } = await startLocked();
+  const { find, panel } = openPanel();
+  find("Region").clear();
+  await panel.apply();
+  expect(await open(OTHER)).toEqual({ question: undefined, summary: "" });
 });
 
 test("a question that is dismissed, or left by a way to another page, opens nothing", async () => {
@@ -163,17 +165,17 @@ test("a session that was lost meanwhile is renewed before the question", async (
   await expect.poll(() => other.app.dashboards.current?.filterSummary).toBe("Region: Benelux");
 });
 
-test("if the session is lost as the user answers, the question comes back and stays", async () => {
+test("if the session is lost as the user answers, the answer still counts", async () => {
   const { app, messages, server } = await startLocked();
   app.routes.go(ROUTE);
   await settle();
-  const { box } = messages;
+  const { current } = app.dashboards;
   server.expireSessions();
   messages.closeBox("no");
-  await expect.poll(() => messages.box?.message).toBe(box?.message);
-  await settle();
-  messages.closeBox("yes");
-  await expect.poll(() => app.dashboards.current?.filterSummary).toBe("Region: Benelux");
+  await expect
+    .poll(() => app.dashboards.current !== current && app.pages.shown)
+    .toBe("dashboardView");
+  expect(app.dashboards.current?.filterSummary).toBe("");
 });
 
 test("a failed load writes nothing and keeps no dashboard from opening", async () => {
@@ -194,7 +196,7 @@ test("a failed load writes nothing and keeps no dashboard from opening", async (
 });
 
 test("locked filters follow what is applied; what a dashboard does not show stays", async () => {
-  const { kept, lock, open, openPanel } = await startLocked();
+  const { global, kept, lock, open, openPanel } = await startLocked();
   await lock("Department");
   await open(OTHER, "yes");
   const { find, panel } = openPanel();
@@ -202,6 +204,9 @@ test("locked filters follow what is applied; what a dashboard does not show stay
   find("Dates").picker.tap({ hostCode: "Last year", name: "Last year" });
   await panel.apply();
   expect(await kept()).toEqual({ "1 1": ["Benelux", "Ireland"], "2 1": [], date: "Last year" });
+  // Dates that are locked along are named wherever they hold.
+  expect(global.rows.at(-1)?.members).toMatchObject([{ name: "Last year" }]);
+  expect((await open(OVERVIEW)).summary).toBe("Region: Ireland, Benelux | Last year");
 });
 
 test("one tap locks all filters but the dates, and the next unlocks them", async () => {
@@ -221,17 +226,17 @@ test("what another device has locked meanwhile stays, also if none was in use he
   const { global, kept, lock, openPanel, server } = await startLocked();
   await global.turnOff();
   const other = await start(server);
-  await other.open(OVERVIEW);
+  await other.open(OVERVIEW, "yes");
   await other.lock("Store");
   await lock("Department");
-  expect(await kept()).toEqual({ "1 -1": [], "2 1": [] });
+  expect(await kept()).toEqual({ "1 1": ["Benelux"], "1 -1": [], "2 1": [] });
 
   await other.lock("Card");
   const { find, panel } = openPanel();
   await settle();
   find("Store").picker.tap({ hostCode: "S-001", name: "?" });
   await panel.apply();
-  expect(Object.keys(await kept())).toEqual(["1 -1", "2 1", "3 2"]);
+  expect(Object.keys(await kept()).sort()).toEqual(["1 -1", "1 1", "2 1", "3 2"]);
 });
 
 test("the switch asks before it clears, and finds what another device has locked since", async () => {
@@ -301,7 +306,7 @@ test("the summary names filters as well as the server lets it", async () => {
   expect(set && describeSet(set, names, texts)).toEqual([
     { filterId: "1 2", dim: "Region", members: [{ name: "a", value: "A" }], isExcluded: true },
     { filterId: "3 4", dim: "4", members: [], isExcluded: false },
-    { filterId: "1 2 7 1", dim: "Region", collectionName: "Harbours", isExcluded: false },
+    { filterId: "1 2 7 1", dim: "Region", collectionName: "Harbours", isExcluded: true },
     {
       filterId: "equiv",
       dim: "Equiv",

@@ -51,6 +51,11 @@ export class GlobalFilters {
     return this.isInUse && this.set ? describeSet(this.set, this.names, this.#app.texts) : [];
   }
 
+  /** A filter can be locked while it lets all pass. */
+  get hasEffect(): boolean {
+    return this.rows.some(({ members }) => members?.length !== 0);
+  }
+
   isLocked(filter: Filter): boolean {
     const [key] = this.#keysOf([filter]);
     return this.isInUse && key !== undefined && Object.hasOwn(this.set?.members ?? {}, key);
@@ -99,7 +104,10 @@ export class GlobalFilters {
     const changed = after.filter((filter) => !before.includes(filter) && this.isLocked(filter));
     const left = new Set(this.#keysOf(after));
     const gone = this.#keysOf(before).filter((key) => !left.has(key));
-    return merge(without(set, gone), toSelectionSet(changed, this.#app.features));
+    const followed = merge(without(set, gone), toSelectionSet(changed, this.#app.features));
+    // The dates of the dashboard are locked along, and so are its prices.
+    const date = after.find(({ isOfDates }) => isOfDates)?.chosenDates ?? "";
+    return { ...followed, date, equiv: readChoices(after).equiv };
   }
 
   /** The settings and the first page lead here. */
@@ -110,18 +118,17 @@ export class GlobalFilters {
     if (await this.#save(this.set ?? EMPTY_SET, true)) await this.#use(true);
   }
 
-  async turnOff(): Promise<boolean> {
-    if (!(await this.#save(EMPTY_SET, false))) return false;
-    await this.#use(false);
-    return true;
+  /** On this device alone, until somebody turns them on again. */
+  turnOff(): Promise<void> {
+    return this.#use(false);
   }
 
-  /** Turns them off after a question. */
+  /** Unlocks all of them for all devices, after a question. */
   async clear(): Promise<void> {
     const { messages, texts } = this.#app;
     const { CLEAR_GLOBAL_FILTER, CONFIRM_CLEAR_GLOBAL_FILTER } = texts;
     if (await messages.confirm(CLEAR_GLOBAL_FILTER, CONFIRM_CLEAR_GLOBAL_FILTER)) {
-      await this.turnOff();
+      if (await this.#save(EMPTY_SET, false)) await this.turnOff();
     }
   }
 

@@ -9,7 +9,7 @@ export async function askToApply(app: App, signal: AbortSignal): Promise<boolean
   const { global } = app.filters;
   // A failure keeps no dashboard from opening.
   if (global.isInUse && !global.set) await waitFor(app, signal, global.load());
-  if (global.rows.length === 0) return false;
+  if (!global.hasEffect) return false;
   if (!app.user.showGlobalFilterPrompt || signal.aborted) return true;
 
   const { entrance, messages, texts } = app;
@@ -26,9 +26,7 @@ export async function askToApply(app: App, signal: AbortSignal): Promise<boolean
   signal.removeEventListener("abort", close);
   if (answer === undefined) return undefined;
   const isWanted = answer === "yes";
-  // If that fails, the user is told, and this dashboard opens without them all the same. The next
-  // one has to ask again, or it would open with them.
-  if (!isWanted && !(await global.turnOff())) return false;
+  if (!isWanted) await global.turnOff();
   entrance.store.user.showGlobalFilterPrompt = !option.isChecked;
   await entrance.store.save();
   return isWanted;

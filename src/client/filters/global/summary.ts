@@ -69,7 +69,7 @@ function describeFilter(
   const dim = keyDimName ? lastPart(keyDimName, ".") : lastPart(key, " ");
   if (readFilterKey(key).collection) {
     if (!collectionDisplayText) return [];
-    return [{ filterId: key, dim, collectionName: collectionDisplayText, isExcluded: false }];
+    return [{ filterId: key, dim, collectionName: collectionDisplayText, isExcluded }];
   }
   const isAll = members.length === 1 && members[0]?.value === ALL_MEMBERS;
   return [{ filterId: key, dim, members: isAll ? [] : members, isExcluded }];

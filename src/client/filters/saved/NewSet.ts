@@ -8,7 +8,6 @@ export class NewSet implements PanelPage {
   readonly #app: App;
   readonly #selections: SelectionSet;
   readonly name = "saveFilterSet";
-  readonly onDismiss = "drop";
   readonly panel = new Panel(this);
   /** The button beside which the card opens. */
   readonly target: Element;
@@ -30,6 +29,14 @@ export class NewSet implements PanelPage {
   get setName(): string {
     const typed = this.typed.toLowerCase().trim();
     return typed || (this.openedName ?? "").toLowerCase().trim();
+  }
+
+  get isChanged(): boolean {
+    return this.typed !== "";
+  }
+
+  onDismiss(): Promise<boolean> {
+    return this.#app.messages.askToDiscard();
   }
 
   type(text: string): void {

@@ -72,6 +72,12 @@ const NameField = observer(function NameField({ tab }: { tab: SavedTab }) {
         autoFocus
         value={tab.newName}
         onChange={({ target }) => tab.edit(target.value)}
+        onKeyDown={(event) => {
+          if (event.key !== "Escape" || event.nativeEvent.isComposing) return;
+          // Only the name is given up, not the panel.
+          event.preventDefault();
+          tab.endEditing();
+        }}
       />
       <IconButton
         type="submit"

@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
-import type { SampleServer } from "../../../../sample-server/SampleServer.ts";
+import { SampleServer } from "../../../../sample-server/SampleServer.ts";
 import { startClient } from "../../../../tests/startClient.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
+import type { FilterPanel } from "../FilterPanel.ts";
 import { readSavedSets } from "./readSavedSets.ts";
 
 const BENELUX = { hostCode: "R-2", name: "Benelux" };
@@ -88,6 +89,81 @@ test("a loaded set filters at once, also by what the dashboard does not offer", 
   const added = openPanel().choices.find(({ title }) => title === "Department");
   expect(added?.canClear).toBe(true);
   expect(await saveAs("", "no")).toContain("already exists");
+});
+
+test("a set is deleted only if the user is sure", async () => {
+  const { messages, names, open, openPanel } = await start();
+  await open();
+  const { saved } = openPanel();
+  for (const [answer, left] of [
+    ["no", ["benelux"]],
+    ["yes", []],
+  ] as const) {
+    if (saved.chosen === undefined && saved.list[0]) saved.choose(saved.list[0]);
+    const deleting = saved.delete();
+    expect(messages.box?.message).toContain("benelux");
+    messages.closeBox(answer);
+    await deleting;
+    expect(names()).toEqual(left);
+  }
+});
+
+test.each<[string, (panel: FilterPanel) => unknown, string[], boolean]>([
+  ["Apply", ({ panel }) => panel.apply(), ["north"], true],
+  ["a tap beside", ({ panel }) => panel.dismiss(), ["north"], true],
+  ["another tab", ({ showTab }) => showTab("available"), ["north"], true],
+  ["another set", ({ saved }) => saved.choose({ name: "other" }), ["north"], true],
+  ["Cancel", ({ panel }) => panel.cancel(), ["benelux"], true],
+])("%s settles the new name of a set first", async (_, leave, expected, isOpen) => {
+  const { names, open, openPanel, requests } = await start();
+  await open();
+  const filters = openPanel();
+  filters.showTab("saved");
+  if (filters.saved.list[0]) filters.saved.choose(filters.saved.list[0]);
+  filters.saved.edit("north");
+  await leave(filters);
+  await settle();
+  expect([names(), filters.panel.isOpen, requests("load")]).toEqual([expected, isOpen, []]);
+  // The next way out is free.
+  await filters.panel.dismiss();
+  expect(filters.panel.isOpen).toBe(false);
+});
+
+test("the members of a set are still known after a server with codes of its own has named them", async () => {
+  const { open, openPanel, saved } = await start();
+  const current = await open("&dashboard=Untidy+Answers");
+  const { panel, saved: marked } = openPanel();
+  if (saved.list[0]) marked.choose(saved.list[0]);
+  await panel.apply();
+  const { choices, panel: again } = openPanel();
+  const dates = choices.find(({ filter }) => filter.isOfDates);
+  dates?.picker.tap({ hostCode: "Last 30 days", name: "Last 30 days" });
+  await again.apply();
+  expect(current.filterSummary).toBe("Region: Benelux | Last 30 days");
+  expect(current.filters.find(({ name }) => name.includes("Region"))?.chosen).toMatchObject([
+    { value: "R-2" },
+  ]);
+});
+
+test("a server without keys for filters gives sets back as they were saved", async () => {
+  const server = new SampleServer();
+  server.setFeatures({ globalFilterSets: false });
+  const { open, openPanel, saved } = await start({ dataSet: DATA_SET.older, server });
+  const current = await open();
+  const region = openPanel().choices.find(({ title }) => title === "Region");
+  // Nobody could tell it to leave members out.
+  expect(region?.picker.isExcluded).toBeUndefined();
+  region?.picker.tap(BENELUX);
+  const panel = current.interaction.filterPanel;
+  panel?.saved.keep({} as Element);
+  panel?.saved.newSet?.type("low");
+  await panel?.saved.newSet?.save();
+  panel?.panel.cancel();
+  const { panel: again, saved: marked } = openPanel();
+  const low = saved.find("low");
+  if (low) marked.choose(low);
+  await again.apply();
+  expect(current.filterSummary).toBe("Benelux");
 });
 
 test("a set that is only marked is not loaded by a tap beside the panel", async () => {

@@ -1,4 +1,5 @@
 import { makeAutoObservable, observableRef } from "mobx";
+import { format } from "../../../shared/text/texts.ts";
 import type { App } from "../../app/App.ts";
 import type { Filter } from "../../widgets/Filter.ts";
 import { readChoices, toSelectionSet } from "../selectionSet.ts";
@@ -44,6 +45,7 @@ export class SavedTab {
   /** A second tap takes the choice back. */
   choose(set: SavedSet): void {
     const wasChosen = this.chosen === set;
+    void this.rename();
     this.leave();
     if (!wasChosen) this.chosen = set;
   }
@@ -53,20 +55,30 @@ export class SavedTab {
     this.newName = undefined;
   }
 
+  /** The set keeps its name. */
+  endEditing(): void {
+    this.newName = undefined;
+  }
+
   edit(newName = this.chosen?.name): void {
     this.newName = newName;
   }
 
+  /** Whichever way the user leaves the name, what he or she has typed counts. */
   async rename(): Promise<void> {
-    const { chosen, newName = "" } = this;
+    const { chosen, newName } = this;
+    if (newName === undefined) return;
     this.leave();
     if (!chosen || newName.trim() === "" || newName === chosen.name) return;
     await this.#app.filters.saved.rename(chosen, newName);
   }
 
   async delete(): Promise<void> {
+    const { filters, messages, texts } = this.#app;
     const { chosen } = this;
+    if (!chosen) return;
+    if (!(await messages.confirm("", format(texts.CONFIRM_DELETE_NODE, chosen.name)))) return;
     this.leave();
-    if (chosen) await this.#app.filters.saved.delete(chosen);
+    await filters.saved.delete(chosen);
   }
 }

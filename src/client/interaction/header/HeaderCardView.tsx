@@ -64,14 +64,14 @@ const DateFilters = observer(function DateFilters({ card }: Props) {
   const { canChangeFilters, dateFilters, openFilters } = card;
   return (
     <div className="multi-comp-date-filters" data-item-id="dateFilterPillContainer">
-      {dateFilters.map(({ name, pills, count }, index) => (
+      {dateFilters.map(({ name, pills, count, isExcluded }, index) => (
         <FilterRow
           // biome-ignore lint/suspicious/noArrayIndexKey: two filters can have the same name.
           key={index}
           name={name}
           onPress={canChangeFilters ? openFilters : undefined}
         >
-          <Pills names={pills} count={count} />
+          <Pills names={pills} count={count} isExcluded={isExcluded} />
         </FilterRow>
       ))}
     </div>

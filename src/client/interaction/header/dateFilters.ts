@@ -1,5 +1,6 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
 import {
+  readFlag,
   readList,
   readNumber,
   readObject,
@@ -13,6 +14,7 @@ interface GivenFilter {
   readonly displayText?: string;
   readonly members?: readonly { readonly name?: string }[];
   readonly memberCount?: number;
+  readonly isExclude?: boolean;
 }
 
 const readFilter = readObject<GivenFilter>({
@@ -21,6 +23,7 @@ const readFilter = readObject<GivenFilter>({
   displayText: readText,
   members: readList(readObject({ name: readWord })),
   memberCount: readNumber,
+  isExclude: readFlag,
 });
 
 /** A filter of the dates that a column is about, and whom it lets through. */
@@ -29,6 +32,8 @@ export interface DateFilter {
   readonly pills: readonly string[];
   /** The server may name only the first of them. */
   readonly count: number;
+  /** These are left out. */
+  readonly isExcluded: boolean;
 }
 
 /** The widget's filters of these dates; none if all are only there to be filled. */
@@ -43,10 +48,11 @@ export function readDateFilters(
   return isUsed ? own.map(describe) : [];
 }
 
-function describe({ name = "", displayText, members = [], memberCount }: GivenFilter): DateFilter {
-  if (memberCount) {
-    return { name, pills: members.map((member) => member.name ?? ""), count: memberCount };
-  }
+function describe(filter: GivenFilter): DateFilter {
+  const { name = "", displayText, members = [], memberCount, isExclude = false } = filter;
   const pills = displayText ? [displayText] : [];
-  return { name, pills, count: pills.length };
+  const isExcluded = isExclude && (memberCount ?? pills.length) > 0;
+  return memberCount
+    ? { name, isExcluded, pills: members.map((each) => each.name ?? ""), count: memberCount }
+    : { name, isExcluded, pills, count: pills.length };
 }

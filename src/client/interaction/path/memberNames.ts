@@ -1,5 +1,6 @@
 import { isObject, type JsonObject } from "../../../shared/core/json.ts";
 import { keyTextOf } from "../../widgets/keyDimension.ts";
+import { markExcluded } from "../../widgets/markExcluded.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost } from "../../widgets/WidgetHost.ts";
 
@@ -8,7 +9,10 @@ import type { WidgetHost } from "../../widgets/WidgetHost.ts";
  * their names stand in the summary of the widget.
  */
 export function memberNamesOf(widget: Widget, host: WidgetHost): (item: JsonObject) => string {
-  const textOf = ({ displayText }: JsonObject) => String(displayText ?? "");
+  const textOf = ({ displayText, isExclude }: JsonObject) => {
+    const text = String(displayText ?? "");
+    return isExclude ? markExcluded(text, host.texts) : text;
+  };
   if (host.features.hasFeature("filterBreadcrumbMemberNameFix")) return textOf;
   const summaries = widget.breadcrumbFilters ? undefined : widget.tooltipData?.filters;
   const members = new Map(listOf(summaries).map((summary) => [keyTextOf(summary), summary]));
@@ -20,7 +24,7 @@ export function memberNamesOf(widget: Widget, host: WidgetHost): (item: JsonObje
     const member = item.type === "firstBy" ? undefined : onlyMemberOf(summary);
     if (!member) return textOf(item);
     const text = withCodes.has(key) ? writeMember(member, hostCodeDisplayOption) : member.name;
-    return item.isExclude ? `${host.texts.EXCLUDED} - ${text}` : text;
+    return item.isExclude ? markExcluded(text, host.texts) : text;
   };
 }
 

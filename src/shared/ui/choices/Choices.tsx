@@ -42,6 +42,8 @@ export function ChoicesTitle({ children }: { children: ReactNode }) {
 
 type ChoiceProps = {
   text: string;
+  /** A quieter line below it. */
+  detail?: string;
   checked: boolean;
   /** Also called when the only one possible is tapped again. */
   onChoose: () => void;
@@ -61,15 +63,18 @@ type ChoiceProps = {
 
 /** A row that can be ticked, anywhere on it. */
 export function Choice(props: ChoiceProps) {
-  const { text, checked, onChoose, isSingle, disabled, isFaint, handle, start, end, itemId } =
-    props;
+  const { text, detail, checked, onChoose, isSingle, disabled, isFaint } = props;
+  const { handle, start, end, itemId } = props;
   const isChosen = checked && "choice-chosen";
   return (
     <div className={classNames("choice", isChosen, isFaint && "choice-faint")}>
       {handle}
       <label className="choice-target">
         {start}
-        <span className="choice-text">{text}</span>
+        <span className="choice-text">
+          {text}
+          {detail && <span className="choice-detail">{detail}</span>}
+        </span>
         <input
           type={isSingle ? "radio" : "checkbox"}
           className={isSingle ? "radio-input" : "check-box-input"}

@@ -64,7 +64,7 @@ export class NewCollection implements PanelPage {
 
   /** Lists the members. */
   choose(node: CollectionNode): void {
-    const page = new CollectionMembers(this.#app.texts, this.#pages, node, this.showsAll);
+    const page = new CollectionMembers(this.#app, this.#pages, node, this.showsAll);
     this.#pages.filters.panel.show(page);
     void page.picker.load();
   }

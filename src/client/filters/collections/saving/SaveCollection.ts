@@ -7,7 +7,7 @@ import type { App } from "../../../app/App.ts";
 import type { FilterChoice } from "../../FilterChoice.ts";
 import type { CollectionPages } from "../CollectionPages.ts";
 import type { ChosenMembers } from "../collectionFilters.ts";
-import { CollectionNode, readNode } from "../tree/CollectionNode.ts";
+import { CollectionNode, PRIVATE_ID, readNode } from "../tree/CollectionNode.ts";
 import { TreeWalk } from "../tree/TreeWalk.ts";
 
 const readAnswer = readObject({
@@ -19,7 +19,6 @@ const readAnswer = readObject({
 /** Keeps members at the server, in a folder and under a name of the user's choice. */
 export class SaveCollection implements PanelPage {
   readonly name = "savecollectiondialog";
-  readonly onDismiss = "wait";
   /** There are members that wait to be saved. */
   readonly isChanged = true;
   readonly #app: App;
@@ -41,11 +40,18 @@ export class SaveCollection implements PanelPage {
     const nothing = new CollectionNode();
     const { keyId, dimId } = chosen;
     this.walk = new TreeWalk(() => pages.tree.findBranch(keyId, dimId) ?? nothing);
+    // Nothing can be saved above the categories, and in this one everybody can.
+    const own = this.walk.root.children.find(({ fields }) => fields.categoryId === PRIVATE_ID);
+    if (own) this.walk.open(own);
     makeAutoObservable(
       this,
       { isChanged: false, walk: false, prompt: observableRef },
       { autoBind: true },
     );
+  }
+
+  onDismiss(): Promise<boolean> {
+    return this.#app.messages.askToDiscard();
   }
 
   /** The way to the level that shows, such as "/Private/Stores/". */
@@ -140,7 +146,7 @@ export class SaveCollection implements PanelPage {
       if (isSure) await this.#send(existing);
     } else if (message) void messages.alert("", message);
     else {
-      const saved = { ...shown.fields, type: "collection", leaf: true, children: [] };
+      const saved = { ...shown.fields, type: "collection", leaf: true, isExclude, children: [] };
       const { text = collectionName, ...fields } = readNode(answer.data) ?? {};
       await this.#finish(shown.keep({ ...saved, ...fields, text, parentFolderId }));
     }

@@ -3,7 +3,7 @@ import { SearchHeader } from "../../../../shared/ui/headers/SearchHeader.ts";
 import { NamePrompt } from "../../../../shared/ui/prompt/NamePrompt.ts";
 import type { App } from "../../../app/App.ts";
 import type { CollectionPages } from "../CollectionPages.ts";
-import type { CollectionNode } from "./CollectionNode.ts";
+import { type CollectionNode, PRIVATE_ID } from "./CollectionNode.ts";
 import { deleteNode, renameNode } from "./changeNodes.ts";
 import { TreeWalk } from "./TreeWalk.ts";
 
@@ -88,9 +88,8 @@ export class CollectionBrowser {
   }
 
   openMenu(node: CollectionNode, target: Element): void {
-    const { type } = node.fields;
-    const hasCommands = type === "folder" || type === "collection";
-    if (hasCommands && this.selected.length === 0) this.menu = { node, target };
+    const { canDelete, canRename } = this.#pages.tree.rightsOf(node);
+    if ((canDelete || canRename) && this.selected.length === 0) this.menu = { node, target };
   }
 
   closeMenu(): void {
@@ -148,6 +147,3 @@ export class CollectionBrowser {
     this.selected = [];
   }
 }
-
-/** The category that each user has for himself or herself. */
-const PRIVATE_ID = -1;

@@ -102,6 +102,7 @@ const Hits = observer(function Hits({ browser, hits }: HitsProps) {
             key={node.id}
             isSingle
             text={node.text}
+            detail={node.place}
             checked={selected.includes(node)}
             onChoose={() => toggle(node)}
           />

@@ -9,6 +9,9 @@ import {
   readWord,
 } from "../../../../shared/core/readers.ts";
 
+/** The category that each user has for himself or herself. */
+export const PRIVATE_ID = -1;
+
 /** A node as the server describes it. Each kind has some of the fields. */
 export interface NodeFields {
   /** "category", "folder" or "collection"; what stands above them has names that nobody reads. */
@@ -27,6 +30,8 @@ export interface NodeFields {
   readonly keyDimText?: string;
   readonly identifier?: string;
   readonly isDynamic?: boolean;
+  /** Its members are left out. Many servers don't tell before it is applied. */
+  readonly isExclude?: boolean;
   readonly filterTreeFilter?: unknown;
   /** It holds no others. */
   readonly leaf?: boolean;
@@ -45,6 +50,7 @@ export const readNode: Reader<NodeFields> = readObject<NodeFields>({
   keyDimText: readWord,
   identifier: readText,
   isDynamic: readFlag,
+  isExclude: readFlag,
   filterTreeFilter: (given) => given ?? undefined,
   leaf: readFlag,
   // Where something was deleted, some servers leave a gap.
@@ -89,6 +95,12 @@ export class CollectionNode {
   /** From below the root down to this one. */
   get path(): readonly CollectionNode[] {
     return this.parent ? [...this.parent.path, this] : [];
+  }
+
+  /** Tells it from another one of the same name. */
+  get place(): string {
+    const names = this.parent?.path.map(({ text }) => text) ?? [];
+    return names.filter((name, index) => name !== names[index - 1]).join(" / ");
   }
 
   /** Whether it is this node or stands below it. */
