@@ -3,9 +3,16 @@ import {
   type BreakpointConfig,
   calculateCurrentBreakpoint,
 } from "../../shared/dashboard-grid/breakpoints.ts";
-import { WidgetGrid, type WidgetGridProps } from "../../shared/dashboard-grid/WidgetGrid.tsx";
+import {
+  type DraggedCell,
+  type LayoutChange,
+  WidgetGrid,
+  type WidgetGridProps,
+} from "../../shared/dashboard-grid/WidgetGrid.tsx";
 import { useAppState } from "../host/AppState.tsx";
 import { useDataStream } from "../host/useDataStream.ts";
+import { CrossGridDrag } from "./CrossGridDrag.ts";
+import "./cross-grid-drag.css";
 import { entryOf, type HostedWidget } from "./HostedWidget.tsx";
 
 type Props = Omit<WidgetGridProps, "widgets"> & {
@@ -46,6 +53,18 @@ export function DynamicLayout(props: Props) {
     invokeApi("onBreakpointChanged", config);
   }, [config, invokeApi]);
 
+  const drag = useRef<CrossGridDrag>(undefined);
+  const follow = (cell: DraggedCell, event: MouseEvent) => {
+    drag.current ??= new CrossGridDrag(cell, breakpointConfigs, invokeApi);
+    drag.current.follow(event);
+  };
+  const report = (change: LayoutChange) => {
+    const { current } = drag;
+    drag.current = undefined;
+    if (current) return current.finish(change);
+    invokeApi("updateWidgetLayout", change);
+  };
+
   return (
     <div ref={room} className="embedded-grid-room">
       {config && (
@@ -54,7 +73,8 @@ export function DynamicLayout(props: Props) {
           widgets={entries}
           config={config}
           width={Math.min(width, limitOf(config))}
-          onChange={(change) => invokeApi("updateWidgetLayout", change)}
+          onChange={report}
+          onDrag={follow}
           onGridLines={(isShown, grid) => invokeApi("setGridLines", isShown, grid)}
         />
       )}

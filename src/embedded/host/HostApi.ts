@@ -1,7 +1,18 @@
 import type { BreakpointConfig } from "../../shared/dashboard-grid/breakpoints.ts";
+import type { LayoutItem } from "../../shared/dashboard-grid/layout/layoutItems.ts";
 import type { LayoutChange } from "../../shared/dashboard-grid/WidgetGrid.tsx";
 
 export type WidgetId = number | string;
+
+/** Where a cell was let go: the element around that grid, and where in the cell the pointer was. */
+export type Drop = readonly [
+  change: LayoutChange,
+  item: LayoutItem,
+  event: MouseEvent,
+  wrapper: Element | undefined,
+  grabX: number,
+  grabY: number,
+];
 
 /** All that embedded views may call of the page that shows them. */
 interface HostOperations {
@@ -11,6 +22,12 @@ interface HostOperations {
   embeddedResize(width: number, height: number): void;
   /** A cell has been moved or resized. */
   updateWidgetLayout(change: LayoutChange): void;
+  /** A cell of one tab group was dropped on the grid of another. */
+  fromTabToTab(from: Element, to: Element, ...drop: Drop): void;
+  /** … or on the dashboard's own grid, or beside all grids. */
+  fromTabToDesktop(from: Element, ...drop: Drop): void;
+  /** A cell of the dashboard's own grid was dropped on one in a tab. */
+  fromDesktopToTab(to: Element, ...drop: Drop): void;
   /** While a cell is moved or resized, the columns and rows of this grid are to be seen. */
   setGridLines(isShown: boolean, grid: HTMLElement): void;
   /** The host draws the view again with this selection, or without one, and then says so. */

@@ -29,6 +29,15 @@ export interface LayoutChange {
   readonly node: HTMLElement;
 }
 
+/** A cell on its way. */
+export interface DraggedCell {
+  readonly entry: DynamicWidgetEntry;
+  readonly item: LayoutItem;
+  readonly node: HTMLElement;
+  /** Where the pointer holds it, from its top left corner. */
+  readonly grab: { readonly x: number; readonly y: number };
+}
+
 type Props = WidgetGridProps & {
   /** The breakpoint in force. */
   config: BreakpointConfig;
@@ -36,6 +45,8 @@ type Props = WidgetGridProps & {
   width: number;
   /** A cell has been moved or resized. */
   onChange?: (change: LayoutChange) => void;
+  /** Each step of a dragged cell, for hosts on which it may go to another grid. */
+  onDrag?: (cell: DraggedCell, event: MouseEvent) => void;
   /** While a cell is moved or resized, the columns and rows of this grid are to be seen. */
   onGridLines?: (isShown: boolean, grid: HTMLElement) => void;
 };
@@ -45,7 +56,7 @@ const RESIZE_HANDLES: readonly Direction[] = ["s", "se", "e"];
 /** Widgets in their places on a free grid, whose changes the host is told of. */
 export function WidgetGrid(props: Props) {
   const { config, width, widgets, isRoot, style, rules, useEmbeddedWidgets } = props;
-  const { onChange, onGridLines } = props;
+  const { onChange, onDrag, onGridLines } = props;
   const outer = useRef<HTMLDivElement>(null);
   const hasLines = useRef(false);
   const showLines = (isShown: boolean) => {
@@ -56,6 +67,17 @@ export function WidgetGrid(props: Props) {
   const report: GestureCallback = (layout, oldItem, layoutItem, _, event, node) => {
     onChange?.({ layout, oldItem, layoutItem, event, node });
     showLines(false);
+  };
+  const grab = useRef({ x: 0, y: 0 });
+  const press: GestureCallback = (_layout, _old, _item, _place, event, node) => {
+    const { left, top } = node.getBoundingClientRect();
+    grab.current = { x: event.clientX - left, y: event.clientY - top };
+  };
+  const step: GestureCallback = (_layout, _old, item, _place, event, node) => {
+    // Not when a drag starts: it may still be a tap.
+    showLines(true);
+    const entry = widgets.find(({ key }) => key === item?.i);
+    if (item && entry) onDrag?.({ entry, item, node, grab: grab.current }, event);
   };
   const { name } = config;
   const layout = useMemo(
@@ -94,8 +116,8 @@ export function WidgetGrid(props: Props) {
           {...rules}
           onResizeStart={() => showLines(true)}
           onResizeStop={report}
-          // Not when a drag starts: it may still be a tap.
-          onDrag={() => showLines(true)}
+          onDragStart={press}
+          onDrag={step}
           onDragStop={report}
         >
           {cells}

@@ -22,6 +22,10 @@ export interface DynamicWidgetEntry {
   readonly isResizable?: boolean | undefined;
   /** Finds the part of the widget by which it is dragged. Without it that is the whole widget. */
   readonly draggableHandle?: string | undefined;
+  /** Names the widget while it is on its way to another grid. */
+  readonly title?: string | undefined;
+  /** It may leave the dashboard's own grid for one in a tab. */
+  readonly canBePlacedInTabGroup?: boolean | undefined;
 }
 
 /** A widget without a place of its own at this breakpoint stands in the first corner. */

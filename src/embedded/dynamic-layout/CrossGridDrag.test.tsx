@@ -1,0 +1,113 @@
+import { expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { fingerOn } from "../../../tests/tap.ts";
+import { AppState } from "../host/AppState.tsx";
+import type { HostApi } from "../host/HostApi.ts";
+import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
+import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
+import { DynamicLayout } from "./DynamicLayout.tsx";
+
+const texts = await loadEmbeddedTexts("english");
+const configs = [{ name: "desktop", breakpoint: 0, cols: 12, rowHeight: 30 }];
+
+function place(x: number, y: number, width: number, height: number) {
+  return [{ breakpointName: "desktop", position: { x, y }, size: { width, height } }];
+}
+
+/** A dashboard with a widget, and a tab group in which another one stands. */
+async function showDashboard(canBePlacedInTabGroup = true) {
+  const host = {
+    updateWidgetLayout: vi.fn(),
+    fromTabToTab: vi.fn(),
+    fromTabToDesktop: vi.fn(),
+    fromDesktopToTab: vi.fn(),
+  };
+  const movable = { isDraggable: true, canBePlacedInTabGroup };
+  const grid = (widgets: React.ComponentProps<typeof DynamicLayout>["widgets"]) => (
+    <div className="dynamic-wrapper" style={{ position: "relative", blockSize: "100%" }}>
+      <AppState hostApi={host as HostApi}>
+        <DynamicLayout breakpointConfigs={configs} widgets={widgets} />
+      </AppState>
+    </div>
+  );
+  const inTab = grid([
+    {
+      ...movable,
+      key: "2",
+      title: "Margin",
+      renderable: <p>Margin</p>,
+      layouts: place(0, 0, 4, 3),
+    },
+  ]);
+  const tabGroup = (
+    <div className="tab-widget" id="tabs">
+      <p>Tabs</p>
+      <div className="tabcontainer" style={{ blockSize: 200 }}>
+        {inTab}
+      </div>
+    </div>
+  );
+  await page.viewport(1100, 800);
+  await render(
+    <EmbeddedTextsProvider texts={texts}>
+      <div style={{ inlineSize: 1003.6, blockSize: 700 }}>
+        {grid([
+          {
+            ...movable,
+            key: "1",
+            title: "Sales",
+            renderable: <p>Sales</p>,
+            layouts: place(0, 0, 3, 3),
+          },
+          { ...movable, key: "3", renderable: tabGroup, layouts: place(0, 4, 12, 10) },
+        ])}
+      </div>
+    </EmbeddedTextsProvider>,
+  );
+  await expect.element(page.getByText("Margin")).toBeVisible();
+  const told = () => Object.entries(host).flatMap(([name, { mock }]) => mock.calls.map(() => name));
+  return { host, told };
+}
+
+/** Holds a widget 10 px from its corner, and moves it. */
+async function drag(text: string, [x, y]: readonly [number, number]) {
+  const finger = fingerOn(page.getByText(text).first().element());
+  await finger.press([10, 10]);
+  if (x !== 0 || y !== 0) {
+    await finger.move([20, 20]);
+    await finger.move([10 + x, 10 + y]);
+  }
+  return finger;
+}
+
+const ghost = () => document.querySelector<HTMLElement>(".dragger");
+
+test("over another grid a ghost shows the size there, under the pointer", async () => {
+  const { host, told } = await showDashboard();
+  const { left, top } = page.getByText("Margin").element().getBoundingClientRect();
+  const finger = await drag("Margin", [200, -150]);
+  const rect = ghost()?.getBoundingClientRect();
+  expect([rect?.width, rect?.height]).toEqual([336, 90]);
+  expect(Math.abs((rect?.left ?? 0) - (left + 200))).toBeLessThan(2);
+  expect(Math.abs((rect?.top ?? 0) - (top - 150))).toBeLessThan(20);
+  expect(getComputedStyle(ghost() as Element).visibility).toBe("visible");
+  await finger.lift();
+  expect(ghost()).toBeNull();
+  expect(told()).toEqual(["fromTabToDesktop"]);
+  expect(host.fromTabToDesktop.mock.calls[0]?.[0]).toBe(document.querySelector(".tabcontainer"));
+});
+
+test.each([
+  ["within its grid", "Sales", [300, 0], true, ["updateWidgetLayout"]],
+  ["within its tab", "Margin", [300, 0], true, ["updateWidgetLayout"]],
+  ["into a tab", "Sales", [20, 200], true, ["fromDesktopToTab"]],
+  ["into a tab where it may not go", "Sales", [20, 200], false, ["updateWidgetLayout"]],
+  ["as a whole tab group", "Tabs", [30, 60], true, ["updateWidgetLayout"]],
+  ["nowhere", "Sales", [0, 0], true, []],
+] as const)("a widget is dragged %s", async (_, text, way, mayEnterTabs, reports) => {
+  const { told } = await showDashboard(mayEnterTabs);
+  await (await drag(text, way)).lift();
+  expect(told()).toEqual(reports);
+  expect(ghost()).toBeNull();
+});
