@@ -173,7 +173,7 @@ export class OpenDashboard {
     if (answer.errorMessage) return answer;
     const { widgets: [widget, ...otherWidgets] = [] } = answer;
     if (!widget) return { errorMessage: "This widget is not on the dashboard any more." };
-    return { ...widget, ...(otherWidgets.length > 0 && { otherWidgets }) };
+    return { ...widget, sid: this.sid, ...(otherWidgets.length > 0 && { otherWidgets }) };
   }
 
   /** Goes on from another state, unless its figures can't be shown. */

@@ -12,7 +12,8 @@ export class Traces {
   #newest: readonly Trace[] = [];
 
   add(operationName: string, duration: number): void {
-    const trace = { traceId: crypto.randomUUID(), operationName, duration };
+    const rounded = Math.round(duration * 10) / 10;
+    const trace = { traceId: crypto.randomUUID(), operationName, duration: rounded };
     this.#newest = [trace, ...this.#newest].slice(0, MOST);
   }
 

@@ -18,7 +18,7 @@ export class Dashboard {
     this.record = new ViewerRecord({ ...fields, isSaved: true });
     this.#viewer = viewer;
     makeAutoObservable(this, { record: false, widgets: observableRef }, { autoBind: true });
-    this.#takeWidgets(answer.widgets, true);
+    this.#takeWidgets(answer.widgets);
   }
 
   get id(): string {
@@ -54,11 +54,12 @@ export class Dashboard {
   apply(answer: unknown): void {
     if (!isObject(answer)) return;
     const { widgets, otherWidgets, ...fields } = answer;
-    const isWidget = widgets === undefined && this.findWidget(fields.id) !== undefined;
-    if (isWidget) this.#takeWidgets([fields], false);
+    // Widgets of different dashboards have the same ids, and a view may hand on a late answer.
+    if (fields.sid !== undefined && fields.sid !== this.sid) return;
+    if (widgets === undefined) this.findWidget(fields.id)?.record.apply(fields);
     else this.record.apply(fields);
-    this.#takeWidgets(widgets, false);
-    this.#takeWidgets(otherWidgets, false);
+    this.#takeWidgets(widgets);
+    this.#takeWidgets(otherWidgets);
   }
 
   /** Asks for a change of the dashboard, or of one widget, and shows what comes of it. */
@@ -109,11 +110,11 @@ export class Dashboard {
     if (answer) this.widgets = [];
   }
 
-  #takeWidgets(given: unknown, isComplete: boolean): void {
+  #takeWidgets(given: unknown): void {
     const answers = (Array.isArray(given) ? given : []).filter(isObject);
     const isNew = (answer: JsonObject) => !this.findWidget(answer.id);
     for (const answer of answers) this.findWidget(answer.id)?.record.apply(answer);
     const added = answers.filter(isNew).map((answer) => new ViewerWidget(answer));
-    if (isComplete || added.length > 0) this.widgets = [...this.widgets, ...added];
+    if (added.length > 0) this.widgets = [...this.widgets, ...added];
   }
 }

@@ -1,4 +1,4 @@
-import type { FormEvent, ReactNode } from "react";
+import { type FormEvent, type ReactNode, useEffect, useRef } from "react";
 import type { ViewerWindow } from "../windows/ViewerWindow.ts";
 import "./plain-window.css";
 
@@ -15,6 +15,8 @@ type Props = {
 /** The frame of the page's own dialogs. */
 export function PlainWindow(props: Props) {
   const { title, window, children, onApply, applyText = "Apply", isDisabled } = props;
+  const body = useRef<HTMLDivElement>(null);
+  useEffect(() => body.current?.querySelector<HTMLElement>("input, select, button")?.focus(), []);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     window.close();
@@ -23,7 +25,9 @@ export function PlainWindow(props: Props) {
   return (
     <form className="viewer-window-form" onSubmit={submit}>
       <h2 className="viewer-window-bar drag-delegate">{title}</h2>
-      <div className="viewer-window-body">{children}</div>
+      <div ref={body} className="viewer-window-body">
+        {children}
+      </div>
       <footer className="viewer-window-foot">
         {onApply && (
           <button type="submit" className="viewer-button-main" disabled={isDisabled}>

@@ -44,6 +44,7 @@ export function createChartView(type: string, settings: ChartViewSettings): Char
       const size = { width, height: clientHeight };
       const options = prepareChart(readWidgetChart(view.chartConfig), {
         ...{ kind, properties, ...size, colors: defaultColors, canSelect: false },
+        coloredRanges: toObject(widgetRecord.get("coloredRanges")),
         isInverted: toObject(toObject(view.chartConfig).widgetInfo).isChartInverted === true,
       });
       chart.draw({ options, ...size, hidden: new Map() });

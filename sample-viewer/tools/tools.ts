@@ -23,9 +23,7 @@ const openForWidget =
   ({ windows, chosen }) =>
     void windows.openDialog({ type, widgetRecord: chosen?.record }, chosen?.element, "t-t?");
 
-/**
- * Opens one of the views in a window, under the name by which pages draw it.
- */
+/** One of the views in a window, by the name under which pages draw it. */
 function openView(
   view: string,
   describe: (viewer: Viewer) => object = () => ({}),

@@ -69,6 +69,7 @@ function usePlace(window: ViewerWindow) {
     window.element = element;
     // What stands in it may still be loading.
     const observer = new ResizeObserver(() => {
+      element.ariaLabel = element.querySelector(".drag-delegate")?.textContent ?? null;
       if (isDragged.current) return;
       const area = areaOf(element);
       const other = beside ? within(area, beside.getBoundingClientRect()) : area.box;
