@@ -12,6 +12,7 @@ import type { ReceivedRequest } from "./requests.ts";
 import type { OpenDashboard } from "./viewer/OpenDashboard.ts";
 import type { Places } from "./viewer/places.ts";
 import { Traces } from "./viewer/Traces.ts";
+import type { TabPlaces } from "./viewer/tabs.ts";
 
 export interface Session {
   readonly instanceId: string;
@@ -43,6 +44,7 @@ export class ServerState {
   readonly viewerDashboards = new Map<string, OpenDashboard>();
   /** Where users have put widgets there, by the ids of the dashboards. */
   readonly viewerPlaces = new Map<string, Places>();
+  readonly viewerTabs = new Map<string, TabPlaces>();
   readonly traces = new Traces();
   readonly knowledge = new Knowledge();
   readonly alerts = new SentAlerts(() => this.company);

@@ -1,4 +1,5 @@
 import type { DashboardContent } from "../dashboards/definition.ts";
+import type { Place } from "../dashboards/layouts.ts";
 import {
   type DashboardAnswer,
   type DashboardRequest,
@@ -13,6 +14,7 @@ import { type Fields, toFields } from "../widgets/json.ts";
 import { readPageSize } from "../widgets/listing.ts";
 import { describeWidget } from "./describeWidget.ts";
 import { GRID, type Places, placeWidgets } from "./places.ts";
+import { isTabGroup, placeInTabs, type TabPlace } from "./tabs.ts";
 
 /** What a user has made of one widget. */
 export interface WidgetChanges {
@@ -65,7 +67,8 @@ export class OpenDashboard {
     this.#state = state;
     this.#session = session;
     this.#saved = saved;
-    this.#now = { content: saved.makeContent(), changes: new Map() };
+    const inTabs = state.viewerTabs.get(saved.id) ?? new Map();
+    this.#now = { content: placeInTabs(saved.makeContent(), inTabs), changes: new Map() };
   }
 
   belongsTo({ user }: Session): boolean {
@@ -158,6 +161,18 @@ export class OpenDashboard {
 
   moveWidgets(places: Places): void {
     this.#state.viewerPlaces.set(this.#saved.id, new Map([...this.#places, ...places]));
+  }
+
+  /** Puts a widget into a tab, or on the dashboard's own grid. Answers with all groups of tabs. */
+  moveToTab(widgetId: number, tab: TabPlace | null, place: Place): DashboardAnswer {
+    const { id } = this.#saved;
+    const moved = new Map([[widgetId, tab]]);
+    this.#state.viewerTabs.set(id, new Map([...(this.#state.viewerTabs.get(id) ?? []), ...moved]));
+    this.moveWidgets(new Map([[widgetId, place]]));
+    this.#now = { ...this.#now, content: placeInTabs(this.content, moved) };
+    const groupIds = this.content.widgets.filter(isTabGroup).map((group) => group.id);
+    const isGroup = (widget: WidgetAnswer) => groupIds.includes(widget.id);
+    return { widgets: this.describe().widgets?.filter(isGroup) ?? [] };
   }
 
   get #places(): Places {

@@ -7,6 +7,7 @@ import { switchAnalysisType } from "../widgets/dialogs/analysisTypes.ts";
 import { type Fields, toFields, toList } from "../widgets/json.ts";
 import { OpenDashboard } from "./OpenDashboard.ts";
 import { aboutOpen, orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
+import { isTabGroup } from "./tabs.ts";
 
 type OpenHandler = (dashboard: OpenDashboard, call: ViewerCall) => unknown;
 
@@ -18,6 +19,7 @@ export const dashboards: ViewerRoutes = {
   "GET api/dashboards": list,
   "POST api/dashboards/:id/open": open,
   "POST api/dashboards/:sid/layout": inPath(saveLayout),
+  "POST api/dashboards/:sid/widgets/:widgetId/tab": inPath(moveToTab),
   "POST api/dashboards/:sid/filters": inPath(filter),
   "DELETE api/dashboards/:sid/widgets": inPath(clear),
   "DELETE api/dashboards/:sid/widgets/:widgetId": inPath(removeWidget),
@@ -48,6 +50,16 @@ function saveLayout(dashboard: OpenDashboard, { body }: ViewerCall): unknown {
   const places = toList(body.widgets).map(toFields);
   dashboard.moveWidgets(new Map(places.map((place) => [Number(place.id), readPlace(place)])));
   return {};
+}
+
+/** Without a group of tabs, the widget comes to stand on the dashboard's own grid. */
+function moveToTab(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
+  const groupId = Number(body.groupId) || 0;
+  const group = dashboard.content.widgets.filter(isTabGroup).find(({ id }) => id === groupId);
+  const tab = Number(body.tab) || 0;
+  if (groupId && !group?.tabs[tab]) return refuse(404, "There is no such tab.");
+  const target = group ? { groupId, tab } : null;
+  return orRefuse(dashboard.moveToTab(Number(path.widgetId), target, readPlace(body)));
 }
 
 function readPlace({ x, y, width, height }: Fields): Place {

@@ -175,3 +175,19 @@ test("requests can be made to fail by their action or the form of their path", a
   expect((await post(`api/dashboards/${sid}/layout`)).status).toBe(502);
   expect((await post(`api/dashboards/${sid}/layout`)).status).toBe(200);
 });
+
+test("a widget that was put into a tab is there when its dashboard is opened again", async () => {
+  const { sid } = await open("Grids in Tabs");
+  const idsInTabs = (widgets: { tabs?: { widgets: { widgetId: number }[] }[] }[]) =>
+    widgets.flatMap(({ tabs = [] }) =>
+      tabs.map((tab) => tab.widgets.map(({ widgetId }) => widgetId)),
+    );
+  const place = { x: 0, y: 8, width: 4, height: 4 };
+  const path = `api/dashboards/${sid}/widgets/1/tab`;
+  const answer = await (await post(path, { groupId: 3, tab: 1, ...place })).json();
+  expect(idsInTabs(answer.widgets)).toEqual([[4], [5, 1]]);
+  expect(idsInTabs((await open("Grids in Tabs")).widgets)).toEqual([[4], [5, 1]]);
+  await post(path, place);
+  expect(idsInTabs((await open("Grids in Tabs")).widgets)).toEqual([[4], [5]]);
+  expect((await post(path, { groupId: 3, tab: 7, ...place })).status).toBe(404);
+});

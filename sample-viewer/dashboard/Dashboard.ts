@@ -2,8 +2,10 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { WidgetId } from "../../src/embedded/host/HostApi.ts";
 import { isObject, type JsonObject } from "../../src/shared/core/json.ts";
 import type { BreakpointConfig } from "../../src/shared/dashboard-grid/breakpoints.ts";
+import type { LayoutItem } from "../../src/shared/dashboard-grid/layout/layoutItems.ts";
 import type { LayoutChange } from "../../src/shared/dashboard-grid/WidgetGrid.tsx";
 import type { Viewer } from "../Viewer.ts";
+import type { GridTarget } from "./gridTarget.ts";
 import { ViewerRecord } from "./ViewerRecord.ts";
 import { ViewerWidget } from "./ViewerWidget.ts";
 
@@ -95,6 +97,20 @@ export class Dashboard {
       return [{ id: widget.id, x, y, width, height }];
     });
     await this.#viewer.server.ask(this.pathTo("layout"), { body: { widgets: moved } });
+  }
+
+  /** Puts a widget on another grid: the dashboard's own, or that of a tab. */
+  async moveToGrid({ i, w: width, h: height }: LayoutItem, target: GridTarget): Promise<void> {
+    const widget = this.widgets.find(({ key }) => key === i);
+    if (!widget) return;
+    const { x, y, ...tab } = target;
+    const path = this.pathTo("widgets", String(widget.id), "tab");
+    const body = { ...tab, x, y, width, height };
+    const answer = await this.#viewer.server.ask(path, { body });
+    if (answer) widget.place = { ...widget.place, position: { x, y }, size: { width, height } };
+    this.apply(answer);
+    // Its old grid has moved it as well, which is undone by a look at what holds now.
+    this.widgets = [...this.widgets];
   }
 
   async removeWidget(id: WidgetId): Promise<boolean> {

@@ -19,12 +19,14 @@ type Props = {
 export const DashboardView = observer(function DashboardView({ dashboard, viewer, ids }: Props) {
   const widgets = dashboard.widgetsIn(ids);
   const { isEditing } = viewer;
-  const entries = widgets.map(({ key, element, place }) => ({
+  const entries = widgets.map(({ key, title, element, place, tabs }) => ({
     key,
+    title,
     renderable: element,
     layouts: [place],
     isDraggable: isEditing,
     isResizable: isEditing,
+    canBePlacedInTabGroup: tabs.length === 0,
     draggableHandle: ".viewer-widget-head",
   }));
   const drawTab = (inTab: readonly number[]) => (

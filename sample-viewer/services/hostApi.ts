@@ -1,5 +1,6 @@
-import type { HostApi, WidgetId } from "../../src/embedded/host/HostApi.ts";
+import type { Drop, HostApi, WidgetId } from "../../src/embedded/host/HostApi.ts";
 import { isObject, parseJson } from "../../src/shared/core/json.ts";
+import { findTarget } from "../dashboard/gridTarget.ts";
 import type { Viewer } from "../Viewer.ts";
 
 /** What views may have the page do. */
@@ -10,8 +11,13 @@ export function makeHostApi(viewer: Viewer): HostApi {
     viewer.windows
       .createEmbeddedDialog(view, properties, { width, closesOnMask: false })
       .showBy(viewer.chosen?.element, "t-t?");
+  const moveToGrid = (...[, item, event, wrapper, ...grab]: Drop) =>
+    void viewer.dashboard?.moveToGrid(item, findTarget(viewer.dashboard, event, wrapper, grab));
   return {
     updateWidgetLayout: (change) => void viewer.dashboard?.moveWidgets(change),
+    fromTabToTab: (_from, _to, ...drop) => moveToGrid(...drop),
+    fromTabToDesktop: (_from, ...drop) => moveToGrid(...drop),
+    fromDesktopToTab: (_to, ...drop) => moveToGrid(...drop),
     setGridLines: (isShown, grid) => grid.classList.toggle("viewer-grid-lines", isShown),
     selectWidget(id, onSelected) {
       viewer.choose(id);
