@@ -3,12 +3,12 @@ import { look } from "./look.ts";
 import type { ChartOptions, ColorAxisOptions, GradientStops, PointOptions } from "./options.ts";
 import { isPointRecord } from "./options.ts";
 import { hideOverlappingLabels } from "./overlap.ts";
-import { roundStep } from "./plot/axes/linearTicks.ts";
 import { formatValues } from "./plot/axes/valueLabels.ts";
 import { type Range, rangeOf } from "./range.ts";
 import type { ChartInput } from "./scene.ts";
 import type { Lettering, Shape } from "./shapes.ts";
 import { fontOf, shorten } from "./text.ts";
+import { roundStep } from "./ticks.ts";
 
 /** More shades could not be told apart, and each one is a shape of its own. */
 const SHADES = 64;

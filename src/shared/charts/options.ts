@@ -142,10 +142,6 @@ export interface ValueAxisOptions extends AxisOptions {
   readonly minPadding?: number;
   readonly maxPadding?: number;
   readonly allowDecimals?: boolean;
-  readonly startOnTick?: boolean;
-  readonly endOnTick?: boolean;
-  readonly dontPopStart?: boolean;
-  readonly dontPopEnd?: boolean;
   readonly ceiling?: number;
   readonly reversedStacks?: boolean;
 }
@@ -285,7 +281,6 @@ export interface SeriesOptions extends SeriesDefaults {
   readonly index?: number | null;
   readonly color?: string | GradientColor;
   readonly visible?: boolean;
-  readonly precision?: number;
   readonly data?: readonly PointOptions[];
 }
 

@@ -32,7 +32,7 @@ const base: ChartKind = {
   options: {
     chart: { backgroundColor: "transparent", style: { fontFamily: FONT }, spacing: [10, 3, 5, 3] },
   },
-  yAxis: { startOnTick: false, endOnTick: false, gridLineWidth: 0, plotOriginLine: true },
+  yAxis: { gridLineWidth: 0, plotOriginLine: true },
   hasLegend: true,
   hasLegendTaps: true,
   hasPointTaps: true,
@@ -42,7 +42,7 @@ const base: ChartKind = {
 const memberSeries: ChartKind = {
   extends: base,
   xAxis: { scrollbar: { enabled: true } },
-  yAxis: { scaleAtZero: true, startOnTick: true, endOnTick: true },
+  yAxis: { scaleAtZero: true },
 };
 
 const comparative: ChartKind = {
@@ -89,7 +89,7 @@ const timeSeries: ChartKind = {
     },
   },
   series: { type: "line", marker: { enabled: false }, threshold: 0 },
-  yAxis: { scaleAtZero: true, startOnTick: true, endOnTick: true },
+  yAxis: { scaleAtZero: true },
   selectAction: "chartSelect",
 };
 
@@ -114,7 +114,6 @@ const exceptionOverTime: ChartKind = {
       series: { dataLabels: lettersOnColor },
     },
   },
-  yAxis: { endOnTick: false },
   hasLegendTaps: false,
 };
 
@@ -137,7 +136,7 @@ const waterfall: ChartKind = {
     },
   },
   series: { type: "waterfall" },
-  yAxis: { lineWidth: 1, startOnTick: true, endOnTick: true },
+  yAxis: { lineWidth: 1 },
   hasLegend: false,
   hasPointTaps: false,
 };
@@ -150,7 +149,7 @@ const crossTab: ChartKind = {
 const scattergram: ChartKind = {
   extends: base,
   options: { chart: { zoomType: "xy" } },
-  yAxis: { scaleAtZero: false, startOnTick: true, endOnTick: true, lineWidth: 1 },
+  yAxis: { scaleAtZero: false, lineWidth: 1 },
   hasLegend: false,
   selectAction: "areaSelect",
 };

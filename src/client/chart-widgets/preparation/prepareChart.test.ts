@@ -25,12 +25,12 @@ test("a server's values win over those of the kind, and those over what it exten
   const { series, xAxis, yAxis, chart } = prepare("Trend", {
     chart: { spacing: [1, 2, 3, 4] },
     xAxis: [{ type: "datetime" }],
-    yAxis: [{ startOnTick: false }],
+    yAxis: [{ lineWidth: 2 }],
     series: [{ data: [1] }, { type: "column", data: [2] }],
   });
   expect(series?.map(({ type }) => type)).toEqual(["area", "column"]);
   expect(series?.[0]?.marker).toEqual({ enabled: false });
-  expect(yAxis?.[0]).toMatchObject({ startOnTick: false, endOnTick: true, gridLineWidth: 0 });
+  expect(yAxis?.[0]).toMatchObject({ lineWidth: 2, scaleAtZero: true, gridLineWidth: 0 });
   expect(xAxis?.[0]?.type).toBe("datetime");
   expect(chart).toMatchObject({ spacing: [1, 2, 3, 4], zoomType: "x" });
   expect(chartKindOf("grid")).toBeUndefined();

@@ -51,12 +51,34 @@ describe("value axes", () => {
     expect(Math.abs(zeroOf(scene, 0) - zeroOf(scene, 1))).toBeLessThan(height * 0.02);
   });
 
+  const fixedRange = { min: 0, max: 5000, autoMin: false, autoMax: false };
   test.each([
-    [[3, 88], {}, [0, 25, 50, 75, 100]],
+    ["starts at zero", [900, 4200], { min: 0, autoMin: false }, [-8, 6], [-8, -4, 0, 4, 8]],
+    ["is fixed at both ends", [900, 4200], fixedRange, [-8, -2], [-8, -6, -4, -2, 0]],
+    ["reaches below zero", [900, 4200], { ...fixedRange, min: -5000 }, [-8, 6], [-8, -4, 0, 4, 8]],
+  ])("beside one that %s show all of their own values", (_, data, axis, others, expected) => {
+    const { layout } = draw({
+      yAxis: [axis, { opposite: true }],
+      series: [
+        { type: "column", data },
+        { type: "column", data: others, yAxis: 1 },
+      ],
+    });
+    expect(layout.values[1]?.positions).toEqual(expected);
+  });
+
+  test.each([
+    [[3, 88], {}, [0, 20, 40, 60, 80, 100]],
     [[-13, 58], {}, [-20, 0, 20, 40, 60]],
-    [[1040, 1061], { scaleAtZero: false }, [1038, 1044, 1050, 1056, 1062]],
+    [[1040, 1061], { scaleAtZero: false }, [1040, 1045, 1050, 1055, 1060, 1065]],
     [[12, 33], { min: 0, max: 40, autoMin: false, autoMax: false }, [0, 10, 20, 30, 40]],
     [[-7, 60], { autoTickInterval: false, tickInterval: 25 }, [-25, 0, 25, 50, 75]],
+    [
+      [1929, 0],
+      { autoTickInterval: false, tickInterval: 250, scaleAtZero: true },
+      [0, 250, 500, 750, 1000, 1250, 1500, 1750, 2000],
+    ],
+    [[-25, 122], { max: 110, autoMax: false }, [-50, 0, 50, 110]],
   ])("have round ticks for %j with %o", (data, axis, expected) => {
     const scene = draw({ yAxis: [axis], series: [{ type: "line", data }] });
     expect(scene.layout.values[0]?.positions).toEqual(expected);
@@ -65,15 +87,15 @@ describe("value axes", () => {
   test.each([
     [
       [12340, 12352],
-      ["12,339", "12,342", "12,345", "12,348", "12,351", "12,354"],
+      ["12,340", "12,345", "12,350", "12,355"],
     ],
     [
       [1204000, 1209000],
-      ["1.2025M", "1.205M", "1.2075M", "1.21M"],
+      ["1.204M", "1.205M", "1.206M", "1.207M", "1.208M", "1.209M"],
     ],
     [
       [12040000, 22090000],
-      ["10M", "15M", "20M", "25M"],
+      ["10M", "12.5M", "15M", "17.5M", "20M", "22.5M"],
     ],
   ])("name each tick between %j by its value", (data, expected) => {
     const scene = draw({ yAxis: [{ scaleAtZero: false }], series: [{ type: "line", data }] });
@@ -95,14 +117,14 @@ describe("value axes", () => {
 
   test("hold their bands and lines, unless somebody fixed their range", () => {
     const axis = { plotBands: [{ from: -30, to: 130 }], plotLines: [{ value: 150 }] };
-    const rangeOf = (more: ValueAxisOptions) => {
+    const endsOf = (more: ValueAxisOptions) => {
       const [one] = draw({ yAxis: [{ ...axis, ...more }], series: [{ data: [20, 100] }] }).layout
         .values;
-      return [one?.min, one?.max];
+      return [one?.positions[0], one?.positions.at(-1)];
     };
-    expect(rangeOf({})).toEqual([-50, 150]);
-    expect(rangeOf({ min: 0, max: 100, autoMin: false, autoMax: false })).toEqual([0, 100]);
-    expect(rangeOf({ tickPositions: [0, 90, 180] })).toEqual([0, 180]);
+    expect(endsOf({})).toEqual([-50, 150]);
+    expect(endsOf({ min: 0, max: 100, autoMin: false, autoMax: false })).toEqual([0, 100]);
+    expect(endsOf({ tickPositions: [0, 90, 180] })).toEqual([0, 180]);
   });
 
   test("fit the points that are left once others are switched off", () => {

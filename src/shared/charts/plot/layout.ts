@@ -96,18 +96,9 @@ function valueRoom(
 }
 
 function placeValueAxes(draft: Draft, shown: Range | undefined, length: number): PlacedValueAxis[] {
-  const { measure, locale, isInverted } = draft;
-  const { valueOptions, series, labels } = draft;
-  const input = {
-    options: valueOptions,
-    series,
-    labels,
-    shown,
-    isInverted,
-    font: draft.font,
-    measure,
-  };
-  const axes = valueAxesOf(input).map((axis) => ({ ...axis, length }));
+  const { locale, isInverted, valueOptions, series, labels } = draft;
+  const input = { options: valueOptions, series, labels, shown, isInverted, length };
+  const axes = valueAxesOf(input);
   const taken = { near: 0, far: 0 };
   return scaleValueAxes(axes).map((scale, index) => {
     const { options = {}, visible = false } = axes[index] ?? {};

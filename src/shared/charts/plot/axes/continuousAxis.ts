@@ -1,9 +1,9 @@
 import { hideOverlappingLabels } from "../../overlap.ts";
 import { type Range, rangeOf, union } from "../../range.ts";
 import { lineHeight } from "../../text.ts";
+import { roundStep, ticksWithin } from "../../ticks.ts";
 import type { Series } from "../series.ts";
 import { dropOf, turnedSize } from "./labelsBelow.ts";
-import { linearTicks, roundStep } from "./linearTicks.ts";
 import {
   keepInside,
   type MainAxis,
@@ -118,8 +118,7 @@ export function layOutNumbers(input: MainAxisInput): MainAxis {
   const { options, length, locale } = input;
   const count = Math.max(length / NUMBER_INTERVAL_PX, 1);
   const interval = options.tickInterval ?? roundStep((range.max - range.min) / count);
-  const { positions } = linearTicks(interval, range, length, {});
-  const inside = positions.filter((at) => at >= range.min && at <= range.max);
+  const inside = ticksWithin(range, interval, length);
   const texts = formatValues(inside, locale, options.labels?.format);
   const ticks = inside.map((at, index) => [at, texts[index] ?? ""] as const);
   return { isOfMembers: false, range, pointRange, ...labelsAt(input, range, ticks), levels: [] };

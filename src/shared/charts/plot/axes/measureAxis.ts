@@ -1,6 +1,6 @@
 import { type Range, rangeOf, union } from "../../range.ts";
+import { roundStep, stepsFrom, stepsUpTo, ticksWithin } from "../../ticks.ts";
 import { labelsAt } from "./continuousAxis.ts";
-import { linearTicks, roundStep } from "./linearTicks.ts";
 import type { MainAxis, MainAxisInput } from "./mainAxis.ts";
 import { formatValues } from "./valueLabels.ts";
 
@@ -26,12 +26,11 @@ export function layOutMeasure(input: MainAxisInput): MainAxis {
   const interval =
     options.tickInterval ??
     roundStep((wanted.max - wanted.min) / Math.max(length / INTERVAL_PX, 1));
-  const { positions } = linearTicks(interval, wanted, length, {});
   const range = stretched({
-    min: options.min ?? positions[0] ?? wanted.min,
-    max: options.max ?? positions.at(-1) ?? wanted.max,
+    min: options.min ?? stepsUpTo(wanted.min, interval) * interval,
+    max: options.max ?? stepsFrom(wanted.max, interval) * interval,
   });
-  const inside = positions.filter((at) => at >= range.min && at <= range.max);
+  const inside = ticksWithin(range, interval, length);
   const texts = formatValues(inside, locale, options.labels?.format);
   const ticks = inside.map((at, index) => [at, texts[index] ?? ""] as const);
   const labels = labelsAt(input, range, ticks);

@@ -1,27 +1,31 @@
-import type { ValueAxisOptions } from "../../options.ts";
+import type { PlotLine, ValueAxisOptions } from "../../options.ts";
 import { type Range, rangeOf, union } from "../../range.ts";
-import { type Font, lineHeight, type MeasureText } from "../../text.ts";
 import type { PointLabel } from "../labels.ts";
+import { markerReach } from "../marks/marker.ts";
 import { type Series, standsOnZero } from "../series.ts";
-import type { SeriesReach, ValueAxis } from "./valueAxis.ts";
+import { isFixedAtEnd, isFixedAtStart, type Need, type ValueAxis } from "./valueAxis.ts";
 
-const DEFAULT_LINE_WIDTH = 2;
 /** Between a point and its label. */
-const LABEL_DISTANCE = 4;
+const LABEL_DISTANCE = 3;
+/** What the words over a level line take. */
+const LINE_LABEL_PX = 18;
+/** A line that somebody drew must not lie on the end of the axis, where nobody sees it. */
+const LINE_DISTANCE_PX = 6;
 
 /** The points that lie in a stretch of the main axis. */
 function within(series: Series, shown: Range | undefined): Series {
   if (!shown) return series;
-  const isShown = (_: unknown, index: number) => {
-    const x = series.xs[index] ?? 0;
-    return x >= shown.min && x <= shown.max;
-  };
+  const isShown = (_: unknown, index: number) => isAmong(shown, series.xs[index]);
   const { stack } = series;
   return {
     ...series,
     ys: series.ys.filter(isShown),
     ...(stack && { stack: { from: stack.from.filter(isShown), to: stack.to.filter(isShown) } }),
   };
+}
+
+function isAmong(shown: Range | undefined, x = 0): boolean {
+  return !shown || (x >= shown.min && x <= shown.max);
 }
 
 export interface ReachInput {
@@ -31,8 +35,8 @@ export interface ReachInput {
   /** The members that the axes are to fit; all, if there is none. */
   readonly shown: Range | undefined;
   readonly isInverted: boolean;
-  readonly font: Font;
-  readonly measure: MeasureText;
+  /** Pixels. */
+  readonly length: number;
 }
 
 /** Steps that take up less of the axis than this could not be told apart. */
@@ -55,56 +59,79 @@ function dataOf(series: Series): Range | undefined {
   return { min: levels.min - (levels.max - levels.min) / 3, max: levels.max };
 }
 
-function largestLabel(
-  labels: readonly PointLabel[],
-  value: number | undefined,
-  isInverted: boolean,
-): number {
-  let largest = 0;
-  for (const { series, index, width, height } of labels) {
-    const extent = (isInverted ? width : height) + LABEL_DISTANCE;
-    if (series.ys[index] === value && extent > largest) largest = extent;
-  }
-  return largest;
+/** What stands beyond the end of its column, or over its point. */
+function needsAt(label: PointLabel, isInverted: boolean): Need[] {
+  const { series, index, options, width, height, isOnFloor } = label;
+  if (series.stack || series.type === "points" || options.inside) return [];
+  const value = series.ys[index] ?? 0;
+  const extent = (isInverted ? width : height) + LABEL_DISTANCE + markerReach(series);
+  return [{ value, extent, isBelow: value < 0 && !isOnFloor && standsOnZero(series) }];
 }
 
-function reachOf(series: Series, all: readonly PointLabel[], isInverted: boolean): SeriesReach {
-  const data = dataOf(series);
-  const labels = all.filter((label) => label.series.index === series.index);
-  return {
-    data,
-    visible: series.visible,
-    isStacked: series.stack !== undefined && series.type !== "waterfall",
-    isLine: series.type === "line" || series.type === "area",
-    lineWidth: series.options.lineWidth ?? DEFAULT_LINE_WIDTH,
-    precision: series.options.precision,
-    labelAtMin: largestLabel(labels, data?.min, isInverted),
-    labelAtMax: largestLabel(labels, data?.max, isInverted),
-    labelsOverflow: labels[0]?.options.overflow === "none",
-  };
+/** Room on both sides of a line, and for its words where they stand over it. */
+function roomAround({ value, label }: PlotLine, isInverted: boolean): Need[] {
+  const above = label?.text && !isInverted ? LINE_LABEL_PX : LINE_DISTANCE_PX;
+  return [
+    { value, extent: LINE_DISTANCE_PX, isBelow: true },
+    { value, extent: above, isBelow: false },
+  ];
 }
 
-/** Columns and areas stand on zero unless the axis says otherwise. */
-function startsAtZero(options: ValueAxisOptions, series: readonly Series[]): boolean {
-  return options.scaleAtZero ?? series.some((one) => standsOnZero(one) && !leavesOutZero(one));
+function needsOf(axis: number, { options, labels, shown, isInverted }: ReachInput): Need[] {
+  const lines = (options[axis]?.plotLines ?? []).filter(({ value }) => value !== 0);
+  return [
+    ...labels
+      .filter(({ series, index }) => series.yAxis === axis && isAmong(shown, series.xs[index]))
+      .flatMap((label) => needsAt(label, isInverted)),
+    ...lines.flatMap((line) => roomAround(line, isInverted)),
+  ];
 }
 
-function extremesOf(options: ValueAxisOptions, data: Range, atZero: boolean): Range {
+/** Areas stand on zero unless the axis says otherwise. Columns always do: the lowest would be gone. */
+function startsAtZero({ scaleAtZero }: ValueAxisOptions, series: readonly Series[]): boolean {
+  if (series.some(({ type }) => type === "column")) return true;
+  return scaleAtZero ?? series.some((one) => standsOnZero(one) && !leavesOutZero(one));
+}
+
+/** Reach of the axis' plot lines, without the one that marks zero. */
+function calculatePlotLineRange({ plotLines = [] }: ValueAxisOptions): Range | undefined {
+  return rangeOf(plotLines.filter(({ originLine }) => !originLine).map(({ value }) => value));
+}
+
+function calculatePlotBandRange({ plotBands = [] }: ValueAxisOptions): Range | undefined {
+  return rangeOf(plotBands.flatMap(({ from, to }) => [from, to]));
+}
+
+/** All that an axis shows whose ends nobody fixed. */
+function freeReach(options: ValueAxisOptions, data: Range, isFromZero: boolean): Range {
   const { min, max, softMin, softMax, minPadding = 0, maxPadding = 0 } = options;
-  const zero = atZero ? 0 : undefined;
-  const span = Math.max(data.max, zero ?? data.max) - Math.min(data.min, zero ?? data.min);
-  // What stands on zero needs no room below it.
-  const lowest = atZero && data.min >= 0 ? 0 : data.min - span * minPadding;
-  const highest = atZero && data.max <= 0 ? 0 : data.max + span * maxPadding;
-  return {
-    min: min ?? Math.min(lowest, softMin ?? lowest),
-    max: max ?? Math.max(highest, softMax ?? highest),
+  const wished = [min, max, softMin, softMax].filter((end) => typeof end === "number");
+  const known = union(data, rangeOf(isFromZero ? [0] : [])) ?? data;
+  const span = known.max - known.min;
+  const padded = {
+    // What stands on zero needs no room beyond it.
+    min: isFromZero && data.min >= 0 ? 0 : known.min - span * minPadding,
+    max: isFromZero && data.max <= 0 ? 0 : known.max + span * maxPadding,
   };
+  const marked = [calculatePlotLineRange(options), calculatePlotBandRange(options)];
+  return union(padded, rangeOf(wished), ...marked) ?? padded;
 }
 
-function isWhole(series: readonly SeriesReach[]): boolean {
-  return series.every(
-    ({ data }) => !data || (Number.isInteger(data.min) && Number.isInteger(data.max)),
+function reachOf(options: ValueAxisOptions, data: Range, isFromZero: boolean): Range {
+  const free = freeReach(options, data, isFromZero);
+  const [isStartFixed, isEndFixed] = [isFixedAtStart({ options }), isFixedAtEnd({ options })];
+  const min = isStartFixed ? (options.min ?? free.min) : free.min;
+  const max = isEndFixed ? (options.max ?? free.max) : free.max;
+  if (min < max || !(isStartFixed || isEndFixed)) return { min, max };
+  if (isStartFixed && isEndFixed) return { min: max, max: min };
+  // All data lie beyond the end that somebody fixed. The axis stays there, without them.
+  const span = Math.abs(isStartFixed ? min : max) || 1;
+  return isStartFixed ? { min, max: min + span } : { min: max - span, max };
+}
+
+function areWhole(ranges: readonly (Range | undefined)[]): boolean {
+  return ranges.every(
+    (range) => !range || (Number.isInteger(range.min) && Number.isInteger(range.max)),
   );
 }
 
@@ -114,22 +141,17 @@ export function valueAxesOf(input: ReachInput): ValueAxis[] {
     const own = input.series
       .filter((series) => series.yAxis === index && series.visible)
       .map((series) => within(series, input.shown));
-    const reaches = own.map((series) => reachOf(series, input.labels, input.isInverted));
-    const data = union(...reaches.map((reach) => reach.data));
-    const atZero = startsAtZero(options, own);
-    const known = data ?? { min: 0, max: 1 };
-    const allowDecimals = options.allowDecimals ?? !isWhole(reaches);
+    const ranges = own.map(dataOf);
+    const data = union(...ranges);
+    const isFromZero = startsAtZero(options, own);
     return {
-      options: { ...options, scaleAtZero: atZero, allowDecimals },
+      options,
       visible: options.visible !== false && options.visible !== "partial" && data !== undefined,
-      length: 0,
-      series: reaches,
-      data: known,
-      extremes: extremesOf(options, known, atZero),
-      labelExtent: ({ label }) => {
-        const isAlong = label?.isChartInvertedOnLabelSave && input.isInverted;
-        return isAlong ? input.measure(label?.text ?? "", input.font) : lineHeight(input.font);
-      },
+      length: input.length,
+      reach: data ? reachOf(options, data, isFromZero) : { min: 0, max: 1 },
+      isFromZero,
+      isWhole: options.allowDecimals === undefined ? areWhole(ranges) : !options.allowDecimals,
+      needs: needsOf(index, input),
     };
   });
 }

@@ -1,22 +1,5 @@
-import type { PlotLine, ValueAxisOptions } from "../../options.ts";
+import type { ValueAxisOptions } from "../../options.ts";
 import type { Range } from "../../range.ts";
-
-/** What one series asks of its value axis. */
-export interface SeriesReach {
-  /** Lowest and highest value; none without values. */
-  readonly data: Range | undefined;
-  readonly visible: boolean;
-  readonly isStacked: boolean;
-  /** Lines and areas: their stroke must not be cut at the axis' ends. */
-  readonly isLine: boolean;
-  readonly lineWidth: number;
-  readonly precision: number | undefined;
-  /** Pixels along the axis of the largest data label at the lowest and at the highest value. */
-  readonly labelAtMin: number;
-  readonly labelAtMax: number;
-  /** Labels stay where they belong even beyond the plot, so the axis makes room for them. */
-  readonly labelsOverflow: boolean;
-}
 
 /** A value axis while its ticks are being found. */
 export interface ValueAxis {
@@ -24,28 +7,46 @@ export interface ValueAxis {
   readonly visible: boolean;
   /** Pixels. */
   readonly length: number;
-  readonly series: readonly SeriesReach[];
-  /** What the data reach. */
-  readonly data: Range;
-  /** Where the axis starts and ends at the moment. */
-  readonly extremes: Range;
-  /** Pixels along the axis that a plot line's label takes. */
-  readonly labelExtent: (line: PlotLine) => number;
+  /** What it shows: data, lines and bands, and zero where series stand on it; or ends that somebody fixed. */
+  readonly reach: Range;
+  readonly isFromZero: boolean;
+  /** Ticks between whole numbers would mean nothing. */
+  readonly isWhole: boolean;
+  /** What stands beside values, such as the labels of columns. */
+  readonly needs: readonly Need[];
 }
 
-export function isFixedAtStart(axis: ValueAxis): boolean {
-  return axis.options.autoMin === false;
+/** Room that something at a value needs on the axis. */
+export interface Need {
+  readonly value: number;
+  /** Pixels along the axis. */
+  readonly extent: number;
+  /** Below the value, not above it. */
+  readonly isBelow: boolean;
 }
 
-export function isFixedAtEnd(axis: ValueAxis): boolean {
-  return axis.options.autoMax === false;
+/** Where an axis starts and ends, and its ticks. */
+export interface Scale extends Range {
+  readonly positions: readonly number[];
 }
 
-export function isFixedRange(axis: ValueAxis): boolean {
+type Fixable = Pick<ValueAxis, "options">;
+
+export function isFixedAtStart({ options }: Fixable): boolean {
+  return options.autoMin === false && typeof options.min === "number";
+}
+
+export function isFixedAtEnd({ options }: Fixable): boolean {
+  return options.autoMax === false && typeof options.max === "number";
+}
+
+export function isFixedRange(axis: Fixable): boolean {
   return isFixedAtStart(axis) || isFixedAtEnd(axis);
 }
 
-/** An axis whose range or tick interval somebody chose. */
-export function isCustom(axis: ValueAxis): boolean {
-  return isFixedRange(axis) || axis.options.autoTickInterval === false;
+/** The distance of ticks that somebody chose. */
+export function givenInterval({ options }: Fixable): number | undefined {
+  const { autoTickInterval, tickInterval = 0 } = options;
+  const isUsable = tickInterval > 0 && Number.isFinite(tickInterval);
+  return autoTickInterval === false && isUsable ? tickInterval : undefined;
 }

@@ -1,34 +1,41 @@
 import { fillTemplate } from "../../template.ts";
-import { numberofDecimals, toSignificantDigits } from "../numbers.ts";
+import { exact } from "../../ticks.ts";
 
 /** From here on, numbers may be written short. */
 const LONG_NUMBER = 10_000;
+/** Beyond these, nobody could count the zeros: 2E-9. */
+const TINY_NUMBER = 1e-6;
+const HUGE_NUMBER = 1e18;
 const MOST_DECIMALS = 10;
-/** More are noise that calculating with fractions leaves. */
-const DIGITS = 12;
+
+type Notation = "standard" | "compact" | "scientific";
 
 const formats = new Map<string, Intl.NumberFormat>();
 
-function formatOf(locale: string, isCompact: boolean, decimals: number): Intl.NumberFormat {
-  const key = `${locale} ${isCompact} ${decimals}`;
+function formatOf(locale: string, notation: Notation, decimals: number): Intl.NumberFormat {
+  const key = `${locale} ${notation} ${decimals}`;
   const known = formats.get(key);
   if (known) return known;
+  const isStandard = notation === "standard";
   const format = new Intl.NumberFormat(locale, {
-    notation: isCompact ? "compact" : "standard",
-    minimumFractionDigits: isCompact ? 0 : decimals,
-    maximumFractionDigits: isCompact ? MOST_DECIMALS : decimals,
+    notation,
+    minimumFractionDigits: isStandard ? decimals : 0,
+    maximumFractionDigits: isStandard ? decimals : MOST_DECIMALS,
   });
   formats.set(key, format);
   return format;
 }
 
+function decimalsOf(value: number): number {
+  let decimals = 0;
+  while (decimals < MOST_DECIMALS && exact(value) !== Number(value.toFixed(decimals))) decimals++;
+  return decimals;
+}
+
 /** All with as many decimals as the finest needs. */
 function writeInFull(values: readonly number[], locale: string): string[] {
-  const decimals = Math.max(
-    ...values.map((value) => numberofDecimals(toSignificantDigits(value, DIGITS))),
-    0,
-  );
-  return values.map(formatOf(locale, false, Math.min(decimals, MOST_DECIMALS)).format);
+  const decimals = Math.max(...values.map(decimalsOf), 0);
+  return values.map(formatOf(locale, "standard", decimals).format);
 }
 
 /** Keeps so many digits below the first one of the distance between ticks. */
@@ -52,9 +59,18 @@ function longest(texts: readonly string[]): number {
 /** Thousands and millions are written short, unless neighbouring ticks need all their digits. */
 function writeLong(values: readonly number[], locale: string): string[] {
   const rounded = withoutTrifles(values, 2);
-  const short = rounded.map(formatOf(locale, true, 0).format);
+  const short = rounded.map(formatOf(locale, "compact", 0).format);
   const full = writeInFull(rounded, locale);
   return longest(full) <= longest(short) ? full : short;
+}
+
+function write(values: readonly number[], locale: string): string[] {
+  const largest = Math.max(...values.map(Math.abs));
+  // Somebody may have worked out the ends of the axis: a third has no end of decimals.
+  const rounded = withoutTrifles(values, 3);
+  if (largest >= HUGE_NUMBER || (largest > 0 && largest < TINY_NUMBER))
+    return rounded.map(formatOf(locale, "scientific", 0).format);
+  return largest >= LONG_NUMBER ? writeLong(values, locale) : writeInFull(rounded, locale);
 }
 
 /** The tick values of one axis. */
@@ -63,8 +79,6 @@ export function formatValues(
   locale: string,
   template?: string,
 ): string[] {
-  const isLong = values.some((value) => Math.abs(value) >= LONG_NUMBER);
-  // Somebody may have worked out the ends of the axis: a third has no end of decimals.
-  const texts = isLong ? writeLong(values, locale) : writeInFull(withoutTrifles(values, 3), locale);
+  const texts = write(values, locale);
   return template ? texts.map((value) => fillTemplate(template, { value })) : texts;
 }

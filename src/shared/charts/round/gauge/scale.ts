@@ -7,10 +7,10 @@ import {
   type SeriesOptions,
   type ValueAxisOptions,
 } from "../../options.ts";
-import { getLinearTickPositions, roundStep } from "../../plot/axes/linearTicks.ts";
 import { formatValues } from "../../plot/axes/valueLabels.ts";
 import type { Range } from "../../range.ts";
 import type { ChartInput } from "../../scene.ts";
+import { roundStep, ticksWithin } from "../../ticks.ts";
 import { fillOf } from "./status.ts";
 
 const TICK_DISTANCE_PX = 60;
@@ -80,8 +80,7 @@ export function ticksOn(scale: Range, length: number, locale: string): Tick[] {
   const range = { min: Math.min(scale.min, scale.max), max: Math.max(scale.min, scale.max) };
   if (range.min === range.max) return [];
   const interval = roundStep((range.max - range.min) / Math.max(length / TICK_DISTANCE_PX, 1));
-  const { positions } = getLinearTickPositions(interval, range, {});
-  const ended = endTicks(positions, interval, range.max);
+  const ended = endTicks(ticksWithin(range, interval, length), interval, range.max);
   const downwards = ended.toReversed().map((value) => 0 - value);
   const ticks = endTicks(downwards, interval, 0 - range.min).map((value) => 0 - value);
   const values = ticks.toReversed();

@@ -1,0 +1,166 @@
+import { expect, test } from "vitest";
+import type { ValueAxisOptions } from "../../../shared/charts/options.ts";
+import { drawPlot, type Plot } from "../../../shared/charts/plot/draw.ts";
+import type { PlacedValueAxis } from "../../../shared/charts/plot/layout.ts";
+import type { WidgetChart } from "../WidgetChart.ts";
+import { chartKinds } from "./chartKinds.ts";
+import { prepareChart } from "./prepareChart.ts";
+
+const CHARTS = 4000;
+const SEED = 20_260_131;
+
+/** The same numbers from 0 to 1 in each run. */
+function makeRandom(seed: number): () => number {
+  let state = seed;
+  return () => {
+    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
+    return state / 2 ** 32;
+  };
+}
+
+const random = makeRandom(SEED);
+
+function oneOf<Choice>(...choices: readonly Choice[]): Choice {
+  return choices[Math.floor(random() * choices.length)] as Choice;
+}
+
+function between(from: number, to: number): number {
+  return from + random() * (to - from);
+}
+
+function randomValues(): number[] {
+  const size = 10 ** between(-9, 14);
+  const [low, high] = oneOf<readonly [number, number]>(
+    [0, 1],
+    [-1, 0],
+    [-1, 1],
+    [-1, 0.1],
+    [0.99, 1],
+  );
+  const round = oneOf(
+    (value: number) => value,
+    Math.round,
+    (value: number) => Number(value.toPrecision(3)),
+  );
+  return Array.from({ length: Math.ceil(between(0, 9)) }, () =>
+    random() < 0.1 ? 0 : round(size * between(low, high)),
+  );
+}
+
+function randomAxis(values: readonly number[]): ValueAxisOptions {
+  const reach = Math.max(...values.map(Math.abs)) || 1;
+  const end = () => Number((reach * between(-1.5, 1.5)).toPrecision(oneOf(1, 2, 6)));
+  const interval = Number((reach * 10 ** between(-3, 0.5)).toPrecision(1));
+  return {
+    ...(random() < 0.15 && { autoMin: false, min: oneOf(0, end()) }),
+    ...(random() < 0.15 && { autoMax: false, max: oneOf(0, end()) }),
+    ...(random() < 0.15 && { autoTickInterval: false, tickInterval: interval }),
+  };
+}
+
+function randomChart(): WidgetChart {
+  const data = Array.from({ length: oneOf(1, 2) }, randomValues);
+  const dataLabels = { enabled: random() < 0.3 };
+  return {
+    chart: { inverted: random() < 0.2 },
+    xAxis: [{ categories: ["A", "B", "C", "D", "E", "F", "G", "H", "I"] }],
+    yAxis: data.map(randomAxis),
+    series: data.map((values, yAxis) => ({
+      type: oneOf("column", "line", "area"),
+      data: values,
+      yAxis,
+      dataLabels,
+    })),
+  };
+}
+
+function draw(chart: WidgetChart): Plot {
+  const [width, height] = [between(200, 1000), between(150, 900)];
+  const options = prepareChart(chart, {
+    kind: oneOf(chartKinds.comparative, chartKinds.trend),
+    properties: { dynamicAxisScaling: random() < 0.3, chartSeriesType: "line" },
+    isInverted: chart.chart?.inverted === true,
+    canSelect: false,
+    width,
+    height,
+    colors: [],
+  });
+  return drawPlot({ options, width, height, measure: (text) => text.length * 6 });
+}
+
+const isFixed = ({ options }: PlacedValueAxis) =>
+  options.autoMin === false || options.autoMax === false;
+
+/** Values of members in sight that lie beyond an end that nobody fixed. */
+function lostValues({ layout: { series, values, main } }: Plot): number[] {
+  const { min: first = 0, max: last = Number.POSITIVE_INFINITY } = main.window ?? {};
+  return series.flatMap(({ ys, yAxis }) => {
+    const { min, max, options } = values[yAxis] as PlacedValueAxis;
+    const slack = (max - min) * 1e-9;
+    return ys
+      .slice(Math.ceil(first), last + 1)
+      .filter(
+        (y) =>
+          (y < min - slack && options.autoMin !== false) ||
+          (y > max + slack && options.autoMax !== false),
+      );
+  });
+}
+
+function isRound(step: number): boolean {
+  const tenths = step / 10 ** (Math.floor(Math.log10(step) + 1e-9) - 1);
+  return [10, 15, 20, 25, 30, 40, 50, 60, 80].some((round) => Math.abs(tenths / round - 1) < 1e-6);
+}
+
+/** Whether the ticks are round numbers at equal distances; ends that somebody fixed need not be. */
+function hasRoundTicks({ positions, options }: PlacedValueAxis): boolean {
+  const inner = positions.slice(
+    options.autoMin === false ? 1 : 0,
+    options.autoMax === false ? -1 : undefined,
+  );
+  const [first = 0, second] = inner;
+  if (second === undefined) return true;
+  const step = second - first;
+  const isChosen = options.autoTickInterval === false;
+  const isEven = inner.every(
+    (at, index) => Math.abs(at - first - index * step) <= Math.abs(step) * 1e-4,
+  );
+  return isEven && (isChosen || isRound(step));
+}
+
+function zeroOf({ min, max }: PlacedValueAxis): number {
+  return -min / (max - min);
+}
+
+/** Whether zero lies at one height, where nobody's choice stands against it. */
+function isZeroShared({ layout: { values, series } }: Plot): boolean {
+  const custom = values.filter(({ options }) => options.autoTickInterval === false);
+  const standing = values.filter((_, index) =>
+    series.some(({ yAxis, type }) => yAxis === index && type === "column"),
+  );
+  const [first, second] = standing;
+  if (!first || !second || values.some(isFixed) || custom.length > 1) return true;
+  return Math.abs(zeroOf(first) - zeroOf(second)) < 1e-6;
+}
+
+test("charts of whatever values keep all of them, with round ticks and one zero line", () => {
+  const faults: unknown[] = [];
+  for (let index = 0; index < CHARTS; index++) {
+    const chart = randomChart();
+    const plot = draw(chart);
+    const axes = plot.layout.values.filter(({ visible }) => visible);
+    const found = {
+      lost: lostValues(plot),
+      uneven: axes.filter((axis) => !hasRoundTicks(axis)).map(({ positions }) => positions),
+      alike: axes
+        .filter(({ texts }) => new Set(texts).size < texts.length)
+        .map(({ texts }) => texts),
+      isZeroShared: isZeroShared(plot),
+      isDrawn: !/NaN|Infinity/.test(JSON.stringify(plot.shapes)),
+    };
+    const isFine = { lost: [], uneven: [], alike: [], isZeroShared: true, isDrawn: true };
+    if (JSON.stringify(found) !== JSON.stringify(isFine))
+      faults.push({ found, yAxis: chart.yAxis, series: chart.series });
+  }
+  expect(faults.slice(0, 3), `${faults.length} charts`).toEqual([]);
+});

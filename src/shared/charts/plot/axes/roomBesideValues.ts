@@ -1,0 +1,61 @@
+import {
+  isFixedAtEnd,
+  isFixedAtStart,
+  type Need,
+  type Scale,
+  type ValueAxis,
+} from "./valueAxis.ts";
+
+/** The room beside values may not take more of the axis than this. */
+const MOST_ROOM = 0.5;
+/** More room leaves fewer pixels to the values, and so moves them: it settles quickly. */
+const PASSES = 3;
+
+interface Room {
+  readonly start: number;
+  readonly end: number;
+}
+
+/** Pixels that are needed beyond the ends of the scale. */
+function overhang(needs: readonly Need[], { min, max }: Scale, length: number): Room {
+  const perUnit = length / (max - min);
+  let [start, end] = [0, 0];
+  for (const { value, extent, isBelow } of needs) {
+    if (isBelow) start = Math.max(start, extent - (value - min) * perUnit);
+    else end = Math.max(end, extent - (max - value) * perUnit);
+  }
+  return { start, end };
+}
+
+function roomFor(axes: readonly ValueAxis[], scales: readonly Scale[], length: number): Room {
+  const isStartFree = !axes.some(isFixedAtStart);
+  const isEndFree = !axes.some(isFixedAtEnd);
+  let room: Room = { start: 0, end: 0 };
+  for (let pass = 0; pass < PASSES; pass++) {
+    const rooms = scales.map((scale, index) =>
+      overhang(axes[index]?.needs ?? [], scale, length - room.start - room.end),
+    );
+    const start = isStartFree ? Math.max(...rooms.map((one) => one.start)) : 0;
+    const end = isEndFree ? Math.max(...rooms.map((one) => one.end)) : 0;
+    if (start + end > length * MOST_ROOM) return room;
+    room = { start, end };
+  }
+  return room;
+}
+
+/**
+ * Lets the axes go on beyond their outermost ticks as far as labels and lines need. All do so by the
+ * same pixels, which keeps zero at one height.
+ */
+export function withRoomBesideValues(
+  axes: readonly ValueAxis[],
+  scales: readonly Scale[],
+): Scale[] {
+  const length = axes[0]?.length ?? 0;
+  const { start, end } = roomFor(axes, scales, length);
+  if (start + end === 0) return [...scales];
+  return scales.map(({ min, max, positions }) => {
+    const perPixel = (max - min) / (length - start - end);
+    return { min: min - start * perPixel, max: max + end * perPixel, positions };
+  });
+}

@@ -1,0 +1,110 @@
+import { exact, stepsFrom, ticksWithin } from "../../ticks.ts";
+import { costOfTicks, roundStepsFrom, type Step, wantedTicks } from "./roundSteps.ts";
+import { scaleAlone } from "./scaleAlone.ts";
+import { givenInterval, isFixedRange, type Scale, type ValueAxis } from "./valueAxis.ts";
+
+/** Data that would fill less than this share of their axis rather get a zero of their own. */
+const LEAST_FILLED = 0.2;
+
+/** Equal parts of all axes, so that zero and the parts' ends lie at one height. */
+interface Parts {
+  readonly below: number;
+  readonly above: number;
+}
+
+interface Fit {
+  /** What one part of the axis stands for. */
+  readonly part: number;
+  readonly cost: number;
+}
+
+function cheapest(steps: readonly Step[], costOf: (step: Step) => number): Fit | undefined {
+  let best: Fit | undefined;
+  for (const step of steps) {
+    const cost = costOf(step);
+    if (!best || cost < best.cost) best = { part: step.size, cost };
+  }
+  return best;
+}
+
+/** The best round value of a part with which the axis holds all of its data. */
+function fitParts(axis: ValueAxis, { below, above }: Parts): Fit | undefined {
+  const { min, max } = axis.reach;
+  if ((min < 0 && below === 0) || (max > 0 && above === 0)) return undefined;
+  const least = Math.max(below && -min / below, above && max / above);
+  if (!(least > 0)) return { part: 1, cost: 0 };
+  const interval = givenInterval(axis);
+  // Ticks at a distance that somebody chose divide the parts further.
+  const steps = interval
+    ? [{ size: interval * stepsFrom(least, interval), cost: 0 }]
+    : roundStepsFrom(least, axis);
+  const span = max - min;
+  return cheapest(steps, ({ size, cost }) => cost + ((below + above) * size) / span - 1);
+}
+
+function* divisionsFor(axes: readonly ValueAxis[], wanted: number): Generator<Parts> {
+  const hasBelow = axes.some(({ reach }) => reach.min < 0);
+  const hasAbove = axes.some(({ reach }) => reach.max > 0);
+  for (let parts = Math.max(wanted - 2, 2); parts <= wanted; parts++) {
+    if (!hasBelow) yield { below: 0, above: parts };
+    else if (!hasAbove) yield { below: parts, above: 0 };
+    else for (let below = 1; below < parts; below++) yield { below, above: parts - below };
+  }
+}
+
+function scaleInParts(axis: ValueAxis, { below, above }: Parts, part: number): Scale {
+  const range = { min: exact(-below * part), max: exact(above * part) };
+  const ticks = ticksWithin(range, givenInterval(axis) ?? part, axis.length);
+  const isTooFine = ticks.length === 2 && below + above > 1;
+  return { ...range, positions: isTooFine ? ticksWithin(range, part, axis.length) : ticks };
+}
+
+/** Ranges that somebody left open: the same number of round parts above and below zero for all. */
+function scaleAlike(axes: readonly ValueAxis[]): readonly Scale[] {
+  const [first] = axes;
+  if (!first) return [];
+  let best: { parts: Parts; fits: readonly Fit[]; cost: number } | undefined;
+  for (const parts of divisionsFor(axes, wantedTicks(first))) {
+    const fits = axes.flatMap((axis) => fitParts(axis, parts) ?? []);
+    if (fits.length < axes.length) continue;
+    const ticks = costOfTicks(first, parts.below + parts.above + 1);
+    const cost = fits.reduce((sum, one) => sum + one.cost, ticks);
+    if (!best || cost < best.cost) best = { parts, fits, cost };
+  }
+  const { parts, fits } = best ?? {};
+  return axes.map((axis, index) =>
+    parts ? scaleInParts(axis, parts, fits?.[index]?.part ?? 1) : scaleAlone(axis),
+  );
+}
+
+/** An axis with zero where the leading one has it, if its data can be read there. */
+function follow(axis: ValueAxis, leader: Scale): Scale {
+  const [below, above] = [-leader.min, leader.max];
+  const { min, max } = axis.reach;
+  const isPossible =
+    below >= 0 && above >= 0 && (min === 0 || below > 0) && (max === 0 || above > 0);
+  if (!isPossible || below === 0 || above === 0) return scaleAlone(axis);
+  // How much larger the leading axis would have to be to hold these data.
+  const least = Math.max(-min / below, max / above);
+  if (least === 0) return { min: leader.min, max: leader.max, positions: [0] };
+  if (max - min < least * (below + above) * LEAST_FILLED) return scaleAlone(axis);
+  const longer = Math.max(below, above);
+  const factorFor = (step: number) => (stepsFrom(least * longer, step) * step) / longer;
+  const steps = roundStepsFrom((least * (below + above)) / wantedTicks(axis), axis);
+  const best = cheapest(steps, ({ size, cost }) => {
+    const factor = factorFor(size);
+    return cost + factor / least - 1 + costOfTicks(axis, (factor * (below + above)) / size + 1);
+  });
+  if (!best) return scaleAlone(axis);
+  const factor = factorFor(best.part);
+  const range = { min: exact(-below * factor), max: exact(above * factor) };
+  return { ...range, positions: ticksWithin(range, best.part, axis.length) };
+}
+
+/** Scales of several axes that all show zero, at one height where that is possible. */
+export function scaleWithSharedZero(axes: readonly ValueAxis[]): readonly Scale[] {
+  const leader = axes.find(isFixedRange);
+  if (!leader) return scaleAlike(axes);
+  const leading = scaleAlone(leader);
+  return axes.map((axis) => (axis === leader ? leading : follow(axis, leading)));
+}
