@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { autorun, computed } from "mobx";
+import { expect, onTestFinished, test } from "vitest";
 import { openClient, startClient } from "../../../tests/startClient.ts";
 import { FilterPanel } from "../filters/FilterPanel.ts";
 
@@ -67,6 +68,38 @@ test("without a position, the places of before can still be given up", async () 
   if (first) list.toggle(first);
   await panel.apply();
   expect(app.locations.label).toBe("[S 9/1]");
+});
+
+test("who applies before the search is answered keeps the places, and the new distance", async () => {
+  const { app, open, server } = await startAt(ANTWERP);
+  app.locations.save([{ hostCode: "S-09", name: "Ghent" }]);
+  server.delay("location/getLocations", 50);
+  app.locations.open();
+  const { panel } = app.locations;
+  await expect.poll(() => panel?.distance).toBeDefined();
+  const isChanged = computed(() => panel?.isChanged);
+  const changes: unknown[] = [];
+  onTestFinished(autorun(() => changes.push(isChanged.get())));
+  void panel?.chooseDistance(250);
+  expect(changes).toEqual([false, true]);
+  await panel?.panel.apply();
+  expect(app.locations.label).toBe("Ghent");
+  expect((await open()).distance?.value).toBe(250);
+});
+
+test("a place that this search does not find shows no figures of an earlier one", async () => {
+  const { app, device, open } = await startAt(ANTWERP);
+  const first = await open();
+  const ghent = first.list.rows.find(({ name }) => name === "Ghent");
+  if (ghent) first.list.toggle(ghent);
+  expect(ghent?.fields).not.toEqual([]);
+  await first.chooseDistance(100);
+  await first.panel.apply();
+  device.locate = async () => ({ latitude: 38.7, longitude: -9.1 });
+  const later = await open();
+  const { latitude, longitude, hostCode, name } = ghent ?? {};
+  expect(later.list.sorted[0]).toEqual({ latitude, longitude, hostCode, name });
+  expect(app.locations.label).toBe("Ghent");
 });
 
 test("without the map itself, places are found by their distance", async () => {

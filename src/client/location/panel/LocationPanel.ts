@@ -40,7 +40,7 @@ export class LocationPanel implements PanelPage {
   isMapShown = false;
   position: Position | undefined = undefined;
   distance: LocationDistance | undefined = undefined;
-  #hasNewDistance = false;
+  hasNewDistance = false;
 
   constructor(
     app: App,
@@ -68,7 +68,7 @@ export class LocationPanel implements PanelPage {
   }
 
   get isChanged(): boolean {
-    return this.list.isChanged || this.#hasNewDistance;
+    return this.list.isChanged || this.hasNewDistance;
   }
 
   /** There is, or will soon be, something that a map can show. */
@@ -142,7 +142,7 @@ export class LocationPanel implements PanelPage {
     const distance = this.distances.find((each) => each.value === value);
     if (!distance) return;
     this.distance = distance;
-    this.#hasNewDistance = true;
+    this.hasNewDistance = true;
     await this.#search();
   }
 

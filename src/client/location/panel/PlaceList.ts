@@ -38,8 +38,7 @@ export class PlaceList {
   ) {
     this.#before = before;
     this.sorting = sorting;
-    // How far they were from somewhere else says nothing now.
-    const places = before.map(omitDistance);
+    const places = before.map(omitFindings);
     this.chosen = new Map(places.map((place) => [place.hostCode, place]));
     makeAutoObservable(
       this,
@@ -104,10 +103,12 @@ export class PlaceList {
     return this.passing.toSorted(this.#compare);
   }
 
-  /** In the order in which they are listed, those that the list hides last. */
+  /** In the order in which they are listed. Until the first answer comes, none of them is. */
   get selection(): readonly Place[] {
-    const listed = this.rows.toSorted(this.#compare);
-    return listed.filter(this.isChosen);
+    const listed = this.rows.filter(this.isChosen);
+    const codes = new Set(listed.map(({ hostCode }) => hostCode));
+    const others = [...this.chosen.values()].filter(({ hostCode }) => !codes.has(hostCode));
+    return [...listed, ...others].toSorted(this.#compare);
   }
 
   /** What the rows can be sorted by beside their distance. */
@@ -140,8 +141,17 @@ export class PlaceList {
   };
 }
 
-function omitDistance({ distance: _, ...place }: Place): Place {
-  return place;
+/**
+ * How far a place was from somewhere else, and its figures of another day, say nothing now. They come
+ * again as soon as a search finds it.
+ */
+function omitFindings({ hostCode, latitude, longitude, name }: Place): Place {
+  return {
+    hostCode,
+    ...(name !== undefined && { name }),
+    ...(latitude !== undefined && { latitude }),
+    ...(longitude !== undefined && { longitude }),
+  };
 }
 
 function figureOf({ fields = [] }: Place, name: string): string | number | undefined {
