@@ -2,6 +2,7 @@ import { makeAutoObservable, observableRef } from "mobx";
 import { Events } from "../../shared/core/Events.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { isSafeLink } from "../../shared/core/links.ts";
+import { formatMoment } from "../../shared/text/dateFormats.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { Messages } from "../../shared/ui/Messages.ts";
 import type { App } from "../app/App.ts";
@@ -64,6 +65,8 @@ export interface CopySession {
   readonly colorPalettes: readonly ColorPalette[];
   readonly seriesColors: readonly string[] | undefined;
   readonly customViewScripts: readonly string[] | undefined;
+  /** When its figures came; earlier clients did not keep that. */
+  readonly savedAt: Date | undefined;
 }
 
 type Names = { readonly [name in "id" | "name" | "path"]?: string | undefined };
@@ -204,6 +207,14 @@ export class Dashboard implements LayoutHost {
       : locations.summary;
     const summaries = [places, ...this.filters.map((filter) => filter.summarize(this.texts))];
     return summaries.filter((summary) => summary !== "").join(" | ");
+  }
+
+  /** The line under the title. Of a copy it tells first how old the figures are. */
+  get detail(): string {
+    const { savedAt } = this.#copy ?? {};
+    const { language } = this.#app.entrance;
+    const age = savedAt ? `${this.texts.OFFLINE}: ${formatMoment(savedAt, language)}` : "";
+    return [age, this.filterSummary].filter((part) => part !== "").join(" | ");
   }
 
   /** What back does before it leaves the dashboard. */
@@ -347,11 +358,13 @@ export class Dashboard implements LayoutHost {
     this.#loads.retry();
   }
 
+  /** Whoever looks at a copy may have no server to ask for another dashboard. */
+  get canOpenLinks(): boolean {
+    return this.#app.session.isLoggedIn;
+  }
+
   openLink({ url, dashboardId }: DashboardLink): void {
     const reference = url || dashboardId;
-    const { messages, session, texts } = this.#app;
-    // Whoever looks at a copy may have no server to ask for another dashboard.
-    if (!session.isLoggedIn) return void messages.alert("", texts.SERVER_UNABLE_TO_RESPOND);
     if (!reference) return;
     const { dashboards, pages } = this.#app;
     pages.leave(() => void dashboards.showDashboard(reference, { alreadyOpened: true }));

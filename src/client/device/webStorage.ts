@@ -5,6 +5,7 @@ import type { AsyncStore, Device } from "./Device.ts";
 
 /** The first page waits for the database. */
 const DATABASE_TIMEOUT_MS = 3000;
+const PASSING_ERRORS = new Set(["InvalidStateError", "UnknownError"]);
 
 /** A browser that keeps nothing for this page throws as soon as the storage is named. */
 export function textStorage(): TextStorage {
@@ -29,9 +30,14 @@ export function textChanges(): Device["textChanges"] {
 /** Some browsers never say that they can't open a database. */
 function openDatabase(): UseStore {
   const store = createStore("orvane", "values");
+  let isOpen = false;
   const opened = Promise.race([
     // A browser that allows no database may also throw at once.
-    Promise.resolve().then(() => store("readonly", () => undefined)),
+    Promise.resolve()
+      .then(() => store("readonly", () => undefined))
+      .then(() => {
+        isOpen = true;
+      }),
     new Promise((_, reject) => {
       setTimeout(() => reject(new Error("The database does not open")), DATABASE_TIMEOUT_MS);
     }),
@@ -39,19 +45,21 @@ function openDatabase(): UseStore {
   // Whoever uses it hears of the failure.
   opened.catch(() => undefined);
   return async (mode, work) => {
-    await opened;
+    // One that was merely slow to open serves all the same.
+    if (!isOpen) await opened;
     return store(mode, work);
   };
 }
 
 export function asyncStore(): AsyncStore {
   let store = openDatabase();
-  // A system may close the database of an app in the background: open it anew, once.
+  // A system may close the database of an app in the background, and a browser fail to read it for a
+  // moment: open it anew, once.
   const retrying = async <Value>(work: () => Promise<Value>): Promise<Value> => {
     try {
       return await work();
     } catch (error) {
-      if (!(error instanceof DOMException && error.name === "InvalidStateError")) throw error;
+      if (!(error instanceof DOMException && PASSING_ERRORS.has(error.name))) throw error;
       store = openDatabase();
       return work();
     }

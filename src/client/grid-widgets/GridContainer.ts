@@ -265,6 +265,7 @@ export class GridContainer implements GridModel {
 
   #openRow(row: GridRow, anchor: Anchor): void {
     const { rowId, rowType, headerId = rowType } = row;
+    if (rowType === "rest") return;
     if (headerId === "more") return void this.requestMore();
     if (this.selection.isMultiple || [rowId, rowType, headerId].includes("total")) return;
     const canSpawn = this.#host.features.hasFeature("exceptionSpawning");

@@ -15,6 +15,8 @@ import type { WidgetHost } from "../widgets/WidgetHost.ts";
 import { ExpandedPaths } from "./ExpandedPaths.ts";
 import type { GridRequests } from "./GridRequests.ts";
 
+const MORE_ROWS = ["more", "expandedMore"];
+
 /** The server's grid, with the rows that were expanded and collapsed since it came. */
 export class RowExpansion {
   readonly #widget: Widget;
@@ -107,12 +109,14 @@ export class RowExpansion {
     return true;
   }
 
-  /** What only the server could open has nothing below it. */
+  /** Offers nothing that only the server could show. That there are more rows can still be read. */
   #withoutServer(data: GridData): GridData {
     const write = (records: readonly GridRow[]) =>
-      records.map((row) =>
-        row.leaf !== false || row.isExpanded || this.canExpand(row) ? row : { ...row, leaf: true },
-      );
+      records.map((row) => {
+        if (MORE_ROWS.includes(row.rowType ?? "")) return { ...row, rowType: "rest" };
+        const isOffered = row.leaf === false && !row.isExpanded && !this.canExpand(row);
+        return isOffered ? { ...row, leaf: true } : row;
+      });
     const { records, pinned } = data;
     return {
       ...data,

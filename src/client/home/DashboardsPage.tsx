@@ -39,7 +39,7 @@ export const DashboardsPage = observer(function DashboardsPage({ app, widgetView
       bar={dashboard && interactionBar(dashboard.interaction, panButton)}
       heading={
         isEditing ? undefined : (
-          <PathTitle catalogue={catalogue} title={title} detail={dashboard?.filterSummary} />
+          <PathTitle catalogue={catalogue} title={title} detail={dashboard?.detail} />
         )
       }
       actions={

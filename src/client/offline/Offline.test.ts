@@ -46,6 +46,7 @@ test("a copy opens without a server and a sign-in, as it was left", async () => 
 
   const copy = await comeBackWithoutLine(started);
   expect(copy).toMatchObject({ colorPalettes, filterSummary, seriesColors, title });
+  expect(copy.detail).toMatch(/^Offline: \d\d\/\d\d\/\d{4} \d+:\d\d$/);
   expect([copy.features.apiVersion, copy.features.flags]).toEqual([apiVersion, flags]);
   expect(describeWidgets(copy)).toEqual(lines);
   expect(copy.parameters.toList()[0]).toMatchObject({ gridPageSize: 77 });
@@ -149,6 +150,6 @@ test("a device that keeps nothing shows no folders, and does not fail", async ()
   device.store.getItem = () => Promise.reject(new Error("Closed"));
   const { client } = await openClient({ device });
   client.login.offlineButtonTapped();
-  await expect.poll(() => client.app?.offline.saved.isLoaded).toBe(true);
+  await expect.poll(() => client.app?.offline.saved.isUnreadable).toBe(true);
   expect(client.app?.offline.saved.folders).toEqual([]);
 });

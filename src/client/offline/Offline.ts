@@ -1,3 +1,4 @@
+import { log } from "../../shared/core/log.ts";
 import type { App } from "../app/App.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { openingOf } from "./copies/DashboardCopy.ts";
@@ -27,9 +28,14 @@ export class Offline {
   async open(internalId: string): Promise<void> {
     const { dashboards, pages, texts } = this.#app;
     const signal = pages.expect();
-    const stored = await this.#store.readDashboard(internalId);
+    let missing = texts.KMAN_DASHBOARD_NOT_FOUND;
+    const stored = await this.#store.readDashboard(internalId).catch((error: unknown) => {
+      log.error("An offline dashboard can't be read", error);
+      missing = texts.OFFLINE_STORAGE_UNREADABLE;
+      return undefined;
+    });
     if (signal.aborted) return;
-    if (!stored) return pages.fail(texts.KMAN_DASHBOARD_NOT_FOUND);
+    if (!stored) return pages.fail(missing);
     const copy = embedFiles(stored);
     dashboards.showCopy(copy, openingOf(copy, this.#app));
   }

@@ -1,3 +1,5 @@
+import { readMoment } from "../../shared/core/readers.ts";
+import { formatMoment } from "../../shared/text/dateFormats.ts";
 import type { Entry } from "../catalogue/entries/entries.ts";
 import type { OfflineFolder } from "./store/folders.ts";
 import type { OfflineStore } from "./store/OfflineStore.ts";
@@ -27,14 +29,20 @@ export function listFolders(folders: readonly OfflineFolder[]): readonly Entry[]
 export function listEntries(
   store: OfflineStore,
   { folderData }: OfflineFolder,
+  language: string,
 ): Promise<readonly Entry[]> {
   return Promise.all(
-    folderData.map(async ({ savedName: name, internalId: path, imageUrl }) => ({
+    folderData.map(async ({ savedName: name, internalId: path, imageUrl, savedAt }) => ({
       ...OWN,
       name,
       path,
       isFolder: false,
+      note: describeAge(readMoment(savedAt), language),
       image: imageUrl && (await store.readPicture(imageUrl)),
     })),
   );
+}
+
+function describeAge(savedAt: Date | undefined, language: string): string | undefined {
+  return savedAt && formatMoment(savedAt, language);
 }

@@ -11,6 +11,12 @@ export const readFlag: Reader<boolean> = (given) =>
 export const readNumber: Reader<number> = (given) =>
   typeof given === "number" ? given : undefined;
 
+/** A moment in the form in which JSON writes it. */
+export const readMoment: Reader<Date> = (given) => {
+  const moment = new Date(readText(given) ?? "");
+  return Number.isNaN(moment.getTime()) ? undefined : moment;
+};
+
 /** A text that some servers send as a number. */
 export const readWord: Reader<string> = (given) =>
   typeof given === "number" ? String(given) : readText(given);

@@ -340,6 +340,7 @@ export const chinese: Record<TextKey, string> = {
   SHOW_LIST: "显示列表",
   SHOW_MAP: "显示地图",
   LEGEND: "图例",
+  MAP_WITHOUT_LINE: "没有连接，无法显示地图。",
   SELECT_PLACE: "选择地点",
   SELECT_WITH_LASSO: "圈选地点",
 
@@ -351,6 +352,7 @@ export const chinese: Record<TextKey, string> = {
     "由于目标文件夹中已存在同名仪表板，一个或多个仪表板无法移动。要替换同名仪表板，请在移动之前删除目标文件夹中的仪表板。",
   MOVE_TO_NEW_FOLDER: "移动到新文件夹",
   OFFLINE_STORAGE_FAILURE: "此设备空间不足或无法写入。之前保存的内容仍然保留。",
+  OFFLINE_STORAGE_UNREADABLE: "目前无法读取此设备上保存的内容。请重试。",
   OFFLINE_FOLDER_GONE: "此文件夹已不存在。请选择其他文件夹。",
   OFFLINE_SYNC_FAILURE: "{1} 个仪表板中有 {0} 个无法同步，仍保留之前的数据。",
 

@@ -38,6 +38,11 @@ const parts: Readonly<Record<string, (date: Date) => string>> = {
   A: (date) => (date.getHours() < 12 ? "AM" : "PM"),
 };
 
+/** Writes a day and its time as the language has them. */
+export function formatMoment(date: Date, language: string): string {
+  return formatDate(date, `${dateFormatsOf(language).yearMonthDay} G:i`);
+}
+
 /** Writes a local time. A letter that stands for a part of it is meant literally after a backslash. */
 export function formatDate(date: Date, format: string): string {
   return format.replace(

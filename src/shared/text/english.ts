@@ -351,6 +351,7 @@ export const english = {
   SHOW_LIST: "Show List",
   SHOW_MAP: "Show Map",
   LEGEND: "Legend",
+  MAP_WITHOUT_LINE: "The map can't be shown without a connection.",
   SELECT_PLACE: "Select a Place",
   SELECT_WITH_LASSO: "Draw Around Places",
 
@@ -364,6 +365,8 @@ export const english = {
   MOVE_TO_NEW_FOLDER: "Move To New Folder",
   OFFLINE_STORAGE_FAILURE:
     "There is not enough room on this device, or it can't be written to. What was saved before is still there.",
+  OFFLINE_STORAGE_UNREADABLE:
+    "What is saved on this device can't be read at the moment. Please try again.",
   OFFLINE_FOLDER_GONE: "This folder no longer exists. Please choose another one.",
   OFFLINE_SYNC_FAILURE:
     "{0} of {1} dashboards could not be synced. They keep their earlier figures.",

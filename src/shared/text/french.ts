@@ -354,6 +354,7 @@ export const french: Record<TextKey, string> = {
   SHOW_LIST: "Afficher la liste",
   SHOW_MAP: "Afficher la carte",
   LEGEND: "Légende",
+  MAP_WITHOUT_LINE: "La carte ne peut pas être affichée sans connexion.",
   SELECT_PLACE: "Sélectionner un lieu",
   SELECT_WITH_LASSO: "Entourer des lieux",
 
@@ -367,6 +368,8 @@ export const french: Record<TextKey, string> = {
   MOVE_TO_NEW_FOLDER: "Déplacer vers un nouveau dossier",
   OFFLINE_STORAGE_FAILURE:
     "Cet appareil n’a pas assez d’espace ou n’accepte pas d’écriture. Ce qui était déjà enregistré est toujours là.",
+  OFFLINE_STORAGE_UNREADABLE:
+    "Ce qui est enregistré sur cet appareil ne peut pas être lu pour le moment. Veuillez réessayer.",
   OFFLINE_FOLDER_GONE: "Ce dossier n’existe plus. Veuillez en choisir un autre.",
   OFFLINE_SYNC_FAILURE:
     "{0} tableaux de bord sur {1} n’ont pas pu être synchronisés. Ils gardent leurs chiffres précédents.",

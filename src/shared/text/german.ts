@@ -356,6 +356,7 @@ export const german: Record<TextKey, string> = {
   SHOW_LIST: "Liste anzeigen",
   SHOW_MAP: "Karte anzeigen",
   LEGEND: "Legende",
+  MAP_WITHOUT_LINE: "Ohne Verbindung kann die Karte nicht angezeigt werden.",
   SELECT_PLACE: "Einen Ort auswählen",
   SELECT_WITH_LASSO: "Orte umranden",
 
@@ -369,6 +370,8 @@ export const german: Record<TextKey, string> = {
   MOVE_TO_NEW_FOLDER: "In neuen Ordner verschieben",
   OFFLINE_STORAGE_FAILURE:
     "Auf diesem Gerät ist nicht genug Platz, oder es kann nichts gespeichert werden. Was bisher gespeichert war, ist noch da.",
+  OFFLINE_STORAGE_UNREADABLE:
+    "Was auf diesem Gerät gespeichert ist, kann gerade nicht gelesen werden. Bitte versuchen Sie es noch einmal.",
   OFFLINE_FOLDER_GONE: "Diesen Ordner gibt es nicht mehr. Bitte wählen Sie einen anderen.",
   OFFLINE_SYNC_FAILURE:
     "{0} von {1} Dashboards konnten nicht synchronisiert werden. Sie behalten ihre bisherigen Zahlen.",

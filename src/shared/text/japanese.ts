@@ -353,6 +353,7 @@ export const japanese: Record<TextKey, string> = {
   SHOW_LIST: "リストを表示",
   SHOW_MAP: "マップを表示",
   LEGEND: "凡例",
+  MAP_WITHOUT_LINE: "接続がないため、地図を表示できません。",
   SELECT_PLACE: "場所を選択",
   SELECT_WITH_LASSO: "場所を囲んで選択",
 
@@ -366,6 +367,8 @@ export const japanese: Record<TextKey, string> = {
   MOVE_TO_NEW_FOLDER: "新しいフォルダーに移動",
   OFFLINE_STORAGE_FAILURE:
     "このデバイスの空き容量が不足しているか、書き込みができません。以前に保存したものは残っています。",
+  OFFLINE_STORAGE_UNREADABLE:
+    "このデバイスに保存されている内容を現在読み取れません。もう一度お試しください。",
   OFFLINE_FOLDER_GONE: "このフォルダーはもう存在しません。別のフォルダーを選択してください。",
   OFFLINE_SYNC_FAILURE:
     "{1} 件中 {0} 件のダッシュボードを同期できませんでした。以前の数値がそのまま残ります。",

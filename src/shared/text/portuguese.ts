@@ -349,6 +349,7 @@ export const portuguese: Record<TextKey, string> = {
   SHOW_LIST: "Mostrar lista",
   SHOW_MAP: "Mostrar mapa",
   LEGEND: "Legenda",
+  MAP_WITHOUT_LINE: "O mapa não pode ser exibido sem conexão.",
   SELECT_PLACE: "Selecionar um local",
   SELECT_WITH_LASSO: "Contornar locais",
 
@@ -361,6 +362,8 @@ export const portuguese: Record<TextKey, string> = {
   MOVE_TO_NEW_FOLDER: "Mover para nova pasta",
   OFFLINE_STORAGE_FAILURE:
     "Não há espaço suficiente neste dispositivo ou não é possível gravar nele. O que foi salvo antes continua lá.",
+  OFFLINE_STORAGE_UNREADABLE:
+    "No momento não é possível ler o que está salvo neste dispositivo. Tente novamente.",
   OFFLINE_FOLDER_GONE: "Esta pasta não existe mais. Escolha outra.",
   OFFLINE_SYNC_FAILURE:
     "Não foi possível sincronizar {0} de {1} painéis. Eles mantêm os números anteriores.",

@@ -353,6 +353,7 @@ export const spanish: Record<TextKey, string> = {
   SHOW_LIST: "Mostrar lista",
   SHOW_MAP: "Mostrar mapa",
   LEGEND: "Leyenda",
+  MAP_WITHOUT_LINE: "El mapa no se puede mostrar sin conexión.",
   SELECT_PLACE: "Seleccionar un lugar",
   SELECT_WITH_LASSO: "Rodear lugares",
 
@@ -366,6 +367,8 @@ export const spanish: Record<TextKey, string> = {
   MOVE_TO_NEW_FOLDER: "Mover a una carpeta nueva",
   OFFLINE_STORAGE_FAILURE:
     "No hay suficiente espacio en este dispositivo o no se puede escribir en él. Lo que se guardó antes sigue ahí.",
+  OFFLINE_STORAGE_UNREADABLE:
+    "En este momento no se puede leer lo que está guardado en este dispositivo. Inténtelo de nuevo.",
   OFFLINE_FOLDER_GONE: "Esta carpeta ya no existe. Elija otra.",
   OFFLINE_SYNC_FAILURE:
     "No se pudieron sincronizar {0} de {1} paneles. Conservan sus cifras anteriores.",

@@ -85,6 +85,7 @@ export const EntryTile = memo(function EntryTile(props: Props) {
           <Picture entry={entry} isFlying={isFlying} turn={turn} />
         )}
         <span className="db-title primary-font-color">{entry.name}</span>
+        {entry.note && <span className="entry-note">{entry.note}</span>}
       </button>
     </li>
   );

@@ -22,6 +22,8 @@ export interface Entry {
   /** The address of its picture, if it has one. */
   readonly image: string | undefined;
   readonly status: Status | undefined;
+  /** What else is to be said of it. */
+  readonly note?: string | undefined;
 }
 
 /** What administrators and explorers are told of a dashboard at a glance. */

@@ -38,7 +38,7 @@ export const OfflineFolder = observer(function OfflineFolder({ app, saving, fiel
   const texts = useTexts();
   const { place, setText } = saving;
   if (!place) return null;
-  const { entries, folder, isLoading, open } = place;
+  const { entries, folder, isLoading, isUnreadable, open } = place;
   const text = folder ? texts.NO_SAVED_DASHBOARDS_IN_FOLDER : texts.NO_OFFLINE_FOLDERS;
   return (
     <EntryList
@@ -47,7 +47,15 @@ export const OfflineFolder = observer(function OfflineFolder({ app, saving, fiel
       label={texts.FOLDERS}
       look="list"
       entries={entries}
-      empty={!isLoading && <EmptyState icon="offlineb.svg" text={text} />}
+      empty={
+        isUnreadable ? (
+          <EmptyState icon="info.svg" text={texts.OFFLINE_STORAGE_UNREADABLE}>
+            <Button onPress={() => void open()}>{texts.IDS_BTN_REFRESH_R}</Button>
+          </EmptyState>
+        ) : (
+          !isLoading && <EmptyState icon="offlineb.svg" text={text} />
+        )
+      }
       onOpen={({ isFolder, name, path }) => {
         if (isFolder) return void open(path);
         setText(name);

@@ -194,6 +194,7 @@ test("offline, a dashboard shows what was stored with it and asks for nothing", 
       colorPalettes: [],
       seriesColors: undefined,
       customViewScripts: undefined,
+      savedAt: undefined,
     },
   });
   const { interaction, widgets } = stored;

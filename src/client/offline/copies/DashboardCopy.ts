@@ -1,5 +1,5 @@
 import { isObject, type JsonObject, toObject } from "../../../shared/core/json.ts";
-import { readList, readText } from "../../../shared/core/readers.ts";
+import { readList, readMoment, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import { Features } from "../../connection/Features.ts";
 import type { ColorPalette } from "../../connection/session/LoginResponse.ts";
@@ -45,9 +45,10 @@ export function describeCopy(
   };
 }
 
-/** What a copy needs of the present session to look the same without one. */
+/** What a copy needs of the present session to look the same without one, and when that was. */
 export function describeSession({ entrance, features, session }: App): JsonObject {
   return {
+    savedAt: new Date().toISOString(),
     chartColorPalettes: session.response?.chartColorPalettes ?? [],
     seriesColors: entrance.server.settings?.chart?.seriesColors,
     features: features.flags,
@@ -74,6 +75,7 @@ export function openingOf(copy: DashboardCopy, app: App): Opening {
       colorPalettes: palettes as readonly ColorPalette[],
       seriesColors: readList(readText)(copy.seriesColors),
       customViewScripts: readList(readText)(copy.customViewScripts),
+      savedAt: readMoment(copy.savedAt),
     },
   };
 }

@@ -16,7 +16,7 @@ import type { SavedDashboards } from "./SavedDashboards.ts";
 /** The dashboards on this device. */
 export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) {
   const { saved } = app.offline;
-  const { folder, isLoaded, popup, task } = saved;
+  const { folder, isLoaded, isUnreadable, load, popup, task } = saved;
   const { texts } = app;
   return (
     <Page
@@ -32,7 +32,14 @@ export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) 
     >
       {folder && <FolderRow saved={saved} />}
       {folder && <Dashboards app={app} saved={saved} />}
-      {isLoaded && !folder && <EmptyState icon="offlineb.svg" text={texts.NO_OFFLINE_FOLDERS} />}
+      {isUnreadable && !folder && (
+        <EmptyState icon="info.svg" text={texts.OFFLINE_STORAGE_UNREADABLE}>
+          <Button onPress={() => void load()}>{texts.IDS_BTN_REFRESH_R}</Button>
+        </EmptyState>
+      )}
+      {isLoaded && !isUnreadable && !folder && (
+        <EmptyState icon="offlineb.svg" text={texts.NO_OFFLINE_FOLDERS} />
+      )}
       {popup && <MovePopupView popup={popup} />}
     </Page>
   );

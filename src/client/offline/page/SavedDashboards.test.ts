@@ -55,12 +55,18 @@ test("a new folder needs a name of its own, whatever its letters", async () => {
   expect(saved.folder?.folderName).toBe("Attic");
 });
 
-test("only what is chosen is deleted", async () => {
-  const { look } = await startFilled();
+test("only what is chosen is deleted, and only after the answer Yes", async () => {
+  const { app, look } = await startFilled();
   const saved = await look("Cellar");
   saved.startChoosing("delete");
   for (const entry of saved.entries.slice(1)) saved.tap(entry);
-  await saved.finish();
+  for (const answer of ["no", "yes"]) {
+    const deleting = saved.finish();
+    await expect.poll(() => app.messages.box).toBeDefined();
+    app.messages.closeBox(answer);
+    await deleting;
+    expect(saved.entries).toHaveLength(answer === "yes" ? 1 : 3);
+  }
   expect(namesIn(saved.folders)).toEqual({ Cellar: ["One"], Attic: ["Two"] });
 });
 
@@ -112,6 +118,50 @@ test("each dashboard is synced as itself, and one that is refused keeps its figu
   });
   expect(app.messages.box?.message).toBe(format(app.texts.OFFLINE_SYNC_FAILURE, 1, 3));
   expect([app.mask.isBlocking, saved.task]).toEqual([false, undefined]);
+});
+
+test("widgets that a sync does not bring keep their figures", async () => {
+  const { device, look, open, save, server } = await startOffline();
+  await save(await open(), "Cellar", "Mine");
+  const saved = await look("Cellar");
+  const read = async () => {
+    const text = await device.store.getItem<string>(`offline-dashboards/${saved.entries[0]?.path}`);
+    return JSON.parse(text ?? "{}").widgets;
+  };
+  const [first, second, ...others] = await read();
+  const body = {
+    widgets: [
+      { ...first, title: "New" },
+      { id: second.id, isLoaded: false },
+    ],
+  };
+  server.fail("dashboard/update", { status: 200, body });
+  saved.startChoosing("sync");
+  saved.chooseAll();
+  await saved.finish();
+  expect(await read()).toEqual([{ ...first, title: "New" }, second, ...others]);
+});
+
+test("what the device does not tell is unknown, and can be asked for again", async () => {
+  const { app, device, look, open, place, save } = await startOffline();
+  const dashboard = await open();
+  await save(dashboard, "Cellar", "Mine");
+  const [entry] = (await look()).entries;
+  const { getItem } = device.store;
+  device.store.getItem = () => Promise.reject(new Error("Not now"));
+  const saved = app.offline.saved;
+  await saved.load();
+  expect([saved.isUnreadable, saved.folders.length]).toEqual([true, 1]);
+  app.routes.go(`offline-dashboard/${entry?.path}`);
+  await expect.poll(() => app.pages.shown).toBe("failedPage");
+  expect(app.pages.failure.message).toBe(app.texts.OFFLINE_STORAGE_UNREADABLE);
+  const found = app.offline.choosePlace(dashboard);
+  await expect.poll(() => found.isUnreadable).toBe(true);
+
+  device.store.getItem = getItem;
+  app.routes.run();
+  await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
+  expect((await place(dashboard, "Cellar")).entries).toHaveLength(1);
 });
 
 test("who leaves the page does not wait for a sync that gets no answer", async () => {

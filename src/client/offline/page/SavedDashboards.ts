@@ -2,6 +2,7 @@ import { makeAutoObservable, observableRef } from "mobx";
 import { Latest } from "../../../shared/core/Latest.ts";
 import { log } from "../../../shared/core/log.ts";
 import { format } from "../../../shared/text/texts.ts";
+import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import type { App } from "../../app/App.ts";
 import type { Look } from "../../catalogue/Catalogue.ts";
 import type { Entry } from "../../catalogue/entries/entries.ts";
@@ -25,6 +26,8 @@ export class SavedDashboards {
   wantedId: string | undefined = undefined;
   entries: readonly Entry[] = [];
   isLoaded = false;
+  /** The device did not tell what it keeps. */
+  isUnreadable = false;
   look: Look = "grid";
   task: Task | undefined = undefined;
   chosen: ReadonlySet<string> = new Set();
@@ -102,8 +105,7 @@ export class SavedDashboards {
     } else if (task === "sync") {
       await this.#sync([...chosen]);
     } else if (task === "delete") {
-      await this.revise((folders) => ({ folders: removeEntries(folders, chosen) }));
-      await this.load();
+      await this.#delete(chosen);
     }
   }
 
@@ -131,6 +133,16 @@ export class SavedDashboards {
     }
   }
 
+  /** There is no way back: without a line nobody can save them anew. */
+  async #delete(chosen: ReadonlySet<string>): Promise<void> {
+    const { messages, texts } = this.#app;
+    const names = this.entries.filter(({ path }) => chosen.has(path)).map(({ name }) => name);
+    const question = format(texts.CONFIRM_DELETE_NODE, escapeMarkup(names.join(", ")));
+    if (!(await messages.confirm("", question))) return;
+    await this.revise((folders) => ({ folders: removeEntries(folders, chosen) }));
+    await this.load();
+  }
+
   async #sync(ids: readonly string[]): Promise<void> {
     const { mask, messages, texts } = this.#app;
     const signal = this.#syncing.next();
@@ -153,8 +165,12 @@ export class SavedDashboards {
   async #refresh(): Promise<void> {
     const signal = this.#reading.next();
     const folders = await this.#store.readFolders();
+    if (signal.aborted) return;
+    this.isUnreadable = folders === undefined;
+    // What was read before may still be there.
+    if (!folders) return;
     const shown = folders.find(({ internalId }) => internalId === this.wantedId) ?? folders[0];
-    const entries = shown ? await listEntries(this.#store, shown) : [];
+    const entries = shown ? await listEntries(this.#store, shown, this.#app.entrance.language) : [];
     if (signal.aborted) return;
     this.folders = folders;
     this.entries = entries;

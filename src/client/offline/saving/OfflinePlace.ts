@@ -19,6 +19,8 @@ export class OfflinePlace {
   folder: OfflineFolder | undefined = undefined;
   entries: readonly Entry[] = [];
   isLoading = true;
+  /** The device did not tell what it keeps. */
+  isUnreadable = false;
 
   constructor(app: App, store: OfflineStore, dashboard: Dashboard) {
     this.#app = app;
@@ -32,8 +34,13 @@ export class OfflinePlace {
   async open(folderId?: string): Promise<void> {
     const signal = this.#reading.next();
     const folders = await this.#store.readFolders();
+    if (signal.aborted) return;
+    this.isUnreadable = folders === undefined;
+    if (!folders) return;
     const folder = folders.find(({ internalId }) => internalId === folderId);
-    const entries = folder ? await listEntries(this.#store, folder) : listFolders(folders);
+    const entries = folder
+      ? await listEntries(this.#store, folder, this.#app.entrance.language)
+      : listFolders(folders);
     // Lists without pictures are faster: the user may have gone back already.
     if (signal.aborted) return;
     this.folder = folder;

@@ -1,3 +1,4 @@
+import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { ExpandedPaths } from "../../grid-widgets/ExpandedPaths.ts";
 import type { Widget } from "../../widgets/Widget.ts";
@@ -7,7 +8,7 @@ import type { Widget } from "../../widgets/Widget.ts";
  * yet, the other form of those that show a chart or a grid, and grids with all the rows that the user
  * has opened since they came.
  */
-export async function askForAll(dashboard: Dashboard): ReturnType<Dashboard["ask"]> {
+export async function askForAll(app: App, dashboard: Dashboard): ReturnType<Dashboard["ask"]> {
   const { parameters, widgets } = dashboard;
   const turned = widgets.flatMap((widget) => {
     const mode = otherForm(widget);
@@ -27,7 +28,12 @@ export async function askForAll(dashboard: Dashboard): ReturnType<Dashboard["ask
   );
   // Only this request speaks of the other forms.
   for (const change of turned) change.takeBack();
-  return asked;
+  const answer = await asked;
+  if (!answer.ok) return answer;
+  // Half a dashboard must not take the place of a whole one that was kept before.
+  const told = new Set(answer.data.widgets?.map(({ id }) => Number(id)));
+  const isWhole = told.size > 0 && missing.every(({ id }) => told.has(id));
+  return isWhole ? answer : app.connection.noServer();
 }
 
 function otherForm({ properties }: Widget): "chart" | "grid" | undefined {

@@ -40,7 +40,9 @@ test("a name that is taken is replaced in its place, and only after the answer Y
   const { app, look, open, save } = await startOffline();
   const dashboard = await open();
   for (const name of ["One", "Two"]) await save(dashboard, "Cellar", name);
-  const before = (await look()).folder;
+  const list = async () =>
+    (await look()).folder?.folderData.map(({ internalId, savedName }) => [internalId, savedName]);
+  const before = await list();
 
   const again = await open();
   for (const answer of ["no", "yes"]) {
@@ -49,8 +51,24 @@ test("a name that is taken is replaced in its place, and only after the answer Y
     app.messages.closeBox(answer);
     expect(await saving).toBe(answer === "yes");
   }
-  const after = (await look()).folder;
-  expect(after).toEqual(before);
+  expect(await list()).toEqual(before);
+});
+
+test.each([
+  ["nothing", ""],
+  ["no widgets", { widgets: [] }],
+  ["some of the widgets", { widgets: [{ id: 1 }] }],
+])("an answer with %s does not replace what was kept before", async (_, body) => {
+  const { app, device, look, open, save, server } = await startOffline();
+  await save(await open(), "Cellar", "Mine");
+  const [entry] = (await look()).entries;
+  const read = () => device.store.getItem(`offline-dashboards/${entry?.path}`);
+  const before = await read();
+  const again = await open();
+  server.fail("dashboard/update", { status: 200, body });
+  expect(await save(again, "Cellar", "Mine")).toBe(false);
+  expect(app.messages.box?.message).toBe(app.texts.SERVER_CONNECTION_FAILURE);
+  expect(await read()).toBe(before);
 });
 
 test.each(["refused", "full"])("when saving is %s, the user learns why", async (reason) => {

@@ -1,5 +1,6 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
+import { readText } from "../../../shared/core/readers.ts";
 import { uuid } from "../../../shared/core/uuid.ts";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
@@ -30,7 +31,7 @@ export async function saveCopy(
   const { connection, mask, messages, texts } = app;
   const release = mask.show(texts.LOADING);
   try {
-    const answer = await askForAll(dashboard);
+    const answer = await askForAll(app, dashboard);
     if (!answer.ok) {
       connection.showFailure(answer);
       return false;
@@ -87,7 +88,8 @@ async function put(
     }
     const internalId = namesake?.internalId ?? uuid();
     const preferences = pickPreferences(copy);
-    const entry = { savedName, imageUrl, internalId, preferences };
+    const savedAt = readText(copy.savedAt);
+    const entry = { savedName, imageUrl, internalId, preferences, ...(savedAt && { savedAt }) };
     return {
       folders: putEntry(folders, folderId, entry),
       dashboards: new Map([[internalId, { ...copy, internalId, imageUrl }]]),

@@ -25,7 +25,7 @@ async function save(store: OfflineStore, folderId: string, id: string): Promise<
 }
 
 const idsIn = async (store: OfflineStore) =>
-  (await store.readFolders()).map(({ folderData }) => folderData.map((each) => each.internalId));
+  (await store.readFolders())?.map(({ folderData }) => folderData.map((each) => each.internalId));
 
 test("two tabs that save at the same moment keep both dashboards", async () => {
   const device = new FakeDevice(noServer);

@@ -29,19 +29,26 @@ export class OfflineStore {
     this.#device = device;
   }
 
-  async readFolders(): Promise<readonly OfflineFolder[]> {
+  /** Undefined when the device's store can't be read: what is in it is unknown then, and not gone. */
+  async readFolders(): Promise<readonly OfflineFolder[] | undefined> {
     await this.#takeOver();
-    return parseFolders(await this.#read(FOLDERS));
+    try {
+      return parseFolders(await this.#device.store.getItem(FOLDERS));
+    } catch (error) {
+      log.error("The offline folders can't be read", error);
+      return undefined;
+    }
   }
 
-  /** Undefined when it is not there, or can't be read. */
+  /** Undefined when it is not there. Rejects when that is not known. */
   async readDashboard(internalId: string): Promise<JsonObject | undefined> {
-    const stored = parseText(await this.#read(DASHBOARD + internalId));
+    const stored = parseText(await this.#device.store.getItem(DASHBOARD + internalId));
     return isObject(stored) ? stored : undefined;
   }
 
+  /** Lists do without one that can't be read. */
   async readPicture(address: string): Promise<string | undefined> {
-    const picture = await this.#read(pictureKey(address));
+    const picture = await this.#device.store.getItem(pictureKey(address)).catch(() => undefined);
     return typeof picture === "string" ? picture : undefined;
   }
 
@@ -77,15 +84,6 @@ export class OfflineStore {
     if (older.isEmpty) return;
     await this.#revise((folders) => older.addTo(folders));
     older.clear();
-  }
-
-  async #read(key: string): Promise<unknown> {
-    try {
-      return await this.#device.store.getItem(key);
-    } catch (error) {
-      log.error("The device's store can't be read", key, error);
-      return undefined;
-    }
   }
 }
 

@@ -8,6 +8,8 @@ export interface OfflineEntry {
   /** The address of its picture at the server, under which the picture is kept. */
   readonly imageUrl?: string;
   readonly preferences?: JsonObject;
+  /** When its figures came. */
+  readonly savedAt?: string;
 }
 
 export interface OfflineFolder {
@@ -30,6 +32,7 @@ export const readFolders = readList(
             internalId: readText,
             savedName: readWord,
             imageUrl: readText,
+            savedAt: readText,
             preferences: (given) => (given ?? undefined) as JsonObject | undefined,
           },
           "internalId",

@@ -1,3 +1,4 @@
+import type { JsonObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
 import { readMap, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
@@ -73,24 +74,45 @@ async function keep(
     fetchPicture(app, answer.imageUrl),
     fetchFiles(app, answer, readMap(readText)(copy.files)),
   ]);
+  const session = describeSession(app);
+  const savedAt = readText(session.savedAt);
   const fresh = {
     ...copy,
     ...answer,
     ...kept,
     preferences: { ...copy.preferences, ...answer.preferences },
-    widgets: answer.widgets?.map((each) => ({ ...each, chartDirty: false, gridDirty: false })),
+    widgets: renewWidgets(copy.widgets ?? [], answer.widgets ?? []),
     imageUrl: imageUrl || copy.imageUrl,
-    ...describeSession(app),
+    ...session,
   };
   await store.revise((folders) => {
     const entry = entriesOf(folders).find(({ internalId }) => internalId === id);
     const folder = folders.find(({ folderData }) => entry && folderData.includes(entry));
     // It was deleted meanwhile.
     if (!entry || !folder) return undefined;
+    const renewed = { ...entry, ...(imageUrl && { imageUrl }), ...(savedAt && { savedAt }) };
     return {
-      folders: putEntry(folders, folder.internalId, { ...entry, ...(imageUrl && { imageUrl }) }),
+      folders: putEntry(folders, folder.internalId, renewed),
       dashboards: new Map([[id, fresh]]),
       pictures,
     };
   });
+}
+
+/** Widgets that the answer leaves out, or brings without data, stay as they were. */
+function renewWidgets(
+  kept: readonly JsonObject[],
+  sent: readonly JsonObject[],
+): readonly JsonObject[] {
+  const fresh = new Map<unknown, JsonObject>(
+    sent.map((each) => [each.id, { ...each, chartDirty: false, gridDirty: false }]),
+  );
+  const known = new Set(kept.map(({ id }) => id));
+  return [
+    ...kept.map((widget) => {
+      const renewed = fresh.get(widget.id);
+      return renewed && (renewed.isLoaded !== false || !widget.isLoaded) ? renewed : widget;
+    }),
+    ...[...fresh.values()].filter(({ id }) => !known.has(id)),
+  ];
 }

@@ -9,6 +9,8 @@ export interface FrameHost extends WidgetHost {
   /** Undefined while there is nothing to wait for. */
   loadStateOf(widget: Widget): LoadState | undefined;
   load(widget: Widget): Promise<void>;
+  /** Other dashboards can be opened from here. */
+  readonly canOpenLinks: boolean;
   openLink(link: DashboardLink): void;
   /** Shows or hides the list of a widget's links. */
   toggleLinks(widget: Widget): void;

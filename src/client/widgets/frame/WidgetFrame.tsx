@@ -25,7 +25,7 @@ export const WidgetFrame = observer(function WidgetFrame(props: Props) {
   const { widget, host, views, isVisible } = props;
   const [wasVisible, setWasVisible] = useState(isVisible);
   if (isVisible && !wasVisible) setWasVisible(true);
-  const links = linksOf(widget);
+  const links = host.canOpenLinks ? linksOf(widget) : [];
   const Path = views.viewerPath;
   const isPinned = widget.properties?.widgetContent?.isPinned === true;
   return (
