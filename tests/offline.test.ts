@@ -56,7 +56,8 @@ test("a dashboard that was saved opens without a line, in both forms", {
   // Without a server, the sign-in soon makes way for the choice of one, which offers the same.
   await page.locator('[data-item-id="offlineButton"]').last().tap();
   await button(page, "Cellar").waitFor();
-  await button(page, "Sales Overview").tap();
+  // Beside its name stands how old it is.
+  await page.getByRole("button", { name: /^Sales Overview .*\d:\d\d$/ }).tap();
   await turn(page, "Sales and Plan by Region", "Grid View");
   await turn(page, "Sales and Plan by Region", "Graph View");
   await turn(page, "Best-Selling Products", "Graph View");

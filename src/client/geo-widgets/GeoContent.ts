@@ -14,6 +14,8 @@ export class GeoContent {
   readonly #widget: Widget;
   readonly #host: WidgetHost;
   isLegendShown = true;
+  /** The map itself did not come, as without a line. */
+  isBlank = false;
   /** Undefined while a finger moves the map. */
   tool: MapTool | undefined = undefined;
   /** It stays marked while the user decides what to do with it. */
@@ -36,6 +38,10 @@ export class GeoContent {
   /** What is marked leads to the server, and to other figures in the dashboard. */
   get canSelect(): boolean {
     return !this.#host.isOffline && !this.#host.disabled.drilling;
+  }
+
+  setBlank(isBlank: boolean): void {
+    this.isBlank = isBlank;
   }
 
   toggleLegend(): void {

@@ -11,7 +11,7 @@ export const GeoWidget = observer(function GeoWidget({ widget, host }: WidgetCon
   const content = host.contentOf(widget, GeoContent);
   // One that could not be fetched is asked for again with the next data.
   const [GeoMap] = useState(() => lazy(() => import("./GeoMap.tsx")));
-  const { isLegendShown, legend } = content;
+  const { isBlank, isLegendShown, legend } = content;
   return (
     <div className="geo-widget" data-item-id="geoWidget">
       <Suspense
@@ -22,6 +22,11 @@ export const GeoWidget = observer(function GeoWidget({ widget, host }: WidgetCon
         }
       >
         <GeoMap content={content} label={widget.title || host.texts.MAP} />
+        {isBlank && (
+          <p className="geo-widget-blank" role="status">
+            {host.texts.MAP_WITHOUT_LINE}
+          </p>
+        )}
         {isLegendShown && legend.length > 0 && (
           <LegendView layers={legend} label={host.texts.LEGEND} />
         )}

@@ -27,6 +27,7 @@ export class SelectionMap {
   constructor(element: HTMLElement, content: GeoContent, texts: Texts) {
     this.#content = content;
     this.#map = new ServerMap(element, { center: [0, 0], zoom: 1 });
+    this.#map.onBlank = content.setBlank;
     const { engine } = this.#map;
     this.#drawings = L.featureGroup().addTo(engine);
     const add = (icon: string, label: string, className: string, onPress: () => void) =>

@@ -65,13 +65,23 @@ export function readResource(baseUrl: string): Reader<Resource> {
     const { title, description = "", fileType = "", name = "", isFile } = sent;
     const address = isFile ? addressBelow(baseUrl, name) : completeLink(name);
     return {
-      title: title || name,
+      title: title || (isFile ? fileNameIn(name) : name),
       description,
       fileType,
       address: name !== "" && isSafeLink(address) ? address : "",
       ...readAuthored(sent),
     };
   };
+}
+
+/** Files lie in folders whose names mean nothing to people. */
+function fileNameIn(address: string): string {
+  const name = address.split("/").at(-1) ?? "";
+  try {
+    return decodeURIComponent(name);
+  } catch {
+    return name;
+  }
 }
 
 const readComment: Reader<Comment> = (given) => {

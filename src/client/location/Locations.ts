@@ -16,7 +16,7 @@ export class Locations {
   searchedDistance: LocationDistance | undefined = undefined;
   /** They hold for a request that the server may still refuse. */
   tried: readonly StoredLocation[] | undefined = undefined;
-  /** The map has shown all places once. From then on it stays where the user has it. */
+  /** The map has shown all places of this distance once. From then on it stays where the user has it. */
   hasFittedMap = false;
 
   constructor(app: App) {

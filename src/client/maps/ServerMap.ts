@@ -23,6 +23,8 @@ export class ServerMap {
   readonly engine: L.Map;
   readonly #layers: L.LayerGroup;
   readonly #resizing: ResizeObserver;
+  /** Is told whether the server's pictures stay out, so that there is nothing to see. */
+  onBlank: (isBlank: boolean) => void = () => undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(element: HTMLElement, options: Pick<L.MapOptions, "center" | "zoom" | "minZoom">) {
@@ -51,7 +53,16 @@ export class ServerMap {
     this.#layers.clearLayers();
     const bounds = boundsOf(layers);
     if (bounds) this.engine.fitBounds(bounds, { animate: false, maxZoom: NEAREST_ZOOM });
-    for (const layer of layers) this.#layers.addLayer(layer);
+    this.onBlank(false);
+    let isSeen = false;
+    for (const layer of layers) {
+      layer.on("tileload", () => {
+        isSeen = true;
+        this.onBlank(false);
+      });
+      layer.on("tileerror", () => this.onBlank(!isSeen));
+      this.#layers.addLayer(layer);
+    }
   }
 
   /** Adds a button below those for the zoom. Gives its element, for the looks of its states. */

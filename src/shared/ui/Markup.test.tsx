@@ -31,6 +31,12 @@ test.each([
   ],
   ['<img src="x" onerror="document.title=1">a<script>document.title=1</script>', "a"],
   ["<svg><style>a{}</style></svg><iframe>x</iframe><style>b{}</style>c", "c"],
+  [
+    "Sales <budget this year & margin < 5%, <b>always</b>",
+    "Sales &lt;budget this year &amp; margin &lt; 5%, <b>always</b>",
+  ],
+  ["a <b", "a &lt;b"],
+  ["<font color=red>a</font><o:p>b</o:p>", "ab"],
   ['<a href="files/a.pdf">x</a>', link("https://a.example/server/files/a.pdf")],
   ['<a href="/a">x</a>', link("https://a.example/a")],
   ['<a href="#top">x</a><a href="javascript:alert(1)">y</a>', "xy"],

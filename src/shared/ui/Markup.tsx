@@ -1,5 +1,6 @@
 import { createElement, Fragment, type ReactNode } from "react";
 import { isSafeLink } from "../core/links.ts";
+import { keepPlainBrackets } from "./plainBrackets.ts";
 import "./rich-text.css";
 
 const MESSAGE_TAGS = ["a", "b", "br", "em", "i", "li", "ol", "p", "strong", "ul"];
@@ -37,7 +38,7 @@ export function Markup({ text, richTextBase, hasImages = false }: Props) {
   if (richTextBase !== undefined) {
     return (
       <div className="rich-text">
-        {drawAll(parse(text), { base: `${richTextBase}/`, hasImages })}
+        {drawAll(parse(keepPlainBrackets(text)), { base: `${richTextBase}/`, hasImages })}
       </div>
     );
   }

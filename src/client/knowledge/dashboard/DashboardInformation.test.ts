@@ -183,7 +183,7 @@ test("offline, a dashboard shows what was stored with it and asks for nothing", 
   app.home.help.closeTopic();
   const dashboardInfo = {
     description: "Stored",
-    resources: [{ title: "Plan", name: "plan.pdf", isFile: true }],
+    resources: [{ name: "files/0/Our%20Plan.pdf", isFile: true }],
     comments: [{ text: "Hi" }],
   };
   const stored = new Dashboard(app, response({ dashboardInfo }), {
@@ -211,7 +211,7 @@ test("offline, a dashboard shows what was stored with it and asks for nothing", 
   expect([canAddComments, canAddResources, canEdit]).toEqual([false, false, false]);
   expect({ description, ...items }).toMatchObject({
     description: "Stored",
-    resources: [{ address: `${SERVER}/plan.pdf` }],
+    resources: [{ title: "Our Plan.pdf", address: `${SERVER}/files/0/Our%20Plan.pdf` }],
     comments: [{ text: "Hi" }],
   });
   expect(server.requestsFor("kman/dashboard")).toEqual([]);

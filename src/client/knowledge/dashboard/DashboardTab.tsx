@@ -5,6 +5,7 @@ import { format } from "../../../shared/text/texts.ts";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { Markup } from "../../../shared/ui/Markup.tsx";
+import { keepPlainBrackets } from "../../../shared/ui/plainBrackets.ts";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { ItemRow } from "../ItemRow.tsx";
 import type { Item } from "../items.ts";
@@ -21,7 +22,7 @@ export const DashboardTab = observer(function DashboardTab(props: { knowledge: K
     knowledge.information;
   const { resources, comments } = items;
   const texts = useTexts();
-  const isPlain = !/<[a-z]/i.test(description);
+  const isPlain = !/<[a-z]/i.test(keepPlainBrackets(description));
   return (
     <div data-item-id="dashboardInfoPanel">
       <Section

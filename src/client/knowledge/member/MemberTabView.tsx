@@ -32,6 +32,9 @@ export const MemberTabView = observer(function MemberTabView({ tab, onOpen }: Pr
   return (
     <>
       <MemberHeading tab={tab} />
+      {topic && items.length === 0 && (
+        <EmptyState icon="kmang.svg" text={texts.NO_RESOURCES_AVAILABLE} />
+      )}
       {topic ? (
         <ul className="knowledge-list" data-item-id="topicDetailsListId">
           {items.map((item, index) => (

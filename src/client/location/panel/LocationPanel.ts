@@ -143,6 +143,8 @@ export class LocationPanel implements PanelPage {
     if (!distance) return;
     this.distance = distance;
     this.hasNewDistance = true;
+    // What lies within a distance is to be seen apart; an area is on show already.
+    if (value > 0) this.#app.locations.hasFittedMap = false;
     await this.#search();
   }
 
