@@ -2,7 +2,7 @@ import { parseJson } from "../../shared/core/json.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { LoadMask } from "../../shared/ui/LoadMask.ts";
 import type { Messages } from "../../shared/ui/Messages.ts";
-import { applyBaseUrl, originOf } from "./addresses.ts";
+import { applyBaseUrl, originOf, type Scheme, schemeOf } from "./addresses.ts";
 import { readEvents } from "./eventStream.ts";
 import { type HttpAnswer, type HttpClient, type HttpExchange, SILENCE } from "./HttpClient.ts";
 
@@ -16,6 +16,8 @@ export type RequestFields = { readonly [name: string]: FieldValue };
 export interface RequestOptions {
   /** The text under which the client waits; false lets the user go on meanwhile. */
   readonly mask?: string | false;
+  /** The user may end the wait under the mask, by this. */
+  readonly onCancel?: () => void;
   /** Ends the question: its answer comes as "replaced". */
   readonly signal?: AbortSignal;
   readonly timeoutMs?: number;
@@ -79,12 +81,21 @@ export class Connection {
   readonly #texts: Texts;
   readonly #mask: LoadMask;
   readonly #messages: Messages;
+  /** Of the client's own page. */
+  readonly scheme: Scheme;
 
-  constructor(http: HttpClient, texts: Texts, mask: LoadMask, messages: Messages) {
+  constructor(
+    http: HttpClient,
+    texts: Texts,
+    mask: LoadMask,
+    messages: Messages,
+    pageAddress: string,
+  ) {
     this.http = http;
     this.#texts = texts;
     this.#mask = mask;
     this.#messages = messages;
+    this.scheme = schemeOf(pageAddress);
   }
 
   get baseUrl(): string {
@@ -92,13 +103,17 @@ export class Connection {
   }
 
   set baseUrl(address: string) {
-    const baseUrl = applyBaseUrl(address);
+    const baseUrl = this.baseUrlOf(address);
     if (baseUrl === this.#baseUrl) return;
     this.#baseUrl = baseUrl;
     // A session is no business of any other server.
     this.instanceId = "";
     this.http.cookieOrigin = originOf(baseUrl) ?? "";
     this.endRequests();
+  }
+
+  baseUrlOf(address: string): string {
+    return applyBaseUrl(address, this.scheme);
   }
 
   /** Ends whatever is still asked, and with it the masks over the page. */
@@ -114,7 +129,7 @@ export class Connection {
   ): Promise<Answer<Data>> {
     if (this.#baseUrl === "") return this.#read(SILENCE);
     const mask = options.mask ?? this.#texts.LOADING;
-    const release = mask === false ? undefined : this.#mask.show(mask);
+    const release = mask === false ? undefined : this.#mask.show(mask, options.onCancel);
     try {
       const { instanceId } = this;
       const left = this.#leaving.signal;

@@ -43,7 +43,7 @@ export class Entrance {
     this.store = new UserStore(device);
     this.messages = new Messages(() => texts);
     const http = new HttpClient((request) => device.fetch(request));
-    this.connection = new Connection(http, texts, this.mask, this.messages);
+    this.connection = new Connection(http, texts, this.mask, this.messages, device.page.address);
     this.server = new Server(this.connection, this.store, this.features, new ServerTheme(http));
     this.credentials = new CredentialStore(device.secrets);
     this.biometrics = new BiometricGate(device.biometrics, texts, this.messages, this.store);

@@ -2,7 +2,7 @@ import { makeAutoObservable, observableRef } from "mobx";
 import { Events } from "../../shared/core/Events.ts";
 import { parseJson } from "../../shared/core/json.ts";
 import { Latest } from "../../shared/core/Latest.ts";
-import { addressBelow, applyBaseUrl } from "./addresses.ts";
+import { addressBelow } from "./addresses.ts";
 import type { Connection } from "./Connection.ts";
 import type { Features } from "./Features.ts";
 import type { ServerTheme } from "./ServerTheme.ts";
@@ -85,7 +85,7 @@ export class Server {
   }
 
   keyOf(address: string, index: number | undefined): string {
-    return `${index} ${applyBaseUrl(address).toLowerCase()}`;
+    return `${index} ${this.#connection.baseUrlOf(address).toLowerCase()}`;
   }
 
   get entry(): ServerSettingsEntry {

@@ -1,11 +1,16 @@
 import type { Features } from "./Features.ts";
 
-/** The address of a server as requests use it: without blanks and end slash, with a scheme. */
-export function applyBaseUrl(address: unknown): string {
+export type Scheme = "http:" | "https:";
+
+/**
+ * The address of a server as requests use it: without blanks and end slash, with a scheme. One that
+ * was given without has that of the client's own page, as https pages reach nothing by http.
+ */
+export function applyBaseUrl(address: unknown, scheme: Scheme): string {
   if (typeof address !== "string") return "";
   const trimmed = address.trim().replace(/\/$/, "");
   if (trimmed === "" || /^https?:\/\//i.test(trimmed)) return trimmed;
-  return `http://${trimmed}`;
+  return `${scheme}//${trimmed}`;
 }
 
 /** An address that the server names: absolute as it is, else below the server's own. */
@@ -17,6 +22,10 @@ export function addressBelow(baseUrl: string, address: string): string {
 export function viewerAddress(baseUrl: string, query: string, features: Features): string {
   const page = features.hasFeature("supports-non-aspx-extension") ? "viewer" : "viewer.aspx";
   return `${baseUrl}/${page}?${query}`;
+}
+
+export function schemeOf(address: string): Scheme {
+  return address.toLowerCase().startsWith("https:") ? "https:" : "http:";
 }
 
 /** Undefined for what is no address. */

@@ -31,8 +31,11 @@ export interface Device {
   readonly openPlace: ((position: Position, name: string) => void) | undefined;
   /** Settings that the organisation handed to this installation, when they changed since `applied`. */
   readonly managedSettings: ManagedSettings;
-  /** Opens the page of an identity service. Call it within the user's tap, or it may be blocked. */
-  openSignInWindow(): SignInWindow;
+  /**
+   * Opens a window for the page of an identity service, with a text until that comes. Call it within
+   * the user's tap, or it may be blocked.
+   */
+  openSignInWindow(text: string): SignInWindow;
   /** Opens an address outside of the client, with no way back into it. */
   openLink(address: string): void;
   /** Puts a file where the user finds downloads. */
@@ -207,9 +210,13 @@ export interface ManagedSettings {
 
 export interface SignInWindow {
   /**
+   * Settles when the user seems to have closed the window. It may be open all the same: a service can
+   * cut its window off from others. So a return is still waited for, but nobody has to be kept waiting.
+   */
+  readonly left: Promise<void>;
+  /**
    * Shows the address and waits until the service sends the user back to the client. Gives the
-   * address of his or her return, or undefined when the user closed the window. Rejects when there
-   * is no window.
+   * address of his or her return, or undefined after the signal. Rejects when there is no window.
    */
   visit(address: string, signal: AbortSignal): Promise<string | undefined>;
   close(): void;

@@ -81,7 +81,8 @@ export class FakeDevice implements Device {
   };
 
   openSignInWindow(): SignInWindow {
-    return { visit: (address) => this.signInAt(address), close: () => {} };
+    const left = new Promise<void>(() => {});
+    return { left, visit: (address) => this.signInAt(address), close: () => {} };
   }
 
   openLink(address: string): void {

@@ -230,17 +230,26 @@ function fingerprint(text: string): string {
   return String(mixed);
 }
 
-function openSignInWindow(): SignInWindow {
+function openSignInWindow(text: string): SignInWindow {
   const opened = window.open("about:blank", "_blank", "popup,width=480,height=720");
-  // The service's page has no business with the client's.
-  if (opened) opened.opener = null;
+  if (opened) {
+    opened.document.body.textContent = text;
+    // The service's page has no business with the client's.
+    opened.opener = null;
+  }
   const channel = opened ? nameChannel(opened) : SIGN_IN_CHANNEL;
+  let leave = () => {};
+  const left = new Promise<void>((resolve) => {
+    leave = resolve;
+  });
   return {
+    left,
     close: () => opened?.close(),
     visit: async (address, signal) => {
       if (!opened) throw new Error("The browser has opened no window");
       opened.location.href = address;
-      return returnFrom(opened, channel, signal);
+      void watch(opened, signal).then(leave);
+      return returnBy(channel, signal);
     },
   };
 }
@@ -259,24 +268,26 @@ function nameChannel(opened: Window): string {
   }
 }
 
-function returnFrom(
-  opened: Window,
-  channelName: string,
-  signal: AbortSignal,
-): Promise<string | undefined> {
+/** Settles when the window seems closed. One that a service has cut off does too, but has the focus. */
+function watch(opened: Window, signal: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    let checksClosed = 0;
+    const timer = setInterval(() => {
+      checksClosed = opened.closed && document.hasFocus() ? checksClosed + 1 : 0;
+      if (checksClosed < WINDOW_CHECKS && !signal.aborted) return;
+      clearInterval(timer);
+      resolve();
+    }, WINDOW_CHECK_MS);
+  });
+}
+
+function returnBy(channelName: string, signal: AbortSignal): Promise<string | undefined> {
   return new Promise((resolve) => {
     const channel = new BroadcastChannel(channelName);
-    let checksClosed = 0;
     const end = (address?: string) => {
-      clearInterval(timer);
       channel.close();
       resolve(address);
     };
-    // A service may cut its window off from others. It then seems closed, but has the focus.
-    const timer = setInterval(() => {
-      checksClosed = opened.closed && document.hasFocus() ? checksClosed + 1 : 0;
-      if (checksClosed === WINDOW_CHECKS) end();
-    }, WINDOW_CHECK_MS);
     channel.addEventListener("message", ({ data }) => end(String(data)));
     signal.addEventListener("abort", () => end(), { once: true });
   });

@@ -182,6 +182,44 @@ test("a user who stays logged in needs no password, and leaves none behind", asy
   expect(later.client.entrance.session.isLoggedIn).toBe(true);
 });
 
+test("a stored password stands for the name that it belongs to, and for no other", async () => {
+  const { client, device, server } = await startClient();
+  const { login } = client;
+  client.entrance.session.logout({ isFromUser: true });
+  await vi.waitFor(() => expect(login.hasStoredPassword).toBe(true));
+  login.userName = "ines";
+  expect(login.hasStoredPassword).toBe(false);
+  login.userName = "demo";
+  expect(login.hasStoredPassword).toBe(true);
+
+  const tab = await openClient({ device: device.openTab(), server });
+  Object.assign(tab.client.login, { userName: "ines", password: "ines" });
+  await tab.client.login.loginButtonTapped();
+  device.life.fireEvent("resume");
+  await vi.waitFor(() => expect(login.hasStoredPassword).toBe(false));
+});
+
+test("who does not want to wait for the sign-in any longer can go on", async () => {
+  const { client, entrance, login, server, signIn } = await openLogin();
+  server.delay("authentication/login", 100);
+  const signingIn = signIn("demo", "demo");
+  await vi.waitFor(() => expect(entrance.mask.cancel).toBeDefined());
+  entrance.mask.cancel?.();
+  await signingIn;
+  expect([entrance.mask.isBlocking, entrance.messages.box]).toEqual([false, undefined]);
+  login.offlineButtonTapped();
+  await client.entered;
+  await new Promise((resolve) => setTimeout(resolve, 150));
+  expect([entrance.session.isLoggedIn, entrance.viewport.isOfflineMode]).toEqual([false, true]);
+});
+
+test("an address without a scheme is asked as the client's own page was", async () => {
+  const { entrance, login } = await openSettings();
+  login.address = "server.test/server";
+  await login.serverUrlEntered();
+  expect(entrance.connection.baseUrl).toBe("https://server.test/server");
+});
+
 test("stored credentials go to no other server", async () => {
   const { device, server } = await startClient();
   const { client } = await openClient({ device, server });

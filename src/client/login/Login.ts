@@ -22,8 +22,8 @@ export class Login {
   userName = "";
   password = "";
   rememberMe = false;
-  /** There is a password from last time, which an empty field stands for. */
-  hasStoredPassword = false;
+  /** Whose password is stored. */
+  storedName = "";
   /** The device is rooted, and the data set admits no such device. */
   isRefused = false;
 
@@ -38,6 +38,8 @@ export class Login {
       if (isOtherServer) this.password = "";
     });
     entrance.viewport.events.on("login", this.showLoginPage);
+    // In another tab, somebody else may have signed in meanwhile.
+    entrance.device.life.on("resume", () => void this.#recall());
     entrance.session.events.on("userlogout", () => {
       this.rememberMe = entrance.user.rememberMe;
       void this.#recall();
@@ -59,6 +61,11 @@ export class Login {
     if (!server.hasFailed) await connected;
     // Who went there meanwhile may be typing another address.
     if (server.hasFailed && this.page === "mainLoginPage") this.showSettingsDialog();
+  }
+
+  /** There is a password from last time, which an empty field stands for. */
+  get hasStoredPassword(): boolean {
+    return this.storedName !== "" && this.storedName === this.userName.trim();
   }
 
   /** The data set lets people in by name and password. */
@@ -127,8 +134,8 @@ export class Login {
   }
 
   async sSOLoginButtonTapped(): Promise<void> {
-    const { device, session } = this.#entrance;
-    this.#conclude(await session.signInFederated(device.openSignInWindow()));
+    const { device, session, texts } = this.#entrance;
+    this.#conclude(await session.signInFederated(device.openSignInWindow(texts.LOADING)));
   }
 
   offlineButtonTapped(): void {
@@ -146,7 +153,7 @@ export class Login {
     if (!(await messages.confirm("", texts.CLEAR_CACHED_CREDENTIALS))) return;
     this.userName = "";
     this.password = "";
-    this.hasStoredPassword = false;
+    this.storedName = "";
     await credentials.forget();
     user.userName = "";
     user.userCredentialsStored = false;
@@ -204,7 +211,6 @@ export class Login {
   #keepChoices(): void {
     const { store, user } = this.#entrance;
     this.password = "";
-    this.hasStoredPassword = true;
     user.rememberMe = this.rememberMe && this.canRemember;
     void store.save();
   }
@@ -213,13 +219,15 @@ export class Login {
     const { userName, password } = this;
     if (userName === "") return undefined;
     if (password !== "") return { userName, password };
-    const stored = await this.#stored();
+    const stored = await this.#readStored();
     return stored?.userName === userName ? stored : undefined;
   }
 
-  #stored(): Promise<Credentials | undefined> {
+  async #readStored(): Promise<Credentials | undefined> {
     const { credentials, server } = this.#entrance;
-    return credentials.read(server.key);
+    const stored = await credentials.read(server.key);
+    this.storedName = stored?.userName ?? "";
+    return stored;
   }
 
   async #applyPolicy(settings: StyleSettings): Promise<void> {
@@ -235,8 +243,7 @@ export class Login {
   /** Offers the name of last time and, unseen, its password. */
   async #recall(): Promise<void> {
     if (this.#entrance.session.isLoggedIn) return;
-    const stored = await this.#stored();
-    this.hasStoredPassword = stored !== undefined;
+    const stored = await this.#readStored();
     if (this.userName === "") this.userName = stored?.userName ?? "";
   }
 

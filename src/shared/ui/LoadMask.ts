@@ -1,16 +1,21 @@
 import { makeAutoObservable, observableRef } from "mobx";
 
+interface Hold {
+  readonly text: string;
+  readonly onCancel: (() => void) | undefined;
+}
+
 /** Blocks the screen while anyone waits for something that must not be disturbed. */
 export class LoadMask {
-  holds: readonly { readonly text: string }[] = [];
+  holds: readonly Hold[] = [];
 
   constructor() {
     makeAutoObservable(this, { holds: observableRef }, { autoBind: true });
   }
 
-  /** Blocks input until the returned function is called. */
-  show(text = ""): () => void {
-    const hold = { text };
+  /** Blocks input until the returned function is called. With `onCancel`, the user may end the wait. */
+  show(text = "", onCancel?: () => void): () => void {
+    const hold = { text, onCancel };
     this.holds = [...this.holds, hold];
     return () => {
       this.holds = this.holds.filter((other) => other !== hold);
@@ -19,6 +24,11 @@ export class LoadMask {
 
   get isBlocking(): boolean {
     return this.holds.length > 0;
+  }
+
+  /** Gives up what the user need not wait for. */
+  get cancel(): (() => void) | undefined {
+    return this.holds.findLast(({ onCancel }) => onCancel)?.onCancel;
   }
 
   /** What the newest hold says, among those that say something. */

@@ -7,7 +7,7 @@ import "./load-mask.css";
 export const LoadMaskView = observer(function LoadMaskView({ mask }: { mask: LoadMask }) {
   if (!mask.isBlocking) return null;
   return (
-    <Modal className="load-mask">
+    <Modal className="load-mask" onDismiss={mask.cancel} staysOnTap>
       <div className="load-mask-panel" role="status">
         <div aria-hidden={mask.text !== ""}>
           <LoadingDots />

@@ -25,11 +25,11 @@ test.each([
     },
   ],
 ])("%s", (link, address, dashboard) => {
-  expect(parseLink(link)).toMatchObject({ address, dashboard });
+  expect(parseLink(link, "http:")).toMatchObject({ address, dashboard });
 });
 
 test("what is no address opens nothing", async () => {
-  expect(parseLink("http://[")).toBeUndefined();
+  expect(parseLink("http://[", "http:")).toBeUndefined();
   const { client, device } = await startClient();
   await client.links.openUrl("orvane://http://[");
   await client.links.openUrl(`${SERVER}/viewer?id=${ID}`);
@@ -71,7 +71,7 @@ test("another server is named and asked for first, and gets nothing of this one"
   const link = `orvane://other.test/app/viewer?id=${ID}`;
 
   const refused = client.links.openUrl(link);
-  expect(messages.box?.message).toContain("http://other.test/app");
+  expect(messages.box?.message).toContain("https://other.test/app");
   messages.closeBox("cancel");
   await refused;
   expect(session.isLoggedIn).toBe(true);
@@ -81,7 +81,7 @@ test("another server is named and asked for first, and gets nothing of this one"
   await accepted;
   expect(viewport.active).toBe("login");
   expect(client.app).toBeUndefined();
-  expect(connection.baseUrl).toBe("http://other.test/app");
+  expect(connection.baseUrl).toBe("https://other.test/app");
   expect(await credentials.read(client.entrance.server.key)).toBeUndefined();
   expect(server.requests).not.toHaveLength(0);
   const there = server.requests.filter(({ path }) => path.startsWith("/app"));

@@ -1,5 +1,4 @@
 import { log } from "../../../shared/core/log.ts";
-import { applyBaseUrl } from "../../connection/addresses.ts";
 import type { Entrance } from "../../connection/Entrance.ts";
 import type { StoredLocation } from "../../connection/User.ts";
 import type { DashboardToOpen } from "../../dashboard/references.ts";
@@ -64,7 +63,7 @@ export class Links {
   ): Promise<void> => {
     log.trace(`Attempting to open URL: ${redactLinks(link)}`);
     if (!SCHEME.test(link) && !allowsWebSchemes) return;
-    const parsed = parseLink(link.replace(SCHEME, ""));
+    const parsed = parseLink(link.replace(SCHEME, ""), this.#entrance.connection.scheme);
     if (!parsed) return;
     const route = routeTo(parsed.dashboard && { ...parsed.dashboard, ...more });
     const target = this.#targetOf(parsed);
@@ -100,7 +99,8 @@ export class Links {
 
   /** The address is the server's at which the user is; one known as secure needs no mention of it. */
   #isHere(address: string): boolean {
-    const here = applyBaseUrl(this.#entrance.server.address).toLowerCase();
+    const { connection, server } = this.#entrance;
+    const here = connection.baseUrlOf(server.address).toLowerCase();
     return address === "" || address === here || address.replace("http:", "https:") === here;
   }
 

@@ -1,3 +1,4 @@
+import type { Scheme } from "../../connection/addresses.ts";
 import type { StoredLocation } from "../../connection/User.ts";
 import type { DashboardToOpen } from "../../dashboard/references.ts";
 
@@ -35,14 +36,17 @@ const FIELDS = {
 /** One of these names the dashboard itself. */
 const NAMES = ["dashboard", "id", "sharedDashboardFile"];
 
-/** Reads a link without its `orvane://`; undefined for what can't be an address. */
-export function parseLink(link: string): ParsedLink | undefined {
+/**
+ * Reads a link without its `orvane://`; undefined for what can't be an address. The scheme is for a
+ * server that the link names without one.
+ */
+export function parseLink(link: string, scheme: Scheme): ParsedLink | undefined {
   const written = link.replace(/^(https?)\/\//i, "$1://");
   const isSecure = /[&?]secure/i.test(written);
   const hasScheme = /^https?:\/\//i.test(written);
   // Some links name no server: they are about the one that the user is at.
   const isServerless = /^\/*\?/.test(written);
-  const full = hasScheme ? written : `${isSecure ? "https" : "http"}://${written}`;
+  const full = hasScheme ? written : `${isSecure ? "https:" : scheme}//${written}`;
   const parsed = isServerless ? `http://none/${written.replace(/^\/*/, "")}` : full;
   if (!URL.canParse(parsed)) return undefined;
   const url = new URL(parsed);

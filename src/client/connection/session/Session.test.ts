@@ -115,6 +115,7 @@ test("a sign-in that was begun for one server never reaches another", async () =
   await entrance.server.choose(DATA_SET.singleSignOn);
   let comeBack = (_address: string) => {};
   client.entrance.device.openSignInWindow = () => ({
+    left: new Promise(() => {}),
     visit: () => new Promise((resolve) => (comeBack = resolve)),
     close: () => {},
   });

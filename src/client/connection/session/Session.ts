@@ -111,6 +111,11 @@ export class Session {
     return signIn;
   }
 
+  /** The user no longer wants to be signed in by what has begun. */
+  giveUp(): void {
+    this.#signingIn.end();
+  }
+
   /**
    * Ends the session here; the server is told nothing. From the user it is for good. Otherwise the
    * connection was lost, and he or she may come back to what is open.
@@ -196,7 +201,7 @@ export class Session {
     const { connection, device, server } = this.#parts;
     const answer = await connection.requestData(
       { resource: "authentication", isSSO: true, serverIndex: server.index },
-      { disallowReconnect: true, signal },
+      { disallowReconnect: true, signal, onCancel: this.giveUp },
     );
     if (!answer.ok) return { ok: false, failure: answer };
     const failure = connection.noServer();
@@ -229,7 +234,7 @@ export class Session {
         ...more,
         serverIndex: server.index,
       },
-      { timeoutMs: LOGIN_TIMEOUT_MS, disallowReconnect: true, signal },
+      { timeoutMs: LOGIN_TIMEOUT_MS, disallowReconnect: true, signal, onCancel: this.giveUp },
     );
     if (signal.aborted) return { ok: false };
     if (!answer.ok) return { ok: false, failure: answer };

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { openClient, startClient } from "../../../../tests/startClient.ts";
 
 beforeEach(() => {
@@ -97,6 +98,52 @@ test("a server that refuses each new session at once is not asked for ever", asy
   await vi.advanceTimersByTimeAsync(10_000);
   expect(count("authentication/login")).toBe(1);
   expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
+});
+
+test("a single sign-on is renewed over a slow line, and after a look back at the client", async () => {
+  const { client, count, device, entrance, server } = await start();
+  await entrance.server.choose(DATA_SET.singleSignOn);
+  let comeBack = () => {};
+  let leave = () => {};
+  const signInAt = async (address: string) => {
+    await new Promise<void>((resolve) => (comeBack = resolve));
+    const form = new URLSearchParams({ person: "demo", secret: "demo" });
+    const answer = await device.fetch(new Request(address, { method: "POST", body: form }));
+    return answer.headers.get("location") ?? undefined;
+  };
+  const openWindow = vi.fn(() => ({
+    left: new Promise<void>((resolve) => (leave = resolve)),
+    visit: signInAt,
+    close: () => {},
+  }));
+  device.openSignInWindow = openWindow;
+  const finish = async () => {
+    await vi.advanceTimersByTimeAsync(0);
+    comeBack();
+    await vi.advanceTimersByTimeAsync(0);
+  };
+  void client.login.sSOLoginButtonTapped();
+  await finish();
+  expect(entrance.session.isLoggedIn).toBe(true);
+
+  server.goDark();
+  await vi.advanceTimersByTimeAsync(30_000);
+  server.goLight();
+  server.expireSessions();
+  server.delay("keepAlive", 6000);
+  entrance.messages.closeBox("reconnect");
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(openWindow).toHaveBeenCalledTimes(2);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(count("authentication/singleSignOn")).toBe(2);
+
+  leave();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
+  expect(entrance.mask.isBlocking).toBe(false);
+  await finish();
+  expect([entrance.session.isLoggedIn, entrance.messages.box]).toEqual([true, undefined]);
+  expect(openWindow).toHaveBeenCalledTimes(2);
 });
 
 test("a refused renewal leaves the user a way back", async () => {

@@ -1,7 +1,7 @@
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { LoadMask } from "../../../shared/ui/LoadMask.ts";
 import type { Messages } from "../../../shared/ui/Messages.ts";
-import type { Device } from "../../device/Device.ts";
+import type { Device, SignInWindow } from "../../device/Device.ts";
 import type { Connection, LostSession } from "../Connection.ts";
 import type { Server } from "../Server.ts";
 import type { UserStore } from "../User.ts";
@@ -10,6 +10,9 @@ import type { BiometricGate } from "./BiometricGate.ts";
 import type { CredentialStore, Credentials } from "./Credentials.ts";
 import { KEEP_ALIVE_INTERVAL_MS, KeepAlive } from "./KeepAlive.ts";
 import type { Session, SignIn } from "./Session.ts";
+
+/** Some browsers open a window within a second of a tap, and then no more. */
+const TAP_MEMORY_MS = 700;
 
 interface GuardParts {
   readonly biometrics: BiometricGate;
@@ -36,6 +39,8 @@ export class SessionGuard {
   /** Renewals since the server last knew the session. */
   #renewals = 0;
   #isBoxOpen = false;
+  /** Opened within a tap, for a sign-in that may follow. */
+  #window: SignInWindow | undefined;
   /** Tried once more, a password that was refused could lock the user's account. */
   #refusedPassword: string | undefined;
 
@@ -51,6 +56,7 @@ export class SessionGuard {
     });
     session.events.on("renewed", () => this.#closeBox());
     viewport.events.on("login", () => this.#closeBox());
+    viewport.events.on("offline", session.giveUp);
     device.life.on("pause", () => {
       this.#isSuspended = true;
     });
@@ -72,19 +78,21 @@ export class SessionGuard {
     if (!(await this.#parts.biometrics.pass())) return this.#parts.viewport.show("login");
     this.#renewals = 0;
     const release = this.#parts.mask.show(this.#parts.texts.LOADING);
+    const closeUnused = this.#openInTime();
     try {
       await this.#feelPulse();
     } finally {
+      closeUnused();
       release();
     }
   }
 
   /** Signs in again in the way that worked last for this server and data set. */
   async signInAgain(): Promise<SignIn> {
-    const { device, server, session } = this.#parts;
+    const { server, session } = this.#parts;
     const { lastLoginType, loginFederationSupport = "" } = server.entry;
     if (lastLoginType === "federated") {
-      return session.signInFederated(device.openSignInWindow(), { isAutomatic: true });
+      return this.#signInFederated();
     }
     // Where both ways exist and neither was taken yet, a stored password is not to be tried.
     if (!lastLoginType && /federated/i.test(loginFederationSupport)) return { ok: false };
@@ -93,6 +101,34 @@ export class SessionGuard {
     const signIn = await session.signIn(stored, { isAutomatic: true });
     if (!signIn.ok && signIn.failure?.status === 401) this.#refusedPassword = stored.password;
     return signIn;
+  }
+
+  /** Whoever closes the window is asked how to go on, and may still come back from it. */
+  #signInFederated(): Promise<SignIn> {
+    const { device, session, texts } = this.#parts;
+    const window = this.#window ?? device.openSignInWindow(texts.LOADING);
+    this.#window = undefined;
+    return Promise.race([
+      session.signInFederated(window, { isAutomatic: true }),
+      window.left.then((): SignIn => ({ ok: false })),
+    ]);
+  }
+
+  /**
+   * Has a window ready in case the server's word on the session comes too late to open one. Gives what
+   * closes it if it was not needed.
+   */
+  #openInTime(): () => void {
+    const { device, server, texts } = this.#parts;
+    if (server.entry.lastLoginType !== "federated") return () => {};
+    const timer = setTimeout(() => {
+      this.#window = device.openSignInWindow(texts.LOADING);
+    }, TAP_MEMORY_MS);
+    return () => {
+      clearTimeout(timer);
+      this.#window?.close();
+      this.#window = undefined;
+    };
   }
 
   /** In another tab, somebody else may have signed in or had the password forgotten. */
@@ -171,8 +207,9 @@ export class SessionGuard {
   async #askHowToGoOn(): Promise<void> {
     const { messages, session, store, texts, viewport } = this.#parts;
     if (viewport.active === "login" || viewport.isOfflineMode || this.#isBoxOpen) return;
-    session.logout({ isFromUser: false });
-    const reconnect = { id: "reconnect", text: texts.RECONNECT };
+    // Who was signed out before may still be on the way back.
+    if (session.isLoggedIn) session.logout({ isFromUser: false });
+    const reconnect = { id: "reconnect", text: texts.RECONNECT, className: "applyBtn" };
     this.#isBoxOpen = true;
     const buttons = [
       ...(store.user.userCredentialsStored ? [reconnect] : []),

@@ -1,4 +1,4 @@
-import { type ComponentProps, useId } from "react";
+import { type ComponentProps, useId, useLayoutEffect, useRef } from "react";
 import { classNames } from "../classNames.ts";
 import "./text-field.css";
 
@@ -18,6 +18,7 @@ export function TextField({ label, error, onChange, className, ...others }: Prop
       <input
         type="text"
         {...others}
+        {...useUnwritten(others)}
         className={classNames("text-field-input", className)}
         aria-invalid={error ? true : undefined}
         aria-errormessage={error ? errorId : undefined}
@@ -30,4 +31,18 @@ export function TextField({ label, error, onChange, className, ...others }: Prop
       )}
     </label>
   );
+}
+
+/**
+ * The view library would also write a value into the page's markup, where any style sheet can read it
+ * letter by letter. So a password goes to the field alone.
+ */
+function useUnwritten({ type, value }: ComponentProps<"input">): ComponentProps<"input"> {
+  const ref = useRef<HTMLInputElement>(null);
+  const isSecret = type === "password" && value !== undefined;
+  useLayoutEffect(() => {
+    const { current } = ref;
+    if (isSecret && current && current.value !== value) current.value = String(value);
+  });
+  return isSecret ? { ref, value: undefined } : {};
 }

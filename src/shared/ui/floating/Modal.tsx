@@ -5,13 +5,15 @@ import "./modal.css";
 type Props = ComponentProps<"dialog"> & {
   /** Asked for by a tap beside the content, the Escape key or the device's back gesture. */
   onDismiss?: (() => void) | undefined;
+  /** A tap beside the content does nothing. */
+  staysOnTap?: boolean;
 };
 
 /**
  * A native dialog over the whole screen, with its content somewhere inside. The browser keeps the
  * focus in it, gives it back at the end, and lets nothing beneath be reached.
  */
-export function Modal({ onDismiss, className, children, ...others }: Props) {
+export function Modal({ onDismiss, staysOnTap = false, className, children, ...others }: Props) {
   const dialog = useRef<HTMLDialogElement>(null);
   const pressed = useRef<EventTarget>(null);
 
@@ -26,7 +28,7 @@ export function Modal({ onDismiss, className, children, ...others }: Props) {
   const closeBeside = (event: MouseEvent<HTMLDialogElement>) => {
     const isBeside = event.target === dialog.current && pressed.current === dialog.current;
     // The second half of a double tap belongs to whatever opened this with the first.
-    if (isBeside && event.detail < 2) onDismiss?.();
+    if (isBeside && !staysOnTap && event.detail < 2) onDismiss?.();
   };
 
   return (
