@@ -58,6 +58,8 @@ export class Client {
   async start(signal?: AbortSignal): Promise<void> {
     this.#logging.start(signal);
     this.entrance.guard.start(signal);
+    // The look that a build brings along needs no server.
+    void this.entrance.server.theme.apply(undefined);
     // The link that the page was opened with is still there when it starts anew.
     if (await applyManagedSettings(this.entrance)) return;
     const link = this.#takeLink();

@@ -43,8 +43,10 @@ export class Entrance {
     this.store = new UserStore(device);
     this.messages = new Messages(() => texts);
     const http = new HttpClient((request) => device.fetch(request));
-    this.connection = new Connection(http, texts, this.mask, this.messages, device.page.address);
-    this.server = new Server(this.connection, this.store, this.features, new ServerTheme(http));
+    const { address } = device.page;
+    this.connection = new Connection(http, texts, this.mask, this.messages, address);
+    const theme = new ServerTheme(http, address);
+    this.server = new Server(this.connection, this.store, this.features, theme);
     this.credentials = new CredentialStore(device.secrets);
     this.biometrics = new BiometricGate(device.biometrics, texts, this.messages, this.store);
     this.session = new Session(this);

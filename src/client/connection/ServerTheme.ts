@@ -2,24 +2,34 @@ import { makeAutoObservable } from "mobx";
 import { Latest } from "../../shared/core/Latest.ts";
 import type { HttpClient } from "./HttpClient.ts";
 
-const THEME_TIMEOUT_MS = 10_000;
+declare global {
+  /** Set by the page of a branded build: it keeps its own look, whatever the server's is. */
+  var USE_CUSTOM_THEME: boolean | undefined;
+}
 
-/** The style sheet by which a server recolours the client. */
+const THEME_TIMEOUT_MS = 10_000;
+/** The look of a branded build, seen from the client's page. */
+const BRANDING = "resources/css/branding";
+
+/** The style sheet by which a server, or a branded build, recolours the client. */
 export class ServerTheme {
   readonly #http: HttpClient;
+  readonly #branding: string;
   readonly #loading = new Latest();
   /** Where the style sheet in force came from. */
   #address: string | undefined;
   /** Stands in the page as long as it isn't empty. */
   css = "";
 
-  constructor(http: HttpClient) {
+  constructor(http: HttpClient, pageAddress: string) {
     this.#http = http;
+    this.#branding = new URL(BRANDING, pageAddress).href;
     makeAutoObservable(this, {}, { autoBind: true });
   }
 
   /** Puts the theme at this address in force, or none. One that is in force is not loaded again. */
-  async apply(address: string | undefined): Promise<void> {
+  async apply(serverAddress: string | undefined): Promise<void> {
+    const address = globalThis.USE_CUSTOM_THEME ? this.#branding : serverAddress;
     const signal = this.#loading.next();
     if (address !== undefined && address === this.#address) return;
     this.#address = undefined;

@@ -112,6 +112,24 @@ test("themes follow the data set, and a configuration file stands in for its set
   expect(entrance.server.theme.css).toContain("#2f5597");
 });
 
+test("a branded build keeps its own look at every server", async () => {
+  vi.stubGlobal("USE_CUSTOM_THEME", true);
+  const server = new SampleServer();
+  const device = new FakeDevice(async (request) =>
+    request.url === "https://client.test/resources/css/branding"
+      ? new Response(":root { --color-accent: #402060 }")
+      : server.answer(request),
+  );
+  const { client } = await openClient({ device, server });
+  const { theme } = client.entrance.server;
+  await vi.waitFor(() => expect(theme.css).toContain("#402060"));
+  client.login.address = SERVER;
+  await client.login.serverUrlEntered();
+  await client.entrance.server.choose(DATA_SET.themed);
+  expect(theme.css).toContain("#402060");
+  vi.unstubAllGlobals();
+});
+
 test("name and password arrive encoded twice", async () => {
   const { entrance, server, signIn } = await openLogin();
   server.changeDataSet(0, {
@@ -146,20 +164,21 @@ test.each([
   [{ status: 200, body: "" }, "SERVER_CONNECTION_FAILURE"],
   [{ status: 200, body: {} }, "SERVER_CONNECTION_FAILURE"],
 ] as const)("a refusal %j is told as %s", async (fail, key) => {
-  const { entrance, server, signIn } = await openLogin();
+  const { entrance, login, server, signIn } = await openLogin();
   server.fail("authentication/login", fail);
   await signIn("demo", "demo");
-  expect(entrance.messages.box?.message).toBe(entrance.texts[key]);
+  expect(login.refusal).toBe(entrance.texts[key]);
+  expect(login.isPasswordRefused).toBe(key === "INVALID_LOGIN");
   expect(entrance.user.userCredentialsStored).toBe(false);
   expect(entrance.mask.isBlocking).toBe(false);
   expect(entrance.viewport.active).toBe("login");
 });
 
 test("a refusal that the server explains is told in its words", async () => {
-  const { entrance, server, signIn } = await openLogin();
+  const { login, server, signIn } = await openLogin();
   server.fail("authentication/login", { status: 401, body: { errorMessage: "Closed today" } });
   await signIn("demo", "demo");
-  expect(entrance.messages.box?.message).toBe("Closed today");
+  expect(login.refusal).toBe("Closed today");
 });
 
 test("a user who stays logged in needs no password, and leaves none behind", async () => {
@@ -206,7 +225,7 @@ test("who does not want to wait for the sign-in any longer can go on", async () 
   await vi.waitFor(() => expect(entrance.mask.cancel).toBeDefined());
   entrance.mask.cancel?.();
   await signingIn;
-  expect([entrance.mask.isBlocking, entrance.messages.box]).toEqual([false, undefined]);
+  expect([entrance.mask.isBlocking, login.refusal]).toEqual([false, ""]);
   login.offlineButtonTapped();
   await client.entered;
   await new Promise((resolve) => setTimeout(resolve, 150));
@@ -273,7 +292,7 @@ test("a password that no longer works at the start is asked for anew", async () 
   const { client } = await openClient({ device, server });
   expect(client.entrance.viewport.active).toBe("login");
   expect(client.login.page).toBe("mainLoginPage");
-  expect(client.entrance.messages.box?.message).toBe(client.entrance.texts.INVALID_LOGIN);
+  expect(client.login.refusal).toBe(client.entrance.texts.INVALID_LOGIN);
 });
 
 test("an automatic sign-in waits for a slow theme four seconds at most", async () => {
@@ -326,7 +345,7 @@ test("single sign-on accepts only the agreed return address", async () => {
     (await signInPage(address))?.replace("server.test", "evil.test");
   await login.sSOLoginButtonTapped();
   expect(entrance.session.isLoggedIn).toBe(false);
-  expect(entrance.messages.box?.message).toBe(entrance.texts.SERVER_CONNECTION_FAILURE);
+  expect(login.refusal).toBe(entrance.texts.SERVER_CONNECTION_FAILURE);
 
   device.signInAt = signInPage;
   await login.sSOLoginButtonTapped();

@@ -24,6 +24,8 @@ export class Login {
   rememberMe = false;
   /** Whose password is stored. */
   storedName = "";
+  /** Why the last try let nobody in; empty once the user goes on. */
+  refusal = "";
   /** The device is rooted, and the data set admits no such device. */
   isRefused = false;
 
@@ -68,6 +70,12 @@ export class Login {
     return this.storedName !== "" && this.storedName === this.userName.trim();
   }
 
+  /** What was typed is wrong, not the way to the server. */
+  get isPasswordRefused(): boolean {
+    const { INVALID_LOGIN, USERNAME_AND_PASSWORD_REQUIRED } = this.#entrance.texts;
+    return [INVALID_LOGIN, USERNAME_AND_PASSWORD_REQUIRED].includes(this.refusal);
+  }
+
   /** The data set lets people in by name and password. */
   get offersPassword(): boolean {
     return ["", "disabled", "federatedandclassic"].includes(this.#federation);
@@ -87,7 +95,13 @@ export class Login {
     return this.#entrance.server.settings?.loginFederationSupport?.toLowerCase() ?? "";
   }
 
+  type(typed: { readonly userName: string } | { readonly password: string }): void {
+    Object.assign(this, typed);
+    this.refusal = "";
+  }
+
   showSettingsDialog(): void {
+    this.refusal = "";
     this.address = this.#entrance.server.address;
     this.page = "loginSettingsPage";
   }
@@ -121,19 +135,21 @@ export class Login {
   }
 
   async loginButtonTapped(): Promise<void> {
-    const { biometrics, messages, server, session, texts } = this.#entrance;
+    const { biometrics, server, session, texts } = this.#entrance;
+    this.refusal = "";
     await this.#wait(server.connected.then(() => this.#policy));
     if (server.address === "" || (server.index ?? -1) < 0) return this.showSettingsDialog();
     this.userName = this.userName.trim();
     const credentials = await this.#credentials();
     if (!credentials) {
-      void messages.alert("", texts.USERNAME_AND_PASSWORD_REQUIRED);
+      this.refusal = texts.USERNAME_AND_PASSWORD_REQUIRED;
       return;
     }
     if (await biometrics.pass()) this.#conclude(await session.signIn(credentials));
   }
 
   async sSOLoginButtonTapped(): Promise<void> {
+    this.refusal = "";
     const { device, session, texts } = this.#entrance;
     this.#conclude(await session.signInFederated(device.openSignInWindow(texts.LOADING)));
   }
@@ -202,9 +218,8 @@ export class Login {
   }
 
   #conclude(signIn: SignIn): boolean {
-    const { messages, texts } = this.#entrance;
     if (signIn.ok) this.#keepChoices();
-    else if (signIn.failure) void messages.alert("", describeRefusal(signIn.failure, texts));
+    else if (signIn.failure) this.refusal = describeRefusal(signIn.failure, this.#entrance.texts);
     return signIn.ok;
   }
 

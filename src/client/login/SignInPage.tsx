@@ -4,11 +4,13 @@ import { Button } from "../../shared/ui/Button.tsx";
 import { CheckBox } from "../../shared/ui/fields/CheckBox.tsx";
 import { TextField } from "../../shared/ui/fields/TextField.tsx";
 import { useFocusedPage } from "../../shared/ui/focus.ts";
-import { Icon, IconButton } from "../../shared/ui/Icon.tsx";
+import { Icon } from "../../shared/ui/Icon.tsx";
+import { Markup } from "../../shared/ui/Markup.tsx";
 import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import type { Entrance } from "../connection/Entrance.ts";
 import { ContactSupportLink } from "../logging/ContactSupport.tsx";
 import type { Login } from "./Login.ts";
+import { SignInPlace } from "./SignInPlace.tsx";
 
 /** Stands in the field for a password that is stored, whatever its length. */
 const STORED_PASSWORD = "•••••";
@@ -30,7 +32,15 @@ export const SignInPage = observer(function SignInPage({ login, entrance }: Prop
           className="login-logo"
           svgClassName="orvane-logo"
         />
-        {login.offersPassword && <Credentials login={login} />}
+        <SignInPlace login={login} entrance={entrance} />
+        <div className="login-fields">
+          {login.offersPassword && <Credentials login={login} />}
+          {login.refusal && !login.isPasswordRefused && (
+            <p role="alert" className="login-location-error" data-item-id="refusal">
+              <Markup text={login.refusal} />
+            </p>
+          )}
+        </div>
         <div className="remember-me-container">
           {login.canRemember && (
             <CheckBox
@@ -43,13 +53,6 @@ export const SignInPage = observer(function SignInPage({ login, entrance }: Prop
               {texts.KEEP_LOGGED_IN}
             </CheckBox>
           )}
-          <IconButton
-            data-item-id="settingsBtn"
-            className="settingsbtn"
-            src="settingsb.svg"
-            label={texts.SETTINGS}
-            onPress={login.showSettingsDialog}
-          />
         </div>
         <div className="login-buttons">
           {login.offersPassword && (
@@ -106,9 +109,7 @@ const Credentials = observer(function Credentials({ login }: { login: Login }) {
         name="username"
         label={texts.USERNAME}
         value={login.userName}
-        onChange={(text) => {
-          login.userName = text;
-        }}
+        onChange={(userName) => login.type({ userName })}
         onKeyDown={goToPassword}
         autoComplete="username"
         autoCapitalize="none"
@@ -123,9 +124,8 @@ const Credentials = observer(function Credentials({ login }: { login: Login }) {
         name="password"
         label={texts.PASSWORD}
         value={login.password}
-        onChange={(text) => {
-          login.password = text;
-        }}
+        onChange={(password) => login.type({ password })}
+        error={login.isPasswordRefused ? login.refusal : undefined}
         placeholder={login.hasStoredPassword ? STORED_PASSWORD : ""}
         autoComplete="current-password"
         enterKeyHint="go"

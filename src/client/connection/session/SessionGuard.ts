@@ -209,11 +209,13 @@ export class SessionGuard {
     if (viewport.active === "login" || viewport.isOfflineMode || this.#isBoxOpen) return;
     // Who was signed out before may still be on the way back.
     if (session.isLoggedIn) session.logout({ isFromUser: false });
-    const reconnect = { id: "reconnect", text: texts.RECONNECT, className: "applyBtn" };
+    const leading = { className: "applyBtn" };
+    const canReconnect = store.user.userCredentialsStored;
+    const reconnect = { id: "reconnect", text: texts.RECONNECT, ...leading };
     this.#isBoxOpen = true;
     const buttons = [
-      ...(store.user.userCredentialsStored ? [reconnect] : []),
-      { id: "login", text: texts.LOGIN },
+      ...(canReconnect ? [reconnect] : []),
+      { id: "login", text: texts.LOGIN, ...(!canReconnect && leading) },
       { id: "offline", text: texts.SWITCH_TO_OFFLINE },
     ];
     const answer = await messages.ask(

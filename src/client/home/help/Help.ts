@@ -35,8 +35,9 @@ export class Help {
 
   /** Opens the help to an area when the user comes there for the first time. */
   async visit(area: Area): Promise<void> {
+    const { home, viewport } = this.#app;
     // One topic at a time: the other one waits for the next visit. Offline there is none to be had.
-    if (this.topic !== undefined || this.#app.viewport.isOfflineMode) return;
+    if (this.topic !== undefined || viewport.isOfflineMode || home.settings.expiration) return;
     const { store } = this.#app.entrance;
     const areas = store.user.unexploredAreas ?? {};
     const isUnexplored = LATER_AREAS.includes(area) ? areas[area] !== false : areas[area] === true;

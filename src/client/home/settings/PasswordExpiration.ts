@@ -18,13 +18,20 @@ export class PasswordExpiration {
   }
 
   readonly save = async (): Promise<void> => {
-    const { home, messages, texts } = this.#app;
+    const { messages, texts } = this.#app;
     const { fault, isBlank } = this.password;
     if (fault || isBlank) void messages.alert("", fault ?? texts.NEW_PASS_FIELD_EMPTY);
-    else if (await this.password.submit()) home.settings.expiration = undefined;
+    else if (await this.password.submit()) this.#end();
   };
 
   readonly cancel = (): void => {
-    if (!this.isRequired) this.#app.home.settings.expiration = undefined;
+    if (!this.isRequired) this.#end();
   };
+
+  #end(): void {
+    const { help, settings } = this.#app.home;
+    settings.expiration = undefined;
+    // It has waited, so that a newcomer meets one thing at a time.
+    void help.visit("home");
+  }
 }

@@ -16,11 +16,9 @@ test.each([
     newPassword: fresh,
     newPasswordRepeated: repeated,
   });
-  settings.setSingleMode(true);
   await settings.save();
   expect(app.messages.box?.message).toBe(reason);
   expect(server.requestsFor("user/changePassword")).toHaveLength(0);
-  expect(app.user.layoutMode).toBe(0);
 });
 
 test("a new password is sent, and serves the next sign-in", async () => {
@@ -43,18 +41,6 @@ test("a new password is sent, and serves the next sign-in", async () => {
   expect(server.requestsFor("authentication/login").at(-1)?.fields.password).toBe(newPassword);
 });
 
-test("the layout mode is kept when the user saves, and dropped when he or she leaves", async () => {
-  const { app } = await startClient();
-  const { settings } = app.home;
-  app.routes.go("settings");
-  settings.setSingleMode(true);
-  app.routes.go("home");
-  expect(settings.isSingleMode).toBe(false);
-  settings.setSingleMode(true);
-  await settings.save();
-  expect(app.user.layoutMode).toBe(1);
-});
-
 test("the currency goes to the server, and stays as it was when that refuses", async () => {
   const { app, server } = await startClient();
   const { settings } = app.home;
@@ -69,12 +55,13 @@ test("the currency goes to the server, and stays as it was when that refuses", a
   expect(app.messages.box?.message).toBe("Not now.");
 });
 
-test("how columns are locked is kept at once", async () => {
+test("how dashboards are shown is kept at once", async () => {
   const { app, device } = await startClient();
   await app.home.settings.lockColumns("off");
+  await app.home.settings.setSingleMode(true);
   app.home.settings.reset();
   const { client } = await openClient({ device });
-  expect(client.entrance.user.lockColumn).toBe("off");
+  expect(client.entrance.user).toMatchObject({ lockColumn: "off", layoutMode: 1 });
 });
 
 test("an expired password has to be changed before anything else", async () => {
@@ -83,6 +70,7 @@ test("an expired password has to be changed before anything else", async () => {
   const { expiration } = settings;
   expiration?.cancel();
   expect(settings.expiration).toBe(expiration);
+  expect(app.home.help.topic).toBeUndefined();
   await expiration?.save();
   expect(app.messages.box?.message).toBe("New Password field cannot be empty");
 
@@ -93,4 +81,5 @@ test("an expired password has to be changed before anything else", async () => {
   });
   await expiration?.save();
   expect(settings.expiration).toBeUndefined();
+  expect(app.home.help.topic).toBe(1);
 });

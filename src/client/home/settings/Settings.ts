@@ -11,8 +11,6 @@ export class Settings {
   readonly password: PasswordChange;
   /** Asks for a new password after the sign-in. */
   expiration: PasswordExpiration | undefined = undefined;
-  /** Chosen on the page and not saved yet. */
-  unsavedSingleMode: boolean | undefined = undefined;
   chosenCurrencyId: string | undefined = undefined;
 
   constructor(app: App) {
@@ -23,7 +21,7 @@ export class Settings {
 
   /** Dashboards open with one widget on the whole page. */
   get isSingleMode(): boolean {
-    return this.unsavedSingleMode ?? this.#app.user.layoutMode === LAYOUT_MODE.SINGLE;
+    return this.#app.user.layoutMode === LAYOUT_MODE.SINGLE;
   }
 
   get currencies(): readonly Currency[] {
@@ -44,19 +42,20 @@ export class Settings {
         : new PasswordExpiration(this.#app, passwordResetMsg, requiresPasswordReset ?? false);
   }
 
-  setSingleMode(isSingleMode: boolean): void {
-    this.unsavedSingleMode = isSingleMode;
+  async setSingleMode(isSingleMode: boolean): Promise<void> {
+    const { store, user } = this.#app.entrance;
+    user.layoutMode = isSingleMode ? LAYOUT_MODE.SINGLE : LAYOUT_MODE.NORMAL;
+    await store.save();
   }
 
+  /** Changes the password; all else on the page counts as soon as it is chosen. */
   async save(): Promise<void> {
-    const { entrance, messages, routes, texts, user } = this.#app;
+    const { messages, routes, texts } = this.#app;
     const { fault, isBlank } = this.password;
     if (fault) {
       void messages.alert("", fault);
       return;
     }
-    user.layoutMode = this.isSingleMode ? LAYOUT_MODE.SINGLE : LAYOUT_MODE.NORMAL;
-    await entrance.store.save();
     if (!isBlank && !(await this.password.submit())) return;
     void messages.alert("", texts.SETTINGS_UPDATED);
     routes.go("home");
@@ -96,7 +95,6 @@ export class Settings {
 
   /** Drops what was not saved. */
   reset(): void {
-    this.unsavedSingleMode = undefined;
     this.password.clear();
   }
 }

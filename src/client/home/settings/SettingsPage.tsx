@@ -38,13 +38,15 @@ export const SettingsPage = observer(function SettingsPage({ app }: { app: App }
             {texts.LOG_OUT}
           </Button>
         </section>
-        <form className="settings-group" data-item-id="settingsForm" onSubmit={submit}>
+        <section className="settings-group">
           <ToggleSwitch
             itemId="layoutMode"
             label={texts.OPEN_IN_SINGLE_MODE}
             checked={settings.isSingleMode}
-            onChange={settings.setSingleMode}
+            onChange={(isSingleMode) => void settings.setSingleMode(isSingleMode)}
           />
+        </section>
+        <form className="settings-group" data-item-id="settingsForm" onSubmit={submit}>
           <fieldset className="settings-password" data-item-id="editPasswordFormPanelId">
             <legend>{texts.IDS_DLG_TTL_EDIT_PASSWORD}</legend>
             <PasswordFields password={settings.password} />

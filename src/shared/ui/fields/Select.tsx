@@ -15,28 +15,32 @@ type Props<Value extends string> = Omit<ComponentProps<"select">, "onChange" | "
 /** A choice from a list that the device shows in its own way. */
 export function Select<Value extends string>(props: Props<Value>) {
   const { label, options, placeholder, className, onChange, ...others } = props;
+  const chosenText = options.find(({ value }) => value === props.value)?.text ?? placeholder;
   return (
     <label className="select">
       <span className="select-label">{label}</span>
-      <select
-        {...others}
-        className={classNames("select-input", className)}
-        onChange={(event) => {
-          const chosen = options[event.target.selectedIndex - (placeholder === undefined ? 0 : 1)];
-          if (chosen) onChange(chosen.value);
-        }}
-      >
-        {placeholder !== undefined && (
-          <option value="" disabled hidden>
-            {placeholder}
-          </option>
-        )}
-        {options.map(({ value, text }) => (
-          <option key={value} value={value}>
-            {text}
-          </option>
-        ))}
-      </select>
+      <span className="select-face" data-text={chosenText}>
+        <select
+          {...others}
+          className={classNames("select-input", className)}
+          onChange={(event) => {
+            const chosen =
+              options[event.target.selectedIndex - (placeholder === undefined ? 0 : 1)];
+            if (chosen) onChange(chosen.value);
+          }}
+        >
+          {placeholder !== undefined && (
+            <option value="" disabled hidden>
+              {placeholder}
+            </option>
+          )}
+          {options.map(({ value, text }) => (
+            <option key={value} value={value}>
+              {text}
+            </option>
+          ))}
+        </select>
+      </span>
     </label>
   );
 }
