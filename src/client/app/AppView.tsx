@@ -15,6 +15,7 @@ import { OfflinePage } from "../offline/page/OfflinePage.tsx";
 import { FailedPage } from "../shell/FailedPage.tsx";
 import { MainMenu } from "../shell/menu/MainMenu.tsx";
 import type { App } from "./App.ts";
+import { cardViews } from "./cardViews.tsx";
 import { widgetViews } from "./widgetViews.tsx";
 
 /** Everything behind the sign-in. */
@@ -31,7 +32,7 @@ const AppView = observer(function AppView({ app }: { app: App }) {
           <HomePage app={app} />
         </Card>
         <Card name="dashboardsTab" className="page">
-          <DashboardsPage app={app} widgetViews={widgetViews} />
+          <DashboardsPage app={app} cardViews={cardViews} widgetViews={widgetViews} />
         </Card>
         <Card name="favoritesTab" className="page">
           <FavoritesPage app={app} />

@@ -4,6 +4,7 @@ import type { Member } from "../../shared/member-picker/MemberList.ts";
 import { chart, dashboard, settle, startDashboards } from "../dashboard/dashboardFixture.ts";
 import type { FilterChoice } from "./FilterChoice.ts";
 import type { FilterContext } from "./FilterPanel.ts";
+import { FilterPanel } from "./FilterPanel.ts";
 
 const members = (...names: string[]) => names.map((name) => ({ name, value: `${name}-1` }));
 const permissions = { edit: true, remove: true };
@@ -24,7 +25,7 @@ async function start(response = {}, options = {}, context: FilterContext = {}) {
   started.server.forgetRequests();
   const openPanel = (of = context) => {
     current.interaction.openFilters(of);
-    const panel = current.interaction.filterPanel;
+    const panel = current.interaction.cardOf(FilterPanel);
     if (!panel) throw new Error("The panel did not open.");
     const find = (name: string) => {
       const choice = panel.choices.find(({ title }) => title.includes(name));

@@ -11,16 +11,18 @@ import { DashboardPage } from "../dashboard/page/DashboardPage.tsx";
 import { Toolbar } from "../dashboard/toolbar/Toolbar.tsx";
 import { listToolbarItems } from "../dashboard/toolbar/toolbarItems.ts";
 import { ComparedDates } from "../interaction/dates/ComparedDates.tsx";
+import type { CardViews } from "../interaction/InteractionView.tsx";
 import { interactionBar } from "../interaction/interactionBar.tsx";
 import { SpawnedPage } from "../interaction/spawn/SpawnedPage.tsx";
 import { PanButton } from "../layouts/PanButton.tsx";
 import { Page } from "../shell/Page.tsx";
 import type { WidgetViews } from "../widgets/widgetViews.ts";
 
-type Props = { app: App; widgetViews: WidgetViews };
+type Props = { app: App; cardViews: CardViews; widgetViews: WidgetViews };
 
 /** The folders of the catalogue, and the open dashboard in the same place. */
-export const DashboardsPage = observer(function DashboardsPage({ app, widgetViews }: Props) {
+export const DashboardsPage = observer(function DashboardsPage(props: Props) {
+  const { app, cardViews, widgetViews } = props;
   const { catalogue, dashboards, pages } = app;
   const isList = pages.shown !== "dashboardView";
   const dashboard = isList ? undefined : dashboards.current;
@@ -60,7 +62,7 @@ export const DashboardsPage = observer(function DashboardsPage({ app, widgetView
           {dashboard && wizard && <LayoutWizardPage wizard={wizard} widgets={dashboard.widgets} />}
         </Card>
         <Card name="dashboardView">
-          <DashboardPage dashboards={dashboards} views={widgetViews} />
+          <DashboardPage dashboards={dashboards} cardViews={cardViews} widgetViews={widgetViews} />
           <SaveAsView app={app} />
         </Card>
         {/* They cover a widget that fills the page of the dashboard. */}

@@ -5,7 +5,7 @@ import type { App } from "../app/App.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { type FilterContext, FilterPanel } from "../filters/FilterPanel.ts";
 import { Knowledge } from "../knowledge/Knowledge.ts";
-import { KnowledgePanel, type KnowledgeTab } from "../knowledge/KnowledgePanel.ts";
+import type { KnowledgeTab } from "../knowledge/KnowledgePanel.ts";
 import { DialogCard } from "../widget-dialogs/DialogCard.ts";
 import { GroupsDialog } from "../widget-dialogs/groups/GroupsDialog.ts";
 import { Ribbon } from "../widget-dialogs/ribbon/Ribbon.ts";
@@ -31,7 +31,12 @@ export interface InteractionCard {
   /** The one that it is about, and without which it has no meaning. */
   readonly widget?: Widget;
   readonly panel: Panel;
+  /** Help may open with it at the first visit, and is read before it. */
+  readonly hasHelp?: boolean;
 }
+
+/** The class of a card. */
+export type CardKind<Card extends InteractionCard> = abstract new (...given: never[]) => Card;
 
 /** What the user is doing with the widgets of one open dashboard. There is one card at a time. */
 export class Interaction {
@@ -101,54 +106,24 @@ export class Interaction {
    * what the toolbar is for.
    */
   get wayBack(): (() => void) | undefined {
-    if (this.card?.panel.isOpen) return this.card.panel.dismiss;
+    if (this.#openCard) return this.#openCard.panel.dismiss;
     if (this.page === "spawnedWidgetView") return this.spawning.close;
     return this.page === "selectedDateRanges" ? this.dates.closePage : this.choice?.clear;
   }
 
-  /** The open card of a widget itself. */
-  get widgetCard(): WidgetCard | undefined {
-    return this.card instanceof WidgetCard && this.card.panel.isOpen ? this.card : undefined;
+  /** The open card, unless it waits until its help is read. */
+  get cardInView(): InteractionCard | undefined {
+    const isHelpOpen = this.#app.home.help.topic !== undefined;
+    return this.card?.hasHelp && isHelpOpen ? undefined : this.#openCard;
   }
 
-  /** The open dialog that changes a widget, if it has a card of its own. */
-  get dialogCard(): DialogCard | undefined {
-    return this.card instanceof DialogCard && this.card.panel.isOpen ? this.card : undefined;
+  /** The open card, if it is one of this kind. */
+  cardOf<Card extends InteractionCard>(Kind: CardKind<Card>): Card | undefined {
+    return this.#openCard instanceof Kind ? this.#openCard : undefined;
   }
 
-  /** The open card of a member. */
-  get memberCard(): MemberCard | undefined {
-    return this.card instanceof MemberCard && this.card.panel.isOpen ? this.card : undefined;
-  }
-
-  /** The open question about a part of a map. */
-  get selectionPrompt(): SelectionPrompt | undefined {
-    return this.card instanceof SelectionPrompt && this.card.panel.isOpen ? this.card : undefined;
-  }
-
-  /** The open card of a grid's header. */
-  get headerCard(): HeaderCard | undefined {
-    return this.card instanceof HeaderCard && this.card.panel.isOpen ? this.card : undefined;
-  }
-
-  /** The open search for members, if it has a card of its own. */
-  get memberSearch(): MemberSearch | undefined {
-    return this.card instanceof MemberSearch && this.card.panel.isOpen ? this.card : undefined;
-  }
-
-  /** Help that opened with a side panel comes first; the panel waits until it is read. */
-  get isHelpOpen(): boolean {
-    return this.#app.home.help.topic !== undefined;
-  }
-
-  /** The open panel of filters, of the dashboard or of one widget. */
-  get filterPanel(): FilterPanel | undefined {
-    return this.card instanceof FilterPanel && this.card.panel.isOpen ? this.card : undefined;
-  }
-
-  /** The open panel with what people know about the dashboard or a member. */
-  get knowledgePanel(): KnowledgePanel | undefined {
-    return this.card instanceof KnowledgePanel && this.card.panel.isOpen ? this.card : undefined;
+  get #openCard(): InteractionCard | undefined {
+    return this.card?.panel.isOpen ? this.card : undefined;
   }
 
   openFilters(context: FilterContext = {}): void {

@@ -1,35 +1,24 @@
 import { observer } from "mobx-react-lite";
-import { FilterPanelView } from "../filters/FilterPanelView.tsx";
-import { KnowledgePanelView } from "../knowledge/KnowledgePanelView.tsx";
-import { PlacesInFiltersView } from "../location/filters/PlacesInFiltersView.tsx";
-import { DialogCardView } from "../widget-dialogs/DialogCardView.tsx";
-import { HeaderCardView } from "./header/HeaderCardView.tsx";
-import type { Interaction } from "./Interaction.ts";
-import { SelectionPromptView } from "./map/SelectionPromptView.tsx";
-import { MemberCardView } from "./member/MemberCardView.tsx";
-import { MemberSearchCard } from "./search/MemberSearchPage.tsx";
-import { WidgetCardView } from "./widget/WidgetCardView.tsx";
+import type { ReactNode } from "react";
+import type { CardKind, Interaction, InteractionCard } from "./Interaction.ts";
+
+/** Draws a card, if it is of the kind that this view is for. */
+type CardView = (card: InteractionCard) => ReactNode;
+
+export type CardViews = readonly CardView[];
+
+/** One row of the table from the class of a card to its view. */
+export function cardView<Card extends InteractionCard>(
+  Kind: CardKind<Card>,
+  draw: (card: Card) => ReactNode,
+): CardView {
+  return (card) => card instanceof Kind && draw(card);
+}
+
+type Props = { interaction: Interaction; views: CardViews };
 
 /** Whatever is open over the widgets of a dashboard. */
-export const InteractionView = observer(function InteractionView(props: {
-  interaction: Interaction;
-}) {
-  const { dialogCard, filterPanel, headerCard, isHelpOpen, knowledgePanel } = props.interaction;
-  const { memberCard, memberSearch, selectionPrompt, widgetCard } = props.interaction;
-  if (filterPanel) {
-    if (isHelpOpen) return null;
-    const { places } = filterPanel;
-    return (
-      <FilterPanelView filters={filterPanel}>
-        {places && <PlacesInFiltersView chosen={places} />}
-      </FilterPanelView>
-    );
-  }
-  if (knowledgePanel) return !isHelpOpen && <KnowledgePanelView knowledge={knowledgePanel} />;
-  if (dialogCard) return <DialogCardView card={dialogCard} />;
-  if (headerCard) return <HeaderCardView card={headerCard} />;
-  if (memberCard) return <MemberCardView card={memberCard} />;
-  if (memberSearch) return <MemberSearchCard search={memberSearch} />;
-  if (selectionPrompt) return <SelectionPromptView prompt={selectionPrompt} />;
-  return widgetCard && <WidgetCardView card={widgetCard} />;
+export const InteractionView = observer(function InteractionView({ interaction, views }: Props) {
+  const { cardInView: card } = interaction;
+  return card && views.map((draw) => draw(card)).find(Boolean);
 });

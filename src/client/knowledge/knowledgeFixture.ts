@@ -1,6 +1,6 @@
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { startClient } from "../../../tests/startClient.ts";
-import type { KnowledgePanel, KnowledgeTab } from "./KnowledgePanel.ts";
+import { KnowledgePanel, type KnowledgeTab } from "./KnowledgePanel.ts";
 
 export const photo = (name = "shelf.png") => new File(["a shelf"], name, { type: "image/png" });
 
@@ -17,9 +17,9 @@ export async function openDashboard(name = "Sales Overview", rights: Record<stri
   server.forgetRequests();
   const openPanel = async (tab?: KnowledgeTab): Promise<KnowledgePanel> => {
     await interaction.openKnowledge(tab);
-    const { knowledgePanel } = interaction;
-    if (!knowledgePanel) throw new Error("The panel did not open.");
-    return knowledgePanel;
+    const panel = interaction.cardOf(KnowledgePanel);
+    if (!panel) throw new Error("The panel did not open.");
+    return panel;
   };
   const updates = () => server.requestsFor("kman/update");
   return { ...started, dashboard, interaction, openPanel, updates };

@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { Icon, IconButton } from "../../shared/ui/Icon.tsx";
+import { WidgetCard } from "../interaction/widget/WidgetCard.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Layout } from "./Layout.ts";
 import type { LayoutHost } from "./LayoutHost.ts";
@@ -37,7 +38,7 @@ export const WidgetHeader = observer(function WidgetHeader(props: Props) {
         label={[widget.title, texts.IDS_BTN_SHOW_DETAILS_D].filter(Boolean).join(": ")}
         title={texts.IDS_BTN_SHOW_DETAILS_D}
         aria-haspopup="dialog"
-        aria-expanded={host.interaction.widgetCard?.widget === widget}
+        aria-expanded={host.interaction.cardOf(WidgetCard)?.widget === widget}
         onPress={({ currentTarget }) =>
           events.fireEvent("widgettap", widget, currentTarget.closest("header") ?? currentTarget)
         }

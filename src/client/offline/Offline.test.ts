@@ -10,6 +10,7 @@ import {
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { FakeDevice } from "../device/FakeDevice.ts";
 import { GridContainer } from "../grid-widgets/GridContainer.ts";
+import { WidgetCard } from "../interaction/widget/WidgetCard.ts";
 import { IDS, startOffline } from "./offlineFixture.ts";
 
 /** Comes back without a line and a sign-in, and opens the only dashboard in the first folder. */
@@ -60,7 +61,7 @@ test("a copy opens without a server and a sign-in, as it was left", async () => 
 function describeWidgets({ interaction, widgets }: Dashboard) {
   return widgets.map((widget) => {
     interaction.openWidgetCard(widget, { x: 0, y: 0 });
-    return interaction.widgetCard?.lines;
+    return interaction.cardOf(WidgetCard)?.lines;
   });
 }
 

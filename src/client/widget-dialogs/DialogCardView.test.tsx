@@ -3,6 +3,7 @@ import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { tap } from "../../../tests/tap.ts";
 import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
+import { cardViews } from "../app/cardViews.tsx";
 import { chart, dashboard, startDashboards } from "../dashboard/dashboardFixture.ts";
 import { InteractionView } from "../interaction/InteractionView.tsx";
 import { MeasuresDialog } from "./measures/MeasuresDialog.ts";
@@ -21,7 +22,7 @@ test("in a card of its own a dialog offers Cancel once there is a change, and a 
   const current = await open(dashboard({ widgets: [chart(1, { context })] }));
   await render(
     <TextsProvider texts={app.texts}>
-      <InteractionView interaction={current.interaction} />
+      <InteractionView interaction={current.interaction} views={cardViews} />
     </TextsProvider>,
   );
   const [widget] = current.widgets;

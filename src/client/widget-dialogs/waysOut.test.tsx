@@ -3,9 +3,10 @@ import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { tap } from "../../../tests/tap.ts";
 import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
+import { cardViews } from "../app/cardViews.tsx";
 import { settle } from "../dashboard/dashboardFixture.ts";
 import { InteractionView } from "../interaction/InteractionView.tsx";
-import type { WidgetCard } from "../interaction/widget/WidgetCard.ts";
+import { WidgetCard } from "../interaction/widget/WidgetCard.ts";
 import { DateDialog } from "./dates/DateDialog.ts";
 import { openWidget } from "./dialogFixture.ts";
 import { GroupsDialog } from "./groups/GroupsDialog.ts";
@@ -46,11 +47,11 @@ test.each([
   const { interaction } = dashboard;
   await render(
     <TextsProvider texts={app.texts}>
-      <InteractionView interaction={interaction} />
+      <InteractionView interaction={interaction} views={cardViews} />
     </TextsProvider>,
   );
   interaction.openWidgetCard(widget, { x: 100, y: 20 });
-  const card = interaction.widgetCard;
+  const card = interaction.cardOf(WidgetCard);
   if (!card) throw new Error("The card did not open.");
   const open = {
     groups: card.openGroups,

@@ -4,6 +4,7 @@ import { cdp, page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
+import { cardViews } from "../../app/cardViews.tsx";
 import { widgetViews } from "../../app/widgetViews.tsx";
 import { GridContainer } from "../../grid-widgets/GridContainer.ts";
 import type { Widget } from "../../widgets/Widget.ts";
@@ -46,7 +47,15 @@ async function show(options?: Parameters<typeof startDashboards>[0], response?: 
       <div style={{ position: "fixed", inset: 0 }}>{children}</div>
     </TextsProvider>
   );
-  await render(frame(<DashboardPage dashboards={started.app.dashboards} views={views} />));
+  await render(
+    frame(
+      <DashboardPage
+        dashboards={started.app.dashboards}
+        cardViews={cardViews}
+        widgetViews={views}
+      />,
+    ),
+  );
   return { ...started, current };
 }
 

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import { InteractionView } from "../../interaction/InteractionView.tsx";
+import { type CardViews, InteractionView } from "../../interaction/InteractionView.tsx";
 import { LayoutView } from "../../layouts/LayoutView.tsx";
 import { RibbonView } from "../../widget-dialogs/ribbon/RibbonView.tsx";
 import { ContentFailure } from "../../widgets/frame/ContentFailure.tsx";
@@ -8,27 +8,33 @@ import type { WidgetViews } from "../../widgets/widgetViews.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import type { Dashboards } from "../Dashboards.ts";
 import { LayoutEditorView } from "../editor/LayoutEditorView.tsx";
-import { Sharing } from "../sharing/Sharing.ts";
-import { SharingView } from "../sharing/SharingView.tsx";
 import { backgroundOf } from "./background.ts";
 import "./dashboard-page.css";
 
-type Props = { dashboards: Dashboards; views: WidgetViews };
+type Views = {
+  /** What opens over the widgets. */
+  cardViews: CardViews;
+  widgetViews: WidgetViews;
+};
+
+type Props = Views & { dashboards: Dashboards };
 
 /** The open dashboard. */
-export const DashboardPage = observer(function DashboardPage({ dashboards, views }: Props) {
+export const DashboardPage = observer(function DashboardPage(props: Props) {
+  const { dashboards, ...views } = props;
   const dashboard = dashboards.current;
   if (!dashboard) return null;
   return (
     <ContentFailure data={[dashboard]} text={dashboard.texts.UNEXPECTED_UNKNOWN_ERROR}>
-      <Content dashboard={dashboard} views={views} />
+      <Content dashboard={dashboard} {...views} />
     </ContentFailure>
   );
 });
 
-type ContentProps = { dashboard: Dashboard; views: WidgetViews };
+type ContentProps = Views & { dashboard: Dashboard };
 
-const Content = observer(function Content({ dashboard, views }: ContentProps) {
+const Content = observer(function Content(props: ContentProps) {
+  const { cardViews, dashboard, widgetViews } = props;
   const { description, editor, interaction, layout } = dashboard;
   if (editor.state === "layout") {
     const style = backgroundOf({ ...description, layout: editor.draft.stored });
@@ -50,10 +56,9 @@ const Content = observer(function Content({ dashboard, views }: ContentProps) {
           {title}
         </h2>
       )}
-      <LayoutView layout={layout} host={dashboard} views={views} />
+      <LayoutView layout={layout} host={dashboard} views={widgetViews} />
       {interaction.ribbon.isShown && <RibbonView ribbon={interaction.ribbon} />}
-      <InteractionView interaction={interaction} />
-      {interaction.card instanceof Sharing && <SharingView sharing={interaction.card} />}
+      <InteractionView interaction={interaction} views={cardViews} />
     </div>
   );
 });

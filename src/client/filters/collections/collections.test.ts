@@ -4,6 +4,7 @@ import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import { GridContainer } from "../../grid-widgets/GridContainer.ts";
 import type { FilterContext } from "../FilterPanel.ts";
+import { FilterPanel } from "../FilterPanel.ts";
 import { CollectionMembers } from "./CollectionMembers.ts";
 import { NewCollection } from "./saving/NewCollection.ts";
 import { SaveCollection } from "./saving/SaveCollection.ts";
@@ -19,7 +20,7 @@ async function start() {
   if (!current) throw new Error("The dashboard did not open.");
   const openPanel = async (context: FilterContext = {}) => {
     current.interaction.openFilters(context);
-    const filters = current.interaction.filterPanel;
+    const filters = current.interaction.cardOf(FilterPanel);
     if (!filters) throw new Error("The panel did not open.");
     filters.showTab("collections");
     await settle();
@@ -131,9 +132,9 @@ test("a collection in the list of filters shows who is in it, and whether they a
   members.picker.exclude(true);
   await members.save();
   const filters = () => {
-    const { filterPanel } = current.interaction;
-    if (!filterPanel) throw new Error("The panel is closed.");
-    return filterPanel;
+    const panel = current.interaction.cardOf(FilterPanel);
+    if (!panel) throw new Error("The panel is closed.");
+    return panel;
   };
   const saving = page(SaveCollection);
   saving.setName("Far Away");
@@ -177,7 +178,7 @@ test("a new collection begins with the members that are left out as such", async
   const { picker, filter } = await (await openPanel()).choose();
   expect([picker.selection.members.length, picker.isExcluded]).toEqual([1, true]);
   await filter();
-  expect([stores(), current.interaction.filterPanel]).toEqual([shown, undefined]);
+  expect([stores(), current.interaction.cardOf(FilterPanel)]).toEqual([shown, undefined]);
 });
 
 test("members without a name filter at once, beside the filter of the same dimension", async () => {

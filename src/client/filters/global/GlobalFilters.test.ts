@@ -4,6 +4,7 @@ import { startClient } from "../../../../tests/startClient.ts";
 import { loadTexts } from "../../../shared/text/texts.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import { Filter } from "../../widgets/Filter.ts";
+import { FilterPanel } from "../FilterPanel.ts";
 import { readSelectionSet } from "../selectionSet.ts";
 import { describeSet, readFilterNames } from "./summary.ts";
 
@@ -29,7 +30,7 @@ async function start(server?: SampleServer) {
   const openPanel = () => {
     const interaction = app.dashboards.current?.interaction;
     interaction?.openFilters();
-    const panel = interaction?.filterPanel;
+    const panel = interaction?.cardOf(FilterPanel);
     if (!panel?.locks) throw new Error("There is nothing to lock.");
     const find = (name: string) => {
       const choice = panel.choices.find(({ title }) => title === name);

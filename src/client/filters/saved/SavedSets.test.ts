@@ -3,7 +3,7 @@ import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../../sample-server/SampleServer.ts";
 import { startClient } from "../../../../tests/startClient.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
-import type { FilterPanel } from "../FilterPanel.ts";
+import { FilterPanel } from "../FilterPanel.ts";
 import { readSavedSets } from "./readSavedSets.ts";
 
 const BENELUX = { hostCode: "R-2", name: "Benelux" };
@@ -23,8 +23,9 @@ async function start(options: { server?: SampleServer; dataSet?: number } = {}) 
   const openPanel = () => {
     const interaction = app.dashboards.current?.interaction;
     interaction?.openFilters();
-    if (!interaction?.filterPanel) throw new Error("The panel did not open.");
-    return interaction.filterPanel;
+    const panel = interaction?.cardOf(FilterPanel);
+    if (!panel) throw new Error("The panel did not open.");
+    return panel;
   };
   /** Saves what the panel has, and answers the question if there is one. */
   const saveAs = async (name: string, answer?: string) => {
@@ -154,7 +155,7 @@ test("a server without keys for filters gives sets back as they were saved", asy
   // Nobody could tell it to leave members out.
   expect(region?.picker.isExcluded).toBeUndefined();
   region?.picker.tap(BENELUX);
-  const panel = current.interaction.filterPanel;
+  const panel = current.interaction.cardOf(FilterPanel);
   panel?.saved.keep({} as Element);
   panel?.saved.newSet?.type("low");
   await panel?.saved.newSet?.save();

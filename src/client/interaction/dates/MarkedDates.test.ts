@@ -3,6 +3,7 @@ import { startClient } from "../../../../tests/startClient.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { recordOf } from "../../chart-widgets/memberInfo.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
+import { WidgetCard } from "../widget/WidgetCard.ts";
 import { readRangeGrid } from "./readRangeGrid.ts";
 
 const AT = { x: 0, y: 0 };
@@ -116,7 +117,7 @@ test("the browser's back leads out of the comparison, then of the marks, then of
   expect(await goBack()).toEqual([true, "dashboardView", 1]);
   interaction.openWidgetCard(widgetOf(TREND), AT);
   expect(await goBack()).toEqual([true, "dashboardView", 1]);
-  expect(interaction.widgetCard).toBeUndefined();
+  expect(interaction.cardOf(WidgetCard)).toBeUndefined();
   expect(await goBack()).toEqual([true, "dashboardView", undefined]);
   expect(app.dashboards.current).toBe(dashboard);
   await goBack();

@@ -5,6 +5,7 @@ import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import { GridContainer } from "../../grid-widgets/GridContainer.ts";
 import type { Widget } from "../../widgets/Widget.ts";
+import { MemberCard } from "../member/MemberCard.ts";
 import { describeBreadcrumb } from "../path/breadcrumb.ts";
 import { describeDrillPath } from "../path/drillPath.ts";
 import type { DescribePath, PathCommand } from "../path/PathStep.ts";
@@ -43,9 +44,9 @@ async function openWidget(name: string, id: number, dataSet: number = DATA_SET.s
       if (!row) throw new Error(`There is no row ${name}.`);
       grid.onTap(row, AT);
     },
-    actions: () => dashboard.interaction.memberCard?.actions.map(({ id }) => id),
+    actions: () => dashboard.interaction.cardOf(MemberCard)?.actions.map(({ id }) => id),
     choose: async (actionId: string) => {
-      const card = dashboard.interaction.memberCard;
+      const card = dashboard.interaction.cardOf(MemberCard);
       const action = card?.actions.find((each) => each.id === actionId);
       if (!card || !action) throw new Error(`There is no ${actionId}.`);
       card.perform(action);

@@ -2,8 +2,9 @@ import { expect, test } from "vitest";
 import { startClient } from "../../../../tests/startClient.ts";
 import { routeTo } from "../../app/links/Links.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
+import { FilterPanel } from "../../filters/FilterPanel.ts";
 import { GridContainer } from "../../grid-widgets/GridContainer.ts";
-import type { HeaderCard } from "./HeaderCard.ts";
+import { HeaderCard } from "./HeaderCard.ts";
 
 const ANCHOR = { x: 0, y: 0 };
 /** Grids of the sample dashboard by what is special about them. */
@@ -25,9 +26,9 @@ async function openGrid(id = REGULAR) {
   server.forgetRequests();
   const openCard = (header: string) => {
     grid.onHeaderTap(header, ANCHOR);
-    const { headerCard } = dashboard.interaction;
-    if (!headerCard) throw new Error(`${header} has no card.`);
-    return headerCard;
+    const card = dashboard.interaction.cardOf(HeaderCard);
+    if (!card) throw new Error(`${header} has no card.`);
+    return card;
   };
   const columns = () => grid.layout.main.columns.map(({ dataIndex }) => dataIndex);
   const updates = () => server.requestsFor("dashboard/update").map(({ fields }) => fields);
@@ -131,7 +132,7 @@ test("the filters of a column's dates are shown and changed alone", async () => 
   expect(card.dateFilters.map(({ name }) => name)).toEqual(["Store", "Department", "Segment"]);
   card.openFilters();
   expect(card.panel.isOpen).toBe(false);
-  const panel = dashboard.interaction.filterPanel;
+  const panel = dashboard.interaction.cardOf(FilterPanel);
   expect(panel?.context).toMatchObject({ dateSetupId: "1", title: expect.stringMatching(/2026/) });
   expect(panel?.choices.map(({ filter }) => [filter.group, filter.dateSetupId])).toEqual(
     Array(3).fill(["date", "1"]),
@@ -154,7 +155,7 @@ test("a cross tab over several dates names the measure with the column", async (
   const titleWith = (type: string, dates: number) => {
     widget.merge({ type, tooltipData: { dateRanges: Array(dates).fill({}) } });
     dashboard.interaction.openHeaderCard(widget, header, ANCHOR);
-    return dashboard.interaction.headerCard?.title;
+    return dashboard.interaction.cardOf(HeaderCard)?.title;
   };
   expect([titleWith("CrossTab", 2), titleWith("CrossTab", 1), titleWith("trend", 2)]).toEqual([
     "Sales - 2026",

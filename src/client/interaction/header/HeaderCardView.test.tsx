@@ -3,6 +3,7 @@ import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { tap } from "../../../../tests/tap.ts";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
+import { cardViews } from "../../app/cardViews.tsx";
 import { chart, dashboard, startDashboards } from "../../dashboard/dashboardFixture.ts";
 import { InteractionView } from "../InteractionView.tsx";
 import "../../../shared/ui/design.css";
@@ -27,7 +28,7 @@ async function show(filter: object) {
       <button type="button" style={{ position: "fixed", insetBlockStart: 100 }}>
         Header
       </button>
-      <InteractionView interaction={current.interaction} />
+      <InteractionView interaction={current.interaction} views={cardViews} />
     </TextsProvider>,
   );
   const header = page.getByRole("button", { name: "Header" }).element();

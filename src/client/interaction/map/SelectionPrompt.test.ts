@@ -3,6 +3,7 @@ import { startClient } from "../../../../tests/startClient.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import { GeoContent } from "../../geo-widgets/GeoContent.ts";
 import { selectWithin } from "../../geo-widgets/selectWithin.ts";
+import { SelectionPrompt } from "./SelectionPrompt.ts";
 
 const AT = { x: 200, y: 300, mapHeight: 500 };
 
@@ -32,14 +33,14 @@ async function openMap(dataSet = 0) {
     dashboard,
     widget,
     content,
-    prompt: () => dashboard.interaction.selectionPrompt,
+    prompt: () => dashboard.interaction.cardOf(SelectionPrompt),
     mark: async (selection: typeof AROUND_BENELUX) => {
       content.toggleTool("lasso");
       content.select(selection, AT);
       await settle();
     },
     perform: async (action: "filter" | "drill", name: string) => {
-      const open = dashboard.interaction.selectionPrompt;
+      const open = dashboard.interaction.cardOf(SelectionPrompt);
       const row = open?.rows.find((each) => each.name === name);
       if (!row) throw new Error(`Nothing was selected of ${name}.`);
       await open?.perform(action, row);

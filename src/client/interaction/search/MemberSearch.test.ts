@@ -5,6 +5,7 @@ import type { MemberPicker } from "../../../shared/member-picker/MemberPicker.ts
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import { describeBreadcrumb } from "../path/breadcrumb.ts";
+import { WidgetCard } from "../widget/WidgetCard.ts";
 import { MemberSearch } from "./MemberSearch.ts";
 
 const AT = { x: 0, y: 0 };
@@ -25,7 +26,7 @@ async function open(id: number, dataSet: number = DATA_SET.standard) {
     /** From the card of the widget, as a page of it. */
     search: async () => {
       dashboard.events.fireEvent("widgettap", widget, AT);
-      const card = dashboard.interaction.widgetCard;
+      const card = dashboard.interaction.cardOf(WidgetCard);
       card?.openSearch();
       await settle();
       if (!(card?.panel.page instanceof MemberSearch)) throw new Error("No search opened.");
@@ -142,7 +143,7 @@ test("other members can be chosen for a filter in the path", async () => {
   const edit = step?.commands.find(({ id }) => id === "edit");
   dashboard.events.fireEvent("membersearch", widget, AT, edit?.search?.filter);
   await settle();
-  const search = dashboard.interaction.memberSearch;
+  const search = dashboard.interaction.cardOf(MemberSearch);
   if (!search) throw new Error("No search opened.");
   const { picker } = search;
   expect([picker.title, picker.selection.members]).toMatchObject(["Region", [{ name: "Benelux" }]]);

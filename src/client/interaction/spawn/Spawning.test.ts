@@ -3,6 +3,7 @@ import { startClient } from "../../../../tests/startClient.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import { GridContainer } from "../../grid-widgets/GridContainer.ts";
+import { MemberCard } from "../member/MemberCard.ts";
 
 const AT = { x: 0, y: 0 };
 
@@ -35,14 +36,17 @@ test("a figure of an exception chart leads to the members that it counts", async
   const { options, tap } = dashboard.contentOf(widget, ChartContent);
   const index = options.xAxis?.[0]?.categories?.indexOf("Benelux") ?? -1;
   tap({ kind: "point", series: 0, index, ...AT }, AT);
-  const figures = interaction.memberCard?.figures.flatMap((group) => group.figures) ?? [];
+  const figures = interaction.cardOf(MemberCard)?.figures.flatMap((group) => group.figures) ?? [];
   const passed = figures.find(({ label }) => label === "Passed");
   passed?.open?.();
   await settle();
   expect(asked()).toMatchObject([
     { column: "passed", hostCode: "R-2", memberDescription: "Benelux" },
   ]);
-  expect([interaction.page, interaction.memberCard]).toEqual(["spawnedWidgetView", undefined]);
+  expect([interaction.page, interaction.cardOf(MemberCard)]).toEqual([
+    "spawnedWidgetView",
+    undefined,
+  ]);
   expect(interaction.spawning.spawned?.subtitle).toBe("Plan reached: at least 100.0%");
   const stores = gridOf().rows.main.filter(({ hostcode }) => hostcode);
   expect(passed?.value).toBe(`${stores.length} of 5`);
@@ -54,7 +58,7 @@ test("a figure of one month leads to those that it counts in that month", async 
   const opened = await openWidget("Charts", "Stores that Reach Their Plan");
   const { dashboard, interaction, widget, gridOf, asked } = opened;
   dashboard.contentOf(widget, ChartContent).tap({ kind: "point", series: 0, index: 2, ...AT }, AT);
-  const figures = interaction.memberCard?.figures.flatMap((group) => group.figures) ?? [];
+  const figures = interaction.cardOf(MemberCard)?.figures.flatMap((group) => group.figures) ?? [];
   const failed = figures.find(({ label }) => label === "Failed");
   failed?.open?.();
   await settle();

@@ -12,7 +12,9 @@ import {
   startDashboards,
 } from "../../dashboard/dashboardFixture.ts";
 import type { DashboardToOpen } from "../../dashboard/references.ts";
+import { FilterPanel } from "../../filters/FilterPanel.ts";
 import { DateForm } from "./DateForm.ts";
+import { WidgetCard } from "./WidgetCard.ts";
 
 const OVERVIEW = { path: "/Published/Sales+Overview" };
 const ANCHOR = { x: 0, y: 0 };
@@ -37,7 +39,7 @@ function openCard({ events, interaction, widgets }: Dashboard, id = REGIONS) {
   const widget = widgets.find((each) => each.id === id);
   if (!widget) throw new Error(`There is no widget ${id}.`);
   events.fireEvent("widgettap", widget, ANCHOR);
-  const card = interaction.widgetCard;
+  const card = interaction.cardOf(WidgetCard);
   if (!card) throw new Error("No card opened.");
   return card;
 }
@@ -62,7 +64,7 @@ test("there is one card at a time, and it ends with its dashboard", async () => 
   const second = openCard(dashboard, 2);
   expect([first.panel.isOpen, second.panel.isOpen]).toEqual([false, true]);
   app.dashboards.leave();
-  expect(dashboard.interaction.widgetCard).toBeUndefined();
+  expect(dashboard.interaction.cardOf(WidgetCard)).toBeUndefined();
 });
 
 test("a chosen chart type is sent once, and repeated by later requests", async () => {
@@ -224,7 +226,7 @@ test.each([
   const edit = line && card.editorOf(line);
   edit?.();
   await settle();
-  expect(current.interaction.filterPanel?.choices.map(({ title }) => title)).toEqual(
+  expect(current.interaction.cardOf(FilterPanel)?.choices.map(({ title }) => title)).toEqual(
     isAllowed ? ["Store"] : undefined,
   );
 });

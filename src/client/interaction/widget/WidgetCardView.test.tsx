@@ -4,8 +4,10 @@ import { render } from "vitest-browser-react";
 import { tap } from "../../../../tests/tap.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
+import { cardViews } from "../../app/cardViews.tsx";
 import { chart, dashboard, startDashboards } from "../../dashboard/dashboardFixture.ts";
 import { DashboardPage } from "../../dashboard/page/DashboardPage.tsx";
+import { WidgetCard } from "./WidgetCard.ts";
 import "../../../shared/ui/design.css";
 
 const HOSTILE = `<img src="x" onerror="window.wasRun = true">`;
@@ -18,7 +20,7 @@ async function show(widget: JsonObject = {}) {
   await render(
     <TextsProvider texts={started.app.texts}>
       <div style={{ position: "fixed", inset: 0 }}>
-        <DashboardPage dashboards={started.app.dashboards} views={{}} />
+        <DashboardPage dashboards={started.app.dashboards} cardViews={cardViews} widgetViews={{}} />
       </div>
     </TextsProvider>,
   );
@@ -60,7 +62,7 @@ test("texts of the server are shown as they are written, and run nothing", async
   const texts = [...document.querySelectorAll(".fact-value")].map(({ textContent }) => textContent);
   expect(texts.join().split(HOSTILE)).toHaveLength(4);
   expect(document.querySelector(".widget-overlay img")).toBeNull();
-  expect(current.interaction.widgetCard?.panel.isOpen).toBe(true);
+  expect(current.interaction.cardOf(WidgetCard)?.panel.isOpen).toBe(true);
 });
 
 test("each date setup of a widget has a line of its own, which leads nowhere if dates are fixed", async () => {

@@ -2,8 +2,9 @@ import { expect, test } from "vitest";
 import { SERVER } from "../../../../tests/startClient.ts";
 import { Dashboard } from "../../dashboard/Dashboard.ts";
 import { dashboard as response, settle } from "../../dashboard/dashboardFixture.ts";
+import { MemberCard } from "../../interaction/member/MemberCard.ts";
 import type { Draft } from "../Draft.ts";
-import type { KnowledgePanel } from "../KnowledgePanel.ts";
+import { KnowledgePanel } from "../KnowledgePanel.ts";
 import { openDashboard, photo } from "../knowledgeFixture.ts";
 
 /** Opens the dialog for something new and fills it in. */
@@ -159,7 +160,7 @@ test("the first panel comes with help, and a failed one does not open", async ()
   app.home.help.closeTopic();
   server.fail("kman/dashboard", { body: { errorMessage: "Closed today." } });
   await interaction.openKnowledge();
-  expect([interaction.knowledgePanel, app.messages.box?.message]).toEqual([
+  expect([interaction.cardOf(KnowledgePanel), app.messages.box?.message]).toEqual([
     undefined,
     "Closed today.",
   ]);
@@ -202,9 +203,9 @@ test("offline, a dashboard shows what was stored with it and asks for nothing", 
   if (!widget) throw new Error("The dashboard has no widget.");
   const member = { hostCode: "R-1", name: "Iberia", dataFields: [] };
   interaction.openMemberCard(widget, member, { x: 0, y: 0 });
-  interaction.memberCard?.openKnowledge?.();
+  interaction.cardOf(MemberCard)?.openKnowledge?.();
   await settle();
-  const { knowledge, tab } = interaction.knowledgePanel ?? {};
+  const { knowledge, tab } = interaction.cardOf(KnowledgePanel) ?? {};
   expect([knowledge?.tabs, tab]).toEqual([["dashboardInfoTab"], "dashboardInfoTab"]);
   const { canAddComments, canAddResources, canEdit, description, items } =
     knowledge?.information ?? {};

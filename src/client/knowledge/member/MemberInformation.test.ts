@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
 import { settle } from "../../dashboard/dashboardFixture.ts";
+import { MemberCard } from "../../interaction/member/MemberCard.ts";
+import { WidgetCard } from "../../interaction/widget/WidgetCard.ts";
 import type { TappedMember } from "../../widgets/TappedMember.ts";
 import { openDashboard, photo } from "../knowledgeFixture.ts";
 import type { MemberTab } from "./MemberTab.ts";
@@ -39,7 +41,7 @@ function chooseTopic(tab: MemberTab, index: number): void {
 test("of several topics one is chosen, and what is added to it stays", async () => {
   const { asked, device, interaction, openPanel, server, tap, updates } = await openChart();
   tap(region);
-  expect(interaction.memberCard?.openKnowledge).toBeDefined();
+  expect(interaction.cardOf(MemberCard)?.openKnowledge).toBeDefined();
   await settle();
   expect(asked()).toMatchObject([
     {
@@ -143,7 +145,7 @@ test("what could not be loaded is asked for again, and the widget's menu ends th
   expect(memberTab.topics).toHaveLength(2);
 
   dashboard.events.fireEvent("widgettap", widget, AT);
-  await interaction.widgetCard?.onItemTapped("maximize");
+  await interaction.cardOf(WidgetCard)?.onItemTapped("maximize");
   expect((await openPanel("memberInfoTab")).memberTab.label).toBe("No Member Selected");
 });
 

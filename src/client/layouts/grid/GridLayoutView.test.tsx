@@ -5,6 +5,7 @@ import { startClient } from "../../../../tests/startClient.ts";
 import { tap } from "../../../../tests/tap.ts";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import AppView from "../../app/AppView.tsx";
+import { MemberCard } from "../../interaction/member/MemberCard.ts";
 import { GridLayout } from "./GridLayout.ts";
 import "../../../shared/ui/design.css";
 
@@ -86,7 +87,7 @@ test("a finger scrolls a long page wherever it lies, until the user wants to tap
     const { left, top, height } = chart.getBoundingClientRect();
     await tap(left + 55, top + height / 2);
     await new Promise((resolve) => setTimeout(resolve, 300));
-    return app.dashboards.current?.interaction.memberCard !== undefined;
+    return app.dashboards.current?.interaction.cardOf(MemberCard) !== undefined;
   };
   expect(await tapBar()).toBe(false);
   await page.getByRole("button", { name: "Pan mode is on" }).click();

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { ListPicker } from "../../../shared/ui/choices/ListPicker.ts";
 import type { App } from "../../app/App.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
+import { WidgetCard } from "../../interaction/widget/WidgetCard.ts";
 import { openWidget, parameterOf } from "../dialogFixture.ts";
 import { DateDialog } from "./DateDialog.ts";
 import { DayPicker } from "./DayPicker.ts";
@@ -297,7 +298,7 @@ test("a setup that does not open can be tried again", async () => {
 test("the card of a widget opens each of its setups by itself", async () => {
   const { asked, dashboard, find, updates } = await openDashboard();
   dashboard.interaction.openWidgetCard(find(GRID), { x: 0, y: 0 });
-  const card = dashboard.interaction.widgetCard;
+  const card = dashboard.interaction.cardOf(WidgetCard);
   if (!card) throw new Error("The card did not open.");
   card.editorOfSetup({ index: 1, label: "" })?.();
   await settle();

@@ -3,6 +3,7 @@ import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { startClient } from "../../../../tests/startClient.ts";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
+import { cardViews } from "../../app/cardViews.tsx";
 import { routeTo } from "../../app/links/Links.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import { InteractionView } from "../../interaction/InteractionView.tsx";
@@ -19,7 +20,7 @@ test("in a card of its own, one of several setups is opened, named and left agai
   if (!dashboard || !widget) throw new Error("The dashboard did not open.");
   await render(
     <TextsProvider texts={app.texts}>
-      <InteractionView interaction={dashboard.interaction} />
+      <InteractionView interaction={dashboard.interaction} views={cardViews} />
     </TextsProvider>,
   );
   dashboard.interaction.openDialog(new DateDialog(app, dashboard, widget), { x: 100, y: 100 });

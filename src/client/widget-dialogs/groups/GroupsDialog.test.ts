@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
+import { DialogCard } from "../DialogCard.ts";
 import { openWidget, parameterOf, search, tapNode, type WidgetToOpen } from "../dialogFixture.ts";
 import type { By } from "./bys.ts";
 import { GroupsDialog } from "./GroupsDialog.ts";
@@ -14,7 +15,7 @@ async function openGroups(wanted?: WidgetToOpen) {
   const { dashboard, widget } = started;
   const open = () => {
     dashboard.events.fireEvent("groupbytap", widget, { x: 0, y: 0 });
-    const dialog = dashboard.interaction.dialogCard?.dialog;
+    const dialog = dashboard.interaction.cardOf(DialogCard)?.dialog;
     if (dialog instanceof GroupsDialog) return dialog;
     throw new Error("The groups did not open.");
   };

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
+import { WidgetCard } from "../../interaction/widget/WidgetCard.ts";
 import { openWidget, parameterOf, search, tapNode, type WidgetToOpen } from "../dialogFixture.ts";
 import { displayTextOf, type MeasureEntry } from "./entries.ts";
 import { MeasuresDialog } from "./MeasuresDialog.ts";
@@ -11,7 +12,7 @@ async function openMeasures(wanted?: WidgetToOpen) {
   const { app, dashboard, widget } = started;
   const open = () => {
     dashboard.interaction.openWidgetCard(widget, { x: 0, y: 0 });
-    const card = dashboard.interaction.widgetCard;
+    const card = dashboard.interaction.cardOf(WidgetCard);
     card?.openMeasures();
     if (card?.panel.page instanceof MeasuresDialog) return card.panel.page;
     throw new Error("The measures did not open.");

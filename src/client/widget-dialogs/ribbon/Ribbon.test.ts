@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { toObject } from "../../../shared/core/json.ts";
 import type { ListPicker } from "../../../shared/ui/choices/ListPicker.ts";
 import { settle, slotsOf } from "../../dashboard/dashboardFixture.ts";
+import { DialogCard } from "../DialogCard.ts";
 import { DateDialog } from "../dates/DateDialog.ts";
 import { openWidget } from "../dialogFixture.ts";
 import { SettingsDialog } from "../settings/SettingsDialog.ts";
@@ -28,7 +29,7 @@ async function openRibbon({ path = EXPLORED, position = 0 } = {}) {
     if (!button) throw new Error(`There is no ${id}.`);
     // Where the card opens means nothing without a page.
     ribbon.spawnDialog(button, { x: 0, y: 0 });
-    return dashboard.interaction.dialogCard?.dialog;
+    return dashboard.interaction.cardOf(DialogCard)?.dialog;
   };
   const openTypes = () => {
     const dialog = open("widgetTypeRibbonButton");
@@ -192,7 +193,7 @@ test("a tap on the present type closes the list, another one turns the widget in
   const [sent, ...more] = updates();
   expect(sent).toMatchObject({ subAction: "switchAnalysisType", newWidgetType: "shareTrend" });
   expect(more).toEqual([]);
-  expect(dashboard.interaction.dialogCard).toBeUndefined();
+  expect(dashboard.interaction.cardOf(DialogCard)).toBeUndefined();
   expect(ribbon.widget).toMatchObject({ id: 1, type: "sharetrend", isLoaded: true });
   expect(toObject(ribbon.widget?.chart).series).toHaveLength(6);
 

@@ -4,7 +4,7 @@ import { getWidgetTypeConfig } from "../../connection/WidgetTypeConfigs.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Anchor } from "../../widgets/WidgetHost.ts";
-import type { WidgetDialog } from "../DialogCard.ts";
+import { DialogCard, type WidgetDialog } from "../DialogCard.ts";
 import { RIBBON_BUTTONS, type RibbonButton } from "./buttons.ts";
 
 /** Below a dashboard in explore mode: all that can be changed of the widget in view. */
@@ -44,9 +44,9 @@ export class Ribbon {
 
   /** The button whose dialog is open. */
   get openId(): string | undefined {
-    const { dialogCard } = this.#dashboard.interaction;
-    const isOpen = ({ id }: RibbonButton) => this.#dialogs.get(id) === dialogCard?.dialog;
-    return dialogCard && RIBBON_BUTTONS.find(isOpen)?.id;
+    const card = this.#dashboard.interaction.cardOf(DialogCard);
+    const isOpen = ({ id }: RibbonButton) => this.#dialogs.get(id) === card?.dialog;
+    return card && RIBBON_BUTTONS.find(isOpen)?.id;
   }
 
   spawnDialog({ id, cardClassName, Dialog }: RibbonButton, anchor: Anchor): void {

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { startClient } from "../../../../tests/startClient.ts";
 import { settle, startDashboards } from "../../dashboard/dashboardFixture.ts";
+import { FilterPanel } from "../../filters/FilterPanel.ts";
 import { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
 import { ButtonWidget } from "./ButtonWidget.ts";
@@ -93,7 +94,7 @@ test.each([
 
   const choose = async (title: string, hostCode: string, name: string) => {
     current.interaction.openFilters();
-    const panel = current.interaction.filterPanel;
+    const panel = current.interaction.cardOf(FilterPanel);
     const choice = panel?.choices.find((each) => each.title === title);
     choice?.picker.tap({ hostCode, name });
     return panel?.panel.apply();

@@ -5,6 +5,7 @@ import { startClient } from "../../../../../tests/startClient.ts";
 import { tap } from "../../../../../tests/tap.ts";
 import { FloatingLayersProvider } from "../../../../shared/ui/floating/Floating.tsx";
 import { TextsProvider } from "../../../../shared/ui/TextsContext.tsx";
+import { cardViews } from "../../../app/cardViews.tsx";
 import { InteractionView } from "../../../interaction/InteractionView.tsx";
 import "../../../../shared/ui/design.css";
 
@@ -20,7 +21,7 @@ async function show() {
   await render(
     <TextsProvider texts={app.texts}>
       <FloatingLayersProvider value={app.layers}>
-        <InteractionView interaction={current.interaction} />
+        <InteractionView interaction={current.interaction} views={cardViews} />
       </FloatingLayersProvider>
     </TextsProvider>,
   );
