@@ -1,3 +1,4 @@
+import type { RequestFailure } from "../src/embedded/host/request.ts";
 import { isObject, parseJson } from "../src/shared/core/json.ts";
 import type { MessageList } from "./messages/MessageList.ts";
 
@@ -24,7 +25,18 @@ export class Server {
   readonly getPageUrl = (): string => `./${location.search}${location.hash}`;
 
   /** Gives the decoded answer. Without one the user has been told, or is asked to sign in. */
-  async ask(path: string, { method, body }: Question = {}): Promise<unknown> {
+  async ask(path: string, question?: Question): Promise<unknown> {
+    try {
+      return await this.send(path, question);
+    } catch (failure) {
+      const { message, response } = Object(failure);
+      if (response?.status !== 401) this.#messages.fail(String(message));
+      return undefined;
+    }
+  }
+
+  /** Gives the decoded answer, or rejects with what a view is to say of the failure. */
+  async send(path: string, { method, body }: Question = {}): Promise<unknown> {
     const isForm = body instanceof URLSearchParams;
     const response = await fetch(this.addressOf(path), {
       method: method ?? (body ? "POST" : "GET"),
@@ -38,8 +50,8 @@ export class Server {
     const answer = parseJson((await response?.text().catch(() => undefined)) ?? "");
     if (response?.ok && answer !== undefined) return answer;
     if (response?.status === 401) this.#signIn();
-    else this.#messages.fail(describeFailure(answer));
-    return undefined;
+    const failure: RequestFailure = { message: describeFailure(answer), response };
+    throw failure;
   }
 
   #signIn(): void {

@@ -92,11 +92,23 @@ export const MEASURES = {
 
 export type MeasureId = keyof typeof MEASURES;
 
+/** How many decimal places figures have, unless a user wants it otherwise. */
+export const DECIMALS = { money: 0, percent: 1, number: 0, price: 2 } as const;
+
 /** In full, as a grid shows it. */
-export function formatValue(value: number, unit: Measure["unit"]): string {
+export function formatValue(
+  value: number,
+  unit: Measure["unit"],
+  decimals: number = DECIMALS[unit],
+): string {
   if (!Number.isFinite(value)) return "";
-  if (unit === "percent") return `${value.toFixed(1)}%`;
-  return unit === "price" ? value.toFixed(2) : groupDigits(Math.round(value));
+  if (unit === "percent") return `${value.toFixed(decimals)}%`;
+  if (unit === "price") return value.toFixed(decimals);
+  if (decimals === 0) return groupDigits(Math.round(value));
+  const text = value.toFixed(decimals);
+  const [whole, fraction] = text.split(".");
+  const sign = Number(text) < 0 && Number(whole) === 0 ? "-" : "";
+  return `${sign}${groupDigits(Number(whole))}.${fraction}`;
 }
 
 /** With three or four digits, as there is room for beside a column. */

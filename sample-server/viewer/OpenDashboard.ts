@@ -12,6 +12,8 @@ import { isDataWidget, type WidgetAnswer } from "../widgets/answer.ts";
 import type { WidgetDefinition } from "../widgets/definition.ts";
 import { type Fields, toFields } from "../widgets/json.ts";
 import { readPageSize } from "../widgets/listing.ts";
+import { arrangeGrids } from "./columns/arrangeColumns.ts";
+import type { ColumnSettings } from "./columns/ColumnSettings.ts";
 import { describeWidget } from "./describeWidget.ts";
 import { GRID, type Places, placeWidgets } from "./places.ts";
 import { isTabGroup, placeInTabs, type TabPlace } from "./tabs.ts";
@@ -25,6 +27,7 @@ export interface WidgetChanges {
   readonly page?: number;
   /** Display properties that differ from those of the dashboard. */
   readonly properties?: Fields;
+  readonly columns?: ColumnSettings;
   readonly selected?: SelectedMember | undefined;
 }
 
@@ -83,9 +86,8 @@ export class OpenDashboard {
     return this.#now.filters ?? {};
   }
 
-  changesOf(widgetId: number): WidgetChanges {
-    return this.#now.changes.get(widgetId) ?? UNCHANGED;
-  }
+  readonly changesOf = (widgetId: number): WidgetChanges =>
+    this.#now.changes.get(widgetId) ?? UNCHANGED;
 
   /** All that a page needs to show it. */
   describe(): DashboardAnswer {
@@ -180,7 +182,7 @@ export class OpenDashboard {
   }
 
   get #shown(): OpenedDashboard {
-    return { ...this.#saved, makeContent: () => this.content };
+    return { ...this.#saved, makeContent: () => arrangeGrids(this.content, this.changesOf) };
   }
 
   #answerWidget(widgetId: number, now: Now): DashboardAnswer {

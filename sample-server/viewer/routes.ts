@@ -1,4 +1,5 @@
 import { type Call, refuse } from "../routing.ts";
+import { precision } from "./columns/precision.ts";
 import { dashboards } from "./dashboards.ts";
 import { handleData } from "./dataHandler.ts";
 import { findSession } from "./login.ts";
@@ -12,6 +13,7 @@ const routes: ViewerRoutes = {
   ...session,
   ...dashboards,
   ...members,
+  ...precision,
 };
 
 /** A lost session is 401 here, with which the page leads to its sign-in. */

@@ -3,6 +3,7 @@ import type { DimensionId } from "../company/dimensions.ts";
 import type { MeasureId } from "../company/measures.ts";
 import type { ConversionId } from "./conversions.ts";
 import type { DateSetup } from "./dates/DateSetup.ts";
+import type { Columns } from "./grids/columns.ts";
 import type { WidgetView } from "./view.ts";
 
 interface Widget {
@@ -94,6 +95,8 @@ export interface DataWidget extends Widget {
     readonly columns?: Readonly<Record<string, boolean>>;
     /** Measures that are followed by what they are worked out from. */
     readonly expanded?: readonly string[];
+    /** Changes its columns as a user wants them. */
+    readonly arrange?: (columns: Columns, view: WidgetView) => Columns;
   };
   /** The page that draws it in place of a chart. Its other face is a grid. */
   readonly page?: CustomPage;

@@ -1,3 +1,4 @@
+import type { Row } from "../company/query.ts";
 import type { DataWidget } from "./definition.ts";
 import type { Column } from "./grids/columns.ts";
 import { type Fields, toFields } from "./json.ts";
@@ -8,11 +9,19 @@ export interface Sort {
   readonly field: string;
   readonly isAscending: boolean;
   readonly column: Column | undefined;
+  /** What decides, one after the other, among members that are alike. */
+  readonly others?: readonly Sort[];
 }
 
-/** As the user has asked for it, else the largest figures first. */
+/** As the user has asked for it, by one field or by several, else the largest figures first. */
 export function readSort({ parameter }: WidgetView, columns: readonly Column[]): Sort {
-  const { item1, item2 } = toFields(parameter.sort);
+  if (!Array.isArray(parameter.sort)) return findSort(parameter.sort, columns);
+  const [first, ...others] = parameter.sort.map((sort) => findSort(sort, columns));
+  return first ? { ...first, others } : findSort(undefined, columns);
+}
+
+function findSort(given: unknown, columns: readonly Column[]): Sort {
+  const { item1, item2 } = toFields(given);
   const isAscending = item1 === "ASCENDING";
   if (item2 === "member") return { field: "member", isAscending, column: undefined };
   const wanted = columns.find(({ dataIndex }) => dataIndex === item2);
@@ -25,8 +34,26 @@ export function describeSort({ field, isAscending }: Sort) {
   return { field, direction: isAscending ? "ASC" : "DESC" };
 }
 
-/** Members without a value come last in both directions. */
 export function sortMembers(rows: readonly MemberRow[], sort: Sort): MemberRow[] {
+  const { others = [] } = sort;
+  if (others.length === 0) return sortBy(rows, sort, readExactly);
+  // Sorting leaves what is alike in its order, so the most important field comes last. Alike is
+  // what looks so: exact figures hardly ever are.
+  return [sort, ...others].reduceRight(
+    (sorted, one) => sortBy(sorted, one, readAsShown),
+    [...rows],
+  );
+}
+
+const readExactly = ({ read }: Column, row: Row) => read(row);
+const readAsShown = ({ read, decimals }: Column, row: Row) => Number(read(row).toFixed(decimals));
+
+/** Members without a value come last in both directions. */
+function sortBy(
+  rows: readonly MemberRow[],
+  sort: Sort,
+  readValue: (column: Column, row: Row) => number,
+): MemberRow[] {
   const { column } = sort;
   const sign = sort.isAscending ? 1 : -1;
   if (!column) {
@@ -35,7 +62,7 @@ export function sortMembers(rows: readonly MemberRow[], sort: Sort): MemberRow[]
   }
   const last = -sign * Number.POSITIVE_INFINITY;
   return rows
-    .map((item) => ({ item, value: column.read(item.row) }))
+    .map((item) => ({ item, value: readValue(column, item.row) }))
     .map(({ item, value }) => ({ item, value: Number.isFinite(value) ? value : last }))
     .sort((one, other) => (one.value === other.value ? 0 : sign * (one.value - other.value)))
     .map(({ item }) => item);

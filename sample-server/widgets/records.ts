@@ -9,12 +9,14 @@ export function writeValues(columns: readonly Column[], row: Row): GridRecord {
 }
 
 /** A cell as it is shown; good and bad news get an arrow in their colour. */
-export function writeValue(name: string, { read, format, rate }: Column, row: Row): GridRecord {
+export function writeValue(name: string, column: Column, row: Row): GridRecord {
+  const { read, format, decimals, rate, write } = column;
+  if (write) return { [name]: write(row) };
   const value = read(row);
   const color = rate?.(value);
-  if (!color) return { [name]: format(value) };
+  if (!color) return { [name]: format(value, decimals) };
   return {
-    [name]: format(value),
+    [name]: format(value, decimals),
     [`${name}_color`]: color,
     [`${name}_style`]: value > 0 ? "highstyle-arrow" : "highstyle-arrow-swapped",
     [`${name}_styleWidth`]: 15,
@@ -59,7 +61,8 @@ export function summarize(
 /** Only what adds up has a share. */
 function writeShares(columns: readonly Column[], part: Row, whole: Row): GridRecord {
   const additive = columns.filter(
-    ({ measure: { unit }, rate }) => (unit === "money" || unit === "number") && !rate,
+    ({ measure: { unit }, rate, write }) =>
+      (unit === "money" || unit === "number") && !rate && !write,
   );
   return Object.fromEntries(
     additive.map(({ dataIndex, read }) => {

@@ -9,6 +9,8 @@ import type { GridTarget } from "./gridTarget.ts";
 import { ViewerRecord } from "./ViewerRecord.ts";
 import { ViewerWidget } from "./ViewerWidget.ts";
 
+const HANDLER = "DataHandler.ashx";
+
 /** The open dashboard. The server keeps what was done to it under its `sid`. */
 export class Dashboard {
   readonly record: ViewerRecord;
@@ -76,11 +78,20 @@ export class Dashboard {
 
   /** Has the data handler do something, which its fields name. */
   async handle(fields: Readonly<Record<string, unknown>>): Promise<void> {
+    await this.change(HANDLER, this.#writeForm(fields), this.findWidget(fields.widgetId));
+  }
+
+  /** The same for a view that waits for it, and says itself what went wrong. */
+  async save(fields: Readonly<Record<string, unknown>>): Promise<void> {
+    this.apply(await this.#viewer.server.send(HANDLER, { body: this.#writeForm(fields) }));
+  }
+
+  #writeForm(fields: Readonly<Record<string, unknown>>): URLSearchParams {
     const form = new URLSearchParams({ SID: this.sid });
     for (const [name, value] of Object.entries(fields)) {
       if (value !== undefined) form.set(name, String(value));
     }
-    await this.change("DataHandler.ashx", form, this.findWidget(fields.widgetId));
+    return form;
   }
 
   /** Where a request about it goes. */

@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import type { Viewer } from "../Viewer.ts";
-import { type Tool, tools } from "./tools.ts";
+import type { Tool } from "./Tool.ts";
+import { tools } from "./tools.ts";
 import "./tools.css";
 
 type Props = { viewer: Viewer; isWaiting: boolean };

@@ -1,16 +1,7 @@
-import type { WindowSettings } from "../../src/embedded/host/hostPage.ts";
 import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 import type { Viewer } from "../Viewer.ts";
-
-export interface Tool {
-  readonly title: string;
-  /** What it is about. */
-  readonly group: "widget" | "filters" | "dashboard";
-  /** Of the chosen widget. Without it, the tool fits them all. */
-  readonly fits?: (widget: ViewerWidget) => boolean;
-  /** Opens its window. The second is the tool's own button. */
-  readonly open: (viewer: Viewer, button: Element) => void;
-}
+import { gridTools } from "./gridTools.ts";
+import { openView, type Tool } from "./Tool.ts";
 
 /** One of the page's own dialogs, about the chosen widget or about the whole dashboard. */
 const openOwn =
@@ -22,18 +13,6 @@ const openForWidget =
   (type: string): Tool["open"] =>
   ({ windows, chosen }) =>
     void windows.openDialog({ type, widgetRecord: chosen?.record }, chosen?.element, "t-t?");
-
-/** One of the views in a window, by the name under which pages draw it. */
-function openView(
-  view: string,
-  describe: (viewer: Viewer) => object = () => ({}),
-  settings?: WindowSettings,
-): Tool["open"] {
-  return (viewer) => {
-    const dialog = viewer.windows.createEmbeddedDialog(view, describe(viewer), settings);
-    dialog.showBy(viewer.chosen?.element, "t-t?");
-  };
-}
 
 const isAboutFigures = ({ record }: ViewerWidget) => record.get("selectedBys") !== undefined;
 
@@ -51,6 +30,7 @@ export const tools: readonly Tool[] = [
     fits: isAboutFigures,
     open: openForWidget("filtersdialog"),
   },
+  ...gridTools,
   { title: "Dashboard Dates", group: "filters", open: openOwn("daterangecallout") },
   { title: "Dashboard Filters", group: "filters", open: openOwn("filtersdialog") },
   {

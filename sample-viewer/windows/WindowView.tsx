@@ -29,7 +29,8 @@ export const WindowView = observer(function WindowView(props: Props) {
         className={`viewer-window ${className}`}
         inert={!isOnTop}
         data-resizable={window.settings.isResizable || undefined}
-        style={{ width, height, left: place?.left, top: place?.top }}
+        // What went wrong may need more room than the dialog asked for.
+        style={{ width, minHeight: height, left: place?.left, top: place?.top }}
         onPointerDown={drag}
         onKeyDown={closeByKey}
       >

@@ -27,6 +27,14 @@ const views = {
   "dialogs.DiagnosticsDialog": later(
     async () => (await import("./diagnostics/DiagnosticsDialog.tsx")).DiagnosticsDialog,
   ),
+  "dialogs.GridPrecisionDialog": later(
+    async () =>
+      (await import("./grid-dialogs/precision/GridPrecisionDialog.tsx")).GridPrecisionDialog,
+  ),
+  "dialogs.DateDisplayDialog": later(
+    async () =>
+      (await import("./grid-dialogs/date-display/DateDisplayDialog.tsx")).DateDisplayDialog,
+  ),
 } as const;
 
 export type ViewName = keyof typeof views;

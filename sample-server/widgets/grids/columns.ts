@@ -1,5 +1,5 @@
 import { type DateRange, formatPeriod, formatRange, splitRange } from "../../company/calendar.ts";
-import { formatValue, MEASURES, type Measure } from "../../company/measures.ts";
+import { DECIMALS, formatValue, MEASURES, type Measure } from "../../company/measures.ts";
 import { type Row, valueIn } from "../../company/query.ts";
 import { nameSetup } from "../dates/DateSetup.ts";
 import type { WidgetView } from "../view.ts";
@@ -12,12 +12,16 @@ export interface Column {
   readonly measure: Measure;
   /** Not a number where there is nothing to show. */
   readonly read: (row: Row) => number;
-  readonly format: (value: number) => string;
+  readonly format: (value: number, decimals: number) => string;
+  /** How many places after the point are shown. */
+  readonly decimals: number;
+  /** What stands in its cells where that is not the figure itself. */
+  readonly write?: (row: Row) => string;
   /** Whether a value is good or bad news; missing where neither is. */
   readonly rate?: (value: number) => "green" | "red" | undefined;
   readonly menu?: readonly object[];
-  /** Which dates it is about, where these have filters of their own. */
-  readonly dates?: object;
+  /** What else its header tells. */
+  readonly header?: object;
 }
 
 export interface ColumnGroup {
@@ -27,6 +31,7 @@ export interface ColumnGroup {
   /** Which of the widget's dates it is about; without it, the first. */
   readonly setup?: number;
   readonly menu?: readonly object[];
+  readonly header?: object;
   readonly columns: readonly Column[];
 }
 
@@ -40,6 +45,11 @@ export interface Columns {
 const COMPARED = ["last", "diff", "change"];
 
 export function makeColumns(view: WidgetView): Columns {
+  const columns = listColumns(view);
+  return view.widget.grid?.arrange?.(columns, view) ?? columns;
+}
+
+function listColumns(view: WidgetView): Columns {
   const { widget, measures, range, rangeBefore, setups } = view;
   if (widget.unit) return splitByPeriods(view, widget.unit);
   const further = setups.slice(1);
@@ -115,7 +125,8 @@ function readPeriod(measure: Measure, period: number, id: string): Column {
     text: measure.name,
     measure,
     read: (row) => valueIn(row, measure, period),
-    format: (value) => formatValue(value, measure.unit),
+    format: (value, decimals) => formatValue(value, measure.unit, decimals),
+    decimals: DECIMALS[measure.unit],
   };
 }
 
@@ -125,7 +136,8 @@ function readDifference(measure: Measure): Column {
     text: measure.name,
     measure,
     read: (row) => valueIn(row, measure) - valueIn(row, measure, 1),
-    format: (value) => formatValue(value, measure.unit),
+    format: (value, decimals) => formatValue(value, measure.unit, decimals),
+    decimals: DECIMALS[measure.unit],
   };
 }
 
@@ -137,7 +149,8 @@ function readChange(measure: Measure): Column {
     text: measure.name,
     measure,
     read: (row) => change(valueIn(row, measure), valueIn(row, measure, 1), isRatio),
-    format: (value) => formatChange(value, isRatio ? "" : "%"),
+    format: (value, decimals) => formatChange(value, isRatio ? "" : "%", decimals),
+    decimals: CHANGE_DECIMALS,
     rate: (value) => rateChange(value, measure),
   };
 }
@@ -146,9 +159,11 @@ export function change(now: number, before: number, isRatio = false): number {
   return isRatio ? now - before : (100 * (now - before)) / Math.abs(before);
 }
 
-export function formatChange(value: number, unit: string): string {
+const CHANGE_DECIMALS = 1;
+
+export function formatChange(value: number, unit: string, decimals = CHANGE_DECIMALS): string {
   if (!Number.isFinite(value)) return "";
-  const text = value.toFixed(1).replace(/^-(?=0\.0$)/, "");
+  const text = value.toFixed(decimals).replace(/^-(?=[0.]+$)/, "");
   return `${Number(text) > 0 ? "+" : ""}${text}${unit}`;
 }
 

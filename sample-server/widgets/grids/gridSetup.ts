@@ -24,7 +24,7 @@ export function addMenus(view: WidgetView, groups: readonly ColumnGroup[]): Colu
       ...column,
       menu: listComparisons(view, column),
       ...(widget.type === "multicomparative" && {
-        dates: { dateSetupId: idOfSetup(group.setup ?? 0), groupName: group.text },
+        header: { dateSetupId: idOfSetup(group.setup ?? 0), groupName: group.text },
       }),
     })),
   }));

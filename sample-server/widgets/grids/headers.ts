@@ -48,9 +48,11 @@ export function toTrees(groups: readonly ColumnGroup[]): HeaderTree[] {
 
 export function describeGroups(groups: readonly ColumnGroup[]): Record<string, object> {
   const headers: Record<string, object> = {};
-  for (const { id, text, columns, menu: mobileMenuItems } of groups) {
-    if (text !== undefined) headers[id] = { text, headerType: "dateTime", mobileMenuItems };
-    for (const { dataIndex, text: caption, measure, menu, dates } of columns) {
+  for (const { id, text, columns, menu: mobileMenuItems, header } of groups) {
+    if (text !== undefined) {
+      headers[id] = { text, headerType: "dateTime", mobileMenuItems, ...header };
+    }
+    for (const { dataIndex, text: caption, measure, menu, header: details } of columns) {
       headers[dataIndex] = {
         dataIndex,
         text: caption,
@@ -59,7 +61,7 @@ export function describeGroups(groups: readonly ColumnGroup[]): Record<string, o
         align: "right",
         sortable: true,
         mobileMenuItems: menu,
-        ...dates,
+        ...details,
       };
     }
   }

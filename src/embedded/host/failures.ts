@@ -1,4 +1,5 @@
-import { isObject } from "../../shared/core/json.ts";
+import { isObject, toObject } from "../../shared/core/json.ts";
+import { readText } from "../../shared/core/readers.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import type { RequestFailure } from "./request.ts";
 
@@ -42,11 +43,18 @@ export function showServerValidationError({ response }: RequestFailure): boolean
   return true;
 }
 
+/** For a view that says itself what went wrong, beside what can be tried again. */
+export function explainFailure(failure: unknown): string {
+  if (failure instanceof Error) reportError(failure);
+  const { response, message }: RequestFailure = isObject(failure) ? failure : {};
+  const own = response && (messageOf(response) || readText(toObject(response.data).message));
+  return own || message || getResourceText("UNEXPECTED_UNKNOWN_ERROR");
+}
+
 /** The server's own words about what it has refused. */
 function messageOf({ status, data }: NonNullable<RequestFailure["response"]>): string | undefined {
   if (status === TOO_LARGE) return getResourceText("FILE_SIZE_TOO_LARGE");
   if (!REFUSED.includes(status) || !isObject(data)) return undefined;
   const [first] = Array.isArray(data.validationMessages) ? data.validationMessages : [];
-  const message = isObject(first) ? first.message : data.errorMessage;
-  return typeof message === "string" ? message : undefined;
+  return readText(isObject(first) ? first.message : data.errorMessage);
 }

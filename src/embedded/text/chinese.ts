@@ -6,6 +6,7 @@ export const chinese: Record<TextKey, string> = {
   CONFIRM_CLOSE_WIDGET: "确定要关闭此小部件吗？",
   FILE_SIZE_TOO_LARGE: "上传的文件过大",
   IDS_BTN_EXPORT_X: "导出",
+  TRY_AGAIN: "重试",
 
   // Grid
   IDS_BTN_DEFAULT_D: "默认",

@@ -4,6 +4,7 @@ export const english = {
   CONFIRM_CLOSE_WIDGET: "Are you sure you want to close this widget?",
   FILE_SIZE_TOO_LARGE: "Uploaded file is too large",
   IDS_BTN_EXPORT_X: "Export",
+  TRY_AGAIN: "Try Again",
 
   // Grid
   IDS_BTN_DEFAULT_D: "Default",

@@ -6,6 +6,7 @@ export const japanese: Record<TextKey, string> = {
   CONFIRM_CLOSE_WIDGET: "このウィジェットを閉じてもよろしいですか?",
   FILE_SIZE_TOO_LARGE: "アップロードしたファイルが大きすぎます",
   IDS_BTN_EXPORT_X: "エクスポート",
+  TRY_AGAIN: "再試行",
 
   // Grid
   IDS_BTN_DEFAULT_D: "既定",

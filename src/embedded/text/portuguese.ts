@@ -6,6 +6,7 @@ export const portuguese: Record<TextKey, string> = {
   CONFIRM_CLOSE_WIDGET: "Tem certeza de que deseja fechar este widget?",
   FILE_SIZE_TOO_LARGE: "O arquivo enviado é grande demais",
   IDS_BTN_EXPORT_X: "Exportar",
+  TRY_AGAIN: "Tentar novamente",
 
   // Grid
   IDS_BTN_DEFAULT_D: "Padrão",

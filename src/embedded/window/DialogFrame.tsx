@@ -1,6 +1,7 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
+import { FailureMessage } from "./FailureMessage.tsx";
 import "./dialog-frame.css";
 
 type Props = {
@@ -9,9 +10,13 @@ type Props = {
   /** What the classes of its parts begin with, such as "diagnostics-dialog" for its "-body". */
   part: string;
   title: string;
+  /** False for a dialog so small that its only field says what it is about. */
+  hasHeader?: boolean;
   isLoading?: boolean;
   /** What went wrong, beside the buttons with which one can try again. */
   message?: string | undefined;
+  /** What has failed can be tried again without them. */
+  onRetry?: (() => void) | undefined;
   /** The buttons: what confirms, then what leaves. */
   footer: ReactNode;
   /** The Enter key, where no list is open. Absent while there is nothing to confirm. */
@@ -23,48 +28,61 @@ type Props = {
 
 /** What all dialogs in windows of the page share. The page moves the window by the header. */
 export function DialogFrame(props: Props) {
-  const { className, part, title, isLoading = false, message, footer, children } = props;
-  const { onConfirm, onClose } = props;
-  const titleId = useId();
+  const { className, part, title, hasHeader = true, footer, children } = props;
+  const { isLoading = false, message, onRetry, onConfirm, onClose } = props;
   const body = useRef<HTMLDivElement>(null);
   useEffect(() => {
     const before = document.activeElement;
-    body.current?.querySelector<HTMLElement>("input, select, textarea, button")?.focus();
+    focusFirst(body.current);
     return () => {
       if (before instanceof HTMLElement) before.focus();
     };
   }, []);
 
+  const retry = () => {
+    // Its button goes, and the keys would no longer reach this dialog.
+    focusFirst(body.current);
+    onRetry?.();
+  };
   const onKeyDown = (event: KeyboardEvent) => {
-    // An open list has used the key for itself.
-    if (event.defaultPrevented) return;
+    if (isUsed(event)) return;
     if (event.key === "Escape") {
       event.stopPropagation();
       onClose();
     }
-    const isPress = event.target instanceof HTMLButtonElement;
-    if (event.key === "Enter" && !isPress && !isLoading) onConfirm?.();
+    if (event.key === "Enter" && !hasUseForEnter(event.target) && !isLoading) onConfirm?.();
   };
 
   return (
     <section
       className={classNames("embedded-dialog", className)}
-      aria-labelledby={titleId}
+      aria-label={title}
       onKeyDown={onKeyDown}
     >
-      <header id={titleId} className={classNames(`${part}-header`, "drag-delegate")}>
-        {title}
-      </header>
+      {hasHeader && (
+        <header className={classNames(`${part}-header`, "drag-delegate")}>{title}</header>
+      )}
       <div ref={body} className={classNames("embedded-body", `${part}-body`)}>
         {children}
       </div>
-      {message && (
-        <p className="embedded-message" role="alert">
-          {message}
-        </p>
-      )}
+      <FailureMessage message={message} onRetry={onRetry && retry} />
       <footer className={classNames("embedded-footer", `${part}-footer`)}>{footer}</footer>
       <LoadingMask isShown={isLoading} />
     </section>
   );
+}
+
+function focusFirst(element: Element | null): void {
+  element?.querySelector<HTMLElement>("input, select, textarea, button")?.focus();
+}
+
+/** An open list takes the keys for itself. A closed one says so of Escape, but does nothing with it. */
+function isUsed({ defaultPrevented, key, target }: KeyboardEvent): boolean {
+  const isClosedList = target instanceof Element && target.ariaExpanded === "false";
+  return defaultPrevented && !(key === "Escape" && isClosedList);
+}
+
+/** A button is pressed with it, and a long text goes on in the next line. */
+function hasUseForEnter(target: EventTarget): boolean {
+  return target instanceof HTMLButtonElement || target instanceof HTMLTextAreaElement;
 }

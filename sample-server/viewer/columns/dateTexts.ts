@@ -1,0 +1,58 @@
+import { type DateRange, formatRange, weekdayOf } from "../../company/calendar.ts";
+import type { DateSetup } from "../../widgets/dates/DateSetup.ts";
+import { LAST_PRESETS, nameThisPresets, OWN_DATES } from "../../widgets/dates/presets.ts";
+import type { ColumnGroup } from "../../widgets/grids/columns.ts";
+import type { Fields } from "../../widgets/json.ts";
+import type { WidgetView } from "../../widgets/view.ts";
+
+const WEEKDAYS = "Mon Tue Wed Thu Fri Sat Sun".split(" ");
+
+/** The dates above a group of columns, in the way in which the widget shows its dates. */
+export function nameDates(
+  group: ColumnGroup,
+  view: WidgetView,
+  display: Fields,
+): { text?: string } {
+  if (group.text === undefined) return {};
+  const { setups, range, rangeBefore } = view;
+  const index = indexOfDates(group);
+  const setup = setups[index ?? 0];
+  if (!setup) return {};
+  if (group.id === "last") {
+    const preset = LAST_PRESETS.find(({ key }) => key === setup.compared?.preset);
+    return { text: writeDates(rangeBefore, preset, display) };
+  }
+  if (index === undefined || setup.name) return {};
+  const dates = index === 0 ? range : setup.range;
+  return { text: writeDates(dates, findPreset(setup), display) };
+}
+
+/** Which of the widget's dates a group of columns is about. */
+function indexOfDates({ id, setup }: ColumnGroup): number | undefined {
+  return id === "this" ? 0 : setup;
+}
+
+interface Preset {
+  readonly key: number;
+  readonly value: string;
+}
+
+function findPreset(setup: DateSetup): Preset | undefined {
+  return nameThisPresets(setup).find(({ key }) => key === setup.preset);
+}
+
+/** Dates that nobody has a word for are written out in any case. */
+function writeDates(range: DateRange, preset: Preset | undefined, display: Fields): string {
+  const { dateDescription, dateDetailed = true, dateIncludeDayOfWeek } = display;
+  const description = dateDescription && preset?.key !== OWN_DATES ? preset?.value : undefined;
+  if (!dateDetailed && description) return description;
+  const days = dateDetailed && dateIncludeDayOfWeek ? withWeekdays(range) : formatRange(range);
+  return description ? `${description}, ${days}` : days;
+}
+
+function withWeekdays({ first, last }: DateRange): string {
+  const days = first === last ? [first] : [first, last];
+  return days
+    .map((day) => `${WEEKDAYS[weekdayOf(day)]} ${formatRange({ first: day, last: day })}`)
+    .join(" - ");
+}

@@ -1,0 +1,51 @@
+import { toFields } from "../../widgets/json.ts";
+import type { OpenDashboard } from "../OpenDashboard.ts";
+import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
+import { findHeader } from "./findHeader.ts";
+
+/** Leaves it to the measure. */
+const DEFAULT = -1;
+const MOST_PLACES = 15;
+
+export const precision: ViewerRoutes = {
+  "GET api/widget/:widgetId/param/:dataIndex/precision": aboutColumn(read),
+  "POST api/widget/:widgetId/param/:dataIndex/precision": aboutColumn(save),
+};
+
+interface ColumnCall {
+  readonly dashboard: OpenDashboard;
+  readonly widgetId: number;
+  readonly dataIndex: string;
+  readonly body: ViewerCall["body"];
+}
+
+/** What is refused here has the status of a success, and a `message`. */
+function aboutColumn(answer: (call: ColumnCall) => unknown) {
+  return (call: ViewerCall) =>
+    aboutOpen(call, call.request.headers.dashboardsid, (dashboard) => {
+      const { widgetId = "", dataIndex = "" } = call.path;
+      const id = Number(widgetId);
+      if (!findHeader(dashboard, id, dataIndex)) {
+        return { message: "This column is not in the grid any more." };
+      }
+      return answer({ dashboard, widgetId: id, dataIndex, body: call.body });
+    });
+}
+
+/** Without a number, it is the default. */
+function read({ dashboard, widgetId, dataIndex }: ColumnCall): unknown {
+  return { precision: dashboard.changesOf(widgetId).columns?.precisions?.[dataIndex] };
+}
+
+function save({ dashboard, widgetId, dataIndex, body }: ColumnCall): unknown {
+  const places = Number(body.roundPrecision ?? DEFAULT);
+  if (!Number.isInteger(places) || places < DEFAULT || places > MOST_PLACES) {
+    return { message: `A figure has at most ${MOST_PLACES} decimal places.` };
+  }
+  const { columns } = dashboard.changesOf(widgetId);
+  const { [dataIndex]: _, ...others } = columns?.precisions ?? {};
+  const precisions = places === DEFAULT ? others : { ...others, [dataIndex]: places };
+  const answer = dashboard.change(widgetId, { columns: { ...columns, precisions } });
+  const { errorMessage } = toFields(answer);
+  return errorMessage ? { message: errorMessage } : { widget: answer };
+}

@@ -1,0 +1,88 @@
+import { type JsonObject, toObject } from "../../src/shared/core/json.ts";
+import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
+import type { Viewer } from "../Viewer.ts";
+import { openView, type Tool } from "./Tool.ts";
+
+interface Header extends JsonObject {
+  readonly id: string;
+}
+
+/** The first header of a grid in whose menu the server offers something. */
+function findHeader({ record, isGrid }: ViewerWidget, item: string): Header | undefined {
+  if (!isGrid) return undefined;
+  const found = ["columns", "rows"]
+    .flatMap((axis) => Object.entries(toObject(record.getPath(`swapGrid.${axis}.headerMap`))))
+    .find(([, header]) => namesOf(toObject(header).menuItems).includes(item));
+  return found && { ...toObject(found[1]), id: found[0] };
+}
+
+function namesOf(items: unknown): readonly unknown[] {
+  return Array.isArray(items) ? items.map((item) => toObject(item).name) : [];
+}
+
+/** A dialog about one column, which is opened for the first one that has it in its menu. */
+function forColumn(
+  title: string,
+  item: string,
+  open: (viewer: Viewer, widget: ViewerWidget, header: Header) => void,
+): Tool {
+  return {
+    title,
+    group: "widget",
+    fits: (widget) => findHeader(widget, item) !== undefined,
+    open(viewer) {
+      const { chosen } = viewer;
+      const header = chosen && findHeader(chosen, item);
+      if (header) open(viewer, chosen, header);
+    },
+  };
+}
+
+const hasDates = ({ record }: ViewerWidget) =>
+  record.getPath("context.dateSetupLabels") !== undefined;
+
+export const gridTools: readonly Tool[] = [
+  {
+    title: "Date Display",
+    group: "widget",
+    fits: (widget) => widget.isGrid && hasDates(widget),
+    open: openView("dialogs.DateDisplayDialog", describeDateDisplay, { width: 300 }),
+  },
+  forColumn("Decimal Places", "precision", openPrecision),
+];
+
+function describeDateDisplay({ chosen, dashboard }: Viewer): object {
+  const read = (name: string) => chosen?.record.getPath(`properties.${name}`);
+  return {
+    dateDescription: read("dateDescription") === true,
+    dateDetailed: read("dateDetailed") !== false,
+    dateIncludeDayOfWeek: read("dateIncludeDayOfWeek") === true,
+    onSave: (dateDescription: boolean, dateDetailed: boolean, dateIncludeDayOfWeek: boolean) =>
+      dashboard?.save({
+        action: "updateWidgetContext",
+        widgetId: chosen?.id,
+        properties: JSON.stringify({ dateDescription, dateDetailed, dateIncludeDayOfWeek }),
+      }),
+  };
+}
+
+function openPrecision(
+  { windows, dashboard }: Viewer,
+  { id, element }: ViewerWidget,
+  column: Header,
+) {
+  const dialog = windows.createEmbeddedDialog(
+    "dialogs.GridPrecisionDialog",
+    {
+      dataIndex: column.id,
+      widgetId: id,
+      dashboardSid: dashboard?.sid,
+      getParentContainer: () => dialog,
+    },
+    {
+      ...{ width: 300, height: 110, className: "precision-grid-window" },
+      ...{ isResizable: true, closesOnMask: true },
+    },
+  );
+  dialog.showBy(element, "t-t?");
+}

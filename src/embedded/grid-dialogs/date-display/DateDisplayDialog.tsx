@@ -1,0 +1,58 @@
+import { useState } from "react";
+import { Checkbox } from "../../controls/Checkbox.tsx";
+import type { HostWindow } from "../../host/hostPage.ts";
+import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
+import { EditDialog } from "../../window/EditDialog.tsx";
+import { Exchange } from "../../window/Exchange.ts";
+import "./date-display.css";
+
+type Props = {
+  hostContainer: HostWindow;
+  dateDescription: boolean;
+  dateDetailed: boolean;
+  dateIncludeDayOfWeek: boolean;
+  /** Where it gives a promise that is rejected, the window stays open and says why. */
+  onSave: (hasDescription: boolean, isDetailed: boolean, hasDayOfWeek: boolean) => unknown;
+};
+
+/** How a widget writes its dates. */
+export function DateDisplayDialog({ hostContainer, onSave, ...given }: Props) {
+  const texts = useEmbeddedTexts();
+  const [exchange] = useState(() => new Exchange());
+  const [hasDescription, setHasDescription] = useState(given.dateDescription);
+  const [isDetailed, setIsDetailed] = useState(given.dateDetailed);
+  const [hasDayOfWeek, setHasDayOfWeek] = useState(given.dateIncludeDayOfWeek);
+  const save = () => exchange.save(async () => onSave(hasDescription, isDetailed, hasDayOfWeek));
+  return (
+    <EditDialog
+      exchange={exchange}
+      className="date-display-view"
+      part="date-display"
+      title="Date Display"
+      confirmClass="save-btn"
+      cancelClass="cancel-btn"
+      onSave={save}
+      onClose={() => hostContainer.onCalloutCancel()}
+    >
+      <Checkbox
+        className="date-display-checkbox"
+        label={texts.DATE_DESCRIPTION}
+        checked={hasDescription}
+        onChange={() => setHasDescription(!hasDescription)}
+      />
+      <Checkbox
+        className="date-display-checkbox"
+        label={texts.DETAILED_DATE}
+        checked={isDetailed}
+        onChange={() => setIsDetailed(!isDetailed)}
+      />
+      <Checkbox
+        className="date-display-checkbox date-display-checkbox-indent"
+        label={texts.INCLUDE_DAY_OF_THE_WEEK}
+        checked={hasDayOfWeek}
+        disabled={!isDetailed}
+        onChange={() => setHasDayOfWeek(!hasDayOfWeek)}
+      />
+    </EditDialog>
+  );
+}

@@ -1,0 +1,67 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { openGrid } from "../viewerFixture.ts";
+import { GridPrecision } from "./GridPrecision.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+const PATH = "viewer/api/widget/*/param/*/precision";
+
+async function openPrecision(dataIndex = "this_1", cachedValue?: number) {
+  const grid = await openGrid("Sales Overview", "Best-Selling Products");
+  const { widgetId, sid: dashboardSid } = grid;
+  const make = () => new GridPrecision({ widgetId, dashboardSid, dataIndex, cachedValue });
+  return { grid, make, dialog: make() };
+}
+
+test("the chosen number of decimal places is kept, and the figures follow", async () => {
+  const { grid, dialog, make } = await openPrecision();
+  const [before = ""] = grid.read("this_1");
+  await dialog.exchange.load();
+  expect(dialog.precision).toBe(-1);
+  dialog.choose(3);
+  expect(await dialog.save()).toBe(true);
+  const [after = ""] = grid.read("this_1");
+  expect(after).toMatch(/^[\d,]+\.\d{3}$/);
+  const toNumber = (text: string) => Number(text.replaceAll(",", ""));
+  expect(Math.round(toNumber(after))).toBe(toNumber(before));
+  // Another column has its own.
+  expect(grid.read("this_8")[0]).toMatch(/^\d+\.\d%$/);
+
+  const again = make();
+  await again.exchange.load();
+  expect(again.precision).toBe(3);
+  again.choose(-1);
+  await again.save();
+  expect(grid.read("this_1")[0]).toBe(before);
+});
+
+test("what could not be read is never saved, but read again", async () => {
+  const { grid, dialog } = await openPrecision();
+  grid.server.fail(PATH, { status: 503 });
+  await dialog.exchange.load();
+  expect(dialog.exchange).toMatchObject({ canRetry: true, isReady: false, message: "Unexpected" });
+  expect(await dialog.save()).toBe(false);
+  await dialog.exchange.load();
+  expect(dialog.exchange).toMatchObject({ canRetry: false, isReady: true, message: undefined });
+});
+
+test("a refusal is told in the server's words, whatever its status, and keeps the choice", async () => {
+  const gone = await openPrecision("this_99");
+  await gone.dialog.exchange.load();
+  expect(gone.dialog.exchange.message).toBe("This column is not in the grid any more.");
+
+  const { grid, dialog } = await openPrecision();
+  await dialog.exchange.load();
+  dialog.choose(2);
+  grid.server.fail(PATH, { status: 400, body: { message: "Not now." } });
+  expect(await dialog.save()).toBe(false);
+  expect(dialog).toMatchObject({ precision: 2, exchange: { message: "Not now.", isReady: true } });
+  expect(await dialog.save()).toBe(true);
+});
+
+test("a form that knows the value already has nothing read", async () => {
+  const { grid, dialog } = await openPrecision("this_1", 2);
+  await dialog.exchange.load();
+  expect(dialog).toMatchObject({ precision: 2, exchange: { isReady: true } });
+  expect(grid.server.requests.filter(({ path }) => path.includes("precision"))).toEqual([]);
+});

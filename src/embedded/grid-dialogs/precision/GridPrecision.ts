@@ -1,0 +1,67 @@
+import { makeAutoObservable } from "mobx";
+import { toObject } from "../../../shared/core/json.ts";
+import { readAmount } from "../../../shared/core/readers.ts";
+import type { WidgetId } from "../../host/HostApi.ts";
+import { request } from "../../host/request.ts";
+import { addressOf, showWidget } from "../../host/widgetRequests.ts";
+import { Exchange } from "../../window/Exchange.ts";
+
+/** Leaves the number of decimal places to the server. */
+export const DEFAULT_PRECISION = -1;
+const MOST_PLACES = 15;
+
+export const PRECISIONS: readonly number[] = Array.from(
+  { length: MOST_PLACES - DEFAULT_PRECISION + 1 },
+  (_, index) => index + DEFAULT_PRECISION,
+);
+
+export interface PrecisionTarget {
+  readonly widgetId: WidgetId;
+  readonly dataIndex: string;
+  readonly dashboardSid: string;
+  /** Known to whoever asks, so that nothing has to be read. */
+  readonly cachedValue?: number | null | undefined;
+}
+
+/** How many decimal places a column of a grid shows. */
+export class GridPrecision {
+  /** Undefined until it is known. */
+  precision: number | undefined;
+  readonly exchange: Exchange;
+  readonly #target: PrecisionTarget;
+
+  constructor(target: PrecisionTarget) {
+    this.#target = target;
+    this.precision = target.cachedValue ?? undefined;
+    this.exchange = new Exchange(this.precision === undefined ? () => this.#read() : undefined);
+    makeAutoObservable(this, { exchange: false }, { autoBind: true });
+  }
+
+  choose(precision: number): void {
+    this.precision = precision;
+  }
+
+  save(): Promise<boolean> {
+    return this.exchange.save(async () => {
+      const { widget } = await this.#ask({ roundPrecision: this.precision ?? null });
+      if (widget) showWidget(widget);
+    });
+  }
+
+  async #read(): Promise<void> {
+    const { precision } = await this.#ask();
+    this.precision = readAmount(precision) ?? DEFAULT_PRECISION;
+  }
+
+  /** The server refuses in answers that look like a success, too. */
+  async #ask(body?: object) {
+    const { widgetId, dataIndex, dashboardSid } = this.#target;
+    const answer = await request(
+      addressOf("api", "widget", widgetId, "param", dataIndex, "precision"),
+      { headers: { dashboardSid }, ...(body && { method: "POST", body }) },
+    );
+    const fields = toObject(answer);
+    if (fields.message) throw { message: String(fields.message) };
+    return fields;
+  }
+}

@@ -1,0 +1,90 @@
+import { observer } from "mobx-react-lite";
+import { useEffect, useId, useState } from "react";
+import { Select } from "../../controls/Select.tsx";
+import type { CreatedDialog } from "../../host/hostPage.ts";
+import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
+import { EditDialog } from "../../window/EditDialog.tsx";
+import { FailureMessage } from "../../window/FailureMessage.tsx";
+import {
+  DEFAULT_PRECISION,
+  GridPrecision,
+  PRECISIONS,
+  type PrecisionTarget,
+} from "./GridPrecision.ts";
+import "./grid-precision.css";
+
+type Props = PrecisionTarget & {
+  getParentContainer?: () => Pick<CreatedDialog, "close">;
+  /** Learns of each choice. */
+  onChangeCallback?: ((precision: number) => void) | undefined;
+  /** False as a part of another form, which saves the choice itself. */
+  showFooterToolbar?: boolean;
+};
+
+export function GridPrecisionDialog(props: Props) {
+  const { getParentContainer, onChangeCallback, showFooterToolbar, ...target } = props;
+  const texts = useEmbeddedTexts();
+  const [state] = useState(() => new GridPrecision(target));
+  const field = <PrecisionField state={state} onChange={onChangeCallback} />;
+  if (showFooterToolbar === false) return <InOtherForm state={state}>{field}</InOtherForm>;
+  return (
+    <EditDialog
+      exchange={state.exchange}
+      className="precision-grid-dialog"
+      part="precision-grid"
+      title={texts.DECIMAL_PLACES}
+      hasHeader={false}
+      confirmClass="precision-btn submit-precision"
+      cancelClass="precision-btn cancel-precision"
+      onSave={state.save}
+      onClose={() => getParentContainer?.().close()}
+    >
+      {field}
+    </EditDialog>
+  );
+}
+
+type FieldProps = { state: GridPrecision; onChange: Props["onChangeCallback"] };
+
+const PrecisionField = observer(function PrecisionField({ state, onChange }: FieldProps) {
+  const texts = useEmbeddedTexts();
+  const id = useId();
+  const options = PRECISIONS.map((value) => ({
+    value,
+    label: value === DEFAULT_PRECISION ? texts.IDS_BTN_DEFAULT_D : String(value),
+  }));
+  return (
+    <div className="precision-grid-row">
+      {/* The window has no other place by which it could be moved. */}
+      <label htmlFor={id} className="drag-delegate">
+        {`${texts.DECIMAL_PLACES}: `}
+      </label>
+      <Select
+        id={id}
+        width="300px"
+        options={options}
+        value={options.find(({ value }) => value === state.precision) ?? null}
+        onSelectionChange={({ value }) => {
+          state.choose(value);
+          onChange?.(value);
+        }}
+      />
+    </div>
+  );
+});
+
+type OtherFormProps = { state: GridPrecision; children: React.ReactNode };
+
+const InOtherForm = observer(function InOtherForm({ state, children }: OtherFormProps) {
+  const { exchange } = state;
+  useEffect(() => void exchange.load(), [exchange]);
+  return (
+    <>
+      {children}
+      <FailureMessage
+        message={exchange.message}
+        onRetry={exchange.canRetry ? exchange.load : undefined}
+      />
+    </>
+  );
+});

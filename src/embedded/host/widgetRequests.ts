@@ -1,0 +1,10 @@
+/** The full address of a path at the server, of which each part may hold anything. */
+export function addressOf(...path: readonly (string | number)[]): string {
+  const parts = path.map((part) => encodeURIComponent(part));
+  return globalThis.RuntimeConfig?.getAPIUrl(parts.join("/")) ?? "";
+}
+
+/** Has the page show what comes of a change of a widget. */
+export function showWidget(answer: unknown): void {
+  globalThis.EmbeddedViewApi?.handleWidgetResponse?.(answer);
+}

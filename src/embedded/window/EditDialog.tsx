@@ -1,0 +1,74 @@
+import { observer } from "mobx-react-lite";
+import { type ReactNode, useEffect, useRef } from "react";
+import { Button } from "../controls/Button.tsx";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { DialogFrame } from "./DialogFrame.tsx";
+import type { Exchange } from "./Exchange.ts";
+
+type Props = {
+  exchange: Exchange;
+  className: string;
+  part: string;
+  title: string;
+  hasHeader?: boolean;
+  /** What confirms is called OK, unless it is named otherwise. */
+  confirm?: string;
+  confirmClass?: string;
+  cancelClass?: string;
+  /** What was typed can be saved. */
+  canSave?: boolean;
+  /** Says whether that is done, and the window can close. */
+  onSave: () => Promise<boolean>;
+  onClose: () => void;
+  children: ReactNode;
+};
+
+/** A dialog in which something is changed: read when it opens, saved with its blue button. */
+export const EditDialog = observer(function EditDialog(props: Props) {
+  const { exchange, confirm, confirmClass, cancelClass, canSave = true, ...others } = props;
+  const { onSave, onClose, children, ...frame } = others;
+  const texts = useEmbeddedTexts();
+  const isOpen = useRef(false);
+  useEffect(() => {
+    isOpen.current = true;
+    void exchange.load();
+    return () => {
+      isOpen.current = false;
+    };
+  }, [exchange]);
+  const isSaveable = canSave && exchange.isReady;
+  const save = async () => {
+    const isDone = await onSave();
+    // The user may have left meanwhile.
+    if (isDone && isOpen.current) onClose();
+  };
+  return (
+    <DialogFrame
+      {...frame}
+      isLoading={exchange.isLoading}
+      message={exchange.message}
+      onRetry={exchange.canRetry ? exchange.load : undefined}
+      onConfirm={isSaveable ? save : undefined}
+      onClose={onClose}
+      footer={
+        <>
+          <Button
+            ui="blue"
+            className={confirmClass}
+            text={confirm ?? texts.IDS_BTN_OK_O}
+            disabled={!isSaveable}
+            handler={save}
+          />
+          <Button
+            ui="grey"
+            className={cancelClass}
+            text={texts.IDS_BTN_CANCEL_C}
+            handler={onClose}
+          />
+        </>
+      }
+    >
+      {children}
+    </DialogFrame>
+  );
+});

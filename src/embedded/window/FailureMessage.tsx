@@ -1,0 +1,24 @@
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import "./failure-message.css";
+
+type Props = {
+  message: string | undefined;
+  /** What has failed can be tried again without further input. */
+  onRetry?: (() => void) | undefined;
+};
+
+/** Says what went wrong where the work goes on. */
+export function FailureMessage({ message, onRetry }: Props) {
+  const texts = useEmbeddedTexts();
+  if (!message) return null;
+  return (
+    <p className="embedded-message" role="alert">
+      {message}
+      {onRetry && (
+        <button type="button" className="embedded-retry" onClick={onRetry}>
+          {texts.TRY_AGAIN}
+        </button>
+      )}
+    </p>
+  );
+}
