@@ -13,6 +13,7 @@ import {
   openDashboard,
   updateDashboard,
 } from "./dashboards/open.ts";
+import { overruleDates } from "./dashboards/scene.ts";
 import { spawnDashboard } from "./dashboards/spawn.ts";
 import { describeFilterSets } from "./filter-sets/filterSets.ts";
 import { addGlobalFilter, readGlobalFilter } from "./filter-sets/storedSelections.ts";
@@ -106,7 +107,7 @@ function update(call: SignedInCall): unknown {
   return askAbout(call, (company, shown, request) => {
     const previousFields = state.opened.get(sid)?.fields;
     const fields = resolveMapSelection(company, shown, request);
-    const changed = changeForGood(shown, fields);
+    const changed = overruleDates(company, changeForGood(shown, fields), fields, previousFields);
     const answer = updateDashboard(company, changed, { ...request, fields, previousFields });
     // What was refused has changed nothing.
     if (answer.errorMessage) return answer;

@@ -26,4 +26,6 @@ export interface DashboardContent {
   readonly isExploring?: boolean;
   /** What had been done to the widgets when the dashboard was saved or spawned. */
   readonly parameters?: WidgetParameters;
+  /** The times of steps before which dates were chosen for the whole dashboard. */
+  readonly overruledDates?: ReadonlySet<string>;
 }

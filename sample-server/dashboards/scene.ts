@@ -9,12 +9,12 @@ import { checkGroups } from "../widgets/dialogs/groupList.ts";
 import { applyMeasures } from "../widgets/dialogs/measureList.ts";
 import { replay } from "../widgets/drills/drill.ts";
 import { findMembers, toKeyText } from "../widgets/drills/selections.ts";
-import { parse, toFields, toList } from "../widgets/json.ts";
+import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
 import { lookAt, type Surroundings } from "../widgets/view.ts";
 import { readChosenLocations } from "./chosenLocations.ts";
 import type { DashboardContent } from "./definition.ts";
 import { readDashboardFilters } from "./filters.ts";
-import type { DashboardRequest } from "./open.ts";
+import type { DashboardRequest, OpenedDashboard } from "./open.ts";
 import { continueFrom, readParameters, type WidgetParameters } from "./parameters.ts";
 
 /** A dashboard as its user sees it: with all that a request says about its state. */
@@ -33,14 +33,12 @@ export function setScene(
   { fields, features, mapService }: Pick<DashboardRequest, "fields" | "features" | "mapService">,
 ): Scene {
   const parameters = readState(content, fields);
-  const chosen = parse(fields.workspaceFilters ?? fields.filterSelections);
-  // Only in answers to an opened dashboard do clients of newer servers learn of all its filters.
-  const isComplete = fields.sid !== undefined && fields.workspaceFilters !== undefined;
-  const selections = readDashboardFilters(company, content, chosen, parameters, isComplete);
+  const selections = readSelections(company, content, fields, parameters);
+  const overruled = selections.dates ? content.overruledDates : undefined;
   const widgets = content.widgets.map((widget) => {
     const parameter = parameters.get(widget.id) ?? {};
     if (!isDataWidget(widget)) return widget;
-    const dated = applyDates(widget, parameters, content.widgets, company.days);
+    const dated = applyDates(widget, parameters, content.widgets, company.days, overruled);
     return checkGroups(applyMeasures(applyChartType(dated, parameter), parameter), parameter);
   });
   return {
@@ -56,6 +54,43 @@ export function setScene(
     },
     restated: selections.prices ? atPricesOf(company, selections.prices) : company,
   };
+}
+
+function readSelections(
+  company: Company,
+  content: DashboardContent,
+  fields: DashboardRequest["fields"],
+  parameters: WidgetParameters,
+) {
+  const chosen = parse(fields.workspaceFilters ?? fields.filterSelections);
+  // Only in answers to an opened dashboard do clients of newer servers learn of all its filters.
+  const isComplete = fields.sid !== undefined && fields.workspaceFilters !== undefined;
+  return readDashboardFilters(company, content, chosen, parameters, isComplete);
+}
+
+/**
+ * Of the dates of a widget and those of the whole dashboard, the ones count that were chosen later.
+ * Steps tell when they were done, but nothing else does: the open dashboard has to remember.
+ */
+export function overruleDates(
+  company: Company,
+  shown: OpenedDashboard,
+  fields: DashboardRequest["fields"],
+  previousFields: DashboardRequest["fields"] = {},
+): OpenedDashboard {
+  const content = shown.makeContent();
+  const parameters = readState(content, fields);
+  const { dates } = readSelections(company, content, fields, parameters);
+  const before = readState(content, previousFields);
+  if (!dates || dates === readSelections(company, content, previousFields, before).dates) {
+    return shown;
+  }
+  const overruledDates = new Set([...parameters.values()].flatMap(listTimes));
+  return { ...shown, makeContent: () => ({ ...content, overruledDates }) };
+}
+
+function listTimes({ downLevels }: Fields): readonly string[] {
+  return toList(downLevels).map((step) => String(toFields(step).applyDownlevelTime));
 }
 
 function readState(content: DashboardContent, fields: DashboardRequest["fields"]) {
@@ -93,10 +128,13 @@ function readChanges(fields: DashboardRequest["fields"]) {
 /** What holds for one widget beside its own settings. */
 export function surround(scene: Scene, widget: DataWidget): Surroundings {
   const { appliedEquiv } = scene.parameters.get(widget.id) ?? {};
-  const prices = findPrices(scene.surroundings.company, appliedEquiv);
-  const restated = prices ? atPricesOf(scene.surroundings.company, prices) : scene.restated;
-  const company = widget.ignoresFilters && !prices ? scene.surroundings.company : restated;
-  return { ...scene.surroundings, company, linked: readFocus(scene, widget) };
+  const { surroundings } = scene;
+  const own = findPrices(surroundings.company, appliedEquiv);
+  const isDashboards = appliedEquiv === undefined && !widget.ignoresFilters;
+  const prices = isDashboards ? scene.selections.prices : own;
+  const restated = own ? atPricesOf(surroundings.company, own) : scene.restated;
+  const company = prices ? restated : surroundings.company;
+  return { ...surroundings, company, prices, linked: readFocus(scene, widget) };
 }
 
 /** The members in focus in the widgets that this one follows. */

@@ -43,6 +43,8 @@ export interface DataWidget extends Widget {
   readonly measures: readonly [MeasureId, ...MeasureId[]];
   /** All that a user has in the list of measures, the hidden ones too, in order. */
   readonly listedMeasures?: readonly MeasureId[];
+  /** Those that showed before the widget became one with room for a single measure. */
+  readonly measuresBefore?: readonly MeasureId[] | undefined;
   /** How many of the user's steps these lists know already. */
   readonly measureSteps?: number;
   /** What it is grouped by, followed by the levels that drilling down leads to. */

@@ -27,7 +27,7 @@ export function describe(view: WidgetView) {
       isDrillUpAllowed: drill.steps.length > 0,
       cube: { id: drill.cubeId },
       keyList: { isListOn: false },
-      equivLabel: view.parameter.appliedEquiv ?? "None",
+      equivLabel: String(view.prices ?? "None"),
       selectedMember,
       parameters: { parameterResponses: describeMeasures(view) },
       dateSetupLabels: view.setups.map((setup, origDateSetupIndex) => ({

@@ -24,6 +24,8 @@ export interface Surroundings {
   readonly mapService?: string | undefined;
   /** The dashboard's own filters. */
   readonly filters: readonly Filter[];
+  /** The year at whose prices the widget shows everything. */
+  readonly prices?: number | undefined;
   /** Takes the place of the widgets' own dates. */
   readonly dates?: DateChoice | undefined;
   /** The members in focus in those widgets that this one follows. */

@@ -9,8 +9,8 @@ import { listMembers, type MemberRow, type WidgetView } from "../view.ts";
 
 export const GREEN = "#66cc66";
 export const RED = "#ef2f41";
-/** For the year before, which stands back behind the present one. */
-export const GREY = "#C7C7C7";
+/** For the dates before, which stand back behind the present ones: one for each measure. */
+export const GREYS = ["#C7C7C7", "#8E9AA6", "#B5A99A", "#5E6B78"];
 
 const PAGE_SIZE = 50;
 

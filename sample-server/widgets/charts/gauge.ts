@@ -1,5 +1,6 @@
 import { formatBriefly, formatValue } from "../../company/measures.ts";
 import { valueIn } from "../../company/query.ts";
+import { nameBefore, nameDates } from "../dates/nameDates.ts";
 import { change, formatChange, rateChange } from "../grids/columns.ts";
 import { askForAll, type WidgetView } from "../view.ts";
 import { roundValue } from "./chartParts.ts";
@@ -9,6 +10,7 @@ import { isInverted } from "./memberCharts.ts";
 export function drawGauge(view: WidgetView) {
   const { widget, measures, range, rangeBefore } = view;
   const [measure] = measures;
+  const dates = nameDates(view);
   const { row } = askForAll(view, [range, rangeBefore]);
   const now = valueIn(row, measure);
   const before = valueIn(row, measure, 1);
@@ -37,15 +39,15 @@ export function drawGauge(view: WidgetView) {
             description: [
               measure.name,
               "",
-              `This year: ${formatValue(now, measure.unit)}`,
-              `Last year: ${formatValue(before, measure.unit)}`,
+              `${dates.now}: ${formatValue(now, measure.unit)}`,
+              `${dates.before}: ${formatValue(before, measure.unit)}`,
               `Change: ${changeText}`,
             ].join("<br />"),
             ...(color && { color }),
             // The older and the newer number display each read fields of their own.
             thisValue: changeText,
             lastValue: textBefore,
-            changeValue: "vs. last year",
+            changeValue: `vs. ${nameBefore(view)}`,
             firstValue: changeText,
             firstHighlightClass: "tabstyle-arrow",
             ...(changeColor && { firstHighlightColor: changeColor }),

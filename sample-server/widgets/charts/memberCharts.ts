@@ -1,11 +1,12 @@
 import type { Dimension } from "../../company/dimensions.ts";
 import { ask, isEmpty, valueIn } from "../../company/query.ts";
 import { nameSetup } from "../dates/DateSetup.ts";
+import { nameBefore } from "../dates/nameDates.ts";
 import type { MemberRow, WidgetView } from "../view.ts";
 import {
   describeMemberAxis,
   findWanted,
-  GREY,
+  GREYS,
   makeValueAxes,
   pageMembers,
   roundValue,
@@ -70,7 +71,7 @@ function drawMeasures(view: WidgetView, members: readonly MemberRow[]) {
   const further = setups.slice(1);
   const nameOf = (period: number) => {
     const setup = further[period - 2];
-    return setup ? nameSetup(setup) : "last year";
+    return setup ? nameSetup(setup) : nameBefore(view);
   };
   const { axisOf } = makeValueAxes(view);
   const dataLabels = { enabled: widget.properties?.enableChartDataLabels === true };
@@ -85,7 +86,7 @@ function drawMeasures(view: WidgetView, members: readonly MemberRow[]) {
       yAxis: axisOf(measure),
       dataLabels,
       data: members.map(({ member, row }) => writePoint(row, measure, period, member)),
-      ...(period === 1 && { color: GREY }),
+      ...(period === 1 && { color: GREYS[index % GREYS.length] }),
     });
     return [
       draw(0),

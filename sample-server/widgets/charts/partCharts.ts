@@ -1,6 +1,7 @@
 import type { Dimension } from "../../company/dimensions.ts";
 import { formatBriefly } from "../../company/measures.ts";
 import { addRows, valueIn } from "../../company/query.ts";
+import { nameDates } from "../dates/nameDates.ts";
 import type { WidgetView } from "../view.ts";
 import {
   GREEN,
@@ -52,9 +53,10 @@ export function drawMix(view: WidgetView, by: Dimension) {
   };
 }
 
-/** How the members' changes lead from last year's figure to this year's. */
+/** How the members' changes lead from the figure before to the present one. */
 export function drawWaterfall(view: WidgetView, by: Dimension) {
   const { measures, range, rangeBefore } = view;
+  const dates = nameDates(view);
   const [measure] = measures;
   const largest = listLargest(view, by, [range, rangeBefore]);
   const members = joinSmallest(largest, MOST_SLICES);
@@ -67,12 +69,12 @@ export function drawWaterfall(view: WidgetView, by: Dimension) {
     ...(hostCode === "" ? { isHostCodePersistent: false } : { hostCode }),
   });
   const points = [
-    step("Last year", valueIn(total, measure, 1)),
+    step(dates.before, valueIn(total, measure, 1)),
     ...members.map(({ member, row }) => {
       const change = valueIn(row, measure) - valueIn(row, measure, 1);
       return { ...step(member.name, change, member.hostCode), color: change < 0 ? RED : GREEN };
     }),
-    step("This year", valueIn(total, measure)),
+    step(dates.now, valueIn(total, measure)),
   ];
   return {
     xAxis: [{ categories: points.map(({ name }) => name) }],

@@ -8,8 +8,9 @@ import {
 import type { Dimension } from "../../company/dimensions.ts";
 import type { Measure } from "../../company/measures.ts";
 import type { Row } from "../../company/query.ts";
+import { nameBefore } from "../dates/nameDates.ts";
 import { askForAll, type WidgetView } from "../view.ts";
-import { GREY, joinSmallest, listLargest, makeValueAxes, writePoint } from "./chartParts.ts";
+import { GREYS, joinSmallest, listLargest, makeValueAxes, writePoint } from "./chartParts.ts";
 
 const MOST_SERIES = 6;
 
@@ -36,16 +37,16 @@ export function drawTrend(view: WidgetView) {
       data: drawPoints(row, measure, 0, parts, unit),
     };
     if (before.length === 0) return [now];
-    const lastYear = {
+    const earlier = {
       ...common,
       seriesId: `last_${measure.id}`,
-      name: `${measure.name}, last year`,
+      name: `${measure.name}, ${nameBefore(view)}`,
       type: "line",
-      color: GREY,
+      color: GREYS[index % GREYS.length],
       data: drawPoints(row, measure, parts.length, before, unit, parts),
     };
     // Dates that a user marks are those of the first series.
-    return [now, lastYear];
+    return [now, earlier];
   });
   return { xAxis: [describeTimeAxis(parts, unit)], yAxis: axes, series };
 }

@@ -45,6 +45,8 @@ export function applyDates(
   parameters: ReadonlyMap<number, Fields>,
   widgets: readonly WidgetDefinition[],
   known: DateRange,
+  /** The times of steps that count no more. */
+  overruled?: ReadonlySet<string>,
 ): DataWidget {
   const sources = widgets.filter(
     (other) =>
@@ -52,6 +54,7 @@ export function applyDates(
   );
   const steps = sources
     .flatMap(({ id }) => readSteps(parameters.get(id) ?? {}))
+    .filter((step) => !overruled?.has(timeOf(step)))
     .sort((one, other) => timeOf(one).localeCompare(timeOf(other)));
   if (steps.length === 0) return widget;
   const dateSetups = steps.reduce(follow, listSetups(widget, known));

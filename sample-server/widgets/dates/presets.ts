@@ -57,10 +57,11 @@ export function settle(setup: DateSetup, today: Day): DateSetup {
 function findRange(setup: DateSetup, today: Day): DateRange {
   const { isComplete, preset, resolution } = setup;
   if (preset === OWN_DATES) return wholePeriods(setup.range, setup);
+  // It is complete, however much of the present one has passed.
+  if (preset === 2) return periodBefore(today, 1, setup);
   const present = periodOf(today, setup);
   const last = isComplete && present.last > today ? present.first - 1 : today;
   if (preset === 1) return { first: periodOf(last, setup).first, last };
-  if (preset === 2) return periodBefore(last, 1, setup);
   if (preset === YEAR_TO_DATE) {
     const month = monthOf(last);
     return { first: firstDayOfMonth(month - (month % 12)), last };
@@ -70,8 +71,15 @@ function findRange(setup: DateSetup, today: Day): DateRange {
 
 function compare(setup: DateSetup, range: DateRange, { isWhole, preset, ...given }: ComparedRange) {
   if (preset === OWN_DATES) return wholePeriods(given.range, setup);
-  const before = preset === SAME_TIME_LAST_YEAR ? lastYear(setup, range) : timeBefore(setup, range);
-  return isWhole || setup.isComplete ? wholePeriods(before, setup) : before;
+  const isLastYear = preset === SAME_TIME_LAST_YEAR;
+  const before = isLastYear ? lastYear(setup, range) : timeBefore(setup, range);
+  if (!isWhole && !setup.isComplete) return before;
+  const { first, last } = wholePeriods(before, setup);
+  // The period in which the range begins belongs to the present.
+  return {
+    first,
+    last: isLastYear ? last : Math.min(last, periodOf(range.first, setup).first - 1),
+  };
 }
 
 /** Weeks are compared with weeks. */

@@ -79,12 +79,12 @@ export function switchAnalysisType(widget: DataWidget, { newWidgetType }: Fields
   const { chartSeriesType, graphOrientation, showPercent, ...others } = properties;
   const by = widget.by ?? (["region", "store", "department"] as const);
   const innerBy = type === "crosstab" ? (by[1] ?? "department") : undefined;
-  return fitMeasures({
+  const changed = fitMeasures({
     ...kept,
     ...{ type, by, properties: others },
-    measures: type === "scattergram" ? addSecond(widget.measures) : widget.measures,
     ...(innerBy && { crossBy: innerBy }),
   });
+  return type === "scattergram" ? { ...changed, measures: addSecond(changed.measures) } : changed;
 }
 
 /** Points have two places. */

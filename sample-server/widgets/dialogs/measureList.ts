@@ -108,11 +108,23 @@ function hideMeasures(
   return { ...list, shown: takeFitting(widget, shown, last.at(-1)) };
 }
 
-/** After a change of its type; the other measures stay in the list, hidden. */
+/**
+ * After a change of its type. Where there is room for one measure, the others stay in the list,
+ * hidden, and show again with the next type that has room for them.
+ */
 export function fitMeasures(widget: DataWidget): DataWidget {
-  const { listedMeasures, measures, type } = widget;
-  if (!SINGLE_CHARTS.includes(type)) return widget;
-  return { ...widget, listedMeasures: listedMeasures ?? measures, measures: [measures[0]] };
+  const { listedMeasures, measures, measuresBefore = measures, type } = widget;
+  const [shown] = measures;
+  if (SINGLE_CHARTS.includes(type)) {
+    const listed = listedMeasures ?? measures;
+    return { ...widget, listedMeasures: listed, measures: [shown], measuresBefore };
+  }
+  // Whoever has chosen another measure meanwhile, or removed some, keeps that.
+  const isSame = measures.length === 1 && measuresBefore.includes(shown);
+  const [first = shown, ...more] = isSame
+    ? measuresBefore.filter((id) => listedMeasures?.includes(id) ?? true)
+    : measures;
+  return { ...widget, measures: [first, ...more], measuresBefore: undefined };
 }
 
 function takeFitting(

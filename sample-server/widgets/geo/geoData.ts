@@ -3,6 +3,7 @@ import { formatBriefly } from "../../company/measures.ts";
 import { listPlaces, type Place } from "../../company/places.ts";
 import { valueIn } from "../../company/query.ts";
 import { GROWTH_STEPS, SIZE_STEPS, STORE_COLOR, writeSteps } from "../../maps/steps.ts";
+import { nameBefore } from "../dates/nameDates.ts";
 import { toKeyText } from "../drills/selections.ts";
 import { change } from "../grids/columns.ts";
 import { listMembers, type MemberRow, type WidgetView } from "../view.ts";
@@ -113,10 +114,14 @@ function sizeStores({ measures: [measure] }: WidgetView, rows: readonly MemberRo
   return { steps: new Map(steps), labels };
 }
 
-function describeRegions({ company, measures: [measure] }: WidgetView, layerIndex: number) {
+function describeRegions(view: WidgetView, layerIndex: number) {
+  const {
+    company,
+    measures: [measure],
+  } = view;
   return {
     ...{ layerType: "polygon", layerIndex, name: company.dimensions.region.name },
-    tooltip: "By colour: the change within a year",
+    tooltip: `By colour: the change against ${nameBefore(view)}`,
     keys: [
       {
         ...{ editable: false, styleType: "color", type: "verticalBuckets" },

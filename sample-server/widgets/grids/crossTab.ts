@@ -2,6 +2,7 @@ import type { Dimension } from "../../company/dimensions.ts";
 import { formatBriefly } from "../../company/measures.ts";
 import { addRows, ask, isEmpty, type Row, valueIn } from "../../company/query.ts";
 import { drawMembers } from "../charts/memberCharts.ts";
+import { nameBefore } from "../dates/nameDates.ts";
 import type { WidgetView } from "../view.ts";
 import { change, formatChange } from "./columns.ts";
 
@@ -92,7 +93,7 @@ export function drawCells(view: WidgetView, by: Dimension, crossBy: Dimension) {
         min: -MOST_CHANGE,
         max: MOST_CHANGE,
         stops: CHANGE_COLORS,
-        title: { text: "Against last year" },
+        title: { text: `Against ${nameBefore(view)}` },
         labels: { format: "{value}%" },
       },
     }),

@@ -1,0 +1,32 @@
+import { expect, test } from "vitest";
+import { formatRange, toDay } from "../../company/calendar.ts";
+import type { DateSetup } from "./DateSetup.ts";
+import { RESOLUTION } from "./periods.ts";
+import { settle, YEAR_TO_DATE } from "./presets.ts";
+
+const TODAY = toDay("2026-12-20");
+const LAST = 2;
+const TIME_BEFORE = 2;
+
+function settleDates(given: Partial<DateSetup>, isWhole = false) {
+  const range = { first: TODAY, last: TODAY };
+  const compared = { preset: TIME_BEFORE, range, isWhole };
+  const common = { resolution: RESOLUTION.month, weekEnding: 6, preset: LAST, isComplete: false };
+  const settled = settle({ ...common, range, compared, ...given }, TODAY);
+  return [settled.range, settled.compared?.range ?? range].map(formatRange);
+}
+
+test.each([RESOLUTION.month, RESOLUTION.quarter, RESOLUTION.week])(
+  "the last period is complete already (%s)",
+  (resolution) => {
+    const [last] = settleDates({ resolution });
+    expect(settleDates({ resolution, isComplete: true })[0]).toBe(last);
+  },
+);
+
+test("whole periods before a range end before it begins", () => {
+  const weeks = { resolution: RESOLUTION.week, preset: YEAR_TO_DATE };
+  const [now, before] = settleDates(weeks, true);
+  expect(now).toBe("1 Jan 2026 - 20 Dec 2026");
+  expect(before).toMatch(/ - 28 Dec 2025$/);
+});

@@ -1,0 +1,107 @@
+import { expect, test } from "vitest";
+import { toObject } from "../../shared/core/json.ts";
+import type { ListPicker } from "../../shared/ui/choices/ListPicker.ts";
+import { settle } from "../dashboard/dashboardFixture.ts";
+import { readTooltipData } from "../interaction/widget/tooltipData.ts";
+import { DateDialog } from "./dates/DateDialog.ts";
+import { openWidget } from "./dialogFixture.ts";
+import { SettingsDialog } from "./settings/SettingsDialog.ts";
+import { WidgetTypePicker } from "./types/WidgetTypePicker.ts";
+
+/** A dashboard to explore, whose first widget compares the sales of regions. */
+async function explore() {
+  const started = await openWidget({ path: "/Published/Samples/Explore+Mode" });
+  const { app, dashboard, widget } = started;
+  const names = () => {
+    const { series } = toObject(dashboard.widgets.find(({ id }) => id === widget.id)?.chart);
+    return Array.isArray(series) ? series.map(({ name }) => name) : [];
+  };
+  const pick = async (picker: ListPicker, text: string) => {
+    const option = picker.data.find((each) => each.text === text);
+    if (!option) throw new Error(`There is no ${text}.`);
+    picker.choose(option);
+    await settle();
+  };
+  const setDates = async (thisRange: string, lastRange?: string) => {
+    const dialog = new DateDialog(app, dashboard, widget);
+    await settle();
+    const choose = async (name: "thisRange" | "lastRange", text: string) => {
+      dialog.opened?.menu[name]?.preset.open();
+      const { page } = dialog.panel;
+      await pick(page as ListPicker, text);
+    };
+    await choose("thisRange", thisRange);
+    if (lastRange) await choose("lastRange", lastRange);
+    await dialog.panel.apply();
+  };
+  const filter = async (name: string, value: string) => {
+    dashboard.interaction.openFilters();
+    const panel = dashboard.interaction.filterPanel;
+    const choice = panel?.choices.find(({ title }) => title === name);
+    if (!panel || !choice) throw new Error(`There is no filter ${name}.`);
+    choice.picker.tap({ hostCode: value, name: value });
+    await panel.panel.apply();
+    // Widgets that are out of date are fetched again when they are seen.
+    await settle();
+  };
+  return { ...started, names, pick, setDates, filter };
+}
+
+test("figures of a time before are not called those of last year", async () => {
+  const { names, setDates } = await explore();
+  await setDates("Last 30 days", "Time before");
+  expect(names().slice(0, 2)).toEqual(["Sales", "Sales, 22 Oct 2026 - 20 Nov 2026"]);
+  await setDates("Last 30 days", "Same time last year");
+  expect(names().slice(0, 2)).toEqual(["Sales", "Sales, last year"]);
+});
+
+test("of a widget's own dates and those of the dashboard, the later choice counts", async () => {
+  const { dashboard, filter, setDates, widget } = await explore();
+  const begin = () => readTooltipData(widget.tooltipData)?.dateRanges?.[0]?.startDate;
+  await setDates("Last 30 days");
+  expect(begin()).toContain("2026-11-21");
+  await filter("Dates", "Last year");
+  await dashboard.update(widget);
+  expect(begin()).toContain("2025-01-01");
+  await setDates("Yesterday");
+  await dashboard.update(widget);
+  expect(begin()).toContain("2026-12-19");
+});
+
+test("the settings name what the dashboard's prices convert the figures by", async () => {
+  const { app, dashboard, filter, pick, updates, widget } = await explore();
+  const open = () => new SettingsDialog(app, dashboard, widget);
+  const none = open().equivs.selection?.text;
+  await filter("Prices", "2023");
+  await dashboard.update(widget);
+  const dialog = open();
+  expect([none, dialog.equivs.selection?.value]).toEqual(["None", "2023"]);
+  await pick(dialog.chartTypes, "Bars");
+  await dialog.panel.apply();
+  expect(updates().at(-1)?.widgets).not.toContain("appliedEquiv");
+  // The widget alone can do without.
+  const again = open();
+  await pick(again.equivs, "None");
+  await again.panel.apply();
+  expect(open().equivs.selection?.text).toBe("None");
+});
+
+test("another type of widget costs no measure", async () => {
+  const { app, dashboard, names, updates, widget } = await explore();
+  const turnInto = async (name: string) => {
+    const current = dashboard.widgets.find(({ id }) => id === widget.id);
+    if (!current) throw new Error("The widget is gone.");
+    const picker = new WidgetTypePicker(app, dashboard, current);
+    const type = picker.types.find(({ displayName }) => displayName === name);
+    if (type) await picker.choose(type);
+  };
+  const measures = [1, 2].map((measureId) => ({ type: "measure", measureId, isHidden: false }));
+  await dashboard.update(widget, { downLevel: { measures } });
+  const before = names();
+  expect(before.length).toBeGreaterThan(1);
+  await turnInto("Mix");
+  expect(names()).toHaveLength(1);
+  await turnInto("Comparative");
+  expect(names()).toEqual(before);
+  expect(updates().length).toBeGreaterThan(2);
+});
