@@ -257,7 +257,6 @@ const WIDGET_GROUPS = ["widget", "widgetLinking"];
 function resolveGroupLabel(group: string, texts: Texts): string {
   const labels: { readonly [group: string]: string } = {
     breadcrumb: texts.DOWNLEVELS,
-    date: texts.IDS_ST_DATE_RANGE,
     widget: texts.WIDGET_FILTERS,
     workspace: texts.WORKSPACE_FILTERS,
     includedFilters: texts.INCLUDED_FILTERS,

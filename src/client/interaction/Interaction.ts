@@ -102,11 +102,11 @@ export class Interaction {
   }
 
   /**
-   * What back does before it leaves the dashboard: it closes the card, as a tap beside it does, then
+   * What back does before it leaves the dashboard: it leads back in the card or closes it, then
    * what the toolbar is for.
    */
   get wayBack(): (() => void) | undefined {
-    if (this.#openCard) return this.#openCard.panel.dismiss;
+    if (this.#openCard) return this.#openCard.panel.goBack;
     if (this.page === "spawnedWidgetView") return this.spawning.close;
     return this.page === "selectedDateRanges" ? this.dates.closePage : this.choice?.clear;
   }

@@ -2,9 +2,14 @@ import { expect, test } from "vitest";
 import { toObject } from "../../shared/core/json.ts";
 import type { ListPicker } from "../../shared/ui/choices/ListPicker.ts";
 import { settle } from "../dashboard/dashboardFixture.ts";
+import { FilterPanel } from "../filters/FilterPanel.ts";
 import { readTooltipData } from "../interaction/widget/tooltipData.ts";
 import { DateDialog } from "./dates/DateDialog.ts";
 import { openWidget } from "./dialogFixture.ts";
+import type { By } from "./groups/bys.ts";
+import { GroupsDialog } from "./groups/GroupsDialog.ts";
+import type { MeasureEntry } from "./measures/entries.ts";
+import { MeasuresDialog } from "./measures/MeasuresDialog.ts";
 import { SettingsDialog } from "./settings/SettingsDialog.ts";
 import { WidgetTypePicker } from "./types/WidgetTypePicker.ts";
 
@@ -36,7 +41,7 @@ async function explore() {
   };
   const filter = async (name: string, value: string) => {
     dashboard.interaction.openFilters();
-    const panel = dashboard.interaction.filterPanel;
+    const panel = dashboard.interaction.cardOf(FilterPanel);
     const choice = panel?.choices.find(({ title }) => title === name);
     if (!panel || !choice) throw new Error(`There is no filter ${name}.`);
     choice.picker.tap({ hostCode: value, name: value });
@@ -104,4 +109,22 @@ test("another type of widget costs no measure", async () => {
   await turnInto("Comparative");
   expect(names()).toEqual(before);
   expect(updates().length).toBeGreaterThan(2);
+});
+
+test.each(["measures", "groups"])("whoever has taken away all %s can leave", async (kind) => {
+  const { app, dashboard, widget } = await explore();
+  const measures = new MeasuresDialog(app, dashboard, widget);
+  const groups = new GroupsDialog(app, dashboard, widget);
+  const removeFirst = {
+    measures: () => measures.remove(measures.groups[0]?.rows[0] as MeasureEntry),
+    groups: () => groups.remove(groups.rows[0] as By),
+  }[kind];
+  const dialog = kind === "measures" ? measures : groups;
+  const isLeft = () => (kind === "measures" ? measures.groups : groups.rows).length > 0;
+  while (isLeft()) await removeFirst?.();
+  await dialog.panel.dismiss();
+  expect([app.messages.box !== undefined, dialog.panel.isOpen]).toEqual([true, true]);
+  app.messages.closeBox();
+  await dialog.panel.dismiss();
+  expect([app.messages.box, dialog.panel.isOpen]).toEqual([undefined, false]);
 });

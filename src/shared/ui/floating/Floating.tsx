@@ -42,7 +42,12 @@ export function Floating(props: Props) {
 
   const position = target ? "floating-beside" : `floating-${edge ?? "centre"}`;
   return (
-    <Modal className="floating-layer" aria-label={label} onDismiss={() => onClose("dismissed")}>
+    <Modal
+      className="floating-layer"
+      aria-label={label}
+      onDismiss={() => onClose("dismissed")}
+      onBack={() => onClose("back")}
+    >
       <div
         ref={panel}
         className={classNames("floating", position, className)}

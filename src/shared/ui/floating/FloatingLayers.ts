@@ -1,8 +1,9 @@
 /**
- * Why a layer is to close: the user dismissed it, by a tap beside it, the Escape key or the back
- * gesture, or the page beneath was left. Then nothing may be sent for it any more.
+ * Why a layer is to close: the user dismissed it by a tap beside it, or went back by a gesture or the
+ * Escape key, which may lead back within the layer first. Or the page beneath was left: then nothing
+ * may be sent for it any more.
  */
-export type CloseCause = "dismissed" | "left";
+export type CloseCause = "dismissed" | "back" | "left";
 
 /** The menus and panels that float over the page, so that leaving a page or going back closes them. */
 export class FloatingLayers {
@@ -23,6 +24,6 @@ export class FloatingLayers {
   /** For going back, which closes a layer before it leaves the page. */
   get dismissUppermost(): (() => void) | undefined {
     const uppermost = this.#closers.at(-1);
-    return uppermost && (() => uppermost("dismissed"));
+    return uppermost && (() => uppermost("back"));
   }
 }

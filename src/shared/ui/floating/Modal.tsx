@@ -7,13 +7,22 @@ type Props = ComponentProps<"dialog"> & {
   onDismiss?: (() => void) | undefined;
   /** A tap beside the content does nothing. */
   staysOnTap?: boolean;
+  /** In its place for the key and the gesture, where these may lead back within the content. */
+  onBack?: (() => void) | undefined;
 };
 
 /**
  * A native dialog over the whole screen, with its content somewhere inside. The browser keeps the
  * focus in it, gives it back at the end, and lets nothing beneath be reached.
  */
-export function Modal({ onDismiss, staysOnTap = false, className, children, ...others }: Props) {
+export function Modal({
+  onDismiss,
+  onBack = onDismiss,
+  staysOnTap = false,
+  className,
+  children,
+  ...others
+}: Props) {
   const dialog = useRef<HTMLDialogElement>(null);
   const pressed = useRef<EventTarget>(null);
 
@@ -41,7 +50,7 @@ export function Modal({ onDismiss, staysOnTap = false, className, children, ...o
       onCancel={(event) => {
         if (event.target !== dialog.current) return;
         event.preventDefault();
-        onDismiss?.();
+        onBack?.();
       }}
       onPointerDown={(event) => {
         pressed.current = event.target;

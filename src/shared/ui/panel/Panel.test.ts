@@ -58,6 +58,18 @@ test("whoever leaves after a refusal gives the change up, unless it was worked o
   expect(info.drop).toHaveBeenCalledOnce();
 });
 
+test("the back gesture leaves a list of choices, then the panel with what was chosen", async () => {
+  const info = editor("info");
+  const panel = new Panel(info);
+  panel.show(unchanged("choices"));
+  await panel.goBack();
+  expect([panel.page.name, panel.isOpen]).toEqual(["info", true]);
+  expect(info.apply).not.toHaveBeenCalled();
+  await panel.goBack();
+  expect(panel.isOpen).toBe(false);
+  expect(info.apply).toHaveBeenCalledOnce();
+});
+
 test("Cancel drops what its own page changed, and goes one page back", async () => {
   const [info, measures] = [editor("info"), editor("measures")];
   const panel = new Panel(info);

@@ -105,7 +105,14 @@ export class Panel {
     }
   }
 
-  /** The user tapped beside the panel, pressed Escape or made the back gesture. */
+  /** The back gesture and Escape first lead out of a page without changes, such as a list of choices. */
+  async goBack(): Promise<void> {
+    if (this.#settling !== undefined) await this.#settling;
+    if (this.entries.length > 1 && !this.page.isChanged && !this.#isApplying) this.back();
+    else await this.dismiss();
+  }
+
+  /** The user tapped beside the panel, or there is no page left to go back to. */
   async dismiss(): Promise<void> {
     if (this.#settling !== undefined) await this.#settling;
     if (this.#isApplying || !this.isOpen) return;

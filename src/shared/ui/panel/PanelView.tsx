@@ -50,6 +50,7 @@ const OpenPanel = observer(function OpenPanel(props: Props) {
   const { panel, label, target, alignment = "tc-bc", edge, className, itemId, children } = props;
   const { beside } = props;
   const { entries, left, shown } = panel;
+  const closers = { dismissed: panel.dismiss, back: panel.goBack, left: panel.leave };
   const isCard = target != null;
   const content = useRef<HTMLDivElement>(null);
   // Reading starts at the title, where the browser would go to the first button. What only asks
@@ -67,7 +68,7 @@ const OpenPanel = observer(function OpenPanel(props: Props) {
       edge={edge}
       itemId={itemId}
       className={classNames("panel", `panel-${isCard ? "card" : (edge ?? "dialog")}`, className)}
-      onClose={(cause) => (cause === "left" ? panel.leave() : void panel.dismiss())}
+      onClose={(cause) => void closers[cause]()}
     >
       {beside && <div className="panel-beside">{beside}</div>}
       <div
