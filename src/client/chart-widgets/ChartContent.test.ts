@@ -4,12 +4,13 @@ import { loadTexts } from "../../shared/text/texts.ts";
 import { sampleHost } from "../widgets/sampleHost.ts";
 import type { MemberReference } from "../widgets/TappedMember.ts";
 import { Widget } from "../widgets/Widget.ts";
+import type { WidgetHost } from "../widgets/WidgetHost.ts";
 import { ChartContent } from "./ChartContent.ts";
 
 const texts = await loadTexts("english");
 
-function open(widget: object, features = {}) {
-  const host = sampleHost(texts, features);
+function open(widget: object, features = {}, more: Partial<WidgetHost> = {}) {
+  const host = sampleHost(texts, features, more);
   const content = new ChartContent(new Widget({ id: 7, ...widget }), host);
   content.resize(400, 300);
   const taps: MemberReference[] = [];
@@ -180,11 +181,13 @@ describe("a drag over dates", () => {
   });
 
   test.each([
-    ["between two points", "trend", {}, { min: 3.2, max: 3.8 }],
-    ["without the right", "trend", { rangeSelectionAllowed: false }, { min: 1, max: 9 }],
-    ["over members", "comparative", {}, { min: 1, max: 9 }],
-  ])("%s marks nothing", (_, type, features, range) => {
-    const { host, content } = open({ type, chart }, features);
+    ["between two points", "trend", {}, { min: 3.2, max: 3.8 }, {}],
+    ["without the right", "trend", { rangeSelectionAllowed: false }, { min: 1, max: 9 }, {}],
+    ["over members", "comparative", {}, { min: 1, max: 9 }, {}],
+    ["without a line", "trend", {}, { min: 1, max: 9 }, { isOffline: true }],
+    ["in a preview", "trend", {}, { min: 1, max: 9 }, { disabled: { chartSelection: true } }],
+  ] as const)("%s marks nothing", (_, type, features, range, more) => {
+    const { host, content } = open({ type, chart }, features, more);
     // A drag may only draw a band while it is marking dates.
     if (type !== "trend" || range.min === 1) expect(content.options.chart?.zoomType).toBe("");
     content.select(range);
@@ -224,6 +227,17 @@ describe("the legend", () => {
     ]);
     content.toggleSeriesVisibility(0, 1);
     expect(content.legend.map(({ isHidden }) => isHidden)).toEqual([false, false]);
+  });
+
+  test("shows a gradient in the colour that can be seen", () => {
+    const radialGradient = { cx: 0.5, cy: 0.5, r: 1 };
+    const stops = [
+      [0, "#ffffff"],
+      [1, "#123456"],
+    ];
+    const series = [{ color: { radialGradient, stops } }];
+    const { content } = open({ type: "trend", chart: { series } });
+    expect(content.legend[0]?.color).toBe("#123456");
   });
 
   test("shows both colours of a series that is marked by them", () => {

@@ -116,8 +116,10 @@ export class ChartContent {
 
   /** Whether a drag across the plot marks dates, or points in a box. */
   get canSelect(): boolean {
+    const { disabled, features, isOffline } = this.#host;
+    if (isOffline || disabled.chartSelection) return false;
     const feature = selectFeatures[settingOf(this.kind, "selectAction") ?? "none"];
-    return feature !== undefined && this.#host.features.hasFeature(feature);
+    return feature !== undefined && features.hasFeature(feature);
   }
 
   resize(width: number, height: number): void {

@@ -101,11 +101,28 @@ function recordsIn<T extends object>(given: readonly T[]): readonly T[] {
   return list.filter((one) => typeof one === "object" && one !== null && !Array.isArray(one));
 }
 
+/** Fields that are null were not sent. */
+function withoutNulls<T extends object>(given: T): T {
+  const entries = Object.entries(given).filter(([, value]) => value !== null);
+  return Object.fromEntries(entries) as T;
+}
+
 function readSeries({ data, type, ...series }: WidgetSeries): WidgetSeries {
   return { ...series, ...(type && { type }), ...(Array.isArray(data) && { data }) };
 }
 
-function readAxis({ categories, ...axis }: WidgetMemberAxis): WidgetMemberAxis {
+function readAxis<Axis extends WidgetMemberAxis | WidgetValueAxis>(given: Axis): Axis {
+  const axis = withoutNulls(given);
+  const { plotBands, plotLines } = axis;
+  return {
+    ...axis,
+    ...(plotBands && { plotBands: recordsIn(plotBands) }),
+    ...(plotLines && { plotLines: recordsIn(plotLines) }),
+  };
+}
+
+function readMemberAxis(given: WidgetMemberAxis): WidgetMemberAxis {
+  const { categories, ...axis } = readAxis(given);
   // Years are names, too.
   return { ...axis, ...(Array.isArray(categories) && { categories: categories.map(nameOf) }) };
 }
@@ -116,11 +133,12 @@ function nameOf(given: unknown): string {
 
 /** Takes a server's JSON as a chart; lists that are none, or hold something else, are left out. */
 export function readWidgetChart(json: object): WidgetChart {
-  const { series, xAxis, yAxis, ...rest } = json as WidgetChart;
+  const { series, xAxis, yAxis, plotOptions, ...rest } = withoutNulls(json as WidgetChart);
   return {
     ...rest,
+    ...(plotOptions && { plotOptions: withoutNulls(plotOptions) }),
     ...(series && { series: recordsIn(series).map(readSeries) }),
-    ...(xAxis && { xAxis: recordsIn(xAxis).map(readAxis) }),
-    ...(yAxis && { yAxis: recordsIn(yAxis) }),
+    ...(xAxis && { xAxis: recordsIn(xAxis).map(readMemberAxis) }),
+    ...(yAxis && { yAxis: recordsIn(yAxis).map(readAxis) }),
   };
 }

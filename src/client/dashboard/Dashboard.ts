@@ -187,7 +187,8 @@ export class Dashboard implements LayoutHost {
   }
 
   get disabled(): Disabled {
-    return this.interaction.disabled;
+    const { disabled } = this.interaction;
+    return this.editor.state === "preview" ? { ...disabled, chartSelection: true } : disabled;
   }
 
   get closed(): AbortSignal {

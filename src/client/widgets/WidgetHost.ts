@@ -76,6 +76,8 @@ export interface Disabled {
   readonly dateChange?: true;
   readonly gridView?: true;
   readonly chartView?: true;
+  /** Marking dates, or points in a box. */
+  readonly chartSelection?: true;
 }
 
 export interface DashboardPreferences {

@@ -69,9 +69,12 @@ export function readColor(given: string): Rgb | undefined {
     : undefined;
 }
 
-/** The colour alone; of a gradient, the one that it starts with. */
+/** The colour alone; of a gradient, the darkest, as the others are the light that falls on it. */
 export function solid(color: Color): string {
-  return typeof color === "string" ? color : (color.stops[0]?.[1] ?? BLACK);
+  if (typeof color === "string") return color;
+  const luminance = (one: string) => luminanceOf(readColor(one) ?? { red: 0, green: 0, blue: 0 });
+  const colors = color.stops.map(([, stop]) => stop);
+  return colors.toSorted((one, other) => luminance(one) - luminance(other))[0] ?? BLACK;
 }
 
 export function withOpacity(color: string, opacity: number): string {

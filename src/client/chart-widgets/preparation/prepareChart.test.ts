@@ -146,9 +146,15 @@ test("the last step of a waterfall is its sum, and shares end at 100", () => {
 
 test("what a server sends in place of a list is taken as one, or left out", () => {
   const chart = readWidgetChart({
-    xAxis: { type: "datetime" },
+    xAxis: { type: "datetime", plotLines: null, plotBands: [null, { from: 1, to: 2 }] },
     yAxis: null,
+    plotOptions: { series: null },
+    legend: null,
     series: [null, "a", { name: "b" }],
   });
-  expect(chart).toEqual({ xAxis: [{ type: "datetime" }], series: [{ name: "b" }] });
+  expect(chart).toEqual({
+    xAxis: [{ type: "datetime", plotBands: [{ from: 1, to: 2 }] }],
+    plotOptions: {},
+    series: [{ name: "b" }],
+  });
 });
