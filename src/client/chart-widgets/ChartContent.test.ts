@@ -257,6 +257,20 @@ describe("the legend", () => {
   });
 });
 
+test.each([
+  ["a pie without values", "mix", { type: "pie", data: [0, -1, null] }, true],
+  ["a pie with one", "mix", { type: "pie", data: [0, { y: 2 }] }, false],
+  ["columns of zero", "comparative", { data: [0] }, false],
+  ["columns without values", "comparative", { data: [null, { y: null }] }, true],
+  ["a tree map", "crosstab", { type: "treemap", data: [{ value: 3 }] }, false],
+])("%s says whether there is nothing to see", (_, type, series, isEmpty) => {
+  const { content } = open({ type, title: "Sales", chart: { series: [series] } });
+  expect(content.isEmpty).toBe(isEmpty);
+  expect(content.label).toBe(isEmpty ? "Sales: No Data Available" : "Sales");
+  content.toggleSeriesVisibility(0);
+  expect(content.isEmpty).toBe(true);
+});
+
 test("colours come from the palette that the widget names, else from the first", () => {
   const palettes = ["a", "b"].map((paletteId) => ({
     paletteId,

@@ -15,6 +15,7 @@ import { listMembers, toggleMember } from "./cross-tab/members.ts";
 import { selectDates } from "./dateSelection.ts";
 import { describeGauge } from "./gauge/describeGauge.ts";
 import { type ColoredRanges, pointOf } from "./gauge/prepareGauge.ts";
+import { hasValues } from "./hasValues.ts";
 import { type LegendEntry, legendOf } from "./legend.ts";
 import { describeMember, describePoint } from "./memberInfo.ts";
 import { type ChartKind, chartKindOf, chartKinds, settingOf } from "./preparation/chartKinds.ts";
@@ -102,9 +103,24 @@ export class ChartContent {
       : legendOf(options, hidden, focusOf(this.widget));
   }
 
+  /** Slices leave room beside them for a legend, unless their labels stand there. */
+  get hasLegendBeside(): boolean {
+    if (this.kind !== chartKinds.mix) return false;
+    const [labels] = [this.options.series?.[0]?.dataLabels].flat();
+    return !labels?.enabled && !labels?.nameLabelsEnabled;
+  }
+
+  /** The server sent nothing that could be drawn, or all of it is switched off. */
+  get isEmpty(): boolean {
+    if (!this.widget.chart || this.kind === chartKinds.gauge) return false;
+    // A title takes the place of what is missing.
+    return !this.options.title?.text && !hasValues(this.options, this.hidden);
+  }
+
   /** What the chart says to those who do not see it. */
   get label(): string {
     const { title } = this.widget;
+    if (this.isEmpty) return `${title}: ${this.#host.texts.NO_DATA_AVAILABLE}`;
     if (this.kind !== chartKinds.gauge) return title;
     const value = pointOf(readWidgetChart(this.widget.chart ?? {}))?.dataLabelString;
     return value ? `${title}: ${value}` : title;

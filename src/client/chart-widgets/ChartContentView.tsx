@@ -6,6 +6,7 @@ import type { Texts } from "../../shared/text/texts.ts";
 import type { WidgetContentProps } from "../widgets/widgetViews.ts";
 import { ChartContent } from "./ChartContent.ts";
 import { ChartLegendView } from "./ChartLegendView.tsx";
+import { chartKinds } from "./preparation/chartKinds.ts";
 import "./chart-content.css";
 
 /** A panel about a point opens beside it, not on it. */
@@ -13,12 +14,14 @@ const PANEL_OFFSET = { x: 15, y: 30 };
 
 /** Letters grow with the user's size of text as long as the chart keeps this much room. */
 const LEAST_ROOM = { width: 240, height: 140 };
+/** One value needs less. */
+const LEAST_ROOM_FOR_GAUGE = { width: 110, height: 70 };
 const USUAL_REM_PX = 16;
 
 /** How much larger than usual a chart is drawn, for people who need large letters. */
-function enlargementFor({ clientWidth, clientHeight }: Element): number {
+function enlargementFor({ clientWidth, clientHeight }: Element, least: typeof LEAST_ROOM): number {
   const remPx = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
-  const most = Math.min(clientWidth / LEAST_ROOM.width, clientHeight / LEAST_ROOM.height);
+  const most = Math.min(clientWidth / least.width, clientHeight / least.height);
   return Math.max(Math.min(remPx / USUAL_REM_PX, most), 1);
 }
 
@@ -52,6 +55,7 @@ export const ChartContentView = observer(function ChartContentView({
   useLayoutEffect(() => {
     const element = area.current;
     if (!element) return;
+    const least = content.kind === chartKinds.gauge ? LEAST_ROOM_FOR_GAUGE : LEAST_ROOM;
     let scale = 1;
     const place = (target: Target) => {
       const { left, top } = element.getBoundingClientRect();
@@ -68,7 +72,7 @@ export const ChartContentView = observer(function ChartContentView({
     made.element.style.transformOrigin = "0 0";
     const measure = () => {
       const { clientWidth, clientHeight } = element;
-      scale = enlargementFor(element);
+      scale = enlargementFor(element, least);
       made.element.style.scale = scale === 1 ? "" : String(scale);
       content.resize(clientWidth / scale, clientHeight / scale);
     };
@@ -94,19 +98,22 @@ export const ChartContentView = observer(function ChartContentView({
 
   return (
     <div className="chart-content">
-      <div
-        ref={area}
-        className="orvane-chart"
-        data-item-id="chart"
-        role="img"
-        aria-label={content.label}
-        // It keeps its room, by which the next drawing is measured.
-        style={{ visibility: error === undefined ? "inherit" : "hidden" }}
-      />
-      {error === undefined ? (
-        <ChartLegendView content={content} />
-      ) : (
-        <div className="chart-error-msg">{describeFailure(error, host.texts)}</div>
+      <div className={content.hasLegendBeside ? "chart-with-legend beside" : "chart-with-legend"}>
+        <div
+          ref={area}
+          className="orvane-chart"
+          data-item-id="chart"
+          role="img"
+          aria-label={content.label}
+          // It keeps its room, by which the next drawing is measured.
+          style={{ visibility: error === undefined ? "inherit" : "hidden" }}
+        >
+          {content.isEmpty && <div className="chart-message">{host.texts.NO_DATA_AVAILABLE}</div>}
+        </div>
+        {error === undefined && <ChartLegendView content={content} />}
+      </div>
+      {error !== undefined && (
+        <div className="chart-message chart-error-msg">{describeFailure(error, host.texts)}</div>
       )}
     </div>
   );

@@ -103,16 +103,16 @@ describe("a tap on a cross tab", () => {
 describe("the legend of a cross tab", () => {
   test("names each member once, and hides a cell with the last one in it", () => {
     const { legend, toggle } = open(treeMap, { chartSeriesType: "stripes" });
-    expect(legend()).toEqual(["North", "Garden", "Bath", "South"]);
+    expect(legend()).toEqual(["North", "South", "Garden", "Bath"]);
     toggle("Garden");
-    expect(legend()).toEqual(["North", "-Garden", "Bath", "-South"]);
+    expect(legend()).toEqual(["North", "-South", "-Garden", "Bath"]);
     toggle("Bath");
-    expect(legend()).toEqual(["-North", "-Garden", "-Bath", "-South"]);
+    expect(legend()).toEqual(["-North", "-South", "-Garden", "-Bath"]);
     toggle("North");
-    expect(legend()).toEqual(["North", "Garden", "Bath", "-South"]);
+    expect(legend()).toEqual(["North", "-South", "Garden", "Bath"]);
     toggle("Garden");
     toggle("Garden");
-    expect(legend()).toEqual(["North", "Garden", "Bath", "South"]);
+    expect(legend()).toEqual(["North", "South", "Garden", "Bath"]);
   });
 
   test("names series in column form, or the members of the first group if the server wants it", () => {

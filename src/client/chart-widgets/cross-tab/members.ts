@@ -41,7 +41,17 @@ export function listMembers(chart: WidgetChart, hidden: SwitchedOff): readonly L
     const first = members.get(key) ?? { ...entry, color: colors?.[point] ?? color };
     members.set(key, { ...first, isHidden: first.isHidden && entry.isHidden });
   }
-  return [...members.values()];
+  return isTreeMap(chart) ? byLevel(chart, [...members.values()]) : [...members.values()];
+}
+
+/** One level after the other, the one whose colours tell its members apart first. */
+function byLevel(chart: WidgetChart, entries: readonly LegendEntry[]): readonly LegendEntry[] {
+  const isInner = ({ series, point = 0 }: LegendEntry) =>
+    Boolean(pointAt(chart, { series, point }).parent);
+  const inner = entries.filter(isInner);
+  const outer = entries.filter((entry) => !isInner(entry));
+  const colorsOf = (level: readonly LegendEntry[]) => new Set(level.map(({ color }) => color)).size;
+  return colorsOf(inner) > colorsOf(outer) ? [...inner, ...outer] : [...outer, ...inner];
 }
 
 function placesOf({ series = [] }: WidgetChart): Place[] {

@@ -95,9 +95,19 @@ function valueRoom(
   return Math.max(labels, Math.min(title, WIDEST_TITLE));
 }
 
-function placeValueAxes(draft: Draft, shown: Range | undefined, length: number): PlacedValueAxis[] {
+/** What the value axes depend on, and what depends on them in turn. */
+interface Room {
+  /** Pixels of the value axes. */
+  readonly length: number;
+  /** The members that they are to fit. */
+  readonly shown: Range | undefined;
+  /** Pixels along the main axis that a point may take. */
+  readonly slot: number;
+}
+
+function placeValueAxes(draft: Draft, room: Room): PlacedValueAxis[] {
   const { locale, isInverted, valueOptions, series, labels } = draft;
-  const input = { options: valueOptions, series, labels, shown, isInverted, length };
+  const input = { options: valueOptions, series, labels, isInverted, ...room };
   const axes = valueAxesOf(input);
   const taken = { near: 0, far: 0 };
   return scaleValueAxes(axes).map((scale, index) => {
@@ -150,24 +160,34 @@ function isSameRange(one: Range | undefined, other: Range | undefined): boolean 
   return one?.min === other?.min && one?.max === other?.max;
 }
 
+function isSameRoom(one: Room, other: Room, hasLabels: boolean): boolean {
+  return (
+    Math.abs(one.length - other.length) < 1 &&
+    isSameRange(one.shown, other.shown) &&
+    // How wide columns are matters only to the labels that stand at them.
+    (!hasLabels || Math.abs(one.slot - other.slot) < 1)
+  );
+}
+
 /**
  * The value axes' ticks depend on their length and on the members in sight, both depend on the
  * other axis' labels, and those on the room that the value axes leave. The first guess mostly holds.
  */
 function settle(draft: Draft): Layout {
+  const { isInverted, labels } = draft;
   const guess = plotIn(draft, marginsOf(draft, [], undefined));
-  let length = draft.isInverted ? guess.width : guess.height;
-  let shown: Range | undefined;
+  const length = isInverted ? guess.width : guess.height;
+  let room: Room = { length, shown: undefined, slot: Number.POSITIVE_INFINITY };
   for (let pass = 1; ; pass++) {
-    const values = placeValueAxes(draft, shown, length);
+    const values = placeValueAxes(draft, room);
     const main = placeMainAxis(draft, marginsOf(draft, values, undefined));
     const plot = plotIn(draft, marginsOf(draft, values, main));
-    const actual = draft.isInverted ? plot.width : plot.height;
-    const fitted = fittedMembers(draft, main);
-    const isSettled = Math.abs(actual - length) < 1 && isSameRange(fitted, shown);
-    if (isSettled || pass === MOST_PASSES) return { ...draft, plot, main, values };
-    length = actual;
-    shown = fitted;
+    const [along, across] = isInverted ? [plot.height, plot.width] : [plot.width, plot.height];
+    const slot = (along * main.pointRange) / (main.range.max - main.range.min);
+    const found = { length: across, shown: fittedMembers(draft, main), slot };
+    if (isSameRoom(found, room, labels.length > 0) || pass === MOST_PASSES)
+      return { ...draft, plot, main, values };
+    room = found;
   }
 }
 

@@ -112,6 +112,14 @@ describe("a gauge", () => {
   );
 });
 
+test.each(["semi-circle", "circle"])("a ring that is a %s names its ends", (secondaryShape) => {
+  const yAxis = [{ min: 20, max: 50 }];
+  const series = [{ type: "solidgauge", data: [{ y: 30, dataLabelString: "30 %" }] }];
+  const size = { width: 300, height: 200 };
+  const texts = boxesOf(draw({ chart: { secondaryShape }, yAxis, series }, size));
+  expect(texts.map(({ text }) => text)).toEqual(["20", "50", "30 %"]);
+});
+
 describe("the parts of a whole", () => {
   const pie = (data: readonly PointOptions[], more: SeriesOptions = {}): ChartOptions => ({
     series: [{ type: "pie", startAngle: 0, data, ...more }],

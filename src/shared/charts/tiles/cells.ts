@@ -7,7 +7,7 @@ import { type Arrange, squarified, stripes } from "./arrange.ts";
 
 /** What a stripe needs so that its name can be read. */
 const NAME_WIDTH_PX = 64;
-const NAME_HEIGHT_PX = 24;
+const NAME_HEIGHT_PX = 18;
 /** A cell that the colour axis has no value for. */
 const NO_VALUE = "#dfe4e7";
 

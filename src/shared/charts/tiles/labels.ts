@@ -15,7 +15,6 @@ const OUTER_INSET = 3;
 const LEAST_BELOW_PX = 20;
 /** A name of which less is left says nothing. */
 const LEAST_LETTERS = 4;
-const OUTER_BACKING = "rgba(255, 255, 255, .7)";
 
 /** The name of a cell that others lie in, at its top left corner and over them. */
 export interface OuterLabel {
@@ -56,16 +55,17 @@ function placeOuterLabel(cell: Cell, writing: Writing): OuterLabel | undefined {
   const { font, measure } = writing;
   const { left, top, width, height } = cell.box;
   const line = lineHeight(font);
-  if (height < line + 2 * OUTER_INSET) return undefined;
+  if (height < line) return undefined;
+  const inset = Math.min(OUTER_INSET, (height - line) / 2);
   const free = width - 2 * (OUTER_PADDING + OUTER_INSET);
   // A second line may not take what the cells below it need.
   const lines = breakName(String(cell.point.name ?? ""), free, height >= 4 * line ? 2 : 1, writing);
   if (lines.length === 0) return undefined;
   const box = {
     left: left + OUTER_INSET,
-    top: top + OUTER_INSET,
+    top: top + inset,
     width: Math.max(...lines.map((text) => measure(text, font))) + 2 * OUTER_PADDING,
-    height: lines.length * line + 2,
+    height: lines.length * line + Math.min(inset, 2),
   };
   return { cell, lines, box };
 }
@@ -148,9 +148,6 @@ export function drawCellLabels(
 
 function drawOuterLabels(labels: readonly OuterLabel[], font: Font): Shape[] {
   if (labels.length === 0) return [];
-  const backing = labels.map(
-    ({ box: { left, top, width, height } }) => `M${left} ${top}h${width}v${height}h${-width}z`,
-  );
   const texts = labels.flatMap(({ lines, box: { left, top } }) =>
     lines.map((text, line) => ({
       text,
@@ -158,8 +155,5 @@ function drawOuterLabels(labels: readonly OuterLabel[], font: Font): Shape[] {
       y: top + font.size + 2 + line * lineHeight(font),
     })),
   );
-  return [
-    { kind: "path", d: backing.join(""), fill: OUTER_BACKING },
-    { kind: "texts", font, color: "#000000", anchor: "start", texts },
-  ];
+  return [{ kind: "texts", font, color: "#000000", anchor: "start", halo: look.halo, texts }];
 }

@@ -1,6 +1,7 @@
 import type { PlotLine, ValueAxisOptions } from "../../options.ts";
 import { type Range, rangeOf, union } from "../../range.ts";
 import type { PointLabel } from "../labels.ts";
+import { columnSlots, crowdedSeries } from "../marks/column.ts";
 import { markerReach } from "../marks/marker.ts";
 import { type Series, standsOnZero } from "../series.ts";
 import { isFixedAtEnd, isFixedAtStart, type Need, type ValueAxis } from "./valueAxis.ts";
@@ -37,6 +38,8 @@ export interface ReachInput {
   readonly isInverted: boolean;
   /** Pixels. */
   readonly length: number;
+  /** Pixels along the main axis that a point may take, as far as it is known. */
+  readonly slot: number;
 }
 
 /** Steps that take up less of the axis than this could not be told apart. */
@@ -60,12 +63,13 @@ function dataOf(series: Series): Range | undefined {
 }
 
 /** What stands beyond the end of its column, or over its point. */
-function needsAt(label: PointLabel, isInverted: boolean): Need[] {
+function needsAt(label: PointLabel, isLying: boolean, isUpright: boolean): Need[] {
   const { series, index, options, width, height, isOnFloor } = label;
   if (series.stack || series.type === "points" || options.inside) return [];
   const value = series.ys[index] ?? 0;
-  const extent = (isInverted ? width : height) + LABEL_DISTANCE + markerReach(series);
-  return [{ value, extent, isBelow: value < 0 && !isOnFloor && standsOnZero(series) }];
+  const extent = (isLying || isUpright ? width : height) + LABEL_DISTANCE + markerReach(series);
+  const isBelow = value < 0 && !isOnFloor && standsOnZero(series);
+  return [{ value, extent, isBelow, ...(isUpright && { inner: extent + LABEL_DISTANCE }) }];
 }
 
 /** Room on both sides of a line, and for its words where they stand over it. */
@@ -77,12 +81,13 @@ function roomAround({ value, label }: PlotLine, isInverted: boolean): Need[] {
   ];
 }
 
-function needsOf(axis: number, { options, labels, shown, isInverted }: ReachInput): Need[] {
+function needsOf(axis: number, input: ReachInput, upright: ReadonlySet<Series>): Need[] {
+  const { options, labels, shown, isInverted } = input;
   const lines = (options[axis]?.plotLines ?? []).filter(({ value }) => value !== 0);
   return [
     ...labels
       .filter(({ series, index }) => series.yAxis === axis && isAmong(shown, series.xs[index]))
-      .flatMap((label) => needsAt(label, isInverted)),
+      .flatMap((label) => needsAt(label, isInverted, upright.has(label.series))),
     ...lines.flatMap((line) => roomAround(line, isInverted)),
   ];
 }
@@ -137,10 +142,14 @@ function areWhole(ranges: readonly (Range | undefined)[]): boolean {
 
 /** What each value axis has to hold. An axis without a visible series does not show. */
 export function valueAxesOf(input: ReachInput): ValueAxis[] {
+  const { series, labels, isInverted, slot } = input;
+  const visible = series.filter((one) => one.visible);
+  const slots = columnSlots(visible.map((one) => ({ series: one, slot })));
+  const upright = crowdedSeries(labels, slots, isInverted);
   return input.options.map((options, index) => {
-    const own = input.series
-      .filter((series) => series.yAxis === index && series.visible)
-      .map((series) => within(series, input.shown));
+    const own = visible
+      .filter(({ yAxis }) => yAxis === index)
+      .map((one) => within(one, input.shown));
     const ranges = own.map(dataOf);
     const data = union(...ranges);
     const isFromZero = startsAtZero(options, own);
@@ -151,7 +160,7 @@ export function valueAxesOf(input: ReachInput): ValueAxis[] {
       reach: data ? reachOf(options, data, isFromZero) : { min: 0, max: 1 },
       isFromZero,
       isWhole: options.allowDecimals === undefined ? areWhole(ranges) : !options.allowDecimals,
-      needs: needsOf(index, input),
+      needs: needsOf(index, input, upright),
     };
   });
 }

@@ -20,7 +20,9 @@ interface Room {
 function overhang(needs: readonly Need[], { min, max }: Scale, length: number): Room {
   const perUnit = length / (max - min);
   let [start, end] = [0, 0];
-  for (const { value, extent, isBelow } of needs) {
+  const floor = Math.min(Math.max(0, min), max);
+  for (const { value, extent, isBelow, inner } of needs) {
+    if (inner !== undefined && Math.abs(value - floor) * perUnit >= inner) continue;
     if (isBelow) start = Math.max(start, extent - (value - min) * perUnit);
     else end = Math.max(end, extent - (max - value) * perUnit);
   }

@@ -23,6 +23,8 @@ export interface Need {
   readonly extent: number;
   /** Below the value, not above it. */
   readonly isBelow: boolean;
+  /** None is needed once the column of the value has so many pixels. */
+  readonly inner?: number;
 }
 
 /** Where an axis starts and ends, and its ticks. */

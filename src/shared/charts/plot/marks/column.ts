@@ -1,5 +1,6 @@
 import { type Color, solid } from "../../colors.ts";
 import { type Box, type Shape, writePixel } from "../../shapes.ts";
+import type { PointLabel } from "../labels.ts";
 import type { PlacedSeries } from "../place.ts";
 import { pointColor, type Series } from "../series.ts";
 
@@ -36,7 +37,9 @@ function slotFor({ options }: Series, slot: number, place: number, count: number
   return { offset: (place - count / 2) * step + (step - width) / 2, width, step: slot / count };
 }
 
-export function columnSlots(placed: readonly PlacedSeries[]): Map<Series, ColumnSlot> {
+export function columnSlots(
+  placed: readonly Pick<PlacedSeries, "series" | "slot">[],
+): Map<Series, ColumnSlot> {
   const columns = placed.filter(({ series }) => isColumn(series));
   const grouped = columns.filter(({ series }) => series.options.grouping !== false);
   const places = [...new Set(grouped.map(({ series }) => placeKey(series)))];
@@ -47,6 +50,20 @@ export function columnSlots(placed: readonly PlacedSeries[]): Map<Series, Column
       return [series, slotFor(series, slot, isGrouped ? place : 0, isGrouped ? places.length : 1)];
     }),
   );
+}
+
+/** The series whose labels would run into the columns beside their own, and so stand upright. */
+export function crowdedSeries(
+  labels: readonly PointLabel[],
+  slots: ReadonlyMap<Series, ColumnSlot>,
+  isInverted: boolean,
+): ReadonlySet<Series> {
+  const isCrowded = ({ series, width, height }: PointLabel) => {
+    const slot = slots.get(series);
+    // Columns thinner than a line of text have no room for upright labels either.
+    return slot && !series.stack && width > slot.step && slot.width >= height - 4;
+  };
+  return new Set(isInverted ? [] : labels.filter(isCrowded).map(({ series }) => series));
 }
 
 /** The rectangle of each point; none where it has no value. */

@@ -6,7 +6,7 @@ import { centredLetter, turnedSize } from "../axes/labelsBelow.ts";
 import type { PointLabel } from "../labels.ts";
 import type { Layout } from "../layout.ts";
 import { pointColor, type Series, standsOnZero } from "../series.ts";
-import type { ColumnSlot } from "./column.ts";
+import { type ColumnSlot, crowdedSeries } from "./column.ts";
 import { placePointLabels } from "./pointLabels.ts";
 
 const DISTANCE = 3;
@@ -50,28 +50,15 @@ function boxOf(label: PointLabel, x: number, y: number): Box {
   return { left: x - width / 2, top: y - height / 2, width, height };
 }
 
-/** The series whose labels would run into the columns beside their own. */
-function crowdedSeries(
-  { isInverted, labels }: Layout,
-  slots: ReadonlyMap<Series, ColumnSlot>,
-): ReadonlySet<Series> {
-  const isCrowded = ({ series, width, height }: PointLabel) => {
-    const slot = slots.get(series);
-    // Columns thinner than a line of text have no room for upright labels either.
-    return slot && !series.stack && width > slot.step && slot.width >= height - 4;
-  };
-  return new Set(isInverted ? [] : labels.filter(isCrowded).map(({ series }) => series));
-}
-
-/** In the foot of the column, where all stand in one row; beyond the end of one that is too short. */
+/** In the end of the column, or beyond that of one that is too short. */
 function placeUpright(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLabel {
   const turned = { ...label, width: label.height, height: label.width };
   const isInside = anchor.height >= turned.height + DISTANCE * 2;
   const [x] = centreOf(anchor);
   const isBelow = (label.series.ys[label.index] ?? 0) < 0;
   const inset = turned.height / 2 + DISTANCE;
-  const foot = isBelow ? anchor.top + inset : anchor.top + anchor.height - inset;
-  const box = isInside ? boxOf(turned, x, foot) : outside(turned, anchor, false);
+  const end = isBelow ? anchor.top + anchor.height - inset : anchor.top + inset;
+  const box = isInside ? boxOf(turned, x, end) : outside(turned, anchor, false);
   const chart = { left: 0, top: 0, width: layout.width, height: layout.height };
   return { label, box: keepIn(box, chart), isInside, rotation: -90, rank: rankOf(label) };
 }
@@ -217,7 +204,7 @@ export function placeLabels(
   slots: ReadonlyMap<Series, ColumnSlot>,
   anchorOf: (label: PointLabel) => Anchor | undefined,
 ): PlacedLabel[] {
-  const crowded = crowdedSeries(layout, slots);
+  const crowded = crowdedSeries(layout.labels, slots, layout.isInverted);
   const placed = layout.labels.flatMap((label) => {
     const anchor = label.series.type === "points" ? undefined : anchorOf(label);
     if (!anchor) return [];

@@ -10,6 +10,7 @@ import { breadthOf, fillOf } from "./status.ts";
 const MARGIN_PX = 10;
 const BREADTH_PX = { least: 8, most: 24 };
 const GAP_PX = 8;
+const LEAST_GAP_PX = 2;
 const LABEL_SIZES = { least: 11, most: 18 };
 /** It stands out on both sides of the bar. */
 const MARKER = { length: 0.02, breadth: 1.4, fill: "#E6E6E6", stroke: "#737373" };
@@ -23,22 +24,35 @@ function drawBox({ left, top, width, height }: Box): string {
 /** Where the bar lies, and the value in words. */
 interface Bar {
   readonly isLying: boolean;
+  readonly hasScale: boolean;
   readonly box: Box;
   readonly font: Font;
   readonly valueFont: Font;
+  /** Pixels between the bar and its scale. */
+  readonly gap: number;
 }
 
 function within(size: number, { least, most }: typeof BREADTH_PX): number {
   return Math.min(Math.max(size, least), most);
 }
 
-/** Above the bar stands its value, below it the scale. */
+/** Above the bar stands its value, below it the scale, if there is room for both. */
 function layLying(area: Box, fonts: Pick<Bar, "font" | "valueFont">): Bar {
-  const [above, below] = [fonts.valueFont.size + GAP_PX, fonts.font.size + GAP_PX];
-  const height = within(area.height - above - below - GAP_PX, BREADTH_PX);
-  const top = area.top + above + (area.height - above - below - height) / 2;
+  const both = fonts.valueFont.size + fonts.font.size;
+  const hasScale = area.height >= both + BREADTH_PX.least + 3 * LEAST_GAP_PX;
+  const letters = hasScale ? both : fonts.valueFont.size;
+  // A low chart has a smaller gap on each side of the letters.
+  const gap = within((area.height - letters - BREADTH_PX.least) / 3, {
+    least: LEAST_GAP_PX,
+    most: GAP_PX,
+  });
+  const [above, below] = [fonts.valueFont.size + gap, letters - fonts.valueFont.size + gap];
+  const height = within(area.height - above - below - gap, BREADTH_PX);
+  // The letters of the scale stay clear of the chart's edge.
+  const top = area.top + above + (area.height - above - below - gap - height) / 2;
   const width = Math.max(area.width - MARGIN_PX * 2, 0);
-  return { ...fonts, isLying: true, box: { left: area.left + MARGIN_PX, top, width, height } };
+  const box = { left: area.left + MARGIN_PX, top, width, height };
+  return { ...fonts, isLying: true, hasScale, box, gap: gap * 0.75 };
 }
 
 /** To its left stands the scale, to its right the value. */
@@ -52,7 +66,8 @@ function layUpright(
   const all = scaleWidth + valueWidth + GAP_PX * 2 + width;
   const left = area.left + (area.width - all) / 2 + scaleWidth + GAP_PX;
   const height = Math.max(area.height - MARGIN_PX * 2, 0);
-  return { ...fonts, isLying: false, box: { left, top: area.top + MARGIN_PX, width, height } };
+  const box = { left, top: area.top + MARGIN_PX, width, height };
+  return { ...fonts, isLying: false, hasScale: true, box, gap: GAP_PX };
 }
 
 function layBar(input: ChartInput, area: Box, reading: Reading, isLying: boolean): Bar {
@@ -101,15 +116,15 @@ function drawMarker(bar: Bar, share: number): Shape {
 }
 
 function drawScale(input: ChartInput, bar: Bar, { scale }: Reading): Shape {
-  const { isLying, box, font } = bar;
+  const { isLying, box, font, gap } = bar;
   const length = isLying ? box.width : box.height;
   const ticks = ticksOn(scale, length, input.locale ?? "en");
   const labels = ticks.map(({ value, text }, index) => {
     const at = partOf(bar, shareOf(value, scale), shareOf(value, scale));
     const [width, height] = [input.measure(text, font), font.size];
     const [left, top] = isLying
-      ? [at.left - width / 2, at.top + at.height + GAP_PX * 0.75]
-      : [at.left - GAP_PX - width, at.top - height / 2];
+      ? [at.left - width / 2, at.top + at.height + gap]
+      : [at.left - gap - width, at.top - height / 2];
     const isEnd = index === 0 || index === ticks.length - 1;
     return { text, rank: isEnd ? 1 : 0, box: keepInside({ left, top, width, height }, input) };
   });
@@ -152,7 +167,7 @@ export function drawBar(input: ChartInput, area: Box, reading: Reading, isLying:
       const part = partOf(bar, shareOf(from, scale), shareOf(to, scale), breadthOf(color));
       return { kind: "path", d: drawBox(part), fill: fillOf(color) };
     }),
-    drawScale(input, bar, reading),
+    ...(bar.hasScale ? [drawScale(input, bar, reading)] : []),
     ...(value === undefined ? [] : [drawMarker(bar, share)]),
     drawValue(input, bar, text, share),
   ];

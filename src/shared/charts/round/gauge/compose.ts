@@ -17,8 +17,9 @@ function drawGauge(input: ChartInput): Shape[] {
   const hasLabelRoom = !isSolid && reading.text !== "";
   const size = fitGauge(input, form, hasLabelRoom, options.aspectRatioMap);
   const area = { ...size, left: (width - size.width) / 2, top: (height - size.height) / 2 };
-  if (form === "horizontal" || form === "vertical")
-    return drawBar(input, area, reading, form === "horizontal");
+  // A bar is as thick as can be read, so a low chart need not make a lying one short.
+  if (form === "horizontal") return drawBar(input, { ...area, left: 0, width }, reading, true);
+  if (form === "vertical") return drawBar(input, area, reading, false);
   return (isSolid ? drawRing : drawDial)(input, area, reading, form === "semicircle");
 }
 

@@ -4,12 +4,12 @@ import { type Box, centredBaseline, type Shape } from "../../shapes.ts";
 import { drawSector } from "../circle.ts";
 import { fittingFont } from "../frame.ts";
 import { placeHalf, placeWhole } from "./area.ts";
+import { drawRingEnds, ENDS_PX } from "./ringEnds.ts";
 import { type Reading, shareOf } from "./scale.ts";
 
 const HALF = { from: -90, to: 90 };
 /** Scales that fill a whole ring clockwise run downwards. */
 const WHOLE = { from: 360, to: 0 };
-const NO_SPACING = { top: 0, side: 0, bottom: 0 };
 const MARGIN_PX = 5;
 const INNER_SHARE = 0.85;
 const TRACK = "#e6e6e6";
@@ -20,7 +20,9 @@ const NOTCH = 1.2;
 /** A ring that is filled from where the scale begins, or from zero, up to the value. */
 export function drawRing(input: ChartInput, area: Box, reading: Reading, isHalf: boolean): Shape[] {
   const { from, to } = isHalf ? HALF : WHOLE;
-  const centre = isHalf ? placeHalf(area, NO_SPACING) : placeWhole(area, MARGIN_PX);
+  const centre = isHalf
+    ? placeHalf(area, { top: 0, side: 0, bottom: ENDS_PX })
+    : placeWhole(area, MARGIN_PX);
   const [series] = input.options.series ?? [];
   const innerShare = Number.parseFloat(series?.innerRadius ?? "") / 100 || INNER_SHARE;
   const [inner, outer] = [centre.radius * innerShare, centre.radius];
@@ -40,6 +42,7 @@ export function drawRing(input: ChartInput, area: Box, reading: Reading, isHalf:
   });
   const font = fittingFont(input, text, inner * 1.5, LABEL_SIZES);
   const y = isHalf ? centre.y - 7 : centredBaseline(centre.y, font);
+  const taken = text ? font.size / 2 : 0;
   return [
     { kind: "path", d: drawSector(centre, { inner, outer, from, to }), fill: TRACK },
     ...(start === end
@@ -52,6 +55,7 @@ export function drawRing(input: ChartInput, area: Box, reading: Reading, isHalf:
           } as const,
         ]),
     { kind: "path", d: notches.join(""), fill: "#ffffff" },
+    ...drawRingEnds(input, { ...centre, inner, isHalf, taken }, reading),
     {
       kind: "texts",
       font,

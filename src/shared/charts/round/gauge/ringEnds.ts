@@ -1,0 +1,42 @@
+import { look } from "../../look.ts";
+import { formatValues } from "../../plot/axes/valueLabels.ts";
+import type { ChartInput } from "../../scene.ts";
+import type { Box, Shape } from "../../shapes.ts";
+import type { Circle } from "../circle.ts";
+import { fontFor, keepInside } from "../frame.ts";
+import type { Reading } from "./scale.ts";
+
+const GAP_PX = 4;
+
+/** Pixels below half a ring for what its ends stand for. */
+export const ENDS_PX = look.textSize + GAP_PX;
+
+interface Ring extends Circle {
+  readonly inner: number;
+  readonly isHalf: boolean;
+  /** Pixels from the centre that belong to the value. */
+  readonly taken: number;
+}
+
+/** How far above the centre two words side by side touch the inside of the ring. */
+function heightInside({ inner }: Ring, widest: number): number {
+  return Math.sqrt(Math.max(inner ** 2 - (widest + 2 * GAP_PX) ** 2, 0));
+}
+
+/** The values at both ends of the scale: below those of half a ring, side by side in a whole one. */
+export function drawRingEnds(input: ChartInput, ring: Ring, { scale }: Reading): Shape[] {
+  const font = fontFor(input, look.textSize);
+  const texts = formatValues([scale.min, scale.max], input.locale ?? "en");
+  const widths = texts.map((text) => input.measure(text, font));
+  const top = ring.isHalf ? GAP_PX : -heightInside(ring, Math.max(...widths));
+  if (!ring.isHalf && top + font.size > -ring.taken) return [];
+  const placed = texts.map((text, index) => {
+    const width = widths[index] ?? 0;
+    const distance = ring.isHalf ? (ring.inner + ring.radius) / 2 : GAP_PX + width / 2;
+    const left = ring.x + (index === 0 ? -distance : distance) - width / 2;
+    const box: Box = { left, top: ring.y + top, width, height: font.size };
+    const kept = keepInside(box, input);
+    return { text, x: kept.left + width / 2, y: kept.top + font.size - 1 };
+  });
+  return [{ kind: "texts", font, color: look.softInk, anchor: "middle", texts: placed }];
+}
