@@ -14,6 +14,7 @@ import { type Fields, toFields } from "../widgets/json.ts";
 import { readPageSize } from "../widgets/listing.ts";
 import { arrangeGrids } from "./columns/arrangeColumns.ts";
 import type { ColumnSettings } from "./columns/ColumnSettings.ts";
+import { describeColumns } from "./columns/describeColumns.ts";
 import { describeWidget } from "./describeWidget.ts";
 import { GRID, type Places, placeWidgets } from "./places.ts";
 import { isTabGroup, placeInTabs, type TabPlace } from "./tabs.ts";
@@ -22,7 +23,8 @@ import { isTabGroup, placeInTabs, type TabPlace } from "./tabs.ts";
 export interface WidgetChanges {
   /** The way through its members, each step as the phone client writes it. */
   readonly downLevels: readonly Fields[];
-  readonly sort?: Fields;
+  /** By one field, or by several. */
+  readonly sort?: Fields | readonly Fields[];
   /** Of its grid, the first is 1. */
   readonly page?: number;
   /** Display properties that differ from those of the dashboard. */
@@ -213,7 +215,8 @@ export class OpenDashboard {
     return widgets.map((widget) => {
       const definition = this.content.widgets.find(({ id }) => id === widget.id);
       const pageSize = definition && isDataWidget(definition) ? readPageSize(definition, {}) : 0;
-      return describeWidget(widget, this.changesOf(widget.id), pageSize);
+      const changes = this.changesOf(widget.id);
+      return describeColumns(describeWidget(widget, changes, pageSize), definition, changes);
     });
   }
 

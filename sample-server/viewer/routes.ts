@@ -1,5 +1,6 @@
 import { type Call, refuse } from "../routing.ts";
 import { precision } from "./columns/precision.ts";
+import { sorts } from "./columns/sorts.ts";
 import { dashboards } from "./dashboards.ts";
 import { handleData } from "./dataHandler.ts";
 import { findSession } from "./login.ts";
@@ -14,6 +15,7 @@ const routes: ViewerRoutes = {
   ...dashboards,
   ...members,
   ...precision,
+  ...sorts,
 };
 
 /** A lost session is 401 here, with which the page leads to its sign-in. */

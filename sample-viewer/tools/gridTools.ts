@@ -42,6 +42,10 @@ const hasDates = ({ record }: ViewerWidget) =>
   record.getPath("context.dateSetupLabels") !== undefined;
 
 export const gridTools: readonly Tool[] = [
+  forColumn("Custom Sort", "customSort", ({ hostApi, dashboard }, { id, record }) => {
+    const gridData = { sortInfo: record.getPath("swapGrid.sortInfo") };
+    hostApi.onMultiSortRequested?.(id, dashboard?.sid, gridData);
+  }),
   {
     title: "Date Display",
     group: "widget",

@@ -31,6 +31,9 @@ const views = {
     async () =>
       (await import("./grid-dialogs/precision/GridPrecisionDialog.tsx")).GridPrecisionDialog,
   ),
+  "dialogs.MultiSortDialog": later(
+    async () => (await import("./grid-dialogs/sort/MultiSortDialog.tsx")).MultiSortDialog,
+  ),
   "dialogs.DateDisplayDialog": later(
     async () =>
       (await import("./grid-dialogs/date-display/DateDisplayDialog.tsx")).DateDisplayDialog,

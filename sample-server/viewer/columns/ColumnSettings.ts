@@ -2,4 +2,12 @@
 export interface ColumnSettings {
   /** How many decimal places they show, by their data index. */
   readonly precisions?: Readonly<Record<string, number>>;
+  /** In what order they come, or that they follow the order of the rows. For grids of periods. */
+  readonly order?: readonly ColumnSort[] | "asRows";
+}
+
+/** By the date, or by a measure. */
+export interface ColumnSort {
+  readonly field: string;
+  readonly isAscending: boolean;
 }

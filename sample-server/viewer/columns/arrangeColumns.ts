@@ -4,6 +4,7 @@ import type { Column, ColumnGroup, Columns } from "../../widgets/grids/columns.t
 import type { WidgetView } from "../../widgets/view.ts";
 import type { WidgetChanges } from "../OpenDashboard.ts";
 import { nameDates } from "./dateTexts.ts";
+import { orderPeriods } from "./orderPeriods.ts";
 
 /** The widgets of a dashboard, whose grids have the columns that their users have made of them. */
 export function arrangeGrids(
@@ -19,19 +20,16 @@ export function arrangeGrids(
   return { ...content, widgets };
 }
 
-function arrangeColumns(
-  { periods, groups }: Columns,
-  view: WidgetView,
-  { columns: settings = {}, properties = {} }: WidgetChanges,
-): Columns {
+function arrangeColumns(given: Columns, view: WidgetView, changes: WidgetChanges): Columns {
+  const { columns: settings = {}, properties = {} } = changes;
   const arrange = (column: Column): Column => ({
     ...column,
     decimals: settings.precisions?.[column.dataIndex] ?? column.decimals,
     header: { ...column.header, menuItems: listMenuItems() },
   });
   return {
-    periods,
-    groups: groups.map(
+    periods: given.periods,
+    groups: orderPeriods(given, view, changes).map(
       (group): ColumnGroup => ({
         ...group,
         ...nameDates(group, view, properties),
@@ -43,5 +41,5 @@ function arrangeColumns(
 
 /** What the header of a column offers, to whoever edits the dashboard or only looks at it. */
 function listMenuItems() {
-  return ["precision"].map((name) => ({ name, editor: true, viewer: true }));
+  return ["customSort", "precision"].map((name) => ({ name, editor: true, viewer: true }));
 }

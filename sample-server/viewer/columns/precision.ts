@@ -1,7 +1,7 @@
 import { toFields } from "../../widgets/json.ts";
 import type { OpenDashboard } from "../OpenDashboard.ts";
 import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
-import { findHeader } from "./findHeader.ts";
+import { GONE, headersOf } from "./headersOf.ts";
 
 /** Leaves it to the measure. */
 const DEFAULT = -1;
@@ -25,9 +25,7 @@ function aboutColumn(answer: (call: ColumnCall) => unknown) {
     aboutOpen(call, call.request.headers.dashboardsid, (dashboard) => {
       const { widgetId = "", dataIndex = "" } = call.path;
       const id = Number(widgetId);
-      if (!findHeader(dashboard, id, dataIndex)) {
-        return { message: "This column is not in the grid any more." };
-      }
+      if (!Object.hasOwn(headersOf(dashboard, id), dataIndex)) return { message: GONE };
       return answer({ dashboard, widgetId: id, dataIndex, body: call.body });
     });
 }

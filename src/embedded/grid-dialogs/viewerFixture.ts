@@ -7,6 +7,7 @@ type Row = Readonly<Record<string, string>>;
 
 interface Grid {
   readonly columns: {
+    readonly headerTrees: readonly { readonly id: string }[];
     readonly headerMap: Readonly<Record<string, Readonly<Record<string, unknown>>>>;
   };
   readonly records: readonly Row[];

@@ -1,7 +1,14 @@
+import { request } from "./request.ts";
+
 /** The full address of a path at the server, of which each part may hold anything. */
 export function addressOf(...path: readonly (string | number)[]): string {
   const parts = path.map((part) => encodeURIComponent(part));
   return globalThis.RuntimeConfig?.getAPIUrl(parts.join("/")) ?? "";
+}
+
+/** Saves a change of a widget, and has the page show what comes of it. */
+export async function changeWidget(address: string, change: object): Promise<void> {
+  showWidget(await request(address, { method: "POST", body: change }));
 }
 
 /** Has the page show what comes of a change of a widget. */

@@ -1,0 +1,40 @@
+import { type Row, valueIn } from "../../company/query.ts";
+import type { ColumnGroup, Columns } from "../../widgets/grids/columns.ts";
+import { toFields, toList } from "../../widgets/json.ts";
+import { askForAll, type WidgetView } from "../../widgets/view.ts";
+import type { WidgetChanges } from "../OpenDashboard.ts";
+import type { ColumnSort } from "./ColumnSettings.ts";
+import { DATE } from "./sorts.ts";
+
+/** Puts the periods of a grid in the order that its user wants. What is about all of them stays last. */
+export function orderPeriods(
+  { periods, groups }: Columns,
+  view: WidgetView,
+  changes: WidgetChanges,
+): readonly ColumnGroup[] {
+  const order = readOrder(changes);
+  if (!view.widget.unit || order.length === 0) return groups;
+  const { row } = askForAll(view, periods);
+  const parts = groups.slice(0, -1).map((group, period) => ({ group, period }));
+  const sorted = order.reduceRight((sorted, { field, isAscending }) => {
+    const sign = isAscending ? 1 : -1;
+    const read = ({ period }: { period: number }) =>
+      field === DATE ? period : readMeasure(view, row, field, period);
+    return sorted.toSorted((one, other) => sign * (read(one) - read(other)));
+  }, parts);
+  return [...sorted.map(({ group }) => group), ...groups.slice(-1)];
+}
+
+function readMeasure({ measures }: WidgetView, row: Row, field: string, period: number): number {
+  const measure = measures.find(({ id }) => String(id) === field);
+  return measure ? valueIn(row, measure, period) : 0;
+}
+
+/** The fields of rows end with the number of their measure. */
+function readOrder({ columns, sort }: WidgetChanges): readonly ColumnSort[] {
+  if (columns?.order !== "asRows") return columns?.order ?? [];
+  return (Array.isArray(sort) ? toList(sort) : [sort]).map(toFields).map(({ item1, item2 }) => ({
+    field: /_(\d+)$/.exec(String(item2))?.[1] ?? DATE,
+    isAscending: item1 === "ASCENDING",
+  }));
+}

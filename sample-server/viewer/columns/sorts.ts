@@ -1,0 +1,108 @@
+import { MEASURES } from "../../company/measures.ts";
+import { isDataWidget } from "../../widgets/answer.ts";
+import type { WidgetDefinition } from "../../widgets/definition.ts";
+import { type Fields, toFields, toList } from "../../widgets/json.ts";
+import type { WidgetChanges } from "../OpenDashboard.ts";
+import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
+import type { ColumnSort } from "./ColumnSettings.ts";
+import { GONE, headersOf } from "./headersOf.ts";
+
+/** Puts columns in the order of their dates. All other fields are those of measures. */
+export const DATE = "date";
+const ASCENDING = "ASCENDING";
+const COLUMN_AXIS = 1;
+
+export const sorts: ViewerRoutes = {
+  "POST api/dashboards/:sid/widgets/:widgetId/sorts": (call) =>
+    aboutOpen(call, call.path.sid, (dashboard) => {
+      const id = Number(call.path.widgetId);
+      const change = readSorts(call.body);
+      const headers = headersOf(dashboard, id);
+      const isKnown = ({ item2 }: Fields) => Object.hasOwn(headers, String(item2));
+      if (!change.sort.every(isKnown)) return { errorMessage: GONE };
+      const { columns } = dashboard.changesOf(id);
+      return dashboard.change(id, {
+        ...change,
+        columns: { ...columns, ...change.columns },
+        page: 1,
+      });
+    }),
+};
+
+function readSorts({ sorts, isRowSyncActive }: ViewerCall["body"]) {
+  const given = toList(sorts).map(toFields);
+  const isOfColumns = ({ axisIndex }: Fields) => axisIndex === COLUMN_AXIS;
+  const order = given.filter(isOfColumns).map(
+    ({ dataIndex, direction }): ColumnSort => ({
+      field: String(dataIndex),
+      isAscending: direction === "ascending",
+    }),
+  );
+  return {
+    sort: given
+      .filter((sort) => !isOfColumns(sort))
+      .map(({ dataIndex, direction }) => ({
+        item1: direction === "ascending" ? ASCENDING : "DESCENDING",
+        item2: dataIndex,
+      })),
+    columns: { order: isRowSyncActive === true ? ("asRows" as const) : order },
+  };
+}
+
+/** How a grid is sorted, and by what else it could be. */
+export function describeSorts(grid: Fields, definition: WidgetDefinition, changes: WidgetChanges) {
+  const hasPeriods = isDataWidget(definition) && definition.unit !== undefined;
+  const measures = isDataWidget(definition) ? definition.measures.map((id) => MEASURES[id]) : [];
+  const columnFields = [
+    { id: DATE, text: "Date", axisIndex: COLUMN_AXIS },
+    ...measures.map(({ id, name }) => ({ id: String(id), text: name, axisIndex: COLUMN_AXIS })),
+  ];
+  return {
+    sorts: [...describeRowSorts(grid, changes), ...(hasPeriods ? describeOrder(changes) : [])],
+    availableSorts: [...listRowFields(grid), ...(hasPeriods ? columnFields : [])],
+    hasMultipleAxes: hasPeriods,
+    allowSyncRowSort: hasPeriods,
+  };
+}
+
+function describeRowSorts({ sortInfo }: Fields, { sort }: WidgetChanges) {
+  const { field, direction } = toFields(sortInfo);
+  const usual = { item1: direction === "ASC" ? ASCENDING : "", item2: field };
+  const given = toList(sort).map(toFields);
+  return (given.length > 0 ? given : [usual]).map(({ item1, item2 }) =>
+    describeSort(String(item2), item1 === ASCENDING, 0, sort !== undefined),
+  );
+}
+
+/** Without another wish, time goes on from left to right. */
+function describeOrder({ columns }: WidgetChanges) {
+  const order = columns?.order ?? [{ field: DATE, isAscending: true }];
+  if (order === "asRows") return [];
+  return order.map(({ field, isAscending }) =>
+    describeSort(field, isAscending, COLUMN_AXIS, columns?.order !== undefined),
+  );
+}
+
+function describeSort(id: string, isAscending: boolean, axisIndex: number, isUserSet: boolean) {
+  const direction = isAscending ? "ascending" : "descending";
+  return { id, dataIndex: id, direction, isUserSet, axisIndex };
+}
+
+/** Headers stand in trees, of which a group gives its columns their second name. */
+function listRowFields({ columns, rows }: Fields) {
+  const { headerTrees, headerMap } = toFields(toFields(rows).renderHeaders ? rows : columns);
+  const headers = toFields(headerMap);
+  const describe = (id: unknown, groupName?: unknown) => {
+    const { text, sortable } = toFields(headers[String(id)]);
+    return sortable
+      ? [{ id, text, ...(groupName !== undefined && { groupName }), axisIndex: 0 }]
+      : [];
+  };
+  return toList(headerTrees)
+    .map(toFields)
+    .flatMap(({ id, children }) => {
+      const { text } = toFields(headers[String(id)]);
+      const inner = toList(children).map(toFields);
+      return inner.length > 0 ? inner.flatMap((child) => describe(child.id, text)) : describe(id);
+    });
+}

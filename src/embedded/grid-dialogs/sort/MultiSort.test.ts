@@ -1,0 +1,104 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { openGrid } from "../viewerFixture.ts";
+import { MultiSort } from "./MultiSort.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+type Grid = Awaited<ReturnType<typeof openGrid>>;
+
+const open = ({ widget }: Grid) => new MultiSort(widget.swapGrid);
+const apply = (dialog: MultiSort, { widgetId, sid }: Grid) =>
+  dialog.requestUpdateSorts(widgetId, sid);
+
+function choose(dialog: MultiSort, axis: number, row: number, id: string): void {
+  const sort = dialog.rowsOf(axis)[row];
+  const field = sort && dialog.fieldsFor(sort).find((one) => one.id === id);
+  if (!field) throw new Error(`${id} is not offered.`);
+  dialog.updateSort(sort, field);
+}
+
+const toNumbers = (texts: readonly string[]) =>
+  texts.map((text) => Number(text.replaceAll(/[,%]/g, "")));
+
+test("rows follow one field after the other, in the order that the user has given them", async () => {
+  const grid = await openGrid("Sales Overview", "Best-Selling Products");
+  const dialog = open(grid);
+  expect(dialog.rowsOf(0)).toMatchObject([{ id: "this_1", direction: "descending" }]);
+  dialog.addSort(0);
+  const [, added] = dialog.rowsOf(0);
+  expect(added && dialog.fieldsFor(added).map(({ id }) => id)).not.toContain("this_1");
+  choose(dialog, 0, 1, "this_8");
+  dialog.updateSortLocation(0, 1, 0);
+  expect(await apply(dialog, grid)).toBe(true);
+
+  const margins = toNumbers(grid.read("this_8"));
+  const sales = toNumbers(grid.read("this_1"));
+  expect(margins).toEqual(margins.toSorted((one, other) => other - one));
+  const alike = margins.flatMap((margin, row) => (margin === margins[row + 1] ? row : []));
+  expect(alike.length).toBeGreaterThan(3);
+  for (const row of alike) expect(sales[row]).toBeGreaterThanOrEqual(sales[row + 1] ?? 0);
+
+  expect(open(grid).rowsOf(0)).toMatchObject([{ id: "this_8" }, { id: "this_1" }]);
+});
+
+test("columns have an order of their own, or follow the rows", async () => {
+  const grid = await openGrid("Grids", "Categories by Month (Pinned)");
+  const listPeriods = () => {
+    const { headerTrees } = grid.widget.swapGrid.columns;
+    return headerTrees.map(({ id }) => id).filter((id) => id.startsWith("period"));
+  };
+  const inTime = Array.from({ length: 12 }, (_, month) => `period${month}`);
+  expect(listPeriods()).toEqual(inTime);
+  const dialog = open(grid);
+  expect(dialog).toMatchObject({ hasMultipleAxes: true, isColumnSortHidden: false });
+  const [date] = dialog.rowsOf(1);
+  if (date) dialog.changeSortDirection(date);
+  await apply(dialog, grid);
+  expect(listPeriods()).toEqual(inTime.toReversed());
+
+  const again = open(grid);
+  again.toggleRowSync();
+  await apply(again, grid);
+  const totals = listPeriods().map((id) => grid.widget.swapGrid.rowTotals[0]?.[`${id}_1`] ?? "");
+  const sums = toNumbers(totals);
+  expect(sums).toEqual(sums.toSorted((one, other) => other - one));
+  const synced = open(grid);
+  expect(synced.isColumnSortHidden).toBe(true);
+  synced.toggleRowSync();
+  expect(synced.rowsOf(1)).toMatchObject([{ dataIndex: "" }]);
+});
+
+const sort = (dataIndex: string, groupId?: string) => ({
+  ...{ id: dataIndex, dataIndex, direction: "ascending", axisIndex: 0 },
+  ...(groupId && { groupId }),
+});
+
+test("fields that belong together are one row, and stay together", () => {
+  const sorts = [sort("a"), sort("b", "g"), sort("c"), sort("d", "g")];
+  const dialog = new MultiSort({ sortInfo: { sorts } });
+  const idsOf = (list: readonly { id: string }[]) => list.map(({ id }) => id).join("");
+  expect(idsOf(dialog.rowsOf(0))).toBe("abc");
+  dialog.updateSortLocation(0, 1, 0);
+  expect(idsOf(dialog.sorts)).toBe("bdac");
+  const [group] = dialog.rowsOf(0);
+  if (group) dialog.changeSortDirection(group);
+  expect(dialog.sorts.map(({ direction }) => direction[0])).toEqual(["d", "d", "a", "a"]);
+  if (group) dialog.deleteSort(group);
+  expect(idsOf(dialog.sorts)).toBe("ac");
+});
+
+test("a refused order is told, and stays as it was chosen", async () => {
+  const grid = await openGrid("Sales Overview", "Best-Selling Products");
+  const sorts = [sort("this_99")];
+  const dialog = new MultiSort({ sortInfo: { sorts } });
+  expect(await apply(dialog, grid)).toBe(false);
+  expect(dialog.exchange.message).toBe("This column is not in the grid any more.");
+  expect(dialog.rowsOf(0)).toMatchObject(sorts);
+});
+
+test("without any field there is nothing to apply", () => {
+  const dialog = new MultiSort({});
+  expect(dialog.canApply).toBe(false);
+  dialog.addSort(0);
+  expect(dialog.canApply).toBe(false);
+});

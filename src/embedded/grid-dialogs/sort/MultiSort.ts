@@ -1,0 +1,129 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { uuid } from "../../../shared/core/uuid.ts";
+import type { WidgetId } from "../../host/HostApi.ts";
+import { addressOf, changeWidget } from "../../host/widgetRequests.ts";
+import { Exchange } from "../../window/Exchange.ts";
+import { readSorts, type Sort, type SortableField } from "./readSorts.ts";
+
+export const COLUMN_AXIS = 1;
+
+/** The fields by which a grid is sorted, one after the other, on each of its axes. */
+export class MultiSort {
+  readonly exchange = new Exchange();
+  readonly availableSorts: readonly SortableField[];
+  readonly hasMultipleAxes: boolean;
+  /** The columns may follow the order of the rows. */
+  readonly allowSyncRowSort: boolean;
+  sorts: readonly Sort[];
+  isRowSyncActive: boolean;
+
+  constructor(gridData: unknown) {
+    const given = readSorts(gridData);
+    this.sorts = given.sorts;
+    this.availableSorts = given.availableSorts;
+    this.hasMultipleAxes = given.hasMultipleAxes;
+    this.allowSyncRowSort = given.allowSyncRowSort;
+    this.isRowSyncActive = this.#sortsOf(COLUMN_AXIS).length === 0;
+    makeAutoObservable(
+      this,
+      {
+        ...{ exchange: false, availableSorts: false, hasMultipleAxes: false },
+        ...{ allowSyncRowSort: false, sorts: observableRef },
+      },
+      { autoBind: true },
+    );
+  }
+
+  get canApply(): boolean {
+    return this.sorts.some(({ dataIndex }) => dataIndex !== "");
+  }
+
+  /** The columns have no order of their own. */
+  get isColumnSortHidden(): boolean {
+    return this.allowSyncRowSort && this.isRowSyncActive;
+  }
+
+  /** What the user sees of an axis. */
+  rowsOf(axisIndex: number): readonly Sort[] {
+    return this.#rowsOf(axisIndex).flatMap(([first]) => first ?? []);
+  }
+
+  canDelete(axisIndex: number): boolean {
+    return this.#sortsOf(axisIndex).length > 1;
+  }
+
+  /** A field sorts only once. */
+  fieldsFor({ axisIndex, id }: Sort): readonly SortableField[] {
+    const used = new Set(this.sorts.map((sort) => sort.id));
+    return this.availableSorts.filter(
+      (field) => field.axisIndex === axisIndex && (field.id === id || !used.has(field.id)),
+    );
+  }
+
+  addSort(axisIndex: number): void {
+    const added = { dataIndex: "", direction: "descending", isUserSet: false, axisIndex } as const;
+    this.sorts = [...this.sorts, { ...added, id: uuid(), uid: uuid() }];
+  }
+
+  deleteSort(deleted: Sort): void {
+    this.sorts = this.sorts.filter((sort) => !isSameRow(sort, deleted));
+  }
+
+  /** The other fields of its row stood for the old one. */
+  updateSort(updated: Sort, { id }: SortableField): void {
+    const { groupId: _, ...own } = updated;
+    this.sorts = this.sorts.flatMap((sort) => {
+      if (sort.uid === updated.uid) return { ...own, id, dataIndex: id, isUserSet: true };
+      return isSameRow(sort, updated) ? [] : sort;
+    });
+  }
+
+  changeSortDirection(changed: Sort): void {
+    const direction = changed.direction === "ascending" ? "descending" : "ascending";
+    this.sorts = this.sorts.map((sort) =>
+      isSameRow(sort, changed) ? { ...sort, direction, isUserSet: true } : sort,
+    );
+  }
+
+  /** Both positions count the rows that the user sees. */
+  updateSortLocation(axisIndex: number, oldIndex: number, newIndex: number): void {
+    const rows = this.#rowsOf(axisIndex);
+    const moved = rows[oldIndex];
+    if (!moved) return;
+    const inOrder = rows.toSpliced(oldIndex, 1).toSpliced(newIndex, 0, moved).flat();
+    this.sorts = [...this.sorts.filter((sort) => sort.axisIndex !== axisIndex), ...inOrder];
+  }
+
+  /** Columns that are to have an order of their own need a field for it. */
+  toggleRowSync(): void {
+    if (this.#sortsOf(COLUMN_AXIS).length === 0) this.addSort(COLUMN_AXIS);
+    this.isRowSyncActive = !this.isRowSyncActive;
+  }
+
+  requestUpdateSorts(widgetId: WidgetId, dashboardSid: string): Promise<boolean> {
+    const address = addressOf("api", "dashboards", dashboardSid, "widgets", widgetId, "sorts");
+    const sorts = this.sorts
+      .filter(({ dataIndex }) => dataIndex !== "")
+      .map(({ uid: _, ...sort }) => sort);
+    const { isRowSyncActive } = this;
+    return this.exchange.save(() => changeWidget(address, { sorts, isRowSyncActive }));
+  }
+
+  #sortsOf(axisIndex: number): readonly Sort[] {
+    return this.sorts.filter((sort) => sort.axisIndex === axisIndex);
+  }
+
+  /** Each with all sorts that it stands for. */
+  #rowsOf(axisIndex: number): readonly (readonly Sort[])[] {
+    const own = this.#sortsOf(axisIndex);
+    const isFirst = (sort: Sort) => own.find((other) => isSameRow(other, sort)) === sort;
+    return own.filter(isFirst).map((first) => own.filter((sort) => isSameRow(sort, first)));
+  }
+}
+
+function isSameRow(one: Sort, other: Sort): boolean {
+  if (one.uid === other.uid) return true;
+  return (
+    one.groupId !== undefined && one.groupId === other.groupId && one.axisIndex === other.axisIndex
+  );
+}

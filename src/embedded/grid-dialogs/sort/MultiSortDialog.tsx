@@ -1,0 +1,41 @@
+import { observer } from "mobx-react-lite";
+import { useState } from "react";
+import type { WidgetId } from "../../host/HostApi.ts";
+import type { HostWindow } from "../../host/hostPage.ts";
+import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
+import { EditDialog } from "../../window/EditDialog.tsx";
+import { MultiSort } from "./MultiSort.ts";
+import { SortAxis } from "./SortAxis.tsx";
+
+type Props = {
+  hostContainer: HostWindow;
+  widgetId: WidgetId;
+  dashboardSid: string;
+  /** What the server has sent of the grid, of which `sortInfo` counts here. */
+  gridData: object;
+};
+
+/** Sorts a grid by several fields. */
+export const MultiSortDialog = observer(function MultiSortDialog(props: Props) {
+  const { hostContainer, widgetId, dashboardSid, gridData } = props;
+  const texts = useEmbeddedTexts();
+  const [state] = useState(() => new MultiSort(gridData));
+  return (
+    <EditDialog
+      exchange={state.exchange}
+      className="multi-sort-dialog-view"
+      part="multi-sort"
+      title={texts.CUSTOM_SORT}
+      confirm={texts.IDS_BTN_APPLY_A}
+      confirmClass="save-btn"
+      cancelClass="cancel-btn"
+      canSave={state.canApply}
+      onSave={() => state.requestUpdateSorts(widgetId, dashboardSid)}
+      onClose={() => hostContainer.onCalloutCancel()}
+    >
+      {(state.hasMultipleAxes ? ["Row Sort", "Column Sort"] : ["Row Sort"]).map((name, axis) => (
+        <SortAxis key={name} state={state} name={name} axisIndex={axis} />
+      ))}
+    </EditDialog>
+  );
+});

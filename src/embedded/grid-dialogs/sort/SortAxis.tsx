@@ -1,0 +1,115 @@
+import { observer } from "mobx-react-lite";
+import { useRef } from "react";
+import { DragHandle, Reorder } from "../../../shared/ui/reorder/Reorder.tsx";
+import { Button } from "../../controls/Button.tsx";
+import { Checkbox } from "../../controls/Checkbox.tsx";
+import { IconButton } from "../../controls/IconButton.tsx";
+import { Select } from "../../controls/Select.tsx";
+import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
+import { COLUMN_AXIS, type MultiSort } from "./MultiSort.ts";
+import type { Sort, SortableField } from "./readSorts.ts";
+import "./sort-axis.css";
+
+type Props = { state: MultiSort; name: string; axisIndex: number };
+
+/** What the rows or the columns are sorted by, the most important field first. */
+export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: Props) {
+  const axis = useRef<HTMLElement>(null);
+  const isColumns = axisIndex === COLUMN_AXIS;
+  const isHidden = isColumns && state.isColumnSortHidden;
+  const remove = (sort: Sort) => {
+    // The button that has the focus goes with its row.
+    axis.current?.querySelector<HTMLElement>(".add-btn")?.focus();
+    state.deleteSort(sort);
+  };
+  return (
+    <section ref={axis} className="axis" aria-label={name}>
+      {state.hasMultipleAxes && (
+        <header className="axis-header">
+          {name}
+          {isColumns && state.allowSyncRowSort && (
+            <Checkbox
+              className="sync-row-sort"
+              label="Sync Row Sort"
+              checked={state.isRowSyncActive}
+              onChange={state.toggleRowSync}
+            />
+          )}
+        </header>
+      )}
+      <div className="axis-sorts" data-hidden={isHidden || undefined}>
+        <Reorder onMove={(from, to) => state.updateSortLocation(axisIndex, from, to)}>
+          {state.rowsOf(axisIndex).map((sort, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a moved row keeps the focus in its new place.
+            <SortRow key={index} state={state} sort={sort} onDelete={() => remove(sort)} />
+          ))}
+        </Reorder>
+        <div className="multi-sort-add-btn">
+          <Button
+            ui="green"
+            className="add-btn"
+            text="+ Add Sort"
+            handler={() => state.addSort(axisIndex)}
+          />
+        </div>
+      </div>
+    </section>
+  );
+});
+
+type RowProps = { state: MultiSort; sort: Sort; onDelete: () => void };
+
+const SortRow = observer(function SortRow({ state, sort, onDelete }: RowProps) {
+  const texts = useEmbeddedTexts();
+  const fields = state.fieldsFor(sort);
+  const options = groupFields(fields);
+  const chosen = options.flatMap((group) => group.options).find(({ value }) => value === sort.id);
+  const name = chosen ? nameField(chosen.field) : "";
+  const isAscending = sort.direction === "ascending";
+  return (
+    <div className="multi-sort-selection">
+      <DragHandle label={`${texts.IDS_ST_MOVE_M} ${name}`} />
+      <Select
+        className="multi-sort-field-select"
+        label={name || texts.CUSTOM_SORT}
+        options={options}
+        value={chosen ?? null}
+        formatOptionLabel={({ field }, { context }) =>
+          context === "value" ? nameField(field) : field.text
+        }
+        onSelectionChange={({ field }) => state.updateSort(sort, field)}
+      />
+      <IconButton
+        className={`multi-sort-btn sort-btn-icon ${isAscending ? "sort-is-asc" : "sort-is-desc"}`}
+        src={isAscending ? "sortasc.svg" : "sortdesc.svg"}
+        label={isAscending ? texts.SORT_ASCENDING : texts.SORT_DESCENDING}
+        onPress={() => state.changeSortDirection(sort)}
+      />
+      {state.canDelete(sort.axisIndex) ? (
+        <IconButton
+          className="multi-sort-btn trash-btn-icon"
+          src="trashcang.svg"
+          label={`${texts.DELETE} ${name}`}
+          isDeleting
+          onPress={onDelete}
+        />
+      ) : (
+        <span className="multi-sort-btn single-trash" />
+      )}
+    </div>
+  );
+});
+
+/** In the order in which the groups first occur. */
+function groupFields(fields: readonly SortableField[]) {
+  return [...new Set(fields.map(({ groupName }) => groupName))].map((label) => ({
+    label,
+    options: fields
+      .filter(({ groupName }) => groupName === label)
+      .map((field) => ({ value: field.id, label: field.text, field })),
+  }));
+}
+
+function nameField({ text, groupName }: SortableField): string {
+  return groupName ? `${text} (${groupName})` : text;
+}

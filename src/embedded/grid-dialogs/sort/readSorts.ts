@@ -1,0 +1,70 @@
+import { toObject } from "../../../shared/core/json.ts";
+import {
+  readAmount,
+  readFlag,
+  readList,
+  readObject,
+  readText,
+  readWord,
+} from "../../../shared/core/readers.ts";
+import { uuid } from "../../../shared/core/uuid.ts";
+
+/** One field by which a grid is sorted. */
+export interface Sort {
+  /** Tells it from all others while the dialog is open. */
+  readonly uid: string;
+  /** That of the chosen field. */
+  readonly id: string;
+  /** Empty until a field is chosen. */
+  readonly dataIndex: string;
+  readonly direction: "ascending" | "descending";
+  readonly isUserSet: boolean;
+  /** 0 sorts the rows, 1 the columns. */
+  readonly axisIndex: number;
+  /** Sorts that share it are one for the user. */
+  readonly groupId?: string;
+}
+
+export interface SortableField {
+  readonly id: string;
+  readonly text: string;
+  readonly groupName: string;
+  readonly axisIndex: number;
+}
+
+const readSort = readObject<Partial<Omit<Sort, "uid">>>(
+  {
+    id: readWord,
+    dataIndex: readText,
+    direction: (given) => (given === "ascending" ? "ascending" : "descending"),
+    isUserSet: readFlag,
+    axisIndex: readAmount,
+    groupId: readWord,
+  },
+  "dataIndex",
+);
+
+const readField = readObject<Partial<SortableField>>(
+  { id: readWord, text: readText, groupName: readText, axisIndex: readAmount },
+  "id",
+);
+
+/** What the server says about the order of a grid, and about what else it could be sorted by. */
+export function readSorts(gridData: unknown) {
+  const sortInfo = toObject(toObject(gridData).sortInfo);
+  const sorts = (readList(readSort)(sortInfo.sorts) ?? []).map(({ dataIndex = "", ...sort }) => ({
+    ...{ uid: uuid(), id: dataIndex, dataIndex, direction: "descending" as const },
+    ...{ isUserSet: false, axisIndex: 0, ...sort },
+  }));
+  const fields = (readList(readField)(sortInfo.availableSorts) ?? []).map(
+    ({ id = "", ...field }): SortableField => ({
+      ...{ id, text: id, groupName: "", axisIndex: 0, ...field },
+    }),
+  );
+  return {
+    sorts: sorts as readonly Sort[],
+    availableSorts: fields,
+    hasMultipleAxes: sortInfo.hasMultipleAxes === true,
+    allowSyncRowSort: sortInfo.allowSyncRowSort === true,
+  };
+}
