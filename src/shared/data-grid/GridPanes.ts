@@ -1,16 +1,23 @@
-import { CellPane, type CellTable, type View } from "./cells/CellPane.ts";
+import { CellPane, type View } from "./cells/CellPane.ts";
+import type { CellTable } from "./cells/CellTable.ts";
+import { describeCell, type MemberLook } from "./cells/describeCell.ts";
+import { MemberCell } from "./cells/MemberCell.ts";
 import type { ColumnBand, GridColumn } from "./columns/arrangeColumns.ts";
 import type { GridModel } from "./GridModel.ts";
 import type { GridRow } from "./gridData.ts";
 import type { DataGridLayout } from "./layout.ts";
+import { describeRow } from "./rows/describeRow.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
 import { findStart, type Position } from "./startPosition.ts";
 
 type PaneName = "main" | "locked" | "pinned" | "pinnedLocked";
 
+type Pane = CellPane<GridRow, GridColumn, MemberLook>;
+type PaneTable = CellTable<GridRow, GridColumn, MemberLook>;
+
 /** What each pane shows; undefined for one that the grid does not need. */
-export type PaneTables = Readonly<Record<PaneName, CellTable | undefined>> & {
-  readonly main: CellTable;
+export type PaneTables = Readonly<Record<PaneName, PaneTable | undefined>> & {
+  readonly main: PaneTable;
 };
 
 type Holder = { current: HTMLDivElement | null };
@@ -42,7 +49,7 @@ export class GridPanes {
   readonly #grid: GridModel;
   readonly #id: string;
   #ids = 0;
-  readonly #panes = new Map<PaneName, CellPane>();
+  readonly #panes = new Map<PaneName, Pane>();
   /** As the last scroll event told: asking the page would have it work out its layout at once. */
   #position = START;
   /** The part of the band that was moved by script, and where to. */
@@ -80,12 +87,21 @@ export class GridPanes {
 
   makeTables(): PaneTables {
     const { layout, selection, focusColumn, isSummary, supportsRowExpansion } = this.#grid;
-    const { rows, main, locked, pinnedColumns, rowHeaders } = layout;
-    const common = {
+    const surroundings = {
       canExpand: supportsRowExpansion,
-      isSelected: selection.isMarked,
+      isMarked: selection.isMarked,
       isSummary,
-      selectedColumn: focusColumn,
+    };
+    const { rows, main, locked, pinnedColumns, rowHeaders } = layout;
+    const common: Pick<PaneTable, "rowHeight" | "describeRow" | "describeCell" | "makeCell"> = {
+      rowHeight: ROW_HEIGHT,
+      describeRow: (row, previous) => describeRow(row, previous, surroundings),
+      describeCell(row, { header, dataIndex }) {
+        const look = describeCell(row, header, supportsRowExpansion);
+        if (dataIndex !== focusColumn) return look;
+        return { ...look, className: `col-selected ${look.className}` };
+      },
+      makeCell: () => new MemberCell(),
     };
     const mainRows = { rows: rows.main, rowsBefore: rowHeaders ? 1 : 1 + rows.pinned.length };
     const pinnedRows = { rows: rows.pinned, rowsBefore: 1 };
@@ -254,10 +270,10 @@ export class GridPanes {
     return element.id;
   }
 
-  #paneIn(name: PaneName, element: HTMLElement): CellPane {
+  #paneIn(name: PaneName, element: HTMLElement): Pane {
     const known = this.#panes.get(name);
     if (known?.element === element) return known;
-    const pane = new CellPane(element);
+    const pane: Pane = new CellPane(element);
     this.#panes.set(name, pane);
     return pane;
   }

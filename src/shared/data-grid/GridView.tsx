@@ -10,6 +10,7 @@ import { GridPanes } from "./GridPanes.ts";
 import { ROW_HEIGHT, SIZE_PROPERTIES } from "./sizes.ts";
 import "./cells/cells.css";
 import "./cells/highlights.css";
+import "./cells/member-rows.css";
 import "./grid.css";
 
 type Props = { grid: GridModel };

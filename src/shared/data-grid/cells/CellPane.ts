@@ -1,23 +1,5 @@
-import type { GridColumn } from "../columns/arrangeColumns.ts";
-import type { GridRow } from "../gridData.ts";
-import { ROW_HEIGHT } from "../sizes.ts";
+import type { CellLook, CellTable, PaneColumn } from "./CellTable.ts";
 import { RowElement } from "./RowElement.ts";
-
-/** What a pane shows. */
-export interface CellTable {
-  readonly rows: readonly GridRow[];
-  readonly columns: readonly GridColumn[];
-  readonly canExpand: boolean;
-  readonly isSelected: (row: GridRow) => boolean;
-  readonly isSummary: (row: GridRow) => boolean;
-  /** The column of the member that the server leads to. */
-  readonly selectedColumn: string | undefined;
-  /** What stands before in the whole grid, headers included. */
-  readonly rowsBefore: number;
-  readonly columnsBefore: number;
-  /** The cells stand at the edge of rows that another pane holds. */
-  readonly isLead: boolean;
-}
 
 /** The part of a pane that can be seen, in its own pixels. */
 export interface View {
@@ -43,11 +25,11 @@ const WIDTH_AHEAD = 120;
  * Draws the cells of a table that can be seen, on as many elements as fill the view. A row that
  * leaves at one end hands its elements to the one that comes in at the other.
  */
-export class CellPane {
+export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
   readonly element: HTMLElement;
-  #table: CellTable | undefined;
+  #table: CellTable<Row, Column, Look> | undefined;
   /** The row with the index i is drawn by the element i modulo their number. */
-  #rows: RowElement[] = [];
+  #rows: RowElement<Row, Column, Look>[] = [];
   #rowCount = 0;
   #cellCount = 0;
   #rowRange = NONE;
@@ -59,7 +41,7 @@ export class CellPane {
   }
 
   /** Shows another table, or the same one changed. */
-  show(table: CellTable, view: View): void {
+  show(table: CellTable<Row, Column, Look>, view: View): void {
     this.#table = table;
     this.#makeRoom(table, view);
     for (const row of this.#rows) if (row) row.index = -1;
@@ -81,7 +63,7 @@ export class CellPane {
     this.#left = view.left;
     const columns = findColumns(view, table.columns, isLeap ? 0 : WIDTH_AHEAD);
     const isWaiting = !isResting && !isSame(columns, this.#columnRange);
-    const rows = findRows(view, table.rows.length, isWaiting ? 0 : ROWS_AHEAD);
+    const rows = findRows(view, table, isWaiting ? 0 : ROWS_AHEAD);
     if (isSame(rows, this.#rowRange) && isSame(columns, this.#columnRange)) return;
     this.#rowRange = rows;
     this.#columnRange = columns;
@@ -90,38 +72,39 @@ export class CellPane {
     }
   }
 
-  rowAt(index: number): RowElement | undefined {
+  rowAt(index: number): RowElement<Row, Column, Look> | undefined {
     const row = this.#rows[index % this.#rowCount];
     return row?.index === index ? row : undefined;
   }
 
   /** The row that an element belongs to, and the cell in it. */
-  find(target: Element): { readonly row: GridRow; readonly cell: HTMLElement } | undefined {
+  find(target: Element): { readonly row: Row; readonly cell: HTMLElement } | undefined {
     const element = this.#rows.find((each) => each?.element.contains(target));
     const row = element && this.#table?.rows[element.index];
-    return row && { row, cell: element.cellWith(target)?.element ?? element.element };
+    if (row === undefined || !element) return undefined;
+    return { row, cell: element.cellWith(target)?.element ?? element.element };
   }
 
   /** The rows on show from top to bottom, whatever the order of their elements. */
-  listRows(): readonly RowElement[] {
+  listRows(): readonly RowElement<Row, Column, Look>[] {
     const { first, end } = this.#rowRange;
     const rows = Array.from({ length: end - first }, (_, offset) => this.rowAt(first + offset));
     return rows.filter((row) => row !== undefined);
   }
 
-  #rowFor(index: number, table: CellTable): RowElement {
+  #rowFor(index: number, table: CellTable<Row, Column, Look>): RowElement<Row, Column, Look> {
     const place = index % this.#rowCount;
     const known = this.#rows[place];
     if (known) return known;
-    const row = new RowElement(this.#cellCount, table.isLead ? "none" : "row");
+    const row = new RowElement<Row, Column, Look>(this.#cellCount, table.isLead ? "none" : "row");
     this.#rows[place] = row;
     this.element.append(row.element);
     return row;
   }
 
   /** Another number of elements would change which one draws what, so it starts anew. */
-  #makeRoom({ columns }: CellTable, view: View): void {
-    const rowCount = Math.ceil(view.height / ROW_HEIGHT) + 2 * (ROWS_AHEAD + STEP);
+  #makeRoom({ columns, rowHeight }: CellTable<Row, Column, Look>, view: View): void {
+    const rowCount = Math.ceil(view.height / rowHeight) + 2 * (ROWS_AHEAD + STEP);
     const cellCount = Math.max(1, countColumns(columns, view.width + 2 * WIDTH_AHEAD));
     if (rowCount === this.#rowCount && cellCount === this.#cellCount) return;
     this.#rowCount = rowCount;
@@ -139,13 +122,17 @@ export class CellPane {
   }
 }
 
-function findRows({ top, height }: View, count: number, ahead: number): Range {
-  const first = Math.floor(top / ROW_HEIGHT / STEP) * STEP - ahead;
-  const end = Math.ceil((top + height) / ROW_HEIGHT / STEP) * STEP + ahead;
+function findRows(
+  { top, height }: View,
+  { rows: { length: count }, rowHeight }: Pick<CellTable, "rows" | "rowHeight">,
+  ahead: number,
+): Range {
+  const first = Math.floor(top / rowHeight / STEP) * STEP - ahead;
+  const end = Math.ceil((top + height) / rowHeight / STEP) * STEP + ahead;
   return { first: Math.max(0, Math.min(first, count)), end: Math.max(0, Math.min(end, count)) };
 }
 
-function findColumns({ left, width }: View, columns: readonly GridColumn[], ahead: number): Range {
+function findColumns({ left, width }: View, columns: readonly PaneColumn[], ahead: number): Range {
   const from = left - ahead;
   const to = left + width + ahead;
   let first = 0;
@@ -156,7 +143,7 @@ function findColumns({ left, width }: View, columns: readonly GridColumn[], ahea
 }
 
 /** The most columns that a width can show. */
-function countColumns(columns: readonly GridColumn[], width: number): number {
+function countColumns(columns: readonly PaneColumn[], width: number): number {
   let most = 0;
   let first = 0;
   columns.forEach(({ left }, position) => {
@@ -166,7 +153,7 @@ function countColumns(columns: readonly GridColumn[], width: number): number {
   return most;
 }
 
-function endOf(column: GridColumn | undefined): number {
+function endOf(column: PaneColumn | undefined): number {
   return column ? column.left + column.width : Number.POSITIVE_INFINITY;
 }
 

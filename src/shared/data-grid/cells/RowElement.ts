@@ -1,17 +1,14 @@
-import { classNames } from "../../ui/classNames.ts";
-import type { GridRow } from "../gridData.ts";
-import { ROW_HEIGHT } from "../sizes.ts";
-import { Cell } from "./Cell.ts";
-import type { CellTable, Range } from "./CellPane.ts";
-import { describeCell } from "./describeCell.ts";
+import type { Cell } from "./Cell.ts";
+import type { Range } from "./CellPane.ts";
+import type { CellLook, CellTable, PaneColumn, RowLook } from "./CellTable.ts";
 
 /** An element that shows one row after the other. */
-export class RowElement {
+export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
   readonly element = document.createElement("div");
   /** The column at position i is drawn by the cell i modulo their number. */
-  readonly #cells: Cell[] = [];
+  readonly #cells: Cell<Look>[] = [];
   readonly #cellCount: number;
-  #className = "";
+  #look: RowLook = { className: "", isSelected: false };
   /** The row's place in the table; below zero if nothing that it shows holds any more. */
   index = -1;
 
@@ -20,17 +17,16 @@ export class RowElement {
     this.element.role = role;
   }
 
-  show(index: number, table: CellTable, { first, end }: Range): void {
+  show(index: number, table: CellTable<Row, Column, Look>, { first, end }: Range): void {
     const row = table.rows[index];
-    if (!row) return;
+    if (row === undefined) return;
     const isNew = index !== this.index;
     if (isNew) this.#place(index, row, table);
     for (let position = first; position < end; position++) {
       const column = table.columns[position];
-      const cell = this.#cellFor(position);
+      const cell = this.#cellFor(position, table);
       if (!column || (!isNew && cell.position === position)) continue;
-      const look = describeCell(row, column.header, table.canExpand);
-      cell.show(column, look, column.dataIndex === table.selectedColumn);
+      cell.show(column, table.describeCell(row, column));
       if (cell.position !== position) {
         cell.position = position;
         cell.element.ariaColIndex = String(table.columnsBefore + position + 1);
@@ -43,51 +39,42 @@ export class RowElement {
   }
 
   /** The cell of a column, if it is drawn. */
-  cellAt(position: number): Cell | undefined {
+  cellAt(position: number): Cell<Look> | undefined {
     const cell = this.#cells[position % this.#cellCount];
     return cell?.position === position ? cell : undefined;
   }
 
-  cellWith(target: Element): Cell | undefined {
+  cellWith(target: Element): Cell<Look> | undefined {
     return this.#cells.find((cell) => cell?.element.contains(target));
   }
 
   /** The cells on show from left to right, whatever the order of their elements. */
-  listCells(): readonly Cell[] {
+  listCells(): readonly Cell<Look>[] {
     const shown = this.#cells.filter((cell) => cell && cell.position >= 0);
     return shown.sort((one, other) => one.position - other.position);
   }
 
-  #place(index: number, row: GridRow, table: CellTable): void {
+  #place(index: number, row: Row, table: CellTable<Row, Column, Look>): void {
     this.index = index;
-    this.element.style.top = `${index * ROW_HEIGHT}px`;
+    this.element.style.top = `${index * table.rowHeight}px`;
     this.element.ariaRowIndex = String(table.rowsBefore + index + 1);
-    if (table.canExpand) this.#describeLevel(row);
-    const isSelected = table.isSelected(row);
-    const previous = table.rows[index - 1];
-    const isSummary = table.isSummary(row);
-    const className = classNames(
-      "grid-row",
-      row.rowType && `gridrow-${row.rowType}`,
-      isSummary && "grid-summary",
-      isSummary && previous && !table.isSummary(previous) && "is-first",
-      isSelected && "orvane-selected",
-    );
-    if (className === this.#className) return;
-    this.element.className = this.#className = className;
-    this.element.ariaSelected = isSelected ? "true" : null;
+    const look = table.describeRow(row, table.rows[index - 1]);
+    const { className, isSelected, level, isExpanded } = look;
+    const known = this.#look;
+    if (level !== known.level) this.element.ariaLevel = level ? String(level) : null;
+    if (isExpanded !== known.isExpanded) {
+      this.element.ariaExpanded = isExpanded === undefined ? null : String(isExpanded);
+    }
+    if (className !== known.className) this.element.className = className;
+    if (isSelected !== known.isSelected) this.element.ariaSelected = isSelected ? "true" : null;
+    this.#look = look;
   }
 
-  #describeLevel({ groupBy, leaf, isExpanded }: GridRow): void {
-    this.element.ariaLevel = groupBy === undefined ? null : String(groupBy);
-    this.element.ariaExpanded = leaf === false ? String(isExpanded === true) : null;
-  }
-
-  #cellFor(position: number): Cell {
+  #cellFor(position: number, table: CellTable<Row, Column, Look>): Cell<Look> {
     const place = position % this.#cellCount;
     const known = this.#cells[place];
     if (known) return known;
-    const cell = new Cell();
+    const cell = table.makeCell();
     this.#cells[place] = cell;
     this.element.append(cell.element);
     return cell;

@@ -1,6 +1,8 @@
 import { classNames } from "../../ui/classNames.ts";
 import type { GridRow, HeaderDescriptor } from "../gridData.ts";
 import { isTotalOrAverage } from "../rows/listRows.ts";
+import type { CellLook } from "./CellTable.ts";
+import { readStyle } from "./readStyle.ts";
 
 /** How the name of a member is shown that has others below it. */
 export interface MemberSign {
@@ -9,12 +11,8 @@ export interface MemberSign {
   readonly isActive: boolean;
 }
 
-export interface CellLook {
-  readonly text: string;
-  readonly className: string;
+export interface MemberLook extends CellLook {
   readonly sign: MemberSign | undefined;
-  /** Declarations from the server. */
-  readonly style: string;
 }
 
 /** The level of the members in a column, the first counting as 1; below zero if it names none. */
@@ -23,7 +21,11 @@ export function levelOf({ dataIndex, groupBy }: HeaderDescriptor): number {
   return typeof groupBy === "number" ? groupBy : -1;
 }
 
-export function describeCell(row: GridRow, header: HeaderDescriptor, canExpand: boolean): CellLook {
+export function describeCell(
+  row: GridRow,
+  header: HeaderDescriptor,
+  canExpand: boolean,
+): MemberLook {
   const { dataIndex = "" } = header;
   const text = String(row[dataIndex] ?? "");
   const sign = canExpand && text !== "" ? describeSign(row, header) : undefined;
@@ -65,16 +67,4 @@ function isOfOpenRow({ groupBy = 1 }: GridRow, header: HeaderDescriptor): boolea
 function classOfChild(header: HeaderDescriptor): string | false {
   if (header.headerSubType !== "description") return "expansion-member";
   return levelOf(header) < 0 && "expansion-cell";
-}
-
-/** Nothing in a style may load anything or run. */
-const UNSAFE_VALUE = /(url|src|image|image-set)\(|expression|\\/i;
-
-function readStyle(given: string): string {
-  return given
-    .split(";")
-    .map((declaration) => declaration.split(":", 2))
-    .filter(([name, value]) => name?.trim() && value && !UNSAFE_VALUE.test(value))
-    .map(([name, value]) => `${name}:${value};`)
-    .join("");
 }

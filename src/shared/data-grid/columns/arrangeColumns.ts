@@ -1,4 +1,5 @@
 import { classNames } from "../../ui/classNames.ts";
+import type { PaneColumn } from "../cells/CellTable.ts";
 import type { HeaderDescriptor, HeaderNode } from "../gridData.ts";
 import type { SummaryChoice } from "../rows/listRows.ts";
 import type { ColumnSize } from "./columnWidths.ts";
@@ -12,15 +13,11 @@ interface HeaderGroup {
   readonly width: number;
 }
 
-export interface GridColumn {
+export interface GridColumn extends PaneColumn {
   readonly id: string;
   readonly dataIndex: string;
   readonly text: string;
   readonly header: HeaderDescriptor;
-  /** Of its header and its cells, whatever they show. */
-  readonly className: string;
-  readonly left: number;
-  readonly width: number;
   readonly group: HeaderGroup | undefined;
 }
 
@@ -58,7 +55,8 @@ export function arrangeColumns(
       isTight && "is-tight",
       group?.left === left && "starts-group",
     );
-    columns.push({ id, dataIndex, text, header, className, left, width, group });
+    const isRowHeader = dataIndex === "member";
+    columns.push({ id, dataIndex, text, header, className, isRowHeader, left, width, group });
     left += width;
   };
   for (const node of headers) {

@@ -1,0 +1,31 @@
+import { classNames } from "../../ui/classNames.ts";
+import type { RowLook } from "../cells/CellTable.ts";
+import type { GridRow } from "../gridData.ts";
+
+interface Surroundings {
+  readonly canExpand: boolean;
+  readonly isMarked: (row: GridRow) => boolean;
+  readonly isSummary: (row: GridRow) => boolean;
+}
+
+export function describeRow(
+  row: GridRow,
+  previous: GridRow | undefined,
+  { canExpand, isMarked, isSummary }: Surroundings,
+): RowLook {
+  const { groupBy, leaf, isExpanded = false, rowType } = row;
+  const isSelected = isMarked(row);
+  const isSum = isSummary(row);
+  return {
+    className: classNames(
+      "grid-row",
+      rowType && `gridrow-${rowType}`,
+      isSum && "grid-summary",
+      isSum && previous && !isSummary(previous) && "is-first",
+      isSelected && "orvane-selected",
+    ),
+    isSelected,
+    level: canExpand ? groupBy : undefined,
+    isExpanded: canExpand && leaf === false ? isExpanded : undefined,
+  };
+}
