@@ -1,18 +1,21 @@
 import { useLayoutEffect, useRef } from "react";
 import type { ViewName } from "../src/embedded/main.tsx";
+import type { ViewerWidget } from "./dashboard/ViewerWidget.ts";
 import type { Viewer } from "./Viewer.ts";
 
 type Props = {
   name: string;
   properties: object;
   viewer: Viewer;
+  /** For the views of one widget. */
+  widget?: ViewerWidget;
   className?: string;
   /** There is no such view. The user has been told. */
   onMissing?: () => void;
 };
 
 /** One of the views, which are drawn by a bundle of their own. */
-export function EmbeddedView({ name, properties, viewer, className, onMissing }: Props) {
+export function EmbeddedView({ name, properties, viewer, widget, className, onMissing }: Props) {
   const element = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const { current } = element;
@@ -28,7 +31,12 @@ export function EmbeddedView({ name, properties, viewer, className, onMissing }:
   useLayoutEffect(() => {
     const place = element.current?.lastElementChild;
     const { dashboard, hostApi, chosenId } = viewer;
-    const settings = { hostApi, dashboardRecord: dashboard?.record, selectedWidgetId: chosenId };
+    const settings = {
+      hostApi,
+      dashboardRecord: dashboard?.record,
+      selectedWidgetId: chosenId,
+      ...(widget && { widgetRecord: widget.record }),
+    };
     if (!place) return;
     try {
       EmbeddedViews.draw(place, name as ViewName, properties, settings);

@@ -38,6 +38,7 @@ const FLOORS = {
     "window",
     "widget",
     "dynamic-layout",
+    "grid",
     "grid-dialogs",
     "diagnostics",
     "quick-expressions",

@@ -31,6 +31,8 @@ export interface WidgetChanges {
   readonly properties?: Fields;
   readonly columns?: ColumnSettings;
   readonly selected?: SelectedMember | undefined;
+  /** The rows that stand open in its grid, by their paths. */
+  readonly expanded?: readonly string[];
 }
 
 interface SelectedMember {
@@ -52,7 +54,13 @@ interface Now {
 const UNCHANGED: WidgetChanges = { downLevels: [] };
 
 /** The page for large screens shows all widgets at once, and holds the paths of members as texts. */
-const FEATURES = { lazyLoadWidgets: false, rowTotalsSeparate: true, usesMemberList: true };
+const FEATURES = {
+  lazyLoadWidgets: false,
+  rowTotalsSeparate: true,
+  usesMemberList: true,
+  hasSparklines: true,
+  showsShares: true,
+};
 
 /** In columns and rows. */
 const NEW_WIDGET = { width: 4, height: 4 };
@@ -115,6 +123,25 @@ export class OpenDashboard {
     const changed = { ...this.changesOf(widgetId), ...change };
     const changes = new Map(this.#now.changes).set(widgetId, changed);
     return this.#answerWidget(widgetId, { ...this.#now, changes });
+  }
+
+  /** The rows below one of a widget's grid, which stands open from then on. */
+  expandRow(widgetId: number, path: string): Fields {
+    const { expanded = [], ...others } = this.changesOf(widgetId);
+    const changes = new Map(this.#now.changes);
+    changes.set(widgetId, { ...others, expanded: [path] });
+    const about = { widgetId: String(widgetId), isExpansion: "true" };
+    const request = this.#request({ ...this.#now, changes }, about);
+    const answer = updateDashboard(this.#state.company, this.#shown, request);
+    if (answer.errorMessage) return answer;
+    this.trackRows(widgetId, [...expanded, path]);
+    return toFields(answer.widgets?.[0]);
+  }
+
+  /** Keeps which rows stand open. */
+  trackRows(widgetId: number, expanded: readonly string[]): void {
+    const changed = { ...this.changesOf(widgetId), expanded: [...new Set(expanded)] };
+    this.#now = { ...this.#now, changes: new Map(this.#now.changes).set(widgetId, changed) };
   }
 
   /** Makes another widget of one, for as long as the dashboard is open. */
@@ -226,9 +253,9 @@ export class OpenDashboard {
   ): DashboardRequest {
     const { dataSet, user } = this.#session;
     const widgets = content.widgets.map(({ id }) => {
-      const { downLevels, sort } = changes.get(id) ?? UNCHANGED;
+      const { downLevels, sort, expanded: expandedMembers } = changes.get(id) ?? UNCHANGED;
       // Pages are cut from the whole grid.
-      return { id, downLevels, sort, gridPageSize: Number.MAX_SAFE_INTEGER };
+      return { id, downLevels, sort, expandedMembers, gridPageSize: Number.MAX_SAFE_INTEGER };
     });
     const features = Object.entries(dataSet.features).map(([name, value]) => [
       name,

@@ -1,6 +1,7 @@
 import type { Company } from "../company/company.ts";
 import { type Call, refuse } from "../routing.ts";
 import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
+import { collapseRows, expandRows } from "./grids/rows.ts";
 import type { OpenDashboard, WidgetChanges } from "./OpenDashboard.ts";
 import { aboutOpen, type ViewerCall } from "./routing.ts";
 import { spawnWidget } from "./spawnWidget.ts";
@@ -19,6 +20,8 @@ type HandlerAction = (call: HandlerCall) => unknown;
 const ACTIONS: Readonly<Record<string, HandlerAction>> = {
   updateWidgetContext,
   updateDashboardContext: spawnWidget,
+  expandrow: expandRows,
+  collapserow: collapseRows,
 };
 
 /** Does what a form asks for, and answers with the widget as it is then. */

@@ -1,6 +1,7 @@
 import type { WidgetAnswer } from "../widgets/answer.ts";
 import { encodeHostCode } from "../widgets/drills/hostCodes.ts";
-import { type Fields, toFields, toList } from "../widgets/json.ts";
+import { type Fields, toFields } from "../widgets/json.ts";
+import { describeGrid } from "./grids/describeGrid.ts";
 import type { WidgetChanges } from "./OpenDashboard.ts";
 
 /** A widget as pages for large screens know it: with its selected member, and its grid in pages. */
@@ -28,7 +29,10 @@ export function describeWidget(
       isSwappedGrid: properties.rowsGroupedBy === "measure",
     },
     ...(answer.swapGrid !== undefined && {
-      swapGrid: describeGrid(toFields(answer.swapGrid), changes, pageSize),
+      swapGrid: {
+        ...describeGrid(toFields(answer.swapGrid), changes.page ?? 1, pageSize),
+        message: answer.message ?? null,
+      },
     }),
     selectedMember: describeSelected(changes),
     selectedPath: changes.selected?.path ?? [],
@@ -41,23 +45,4 @@ function describeSelected({ selected }: WidgetChanges): Fields {
   if (!selected) return { index: -1 };
   const { index, hostCode, name } = selected;
   return { index, hostCode, encodedHostCode: encodeHostCode(hostCode), name };
-}
-
-function describeGrid(grid: Fields, { page = 1 }: WidgetChanges, pageSize: number): Fields {
-  const records = toList(grid.records).map(toFields);
-  const totalPages = Math.max(Math.ceil(records.length / pageSize), 1);
-  const currentPage = Math.min(Math.max(page, 1), totalPages);
-  return {
-    ...grid,
-    records: records
-      .slice((currentPage - 1) * pageSize, currentPage * pageSize)
-      .map((record) => ({ ...record, ...describeMember(record) })),
-    paging: { currentPage, totalPages, pageSize, totalRecords: records.length },
-    message: null,
-  };
-}
-
-function describeMember({ hostcode, member }: Fields): Fields {
-  if (typeof hostcode !== "string") return {};
-  return { encodedHostcode: encodeHostCode(hostcode), memberDescription: member };
 }

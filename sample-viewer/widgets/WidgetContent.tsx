@@ -10,8 +10,8 @@ import { Widget } from "../../src/client/widgets/Widget.ts";
 import type { WidgetViews } from "../../src/client/widgets/widgetViews.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
+import { EmbeddedView } from "../EmbeddedView.tsx";
 import type { Viewer } from "../Viewer.ts";
-import { TableView } from "./TableView.tsx";
 import { useRecord } from "./useRecord.ts";
 
 export type WidgetProps = { widget: ViewerWidget; dashboard: Dashboard; viewer: Viewer };
@@ -25,12 +25,23 @@ const drawings: WidgetViews = {
 
 /** What a widget shows. Charts, texts and pictures are those that the phone client has, too. */
 export const WidgetContent = observer(function WidgetContent(props: WidgetProps) {
-  const { widget } = props;
+  const { widget, viewer } = props;
   const { message } = useRecord(widget.record);
+  if (widget.isGrid) {
+    return (
+      <EmbeddedView
+        className="viewer-grid"
+        name="widgets.GridWidgetView"
+        properties={{}}
+        viewer={viewer}
+        widget={widget}
+      />
+    );
+  }
   if (typeof message === "string" && message !== "") {
     return <p className="viewer-widget-message">{message}</p>;
   }
-  return widget.isGrid ? <TableView {...props} /> : <Drawing {...props} />;
+  return <Drawing {...props} />;
 });
 
 const Drawing = observer(function Drawing({ widget, dashboard, viewer }: WidgetProps) {

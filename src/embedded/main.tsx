@@ -38,6 +38,9 @@ const views = {
     async () =>
       (await import("./grid-dialogs/date-display/DateDisplayDialog.tsx")).DateDisplayDialog,
   ),
+  "widgets.GridWidgetView": later(
+    async () => (await import("./grid/GridContainer.tsx")).GridContainer,
+  ),
 } as const;
 
 export type ViewName = keyof typeof views;

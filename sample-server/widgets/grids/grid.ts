@@ -1,4 +1,5 @@
 import type { Member } from "../../company/dimensions.ts";
+import { addRows } from "../../company/query.ts";
 import { describeArticleNumbers, writeArticleNumber } from "../articleNumbers.ts";
 import { isFocused } from "../drills/drill.ts";
 import { isSamePath, readExpandedPaths, writePath } from "../drills/memberPaths.ts";
@@ -9,6 +10,7 @@ import { type GridRecord, summarize, writeValues } from "../records.ts";
 import { askForAll, listMembers, type MemberRow, type WidgetView } from "../view.ts";
 import { type Column, makeColumns } from "./columns.ts";
 import { describeColumns, describeLevel, nameLevel } from "./headers.ts";
+import { describeShares, writeShareOf } from "./shares.ts";
 
 interface Grid extends ReturnType<typeof makeColumns> {
   readonly view: WidgetView;
@@ -46,7 +48,7 @@ export function makeGrid(view: WidgetView) {
     rowTotals: areTotalsApart ? totals : [],
     ...(pinnedMembers.length > 0 && { pinnedData: { records: write(pinnedMembers) } }),
     ...(depth > 1 && {
-      expansionColumns: describeLevels(view, depth),
+      expansionColumns: describeExpansionColumns(view, depth),
       expandedHostCodes: expanded.map((path) => writePath(view, path)),
     }),
     sortInfo: describeSort(grid.sort),
@@ -60,10 +62,10 @@ export function expandRows(view: WidgetView) {
   const grid = startGrid(view);
   const paths = readExpandedPaths(view);
   return {
-    columns: describeLevels(view, Math.max(0, ...paths.map((path) => path.length)) + 1),
+    columns: describeExpansionColumns(view, Math.max(0, ...paths.map((path) => path.length)) + 1),
     expansions: paths.map((path) => ({
       path: writePath(view, path),
-      records: listChildren(grid, path).flatMap((row) => writeMember(grid, path, row, [])),
+      records: writeChildren(grid, path, []),
     })),
     keyDimensions: describeKeyDimensions(view),
   };
@@ -127,9 +129,20 @@ function writeMember(
       parentHostCode: parents.at(-1)?.hostCode,
     }),
   };
-  if (!isExpanded) return [record];
+  return isExpanded ? [record, ...writeChildren(grid, path, expanded)] : [record];
+}
+
+function writeChildren(
+  grid: Grid,
+  path: readonly Member[],
+  expanded: readonly (readonly Member[])[],
+): GridRecord[] {
   const children = listChildren(grid, path);
-  return [record, ...children.flatMap((child) => writeMember(grid, path, child, expanded))];
+  const all = addRows(children.map(({ row }) => row));
+  return children.flatMap((child) => {
+    const [own, ...below] = writeMember(grid, path, child, expanded);
+    return [{ ...own, ...writeShareOf(grid.view, child.row, all) }, ...below];
+  });
 }
 
 function readPinned({ parameter, by, widget }: WidgetView): ReadonlySet<unknown> {
@@ -137,8 +150,13 @@ function readPinned({ parameter, by, widget }: WidgetView): ReadonlySet<unknown>
   return new Set(toList((by && searched[toKeyText(by)]) ?? widget.grid?.pinned));
 }
 
-function describeLevels(view: WidgetView, depth: number) {
-  return view.drill.levels.slice(1, depth).map((level, index) => describeLevel(level, index + 2));
+/** What rows below others have of their own. */
+function describeExpansionColumns(view: WidgetView, depth: number) {
+  const levels = view.drill.levels.slice(1, depth);
+  return [
+    ...levels.map((level, index) => describeLevel(level, index + 2)),
+    ...describeShares(view),
+  ];
 }
 
 function describeKeyDimensions({ company, drill }: WidgetView) {

@@ -37,7 +37,11 @@ interface HostOperations {
   /** Takes a widget off its dashboard. */
   removeWidget(id: WidgetId, onRemoved: () => void): void;
   /** The server has sent new data of widgets. */
-  handleWidgetResponse(response: unknown): void;
+  handleWidgetResponse(
+    response: unknown,
+    view?: null,
+    options?: { readonly skipDashboardDirty?: boolean },
+  ): void;
   /** The widget waits for the server; at the end, the second one is called. */
   setWidgetLoading(id: WidgetId): void;
   clearWidgetLoading(id: WidgetId): void;

@@ -11,6 +11,11 @@ export function toObject(value: unknown): JsonObject {
   return typeof value === "object" && value !== null ? (value as JsonObject) : {};
 }
 
+/** Empty for what is no list. The items are taken as what their readers know them to be. */
+export function toList<Item>(value: unknown): readonly Item[] {
+  return Array.isArray(value) ? value : [];
+}
+
 /** Undefined for a text that is no JSON. */
 export function parseJson(text: string): unknown {
   try {

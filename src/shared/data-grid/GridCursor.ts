@@ -2,12 +2,7 @@ import type { GridColumn } from "./columns/arrangeColumns.ts";
 import { CORNER_ID } from "./columns/findHeader.ts";
 import type { GridModel } from "./GridModel.ts";
 import type { GridPanes } from "./GridPanes.ts";
-
-/** A cell of the whole grid, counted from the corner: headers are the first row and column. */
-interface Place {
-  readonly row: number;
-  readonly column: number;
-}
+import { clampPlace, moveByKey, type Place } from "./moveByKey.ts";
 
 interface KeyPress {
   readonly key: string;
@@ -17,8 +12,6 @@ interface KeyPress {
   readonly shiftKey: boolean;
   preventDefault(): void;
 }
-
-const FAR = Number.MAX_SAFE_INTEGER;
 
 /** Leads the keys of a grid, which has the focus as a whole and tells which of its cells is meant. */
 export class GridCursor {
@@ -54,7 +47,7 @@ export class GridCursor {
 
   readonly onKeyDown = (event: KeyPress): void => {
     if (event.altKey || event.metaKey) return;
-    const place = this.#follow(event);
+    const place = moveByKey(this.#place, event, this.#panes.rowsInView);
     if (place) this.#go(place);
     else if (event.key === "Enter") click(this.#marked);
     else if (event.key === " " && event.shiftKey) this.#choose();
@@ -69,36 +62,11 @@ export class GridCursor {
     if (found) this.#grid.onRowItemTapHold(found.row);
   }
 
-  #follow({ key, ctrlKey }: KeyPress): Place | undefined {
-    const { row, column } = this.#place;
-    const page = this.#panes.rowsInView;
-    switch (key) {
-      case "ArrowUp":
-        return { row: row - 1, column };
-      case "ArrowDown":
-        return { row: row + 1, column };
-      case "ArrowLeft":
-        return { row, column: column - 1 };
-      case "ArrowRight":
-        return { row, column: column + 1 };
-      case "PageUp":
-        return { row: Math.max(1, row - page), column };
-      case "PageDown":
-        return { row: row + page, column };
-      case "Home":
-        return { row: ctrlKey ? 0 : row, column: 0 };
-      case "End":
-        return { row: ctrlKey ? FAR : row, column: FAR };
-      default:
-        return undefined;
-    }
-  }
-
   #go({ row, column }: Place): void {
     const { rows, rowHeaders } = this.#grid.layout;
     const lastRow = rows.main.length + (rowHeaders ? 0 : rows.pinned.length);
     const lastColumn = this.#lead.length + this.#grid.layout.main.columns.length - 1;
-    this.#place = { row: clamp(row, lastRow), column: clamp(column, lastColumn) };
+    this.#place = clampPlace({ row, column }, { row: lastRow, column: lastColumn });
     const { mainRow, mainColumn } = this.#split();
     this.#panes.reveal(mainRow, this.#grid.layout.main.columns[mainColumn]);
     this.#mark();
@@ -150,10 +118,6 @@ export class GridCursor {
     else scroller.removeAttribute("aria-activedescendant");
     this.#marked = element;
   };
-}
-
-function clamp(value: number, last: number): number {
-  return Math.max(0, Math.min(value, last));
 }
 
 function click(element: Element | null | undefined): void {

@@ -1,4 +1,4 @@
-import { CellPane, type View } from "./cells/CellPane.ts";
+import { CellPane, distanceTo, type View } from "./cells/CellPane.ts";
 import type { CellTable } from "./cells/CellTable.ts";
 import { describeCell, type MemberLook } from "./cells/describeCell.ts";
 import { MemberCell } from "./cells/MemberCell.ts";
@@ -181,8 +181,8 @@ export class GridPanes {
   reveal(row: number, column: GridColumn | undefined): void {
     const { top, left, width, height } = this.#makeViews().main;
     const { scrollLeft, scrollTop } = this.#position;
-    const right = column ? distance(column.left, column.width, left, width) : 0;
-    const down = row < 0 ? 0 : distance(row * ROW_HEIGHT, ROW_HEIGHT, top, height);
+    const right = column ? distanceTo(column.left, column.width, left, width) : 0;
+    const down = row < 0 ? 0 : distanceTo(row * ROW_HEIGHT, ROW_HEIGHT, top, height);
     this.#scrollTo({ scrollLeft: scrollLeft + right, scrollTop: scrollTop + down });
     this.#draw();
   }
@@ -296,10 +296,4 @@ export class GridPanes {
       pinnedLocked: { top: bandTop, left: 0, width: leadWidth, height: pinnedHeight },
     };
   }
-}
-
-/** How far a part lies outside of what is seen; before it, that is below zero. */
-function distance(start: number, length: number, seenStart: number, seenLength: number): number {
-  if (start < seenStart) return start - seenStart;
-  return Math.max(0, start + length - seenStart - seenLength);
 }

@@ -1,4 +1,4 @@
-import { type JsonObject, toObject } from "../core/json.ts";
+import { type JsonObject, toList, toObject } from "../core/json.ts";
 
 /** What the server says of a column, a group of columns or the header of a row. */
 export interface HeaderDescriptor {
@@ -145,9 +145,4 @@ function readSortInfo(given: unknown): SortInfo | undefined {
   const { field, direction } = toObject(given);
   if (typeof field !== "string") return undefined;
   return { field, direction: direction === "ASC" ? "ASC" : "DESC" };
-}
-
-/** The items are taken as what their readers know them to be. */
-function toList<Item>(given: unknown): readonly Item[] {
-  return Array.isArray(given) ? given : [];
 }

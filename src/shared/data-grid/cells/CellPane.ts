@@ -9,6 +9,13 @@ export interface View {
   readonly height: number;
 }
 
+interface Found<Row, Column> {
+  readonly row: Row;
+  /** Undefined beside the last cell. */
+  readonly column: Column | undefined;
+  readonly cell: HTMLElement;
+}
+
 export interface Range {
   readonly first: number;
   readonly end: number;
@@ -78,11 +85,13 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
   }
 
   /** The row that an element belongs to, and the cell in it. */
-  find(target: Element): { readonly row: Row; readonly cell: HTMLElement } | undefined {
+  find(target: Element): Found<Row, Column> | undefined {
     const element = this.#rows.find((each) => each?.element.contains(target));
     const row = element && this.#table?.rows[element.index];
     if (row === undefined || !element) return undefined;
-    return { row, cell: element.cellWith(target)?.element ?? element.element };
+    const cell = element.cellWith(target);
+    const column = this.#table?.columns[cell?.position ?? -1];
+    return { row, column, cell: cell?.element ?? element.element };
   }
 
   /** The rows on show from top to bottom, whatever the order of their elements. */
@@ -159,4 +168,15 @@ function endOf(column: PaneColumn | undefined): number {
 
 function isSame(one: Range, other: Range): boolean {
   return one.first === other.first && one.end === other.end;
+}
+
+/** How far a part lies outside of what is seen; before it, that is below zero. */
+export function distanceTo(
+  start: number,
+  length: number,
+  seenStart: number,
+  seenLength: number,
+): number {
+  if (start < seenStart) return start - seenStart;
+  return Math.max(0, start + length - seenStart - seenLength);
 }

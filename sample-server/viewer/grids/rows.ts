@@ -1,0 +1,30 @@
+import { parse, toList } from "../../widgets/json.ts";
+import type { HandlerCall } from "../dataHandler.ts";
+import { describeExpansion } from "./describeGrid.ts";
+
+/** Answers with the rows below one, or only keeps that some stand open that the page has already. */
+export function expandRows({ dashboard, widgetId, fields }: HandlerCall): unknown {
+  const { pathToExpand = "", requestExpansionRows } = fields;
+  if (requestExpansionRows === "true") {
+    const answer = dashboard.expandRow(widgetId, pathToExpand);
+    return answer.errorMessage ? answer : describeExpansion(answer);
+  }
+  const { expanded = [] } = dashboard.changesOf(widgetId);
+  dashboard.trackRows(widgetId, [...expanded, ...readPaths(fields)]);
+  return {};
+}
+
+export function collapseRows({ dashboard, widgetId, fields }: HandlerCall): unknown {
+  const closed = readPaths(fields);
+  const { expanded = [] } = dashboard.changesOf(widgetId);
+  dashboard.trackRows(
+    widgetId,
+    expanded.filter((path) => !closed.includes(path)),
+  );
+  return {};
+}
+
+/** As texts, in the form in which rows have them. */
+function readPaths({ pathsToUpdateTrackingOn }: HandlerCall["fields"]): string[] {
+  return toList(parse(pathsToUpdateTrackingOn)).map((path) => JSON.stringify(path));
+}

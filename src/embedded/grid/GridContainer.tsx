@@ -1,0 +1,33 @@
+import { observer } from "mobx-react-lite";
+import { useEffect, useMemo } from "react";
+import { useAppState } from "../host/AppState.tsx";
+import { useWidget } from "../widget/WidgetState.tsx";
+import { GridBody } from "./drawing/GridBody.tsx";
+import { GridWidget } from "./GridWidget.ts";
+import "./grid-container.css";
+
+type Props = {
+  /** The page shows something else in its place for a while. */
+  hide?: boolean;
+};
+
+/** The grid of a widget. */
+export const GridContainer = observer(function GridContainer({ hide = false }: Props) {
+  const { widgetRecord, widgetId, api } = useWidget();
+  const { invokeApi } = useAppState();
+  const grid = useMemo(() => {
+    const { getDataHandlerData } = api;
+    const updateWidget = (answer: object) => globalThis.WidgetUtil?.updateWidgetWithContext(answer);
+    return new GridWidget({ widgetRecord, widgetId, getDataHandlerData, updateWidget, invokeApi });
+  }, [widgetRecord, widgetId, api, invokeApi]);
+  useEffect(() => grid.attach(), [grid]);
+  return (
+    <div className="grid-container widgetgrid-theme" style={hide ? { display: "none" } : {}}>
+      {grid.message ? (
+        <h1 className="grid-message">{grid.message}</h1>
+      ) : (
+        <GridBody key={grid.key} grid={grid} />
+      )}
+    </div>
+  );
+});

@@ -1,0 +1,117 @@
+import { expect, test, vi } from "vitest";
+import type { GridWidget } from "./GridWidget.ts";
+import { startGrid } from "./gridFixture.ts";
+
+const namesIn = ({ rows }: GridWidget) => rows.lines.map(({ row }) => row?.member);
+const columnsOf = ({ columns }: GridWidget) =>
+  [columns.bands.left, columns.bands.middle].flatMap((band) =>
+    band.columns.map(({ def }) => def.colId),
+  );
+const findColumn = (grid: GridWidget, id: string) =>
+  grid.columns.bands.middle.columns.find(({ def }) => def.colId === id)?.def;
+const read = (text: unknown) => Number(String(text).replace(/[,%]/g, ""));
+
+const startDepartments = () => startGrid("Grids", "Departments, Categories, Products (Expandable)");
+
+test("a member opens once, also after two quick clicks, and takes its columns along when it closes", async () => {
+  const { grid, sent, isDone } = await startDepartments();
+  const before = columnsOf(grid);
+  const [first] = grid.rows.lines;
+  if (!first) throw new Error("The grid has no rows.");
+  grid.toggle(first);
+  grid.toggle(first);
+  await vi.waitFor(() => expect(first.isOpen).toBe(true));
+  expect(sent).toMatchObject([{ action: "expandrow", hostcode: first.row?.hostcode }]);
+  const below = grid.rows.lines.filter(({ level }) => level === 2);
+  const shares = below.map(({ row }) => read(row?.share_of_parent));
+  expect(shares.reduce((sum, share) => sum + share, 0)).toBeCloseTo(100, 0);
+  expect(columnsOf(grid)).toEqual([before[0], "share_of_parent", ...before.slice(1)]);
+
+  grid.toggle(first);
+  expect(columnsOf(grid)).toEqual(before);
+  expect(grid.rows.lines.every(({ level }) => level === 1)).toBe(true);
+  expect(sent.at(-1)).toMatchObject({
+    action: "collapserow",
+    pathsToUpdateTrackingOn: [[{ hostCode: first.row?.hostcode }]],
+  });
+  // What has come already is not asked for again; the server only keeps that it stands open.
+  grid.toggle(first);
+  expect(sent.at(-1)).toMatchObject({ action: "expandrow", pathsToUpdateTrackingOn: [[{}]] });
+  expect(sent.at(-1)).not.toHaveProperty("requestExpansionRows");
+  await isDone();
+});
+
+test("rows that the server sends as open are open, without a request", async () => {
+  const { grid, sent, apply, isDone } = await startDepartments();
+  const [first] = grid.rows.lines;
+  if (!first) throw new Error("The grid has no rows.");
+  await grid.open(first);
+  const opened = namesIn(grid);
+  const properties = JSON.stringify({ hideGridAverages: true });
+  const about = { action: "updateWidgetContext", widgetId: 4, properties };
+  apply(await grid.host.getDataHandlerData(about));
+  await isDone();
+  expect(grid.rows.lines[0]).not.toBe(first);
+  expect(namesIn(grid)).toEqual(opened);
+  expect(sent).toHaveLength(2);
+});
+
+test("a click on a header has the server sort, up and then down, from the first page on", async () => {
+  const { grid, sent, isDone } = await startGrid("Sales Overview", "Best-Selling Products");
+  const sales = findColumn(grid, "this_1");
+  if (!sales) throw new Error("There is no such column.");
+  for (const [direction, sign] of [
+    ["ASC", 1],
+    ["DESC", -1],
+  ] as const) {
+    grid.sortBy(sales);
+    await isDone();
+    await vi.waitFor(() => {
+      const figures = grid.rows.lines.map(({ row }) => read(row?.this_1));
+      expect(figures).toEqual(figures.toSorted((one, other) => sign * (one - other)));
+    });
+    const sort = [{ property: "this_1", direction, isHostCode: false, isUserSet: true }];
+    expect(sent.at(-1)).toMatchObject({ newGridPage: 1, sort });
+  }
+});
+
+test("a refused sort leaves rows and sign as they were, and the next one goes out", async () => {
+  const { grid, server, isDone } = await startDepartments();
+  const [before, sort] = [namesIn(grid), grid.sort];
+  server.fail("viewer/DataHandler.ashx", { status: 500 });
+  const margin = findColumn(grid, "this_8");
+  if (!margin) throw new Error("There is no such column.");
+  grid.sortBy(margin);
+  await isDone();
+  await vi.waitFor(() => expect(grid.sort).toEqual(sort));
+  expect(namesIn(grid)).toEqual(before);
+  grid.sortBy(margin);
+  await vi.waitFor(() => expect(namesIn(grid)).not.toEqual(before));
+});
+
+test.each([
+  ["are switched off", { hideGridTotals: true }, ["average"]],
+  [
+    "are all to be seen whatever is switched off",
+    { hideGridTotals: true, displayAnyGridSummaryRow: true },
+    ["total", "average"],
+  ],
+  ["are hidden for columns alone", { hideGridSecondaryTotals: true }, ["total", "average"]],
+])("totals %s", async (_, properties, expected) => {
+  const { grid } = await startGrid("Grids", "Stores (Regular)", {
+    displayAnyGridSummaryRow: false,
+    ...properties,
+  });
+  const shown = grid.listTotals("").map(({ rowId }) => rowId);
+  expect(shown.filter((id) => id === "total" || id === "average")).toEqual(expected);
+});
+
+test("a message takes the place of the grid, until there are figures again", async () => {
+  const { grid, record } = await startDepartments();
+  const swapGrid = record.get("swapGrid") as typeof record;
+  record.apply({ swapGrid: { message: "Nothing was sold." } });
+  expect(grid.message).toBe("Nothing was sold.");
+  record.apply({ swapGrid: swapGrid.values });
+  expect(grid.message).toBeUndefined();
+  expect(grid.rows.lines.length).toBeGreaterThan(5);
+});

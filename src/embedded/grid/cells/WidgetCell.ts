@@ -1,0 +1,71 @@
+import { Cell } from "../../../shared/data-grid/cells/Cell.ts";
+import { drawSparkline, styleSparkline } from "./sparklines.ts";
+import type { MemberParts, Sparkline, WidgetCellLook } from "./WidgetCellLook.ts";
+
+/** A cell that may hold the name of a row with its controls, a small chart, or a barcode. */
+export class WidgetCell extends Cell<WidgetCellLook> {
+  #member: MemberParts | undefined;
+  #sparkline: Sparkline | undefined;
+  #isBarcode = false;
+  #chart: SVGSVGElement | undefined;
+
+  protected override drawParts(look: WidgetCellLook | undefined): void {
+    const { member, sparkline, isBarcode = false } = look ?? {};
+    const isSame =
+      isAlike(member, this.#member) &&
+      sparkline === this.#sparkline &&
+      isBarcode === this.#isBarcode;
+    if (isSame) return;
+    this.#member = member;
+    this.#sparkline = sparkline;
+    this.#isBarcode = isBarcode;
+    if (member) this.element.replaceChildren(...this.#drawMember(member));
+    else if (sparkline) this.element.replaceChildren(this.#drawChart(sparkline), this.text);
+    else if (isBarcode) this.element.replaceChildren(make("barcode-icon"), this.text);
+    else this.element.replaceChildren(this.text);
+  }
+
+  #drawMember({ isOpen, isChecked, hasMenu, hasSubtotalControl }: MemberParts): Element[] {
+    const parts: Element[] = [];
+    if (hasSubtotalControl) parts.push(make("enable-subtotals-control"));
+    if (isOpen !== undefined) parts.push(make(`open-control${isOpen ? " is-open" : ""}`));
+    if (isChecked !== undefined) {
+      const box = document.createElement("input");
+      Object.assign(box, { type: "checkbox", tabIndex: -1, className: "grid-checkbox-input" });
+      box.checked = isChecked;
+      parts.push(box);
+    }
+    const name = make("cell-pre-left-padding");
+    name.append(this.text);
+    parts.push(name);
+    if (hasMenu) parts.push(make("row-group-menu-icon group-menu-icon"));
+    return parts;
+  }
+
+  #drawChart({ values, options, width }: Sparkline): Element {
+    this.#chart ??= document.createElementNS(SVG, "svg");
+    const path = this.#chart.firstElementChild ?? document.createElementNS(SVG, "path");
+    path.setAttribute("d", drawSparkline(values, width, options));
+    path.setAttribute("style", styleSparkline(options));
+    this.#chart.append(path);
+    return this.#chart;
+  }
+}
+
+const SVG = "http://www.w3.org/2000/svg";
+
+function make(className: string): HTMLElement {
+  const element = document.createElement("span");
+  element.className = className;
+  return element;
+}
+
+function isAlike(one: MemberParts | undefined, other: MemberParts | undefined): boolean {
+  if (!one || !other) return one === other;
+  return (
+    one.isOpen === other.isOpen &&
+    one.isChecked === other.isChecked &&
+    one.hasMenu === other.hasMenu &&
+    one.hasSubtotalControl === other.hasSubtotalControl
+  );
+}

@@ -1,0 +1,26 @@
+import type { CellLook } from "../../../shared/data-grid/cells/CellTable.ts";
+import type { SparkLineOptions } from "../state/swapGrid.ts";
+
+/** What stands around the name of a row. */
+export interface MemberParts {
+  /** Undefined for a row without others below it. */
+  readonly isOpen: boolean | undefined;
+  /** Undefined where there is no box to check. */
+  readonly isChecked: boolean | undefined;
+  readonly hasMenu: boolean;
+  /** Offers to show the sum of the checked members again. */
+  readonly hasSubtotalControl: boolean;
+}
+
+export interface Sparkline {
+  readonly values: readonly number[];
+  readonly options: SparkLineOptions;
+  readonly width: number;
+}
+
+export interface WidgetCellLook extends CellLook {
+  readonly member?: MemberParts | undefined;
+  readonly sparkline?: Sparkline | undefined;
+  /** The text is a number that can be shown as bars. */
+  readonly isBarcode?: boolean;
+}

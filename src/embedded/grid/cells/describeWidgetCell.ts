@@ -1,0 +1,95 @@
+import { readStyle } from "../../../shared/data-grid/cells/readStyle.ts";
+import type { GridColumn } from "../columns/GridColumns.ts";
+import type { GridLine } from "../rows/GridLine.ts";
+import type { TotalsRow } from "../rows/listTotals.ts";
+import type { GridRecord, HeaderMap } from "../state/swapGrid.ts";
+import { readSparkline } from "./sparklines.ts";
+import type { Sparkline, WidgetCellLook } from "./WidgetCellLook.ts";
+
+interface Surroundings {
+  /** Of the rows. */
+  readonly rowHeaders: HeaderMap;
+  canOpen(line: GridLine): boolean;
+}
+
+const WAITING: WidgetCellLook = { text: "", className: "is-waiting", style: "" };
+const INDENT_PX = 16;
+/** Takes the place of the control that opens a row. */
+const CONTROL_PX = 18;
+const PADDING_PX = 6;
+
+/** A cell of one of the rows proper. */
+export function describeWidgetCell(
+  line: GridLine,
+  column: GridColumn,
+  surroundings: Surroundings,
+): WidgetCellLook {
+  const { row } = line;
+  if (!row) return WAITING;
+  const { def } = column;
+  const look = describeValue(row, column, surroundings.rowHeaders);
+  if (def.kind !== "member") return def.kind === "sparkline" ? drawChart(row, column, look) : look;
+  const canOpen = surroundings.canOpen(line);
+  const control = def.hasChildRows && !canOpen ? CONTROL_PX : 0;
+  const start = PADDING_PX + (line.level - 1) * INDENT_PX + control;
+  const member = {
+    isOpen: canOpen ? line.isOpen : undefined,
+    isChecked: row.checked,
+    hasMenu: false,
+    hasSubtotalControl: false,
+  };
+  return { ...look, style: `padding-inline-start:${start}px;${look.style}`, member };
+}
+
+/** A cell of a row of totals. Its name has a menu with what is to be summed up. */
+export function describeTotalsCell(
+  row: TotalsRow,
+  column: GridColumn,
+  rowHeaders: HeaderMap,
+): WidgetCellLook {
+  const look = describeValue(row, column, rowHeaders);
+  const { colId, kind } = column.def;
+  if (kind === "sparkline") return drawChart(row, column, look);
+  const isName = kind === "member" || (kind === "rowHeader" && !colId.startsWith("header-"));
+  if (!isName) return look;
+  const hasSubtotalControl = row.showSubtotalIcon === true;
+  const member = { isOpen: undefined, isChecked: undefined, hasMenu: true, hasSubtotalControl };
+  return { ...look, member };
+}
+
+function describeValue(row: GridRecord, { def }: GridColumn, headers: HeaderMap): WidgetCellLook {
+  const value = row[def.colId];
+  const isBarcode = def.kind === "barcode" && Boolean(value);
+  const style = cellInlineStyle(row, def.colId, def, headers);
+  return { text: String(value ?? ""), className: "", style, ...(isBarcode && { isBarcode }) };
+}
+
+type Styled = Pick<GridColumn["def"], "color" | "header">;
+
+/** The server's own style of a cell, or the colour of its column. Sums have one only if that is set. */
+function cellInlineStyle(
+  row: GridRecord,
+  field: string,
+  { color, header }: Styled,
+  headers: HeaderMap,
+): string {
+  const isSum = headers[row.rowId ?? ""]?.headerSubType === "totalData";
+  if (isSum && !header.coloredRanges?.highlightTotalsAndAveragesCells) return "";
+  const own = row[`${field}_inlineStyle`];
+  if (own) return readStyle(String(own));
+  return color ? readStyle(`color:${color}`) : "";
+}
+
+/** Decoded once for each row, as cells come and go while somebody scrolls. */
+const charts = new WeakMap<GridRecord, Map<string, Sparkline | undefined>>();
+
+function drawChart(row: GridRecord, { def, width }: GridColumn, look: WidgetCellLook) {
+  const known = charts.get(row) ?? new Map<string, Sparkline | undefined>();
+  charts.set(row, known);
+  const key = `${def.colId} ${width}`;
+  if (!known.has(key)) {
+    const values = readSparkline(row[def.colId]);
+    known.set(key, values && { values, options: def.header.sparkLineOptions ?? {}, width });
+  }
+  return { ...look, text: "", sparkline: known.get(key) };
+}

@@ -1,0 +1,181 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { PaneColumn } from "../../../shared/data-grid/cells/CellTable.ts";
+import { classNames } from "../../../shared/ui/classNames.ts";
+import { type ColumnDef, columnWidthOf, listColumns } from "./ColumnDef.ts";
+
+export interface GridColumn extends PaneColumn {
+  readonly def: ColumnDef;
+}
+
+export interface PlacedHeader {
+  readonly def: ColumnDef;
+  /** From the top; a header without others below it reaches down to the cells. */
+  readonly level: number;
+  readonly left: number;
+  readonly width: number;
+  readonly startsGroup: boolean;
+}
+
+/** Columns that stand side by side and scroll together. */
+export interface ColumnBand {
+  readonly headers: readonly PlacedHeader[];
+  readonly columns: readonly GridColumn[];
+  readonly width: number;
+}
+
+/** Those that stay at one of the edges, and those between. */
+export const SIDES = ["left", "middle", "right"] as const;
+export type Side = (typeof SIDES)[number];
+
+/** Where a header was dropped, as the server wants to know it. */
+export interface ColumnMove {
+  readonly moved: ColumnDef;
+  /** The column that stood where the moved one stands now. */
+  readonly neighbour: ColumnDef;
+}
+
+const NARROWEST = 20;
+
+/** Which columns stand where. Users resize and move them; those of a group stay together. */
+export class GridColumns {
+  readonly #hasFigures: (colId: string) => boolean;
+  defs: readonly ColumnDef[] = [];
+  /** As the user has set them since the server last described the columns. */
+  userWidths: ReadonlyMap<string, number> = new Map();
+  /** What the rows below opened ones need. */
+  contentWidths: ReadonlyMap<string, number> = new Map();
+  /** While an edge is dragged, the headers keep their height. */
+  isResizing = false;
+
+  /** Some columns are there only for rows that have a figure for them. */
+  constructor(hasFigures: (colId: string) => boolean) {
+    this.#hasFigures = hasFigures;
+    makeAutoObservable(
+      this,
+      {
+        ...{ defs: observableRef, userWidths: observableRef, contentWidths: observableRef },
+        ...{ isShown: false, widthOf: false },
+      },
+      { autoBind: true },
+    );
+  }
+
+  get bands(): Readonly<Record<Side, ColumnBand>> {
+    const shown = this.#choose(this.defs);
+    const place = (side: Side) =>
+      placeBand(
+        shown.filter(({ pinned }) => (pinned ?? "middle") === side),
+        (def) => this.widthOf(def),
+      );
+    return { left: place("left"), middle: place("middle"), right: place("right") };
+  }
+
+  /** The rows of headers. */
+  get depth(): number {
+    const { left, middle, right } = this.bands;
+    const headers = [...left.headers, ...middle.headers, ...right.headers];
+    return Math.max(0, ...headers.map(({ level }) => level)) + 1;
+  }
+
+  widthOf({ colId, header, width }: ColumnDef): number {
+    const own = this.userWidths.get(colId);
+    if (own !== undefined) return own;
+    return header.userWidth || Math.max(width, this.contentWidths.get(colId) ?? 0);
+  }
+
+  isShown({ colId, hidden }: ColumnDef): boolean {
+    return !hidden || this.#hasFigures(colId);
+  }
+
+  resize(colId: string, width: number): void {
+    const rounded = Math.max(NARROWEST, Math.round(width));
+    this.userWidths = new Map(this.userWidths).set(colId, rounded);
+  }
+
+  /** Back to what the server finds right. */
+  resetWidth({ colId, header }: ColumnDef): void {
+    const { userWidth: _own, ...others } = header;
+    this.userWidths = new Map(this.userWidths).set(colId, columnWidthOf(others));
+  }
+
+  /** Where a header may go: before one of its own group, or behind them all. */
+  listPlaces(def: ColumnDef): readonly PlacedHeader[] {
+    const siblings = findSiblings(this.defs, def.colId) ?? [];
+    const { headers } = this.bands[def.pinned ?? "middle"];
+    return headers.filter(({ def }) => !def.isLocked && findColumn(siblings, def.colId));
+  }
+
+  /** Tells nothing if the header stays where it is. */
+  move(moved: ColumnDef, before: ColumnDef | undefined): ColumnMove | undefined {
+    const siblings = this.listPlaces(moved).map(({ def }) => def);
+    const from = siblings.findIndex(({ colId }) => colId === moved.colId);
+    const end = before ? siblings.indexOf(before) : siblings.length;
+    const isBehind = end > from;
+    const passed = siblings[isBehind ? end - 1 : end];
+    if (from < 0 || !passed || passed.colId === moved.colId) return undefined;
+    this.defs = moveDef(this.defs, moved.colId, passed.colId, isBehind);
+    const neighbour = listColumns([passed]).at(isBehind ? -1 : 0) ?? passed;
+    return { moved, neighbour };
+  }
+
+  #choose(defs: readonly ColumnDef[]): readonly ColumnDef[] {
+    return defs.flatMap((def) => {
+      if (!def.children) return this.isShown(def) ? [def] : [];
+      const children = this.#choose(def.children);
+      return children.length > 0 ? [{ ...def, children }] : [];
+    });
+  }
+}
+
+function placeBand(defs: readonly ColumnDef[], widthOf: (def: ColumnDef) => number): ColumnBand {
+  const headers: PlacedHeader[] = [];
+  const columns: GridColumn[] = [];
+  let left = 0;
+  const place = (def: ColumnDef, level: number, startsGroup: boolean) => {
+    const start = left;
+    for (const child of def.children ?? []) place(child, level + 1, child === def.children?.[0]);
+    if (!def.children) {
+      const width = widthOf(def);
+      const className = classNames(
+        `align-${def.align}`,
+        `is-${def.kind}`,
+        startsGroup && "starts-group",
+      );
+      columns.push({ def, left, width, className, isRowHeader: def.kind === "member" });
+      left += width;
+    }
+    headers.push({ def, level, left: start, width: left - start, startsGroup });
+  };
+  for (const def of defs) place(def, 0, Boolean(def.children));
+  return { headers, columns, width: left };
+}
+
+function findColumn(defs: readonly ColumnDef[], id: string): ColumnDef | undefined {
+  return defs.find(({ colId }) => colId === id);
+}
+
+function findSiblings(defs: readonly ColumnDef[], id: string): readonly ColumnDef[] | undefined {
+  if (findColumn(defs, id)) return defs;
+  for (const { children = [] } of defs) {
+    const found = findSiblings(children, id);
+    if (found) return found;
+  }
+  return undefined;
+}
+
+function moveDef(
+  defs: readonly ColumnDef[],
+  id: string,
+  neighbourId: string,
+  isBehind: boolean,
+): readonly ColumnDef[] {
+  const moved = findColumn(defs, id);
+  if (!moved) {
+    return defs.map((def) =>
+      def.children ? { ...def, children: moveDef(def.children, id, neighbourId, isBehind) } : def,
+    );
+  }
+  const others = defs.filter((def) => def !== moved);
+  const place = others.findIndex(({ colId }) => colId === neighbourId);
+  return others.toSpliced(place + (isBehind ? 1 : 0), 0, moved);
+}

@@ -1,0 +1,97 @@
+import { toList } from "../../../shared/core/json.ts";
+import type { GridViewFlags } from "../state/GridStateValue.ts";
+import type { HeaderInfo, HeaderNode, HeaderStructure, SortInfo } from "../state/swapGrid.ts";
+import { type ColumnDef, columnWidthOf } from "./ColumnDef.ts";
+
+interface Surroundings {
+  readonly sortInfo: SortInfo | undefined;
+  readonly gridView: GridViewFlags;
+  /** Whatever the headers say. */
+  readonly isUnsortable: boolean;
+  readonly hasChildRows?: boolean;
+}
+
+/** The columns that a server describes as trees of headers. */
+export function buildGridColumnDefs(
+  structure: HeaderStructure | undefined,
+  surroundings: Surroundings,
+): readonly ColumnDef[] {
+  const headers = structure?.headerMap ?? {};
+  const build = (nodes: unknown, { hasChildRows, ...others }: Surroundings): ColumnDef[] =>
+    toList<HeaderNode>(nodes).flatMap(({ id, children }) => {
+      const header = headers[id] ?? {};
+      if (isHidden(header, others.gridView)) return [];
+      const def = makeColumnDef(id, header, { ...others, hasChildRows: hasChildRows ?? false });
+      return [children?.length ? { ...def, children: build(children, others) } : def];
+    });
+  return build(structure?.headerTrees, surroundings);
+}
+
+/** What users of the grid have switched off. Behind row headers, the two pairs change their places. */
+function isHidden({ headerSubType, dataIndex = "" }: HeaderInfo, view: GridViewFlags): boolean {
+  const hidesAverages = view.renderHeaders ? view.hideGridAverages : view.hideGridSecondaryAverages;
+  const hidesTotals = view.renderHeaders ? view.hideGridTotals : view.hideGridSecondaryTotals;
+  if (headerSubType === "totalData") {
+    return (hidesAverages && dataIndex === "average") || (hidesTotals && dataIndex === "total");
+  }
+  if (headerSubType !== "secondaryTotalData") return false;
+  return (
+    (hidesAverages && dataIndex.startsWith("average")) ||
+    (hidesTotals && dataIndex.startsWith("total"))
+  );
+}
+
+const UNSORTED: Surroundings = {
+  sortInfo: undefined,
+  gridView: {} as GridViewFlags,
+  isUnsortable: false,
+};
+
+export function makeColumnDef(
+  id: string,
+  header: HeaderInfo,
+  { sortInfo, isUnsortable, hasChildRows = false }: Surroundings = UNSORTED,
+): ColumnDef {
+  const { dataIndex: colId = id, headerSubType, locked, headerType } = header;
+  const kind = kindOf(colId, header);
+  const isTotal = headerSubType === "totalData" || headerSubType === "secondaryTotalData";
+  return {
+    colId,
+    kind,
+    headerName: header.text ?? "",
+    header,
+    width: columnWidthOf(header),
+    hidden: Boolean(header.hidden),
+    sortable: Boolean(header.sortable) && !isUnsortable,
+    sort: sortInfo?.field === colId ? readDirection(sortInfo) : undefined,
+    align: alignOf(header),
+    pinned: kind === "member" ? "left" : isTotal && locked ? "right" : undefined,
+    isLocked: kind === "member" || kind === "memberLevel" || headerType === "dateTime",
+    color: headerSubType === "customGroup" ? undefined : header.color,
+    groupType: groupTypeOf(header),
+    hasChildRows: kind === "member" && hasChildRows,
+  };
+}
+
+function kindOf(colId: string, { hasSparkChart, isShowBarcode }: HeaderInfo): ColumnDef["kind"] {
+  if (colId === "member" || colId === "member_1") return "member";
+  if (colId.startsWith("member_")) return "memberLevel";
+  if (hasSparkChart) return "sparkline";
+  return isShowBarcode ? "barcode" : "measure";
+}
+
+function alignOf({ align, headerSubType }: HeaderInfo): ColumnDef["align"] {
+  if (align === "right") return "right";
+  return headerSubType === "none" ? "center" : "left";
+}
+
+function groupTypeOf({ isExpanded, headerSubType }: HeaderInfo): ColumnDef["groupType"] {
+  if (isExpanded) return "expandedMeasure";
+  if (headerSubType === "customGroup") return "customGroup";
+  return headerSubType === "none" ? "measure" : "";
+}
+
+function readDirection({ direction }: SortInfo): ColumnDef["sort"] {
+  const given = direction?.toLowerCase();
+  return given === "asc" || given === "desc" ? given : undefined;
+}

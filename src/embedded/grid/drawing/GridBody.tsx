@@ -1,0 +1,163 @@
+import { observer } from "mobx-react-lite";
+import { type MouseEvent, useId, useLayoutEffect, useRef, useState } from "react";
+import { Button } from "../../controls/Button.tsx";
+import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
+import { getResourceText } from "../../text/pageTexts.ts";
+import { NumericCellEditor } from "../cells/NumericCellEditor.tsx";
+import { type EditStart, startEdit } from "../cells/numericEdit.ts";
+import { isEditable } from "../columns/ColumnDef.ts";
+import { SIDES } from "../columns/GridColumns.ts";
+import type { GridPlace } from "../GridActions.ts";
+import type { GridWidget } from "../GridWidget.ts";
+import { PagingToolbar } from "../paging/PagingToolbar.tsx";
+import { GridCursor } from "./GridCursor.ts";
+import { GridHeader, sum } from "./GridHeader.tsx";
+import { updateGridHeaderHeights } from "./updateGridHeaderHeights.ts";
+import { ROW_HEIGHT, WidgetPanes } from "./WidgetPanes.ts";
+import "../../../shared/data-grid/cells/cells.css";
+import "./grid-body.css";
+
+type Props = { grid: GridWidget };
+
+interface Edit {
+  readonly at: GridPlace;
+  readonly start: EditStart;
+  readonly place: { readonly left: number; readonly top: number; readonly width: number };
+}
+
+/** Headers, rows and totals, with the bar that leads through the pages. */
+export const GridBody = observer(function GridBody({ grid }: Props) {
+  const texts = useEmbeddedTexts();
+  const id = useId();
+  const root = useRef<HTMLDivElement>(null);
+  const scroller = useRef<HTMLDivElement>(null);
+  const [edit, setEdit] = useState<Edit>();
+  const separator = getResourceText("NUMBER_DECIMAL_SEPARATOR") || ".";
+  const [panes] = useState(() => new WidgetPanes(grid));
+  const beginEdit = (at: GridPlace, cell: Element, key?: string) => {
+    const shown = at.line.row?.[at.def.colId];
+    const start = isEditable(at.def) && !at.isTotal && startEdit(shown, separator, key);
+    if (!start || !root.current) return false;
+    const { left, top, width } = cell.getBoundingClientRect();
+    const origin = root.current.getBoundingClientRect();
+    setEdit({ at, start, place: { left: left - origin.left, top: top - origin.top, width } });
+    return true;
+  };
+  const [cursor] = useState(() => new GridCursor(grid, panes, id, beginEdit));
+  const [heights, setHeights] = useState<readonly number[]>([25]);
+  const { columns, rows, wantedIndex, state } = grid;
+  const { bands, depth, isResizing } = columns;
+  const headerHeight = sum(heights) + 1;
+  const totals = grid.listTotals(texts.LOADING);
+
+  useLayoutEffect(() => (scroller.current ? panes.attach(scroller.current) : undefined), [panes]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: texts wrap anew in columns of other widths.
+  useLayoutEffect(() => {
+    const measure = () => {
+      if (!scroller.current || isResizing) return;
+      const measured = updateGridHeaderHeights(scroller.current, depth);
+      setHeights((known) => (known.join() === measured.join() ? known : measured));
+    };
+    measure();
+    // In the font that arrives, texts wrap elsewhere.
+    document.fonts.addEventListener("loadingdone", measure);
+    return () => document.fonts.removeEventListener("loadingdone", measure);
+  }, [depth, bands, isResizing, grid.sort]);
+  useLayoutEffect(() => panes.show(totals, headerHeight));
+  useLayoutEffect(() => {
+    if (wantedIndex === undefined) return;
+    panes.reveal(rows.lines.findIndex(({ index, parent }) => !parent && index === wantedIndex));
+    grid.onRevealed();
+  }, [grid, panes, rows.lines, wantedIndex]);
+
+  const onClick = (event: MouseEvent) => {
+    const { target, shiftKey, nativeEvent } = event;
+    const place = target instanceof Element && panes.find(target);
+    if (!place) return;
+    const { line, isTotal, cell } = place;
+    if (target.closest(".open-control")) grid.toggle(line);
+    else if (target.closest(".enable-subtotals-control")) grid.showCheckedTotals();
+    else if (target.closest(".group-menu-icon")) grid.actions.openCellMenu?.(place, cell);
+    else if (target instanceof HTMLInputElement) {
+      if (!isTotal) grid.actions.onCheck?.(line, target.checked, shiftKey);
+    } else grid.actions.onCellClick?.(place, nativeEvent);
+  };
+  const onDoubleClick = (event: MouseEvent) => {
+    const { target, nativeEvent } = event;
+    const place = target instanceof Element && panes.find(target);
+    if (!place || target.closest(".open-control, input, .group-menu-icon")) return;
+    if (!beginEdit(place, place.cell)) grid.actions.onCellDoubleClick?.(place, nativeEvent);
+  };
+  const endEdit = (value?: number) => {
+    if (edit && value !== undefined) grid.actions.onEdited?.(edit.at, value);
+    setEdit(undefined);
+    scroller.current?.focus();
+  };
+
+  const width = sum(SIDES.map((side) => bands[side].width));
+  const isAtTop = state.gridView.displayTotalsAtTop;
+  const sums = totals.length > 0 && (
+    <div
+      className={`widgetgrid-totals ${isAtTop ? "is-at-top" : ""}`}
+      style={{ height: totals.length * ROW_HEIGHT, ...(isAtTop && { top: headerHeight }) }}
+    >
+      <Panes grid={grid} part="totals" />
+    </div>
+  );
+  return (
+    <div className="widgetgrid" ref={root}>
+      <div
+        ref={scroller}
+        className="widgetgrid-scroller"
+        role="treegrid"
+        aria-label={String(grid.host.widgetRecord.get("title") ?? "")}
+        aria-rowcount={1 + rows.lines.length + totals.length}
+        tabIndex={0}
+        onFocus={cursor.onFocus}
+        onBlur={cursor.onFocus}
+        onKeyDown={cursor.onKeyDown}
+        onClick={onClick}
+        onDoubleClick={onDoubleClick}
+        onScroll={() => edit && endEdit()}
+      >
+        <div className="widgetgrid-inner" style={{ minWidth: width }}>
+          <GridHeader grid={grid} heights={heights} />
+          {isAtTop && sums}
+          <div className="widgetgrid-rows" style={{ height: rows.lines.length * ROW_HEIGHT }}>
+            <Panes grid={grid} part="rows" />
+          </div>
+          {!isAtTop && sums}
+        </div>
+      </div>
+      {edit && (
+        <NumericCellEditor
+          label={edit.at.def.headerName}
+          start={edit.start}
+          shown={edit.at.line.row?.[edit.at.def.colId]}
+          separator={separator}
+          place={edit.place}
+          onEnd={endEdit}
+        />
+      )}
+      {rows.hasFailed && (
+        <div className="widgetgrid-failure" role="alert">
+          {texts.UNEXPECTED_UNKNOWN_ERROR}
+          <Button ui="white" text={texts.IDS_BTN_REFRESH_R} handler={rows.retry} />
+        </div>
+      )}
+      <PagingToolbar grid={grid} onTurn={() => panes.scrollToTop()} />
+    </div>
+  );
+});
+
+/** The places of the cells, which the view library knows nothing of. */
+const Panes = observer(function Panes({ grid, part }: Props & { part: "rows" | "totals" }) {
+  const { bands } = grid.columns;
+  const hasSpans = part === "rows" && grid.state.gridView.renderHeaders;
+  return SIDES.map((side) => (
+    <div key={side} className={`widgetgrid-part is-${side}`} style={{ width: bands[side].width }}>
+      <div className="grid-pane" data-pane={`${side}-${part}`} />
+      {side === "left" && hasSpans && <div className="widgetgrid-spans" />}
+    </div>
+  ));
+});

@@ -1,0 +1,114 @@
+import { clampPlace, moveByKey, type Place } from "../../../shared/data-grid/moveByKey.ts";
+import { type GridColumn, SIDES } from "../columns/GridColumns.ts";
+import type { GridPlace } from "../GridActions.ts";
+import type { GridWidget } from "../GridWidget.ts";
+import type { WidgetPanes } from "./WidgetPanes.ts";
+
+type KeyPress = Pick<
+  KeyboardEvent,
+  "key" | "ctrlKey" | "altKey" | "metaKey" | "shiftKey" | "target" | "preventDefault"
+>;
+
+/** Leads the keys of a grid, which has the focus as a whole and tells which of its cells is meant. */
+export class GridCursor {
+  readonly #grid: GridWidget;
+  readonly #panes: WidgetPanes;
+  readonly #id: string;
+  readonly #edit: (place: GridPlace, cell: Element, key: string) => boolean;
+  #place: Place = { row: 1, column: 0 };
+  #marked: Element | undefined;
+  #hasFocus = false;
+
+  /** `edit` tells whether a key begins to change a cell. */
+  constructor(
+    grid: GridWidget,
+    panes: WidgetPanes,
+    id: string,
+    edit: (place: GridPlace, cell: Element, key: string) => boolean,
+  ) {
+    this.#grid = grid;
+    this.#panes = panes;
+    this.#id = id;
+    this.#edit = edit;
+    panes.onDrawn = this.#mark;
+  }
+
+  readonly onFocus = ({ type }: { readonly type: string }): void => {
+    this.#hasFocus = type === "focus";
+    this.#mark();
+  };
+
+  readonly onKeyDown = (event: KeyPress): void => {
+    if (event.target !== this.#panes.scroller || event.metaKey) return;
+    if (this.#openMenu(event) || (!event.altKey && (this.#act(event) || this.#move(event)))) {
+      event.preventDefault();
+    }
+  };
+
+  #openMenu({ key, altKey, shiftKey }: KeyPress): boolean {
+    if (!(altKey && key === "ArrowDown") && !(shiftKey && key === "F10")) return false;
+    click(this.#marked?.querySelector(".group-menu-icon"));
+    return true;
+  }
+
+  /** What a key does to the cell that it is meant for. */
+  #act({ key, shiftKey, ctrlKey }: KeyPress): boolean {
+    const cell = this.#marked;
+    if (!cell || ctrlKey) return false;
+    const place = this.#panes.find(cell);
+    const { line } = place ?? {};
+    const isName = place?.def.kind === "member";
+    if (key === "Enter") click(cell);
+    else if (key === " ") click(cell.querySelector("input"), shiftKey);
+    else if (key === "ArrowRight" && isName && line && this.#canOpen(line)) this.#grid.toggle(line);
+    else if (key === "ArrowLeft" && isName && line?.isOpen) this.#grid.toggle(line);
+    else return place !== undefined && this.#edit(place, cell, key);
+    return true;
+  }
+
+  #canOpen(line: GridPlace["line"]): boolean {
+    return this.#grid.canOpen(line) && !line.isOpen;
+  }
+
+  #move(event: KeyPress): boolean {
+    const place = moveByKey(this.#place, event, this.#panes.rowsInView);
+    if (!place) return false;
+    const columns = this.#columns;
+    const last = { row: this.#panes.rowCount, column: columns.length - 1 };
+    this.#place = clampPlace(place, last);
+    const column = columns[this.#place.column];
+    const isScrolled = column && this.#grid.columns.bands.middle.columns.includes(column);
+    this.#panes.reveal(this.#place.row - 1, isScrolled ? column : undefined);
+    this.#mark();
+    return true;
+  }
+
+  get #columns(): readonly GridColumn[] {
+    return SIDES.flatMap((side) => this.#grid.columns.bands[side].columns);
+  }
+
+  #find(): Element | undefined {
+    const { row, column } = this.#place;
+    if (row > 0) return this.#panes.elementAt(row - 1, column);
+    const id = CSS.escape(this.#columns[column]?.def.colId ?? "");
+    return this.#panes.scroller?.querySelector(`[data-header-id="${id}"]`) ?? undefined;
+  }
+
+  readonly #mark = (): void => {
+    const { scroller } = this.#panes;
+    const element = this.#hasFocus ? this.#find() : undefined;
+    if (!scroller || element === this.#marked) return;
+    this.#marked?.removeAttribute("data-current");
+    this.#marked?.removeAttribute("id");
+    this.#marked = element;
+    scroller.removeAttribute("aria-activedescendant");
+    if (!element) return;
+    element.setAttribute("data-current", "");
+    element.id = this.#id;
+    scroller.setAttribute("aria-activedescendant", this.#id);
+  };
+}
+
+function click(element: Element | null | undefined, shiftKey = false): void {
+  element?.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true, shiftKey }));
+}

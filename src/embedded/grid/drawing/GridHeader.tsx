@@ -1,0 +1,144 @@
+import { observer } from "mobx-react-lite";
+import { memo, useState } from "react";
+import { readStyle } from "../../../shared/data-grid/cells/readStyle.ts";
+import { classNames } from "../../../shared/ui/classNames.ts";
+import type { ColumnDef } from "../columns/ColumnDef.ts";
+import { type ColumnBand, type PlacedHeader, SIDES } from "../columns/GridColumns.ts";
+import type { GridWidget } from "../GridWidget.ts";
+import { HeaderPointer } from "./HeaderPointer.ts";
+import "./grid-header.css";
+
+type Props = { grid: GridWidget; heights: readonly number[] };
+
+/** The headers of all columns, in as many rows as there are groups within groups. */
+export const GridHeader = observer(function GridHeader({ grid, heights }: Props) {
+  const [pointer] = useState(() => new HeaderPointer(grid));
+  const { bands } = grid.columns;
+  const { sort } = grid;
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a table would not let its parts stick.
+    // biome-ignore lint/a11y/useFocusableInteractive: the grid has the focus as a whole.
+    <div
+      className="widgetgrid-header"
+      role="row"
+      style={{ height: sum(heights) + 1 }}
+      onPointerMove={pointer.move}
+      onPointerUp={pointer.end}
+      onPointerCancel={pointer.cancel}
+    >
+      {SIDES.map((side) => (
+        <div
+          key={side}
+          className={`widgetgrid-part is-${side}`}
+          style={{ width: bands[side].width }}
+        >
+          <Headers
+            band={bands[side]}
+            heights={heights}
+            grid={grid}
+            pointer={pointer}
+            sortedBy={sort?.colId}
+            isUp={sort?.direction === "asc"}
+          />
+        </div>
+      ))}
+    </div>
+  );
+});
+
+type HeadersProps = Props & {
+  band: ColumnBand;
+  pointer: HeaderPointer;
+  sortedBy: string | undefined;
+  isUp: boolean;
+};
+
+const Headers = memo(function Headers({ band, heights, sortedBy, isUp, ...others }: HeadersProps) {
+  return band.headers.map((header) => {
+    const { level, def } = header;
+    const top = sum(heights.slice(0, level));
+    const height = def.children ? (heights[level] ?? 0) : sum(heights) - top;
+    const sorting = def.colId === sortedBy ? (isUp ? "ascending" : "descending") : undefined;
+    return (
+      <Header
+        key={def.colId}
+        header={header}
+        top={top}
+        height={height}
+        sorting={sorting}
+        {...others}
+      />
+    );
+  });
+});
+
+type HeaderProps = {
+  header: PlacedHeader;
+  top: number;
+  height: number;
+  sorting: "ascending" | "descending" | undefined;
+  grid: GridWidget;
+  pointer: HeaderPointer;
+};
+
+function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
+  const { def, left, width, level, startsGroup } = header;
+  const { colId, headerName, children } = def;
+  const { tooltip, color } = def.header;
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: as above.
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the grid leads the keys.
+    // biome-ignore lint/a11y/useFocusableInteractive: as above.
+    <div
+      role="columnheader"
+      aria-sort={sorting}
+      title={tooltip || headerName}
+      data-header-id={colId}
+      data-level={children ? level : "last"}
+      className={classNames(
+        "widgetgrid-header-cell",
+        `align-${def.align}`,
+        children && "is-group",
+        startsGroup && "starts-group",
+        sorting && "is-sorted",
+        def.sortable && "is-sortable",
+      )}
+      style={{ left, width, top, height }}
+      onPointerDown={(event) => pointer.start(def, left, event.currentTarget, event.nativeEvent)}
+      onClick={() => pointer.wasClick && grid.sortBy(def)}
+    >
+      <span
+        className="customHeaderLabel"
+        ref={(label) => {
+          if (label) label.style.cssText = color ? readStyle(`color:${color}`) : "";
+        }}
+      >
+        {headerName}
+        {sorting && <span className="sort-mark">{sorting === "ascending" ? "▲" : "▼"}</span>}
+      </span>
+      {hasMenu(def) && (
+        <button
+          type="button"
+          tabIndex={-1}
+          className="group-menu-icon"
+          aria-label={headerName}
+          aria-haspopup="menu"
+          onClick={(event) => {
+            event.stopPropagation();
+            grid.actions.openColumnMenu?.(def, event.currentTarget);
+          }}
+        />
+      )}
+      {!children && <span className="resize-handle" />}
+    </div>
+  );
+}
+
+/** Columns can at least be given their own width back; groups have what the server offers. */
+function hasMenu({ kind, children, header, menuItems = header.menuItems }: ColumnDef): boolean {
+  return (kind !== "rowHeader" && !children) || Boolean(menuItems?.length);
+}
+
+export function sum(values: readonly number[]): number {
+  return values.reduce((total, value) => total + value, 0);
+}

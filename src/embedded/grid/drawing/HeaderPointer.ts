@@ -1,0 +1,96 @@
+import type { ColumnDef } from "../columns/ColumnDef.ts";
+import type { PlacedHeader } from "../columns/GridColumns.ts";
+import type { GridWidget } from "../GridWidget.ts";
+
+/** A pointer that moves less than this has clicked. */
+const TOLERANCE_PX = 4;
+
+interface Grip {
+  readonly def: ColumnDef;
+  readonly x: number;
+  /** The width at the start while an edge is dragged; else the whole header moves. */
+  readonly width: number | undefined;
+  readonly places: readonly PlacedHeader[];
+  /** The page's x of the left end of the columns. */
+  readonly origin: number;
+}
+
+/** Drags the edges of columns to resize them, and headers to move them among those of their group. */
+export class HeaderPointer {
+  readonly #grid: GridWidget;
+  readonly #line = document.createElement("div");
+  #grip: Grip | undefined;
+  #before: PlacedHeader | undefined;
+  #hasMoved = false;
+
+  constructor(grid: GridWidget) {
+    this.#grid = grid;
+    this.#line.className = "widgetgrid-drop-line";
+  }
+
+  /** `header` is the element of this column, of which an edge may be the target. */
+  start(def: ColumnDef, left: number, header: HTMLElement, event: PointerEvent): void {
+    if (event.button !== 0 || !(event.target instanceof Element)) return;
+    if (event.target.closest("button")) return;
+    const isEdge = event.target.classList.contains("resize-handle");
+    const { columns } = this.#grid;
+    this.#hasMoved = false;
+    this.#grip = {
+      def,
+      x: event.clientX,
+      width: isEdge ? columns.widthOf(def) : undefined,
+      places: isEdge || def.isLocked ? [] : columns.listPlaces(def),
+      origin: header.getBoundingClientRect().left - left,
+    };
+    header.setPointerCapture(event.pointerId);
+  }
+
+  readonly move = (event: { readonly clientX: number; readonly currentTarget: Element }): void => {
+    if (!this.#grip) return;
+    const { def, x, width, places, origin } = this.#grip;
+    const { clientX } = event;
+    if (!this.#hasMoved && Math.abs(clientX - x) < TOLERANCE_PX) return;
+    this.#hasMoved = true;
+    if (width !== undefined) {
+      this.#grid.columns.isResizing = true;
+      this.#grid.columns.resize(def.colId, width + clientX - x);
+      return;
+    }
+    const last = places.at(-1);
+    if (!last) return;
+    this.#before = places.find((place) => clientX < origin + place.left + place.width / 2);
+    const edge = this.#before?.left ?? last.left + last.width;
+    event.currentTarget.append(this.#line);
+    const { left } = event.currentTarget.getBoundingClientRect();
+    this.#line.style.left = `${origin + edge - left}px`;
+  };
+
+  /** Tells whether something was dragged, so that it counts as no click. */
+  readonly end = (): void => {
+    const grip = this.#grip;
+    this.#grip = undefined;
+    if (!grip || !this.#hasMoved) return;
+    const { columns, actions } = this.#grid;
+    if (grip.width !== undefined) {
+      columns.isResizing = false;
+      actions.onColumnResized?.(grip.def, columns.widthOf(grip.def));
+      return;
+    }
+    this.#line.remove();
+    if (grip.places.length === 0) return;
+    const move = columns.move(grip.def, this.#before?.def);
+    if (move) actions.onColumnMoved?.(move);
+  };
+
+  /** The browser has taken the pointer away: nothing is moved. */
+  readonly cancel = (): void => {
+    this.#grip = undefined;
+    this.#line.remove();
+    this.#grid.columns.isResizing = false;
+  };
+
+  /** The click at the end of a drag means nothing. */
+  get wasClick(): boolean {
+    return !this.#hasMoved;
+  }
+}

@@ -1,0 +1,52 @@
+import type { View } from "../../../shared/data-grid/cells/CellPane.ts";
+import { readStyle } from "../../../shared/data-grid/cells/readStyle.ts";
+import type { Span } from "./listSpans.ts";
+
+/** Draws those headers of rows that can be seen. Grids with such headers hold no endless rows. */
+export class SpanPane {
+  readonly #element: HTMLElement;
+  #drawn = new Map<Span, HTMLElement>();
+
+  constructor(element: HTMLElement) {
+    this.#element = element;
+  }
+
+  look(spans: readonly Span[], { top, height }: View, rowHeight: number): void {
+    const first = top / rowHeight - 4;
+    const end = (top + height) / rowHeight + 4;
+    const seen = spans.filter((span) => span.first < end && span.first + span.count > first);
+    const drawn = new Map(
+      seen.map((span) => [span, this.#drawn.get(span) ?? this.#draw(span, rowHeight)]),
+    );
+    for (const [span, element] of this.#drawn) if (!drawn.has(span)) element.remove();
+    this.#drawn = drawn;
+  }
+
+  find(target: Element): Span | undefined {
+    return [...this.#drawn].find(([, element]) => element.contains(target))?.[0];
+  }
+
+  elementAt(row: number, column: number): HTMLElement | undefined {
+    const columns = [...new Set([...this.#drawn.keys()].map((span) => span.column))];
+    const wanted = columns.toSorted((one, other) => one.left - other.left)[column];
+    const found = [...this.#drawn].find(
+      ([span]) => span.column === wanted && span.first <= row && row < span.first + span.count,
+    );
+    return found?.[1];
+  }
+
+  #draw({ column, line, first, count, text }: Span, rowHeight: number): HTMLElement {
+    const element = document.createElement("div");
+    const { colId } = column.def;
+    const color = line.row?.[`${colId === "member_1" ? "member" : colId}-color`];
+    element.className = "cell-span";
+    element.role = "rowheader";
+    element.style.cssText = `${color ? readStyle(`color:${color}`) : ""}left:${column.left}px;width:${column.width}px;top:${first * rowHeight}px;height:${count * rowHeight}px`;
+    const label = document.createElement("span");
+    label.className = "cell-pre-left-padding";
+    label.textContent = text;
+    element.append(label);
+    this.#element.append(element);
+    return element;
+  }
+}

@@ -1,0 +1,129 @@
+import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
+import type { InvokeApi, WidgetId } from "../../host/HostApi.ts";
+import type { WidgetRecord } from "../../host/hostPage.ts";
+import type { HandlerRequest } from "../../widget/WidgetRequestQueue.ts";
+import type { SortDirection } from "../columns/ColumnDef.ts";
+import type { GridState } from "../state/GridState.ts";
+import { isSwapped } from "../state/readGridState.ts";
+import type { GridRecord, PageData, SortInfo } from "../state/swapGrid.ts";
+import type { GridLine } from "./GridLine.ts";
+import type { RowBlock } from "./ServerRowStore.ts";
+
+/** What a grid needs of the widget that it stands in. */
+export interface GridHost {
+  readonly widgetRecord: WidgetRecord;
+  readonly widgetId: WidgetId;
+  /** Waits for the widget's earlier requests. Without an answer, the user has been told. */
+  getDataHandlerData(request: HandlerRequest): Promise<JsonObject | undefined>;
+  /** Has the page take over the answer to a request about the widget. */
+  updateWidget(answer: object): void;
+  readonly invokeApi: InvokeApi;
+}
+
+/** By which column the rows are put in order. */
+export interface Sort {
+  readonly colId: string;
+  readonly direction: SortDirection;
+  /** By the members' codes, not by what is shown. */
+  readonly isHostCode: boolean;
+  /** A user has chosen it, not the dashboard. */
+  readonly isUserSet: boolean;
+}
+
+/** Without a size from the server. */
+const PAGE_SIZE = 100;
+
+/** Asks the server for rows, and hands over what comes with them. */
+export class RowSource {
+  readonly #host: GridHost;
+  readonly #state: GridState;
+
+  constructor(host: GridHost, state: GridState) {
+    this.#host = host;
+    this.#state = state;
+  }
+
+  get blockSize(): number {
+    const { gridView, gridData } = this.#state;
+    return gridView.infiniteGridScrolling
+      ? gridData.pageData?.pageSize || PAGE_SIZE
+      : Number.POSITIVE_INFINITY;
+  }
+
+  /** The rows that the grid holds already: a page, or one block of all. */
+  get held(): RowBlock {
+    const { records, pageData } = this.#state.gridData;
+    return this.#place(records, pageData);
+  }
+
+  /** A block that somebody scrolls to. */
+  async loadBlock(first: number, sort: Sort | undefined): Promise<RowBlock | undefined> {
+    const newGridPage = Math.floor(first / this.blockSize) + 1;
+    return this.#askForRows({ newGridPage, ...(sort && { sort: [describeSort(sort)] }) });
+  }
+
+  /** Has the server put the rows in order. They begin with the first page, unless it is the same order. */
+  async sort(sort: Sort): Promise<RowBlock | undefined> {
+    const { sortInfo, pageData, initialPage } = this.#state.gridData;
+    const { field, direction } = sortInfo ?? {};
+    const isSame = field === sort.colId && direction?.toLowerCase() === sort.direction;
+    const page = pageData?.currentPage ?? 1;
+    const isCurrent = isSame && (!pageData || page === initialPage);
+    return this.#askForRows({ newGridPage: isCurrent ? page : 1, sort: [describeSort(sort)] });
+  }
+
+  /** The rows below one, with the columns that they need. */
+  async loadChildren({ row }: GridLine): Promise<JsonObject | undefined> {
+    return this.#ask({
+      action: "expandrow",
+      hostcode: row?.hostcode,
+      pathToExpand: row?.path,
+      requestExpansionRows: true,
+    });
+  }
+
+  /** The server keeps which rows stand open. */
+  trackExpansion(
+    action: "expandrow" | "collapserow",
+    hostcode: string | undefined,
+    pathsToUpdateTrackingOn: readonly GridLine["pathList"][],
+  ): void {
+    void this.#ask({ action, hostcode, pathsToUpdateTrackingOn });
+  }
+
+  #ask(request: HandlerRequest): Promise<JsonObject | undefined> {
+    const { widgetId, widgetRecord } = this.#host;
+    const about = { widgetId, widgetType: widgetRecord.get("type") };
+    return this.#host.getDataHandlerData({ ...request, ...about });
+  }
+
+  async #askForRows(fields: JsonObject): Promise<RowBlock | undefined> {
+    const answer = await this.#ask({ action: "updateWidgetContext", ...fields });
+    if (!answer) return undefined;
+    const { swapGrid, ...others } = answer;
+    const { records, sortInfo, paging } = toObject(swapGrid);
+    if (!Array.isArray(records)) return undefined;
+    this.#state.forceRecordsUpdate(records);
+    if (sortInfo) this.#state.updateSortInfo(sortInfo as SortInfo);
+    if (paging && !this.#isSwapped) this.#state.updateGridPaging(paging as PageData);
+    // The page applies the rest. The rows are not to come back from there.
+    this.#host.invokeApi("handleWidgetResponse", others, null, {});
+    return this.#place(toList<GridRecord>(records), paging as PageData | undefined);
+  }
+
+  get #isSwapped(): boolean {
+    return isSwapped(this.#host.widgetRecord);
+  }
+
+  #place(rows: readonly GridRecord[], pageData: PageData | undefined): RowBlock {
+    if (!this.#state.gridView.infiniteGridScrolling || !pageData) {
+      return { first: 0, rows, count: rows.length };
+    }
+    const first = (pageData.currentPage - 1) * this.blockSize;
+    return { first, rows, count: Math.max(pageData.totalRecords, first + rows.length) };
+  }
+}
+
+function describeSort({ colId, direction, isHostCode, isUserSet }: Sort) {
+  return { property: colId, direction: direction.toUpperCase(), isHostCode, isUserSet };
+}

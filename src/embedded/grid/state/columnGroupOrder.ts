@@ -1,0 +1,30 @@
+import { toList, toObject } from "../../../shared/core/json.ts";
+
+interface GroupNode {
+  readonly id: string;
+  readonly parent?: GroupNode;
+  readonly children: readonly GroupNode[];
+}
+
+/** The order of the columns and of the groups that they stand in. */
+export interface ColumnGroupOrder {
+  readonly tree: GroupNode;
+  /** All of them, from the first to the last. */
+  readonly map: ReadonlyMap<string, GroupNode>;
+}
+
+/** `given` lists what stands in each group by its id, which is empty for the grid itself. */
+export function buildColumnGroupOrder(given: unknown): ColumnGroupOrder {
+  const lists = toObject(given);
+  const map = new Map<string, GroupNode>();
+  const build = (id: string, parent?: GroupNode): GroupNode => {
+    const children: GroupNode[] = [];
+    const node = { id, ...(parent && { parent }), children };
+    map.set(id, node);
+    for (const child of toList<string>(lists[id])) {
+      if (!map.has(child)) children.push(build(child, node));
+    }
+    return node;
+  };
+  return { tree: build(""), map };
+}

@@ -1,0 +1,73 @@
+import type { HostRecord } from "../../host/HostApi.ts";
+import type { WidgetRecord } from "../../host/hostPage.ts";
+import { buildGridColumnDefs } from "../columns/buildGridColumnDefs.ts";
+import {
+  buildRowHeaderColumnDefs,
+  headerTreeDepth,
+  spreadRowHeaders,
+} from "../columns/rowHeaders.ts";
+import { UNCHANGED } from "./drillOrder.ts";
+import type { GridStateValue } from "./GridStateValue.ts";
+import {
+  readGridData,
+  readGridRecord,
+  readGridView,
+  readPageData,
+  readWidgetData,
+  typeOf,
+} from "./readGridState.ts";
+
+export function createInitialGridState(record: WidgetRecord): GridStateValue {
+  const state = {
+    ...{ gridRecord: readGridRecord(record), gridView: readGridView(record) },
+    gridData: { ...readGridData(record), initialPage: readPageData(record)?.currentPage },
+    widgetData: readWidgetData(record, UNCHANGED),
+    ...{ rowDefs: [], rowColumnDefs: [], dataColumnDefs: [] },
+  };
+  return buildDefinitions(state, record, { rows: true, rowColumns: true, columns: true });
+}
+
+interface Wanted {
+  readonly rows: boolean;
+  readonly rowColumns: boolean;
+  readonly columns: boolean;
+}
+
+/** Builds anew those definitions of columns for which something has changed. */
+export function buildDefinitions(
+  state: GridStateValue,
+  record: HostRecord,
+  wanted: Wanted,
+): GridStateValue {
+  if (!wanted.rows && !wanted.rowColumns && !wanted.columns) return state;
+  const { gridView } = state;
+  let { gridData, rowDefs, rowColumnDefs, dataColumnDefs } = state;
+  const common = {
+    sortInfo: gridData.sortInfo,
+    gridView,
+    isUnsortable: typeOf(record) === "crosstab",
+  };
+  if (wanted.rows) rowDefs = buildGridColumnDefs(gridData.rows, common);
+  if (wanted.rows || wanted.rowColumns) {
+    rowColumnDefs = [];
+    if (gridView.renderHeaders) {
+      const depth = headerTreeDepth(rowDefs);
+      const grouping = record.getPath("properties.columnsGroupedBySansDefault");
+      const spread = spreadRowHeaders(gridData, rowDefs, depth);
+      gridData = { ...gridData, records: spread.records, rowTotals: spread.rowTotals };
+      rowColumnDefs = buildRowHeaderColumnDefs(depth, gridData, grouping, spread.widths);
+    }
+  }
+  if (wanted.columns) {
+    const hasChildRows = !gridView.renderHeaders && gridData.records[0]?.leaf === false;
+    dataColumnDefs = buildGridColumnDefs(gridData.columns, { ...common, hasChildRows });
+  }
+  const columnDefs = [...rowColumnDefs, ...dataColumnDefs];
+  return {
+    ...state,
+    rowDefs,
+    rowColumnDefs,
+    dataColumnDefs,
+    gridData: { ...gridData, columnDefs },
+  };
+}

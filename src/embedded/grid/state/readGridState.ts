@@ -1,0 +1,103 @@
+import { toList } from "../../../shared/core/json.ts";
+import type { HostRecord } from "../../host/HostApi.ts";
+import type { WidgetRecord } from "../../host/hostPage.ts";
+import { buildColumnGroupOrder } from "./columnGroupOrder.ts";
+import type { DrillOrderChange } from "./drillOrder.ts";
+import type {
+  GridData,
+  GridViewFlags,
+  SelectedMember,
+  SwapGridRecord,
+  WidgetData,
+} from "./GridStateValue.ts";
+import type { GridRecord, HeaderStructure, PageData, SelectedBy, SortInfo } from "./swapGrid.ts";
+
+export const VIEW_PROPERTIES = [
+  "displayAnyGridSummaryRow",
+  "hideGridAverages",
+  "hideGridSecondaryAverages",
+  "hideGridTotals",
+  "hideGridSecondaryTotals",
+  "hideGridCheckedTotals",
+  "showGridToolbar",
+  "displayTotalsAtTop",
+] as const;
+
+/** Whether rows come in blocks while somebody scrolls. */
+function usesInfiniteScrolling(record: HostRecord): boolean {
+  return (
+    Boolean(record.getPath("properties.infiniteGridScrolling")) &&
+    !record.getPath("context.selectedFirstBy.isExpanded") &&
+    !isListOfRows(record) &&
+    typeOf(record) !== "trend"
+  );
+}
+
+/** Grids whose rows are no members, and come all at once. */
+export function isListOfRows(record: HostRecord): boolean {
+  return isSwapped(record) || Boolean(record.getPath("gridProperties.isScorecardGrid"));
+}
+
+export function isSwapped(record: HostRecord): boolean {
+  return Boolean(record.getPath("gridProperties.isSwappedGrid"));
+}
+
+export function typeOf(record: HostRecord): string {
+  return String(record.get("type") ?? "").toLowerCase();
+}
+
+export function readGridRecord(record: WidgetRecord): SwapGridRecord | undefined {
+  return (record.get("swapGrid") as SwapGridRecord | null) ?? undefined;
+}
+
+export function readPageData(record: HostRecord): PageData | undefined {
+  return (record.getPath("swapGrid.paging") as PageData | null) ?? undefined;
+}
+
+export function readGridData(record: WidgetRecord): Omit<GridData, "initialPage"> {
+  const read = (field: string) => record.getPath(`swapGrid.${field}`);
+  const { message, byName } = { message: read("message"), byName: read("byName") };
+  return {
+    columns: read("columns") as HeaderStructure | undefined,
+    rows: read("rows") as HeaderStructure | undefined,
+    pageData: readPageData(record),
+    records: toList<GridRecord>(read("records")),
+    rowTotals: Array.isArray(read("rowTotals")) ? toList(read("rowTotals")) : undefined,
+    sortInfo: (read("sortInfo") as SortInfo | null) ?? undefined,
+    graphIndicators: read("graphIndicators"),
+    byName: typeof byName === "string" ? byName : undefined,
+    message: typeof message === "string" ? message : undefined,
+    numCheckedMembers: readCheckedCount(record),
+    columnDefs: [],
+  };
+}
+
+export function readCheckedCount(record: HostRecord): number {
+  return Number(record.getPath("context.numCheckedMembers") ?? 0);
+}
+
+export function readGridView(record: HostRecord): GridViewFlags {
+  const flags = VIEW_PROPERTIES.map((name) => [
+    name,
+    Boolean(record.getPath(`properties.${name}`)),
+  ]);
+  return {
+    ...(Object.fromEntries(flags) as Record<(typeof VIEW_PROPERTIES)[number], boolean>),
+    renderHeaders: record.getPath("swapGrid.rows.renderHeaders") === true,
+    infiniteGridScrolling: usesInfiniteScrolling(record),
+  };
+}
+
+export function readWidgetData(record: HostRecord, change: DrillOrderChange): WidgetData {
+  return {
+    ...change,
+    selectedMember: (record.get("selectedMember") as SelectedMember | null) ?? undefined,
+    selectedBys: readSelectedBys(record),
+    columnGroupOrder: buildColumnGroupOrder(record.getPath("context.columnGroupOrder")),
+  };
+}
+
+export function readSelectedBys(record: HostRecord): readonly SelectedBy[] | undefined {
+  const given = record.get("selectedBys");
+  return Array.isArray(given) ? given : undefined;
+}

@@ -1,0 +1,40 @@
+/** A cell of a whole grid, counted from the corner: headers are the first row. */
+export interface Place {
+  readonly row: number;
+  readonly column: number;
+}
+
+const FAR = Number.MAX_SAFE_INTEGER;
+
+/** Where a key leads to in a grid, be it beyond its end; undefined for keys that lead nowhere. */
+export function moveByKey(
+  { row, column }: Place,
+  { key, ctrlKey }: { readonly key: string; readonly ctrlKey: boolean },
+  rowsInView: number,
+): Place | undefined {
+  switch (key) {
+    case "ArrowUp":
+      return { row: row - 1, column };
+    case "ArrowDown":
+      return { row: row + 1, column };
+    case "ArrowLeft":
+      return { row, column: column - 1 };
+    case "ArrowRight":
+      return { row, column: column + 1 };
+    case "PageUp":
+      return { row: Math.max(1, row - rowsInView), column };
+    case "PageDown":
+      return { row: row + rowsInView, column };
+    case "Home":
+      return { row: ctrlKey ? 0 : row, column: 0 };
+    case "End":
+      return { row: ctrlKey ? FAR : row, column: FAR };
+    default:
+      return undefined;
+  }
+}
+
+export function clampPlace({ row, column }: Place, last: Place): Place {
+  const clamp = (value: number, end: number) => Math.max(0, Math.min(value, end));
+  return { row: clamp(row, last.row), column: clamp(column, last.column) };
+}
