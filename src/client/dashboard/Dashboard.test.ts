@@ -136,7 +136,8 @@ test("a refused step is taken back, and no other", async () => {
   const accepted = sales.update(widget, { downLevel: { hostCode: "R-2" } });
   expect(await Promise.all([refused, accepted])).toEqual([false, true]);
   await sales.update(widget);
-  expect(updates().map(stepsOf)).toEqual([["R-1"], ["R-1", "R-2"], ["R-2"]]);
+  // The figures of the second answer held the refused step, so they are fetched anew.
+  expect(updates().map(stepsOf)).toEqual([["R-1"], ["R-1", "R-2"], ["R-2"], ["R-2"]]);
 });
 
 test("a widget that failed stays so until it is seen again or asked for", async () => {

@@ -229,6 +229,7 @@ export class Dashboard implements LayoutHost {
 
   /** Begins to work, now that it is the dashboard on show. */
   begin(): void {
+    this.#updates.begin();
     this.#loads.loadVisible();
     this.entry.remember();
   }
@@ -296,6 +297,7 @@ export class Dashboard implements LayoutHost {
     const changed = filtersBefore.filter((filter) => !filters.includes(filter));
     const withdrawn = withdrawButtons(changed, this.widgets, this.parameters);
     this.filters = filters;
+    const order = this.#updates.asked + 1;
     const passing = widget && this.parameters.begin(widget.id, { parameters: once });
     const asked = this.ask(
       { widgetId: widget?.id, ...(skipFilters && noSelection(this.features)), ...fields },
@@ -308,7 +310,12 @@ export class Dashboard implements LayoutHost {
       if (answer.ok) each?.settle();
       else each?.takeBack();
     }
-    if (!answer.ok && this.filters === filters) this.filters = filtersBefore;
+    if (!answer.ok) {
+      const changesWidget = update.parameters !== undefined || update.downLevel !== undefined;
+      if (changesWidget || filters !== filtersBefore) {
+        this.#updates.refuse(order, widget?.id, { filters, before: filtersBefore });
+      }
+    }
     this.remember();
     if (!answer.ok) this.#app.connection.showFailure(answer);
     return answer.ok;

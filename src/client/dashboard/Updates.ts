@@ -8,6 +8,7 @@ import { createWidget, type MergeOptions, mergeAnswer } from "../widgets/mergeAn
 import type { DownLevel } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import type { DashboardResponse } from "./DashboardResponse.ts";
+import { RefusedFilters } from "./RefusedFilters.ts";
 
 interface Updated {
   readonly ok: true;
@@ -21,8 +22,23 @@ interface Question {
   /** Counts questions. */
   readonly order: number;
   readonly merge: MergeOptions;
+  readonly filters: readonly Filter[];
   /** The steps of each widget that the server was told. */
   readonly told: ReadonlyMap<number, readonly DownLevel[]>;
+}
+
+/** Both are the same list when the filters were not changed. */
+interface FilterChange {
+  readonly filters: readonly Filter[];
+  readonly before: readonly Filter[];
+}
+
+/** A change that the server did not take. What was asked meanwhile told of it all the same. */
+interface Refused {
+  readonly first: number;
+  readonly last: number;
+  /** Undefined for a change of the whole dashboard. */
+  readonly widgetId: number | undefined;
 }
 
 /**
@@ -41,6 +57,12 @@ export class Updates {
   #filters: { readonly list: readonly Filter[]; readonly since: number } = { list: [], since: 0 };
 
   #waiting = 0;
+  /** The steps and filters of the last question that was answered. */
+  #known: string | undefined;
+  /** An answer was lost that may have told which widgets are out of date. */
+  #hasMissed = false;
+  #refused: readonly Refused[] = [];
+  readonly #refusedFilters = new RefusedFilters();
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
@@ -49,6 +71,48 @@ export class Updates {
 
   get isWaiting(): boolean {
     return this.#waiting > 0;
+  }
+
+  /** The server has just described the dashboard. */
+  begin(): void {
+    this.#known = this.#present;
+  }
+
+  get #present(): string {
+    return JSON.stringify(this.#dashboard.steps);
+  }
+
+  /** The newest question. */
+  get asked(): number {
+    return this.#asked;
+  }
+
+  /**
+   * Takes note that a change was refused which all questions since this one told of. What they have
+   * brought, or are still to bring, is fetched anew.
+   */
+  refuse(first: number, widgetId: number | undefined, { filters, before }: FilterChange): void {
+    const { features, loadVisible, widgets } = this.#dashboard;
+    const isOfAll = filters !== before;
+    if (isOfAll) this.#takeBack(filters, before);
+    if (!features.hasFeature("lazyLoadWidgets")) return;
+    this.#refused = [
+      ...this.#refused,
+      { first, last: this.#asked, widgetId: isOfAll ? undefined : widgetId },
+    ];
+    for (const widget of widgets) {
+      if (this.#isRefused(widget.id, this.#answered.get(widget.id) ?? 0)) widget.isLoaded = false;
+    }
+    loadVisible();
+  }
+
+  /** Answers that are still to come don't bring the refused filters back. */
+  #takeBack(filters: readonly Filter[], before: readonly Filter[]): void {
+    this.#refusedFilters.refuse(filters, before);
+    const list = this.#refusedFilters.find(this.#dashboard.filters);
+    if (list === this.#dashboard.filters) return;
+    this.#dashboard.filters = list;
+    this.#filters = { list, since: this.#asked + 1 };
   }
 
   async ask(
@@ -60,7 +124,8 @@ export class Updates {
     const order = ++this.#asked;
     const { closed, complete, filters, parameters } = this.#dashboard;
     const steps = parameters.toList().map(({ id, downLevels = [] }) => [id, downLevels] as const);
-    const question = { order, merge, told: new Map(steps) };
+    const present = this.#present;
+    const question = { order, merge, filters, told: new Map(steps) };
     if (filters !== this.#filters.list) this.#filters = { list: filters, since: order };
     this.#waiting += 1;
     const answer = readRefusal(
@@ -70,9 +135,14 @@ export class Updates {
       ),
     );
     this.#waiting -= 1;
-    if (!answer.ok) return answer;
+    if (!answer.ok) {
+      if (answer.reason === "network" && present !== this.#known) this.#hasMissed = true;
+      return answer;
+    }
+    this.#known = present;
     if (answer.data) this.#take(answer.data, question);
-    const isNews = (widgetId: number) => this.#isNews(widgetId, order);
+    const isNews = (widgetId: number) =>
+      this.#isNews(widgetId, order) && !this.#isRefused(widgetId, order);
     return { ok: true, isNews, data: answer.data ?? {} };
   }
 
@@ -92,11 +162,19 @@ export class Updates {
         const before = dashboard.filters;
         dashboard.readFilters(response);
         const { filters } = dashboard;
-        if (filters !== before) this.#filters = { list: filters, since: order };
+        if (filters !== before) {
+          this.#filters = { list: filters, since: order };
+          this.#refusedFilters.noteAnswer(filters, question.filters);
+        }
       }
       for (const widget of response.widgets ?? []) this.#takeWidget(widget, question);
+      if (this.#hasMissed) this.#outdateOthers(response);
     });
     dashboard.entry.remember();
+    // Whoever has asked may add a step of its own first, which the next questions are to tell.
+    setTimeout(() => {
+      if (!dashboard.closed.aborted) dashboard.loadVisible();
+    });
   }
 
   /** Another handle means that the server has begun anew, without the user's steps. */
@@ -114,7 +192,12 @@ export class Updates {
     const id = Number(answer.id);
     const widget = widgets.find((each) => each.id === id);
     if (!widget || !this.#isNews(id, order)) return;
-    this.#answered.set(id, order);
+    // Rows for those that were just opened say nothing of all others.
+    if (!merge.keepExpansions) this.#answered.set(id, order);
+    if (this.#isRefused(id, order)) {
+      widget.isLoaded = false;
+      return;
+    }
     if (!answer.type || answer.type === widget.type) {
       mergeAnswer(widget, answer, parameters, merge);
       settleButton(widget, told.get(id) ?? [], parameters);
@@ -124,6 +207,21 @@ export class Updates {
     const successor = createWidget(answer, parameters);
     this.#dashboard.widgets = widgets.with(widgets.indexOf(widget), successor);
     layout.replace(widget, successor);
+  }
+
+  #outdateOthers({ widgets: sent = [] }: DashboardResponse): void {
+    const { features, widgets } = this.#dashboard;
+    this.#hasMissed = false;
+    if (!features.hasFeature("lazyLoadWidgets")) return;
+    const told = new Set(sent.map(({ id }) => Number(id)));
+    for (const widget of widgets) if (!told.has(widget.id)) widget.isLoaded = false;
+  }
+
+  #isRefused(id: number, order: number): boolean {
+    return this.#refused.some(
+      ({ first, last, widgetId }) =>
+        first <= order && order <= last && (widgetId === undefined || widgetId === id),
+    );
   }
 
   #isNews(widgetId: number, order: number): boolean {

@@ -121,8 +121,6 @@ export class SelectionPrompt implements PanelPage {
     if (step) this.#dashboard.parameters.applyDownlevel(widget.id, step);
     else log.warn(`No filter came back for the ${action} by a part of a map`);
     this.#dashboard.remember();
-    // The answer may only say of the others that they are out of date.
-    this.#dashboard.loadVisible();
   }
 
   get #content(): GeoContent {

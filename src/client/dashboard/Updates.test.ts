@@ -1,0 +1,188 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { startClient } from "../../../tests/startClient.ts";
+import { decodeJson, type JsonObject } from "../../shared/core/json.ts";
+import type { App } from "../app/App.ts";
+import type { Answer, RequestFields } from "../connection/Connection.ts";
+import { Filter } from "../widgets/Filter.ts";
+import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
+import { Dashboard } from "./Dashboard.ts";
+import { chart, dashboard, slotsOf } from "./dashboardFixture.ts";
+
+const ROUNDS = 300;
+const ACTIONS = 8;
+const MOST_ANSWERS = 100;
+/** Until all that waits for an answer has taken it. */
+const TURNS = 10;
+const IDS = [1, 2, 3, 4];
+
+/** What can become of a request. */
+const FATES = ["refused", "lost on the way back", "done twice", "done"];
+const [REFUSED, LOST, DONE_TWICE, DONE] = [0, 1, 2, 3];
+
+/** Numbers from 0 up to the limit, the same ones for a seed. */
+function randomFrom(seed: number): (limit: number) => number {
+  let state = seed;
+  return (limit) => {
+    state = (Math.imul(state ^ (state >>> 15), 0x2c1b3c6d) + 0x9e3779b9) | 0;
+    return Math.floor((((state ^ (state >>> 13)) >>> 0) / 2 ** 32) * limit);
+  };
+}
+
+const region = (codes: readonly string[]) => ({
+  ...{ type: "filterWidget", group: "workspace", identifier: "1 1", keyId: 1, dimId: 1 },
+  members: codes.map((value) => ({ value })),
+});
+
+/** What a request tells of one widget and the filters: its figures are made of that. */
+function toldOf({ widgets, workspaceFilters }: RequestFields, id: number): string {
+  const entries = decodeJson(String(widgets)) as readonly WidgetParameter[];
+  const { downLevels = [], sort } = entries.find((entry) => entry.id === id) ?? {};
+  const steps = downLevels.map(({ hostCode }) => hostCode);
+  return JSON.stringify([steps, sort?.item2, codesIn(workspaceFilters)]);
+}
+
+function codesIn(workspaceFilters: unknown): readonly string[] {
+  const { dimension } = decodeJson(String(workspaceFilters)) as { dimension: JsonObject };
+  const members = dimension["1 1"] as readonly { readonly value: string }[];
+  return members.map(({ value }) => value);
+}
+
+/**
+ * A server that shows in each widget what it was told of it, and says which others it would show
+ * otherwise since the last request. Its answers wait until they are let go.
+ */
+class EchoServer {
+  /** As the dashboard was opened. */
+  last: RequestFields = {};
+  waiting: {
+    readonly fields: RequestFields;
+    readonly settle: (answer: Answer<unknown>) => void;
+  }[] = [];
+
+  readonly requestData = (fields: RequestFields): Promise<Answer<unknown>> =>
+    new Promise((settle) => {
+      // The client also asks for other things now and then.
+      if (fields.resource === "dashboard") this.waiting.push({ fields, settle });
+    });
+
+  work(fields: RequestFields): JsonObject {
+    if (fields.isExpansion) {
+      return {
+        sid: "s1",
+        widgets: [{ id: fields.widgetId, type: "comparative", expandedGrid: {} }],
+      };
+    }
+    const before = this.last;
+    this.last = fields;
+    const asked = fields.widgetId
+      ? [Number(fields.widgetId)]
+      : JSON.parse(String(fields.widgetIds));
+    const outdated = IDS.filter((id) => toldOf(before, id) !== toldOf(fields, id));
+    return {
+      sid: "s1",
+      filterList: [region(codesIn(fields.workspaceFilters))],
+      widgets: [
+        ...asked.map((id: number) => chart(id, { chart: { told: toldOf(fields, id) } })),
+        ...outdated
+          .filter((id) => !asked.includes(id))
+          .map((id) => ({ id, type: "comparative", isLoaded: false })),
+      ],
+    };
+  }
+}
+
+const failure = (reason: "server" | "network"): Answer<unknown> => ({
+  ...{ ok: false, reason, status: 0, message: "Not now.", data: null },
+});
+
+/** What a user does with an open dashboard, by chance. */
+class Player {
+  readonly #server = new EchoServer();
+  readonly #random: (limit: number) => number;
+  readonly #dashboard: Dashboard;
+  readonly log: string[] = [];
+
+  constructor(app: App, seed: number) {
+    this.#random = randomFrom(seed);
+    Object.assign(app.connection, { requestData: this.#server.requestData });
+    const widgets = IDS.map((id) => chart(id, { isLoaded: false }));
+    const opened = dashboard({ widgets, filterList: [region([])] });
+    this.#dashboard = new Dashboard(app, opened, { names: {}, parameters: [] });
+    this.#server.last = this.#dashboard.complete({});
+    this.#dashboard.begin();
+  }
+
+  async play(): Promise<void> {
+    for (let step = 0; step < ACTIONS; step++) {
+      this.#change(step);
+      while (this.#random(2) === 0) await this.#letGo(this.#random(4));
+    }
+    for (let count = 0; this.#server.waiting.length > 0; count++) {
+      if (count > MOST_ANSWERS) throw new Error(`It asks without end:\n${this.log.join("\n")}`);
+      await this.#letGo(DONE);
+    }
+    this.#dashboard.close();
+  }
+
+  /** What each visible widget shows, and what it would show after the next request. */
+  get outcome() {
+    const { complete, layout, loadStateOf } = this.#dashboard;
+    const next = complete({});
+    const loaded = layout.visibleWidgets.filter((widget) => loadStateOf(widget) === undefined);
+    return {
+      shown: loaded.map(({ chart: drawn, id, isLoaded }) => [id, isLoaded, drawn?.told]),
+      told: loaded.map(({ id }) => [id, true, toldOf(next, id)]),
+    };
+  }
+
+  #change(step: number): void {
+    const { update, widgets } = this.#dashboard;
+    const widget = widgets[this.#random(widgets.length)];
+    const sort = { item1: "ASCENDING", item2: `column ${step}` };
+    const changes = {
+      drill: () => update(widget, { downLevel: { hostCode: `M-${step}` } }),
+      sort: () => update(widget, { parameters: { sort } }),
+      filter: () => update(undefined, { filters: [new Filter(region([`R-${step}`]))] }),
+      expand: () =>
+        update(widget, { fields: { isExpansion: true }, merge: { keepExpansions: true } }),
+      turn: () => this.#turn(),
+    };
+    const [name, begin] = Object.entries(changes)[this.#random(5)] ?? [];
+    this.log.push(`${name} ${widget?.id}`);
+    void begin?.();
+  }
+
+  #turn(): void {
+    const layout = slotsOf(this.#dashboard);
+    const [slot] = layout.slots;
+    if (slot) layout.turn(slot, this.#random(slot.widgets.length));
+  }
+
+  /** Lets one of the requests reach the server, and what becomes of it the client. */
+  async #letGo(fate: number): Promise<void> {
+    const { waiting } = this.#server;
+    const [next] = waiting.splice(this.#random(waiting.length), 1);
+    if (!next) return;
+    const { fields, settle } = next;
+    const asked = fields.widgetId ?? fields.widgetIds;
+    this.log.push(`${FATES[fate]} for ${asked}: ${toldOf(fields, Number(asked))}`);
+    const data = fate === REFUSED ? null : this.#server.work(fields);
+    if (fate === DONE_TWICE) this.#server.work(fields);
+    if (fate === REFUSED) settle(failure("server"));
+    else settle(fate === LOST ? failure("network") : { ok: true, data });
+    for (let turn = 0; turn < TURNS; turn++) await Promise.resolve();
+    vi.runOnlyPendingTimers();
+  }
+}
+
+test("whatever becomes of requests, what is shown agrees with what the next one tells", async () => {
+  const { app } = await startClient();
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  for (let seed = 1; seed <= ROUNDS; seed++) {
+    const player = new Player(app, seed);
+    await player.play();
+    const { shown, told } = player.outcome;
+    expect(shown, `Seed ${seed}:\n${player.log.join("\n")}`).toEqual(told);
+  }
+});
