@@ -58,7 +58,7 @@ export function loadWidget(
   return {
     ...announceWidget(widget, parameter),
     isLoaded: true,
-    canToggleWidget: widget.type !== "geoWidget",
+    canToggleWidget: true,
     ...((!isSwitch || !isGrid) && { chartDirty: isGrid }),
     ...((!isSwitch || isGrid) && { gridDirty: !isGrid }),
     coloredRanges: describeRanges(view),
@@ -175,7 +175,6 @@ function showsGrid({ customVisualizationOptions }: Fields): boolean {
 
 function readMode(widget: DataWidget, parameter: Fields): string {
   const { mode } = parameter;
-  if (widget.type === "geoWidget") return "other";
   if (widget.page) return showsGrid(parameter) ? "grid" : "other";
   return mode === "grid" || mode === "chart" ? mode : (widget.mode ?? "chart");
 }

@@ -26,7 +26,7 @@ export class SelectionMap {
 
   constructor(element: HTMLElement, content: GeoContent, texts: Texts) {
     this.#content = content;
-    this.#map = new ServerMap(element, { center: [0, 0], zoom: 1 });
+    this.#map = new ServerMap(element, texts, { center: [0, 0], zoom: 1 });
     this.#map.onBlank = content.setBlank;
     const { engine } = this.#map;
     this.#drawings = L.featureGroup().addTo(engine);

@@ -1,16 +1,18 @@
 import { expect, test } from "vitest";
 import { render } from "vitest-browser-react";
+import { loadTexts } from "../../shared/text/texts.ts";
 import { MapBox } from "./MapBox.tsx";
 import { type MapLayerConfig, readMapLayers } from "./MapLayerConfig.ts";
 import { ServerMap } from "./ServerMap.ts";
 import "../../shared/ui/design.css";
 
+const texts = await loadTexts("english");
 const wmsUrl = "/server/maps/wms";
 
 async function draw(layers: unknown) {
   let shown: ServerMap | undefined;
   const drawMap = (element: HTMLElement) => {
-    shown = new ServerMap(element, { center: [0, 0], zoom: 1 });
+    shown = new ServerMap(element, texts, { center: [0, 0], zoom: 1 });
     shown.showLayers(readMapLayers(layers) as readonly MapLayerConfig[]);
     return shown;
   };

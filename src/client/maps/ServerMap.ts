@@ -1,4 +1,5 @@
 import L from "leaflet";
+import type { Texts } from "../../shared/text/texts.ts";
 import type { MapLayerConfig } from "./MapLayerConfig.ts";
 import { boundsOf, toMapLayer } from "./toMapLayer.ts";
 
@@ -27,18 +28,22 @@ export class ServerMap {
   onBlank: (isBlank: boolean) => void = () => undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(element: HTMLElement, options: Pick<L.MapOptions, "center" | "zoom" | "minZoom">) {
+  constructor(
+    element: HTMLElement,
+    texts: Texts,
+    options: Pick<L.MapOptions, "center" | "zoom" | "minZoom">,
+  ) {
     this.engine = L.map(element, {
       crs: L.CRS.EPSG4326,
       worldCopyJump: true,
       attributionControl: false,
       // Pictures that fade in can leave those of another zoom behind, seen through the upper layers.
       fadeAnimation: false,
-      // The signs need no translation.
+      // Its names would be English.
       zoomControl: false,
       ...options,
     });
-    L.control.zoom({ zoomInTitle: "+", zoomOutTitle: "−" }).addTo(this.engine);
+    L.control.zoom({ zoomInTitle: texts.ZOOM_IN, zoomOutTitle: texts.ZOOM_OUT }).addTo(this.engine);
     this.#layers = L.layerGroup().addTo(this.engine);
     this.#resizing = new ResizeObserver(() => {
       clearTimeout(this.#timer);

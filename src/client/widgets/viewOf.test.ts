@@ -20,6 +20,11 @@ test.each<[string, object, string]>([
     "grid",
   ],
   ["a map", { type: "geoWidget", geoData: {}, ...forms }, "geowidget"],
+  [
+    "the grid behind a map",
+    { type: "geoWidget", geoData: {}, properties: { mode: "grid" }, ...forms },
+    "grid",
+  ],
   ["one without its data", { type: "geoWidget", ...forms }, "grid"],
 ])("%s", (_, answer, expected) => {
   const shown = viewOf(new Widget({ type: "trend", ...answer }));

@@ -11,10 +11,12 @@ export function viewOf(widget: Widget): { view: string } | "message" | "overview
   const hasCustomView = isCustomViewAvailable(widget);
   if (hasCustomView && isCustomViewOn(widget)) return { view: CUSTOM_VIEW };
   if (message !== "") return "message";
-  if (isSelfContained || (isMap && geoData)) return { view: kind };
+  const hasGrid = grid !== undefined || swapGrid?.records !== undefined;
+  const isGridWanted = properties?.mode === "grid" && hasGrid;
+  if (isSelfContained || (isMap && geoData && !isGridWanted)) return { view: kind };
   const mode = hasCustomView || isMap ? "grid" : properties?.mode;
   if (mode === "chart" && chart) return { view: kind };
-  if (mode === "grid" && (grid || swapGrid?.records)) return { view: "grid" };
+  if (mode === "grid" && hasGrid) return { view: "grid" };
   return "overview";
 }
 

@@ -24,7 +24,7 @@ export const defaultColors = [
 
 const BLACK = "#000000";
 const WHITE = "#FFFFFF";
-const LEAST_CONTRAST = 4;
+const LEAST_CONTRAST = 4.5;
 
 export interface Rgb {
   readonly red: number;
@@ -83,25 +83,30 @@ export function withOpacity(color: string, opacity: number): string {
 }
 
 function luminanceOf({ red, green, blue }: Rgb): number {
-  const channel = (value: number) => (value / 255) ** 2.2;
+  const channel = (value: number) => {
+    const share = value / 255;
+    return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
+  };
   return 0.2126 * channel(red) + 0.7152 * channel(green) + 0.0722 * channel(blue);
 }
 
-/** Black or white, for text on the colour. */
+function contrastOf(one: Rgb, other: Rgb): number {
+  const [first, second] = [luminanceOf(one), luminanceOf(other)];
+  return (Math.max(first, second) + 0.05) / (Math.min(first, second) + 0.05);
+}
+
+/** Black or white, for text on the colour: white looks calmer, wherever it can be read. */
 export function getContrast(color: string): string {
   const rgb = readColor(color);
-  // White letters look calmer on strong colours. Up to here their contrast is above 4 to 1.
-  return rgb && luminanceOf(rgb) <= 0.21 ? WHITE : BLACK;
+  const white = { red: 255, green: 255, blue: 255 };
+  return rgb && contrastOf(rgb, white) >= LEAST_CONTRAST ? WHITE : BLACK;
 }
 
 /** The wanted colour of a text, or one that can be read on what lies behind it. */
 export function readable(wanted: string, background: string): string {
   const [text, behind] = [readColor(wanted), readColor(background)];
   if (!text || !behind) return wanted;
-  const [dark = 0, light = 0] = [luminanceOf(text), luminanceOf(behind)].sort(
-    (one, other) => one - other,
-  );
-  return (light + 0.05) / (dark + 0.05) < LEAST_CONTRAST ? getContrast(background) : wanted;
+  return contrastOf(text, behind) < LEAST_CONTRAST ? getContrast(background) : wanted;
 }
 
 /** A half-transparent backing on which text of this colour can be read. */

@@ -343,6 +343,8 @@ export const chinese: Record<TextKey, string> = {
   MAP_WITHOUT_LINE: "没有连接，无法显示地图。",
   SELECT_PLACE: "选择地点",
   SELECT_WITH_LASSO: "圈选地点",
+  ZOOM_IN: "放大",
+  ZOOM_OUT: "缩小",
 
   // Offline dashboards
   OFFLINE_NAME_REQUIRED: "保存此仪表板之前必须提供名称。",

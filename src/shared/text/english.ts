@@ -354,6 +354,8 @@ export const english = {
   MAP_WITHOUT_LINE: "The map can't be shown without a connection.",
   SELECT_PLACE: "Select a Place",
   SELECT_WITH_LASSO: "Draw Around Places",
+  ZOOM_IN: "Zoom In",
+  ZOOM_OUT: "Zoom Out",
 
   // Offline dashboards
   OFFLINE_NAME_REQUIRED: "You must provide a name before saving this dashboard.",

@@ -357,6 +357,8 @@ export const french: Record<TextKey, string> = {
   MAP_WITHOUT_LINE: "La carte ne peut pas être affichée sans connexion.",
   SELECT_PLACE: "Sélectionner un lieu",
   SELECT_WITH_LASSO: "Entourer des lieux",
+  ZOOM_IN: "Zoom avant",
+  ZOOM_OUT: "Zoom arrière",
 
   // Offline dashboards
   OFFLINE_NAME_REQUIRED: "Vous devez indiquer un nom avant d’enregistrer ce tableau de bord.",

@@ -359,6 +359,8 @@ export const german: Record<TextKey, string> = {
   MAP_WITHOUT_LINE: "Ohne Verbindung kann die Karte nicht angezeigt werden.",
   SELECT_PLACE: "Einen Ort auswählen",
   SELECT_WITH_LASSO: "Orte umranden",
+  ZOOM_IN: "Vergrößern",
+  ZOOM_OUT: "Verkleinern",
 
   // Offline dashboards
   OFFLINE_NAME_REQUIRED: "Sie müssen einen Namen angeben, bevor Sie dieses Dashboard speichern.",

@@ -356,6 +356,8 @@ export const japanese: Record<TextKey, string> = {
   MAP_WITHOUT_LINE: "接続がないため、地図を表示できません。",
   SELECT_PLACE: "場所を選択",
   SELECT_WITH_LASSO: "場所を囲んで選択",
+  ZOOM_IN: "拡大",
+  ZOOM_OUT: "縮小",
 
   // Offline dashboards
   OFFLINE_NAME_REQUIRED: "このダッシュボードを保存する前に名前を入力してください。",

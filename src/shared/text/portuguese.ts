@@ -352,6 +352,8 @@ export const portuguese: Record<TextKey, string> = {
   MAP_WITHOUT_LINE: "O mapa não pode ser exibido sem conexão.",
   SELECT_PLACE: "Selecionar um local",
   SELECT_WITH_LASSO: "Contornar locais",
+  ZOOM_IN: "Ampliar",
+  ZOOM_OUT: "Reduzir",
 
   // Offline dashboards
   OFFLINE_NAME_REQUIRED: "Informe um nome antes de salvar este painel.",

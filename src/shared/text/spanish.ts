@@ -356,6 +356,8 @@ export const spanish: Record<TextKey, string> = {
   MAP_WITHOUT_LINE: "El mapa no se puede mostrar sin conexión.",
   SELECT_PLACE: "Seleccionar un lugar",
   SELECT_WITH_LASSO: "Rodear lugares",
+  ZOOM_IN: "Acercar",
+  ZOOM_OUT: "Alejar",
 
   // Offline dashboards
   OFFLINE_NAME_REQUIRED: "Debe indicar un nombre antes de guardar este panel.",

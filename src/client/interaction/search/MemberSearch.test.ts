@@ -4,6 +4,8 @@ import { startClient } from "../../../../tests/startClient.ts";
 import type { MemberPicker } from "../../../shared/member-picker/MemberPicker.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
+import { viewOf } from "../../widgets/viewOf.ts";
+import { MemberCard } from "../member/MemberCard.ts";
 import { describeBreadcrumb } from "../path/breadcrumb.ts";
 import { WidgetCard } from "../widget/WidgetCard.ts";
 import { MemberSearch } from "./MemberSearch.ts";
@@ -12,9 +14,9 @@ const AT = { x: 0, y: 0 };
 /** Of the sample dashboard: members of a region in a chart, and products in a grid. */
 const [REGIONS, PRODUCTS] = [1, 6];
 
-async function open(id: number, dataSet: number = DATA_SET.standard) {
+async function open(id: number, dataSet: number = DATA_SET.standard, name = "Sales Overview") {
   const { app, server } = await startClient({ dataSet });
-  await app.dashboards.showDashboard("&dashboard=Sales Overview", { alreadyOpened: true });
+  await app.dashboards.showDashboard(`&dashboard=${name}`, { alreadyOpened: true });
   await settle();
   const { current: dashboard } = app.dashboards;
   const widget = dashboard?.widgets.find((each) => each.id === id);
@@ -71,6 +73,26 @@ test("a tap leads the widget to a member, and only its own request says so", asy
   await dashboard.update(widget);
   expect(parameters()).not.toHaveProperty("goToHostcode");
   expect(parameters()).not.toHaveProperty("goToKeyDimension");
+});
+
+test("on a map, a tap tells of the member; its figures stand in the grid behind the map", async () => {
+  const { dashboard, search, widget } = await open(1, DATA_SET.standard, "Map of the Stores");
+  const opened = await search();
+  await enter(opened, "benelux");
+  opened.picker.tap(memberIn(opened, "Benelux"));
+  await settle();
+  const card = dashboard.interaction.cardOf(MemberCard);
+  expect(card?.figures[0]?.figures[0]).toMatchObject({ value: "Benelux", isMain: true });
+  expect(card?.actions.map(({ id }) => id)).toContain("drilldown");
+
+  dashboard.events.fireEvent("widgettap", widget, AT);
+  const menu = () => dashboard.interaction.cardOf(WidgetCard)?.menu;
+  expect(menu()?.items.map(({ id }) => id)).not.toContain("chart");
+  await menu()?.onItemTapped("grid");
+  expect(viewOf(widget)).toEqual({ view: "grid" });
+  expect(widget.swapGrid).toMatchObject({ records: expect.arrayContaining([expect.anything()]) });
+  await menu()?.onItemTapped("chart");
+  expect(viewOf(widget)).toEqual({ view: "geowidget" });
 });
 
 test("members stay pinned until all are unpinned", async () => {

@@ -11,8 +11,10 @@ import type { App } from "../../app/App.ts";
 import type { Answer, RequestFields } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { ALL_MEMBERS } from "../../widgets/Filter.ts";
+import { viewOf } from "../../widgets/viewOf.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Anchor } from "../../widgets/WidgetHost.ts";
+import { typeOf } from "../../widgets/widgetTypes.ts";
 import type { InteractionCard } from "../Interaction.ts";
 import { isAverage, type SearchPurpose } from "./purposes.ts";
 
@@ -103,13 +105,15 @@ export class MemberSearch implements InteractionCard, PanelPage {
   }
 
   /** Leads the widget to a member. Nothing stays pinned. */
-  async goToSelectedHostCode({ hostCode }: Member): Promise<void> {
+  async goToSelectedHostCode(member: Member): Promise<void> {
+    const { hostCode } = member;
     this.drop();
     // What was changed on the pages before comes first: its answer would lead away again.
     if (this.panel.isChanged) {
       await this.panel.apply();
       if (this.panel.isOpen) return;
     }
+    if (this.#isOnMap) return this.#tellOf(member);
     const isDone = await this.#dashboard.update(this.widget, {
       parameters: { searchedMembersByKeyDimension: {} },
       once: { goToHostcode: hostCode, goToKeyDimension: this.widget.context?.selectedFirstBy },
@@ -117,6 +121,21 @@ export class MemberSearch implements InteractionCard, PanelPage {
       merge: { isGoto: true },
     });
     if (isDone) this.panel.close();
+  }
+
+  /** A map has no place to which it could lead. */
+  get #isOnMap(): boolean {
+    const shown = viewOf(this.widget);
+    return typeOf(this.widget).isMap === true && typeof shown === "object" && shown.view !== "grid";
+  }
+
+  /** Shows what can be done with the member, as a tap on a chart would. */
+  #tellOf({ hostCode, name }: Member): void {
+    this.panel.close();
+    const { dimId, keyId } = this.widget.firstBy ?? {};
+    const ids = { ...(keyId !== undefined && { keyId }), ...(dimId !== undefined && { dimId }) };
+    const member = { hostCode, name, ...ids, dataFields: [] };
+    this.#dashboard.events.fireEvent("membertap", this.widget, member, this.anchor);
   }
 
   get #baseFields(): RequestFields {

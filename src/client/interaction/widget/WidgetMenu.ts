@@ -97,8 +97,8 @@ function showIn(widget: Widget, mode: "grid" | "chart"): void {
   widget.properties = { ...widget.properties, mode };
 }
 
-function hasForm({ chart, grid, swapGrid }: Widget, mode: "grid" | "chart"): boolean {
-  return (mode === "chart" ? chart : (grid ?? swapGrid)) !== undefined;
+function hasForm({ chart, geoData, grid, swapGrid }: Widget, mode: "grid" | "chart"): boolean {
+  return (mode === "chart" ? (chart ?? geoData) : (grid ?? swapGrid)) !== undefined;
 }
 
 function isFresh(widget: Widget, mode: "grid" | "chart"): boolean {

@@ -35,7 +35,7 @@ export interface MenuSituation {
 export function listMenuItems(widget: Widget, situation: MenuSituation): readonly MenuItem[] {
   const { canMaximize, isMaximized, isOffline, currentMode } = situation;
   const customView = customViewOf(widget);
-  const mode = customView ?? widget.properties?.mode;
+  const mode = customView ?? modeOf(widget);
   const canToggle = !customView && widget.message === "" && canToggleMode(widget);
   const isShown: Record<MenuItemId, boolean> = {
     grid: canToggle && mode !== "grid",
@@ -63,6 +63,12 @@ function customViewOf({ properties = {} }: Widget): "customview" | "customviewgr
   const { customVisualizationModeEnabled: isEnabled, customVisualizationTPL: script } = properties;
   if (!options || isEnabled !== true || !script) return undefined;
   return options.showGrid === true ? "customviewgrid" : "customview";
+}
+
+/** A map shows as long as nobody wants its figures; older servers give it no mode. */
+function modeOf(widget: Widget): string | undefined {
+  const { mode } = widget.properties ?? {};
+  return typeOf(widget).isMap && mode !== "grid" ? "chart" : mode;
 }
 
 function canToggleMode(widget: Widget): boolean {

@@ -26,7 +26,7 @@ const LocationMap = observer(function LocationMap({ places, map, here }: Props) 
   }, [drawn, pins, chosen, focused, here, isSettled]);
 
   const draw = (element: HTMLElement) => {
-    const pinMap = new PinMap(element, map, here, {
+    const pinMap = new PinMap(element, texts, map, here, {
       onTap: (hostCode) => map.tap(hostCode),
       onHold: places.holdPin,
     });

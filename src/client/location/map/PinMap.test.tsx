@@ -1,11 +1,13 @@
 import { expect, test } from "vitest";
 import { render } from "vitest-browser-react";
 import { tap } from "../../../../tests/tap.ts";
+import { loadTexts } from "../../../shared/text/texts.ts";
 import { MapBox } from "../../maps/MapBox.tsx";
 import { PlaceMap } from "../panel/PlaceMap.ts";
 import { PinMap } from "./PinMap.ts";
 import "../../../shared/ui/design.css";
 
+const texts = await loadTexts("english");
 const HERE = { latitude: 50, longitude: 5 };
 const SIZE = 300;
 
@@ -14,7 +16,7 @@ async function drawPins() {
   const state = new PlaceMap([]);
   let pinMap: PinMap | undefined;
   const draw = (element: HTMLElement) => {
-    pinMap = new PinMap(element, state, HERE, {
+    pinMap = new PinMap(element, texts, state, HERE, {
       onTap: (hostCode) => heard.push(["tap", hostCode]),
       onHold: (hostCode) => heard.push(["hold", hostCode]),
     });

@@ -1,4 +1,5 @@
 import L from "leaflet";
+import type { Texts } from "../../../shared/text/texts.ts";
 import type { Position } from "../../device/Device.ts";
 import { ServerMap } from "../../maps/ServerMap.ts";
 import type { Area, DrawnMap, PlaceMap } from "../panel/PlaceMap.ts";
@@ -26,11 +27,17 @@ export class PinMap implements DrawnMap {
   #hold: { readonly timer: ReturnType<typeof setTimeout>; readonly at: PointerEvent } | undefined;
   #wasHeld = false;
 
-  constructor(element: HTMLElement, state: PlaceMap, here: Position, gestures: Gestures) {
+  constructor(
+    element: HTMLElement,
+    texts: Texts,
+    state: PlaceMap,
+    here: Position,
+    gestures: Gestures,
+  ) {
     const { center = here, zoom = BEGINNING_ZOOM } = state.view ?? {};
     this.#state = state;
     this.#gestures = gestures;
-    this.#map = new ServerMap(element, { center: toLatLng(center), zoom, minZoom: 1 });
+    this.#map = new ServerMap(element, texts, { center: toLatLng(center), zoom, minZoom: 1 });
     this.#map.showLayers(state.layers);
     const { engine } = this.#map;
     if (state.view) engine.setView(toLatLng(center), zoom, { animate: false });

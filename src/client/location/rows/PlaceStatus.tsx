@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from "react";
 import { Floating } from "../../../shared/ui/floating/Floating.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import type { Place, PlaceFigures } from "../Place.ts";
+import { nameOf, type Place, type PlaceFigures } from "../Place.ts";
 import { HighlightIcon } from "./HighlightIcon.tsx";
 
 type Props = { place: Place; figures: PlaceFigures };
@@ -14,26 +14,30 @@ export function PlaceStatus({ place, figures }: Props) {
     wanted === undefined ? undefined : fields.find(({ id }) => id === wanted)?.value;
   const change = figureOf(dataFieldPercentId);
   if (change === undefined) return null;
+  const changeText = `${Number(change) > 0 ? "+" : ""}${change}%`;
+  const valueText = [figureOf(dataFieldThisId), dataFieldName].filter(Boolean).join(" ");
   return (
-    <Frame dateRange={dateRange}>
+    <Frame label={`${nameOf(place)}: ${changeText} ${valueText}`} dateRange={dateRange}>
       {highlightColor !== undefined && (
         <HighlightIcon look={highlightStyle} color={highlightColor} />
       )}
       <span className="location-item-textual-indicator">
-        <b className="indicator-change">
-          {Number(change) > 0 && "+"}
-          {change}%
-        </b>
-        <span>
-          {figureOf(dataFieldThisId)} {dataFieldName}
-        </span>
+        <b className="indicator-change">{changeText}</b>
+        <span>{valueText}</span>
       </span>
     </Frame>
   );
 }
 
+interface FrameProps {
+  /** Names the figures together with their place. */
+  readonly label: string;
+  readonly dateRange?: string | undefined;
+  readonly children: ReactNode;
+}
+
 /** A tap tells which dates the figures are of. */
-function Frame({ dateRange, children }: { dateRange?: string | undefined; children: ReactNode }) {
+function Frame({ label, dateRange, children }: FrameProps) {
   const texts = useTexts();
   const [target, setTarget] = useState<Element>();
   if (!dateRange) return <span className="location-item-status">{children}</span>;
@@ -42,6 +46,7 @@ function Frame({ dateRange, children }: { dateRange?: string | undefined; childr
       <button
         type="button"
         className="location-item-status"
+        aria-label={label}
         aria-expanded={target !== undefined}
         onClick={({ currentTarget }) => setTarget(currentTarget)}
       >
