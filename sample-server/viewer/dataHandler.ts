@@ -2,6 +2,7 @@ import type { Company } from "../company/company.ts";
 import { type Call, refuse } from "../routing.ts";
 import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
 import { collapseRows, expandRows } from "./grids/rows.ts";
+import { customizeHeader } from "./columns/headerTexts.ts";
 import type { OpenDashboard, WidgetChanges } from "./OpenDashboard.ts";
 import { aboutOpen, type ViewerCall } from "./routing.ts";
 import { spawnWidget } from "./spawnWidget.ts";
@@ -22,6 +23,7 @@ const ACTIONS: Readonly<Record<string, HandlerAction>> = {
   updateDashboardContext: spawnWidget,
   expandrow: expandRows,
   collapserow: collapseRows,
+  setCustomDateHeader: customizeHeader,
 };
 
 /** Does what a form asks for, and answers with the widget as it is then. */

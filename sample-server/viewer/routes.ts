@@ -1,4 +1,5 @@
 import { type Call, refuse } from "../routing.ts";
+import { filterDimensions } from "./columns/headerTexts.ts";
 import { precision } from "./columns/precision.ts";
 import { sorts } from "./columns/sorts.ts";
 import { dashboards } from "./dashboards.ts";
@@ -14,6 +15,7 @@ const routes: ViewerRoutes = {
   ...session,
   ...dashboards,
   ...members,
+  ...filterDimensions,
   ...precision,
   ...sorts,
 };

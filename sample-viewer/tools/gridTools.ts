@@ -46,6 +46,7 @@ export const gridTools: readonly Tool[] = [
     const gridData = { sortInfo: record.getPath("swapGrid.sortInfo") };
     hostApi.onMultiSortRequested?.(id, dashboard?.sid, gridData);
   }),
+  forColumn("Customize Header", "customizeHeader", openHeader),
   {
     title: "Date Display",
     group: "widget",
@@ -89,4 +90,24 @@ function openPrecision(
     },
   );
   dialog.showBy(element, "t-t?");
+}
+
+function openHeader(viewer: Viewer, { id, element, record }: ViewerWidget, header: Header) {
+  const { dateSetupIndex, dateSetupId } = header;
+  const infos = record.getPath("context.dateSetupInfos");
+  const info = Array.isArray(infos) && infos.find((one) => toObject(one).id === dateSetupId);
+  const properties = {
+    previousCustomHeaderConfig: toObject(info).customHeaderConfiguration,
+    ...{ dateSetupIndex, dateSetupId, appliedFilters: record.get("filters") },
+    onSave: (index: number, configuration: object) =>
+      viewer.dashboard?.save({
+        ...{ action: "setCustomDateHeader", dateSetupIndex: index },
+        ...{ widgetId: id, widgetType: record.get("type") },
+        customHeaderConfiguration: JSON.stringify(configuration),
+      }),
+  };
+  const settings = { width: 300, height: 465, isResizable: true, closesOnMask: true };
+  viewer.windows
+    .createEmbeddedDialog("dialogs.HeaderCustomizationDialog", properties, settings)
+    .showBy(element, "t-t?");
 }

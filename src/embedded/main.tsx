@@ -34,6 +34,11 @@ const views = {
   "dialogs.MultiSortDialog": later(
     async () => (await import("./grid-dialogs/sort/MultiSortDialog.tsx")).MultiSortDialog,
   ),
+  "dialogs.HeaderCustomizationDialog": later(
+    async () =>
+      (await import("./grid-dialogs/header/HeaderCustomizationDialog.tsx"))
+        .HeaderCustomizationDialog,
+  ),
   "dialogs.DateDisplayDialog": later(
     async () =>
       (await import("./grid-dialogs/date-display/DateDisplayDialog.tsx")).DateDisplayDialog,

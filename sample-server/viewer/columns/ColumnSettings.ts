@@ -1,7 +1,11 @@
+import type { Fields } from "../../widgets/json.ts";
+
 /** What a user has set for the columns of one grid. */
 export interface ColumnSettings {
   /** How many decimal places they show, by their data index. */
   readonly precisions?: Readonly<Record<string, number>>;
+  /** What the headers of dates are made of, by the index of the dates. */
+  readonly headers?: Readonly<Record<number, Fields>>;
   /** In what order they come, or that they follow the order of the rows. For grids of periods. */
   readonly order?: readonly ColumnSort[] | "asRows";
 }

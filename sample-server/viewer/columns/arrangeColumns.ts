@@ -1,9 +1,11 @@
 import type { DashboardContent } from "../../dashboards/definition.ts";
 import { isDataWidget } from "../../widgets/answer.ts";
-import type { Column, ColumnGroup, Columns } from "../../widgets/grids/columns.ts";
+import { idOfSetup } from "../../widgets/dates/DateSetup.ts";
+import type { ColumnGroup, Columns } from "../../widgets/grids/columns.ts";
 import type { WidgetView } from "../../widgets/view.ts";
 import type { WidgetChanges } from "../OpenDashboard.ts";
-import { nameDates } from "./dateTexts.ts";
+import { indexOfDates, nameDates } from "./dateTexts.ts";
+import { writeHeader } from "./headerTexts.ts";
 import { orderPeriods } from "./orderPeriods.ts";
 
 /** The widgets of a dashboard, whose grids have the columns that their users have made of them. */
@@ -21,25 +23,36 @@ export function arrangeGrids(
 }
 
 function arrangeColumns(given: Columns, view: WidgetView, changes: WidgetChanges): Columns {
-  const { columns: settings = {}, properties = {} } = changes;
-  const arrange = (column: Column): Column => ({
-    ...column,
-    decimals: settings.precisions?.[column.dataIndex] ?? column.decimals,
-    header: { ...column.header, menuItems: listMenuItems() },
-  });
   return {
     periods: given.periods,
-    groups: orderPeriods(given, view, changes).map(
-      (group): ColumnGroup => ({
-        ...group,
-        ...nameDates(group, view, properties),
-        columns: group.columns.map(arrange),
-      }),
-    ),
+    groups: orderPeriods(given, view, changes).map((group) => arrangeGroup(group, view, changes)),
   };
 }
 
-/** What the header of a column offers, to whoever edits the dashboard or only looks at it. */
-function listMenuItems() {
-  return ["customSort", "precision"].map((name) => ({ name, editor: true, viewer: true }));
+function arrangeGroup(group: ColumnGroup, view: WidgetView, changes: WidgetChanges): ColumnGroup {
+  const { columns: settings = {}, properties = {} } = changes;
+  const index = indexOfDates(group);
+  const dates = index !== undefined && { dateSetupIndex: index, dateSetupId: idOfSetup(index) };
+  const text = nameDates(group, view, properties);
+  // A grid that is turned over names the dates of each row.
+  const isSwapped = view.widget.grid?.isSwapped === true;
+  const ofDates = dates ? ["customizeHeader"] : [];
+  const ofColumns = ["customSort", "precision", ...(isSwapped ? ofDates : [])];
+  return {
+    ...group,
+    ...(text !== undefined && {
+      text: dates ? writeHeader(view, dates.dateSetupIndex, text, settings.headers) : text,
+      header: { ...group.header, ...dates, menuItems: listMenuItems(ofDates) },
+    }),
+    columns: group.columns.map((column) => ({
+      ...column,
+      decimals: settings.precisions?.[column.dataIndex] ?? column.decimals,
+      header: { ...dates, ...column.header, menuItems: listMenuItems(ofColumns) },
+    })),
+  };
+}
+
+/** What a header offers, to whoever edits the dashboard and to whoever only looks at it. */
+function listMenuItems(names: readonly string[]) {
+  return names.map((name) => ({ name, editor: true, viewer: true }));
 }

@@ -12,23 +12,23 @@ export function nameDates(
   group: ColumnGroup,
   view: WidgetView,
   display: Fields,
-): { text?: string } {
-  if (group.text === undefined) return {};
+): string | undefined {
+  if (group.text === undefined) return undefined;
   const { setups, range, rangeBefore } = view;
   const index = indexOfDates(group);
   const setup = setups[index ?? 0];
-  if (!setup) return {};
+  if (!setup) return group.text;
   if (group.id === "last") {
     const preset = LAST_PRESETS.find(({ key }) => key === setup.compared?.preset);
-    return { text: writeDates(rangeBefore, preset, display) };
+    return writeDates(rangeBefore, preset, display);
   }
-  if (index === undefined || setup.name) return {};
+  if (index === undefined || setup.name) return group.text;
   const dates = index === 0 ? range : setup.range;
-  return { text: writeDates(dates, findPreset(setup), display) };
+  return writeDates(dates, findPreset(setup), display);
 }
 
 /** Which of the widget's dates a group of columns is about. */
-function indexOfDates({ id, setup }: ColumnGroup): number | undefined {
+export function indexOfDates({ id, setup }: ColumnGroup): number | undefined {
   return id === "this" ? 0 : setup;
 }
 

@@ -1,6 +1,7 @@
 import type { WidgetAnswer } from "../../widgets/answer.ts";
+import { idOfSetup } from "../../widgets/dates/DateSetup.ts";
 import type { WidgetDefinition } from "../../widgets/definition.ts";
-import { toFields } from "../../widgets/json.ts";
+import { toFields, toList } from "../../widgets/json.ts";
 import type { WidgetChanges } from "../OpenDashboard.ts";
 import { describeSorts } from "./sorts.ts";
 
@@ -13,5 +14,14 @@ export function describeColumns(
   if (!definition || answer.swapGrid === undefined) return answer;
   const grid = toFields(answer.swapGrid);
   const sortInfo = { ...toFields(grid.sortInfo), ...describeSorts(grid, definition, changes) };
-  return { ...answer, swapGrid: { ...grid, sortInfo } };
+  const context = toFields(answer.context);
+  const dateSetupInfos = toList(context.dateSetupLabels).map((_, index) => ({
+    id: idOfSetup(index),
+    customHeaderConfiguration: changes.columns?.headers?.[index] ?? null,
+  }));
+  return {
+    ...answer,
+    context: { ...context, dateSetupInfos },
+    swapGrid: { ...grid, sortInfo },
+  };
 }

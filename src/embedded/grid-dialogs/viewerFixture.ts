@@ -19,6 +19,9 @@ interface Grid {
 interface Widget {
   readonly id: number;
   readonly swapGrid: Grid;
+  readonly context: {
+    readonly dateSetupInfos: readonly { readonly customHeaderConfiguration: object }[];
+  };
   readonly [field: string]: unknown;
 }
 
@@ -48,16 +51,28 @@ export async function openGrid(dashboard: string, title: string) {
     getSID: () => sid,
   });
   vi.stubGlobal("EmbeddedViewApi", {
-    handleWidgetResponse(answer: Partial<Widget>) {
-      widget = { ...widget, ...answer };
-    },
+    handleWidgetResponse: (answer: Partial<Widget>) => show(answer),
   });
+  const show = (answer: Partial<Widget>) => {
+    widget = { ...widget, ...answer };
+  };
   return {
     server,
     sid,
     widgetId: widget.id,
     get widget(): Widget {
       return widget;
+    },
+    /** What the page has the data handler do for a view. Rejects with what is refused. */
+    async handle(fields: Readonly<Record<string, unknown>>): Promise<void> {
+      const all = { ...fields, SID: sid, widgetId: widget.id };
+      const body = new URLSearchParams(
+        Object.entries(all).map(([name, value]) => [name, String(value)]),
+      );
+      const response = await fetch("DataHandler.ashx", { method: "POST", body });
+      const data = await response.json();
+      if (!response.ok) throw { response: { status: response.status, data } };
+      show(data);
     },
     /** What stands in a column from the first row on. */
     read: (dataIndex: string) => widget.swapGrid.records.map((row) => row[dataIndex] ?? ""),

@@ -12,10 +12,12 @@ import { MergeAllIcon } from "../MergeAllIcon.tsx";
 import { MessagePanel } from "../MessagePanel.tsx";
 import { PillBox } from "../PillBox.tsx";
 import { PlainTextContentView } from "../PlainTextContentView.tsx";
+import { Radio } from "../Radio.tsx";
 import { SearchBox } from "../SearchBox.tsx";
 import { SegmentedButton } from "../SegmentedButton.tsx";
 import { MultiSelect, type Option, Select } from "../Select.tsx";
 import { SimpleListView } from "../SimpleListView.tsx";
+import { TextArea } from "../TextArea.tsx";
 import { TextBox } from "../TextBox.tsx";
 import { Tip } from "../Tip.tsx";
 import "./controls-page.css";
@@ -128,6 +130,7 @@ function Texts({ say }: { say: (text: string) => void }) {
     <>
       <SearchBox placeHolder="Search" searchHandler={say} />
       <TextBox value={text} onChange={setText} aria-label="Value" />
+      <TextArea value={text} onChange={setText} aria-label="Several Lines" />
       <FileUpload
         buttonText="Add Image"
         accept=".png,.jpg"
@@ -154,6 +157,8 @@ function Choices({ say }: { say: (text: string) => void }) {
     <>
       <Checkbox label="Detailed Date" checked={isChecked} onChange={() => setChecked(!isChecked)} />
       <Checkbox label="Disabled" checked disabled onChange={() => say("disabled")} />
+      <Radio label="One of Two" checked={isChecked} onChange={() => setChecked(true)} />
+      <Radio label="The Other" checked={!isChecked} onChange={() => setChecked(false)} />
       <SegmentedButton
         label="View"
         segments={[

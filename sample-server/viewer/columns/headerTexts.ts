@@ -1,0 +1,91 @@
+import { findDimension } from "../../company/company.ts";
+import type { Dimension } from "../../company/dimensions.ts";
+import { idOfSetup } from "../../widgets/dates/DateSetup.ts";
+import { describeDimension, findMembers } from "../../widgets/drills/selections.ts";
+import { type Fields, parse, toFields, toList } from "../../widgets/json.ts";
+import type { WidgetView } from "../../widgets/view.ts";
+import type { HandlerCall } from "../dataHandler.ts";
+import { aboutOpen, type ViewerRoutes } from "../routing.ts";
+import type { ColumnSettings } from "./ColumnSettings.ts";
+
+const DELIMITERS: Readonly<Record<string, string>> = {
+  pipe: " | ",
+  backslash: " \\ ",
+  frontslash: " / ",
+  comma: ", ",
+  dashed: " - ",
+  longDash: " — ",
+  colon: ": ",
+  dot: " · ",
+};
+
+const MOST_LETTERS = 200;
+
+/** The header of some dates, as its user has put it together. */
+export function writeHeader(
+  view: WidgetView,
+  index: number,
+  dates: string,
+  headers: ColumnSettings["headers"],
+): string {
+  const configuration = headers?.[index] ?? {};
+  const { dateOption, userDefinedDateOptionLabel, delimiter, ...filters } = configuration;
+  const date = dateOption === "userDefined" ? userDefinedDateOptionLabel : dates;
+  const parts = [date, writeFilters(view, index, filters)];
+  return parts.filter(Boolean).join(DELIMITERS[String(delimiter)] ?? DELIMITERS.pipe);
+}
+
+function writeFilters(view: WidgetView, index: number, filters: Fields): string {
+  const { filterOption, userDefinedFilterOptionLabel, selectedFilterKeyDims } = filters;
+  if (filterOption === "userDefined") return String(userDefinedFilterOptionLabel);
+  if (filterOption !== "auto") return "";
+  return toList(selectedFilterKeyDims)
+    .map(toFields)
+    .flatMap(({ keyId, dimId }) => findDimension(view.company, keyId, dimId) ?? [])
+    .map((dimension) => {
+      const names = nameMembers(view, index, dimension);
+      return filters.prependKeyDimName === true ? `${dimension.name}: ${names}` : names;
+    })
+    .join(", ");
+}
+
+function nameMembers({ filters, drill }: WidgetView, index: number, dimension: Dimension): string {
+  const ofDates = drill.filters.filter(({ dateSetupId }) => dateSetupId === idOfSetup(index));
+  const found = [...filters, ...ofDates].filter((filter) => filter.dimension === dimension);
+  const texts = found.map((filter) => {
+    const names = findMembers(filter).map(({ name }) => name);
+    return `${filter.isExcluded ? "All but " : ""}${names.join(", ")}`;
+  });
+  return texts.join(", ") || "All";
+}
+
+/** An action of the data handler. The configuration comes as JSON, as dialogs hand it over. */
+export function customizeHeader({ dashboard, widgetId, fields }: HandlerCall): unknown {
+  const configuration = toFields(parse(fields.customHeaderConfiguration));
+  const { userDefinedDateOptionLabel, userDefinedFilterOptionLabel } = configuration;
+  const labels = [userDefinedDateOptionLabel, userDefinedFilterOptionLabel];
+  if (labels.some((label) => String(label).length > MOST_LETTERS)) {
+    return { errorMessage: `A header has at most ${MOST_LETTERS} letters.` };
+  }
+  const { columns } = dashboard.changesOf(widgetId);
+  const headers = { ...columns?.headers, [Number(fields.dateSetupIndex)]: configuration };
+  return dashboard.change(widgetId, { columns: { ...columns, headers } });
+}
+
+/** By what the whole dashboard can be filtered: its headers can say so before anybody does it. */
+export const filterDimensions: ViewerRoutes = {
+  "GET api/dashboards/:sid/filter-dimensions": (call) =>
+    aboutOpen(call, call.path.sid, ({ content }) =>
+      (content.filters ?? []).map((id, index) => {
+        const { company } = call.state;
+        const { keyId, keyName, dimId, dimName } = describeDimension(
+          company,
+          company.dimensions[id],
+        );
+        return {
+          id: index + 1,
+          keyDimension: { keyId, keyName, dimensionId: dimId ?? -1, dimensionName: dimName },
+        };
+      }),
+    ),
+};

@@ -1,0 +1,88 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { openGrid } from "../viewerFixture.ts";
+import type { HeaderConfiguration } from "./HeaderConfiguration.ts";
+import { HeaderCustomization } from "./HeaderCustomization.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+const firstBy = { type: "firstBy", group: "breadcrumb", keyId: 2, keyName: "Product" };
+const ofDates = (dateSetupId: string) => ({
+  ...{ type: "filterWidget", group: "date", dateSetupId },
+  ...{ keyId: Number(dateSetupId) + 10, keyName: `Of ${dateSetupId}` },
+});
+const region = { type: "filterWidget", group: "widget", keyId: 1, dimId: 1 };
+const REGION = { ...region, keyName: "Store", dimName: "Region" };
+
+async function openHeader(previous?: object, appliedFilters: readonly object[] = [REGION]) {
+  const grid = await openGrid("Several Dates", "Regions, at Three Times");
+  const saved: HeaderConfiguration[] = [];
+  const dialog = new HeaderCustomization({
+    ...{ previousCustomHeaderConfig: previous, dateSetupIndex: 0, dateSetupId: "1" },
+    appliedFilters: appliedFilters as Record<string, unknown>[],
+    async onSave(dateSetupIndex, configuration) {
+      saved.push(configuration);
+      await grid.handle({
+        ...{ action: "setCustomDateHeader", dateSetupIndex },
+        customHeaderConfiguration: JSON.stringify(configuration),
+      });
+    },
+  });
+  return { grid, dialog, saved };
+}
+
+test("what was never set begins with the dates alone, and is saved as it is shown", async () => {
+  const { dialog, saved } = await openHeader({ delimiter: "star", dateOption: 7 });
+  await dialog.exchange.load();
+  expect(await dialog.save()).toBe(true);
+  expect(saved).toEqual([
+    {
+      ...{ dateOption: "auto", userDefinedDateOptionLabel: "" },
+      ...{ filterOption: "none", userDefinedFilterOptionLabel: "" },
+      ...{ prependKeyDimName: false, delimiter: "pipe", selectedFilterKeyDims: [] },
+    },
+  ]);
+});
+
+test("each filter of these dates, and of the dashboard, is offered once", async () => {
+  const { dialog } = await openHeader(undefined, [
+    firstBy,
+    ofDates("1"),
+    ofDates("2"),
+    REGION,
+    REGION,
+  ]);
+  await dialog.exchange.load();
+  const names = dialog.choices.map(({ name }) => name);
+  expect(names).toEqual(["Of 1", "Store, Region", "Product, Department"]);
+});
+
+test("the header says what was put together, and opens with it again", async () => {
+  const { grid, dialog } = await openHeader();
+  await dialog.exchange.load();
+  dialog.change({ dateOption: "userDefined", userDefinedDateOptionLabel: "This season" });
+  dialog.change({ filterOption: "auto", prependKeyDimName: true, delimiter: "colon" });
+  expect(await dialog.save()).toBe(false);
+  expect(dialog.error).toContain("selection is required");
+  // One of those that only the dashboard offers.
+  dialog.select(dialog.choices.slice(-1));
+  expect(dialog.error).toBe("");
+  expect(await dialog.save()).toBe(true);
+  const { headerMap } = grid.widget.swapGrid.columns;
+  expect(headerMap.this?.text).toBe("This season: Department: All");
+
+  const { dateSetupInfos } = grid.widget.context;
+  const again = await openHeader(dateSetupInfos[0]?.customHeaderConfiguration);
+  await again.dialog.exchange.load();
+  expect(again.dialog.selected.map(({ name }) => name)).toEqual(["Product, Department"]);
+  expect(again.dialog.configuration).toEqual(dialog.configuration);
+});
+
+test("what is refused stays in the dialog", async () => {
+  const { dialog } = await openHeader();
+  await dialog.exchange.load();
+  const text = "x".repeat(201);
+  dialog.change({ dateOption: "userDefined", userDefinedDateOptionLabel: text });
+  expect(await dialog.save()).toBe(false);
+  expect(dialog.exchange.message).toBe("A header has at most 200 letters.");
+  expect(dialog.configuration.userDefinedDateOptionLabel).toBe(text);
+});

@@ -1,0 +1,91 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { type JsonObject, toObject } from "../../../shared/core/json.ts";
+import { readList } from "../../../shared/core/readers.ts";
+import { request } from "../../host/request.ts";
+import { addressOf } from "../../host/widgetRequests.ts";
+import { Exchange } from "../../window/Exchange.ts";
+import { type HeaderConfiguration, readConfiguration } from "./HeaderConfiguration.ts";
+import { isSameKeyDim, type NamedKeyDim, readNamedKeyDim } from "./keyDims.ts";
+
+export interface HeaderTarget {
+  readonly previousCustomHeaderConfig?: unknown;
+  readonly dateSetupIndex: number;
+  readonly dateSetupId: unknown;
+  /** The filters of the widget. */
+  readonly appliedFilters?: readonly JsonObject[] | undefined;
+  /** Where it gives a promise that is rejected, the dialog stays open and says why. */
+  readonly onSave: (dateSetupIndex: number, configuration: HeaderConfiguration) => unknown;
+}
+
+const NOTHING_CHOSEN = 'A Key/Dim selection is required for the "auto" filter setting.';
+
+/** What the header above the columns of some dates says: about the dates, and about filters. */
+export class HeaderCustomization {
+  readonly exchange = new Exchange(() => this.#readDashboardFilters());
+  configuration: HeaderConfiguration;
+  error = "";
+  readonly #target: HeaderTarget;
+  /** By what the whole dashboard can be filtered, now or later. */
+  dashboardFilters: readonly NamedKeyDim[] = [];
+
+  constructor(target: HeaderTarget) {
+    this.#target = target;
+    this.configuration = readConfiguration(target.previousCustomHeaderConfig);
+    makeAutoObservable(
+      this,
+      { exchange: false, configuration: observableRef, dashboardFilters: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  /** What the header can name filters of. */
+  get choices(): readonly NamedKeyDim[] {
+    const { appliedFilters = [], dateSetupId } = this.#target;
+    const own = appliedFilters.filter((filter) => isAbout(filter, dateSetupId));
+    const all = [...(readList(readNamedKeyDim)(own) ?? []), ...this.dashboardFilters];
+    return all.filter(({ name }, index) => all.findIndex((other) => other.name === name) === index);
+  }
+
+  /** In the order in which they were chosen. */
+  get selected(): readonly NamedKeyDim[] {
+    const { choices } = this;
+    return this.configuration.selectedFilterKeyDims.flatMap(
+      (keyDim) => choices.find((choice) => isSameKeyDim(choice, keyDim)) ?? [],
+    );
+  }
+
+  change(change: Partial<HeaderConfiguration>): void {
+    this.configuration = { ...this.configuration, ...change };
+  }
+
+  select(chosen: readonly NamedKeyDim[]): void {
+    this.error = "";
+    this.change({ selectedFilterKeyDims: chosen.map(({ name: _, ...keyDim }) => keyDim) });
+  }
+
+  async save(): Promise<boolean> {
+    const { selected, configuration } = this;
+    if (configuration.filterOption === "auto" && selected.length === 0) {
+      this.error = NOTHING_CHOSEN;
+      return false;
+    }
+    // One that can't be chosen any more is gone.
+    this.select(selected);
+    return this.exchange.save(async () =>
+      this.#target.onSave(this.#target.dateSetupIndex, this.configuration),
+    );
+  }
+
+  async #readDashboardFilters(): Promise<void> {
+    const sid = globalThis.RuntimeConfig?.getSID() ?? "";
+    const answer = await request(addressOf("api", "dashboards", sid, "filter-dimensions"));
+    const entries = Array.isArray(answer) ? answer : [];
+    this.dashboardFilters =
+      readList(readNamedKeyDim)(entries.map((entry) => toObject(entry).keyDimension)) ?? [];
+  }
+}
+
+/** Filters of other dates don't count for these. */
+function isAbout({ type, group, dateSetupId }: JsonObject, wanted: unknown): boolean {
+  return type !== "firstBy" && (group !== "date" || String(dateSetupId) === String(wanted));
+}
