@@ -7,11 +7,13 @@ import {
   openDashboard,
   updateDashboard,
 } from "../dashboards/open.ts";
+import { setScene, surround } from "../dashboards/scene.ts";
 import type { ServerState, Session } from "../ServerState.ts";
 import { isDataWidget, type WidgetAnswer } from "../widgets/answer.ts";
 import type { WidgetDefinition } from "../widgets/definition.ts";
 import { type Fields, toFields } from "../widgets/json.ts";
 import { readPageSize } from "../widgets/listing.ts";
+import { lookAt, type WidgetView } from "../widgets/view.ts";
 import { arrangeGrids } from "./columns/arrangeColumns.ts";
 import type { ColumnSettings } from "./columns/ColumnSettings.ts";
 import { describeColumns } from "./columns/describeColumns.ts";
@@ -98,6 +100,17 @@ export class OpenDashboard {
 
   readonly changesOf = (widgetId: number): WidgetChanges =>
     this.#now.changes.get(widgetId) ?? UNCHANGED;
+
+  /** What a widget is to show, after all that was done to it. Nothing for one without figures. */
+  lookAt(widgetId: number): WidgetView | undefined {
+    const scene = setScene(
+      this.#state.company,
+      this.#shown.makeContent(),
+      this.#request(this.#now),
+    );
+    const widget = scene.content.widgets.filter(isDataWidget).find(({ id }) => id === widgetId);
+    return widget && lookAt(widget, scene.parameters.get(widgetId) ?? {}, surround(scene, widget));
+  }
 
   /** All that a page needs to show it. */
   describe(): DashboardAnswer {

@@ -2,6 +2,7 @@ import { type Call, refuse } from "../routing.ts";
 import { filterDimensions } from "./columns/headerTexts.ts";
 import { precision } from "./columns/precision.ts";
 import { sorts } from "./columns/sorts.ts";
+import { timeFrames } from "./columns/timeFrames.ts";
 import { dashboards } from "./dashboards.ts";
 import { handleData } from "./dataHandler.ts";
 import { findSession } from "./login.ts";
@@ -18,6 +19,7 @@ const routes: ViewerRoutes = {
   ...filterDimensions,
   ...precision,
   ...sorts,
+  ...timeFrames,
 };
 
 /** A lost session is 401 here, with which the page leads to its sign-in. */

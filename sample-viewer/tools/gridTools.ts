@@ -54,6 +54,9 @@ export const gridTools: readonly Tool[] = [
     open: openView("dialogs.DateDisplayDialog", describeDateDisplay, { width: 300 }),
   },
   forColumn("Decimal Places", "precision", openPrecision),
+  forColumn("Override Time Frames", "temporalOverride", ({ hostApi, dashboard }, widget, { id }) =>
+    hostApi.spawnTemporalOverrideDialog?.(widget.record, id, dashboard?.sid),
+  ),
 ];
 
 function describeDateDisplay({ chosen, dashboard }: Viewer): object {

@@ -39,6 +39,10 @@ const views = {
       (await import("./grid-dialogs/header/HeaderCustomizationDialog.tsx"))
         .HeaderCustomizationDialog,
   ),
+  "dialogs.TemporalOverrideView": later(
+    async () =>
+      (await import("./grid-dialogs/time-frames/TemporalOverrideView.tsx")).TemporalOverrideView,
+  ),
   "dialogs.DateDisplayDialog": later(
     async () =>
       (await import("./grid-dialogs/date-display/DateDisplayDialog.tsx")).DateDisplayDialog,

@@ -6,6 +6,8 @@ export interface ColumnSettings {
   readonly precisions?: Readonly<Record<string, number>>;
   /** What the headers of dates are made of, by the index of the dates. */
   readonly headers?: Readonly<Record<number, Fields>>;
+  /** Which dates they compare in place of those of the widget, by their data index. */
+  readonly timeFrames?: Readonly<Record<string, TimeFrames>>;
   /** In what order they come, or that they follow the order of the rows. For grids of periods. */
   readonly order?: readonly ColumnSort[] | "asRows";
 }
@@ -14,4 +16,10 @@ export interface ColumnSettings {
 export interface ColumnSort {
   readonly field: string;
   readonly isAscending: boolean;
+}
+
+/** Both by their place among all dates of the widget. */
+export interface TimeFrames {
+  readonly this: number;
+  readonly last: number;
 }

@@ -7,6 +7,7 @@ import type { WidgetChanges } from "../OpenDashboard.ts";
 import { indexOfDates, nameDates } from "./dateTexts.ts";
 import { writeHeader } from "./headerTexts.ts";
 import { orderPeriods } from "./orderPeriods.ts";
+import { overrideDates } from "./timeFrames.ts";
 
 /** The widgets of a dashboard, whose grids have the columns that their users have made of them. */
 export function arrangeGrids(
@@ -23,9 +24,12 @@ export function arrangeGrids(
 }
 
 function arrangeColumns(given: Columns, view: WidgetView, changes: WidgetChanges): Columns {
+  const { periods, groups } = overrideDates(given, view, changes.columns ?? {});
   return {
-    periods: given.periods,
-    groups: orderPeriods(given, view, changes).map((group) => arrangeGroup(group, view, changes)),
+    periods,
+    groups: orderPeriods({ periods, groups }, view, changes).map((group) =>
+      arrangeGroup(group, view, changes),
+    ),
   };
 }
 
@@ -37,7 +41,11 @@ function arrangeGroup(group: ColumnGroup, view: WidgetView, changes: WidgetChang
   // A grid that is turned over names the dates of each row.
   const isSwapped = view.widget.grid?.isSwapped === true;
   const ofDates = dates ? ["customizeHeader"] : [];
-  const ofColumns = ["customSort", "precision", ...(isSwapped ? ofDates : [])];
+  const ofColumns = [
+    ...["customSort", "precision"],
+    ...(isSwapped ? ofDates : []),
+    ...(COMPARING.includes(group.id) ? ["temporalOverride"] : []),
+  ];
   return {
     ...group,
     ...(text !== undefined && {
@@ -51,6 +59,9 @@ function arrangeGroup(group: ColumnGroup, view: WidgetView, changes: WidgetChang
     })),
   };
 }
+
+/** Groups whose columns show how two times differ. */
+const COMPARING = ["diff", "change"];
 
 /** What a header offers, to whoever edits the dashboard and to whoever only looks at it. */
 function listMenuItems(names: readonly string[]) {

@@ -1,7 +1,7 @@
 import { toFields } from "../../widgets/json.ts";
 import type { OpenDashboard } from "../OpenDashboard.ts";
 import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
-import { GONE, headersOf } from "./headersOf.ts";
+import { findColumn, GONE } from "./findColumn.ts";
 
 /** Leaves it to the measure. */
 const DEFAULT = -1;
@@ -25,7 +25,7 @@ function aboutColumn(answer: (call: ColumnCall) => unknown) {
     aboutOpen(call, call.request.headers.dashboardsid, (dashboard) => {
       const { widgetId = "", dataIndex = "" } = call.path;
       const id = Number(widgetId);
-      if (!Object.hasOwn(headersOf(dashboard, id), dataIndex)) return { message: GONE };
+      if (!findColumn(dashboard, id, dataIndex)) return { message: GONE };
       return answer({ dashboard, widgetId: id, dataIndex, body: call.body });
     });
 }

@@ -5,7 +5,7 @@ import { type Fields, toFields, toList } from "../../widgets/json.ts";
 import type { WidgetChanges } from "../OpenDashboard.ts";
 import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 import type { ColumnSort } from "./ColumnSettings.ts";
-import { GONE, headersOf } from "./headersOf.ts";
+import { findColumn, GONE } from "./findColumn.ts";
 
 /** Puts columns in the order of their dates. All other fields are those of measures. */
 export const DATE = "date";
@@ -17,8 +17,7 @@ export const sorts: ViewerRoutes = {
     aboutOpen(call, call.path.sid, (dashboard) => {
       const id = Number(call.path.widgetId);
       const change = readSorts(call.body);
-      const headers = headersOf(dashboard, id);
-      const isKnown = ({ item2 }: Fields) => Object.hasOwn(headers, String(item2));
+      const isKnown = ({ item2 }: Fields) => item2 === "member" || findColumn(dashboard, id, item2);
       if (!change.sort.every(isKnown)) return { errorMessage: GONE };
       const { columns } = dashboard.changesOf(id);
       return dashboard.change(id, {

@@ -1,0 +1,114 @@
+import { formatRange } from "../../company/calendar.ts";
+import { COUNTS } from "../../company/measures.ts";
+import type { Period, Row } from "../../company/query.ts";
+import { idOfSetup } from "../../widgets/dates/DateSetup.ts";
+import type { Column, Columns } from "../../widgets/grids/columns.ts";
+import type { Fields } from "../../widgets/json.ts";
+import type { WidgetView } from "../../widgets/view.ts";
+import type { OpenDashboard } from "../OpenDashboard.ts";
+import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
+import type { ColumnSettings, TimeFrames } from "./ColumnSettings.ts";
+import { findColumn, GONE } from "./findColumn.ts";
+
+/** What a column compares where nobody has said otherwise. */
+const USUAL: TimeFrames = { this: 0, last: 1 };
+
+/** All dates of a widget, each followed by those with which it is compared. */
+function listTimeFrames({ setups, range, rangeBefore }: WidgetView) {
+  return setups.flatMap((setup, index) => {
+    const dates = index === 0 ? range : setup.range;
+    const compared = index === 0 ? rangeBefore : setup.compared?.range;
+    return [dates, ...(compared ? [compared] : [])].map((period, timeFrame) => ({
+      label: formatRange(period),
+      dateSetupId: idOfSetup(index),
+      timeFrame,
+      period,
+    }));
+  });
+}
+
+export const timeFrames: ViewerRoutes = {
+  "POST api/widgets/getoverrides": aboutColumn(({ view, chosen }) => ({
+    options: listTimeFrames(view).map(({ period: _, ...frame }, value) => ({ value, ...frame })),
+    selectedThis: chosen.this,
+    selectedLast: chosen.last,
+  })),
+  "POST api/widgets/setoverrides": aboutColumn(({ view, dashboard, widgetId, dataIndex, body }) => {
+    const frames = listTimeFrames(view);
+    const find = (setupId: unknown, index: unknown) =>
+      frames.findIndex(
+        ({ dateSetupId, timeFrame }) => dateSetupId === setupId && timeFrame === index,
+      );
+    const chosen = {
+      this: find(body.thisDateSetupId, body.thisTimeFrameIndex),
+      last: find(body.lastDateSetupId, body.lastTimeFrameIndex),
+    };
+    if (chosen.this < 0 || chosen.last < 0) {
+      return { errorMessage: "The widget does not show these dates any more." };
+    }
+    const { columns } = dashboard.changesOf(widgetId);
+    const all = { ...columns?.timeFrames, [dataIndex]: chosen };
+    return dashboard.change(widgetId, { columns: { ...columns, timeFrames: all } });
+  }),
+};
+
+interface ColumnCall {
+  readonly dashboard: OpenDashboard;
+  readonly widgetId: number;
+  readonly dataIndex: string;
+  readonly view: WidgetView;
+  readonly chosen: TimeFrames;
+  readonly body: Fields;
+}
+
+/** The body names the column, with its widget and dashboard. */
+function aboutColumn(answer: (call: ColumnCall) => unknown) {
+  return (call: ViewerCall) =>
+    aboutOpen(call, String(call.body.dashboardSid), (dashboard) => {
+      const { body } = call;
+      const widgetId = Number(body.widgetId);
+      const dataIndex = String(body.dataIndex);
+      const view = dashboard.lookAt(widgetId);
+      if (!view || !findColumn(dashboard, widgetId, dataIndex)) return { errorMessage: GONE };
+      const chosen = dashboard.changesOf(widgetId).columns?.timeFrames?.[dataIndex] ?? USUAL;
+      return answer({ dashboard, widgetId, dataIndex, view, chosen, body });
+    });
+}
+
+/** The columns with the figures of the dates that were chosen for each. */
+export function overrideDates(
+  { periods, groups }: Columns,
+  view: WidgetView,
+  { timeFrames = {} }: ColumnSettings,
+): Columns {
+  const frames = listTimeFrames(view);
+  const added: Period[] = [];
+  const place = (index: number) => {
+    const frame = frames[index] ?? frames[0];
+    return frame ? periods.length + added.push(frame.period) - 1 : 0;
+  };
+  const override = (column: Column): Column => {
+    const chosen = timeFrames[column.dataIndex];
+    if (!chosen) return column;
+    const places = [place(chosen.this), place(chosen.last)];
+    const texts = [chosen.this, chosen.last].map((index) => frames[index]?.label);
+    return {
+      ...column,
+      // It reads the dates first, and then those before.
+      read: (row) => column.read(pick(row, places)),
+      header: { ...column.header, tooltip: texts.join(" / ") },
+    };
+  };
+  const changed = groups.map((group) => ({ ...group, columns: group.columns.map(override) }));
+  return { periods: [...periods, ...added], groups: changed };
+}
+
+/** The figures of some periods alone, in this order. */
+function pick(row: Row, places: readonly number[]): Row {
+  const picked = new Float64Array(places.length * COUNTS.length);
+  for (const [index, place] of places.entries()) {
+    const start = place * COUNTS.length;
+    picked.set(row.subarray(start, start + COUNTS.length), index * COUNTS.length);
+  }
+  return picked;
+}

@@ -1,0 +1,66 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { openGrid } from "../viewerFixture.ts";
+import { TemporalOverride } from "./TemporalOverride.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+const CHANGE = "change_1";
+const LAST_YEAR = "1 Jan 2025 - 31 Dec 2025";
+
+async function openOverride(dataIndex = CHANGE) {
+  const grid = await openGrid("Several Dates", "Regions, at Three Times");
+  const { widgetId, sid: dashboardSid } = grid;
+  const make = () => new TemporalOverride({ widgetId, dashboardSid, dataIndex });
+  const dialog = make();
+  await dialog.exchange.load();
+  return { grid, make, dialog };
+}
+
+const toNumber = (text = "") => Number(text.replaceAll(/[,%]/g, ""));
+
+test("a column compares the dates that were chosen for it, and no other column does", async () => {
+  const { grid, dialog, make } = await openOverride();
+  expect(dialog.thisFrame?.label).toBe("1 Dec 2026 - 20 Dec 2026");
+  expect(dialog.lastFrame?.label).toBe("1 Dec 2025 - 20 Dec 2025");
+  const untouched = grid.read("change_8");
+  const lastYear = dialog.options.find(({ label }) => label === LAST_YEAR);
+  if (lastYear) dialog.chooseLast(lastYear);
+  expect(await dialog.save()).toBe(true);
+
+  const before = grid.read("dates3_1").map(toNumber);
+  const expected = grid.read("this_1").map((text, row) => {
+    const value = before[row] ?? 0;
+    return ((100 * (toNumber(text) - value)) / value).toFixed(1);
+  });
+  expect(grid.read(CHANGE)).toEqual(expected.map((text) => `${text}%`));
+  expect(grid.read("change_8")).toEqual(untouched);
+
+  const again = make();
+  await again.exchange.load();
+  expect([again.thisFrame?.label, again.lastFrame?.label]).toEqual([
+    "1 Dec 2026 - 20 Dec 2026",
+    LAST_YEAR,
+  ]);
+});
+
+test("without dates to choose from there is nothing to save", async () => {
+  const { grid, dialog } = await openOverride("change_99");
+  expect(dialog.exchange).toMatchObject({
+    canRetry: true,
+    message: "This column is not in the grid any more.",
+  });
+  expect(await dialog.save()).toBe(false);
+  expect(grid.server.requests.filter(({ path }) => path.endsWith("setoverrides"))).toEqual([]);
+});
+
+test("dates that a refusal has met are still chosen", async () => {
+  const { grid, dialog } = await openOverride();
+  const [first] = dialog.options;
+  if (first) dialog.chooseLast(first);
+  grid.server.fail("viewer/api/widgets/setoverrides", { status: 502 });
+  expect(await dialog.save()).toBe(false);
+  expect(dialog).toMatchObject({ selectedLast: 0, exchange: { message: "Unexpected" } });
+  // The same dates twice are no mistake.
+  expect(await dialog.save()).toBe(true);
+  expect(grid.read(CHANGE)).toEqual(Array(6).fill("0.0%"));
+});

@@ -1,0 +1,85 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { toObject } from "../../../shared/core/json.ts";
+import { readAmount, readList, readObject, readWord } from "../../../shared/core/readers.ts";
+import type { WidgetId } from "../../host/HostApi.ts";
+import { request } from "../../host/request.ts";
+import { addressOf, showWidget } from "../../host/widgetRequests.ts";
+import { Exchange } from "../../window/Exchange.ts";
+
+export interface TimeFrame {
+  /** Its place in the list. */
+  readonly value: number;
+  readonly label: string;
+  readonly dateSetupId: string;
+  /** Its place among those of the same dates. */
+  readonly timeFrame: number;
+}
+
+export interface OverrideTarget {
+  readonly widgetId: WidgetId;
+  readonly dashboardSid: string;
+  readonly dataIndex: string;
+}
+
+const readTimeFrames = readList(
+  readObject<TimeFrame>(
+    { value: readAmount, label: readWord, dateSetupId: readWord, timeFrame: readAmount },
+    ...(["value", "label", "dateSetupId", "timeFrame"] as const),
+  ),
+);
+
+/** Which dates one column compares with which, in place of those of its widget. */
+export class TemporalOverride {
+  readonly exchange = new Exchange(() => this.#read());
+  options: readonly TimeFrame[] = [];
+  selectedThis = 0;
+  selectedLast = 0;
+  readonly #target: OverrideTarget;
+
+  constructor(target: OverrideTarget) {
+    this.#target = target;
+    makeAutoObservable(this, { exchange: false, options: observableRef }, { autoBind: true });
+  }
+
+  get thisFrame(): TimeFrame | undefined {
+    return this.options.find(({ value }) => value === this.selectedThis);
+  }
+
+  get lastFrame(): TimeFrame | undefined {
+    return this.options.find(({ value }) => value === this.selectedLast);
+  }
+
+  chooseThis({ value }: TimeFrame): void {
+    this.selectedThis = value;
+  }
+
+  chooseLast({ value }: TimeFrame): void {
+    this.selectedLast = value;
+  }
+
+  async save(): Promise<boolean> {
+    const { thisFrame, lastFrame } = this;
+    if (!thisFrame || !lastFrame) return false;
+    return this.exchange.save(async () => {
+      const answer = await this.#ask("setoverrides", {
+        thisDateSetupId: thisFrame.dateSetupId,
+        thisTimeFrameIndex: thisFrame.timeFrame,
+        lastDateSetupId: lastFrame.dateSetupId,
+        lastTimeFrameIndex: lastFrame.timeFrame,
+      });
+      showWidget(answer);
+    });
+  }
+
+  async #read(): Promise<void> {
+    const { options, selectedThis, selectedLast } = toObject(await this.#ask("getoverrides"));
+    this.options = readTimeFrames(options) ?? [];
+    this.selectedThis = readAmount(selectedThis) ?? 0;
+    this.selectedLast = readAmount(selectedLast) ?? 0;
+  }
+
+  #ask(name: "getoverrides" | "setoverrides", choice?: object): Promise<unknown> {
+    const body = { ...this.#target, ...choice };
+    return request(addressOf("api", "widgets", name), { method: "POST", body });
+  }
+}

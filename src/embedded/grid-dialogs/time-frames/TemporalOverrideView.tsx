@@ -1,0 +1,62 @@
+import { observer } from "mobx-react-lite";
+import { useState } from "react";
+import { Select } from "../../controls/Select.tsx";
+import type { HostRecord, WidgetId } from "../../host/HostApi.ts";
+import type { HostWindow } from "../../host/hostPage.ts";
+import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
+import { EditDialog } from "../../window/EditDialog.tsx";
+import { TemporalOverride } from "./TemporalOverride.ts";
+import "./temporal-override.css";
+
+type Props = {
+  hostContainer: HostWindow;
+  widgetRecord: HostRecord;
+  dataIndex: string;
+  dashboardSid: string;
+};
+
+/** Lets one column compare other dates than the rest of its widget. */
+export const TemporalOverrideView = observer(function TemporalOverrideView(props: Props) {
+  const { hostContainer, widgetRecord, dataIndex, dashboardSid } = props;
+  const texts = useEmbeddedTexts();
+  const [state] = useState(() => {
+    const widgetId = widgetRecord.get("id") as WidgetId;
+    return new TemporalOverride({ widgetId, dashboardSid, dataIndex });
+  });
+  const { options, thisFrame = null, lastFrame = null } = state;
+  return (
+    <EditDialog
+      exchange={state.exchange}
+      className="temporal-override-dialog-view"
+      part="temporal-override"
+      title={texts.OVERRIDE_TIME_FRAMES}
+      confirmClass="ok-btn"
+      cancelClass="cancel-btn"
+      canSave={thisFrame !== null && lastFrame !== null}
+      onSave={state.save}
+      onClose={() => hostContainer.onCalloutCancel()}
+    >
+      <p>{texts.SELECT_TIME_FRAME_OVERRIDE}</p>
+      <div className="temporal-override-This">
+        <label htmlFor="temporal-override-this">{texts.THIS_TIME_FRAME_1}</label>
+        <Select
+          id="temporal-override-this"
+          className="temporal-override-this-time-frame-select"
+          options={options}
+          value={thisFrame}
+          onSelectionChange={state.chooseThis}
+        />
+      </div>
+      <div className="temporal-override-Last">
+        <label htmlFor="temporal-override-last">{texts.LAST_TIME_FRAME_2}</label>
+        <Select
+          id="temporal-override-last"
+          className="temporal-override-last-time-frame-select"
+          options={options}
+          value={lastFrame}
+          onSelectionChange={state.chooseLast}
+        />
+      </div>
+    </EditDialog>
+  );
+});
