@@ -2,6 +2,7 @@ import { type Call, refuse } from "../routing.ts";
 import { filterDimensions } from "./columns/headerTexts.ts";
 import { precision } from "./columns/precision.ts";
 import { sorts } from "./columns/sorts.ts";
+import { sparklines } from "./columns/sparklines.ts";
 import { timeFrames } from "./columns/timeFrames.ts";
 import { dashboards } from "./dashboards.ts";
 import { handleData } from "./dataHandler.ts";
@@ -19,6 +20,7 @@ const routes: ViewerRoutes = {
   ...filterDimensions,
   ...precision,
   ...sorts,
+  ...sparklines,
   ...timeFrames,
 };
 

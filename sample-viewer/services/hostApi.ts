@@ -7,10 +7,11 @@ import type { Viewer } from "../Viewer.ts";
 export function makeHostApi(viewer: Viewer): HostApi {
   const apply = (answer: unknown) => viewer.dashboard?.apply(answer);
   const loadingOf = (id: WidgetId) => viewer.dashboard?.findWidget(id)?.loading;
-  const openView = (view: string, properties: object, width: number) =>
-    viewer.windows
-      .createEmbeddedDialog(view, properties, { width, closesOnMask: false })
-      .showBy(viewer.chosen?.element, "t-t?");
+  const openView = (view: string, properties: object, width: number) => {
+    const all = { ...properties, onClose: () => dialog.close() };
+    const dialog = viewer.windows.createEmbeddedDialog(view, all, { width, closesOnMask: false });
+    dialog.showBy(viewer.chosen?.element, "t-t?");
+  };
   const moveToGrid = (...[, item, event, wrapper, ...grab]: Drop) =>
     void viewer.dashboard?.moveToGrid(item, findTarget(viewer.dashboard, event, wrapper, grab));
   return {

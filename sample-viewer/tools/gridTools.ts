@@ -1,4 +1,4 @@
-import { type JsonObject, toObject } from "../../src/shared/core/json.ts";
+import { isObject, type JsonObject, toObject } from "../../src/shared/core/json.ts";
 import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 import type { Viewer } from "../Viewer.ts";
 import { openView, type Tool } from "./Tool.ts";
@@ -57,6 +57,11 @@ export const gridTools: readonly Tool[] = [
   forColumn("Override Time Frames", "temporalOverride", ({ hostApi, dashboard }, widget, { id }) =>
     hostApi.spawnTemporalOverrideDialog?.(widget.record, id, dashboard?.sid),
   ),
+  forColumn("Trend Sparkline", "timeSeriesSpark", ({ hostApi, dashboard }, { record }, header) => {
+    const { id, sparkLineOptions } = header;
+    const options = isObject(sparkLineOptions) ? [sparkLineOptions] : [];
+    hostApi.spawnSparklineSetupDialog?.(record, id, dashboard?.sid, ...options);
+  }),
 ];
 
 function describeDateDisplay({ chosen, dashboard }: Viewer): object {

@@ -43,6 +43,10 @@ const views = {
     async () =>
       (await import("./grid-dialogs/time-frames/TemporalOverrideView.tsx")).TemporalOverrideView,
   ),
+  "dialogs.SparklineSetupDialog": later(
+    async () =>
+      (await import("./grid-dialogs/sparkline/SparklineSetupDialog.tsx")).SparklineSetupDialog,
+  ),
   "dialogs.DateDisplayDialog": later(
     async () =>
       (await import("./grid-dialogs/date-display/DateDisplayDialog.tsx")).DateDisplayDialog,

@@ -8,6 +8,8 @@ export interface ColumnSettings {
   readonly headers?: Readonly<Record<number, Fields>>;
   /** Which dates they compare in place of those of the widget, by their data index. */
   readonly timeFrames?: Readonly<Record<string, TimeFrames>>;
+  /** How they are drawn as a trend in a column of its own, by their data index. */
+  readonly sparklines?: Readonly<Record<string, Fields>>;
   /** In what order they come, or that they follow the order of the rows. For grids of periods. */
   readonly order?: readonly ColumnSort[] | "asRows";
 }

@@ -7,7 +7,11 @@ import type { WidgetChanges } from "../OpenDashboard.ts";
 import { indexOfDates, nameDates } from "./dateTexts.ts";
 import { writeHeader } from "./headerTexts.ts";
 import { orderPeriods } from "./orderPeriods.ts";
+import { addSparklines, isTrend, listTrendItems } from "./sparklines.ts";
 import { overrideDates } from "./timeFrames.ts";
+
+/** Groups whose columns show how two times differ. */
+const COMPARING = ["diff", "change"];
 
 /** The widgets of a dashboard, whose grids have the columns that their users have made of them. */
 export function arrangeGrids(
@@ -24,13 +28,10 @@ export function arrangeGrids(
 }
 
 function arrangeColumns(given: Columns, view: WidgetView, changes: WidgetChanges): Columns {
-  const { periods, groups } = overrideDates(given, view, changes.columns ?? {});
-  return {
-    periods,
-    groups: orderPeriods({ periods, groups }, view, changes).map((group) =>
-      arrangeGroup(group, view, changes),
-    ),
-  };
+  const { columns: settings = {} } = changes;
+  const ordered = { ...given, groups: orderPeriods(given, view, changes) };
+  const { periods, groups } = addSparklines(overrideDates(ordered, view, settings), view, settings);
+  return { periods, groups: groups.map((group) => arrangeGroup(group, view, changes)) };
 }
 
 function arrangeGroup(group: ColumnGroup, view: WidgetView, changes: WidgetChanges): ColumnGroup {
@@ -41,11 +42,12 @@ function arrangeGroup(group: ColumnGroup, view: WidgetView, changes: WidgetChang
   // A grid that is turned over names the dates of each row.
   const isSwapped = view.widget.grid?.isSwapped === true;
   const ofDates = dates ? ["customizeHeader"] : [];
-  const ofColumns = [
+  const ofFigures = [
     ...["customSort", "precision"],
     ...(isSwapped ? ofDates : []),
     ...(COMPARING.includes(group.id) ? ["temporalOverride"] : []),
   ];
+  const ofColumns = [...(isTrend(group) ? [] : ofFigures), ...listTrendItems(view)];
   return {
     ...group,
     ...(text !== undefined && {
@@ -59,9 +61,6 @@ function arrangeGroup(group: ColumnGroup, view: WidgetView, changes: WidgetChang
     })),
   };
 }
-
-/** Groups whose columns show how two times differ. */
-const COMPARING = ["diff", "change"];
 
 /** What a header offers, to whoever edits the dashboard and to whoever only looks at it. */
 function listMenuItems(names: readonly string[]) {

@@ -27,7 +27,9 @@ export function orderPeriods(
 
 function readMeasure({ measures }: WidgetView, row: Row, field: string, period: number): number {
   const measure = measures.find(({ id }) => String(id) === field);
-  return measure ? valueIn(row, measure, period) : 0;
+  const value = measure ? valueIn(row, measure, period) : 0;
+  // Nothing to show counts as the least.
+  return Number.isFinite(value) ? value : -Number.MAX_VALUE;
 }
 
 /** The fields of rows end with the number of their measure. */

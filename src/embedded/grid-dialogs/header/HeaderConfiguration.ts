@@ -8,8 +8,8 @@ import {
 } from "../../../shared/core/readers.ts";
 import { type KeyDim, readKeyDim } from "./keyDims.ts";
 
-export type DateOption = "auto" | "userDefined";
-export type FilterOption = "none" | "auto" | "userDefined";
+type DateOption = "auto" | "userDefined";
+type FilterOption = "none" | "auto" | "userDefined";
 
 /** In the order in which they are offered. */
 export const DELIMITERS = [
@@ -23,7 +23,7 @@ export const DELIMITERS = [
   { value: "dot", label: "Dot" },
 ] as const;
 
-export type Delimiter = (typeof DELIMITERS)[number]["value"];
+type Delimiter = (typeof DELIMITERS)[number]["value"];
 
 /** Of what the header above the columns of some dates is made. */
 export interface HeaderConfiguration {

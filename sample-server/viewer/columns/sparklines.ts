@@ -1,0 +1,165 @@
+import { formatPeriod, splitRange, type TimeUnit } from "../../company/calendar.ts";
+import { type Company, findDimension } from "../../company/company.ts";
+import type { Dimension } from "../../company/dimensions.ts";
+import { ask, type Period, type Row, valueIn } from "../../company/query.ts";
+import type { Column, ColumnGroup, Columns } from "../../widgets/grids/columns.ts";
+import { type Fields, toFields, toList } from "../../widgets/json.ts";
+import type { WidgetView } from "../../widgets/view.ts";
+import { aboutOpen, type ViewerRoutes } from "../routing.ts";
+import type { ColumnSettings } from "./ColumnSettings.ts";
+import { findColumn, GONE } from "./findColumn.ts";
+
+/** What the points of a trend are, beside parts of the widget's time. */
+const MEMBERS = 1;
+const UNITS: Readonly<Record<number, TimeUnit>> = { 1: "day", 2: "week", 3: "month" };
+/** The company's own periods have a table, of which this is the number. */
+const PERIODS = 4;
+const QUARTERS = 1;
+const MOST_DAYS = 31;
+const MOST_WEEKS = 26;
+
+const START = "trend_";
+
+export const sparklines: ViewerRoutes = {
+  "POST api/dashboards/:sid/widgets/:widgetId/columns/:dataIndex/sparkline": (call) =>
+    aboutOpen(call, call.path.sid, (dashboard) => {
+      const { widgetId = "", dataIndex = "" } = call.path;
+      const id = Number(widgetId);
+      if (!findColumn(dashboard, id, dataIndex)) return { errorMessage: GONE };
+      const errorMessage = findMistake(call.body);
+      if (errorMessage) return { errorMessage };
+      const { columns } = dashboard.changesOf(id);
+      // The column of a trend is about the one from which it was made.
+      const source = dataIndex.replace(START, "");
+      const all = { ...columns?.sparklines, [source]: call.body };
+      return dashboard.change(id, { columns: { ...columns, sparklines: all } });
+    }),
+};
+
+function findMistake(options: Fields): string | undefined {
+  const { analysisType, resolution, periodTableId, strokeWidth, valueAxisDomain } = options;
+  if (!(Number(strokeWidth) > 0)) return "A line needs a width above 0.";
+  const [low, high, ...others] = toList(valueAxisDomain).map(Number);
+  if (!(Number(low) < Number(high)) || others.length > 0) {
+    return "An axis goes from one number to a larger one.";
+  }
+  const hasTable = analysisType !== MEMBERS && resolution === PERIODS;
+  if (hasTable && periodTableId !== QUARTERS) return `There is no period table ${periodTableId}.`;
+  return undefined;
+}
+
+/** Adds a column for each measure that is to be drawn as a trend. */
+export function addSparklines(
+  { periods, groups }: Columns,
+  view: WidgetView,
+  { sparklines = {} }: ColumnSettings,
+): Columns {
+  if (!canHaveTrends(view)) return { periods, groups };
+  const added: Period[] = [];
+  const columns = groups.flatMap((group) => group.columns);
+  const trends = Object.entries(sparklines).flatMap(([dataIndex, options]): ColumnGroup[] => {
+    const column = columns.find((one) => one.dataIndex === dataIndex);
+    if (!column) return [];
+    const points = listPoints(view, column, options);
+    const first = periods.length + added.length;
+    added.push(...points.map(({ period }) => period));
+    const write = (row: Row) => writeTrend(points, row, column, first);
+    const header = { hasSparkChart: true, sparkLineOptions: options, sortable: false, align: "" };
+    const trend = { ...column, dataIndex: START + dataIndex, text: "Trend", write, header };
+    return [
+      {
+        id: `${START}of_${dataIndex}`,
+        text: column.measure.name,
+        header: { headerType: "measureField" },
+        columns: [trend],
+      },
+    ];
+  });
+  const marked = groups.map((group) => ({
+    ...group,
+    columns: group.columns.map((column) => ({
+      ...column,
+      header: { ...column.header, sparkLineOptions: sparklines[column.dataIndex] },
+    })),
+  }));
+  return { periods: [...periods, ...added], groups: [...marked, ...trends] };
+}
+
+/** Those of periods show how time goes on anyway, and those turned over have measures as rows. */
+function canHaveTrends({ widget }: WidgetView): boolean {
+  return widget.unit === undefined && !widget.grid?.isSwapped;
+}
+
+/** What the menu of a column offers about its trend. */
+export function listTrendItems(view: WidgetView): string[] {
+  return canHaveTrends(view) ? ["timeSeriesSpark"] : [];
+}
+
+export function isTrend({ id }: ColumnGroup): boolean {
+  return id.startsWith(START);
+}
+
+interface Point {
+  readonly name: string;
+  readonly period: Period;
+}
+
+function listPoints(view: WidgetView, column: Column, options: Fields): readonly Point[] {
+  if (options.analysisType === MEMBERS) return listMemberPoints(view, column, options);
+  const { range } = view;
+  const unit = options.resolution === PERIODS ? "quarter" : UNITS[Number(options.resolution)];
+  const wanted = unit ?? chooseUnit(range);
+  return splitRange(range, wanted).map((period) => ({
+    name: formatPeriod(period, wanted),
+    period,
+  }));
+}
+
+function chooseUnit({ first, last }: Period): TimeUnit {
+  const days = last - first + 1;
+  if (days <= MOST_DAYS) return "day";
+  return days <= MOST_WEEKS * 7 ? "week" : "month";
+}
+
+/** The members with the largest figures, each as if it were a time of its own. */
+function listMemberPoints(view: WidgetView, { measure }: Column, options: Fields): Point[] {
+  const { company, range, filters } = view;
+  const dimension = chooseDimension(view, company, options);
+  const rows = ask(company, { measures: [measure], by: [dimension], periods: [range], filters });
+  return dimension.members
+    .map((member, position) => ({ member, row: rows[position] }))
+    .flatMap(({ member, row }) => (row ? [{ member, value: valueIn(row, measure) }] : []))
+    .sort((one, other) => other.value - one.value)
+    .slice(0, Number(options.pageSize) || undefined)
+    .map(({ member: { name, hostCode } }) => {
+      const own = [...(range.filters ?? []), { dimension, hostCodes: [hostCode] }];
+      return { name, period: { ...range, filters: own } };
+    });
+}
+
+/** Without a wish, one of another key than that of the rows. */
+function chooseDimension({ by }: WidgetView, company: Company, { groupBy }: Fields): Dimension {
+  const { keyId, dimId } = toFields(groupBy);
+  const { department, region } = company.dimensions;
+  return findDimension(company, keyId, dimId) ?? (by?.key === department.key ? region : department);
+}
+
+/**
+ * In percent of the largest figure of the row, so that small members have a trend, too. Each value
+ * follows the name of its point.
+ */
+function writeTrend(
+  points: readonly Point[],
+  row: Row,
+  { measure }: Column,
+  first: number,
+): string {
+  const values = points.map((_, index) => valueIn(row, measure, first + index));
+  const known = values.filter(Number.isFinite);
+  const largest = Math.max(...known.map(Math.abs), Number.MIN_VALUE);
+  const write = (value: number) =>
+    Number.isFinite(value) ? Math.round((1000 * value) / largest) / 10 : null;
+  return JSON.stringify(
+    points.map(({ name }, index) => [name, write(values[index] ?? Number.NaN)]),
+  );
+}

@@ -1,0 +1,84 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { openGrid } from "../viewerFixture.ts";
+import { SparklineSetup } from "./SparklineSetup.ts";
+import { ANALYSIS, RESOLUTION } from "./sparklineOptions.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+const TREND = "trend_this_1";
+
+async function openSetup(dataIndex = "this_1") {
+  const grid = await openGrid("Sales Overview", "Best-Selling Products");
+  const target = { widgetId: grid.widgetId, dashboardSid: grid.sid, dataIndex };
+  const optionsOf = (column: string) =>
+    grid.widget.swapGrid.columns.headerMap[column]?.sparkLineOptions;
+  const open = (column = dataIndex) => new SparklineSetup(target, optionsOf(column));
+  const readTrend = (): [string, number][] => JSON.parse(grid.read(TREND)[0] ?? "null");
+  return { grid, open, dialog: open(), readTrend };
+}
+
+test("a measure gets a column with its trend, which opens with the same options again", async () => {
+  const { grid, open, dialog, readTrend } = await openSetup();
+  dialog.change({ sparklineSeriesType: "area", strokeColor: "#336699" });
+  expect(await dialog.save()).toBe(true);
+  const points = readTrend();
+  expect(points.map(([name]) => name)).toHaveLength(12);
+  expect(points[0]?.[0]).toBe("Jan 2026");
+  expect(Math.max(...points.map(([, value]) => value))).toBe(100);
+  expect(grid.widget.swapGrid.columns.headerMap[TREND]).toMatchObject({
+    hasSparkChart: true,
+    sparkLineOptions: { sparklineSeriesType: "area", strokeColor: "#336699" },
+  });
+
+  for (const column of ["this_1", TREND]) expect(open(column).options).toEqual(dialog.options);
+  const weekly = open();
+  weekly.change({ resolution: RESOLUTION.weekly });
+  await weekly.save();
+  expect(readTrend().length).toBeGreaterThan(50);
+  const byMember = open();
+  byMember.change({ analysisType: ANALYSIS.groupBy, pageSize: 3 });
+  await byMember.save();
+  const members = readTrend();
+  expect(members).toHaveLength(3);
+  expect(members.map(([name]) => name)).toContain("Benelux");
+});
+
+test("each kind of trend begins with what is usual for it", () => {
+  const target = { widgetId: 1, dashboardSid: "", dataIndex: "a" };
+  const setup = new SparklineSetup(target, { labelOptions: { color: "#112233" }, strokeWidth: 2 });
+  expect(setup.options).toMatchObject({
+    ...{ resolution: 0, periodTableId: 0, strokeWidth: "2", valueAxisDomain: [0, 100] },
+    labelOptions: { enabled: false, color: "#112233", placement: "top" },
+  });
+  setup.changeLabels({ color: "#445566" });
+  setup.change({ analysisType: ANALYSIS.groupBy });
+  expect(setup.isTimeSeries).toBe(false);
+  // For the way back.
+  expect(setup.options).toMatchObject({ resolution: 0, labelOptions: { placement: "top" } });
+  const { options } = new SparklineSetup(target, { analysisType: ANALYSIS.groupBy });
+  expect(options).toMatchObject({ groupBy: {}, pageSize: 10 });
+  expect(options.resolution).toBeUndefined();
+});
+
+test.each([
+  ["5, 50", [5, 50], true],
+  ["5,", [5, 0], true],
+  ["", [0], true],
+  ["5,x", [5, Number.NaN], false],
+])("an axis range is typed as %j", async (text, domain, isValid) => {
+  const setup = new SparklineSetup({ widgetId: 1, dashboardSid: "", dataIndex: "a" });
+  setup.changeDomain(text);
+  expect(setup).toMatchObject({ domainText: text, isDomainValid: isValid });
+  expect(setup.options.valueAxisDomain).toEqual(domain);
+  if (!isValid) expect(await setup.save()).toBe(false);
+});
+
+test("what can't be drawn is refused with the reason, and can be mended", async () => {
+  const { dialog, grid } = await openSetup();
+  dialog.change({ resolution: RESOLUTION.period, periodTableId: 7 });
+  expect(await dialog.save()).toBe(false);
+  expect(dialog.exchange.message).toBe("There is no period table 7.");
+  dialog.change({ periodTableId: 1 });
+  expect(await dialog.save()).toBe(true);
+  expect(JSON.parse(grid.read(TREND)[0] ?? "")).toHaveLength(4);
+});

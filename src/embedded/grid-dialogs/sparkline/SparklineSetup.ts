@@ -1,0 +1,66 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { WidgetId } from "../../host/HostApi.ts";
+import { addressOf, changeWidget } from "../../host/widgetRequests.ts";
+import { Exchange } from "../../window/Exchange.ts";
+import {
+  ANALYSIS,
+  RESOLUTION,
+  readSparklineOptions,
+  type SparklineOptions,
+} from "./sparklineOptions.ts";
+
+export interface SparklineTarget {
+  readonly widgetId: WidgetId;
+  readonly dashboardSid: string;
+  readonly dataIndex: string;
+}
+
+/** How a measure is drawn as a small trend in each row. */
+export class SparklineSetup {
+  readonly exchange = new Exchange();
+  options: SparklineOptions;
+  /** As it is typed: "5," is on the way to "5,50". */
+  domainText: string;
+  readonly #target: SparklineTarget;
+
+  constructor(target: SparklineTarget, options?: unknown) {
+    this.#target = target;
+    this.options = readSparklineOptions(options);
+    this.domainText = this.options.valueAxisDomain.join(",");
+    makeAutoObservable(this, { exchange: false, options: observableRef }, { autoBind: true });
+  }
+
+  get isTimeSeries(): boolean {
+    return this.options.analysisType === ANALYSIS.timeSeries;
+  }
+
+  get hasPeriodTable(): boolean {
+    return this.isTimeSeries && this.options.resolution === RESOLUTION.period;
+  }
+
+  get isDomainValid(): boolean {
+    return this.options.valueAxisDomain.every(Number.isFinite);
+  }
+
+  change(change: Partial<SparklineOptions>): void {
+    this.options = { ...this.options, ...change };
+  }
+
+  changeLabels(change: Partial<SparklineOptions["labelOptions"]>): void {
+    this.change({ labelOptions: { ...this.options.labelOptions, ...change } });
+  }
+
+  /** An empty part counts as 0. */
+  changeDomain(text: string): void {
+    this.domainText = text;
+    this.change({ valueAxisDomain: text.split(",").map(Number) });
+  }
+
+  async save(): Promise<boolean> {
+    if (!this.isDomainValid) return false;
+    const { widgetId, dashboardSid, dataIndex } = this.#target;
+    const widget = ["api", "dashboards", dashboardSid, "widgets", widgetId];
+    const address = addressOf(...widget, "columns", dataIndex, "sparkline");
+    return this.exchange.save(() => changeWidget(address, this.options));
+  }
+}

@@ -1,0 +1,84 @@
+import { isObject, type JsonObject, toObject } from "../../../shared/core/json.ts";
+import {
+  type Reader,
+  readAmount,
+  readFlag,
+  readList,
+  readObject,
+  readText,
+  readWord,
+} from "../../../shared/core/readers.ts";
+
+/** What the points of a trend are. Servers know them by these numbers. */
+export const ANALYSIS = { timeSeries: 0, groupBy: 1 } as const;
+
+/** Into what time is cut for the points of a trend. */
+export const RESOLUTION = { automatic: 0, daily: 1, weekly: 2, monthly: 3, period: 4 } as const;
+
+export const SERIES_TYPES = ["area", "bar", "column", "line"] as const;
+
+export interface SparklineOptions {
+  readonly analysisType: number;
+  readonly sparklineSeriesType: string;
+  readonly strokeColor: string;
+  readonly fillColor: string;
+  readonly strokeWidth: string;
+  readonly valueAxisDomain: readonly number[];
+  readonly labelOptions: {
+    readonly enabled: boolean;
+    readonly color: string;
+    readonly labelFormatter: string;
+    readonly placement: string;
+  };
+  readonly enableToolTips: boolean;
+  /** For a time series. */
+  readonly resolution?: number;
+  readonly periodTableId?: number;
+  /** For members. */
+  readonly groupBy?: JsonObject;
+  readonly pageSize?: number;
+}
+
+const USUAL: SparklineOptions = {
+  analysisType: ANALYSIS.timeSeries,
+  sparklineSeriesType: "line",
+  strokeColor: "#000000",
+  fillColor: "#FFFFFF",
+  strokeWidth: "1",
+  valueAxisDomain: [0, 100],
+  labelOptions: { enabled: false, color: "#000000", labelFormatter: "", placement: "top" },
+  enableToolTips: true,
+};
+
+const OF_TIME = { resolution: RESOLUTION.automatic, periodTableId: 0 };
+const OF_MEMBERS = { groupBy: {}, pageSize: 10 };
+
+const readRecord: Reader<JsonObject> = (given) => (isObject(given) ? given : undefined);
+const readLabels = readObject<SparklineOptions["labelOptions"]>({
+  enabled: readFlag,
+  color: readText,
+  labelFormatter: readText,
+  placement: readText,
+});
+const readGiven = readObject<Partial<SparklineOptions>>({
+  analysisType: readAmount,
+  sparklineSeriesType: readText,
+  strokeColor: readText,
+  fillColor: readText,
+  strokeWidth: readWord,
+  valueAxisDomain: readList(readAmount),
+  labelOptions: readLabels,
+  enableToolTips: readFlag,
+  resolution: readAmount,
+  periodTableId: readAmount,
+  groupBy: readRecord,
+  pageSize: readAmount,
+});
+
+/** What was set for a column before, over what is usual for its kind of trend. */
+export function readSparklineOptions(options: unknown): SparklineOptions {
+  const given = readGiven(toObject(options)) ?? {};
+  const ofKind = given.analysisType === ANALYSIS.groupBy ? OF_MEMBERS : OF_TIME;
+  const labelOptions = { ...USUAL.labelOptions, ...given.labelOptions };
+  return { ...USUAL, ...ofKind, ...given, labelOptions };
+}
