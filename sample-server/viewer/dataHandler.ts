@@ -1,8 +1,8 @@
 import type { Company } from "../company/company.ts";
 import { type Call, refuse } from "../routing.ts";
 import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
-import { collapseRows, expandRows } from "./grids/rows.ts";
 import { customizeHeader } from "./columns/headerTexts.ts";
+import { collapseRows, expandRows } from "./grids/rows.ts";
 import type { OpenDashboard, WidgetChanges } from "./OpenDashboard.ts";
 import { aboutOpen, type ViewerCall } from "./routing.ts";
 import { spawnWidget } from "./spawnWidget.ts";

@@ -1,0 +1,39 @@
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { EmbeddedTextsProvider } from "../../text/EmbeddedTextsContext.tsx";
+import { loadEmbeddedTexts } from "../../text/embeddedTexts.ts";
+import { MultiSortDialog } from "./MultiSortDialog.tsx";
+
+const texts = await loadEmbeddedTexts("english");
+const names = ["Sales", "Units", "Margin"];
+const sortInfo = {
+  availableSorts: names.map((text) => ({ id: text, text, groupName: "2026" })),
+  sorts: names.map((dataIndex) => ({ dataIndex, direction: "descending" })),
+};
+
+test("rows are moved and deleted by keyboard alone", async () => {
+  const close = vi.fn();
+  const hostContainer = { onCalloutCancel: close, addDialog: vi.fn(), getEl: vi.fn() };
+  await render(
+    <EmbeddedTextsProvider texts={texts}>
+      <MultiSortDialog
+        hostContainer={hostContainer}
+        widgetId={1}
+        dashboardSid="a"
+        gridData={{ sortInfo }}
+      />
+    </EmbeddedTextsProvider>,
+  );
+  const handles = page.getByRole("button", { name: /^Move/ });
+  const listNames = () => handles.elements().map((handle) => handle.ariaLabel);
+  await userEvent.keyboard("{ArrowDown}{ArrowDown}");
+  const moved = ["Move Units (2026)", "Move Margin (2026)", "Move Sales (2026)"];
+  await expect.poll(listNames).toEqual(moved);
+  await expect.element(handles.last()).toHaveFocus();
+  // Over the field and its direction to the button that deletes.
+  await userEvent.keyboard("{Tab}{Tab}{Tab}{Enter}");
+  await expect.poll(listNames).toEqual(moved.slice(0, 2));
+  await userEvent.keyboard("{Escape}");
+  expect(close).toHaveBeenCalledOnce();
+});

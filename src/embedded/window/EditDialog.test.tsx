@@ -1,0 +1,57 @@
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { Select } from "../controls/Select.tsx";
+import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
+import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
+import { EditDialog } from "./EditDialog.tsx";
+import { Exchange } from "./Exchange.ts";
+
+const texts = await loadEmbeddedTexts("english");
+const options = ["Benelux", "France"].map((name) => ({ value: name, label: name }));
+
+async function openDialog(read: () => Promise<void>) {
+  const exchange = new Exchange(read);
+  const onClose = vi.fn();
+  const write = vi.fn(async () => {});
+  await render(
+    <EmbeddedTextsProvider texts={texts}>
+      <EditDialog
+        exchange={exchange}
+        className="a-dialog"
+        part="a"
+        title="Regions"
+        onSave={() => exchange.save(write)}
+        onClose={onClose}
+      >
+        <Select label="Region" options={options} />
+      </EditDialog>
+    </EmbeddedTextsProvider>,
+  );
+  return { onClose, write };
+}
+
+test("what can't be read can't be saved, until another attempt brings it", async () => {
+  const read = vi.fn(async () => {});
+  read.mockRejectedValueOnce({ message: "No line." });
+  const { onClose, write } = await openDialog(read);
+  await expect.element(page.getByRole("alert")).toHaveTextContent("No line.");
+  await expect.element(page.getByRole("button", { name: "OK" })).toBeDisabled();
+  await page.getByRole("button", { name: "Try Again" }).click();
+  await expect.element(page.getByRole("button", { name: "OK" })).toBeEnabled();
+  // The button that had the focus is gone.
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => onClose.mock.calls.length).toBe(1);
+  expect(write).toHaveBeenCalledOnce();
+});
+
+test("Escape closes an open list first, then the dialog", async () => {
+  const { onClose } = await openDialog(async () => {});
+  await userEvent.keyboard("{ArrowDown}");
+  await expect.element(page.getByRole("option", { name: "France" })).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("option")).not.toBeInTheDocument();
+  expect(onClose).not.toHaveBeenCalled();
+  await userEvent.keyboard("{Escape}");
+  expect(onClose).toHaveBeenCalledOnce();
+});
