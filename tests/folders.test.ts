@@ -40,6 +40,7 @@ const FLOORS = {
     "dynamic-layout",
     "grid",
     "grid-dialogs",
+    "widget-linking",
     "diagnostics",
     "quick-expressions",
   ],

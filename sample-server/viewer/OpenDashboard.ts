@@ -168,6 +168,18 @@ export class OpenDashboard {
     return this.#answerWidget(widgetId, { ...this.#now, content: { ...this.content, widgets } });
   }
 
+  /** The same for any number of them. Answers with those that have become others. */
+  redefineAll(redefine: (widget: WidgetDefinition) => WidgetDefinition): DashboardAnswer {
+    const widgets = this.content.widgets.map(redefine);
+    const changed = widgets.filter((widget) => !this.content.widgets.includes(widget));
+    if (changed.length === 0) return { widgets: [] };
+    const now = { ...this.#now, content: { ...this.content, widgets } };
+    return this.#take(
+      now,
+      changed.map(({ id }) => id),
+    );
+  }
+
   /** Answers with the filters and all widgets. */
   filter(filters: Fields): DashboardAnswer {
     const widgetIds = this.content.widgets.map(({ id }) => id);

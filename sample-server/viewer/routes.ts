@@ -6,6 +6,7 @@ import { sparklines } from "./columns/sparklines.ts";
 import { timeFrames } from "./columns/timeFrames.ts";
 import { dashboards } from "./dashboards.ts";
 import { handleData } from "./dataHandler.ts";
+import { linking } from "./linking.ts";
 import { findSession } from "./login.ts";
 import { members } from "./members.ts";
 import { findViewerRoute, type ViewerRoutes } from "./routing.ts";
@@ -22,6 +23,7 @@ const routes: ViewerRoutes = {
   ...sorts,
   ...sparklines,
   ...timeFrames,
+  ...linking,
 };
 
 /** A lost session is 401 here, with which the page leads to its sign-in. */

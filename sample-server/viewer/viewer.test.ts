@@ -191,3 +191,18 @@ test("a widget that was put into a tab is there when its dashboard is opened aga
   expect(idsInTabs((await open("Grids in Tabs")).widgets)).toEqual([[4], [5]]);
   expect((await post(path, { groupId: 3, tab: 7, ...place })).status).toBe(404);
 });
+
+test("widgets follow the sources that they were linked to, and a source follows nobody", async () => {
+  const { sid } = await open("Linked Widgets");
+  const link = async (id: number, body: object) => {
+    const path = `api/dashboards/${sid}/widgets/${id}/widget-linking`;
+    const { widgets } = await (await post(path, body)).json();
+    return widgets.map((widget: Widget) => [widget.id, widget.linkedSourceWidgets]);
+  };
+  expect(await link(3, { isSource: true, widgetIds: [2] })).toEqual([
+    [2, [1, 3]],
+    [3, []],
+    [5, [1]],
+  ]);
+  expect(await link(2, { isSource: false, widgetIds: [] })).toEqual([[2, []]]);
+});

@@ -1,6 +1,6 @@
-import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 import type { Viewer } from "../Viewer.ts";
 import { gridTools } from "./gridTools.ts";
+import { describeLinking, hasMembers } from "./linkingData.ts";
 import { openView, type Tool } from "./Tool.ts";
 
 /** One of the page's own dialogs, about the chosen widget or about the whole dashboard. */
@@ -14,23 +14,31 @@ const openForWidget =
   ({ windows, chosen }) =>
     void windows.openDialog({ type, widgetRecord: chosen?.record }, chosen?.element, "t-t?");
 
-const isAboutFigures = ({ record }: ViewerWidget) => record.get("selectedBys") !== undefined;
-
 /** All dialogs, with the data of what is open. Each has a row; `openView` opens one of the views. */
 export const tools: readonly Tool[] = [
   {
     title: "Widget Dates",
     group: "widget",
-    fits: isAboutFigures,
+    fits: hasMembers,
     open: openForWidget("daterangecallout"),
   },
   {
     title: "Widget Filters",
     group: "widget",
-    fits: isAboutFigures,
+    fits: hasMembers,
     open: openForWidget("filtersdialog"),
   },
   ...gridTools,
+  {
+    title: "Widget Linking",
+    group: "widget",
+    fits: hasMembers,
+    open: openView("dialogs.WidgetLinkingView", ({ dashboard, chosenId }) => ({
+      dashboardSid: dashboard?.sid,
+      widgetId: chosenId,
+      widgetLinkingData: dashboard && describeLinking(dashboard),
+    })),
+  },
   { title: "Dashboard Dates", group: "filters", open: openOwn("daterangecallout") },
   { title: "Dashboard Filters", group: "filters", open: openOwn("filtersdialog") },
   {

@@ -24,6 +24,9 @@ const views = {
   "containers.QuickExpressions": later(
     async () => (await import("./quick-expressions/QuickExpressions.tsx")).QuickExpressions,
   ),
+  "dialogs.WidgetLinkingView": later(
+    async () => (await import("./widget-linking/WidgetLinkingView.tsx")).WidgetLinkingView,
+  ),
   "dialogs.DiagnosticsDialog": later(
     async () => (await import("./diagnostics/DiagnosticsDialog.tsx")).DiagnosticsDialog,
   ),

@@ -13,7 +13,7 @@ export interface CheckItem {
   readonly parentId?: number | string | undefined;
 }
 
-interface CheckListHandle {
+export interface CheckListHandle {
   selectAll(): void;
   deselectAll(): void;
 }

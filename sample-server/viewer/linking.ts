@@ -1,0 +1,31 @@
+import { isDataWidget } from "../widgets/answer.ts";
+import type { DataWidget, WidgetDefinition } from "../widgets/definition.ts";
+import { toList } from "../widgets/json.ts";
+import type { OpenDashboard } from "./OpenDashboard.ts";
+import { aboutOpen, orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
+
+/** Which widgets follow the member that is in focus in another. */
+export const linking: ViewerRoutes = {
+  "POST api/dashboards/:sid/widgets/:widgetId/widget-linking": (call) =>
+    aboutOpen(call, call.path.sid, (dashboard) => link(dashboard, call)),
+};
+
+/** Answers with all widgets that follow others than before. */
+function link(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
+  const id = Number(path.widgetId);
+  const ids = toList(body.widgetIds).map(Number);
+  const sourcesOf = (widget: DataWidget): readonly number[] => {
+    const others = (widget.linkedTo ?? []).filter((source) => source !== id);
+    if (body.isSource === true) {
+      if (widget.id === id) return [];
+      return ids.includes(widget.id) ? [...others, id] : others;
+    }
+    return widget.id === id ? ids : others;
+  };
+  const redefine = (widget: WidgetDefinition) => {
+    if (!isDataWidget(widget)) return widget;
+    const linkedTo = sourcesOf(widget);
+    return String(linkedTo) === String(widget.linkedTo ?? []) ? widget : { ...widget, linkedTo };
+  };
+  return orRefuse(dashboard.redefineAll(redefine));
+}

@@ -1,0 +1,33 @@
+import type { WidgetLinkingData } from "../../src/embedded/widget-linking/WidgetLinking.ts";
+import type { Dashboard } from "../dashboard/Dashboard.ts";
+import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
+
+/** Who follows whom on the open dashboard, and who could. */
+export function describeLinking({ widgets }: Dashboard): WidgetLinkingData {
+  const followersOf = (id: number) =>
+    new Set(widgets.filter((widget) => sourcesOf(widget).includes(id)).map((widget) => widget.id));
+  const parentOf = (id: number) =>
+    widgets.find(({ tabs }) => tabs.some(({ ids }) => ids.includes(id)))?.id;
+  return {
+    items: widgets
+      .filter((widget) => widget.tabs.length > 0 || hasMembers(widget))
+      .map((widget) => ({
+        ...{ id: widget.id, widgetId: widget.id, title: widget.title },
+        isSource: followersOf(widget.id).size > 0,
+        canBeSource: hasMembers(widget),
+        isTab: widget.tabs.length > 0,
+        parentId: parentOf(widget.id),
+        subscriptions: sourcesOf(widget),
+      })),
+    sourceMap: new Map(widgets.map(({ id }) => [id, followersOf(id)])),
+  };
+}
+
+export function hasMembers({ record }: ViewerWidget): boolean {
+  return record.get("selectedBys") !== undefined;
+}
+
+function sourcesOf({ record }: ViewerWidget): readonly number[] {
+  const sources = record.get("linkedSourceWidgets");
+  return Array.isArray(sources) ? sources.map(Number) : [];
+}

@@ -1,0 +1,41 @@
+import { expect, test } from "vitest";
+import { LINKING_MODE, type LinkingItem, WidgetLinking } from "./WidgetLinking.ts";
+
+const item = (id: number, more: Partial<LinkingItem> = {}): LinkingItem => ({
+  ...{ id, widgetId: id, title: `Widget ${id}`, isSource: false, canBeSource: true, isTab: false },
+  subscriptions: [],
+  ...more,
+});
+
+/** 1 filters 2 and 3, which lies in a tab of 10. The only widget of tab 11 can't be a source. */
+const items = [
+  item(1, { isSource: true }),
+  item(2, { subscriptions: [1] }),
+  item(10, { isTab: true, canBeSource: false }),
+  item(3, { parentId: 10, subscriptions: [1] }),
+  item(11, { isTab: true, canBeSource: false }),
+  item(4, { parentId: 11, canBeSource: false }),
+  item(5),
+];
+const data = { items, sourceMap: new Map([[1, new Set([2, 3])]]) };
+
+const look = ({ mode, entries, checked }: WidgetLinking) => ({
+  mode,
+  offered: entries.map(({ id }) => id),
+  checked: checked.map(({ id }) => id),
+});
+
+test("a source begins with whom it filters", () => {
+  const offered = [2, 10, 3, 11, 4, 5];
+  const expected = { mode: LINKING_MODE.source, offered, checked: [2, 3] };
+  expect(look(new WidgetLinking(data, 1))).toEqual(expected);
+});
+
+test("who follows others is offered no tab that is left without a source", () => {
+  const linking = new WidgetLinking(data, 2);
+  expect(look(linking)).toEqual({ mode: LINKING_MODE.filtered, offered: [1, 5], checked: [1] });
+  linking.check(linking.entries);
+  expect(linking.isAllChecked).toBe(true);
+  linking.choose(LINKING_MODE.source);
+  expect(linking.checked).toEqual([]);
+});

@@ -1,0 +1,120 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { toObject } from "../../shared/core/json.ts";
+import type { CheckItem } from "../controls/CheckList.tsx";
+import { request } from "../host/request.ts";
+import { addressOf, showWidget } from "../host/widgetRequests.ts";
+import { Exchange } from "../window/Exchange.ts";
+
+/** A widget or a group of tabs, as the page describes it. */
+export interface LinkingItem {
+  readonly id: number | string;
+  readonly widgetId: number;
+  readonly title: string;
+  readonly isSource: boolean;
+  readonly canBeSource: boolean;
+  /** It holds other widgets. */
+  readonly isTab: boolean;
+  /** The item of the tab in which it lies. */
+  readonly parentId?: number | string | undefined;
+  /** The sources that it follows. */
+  readonly subscriptions: readonly number[];
+}
+
+export interface WidgetLinkingData {
+  readonly items: readonly LinkingItem[];
+  /** Whom each source filters. */
+  readonly sourceMap: ReadonlyMap<number, ReadonlySet<number>>;
+}
+
+export const LINKING_MODE = { none: 0, source: 1, filtered: 2 } as const;
+export type LinkingMode = (typeof LINKING_MODE)[keyof typeof LINKING_MODE];
+
+export interface LinkingEntry extends CheckItem {
+  readonly widgetId: number;
+  readonly isTab: boolean;
+}
+
+/** Whom a widget filters by its focused member, or whom it follows. It can't do both. */
+export class WidgetLinking {
+  readonly #data: WidgetLinkingData;
+  readonly #widgetId: number;
+  readonly exchange = new Exchange();
+  mode: LinkingMode;
+  checked: readonly LinkingEntry[];
+
+  constructor(data: WidgetLinkingData, widgetId: number) {
+    this.#data = data;
+    this.#widgetId = widgetId;
+    const { isSource = false, subscriptions = [] } = this.#own ?? {};
+    const follows = subscriptions.length > 0 ? LINKING_MODE.filtered : LINKING_MODE.none;
+    this.mode = isSource ? LINKING_MODE.source : follows;
+    this.checked = [];
+    makeAutoObservable(this, { exchange: false, checked: observableRef }, { autoBind: true });
+    this.checked = this.entries.filter(({ checked }) => checked);
+  }
+
+  get canBeSource(): boolean {
+    return this.#own?.canBeSource ?? false;
+  }
+
+  /** Those that can be linked in this way, each below its tab. */
+  get entries(): readonly LinkingEntry[] {
+    const entries = this.#data.items
+      .filter((item) => item.widgetId !== this.#widgetId && this.#isOffered(item))
+      .map(({ id, widgetId, title, isTab, parentId }) => ({
+        ...{ id, widgetId, text: title, isTab, parentId },
+        checked: this.#isLinked(widgetId),
+      }));
+    // A tab can hold nothing but a tab that is left out itself.
+    return withoutEmptyTabs(withoutEmptyTabs(entries));
+  }
+
+  get isAllChecked(): boolean {
+    return this.entries.length > 0 && this.checked.length === this.entries.length;
+  }
+
+  /** What was chosen in the other mode is dropped. */
+  choose(mode: LinkingMode): void {
+    this.mode = mode;
+    this.checked = this.entries.filter(({ checked }) => checked);
+  }
+
+  check(checked: readonly LinkingEntry[]): void {
+    this.checked = checked;
+  }
+
+  /** Says whether it was saved. The page then shows all widgets that have changed by it. */
+  save(dashboardSid: string): Promise<boolean> {
+    const path = ["api", "dashboards", dashboardSid, "widgets", this.#widgetId, "widget-linking"];
+    const body = {
+      isSource: this.mode === LINKING_MODE.source,
+      widgetIds: this.checked.map(({ widgetId }) => widgetId),
+    };
+    return this.exchange.save(async () => {
+      const answer = toObject(await request(addressOf(...path), { method: "POST", body }));
+      for (const widget of Array.isArray(answer.widgets) ? answer.widgets : []) showWidget(widget);
+    });
+  }
+
+  get #own(): LinkingItem | undefined {
+    return this.#data.items.find(({ widgetId }) => widgetId === this.#widgetId);
+  }
+
+  #isOffered({ isSource, canBeSource, isTab, subscriptions }: LinkingItem): boolean {
+    if (this.mode === LINKING_MODE.source) return !isSource;
+    const isFree = subscriptions.length === 0;
+    return this.mode === LINKING_MODE.filtered && isFree && (canBeSource || isTab);
+  }
+
+  #isLinked(widgetId: number): boolean {
+    if (this.mode === LINKING_MODE.filtered) {
+      return this.#own?.subscriptions.includes(widgetId) ?? false;
+    }
+    return this.#data.sourceMap.get(this.#widgetId)?.has(widgetId) ?? false;
+  }
+}
+
+function withoutEmptyTabs(entries: readonly LinkingEntry[]): readonly LinkingEntry[] {
+  const parents = new Set(entries.map(({ parentId }) => parentId));
+  return entries.filter(({ isTab, id }) => !isTab || parents.has(id));
+}

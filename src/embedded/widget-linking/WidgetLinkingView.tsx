@@ -1,0 +1,102 @@
+import { observer } from "mobx-react-lite";
+import { useRef, useState } from "react";
+import { Checkbox } from "../controls/Checkbox.tsx";
+import { CheckList, type CheckListHandle } from "../controls/CheckList.tsx";
+import { type Option, Select } from "../controls/Select.tsx";
+import type { HostWindow } from "../host/hostPage.ts";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
+import { EditDialog } from "../window/EditDialog.tsx";
+import {
+  LINKING_MODE,
+  type LinkingMode,
+  WidgetLinking,
+  type WidgetLinkingData,
+} from "./WidgetLinking.ts";
+import "./widget-linking.css";
+
+type Props = {
+  hostContainer: HostWindow;
+  dashboardSid: string;
+  widgetId: number;
+  widgetLinkingData: WidgetLinkingData;
+};
+
+export const WidgetLinkingView = observer(function WidgetLinkingView(props: Props) {
+  const { hostContainer, dashboardSid, widgetId, widgetLinkingData } = props;
+  const texts = useEmbeddedTexts();
+  const [linking] = useState(() => new WidgetLinking(widgetLinkingData, widgetId));
+  const modes = modesOf(texts, linking.canBeSource);
+  return (
+    <EditDialog
+      exchange={linking.exchange}
+      className="widget-linking-dialog"
+      part="widget-linking"
+      title="Widget Linking"
+      confirmClass="ok-btn"
+      cancelClass="cancel-btn"
+      onSave={() => linking.save(dashboardSid)}
+      onClose={() => hostContainer.onCalloutCancel()}
+    >
+      <h3>{texts.WIDGET_LINKING_MODE}</h3>
+      <Select
+        label={texts.WIDGET_LINKING_MODE}
+        options={modes}
+        value={modes.find(({ value }) => value === linking.mode)}
+        onSelectionChange={({ value }) => linking.choose(value)}
+      />
+      <p className="widget-linking-description">{descriptionOf(texts, linking.mode)}</p>
+      {linking.mode === LINKING_MODE.none ? (
+        <h3>{texts.WIDGET_LINKING_SELECT_MODE_FULL}</h3>
+      ) : (
+        <LinkedWidgets key={linking.mode} linking={linking} />
+      )}
+    </EditDialog>
+  );
+});
+
+const LinkedWidgets = observer(function LinkedWidgets({ linking }: { linking: WidgetLinking }) {
+  const texts = useEmbeddedTexts();
+  const list = useRef<CheckListHandle>(null);
+  const title =
+    linking.mode === LINKING_MODE.source ? "Select Widgets to Filter" : "Select Source Widgets";
+  // The list begins anew with other items.
+  const [entries] = useState(linking.entries);
+  return (
+    <>
+      <h3>{title}</h3>
+      <Checkbox
+        label={texts.IDS_SELECTALL}
+        checked={linking.isAllChecked}
+        disabled={entries.length === 0}
+        onChange={() =>
+          linking.isAllChecked ? list.current?.deselectAll() : list.current?.selectAll()
+        }
+      />
+      <CheckList
+        ref={list}
+        className="widget-linking-checklist"
+        label={title}
+        items={entries}
+        onChange={linking.check}
+      />
+    </>
+  );
+});
+
+function modesOf(texts: EmbeddedTexts, canBeSource: boolean): readonly Option<LinkingMode>[] {
+  const source = { value: LINKING_MODE.source, label: texts.WIDGET_LINKING_SOURCE_WIDGET };
+  return [
+    { value: LINKING_MODE.none, label: texts.PLEASE_SELECT, isDisabled: true },
+    ...(canBeSource ? [source] : []),
+    { value: LINKING_MODE.filtered, label: texts.WIDGET_LINKING_FILTERED_WIDGET },
+  ];
+}
+
+function descriptionOf(texts: EmbeddedTexts, mode: LinkingMode): string {
+  return {
+    [LINKING_MODE.none]: texts.WIDGET_LINKING_SELECT_MODE,
+    [LINKING_MODE.source]: texts.WIDGET_LINKING_SOURCE_DESCRIPTION,
+    [LINKING_MODE.filtered]: texts.WIDGET_LINKING_FILTERED_DESCRIPTION,
+  }[mode];
+}
