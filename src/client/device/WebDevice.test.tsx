@@ -24,6 +24,16 @@ test("several values are changed at once, and found by how their keys begin", as
   expect(await store.getItem("test-b")).toEqual({ text: "two" });
 });
 
+test("a value that can't be read for a moment is read once more", async () => {
+  const { store } = webDevice();
+  await store.setItem("test", "kept");
+  const reading = vi.spyOn(IDBObjectStore.prototype, "get").mockImplementationOnce(() => {
+    throw new DOMException("Not now", "UnknownError");
+  });
+  expect(await store.getItem("test")).toBe("kept");
+  reading.mockRestore();
+});
+
 test("pages that revise the same value at once lose nothing of each other", async () => {
   const stores = [webDevice().store, webDevice().store, webDevice().store];
   const add = (names: unknown, name: number) =>
