@@ -38,19 +38,14 @@ function forColumn(
   };
 }
 
-const hasDates = ({ record }: ViewerWidget) =>
-  record.getPath("context.dateSetupLabels") !== undefined;
-
 export const gridTools: readonly Tool[] = [
-  forColumn("Custom Sort", "customSort", ({ hostApi, dashboard }, { id, record }) => {
-    const gridData = { sortInfo: record.getPath("swapGrid.sortInfo") };
-    hostApi.onMultiSortRequested?.(id, dashboard?.sid, gridData);
-  }),
+  forColumn("Custom Sort", "customSort", (viewer, widget) => void openSorts(viewer, widget)),
   forColumn("Customize Header", "customizeHeader", openHeader),
   {
     title: "Date Display",
     group: "widget",
-    fits: (widget) => widget.isGrid && hasDates(widget),
+    // Dates stand in headers that can be customized.
+    fits: (widget) => findHeader(widget, "customizeHeader") !== undefined,
     open: openView("dialogs.DateDisplayDialog", describeDateDisplay, { width: 300 }),
   },
   forColumn("Decimal Places", "precision", openPrecision),
@@ -63,6 +58,15 @@ export const gridTools: readonly Tool[] = [
     hostApi.spawnSparklineSetupDialog?.(record, id, dashboard?.sid, ...options);
   }),
 ];
+
+async function openSorts({ hostApi, dashboard, windows }: Viewer, { id, record }: ViewerWidget) {
+  // A grid that was sorted by a click on a header has told nobody but the server.
+  await dashboard?.handle({ action: "updateWidgetContext", widgetId: id });
+  // The second of two quick clicks.
+  if (windows.top) return;
+  const gridData = { sortInfo: record.getPath("swapGrid.sortInfo") };
+  hostApi.onMultiSortRequested?.(id, dashboard?.sid, gridData);
+}
 
 function describeDateDisplay({ chosen, dashboard }: Viewer): object {
   const read = (name: string) => chosen?.record.getPath(`properties.${name}`);
