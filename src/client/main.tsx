@@ -3,7 +3,7 @@ import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { log } from "../shared/core/log.ts";
 import { Client } from "./app/Client.ts";
-import { ClientView } from "./app/ClientView.tsx";
+import { ClientView, loadAppView } from "./app/ClientView.tsx";
 import { type IntentExtras, isIntent } from "./app/links/Links.ts";
 import { startServiceWorker } from "./device/startServiceWorker.ts";
 import { webDevice } from "./device/WebDevice.ts";
@@ -22,6 +22,8 @@ const HEAD_START_MS = 1000;
 async function start(): Promise<Client> {
   if (import.meta.env.PROD) setTimeout(() => void startServiceWorker(), HEAD_START_MS);
   const client = await Client.open(webDevice());
+  // What lies behind the sign-in comes while that runs. A failure is told when it is needed.
+  if (client.login.canBeAutomatic) loadAppView().catch(() => undefined);
   const started = client.start();
   // Until then the page's own dots stand. What is shown then is shown at once, before whatever else
   // the browser has to do.

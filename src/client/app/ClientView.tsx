@@ -12,7 +12,7 @@ import "../../shared/ui/design.css";
 import "./client.css";
 
 /** On its own, so that a style sheet that can't be loaded counts as a failure too. */
-async function loadAppView() {
+export async function loadAppView() {
   const [module] = await Promise.all([import("./AppView.tsx"), import("./App.ts")]);
   return module;
 }

@@ -56,8 +56,7 @@ export class Login {
     this.address = user.serverURL;
     if (user.serverURL === "") return this.#showFirstPage();
     const connected = server.connect(user.serverURL);
-    const isAutomatic = user.rememberMe && user.userCredentialsStored && !isFirstLogin;
-    if (isAutomatic && (await this.#signInAutomatically())) return;
+    if (this.canBeAutomatic && !isFirstLogin && (await this.#signInAutomatically())) return;
     this.#showFirstPage();
     // What is known to have failed shows at once, without a glimpse of the sign-in.
     if (!server.hasFailed) await connected;
@@ -68,6 +67,12 @@ export class Login {
   /** There is a password from last time, which an empty field stands for. */
   get hasStoredPassword(): boolean {
     return this.storedName !== "" && this.storedName === this.userName.trim();
+  }
+
+  /** At the start, nobody need type anything: the sign-in of last time still serves. */
+  get canBeAutomatic(): boolean {
+    const { rememberMe, serverURL, userCredentialsStored } = this.#entrance.user;
+    return rememberMe && userCredentialsStored && serverURL !== "";
   }
 
   /** What was typed is wrong, not the way to the server. */
