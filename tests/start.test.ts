@@ -82,3 +82,13 @@ test("a page that can't be drawn leaves a way to try again", { timeout: TIMEOUT_
   await page.getByRole("button", { name: "Try again" }).tap();
   await page.getByRole("button", { name: "Login", exact: true }).waitFor();
 });
+
+test("browsers offer to install the client", { timeout: TIMEOUT_MS }, async () => {
+  const page = await openPage();
+  const browser = await page.context().newCDPSession(page);
+  const { errors } = await browser.send("Page.getAppManifest");
+  const { installabilityErrors } = await browser.send("Page.getInstallabilityErrors");
+  const faults = installabilityErrors.map(({ errorId }) => errorId);
+  // The page of a test is always a private one.
+  expect([errors, faults.filter((fault) => fault !== "in-incognito")]).toEqual([[], []]);
+});
