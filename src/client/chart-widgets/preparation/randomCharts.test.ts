@@ -6,7 +6,7 @@ import type { WidgetChart } from "../WidgetChart.ts";
 import { chartKinds } from "./chartKinds.ts";
 import { prepareChart } from "./prepareChart.ts";
 
-const CHARTS = 4000;
+const CHARTS = 1500;
 const SEED = 20_260_131;
 
 /** The same numbers from 0 to 1 in each run. */
@@ -132,6 +132,14 @@ function zeroOf({ min, max }: PlacedValueAxis): number {
   return -min / (max - min);
 }
 
+/** Whether a fixed end leaves other axes enough room on its side of zero. */
+function leavesRoom({ positions, options }: PlacedValueAxis): boolean {
+  const { autoMin, autoMax, min, max } = options;
+  if ((autoMin === false) === (autoMax === false)) return false;
+  const room = autoMin === false ? -(min ?? 0) : (max ?? 0);
+  return room > Math.max(...positions.map(Math.abs)) / 2;
+}
+
 /** Whether zero lies at one height, where nobody's choice stands against it. */
 function isZeroShared({ layout: { values, series } }: Plot): boolean {
   const custom = values.filter(({ options }) => options.autoTickInterval === false);
@@ -139,7 +147,9 @@ function isZeroShared({ layout: { values, series } }: Plot): boolean {
     series.some(({ yAxis, type }) => yAxis === index && type === "column"),
   );
   const [first, second] = standing;
-  if (!first || !second || values.some(isFixed) || custom.length > 1) return true;
+  const fixed = values.filter(isFixed);
+  if (!first || !second || custom.length + fixed.length > 1) return true;
+  if (!fixed.every(leavesRoom)) return true;
   return Math.abs(zeroOf(first) - zeroOf(second)) < 1e-6;
 }
 

@@ -97,6 +97,7 @@ test.each(TIMES)(
     await settle();
     expect([editor().state, shown()]).toEqual(["preview", [[], [4], [5]]]);
     expect(current().description.layout?.header).toBe("Mine");
+    expect(current().disabled).toEqual({ chartSelection: true });
     editor().resume();
     await fill(2, [1]);
     editor().preview();

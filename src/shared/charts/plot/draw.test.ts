@@ -54,6 +54,7 @@ describe("value axes", () => {
   const fixedRange = { min: 0, max: 5000, autoMin: false, autoMax: false };
   test.each([
     ["starts at zero", [900, 4200], { min: 0, autoMin: false }, [-8, 6], [-8, -4, 0, 4, 8]],
+    ["ends at 5000", [900, 4200], { max: 5000, autoMax: false }, [-8, 6], [-8, -4, 0, 4, 8]],
     ["is fixed at both ends", [900, 4200], fixedRange, [-8, -2], [-8, -6, -4, -2, 0]],
     ["reaches below zero", [900, 4200], { ...fixedRange, min: -5000 }, [-8, 6], [-8, -4, 0, 4, 8]],
   ])("beside one that %s show all of their own values", (_, data, axis, others, expected) => {

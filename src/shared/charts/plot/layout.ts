@@ -29,6 +29,8 @@ import { readSeries, type Series, stackSeries } from "./series.ts";
 
 const WIDEST_TITLE = 70;
 const MOST_PASSES = 4;
+/** The value axes' labels take a little of each column that was not known at first. */
+const SLOT_TOLERANCE = 0.2;
 
 export interface PlotInput extends ChartInput {
   readonly view?: MemberView | undefined;
@@ -165,7 +167,7 @@ function isSameRoom(one: Room, other: Room, hasLabels: boolean): boolean {
     Math.abs(one.length - other.length) < 1 &&
     isSameRange(one.shown, other.shown) &&
     // How wide columns are matters only to the labels that stand at them.
-    (!hasLabels || Math.abs(one.slot - other.slot) < 1)
+    (!hasLabels || Math.abs(one.slot - other.slot) <= other.slot * SLOT_TOLERANCE)
   );
 }
 
@@ -176,8 +178,9 @@ function isSameRoom(one: Room, other: Room, hasLabels: boolean): boolean {
 function settle(draft: Draft): Layout {
   const { isInverted, labels } = draft;
   const guess = plotIn(draft, marginsOf(draft, [], undefined));
-  const length = isInverted ? guess.width : guess.height;
-  let room: Room = { length, shown: undefined, slot: Number.POSITIVE_INFINITY };
+  const [along, length] = isInverted ? [guess.height, guess.width] : [guess.width, guess.height];
+  const points = Math.max(...draft.series.map(({ xs }) => xs.length), 1);
+  let room: Room = { length, shown: undefined, slot: along / points };
   for (let pass = 1; ; pass++) {
     const values = placeValueAxes(draft, room);
     const main = placeMainAxis(draft, marginsOf(draft, values, undefined));

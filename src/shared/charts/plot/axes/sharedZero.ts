@@ -1,7 +1,14 @@
 import { exact, stepsFrom, ticksWithin } from "../../ticks.ts";
 import { costOfTicks, roundStepsFrom, type Step, wantedTicks } from "./roundSteps.ts";
 import { scaleAlone } from "./scaleAlone.ts";
-import { givenInterval, isFixedRange, type Scale, type ValueAxis } from "./valueAxis.ts";
+import {
+  givenInterval,
+  isFixedAtEnd,
+  isFixedAtStart,
+  isFixedRange,
+  type Scale,
+  type ValueAxis,
+} from "./valueAxis.ts";
 
 /** Data that would fill less than this share of their axis rather get a zero of their own. */
 const LEAST_FILLED = 0.2;
@@ -81,12 +88,12 @@ function scaleAlike(axes: readonly ValueAxis[]): readonly Scale[] {
 function follow(axis: ValueAxis, leader: Scale): Scale {
   const [below, above] = [-leader.min, leader.max];
   const { min, max } = axis.reach;
+  if (min === 0 && max === 0 && below >= 0 && above >= 0) return { ...leader, positions: [0] };
   const isPossible =
     below >= 0 && above >= 0 && (min === 0 || below > 0) && (max === 0 || above > 0);
   if (!isPossible || below === 0 || above === 0) return scaleAlone(axis);
   // How much larger the leading axis would have to be to hold these data.
   const least = Math.max(-min / below, max / above);
-  if (least === 0) return { min: leader.min, max: leader.max, positions: [0] };
   if (max - min < least * (below + above) * LEAST_FILLED) return scaleAlone(axis);
   const longer = Math.max(below, above);
   const factorFor = (step: number) => (stepsFrom(least * longer, step) * step) / longer;
@@ -101,10 +108,28 @@ function follow(axis: ValueAxis, leader: Scale): Scale {
   return { ...range, positions: ticksWithin(range, best.part, axis.length) };
 }
 
+/** The larger side of zero on an axis is worth one; the other as much as its data need there. */
+function shareBeside(side: number, other: number): number {
+  return other > 0 ? Math.min(side / other, 1) : Math.sign(side);
+}
+
+/** An end that nobody fixed gives way to what the other axes show on its side of zero. */
+function withOthers(leader: ValueAxis, others: readonly ValueAxis[]): ValueAxis {
+  const { min, max } = leader.reach;
+  const below = Math.max(...others.map(({ reach }) => shareBeside(-reach.min, reach.max)));
+  const above = Math.max(...others.map(({ reach }) => shareBeside(reach.max, -reach.min)));
+  const reach = {
+    min: isFixedAtStart(leader) ? min : Math.min(min, -below * max),
+    max: isFixedAtEnd(leader) ? max : Math.max(max, -above * min),
+  };
+  return { ...leader, reach };
+}
+
 /** Scales of several axes that all show zero, at one height where that is possible. */
 export function scaleWithSharedZero(axes: readonly ValueAxis[]): readonly Scale[] {
   const leader = axes.find(isFixedRange);
   if (!leader) return scaleAlike(axes);
-  const leading = scaleAlone(leader);
+  const others = axes.filter((axis) => axis !== leader);
+  const leading = scaleAlone(withOthers(leader, others));
   return axes.map((axis) => (axis === leader ? leading : follow(axis, leading)));
 }

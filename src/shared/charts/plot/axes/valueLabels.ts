@@ -68,7 +68,9 @@ function write(values: readonly number[], locale: string): string[] {
   const largest = Math.max(...values.map(Math.abs));
   // Somebody may have worked out the ends of the axis: a third has no end of decimals.
   const rounded = withoutTrifles(values, 3);
-  if (largest >= HUGE_NUMBER || (largest > 0 && largest < TINY_NUMBER))
+  const isTiny = largest > 0 && largest < TINY_NUMBER;
+  const isTooFine = rounded.some((value) => exact(value) !== Number(value.toFixed(MOST_DECIMALS)));
+  if (largest >= HUGE_NUMBER || isTiny || isTooFine)
     return rounded.map(formatOf(locale, "scientific", 0).format);
   return largest >= LONG_NUMBER ? writeLong(values, locale) : writeInFull(rounded, locale);
 }
