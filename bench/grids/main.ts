@@ -6,6 +6,8 @@ type Show = (element: HTMLElement, data: ReturnType<typeof makeData>) => void;
 export interface GridPage {
   /** Shows the grid, and gives the milliseconds until its cells are on the screen. */
   show(): Promise<number>;
+  /** Opens the first member, and gives the milliseconds until its rows are on the screen. */
+  open?(): Promise<number>;
 }
 
 const { show }: { show: Show } =

@@ -7,6 +7,7 @@ import { FIXED_LAYOUTS } from "./layouts.ts";
 import { makeExplored } from "./samples/explored.ts";
 import { makeGridsInTabs } from "./samples/gridsInTabs.ts";
 import { makeGrowth } from "./samples/growth.ts";
+import { makeLargeGrids } from "./samples/largeGrids.ts";
 import { makeLinked } from "./samples/linked.ts";
 import { makeOwnChoices } from "./samples/ownChoices.ts";
 import { makePeakSeason } from "./samples/peakSeason.ts";
@@ -112,6 +113,7 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       { name: "Several Dates", makeContent: makeSeveralDates },
       { name: "Map of the Stores", makeContent: makeStoreMap },
       { name: "Grids in Tabs", makeContent: makeGridsInTabs },
+      { name: "Grids on Large Screens", makeContent: makeLargeGrids },
     ],
     "/Published/Samples/Layouts/": FIXED_LAYOUTS.map((layout) => ({
       name: `Layout ${layout}`,

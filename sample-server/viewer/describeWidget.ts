@@ -2,6 +2,7 @@ import type { WidgetAnswer } from "../widgets/answer.ts";
 import { encodeHostCode } from "../widgets/drills/hostCodes.ts";
 import { type Fields, toFields } from "../widgets/json.ts";
 import { describeGrid } from "./grids/describeGrid.ts";
+import { addOwnFigure } from "./grids/ownFigure.ts";
 import type { WidgetChanges } from "./OpenDashboard.ts";
 
 /** A widget as pages for large screens know it: with its selected member, and its grid in pages. */
@@ -30,7 +31,10 @@ export function describeWidget(
     },
     ...(answer.swapGrid !== undefined && {
       swapGrid: {
-        ...describeGrid(toFields(answer.swapGrid), changes.page ?? 1, pageSize),
+        ...addOwnFigure(
+          describeGrid(toFields(answer.swapGrid), changes.page ?? 1, pageSize),
+          properties.ownFigure,
+        ),
         message: answer.message ?? null,
       },
     }),

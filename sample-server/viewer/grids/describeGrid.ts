@@ -7,6 +7,8 @@ const PIXELS_PER_SIGN = 6.4;
 const AROUND_TEXT = 16;
 /** Before the names of members, for what opens them. */
 const BEFORE_NAME = 40;
+/** Before what scanners read, for what shows its bars. */
+const BEFORE_NUMBER = 20;
 const SPARKLINE_WIDTH = 160;
 
 /** A grid in pages, with the rows below opened ones inside of them. */
@@ -19,6 +21,7 @@ export function describeGrid(grid: Fields, page: number, pageSize: number): Fiel
   return {
     ...grid,
     columns: describeColumns(grid, [...shown, ...rowTotals]),
+    ...(grid.rows !== undefined && { rows: describeRowHeaders(toFields(grid.rows)) }),
     records: shown,
     rowTotals,
     paging: { currentPage, totalPages, pageSize, totalRecords: records.length },
@@ -42,15 +45,25 @@ export function describeExpansion(answer: Fields): Fields {
 /** With the columns of rows below others, which wait until one is opened. */
 function describeColumns({ columns, expansionColumns }: Fields, records: readonly Fields[]) {
   const { headerTrees, headerMap, ...others } = toFields(columns);
-  const [members, ...trees] = toList(headerTrees);
+  const trees = toList(headerTrees);
   const added = readExpansionColumns(expansionColumns);
   const hidden = Object.entries(added).map(([id, header]) => [id, { ...header, hidden: true }]);
   const headers = { ...toFields(headerMap), ...Object.fromEntries(hidden) };
   return {
     ...others,
-    headerTrees: [members, ...Object.keys(added).map((id) => ({ id })), ...trees],
+    headerTrees: trees.toSpliced(1, 0, ...Object.keys(added).map((id) => ({ id }))),
     headerMap: describeHeaders(headers, records),
   };
+}
+
+/** They are texts themselves, which don't wrap. */
+function describeRowHeaders({ headerMap, ...others }: Fields): Fields {
+  const headers = Object.entries(toFields(headerMap)).map(([id, given]) => {
+    const { mobileMenuItems: _ofPhones, ...header } = toFields(given);
+    const width = Math.ceil(String(header.text ?? "").length * PIXELS_PER_SIGN) + AROUND_TEXT;
+    return [id, { ...header, width }];
+  });
+  return { ...others, headerMap: Object.fromEntries(headers) };
 }
 
 /** The names of all levels stand in one column here. */
@@ -97,17 +110,21 @@ function describeRecord(record: Fields): Fields {
 function describeHeaders(headers: Fields, records: readonly Fields[]): Record<string, Fields> {
   const described = Object.entries(headers).map(([id, given]) => {
     const { mobileMenuItems: _ofPhones, ...header } = toFields(given);
-    return [id, { ...header, ...describeWidth(header, records) }];
+    const isSum = header.headerSubType === "totalData";
+    return [id, { ...header, ...(isSum && { align: "right" }), ...describeWidth(header, records) }];
   });
   return Object.fromEntries(described);
 }
 
-function describeWidth({ dataIndex, text, hasSparkChart }: Fields, records: readonly Fields[]) {
+function describeWidth(
+  { dataIndex, text, hasSparkChart, isShowBarcode }: Fields,
+  records: readonly Fields[],
+) {
   if (typeof dataIndex !== "string") return {};
   if (hasSparkChart) return { width: SPARKLINE_WIDTH };
   const words = String(text ?? "").split(/\s/);
   const texts = [...words, ...records.map((record) => String(record[dataIndex] ?? ""))];
   const longest = Math.max(...texts.map(({ length }) => length));
-  const before = dataIndex === "member" ? BEFORE_NAME : 0;
+  const before = dataIndex === "member" ? BEFORE_NAME : isShowBarcode ? BEFORE_NUMBER : 0;
   return { width: Math.ceil(longest * PIXELS_PER_SIGN) + AROUND_TEXT + before };
 }

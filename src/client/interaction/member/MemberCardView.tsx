@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useEffect } from "react";
+import { BarcodeImage } from "../../../shared/ui/BarcodeImage.tsx";
 import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
 import { Action, Actions } from "../../../shared/ui/panel/Actions.tsx";
@@ -7,7 +8,6 @@ import { Figure, Figures } from "../../../shared/ui/panel/Figures.tsx";
 import { PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import { BarcodeImage } from "./BarcodeImage.tsx";
 import type { MemberCard } from "./MemberCard.ts";
 
 /** Opens where the member was tapped. */

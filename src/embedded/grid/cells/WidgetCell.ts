@@ -1,5 +1,5 @@
 import { Cell } from "../../../shared/data-grid/cells/Cell.ts";
-import { drawSparkline, styleSparkline } from "./sparklines.ts";
+import { drawSparkline, labelPoints, styleSparkline } from "./sparklines.ts";
 import type { MemberParts, Sparkline, WidgetCellLook } from "./WidgetCellLook.ts";
 
 /** A cell that may hold the name of a row with its controls, a small chart, or a barcode. */
@@ -42,17 +42,26 @@ export class WidgetCell extends Cell<WidgetCellLook> {
     return parts;
   }
 
-  #drawChart({ values, options, width }: Sparkline): Element {
+  #drawChart(sparkline: Sparkline): Element {
     this.#chart ??= document.createElementNS(SVG, "svg");
     const path = this.#chart.firstElementChild ?? document.createElementNS(SVG, "path");
-    path.setAttribute("d", drawSparkline(values, width, options));
-    path.setAttribute("style", styleSparkline(options));
-    this.#chart.append(path);
+    path.setAttribute("d", drawSparkline(sparkline));
+    path.setAttribute("style", styleSparkline(sparkline.options));
+    this.#chart.replaceChildren(path, ...labelPoints(sparkline).map(drawLabel));
     return this.#chart;
   }
 }
 
 const SVG = "http://www.w3.org/2000/svg";
+
+function drawLabel({ text, left, top, color }: ReturnType<typeof labelPoints>[number]): Element {
+  const label = document.createElementNS(SVG, "text");
+  label.textContent = text;
+  label.setAttribute("x", String(left));
+  label.setAttribute("y", String(top));
+  label.setAttribute("style", color);
+  return label;
+}
 
 function make(className: string): HTMLElement {
   const element = document.createElement("span");

@@ -1,5 +1,6 @@
 import type { CellLook } from "../../../shared/data-grid/cells/CellTable.ts";
 import type { SparkLineOptions } from "../state/swapGrid.ts";
+import type { Point } from "./sparklines.ts";
 
 /** What stands around the name of a row. */
 export interface MemberParts {
@@ -13,7 +14,7 @@ export interface MemberParts {
 }
 
 export interface Sparkline {
-  readonly values: readonly number[];
+  readonly points: readonly Point[];
   readonly options: SparkLineOptions;
   readonly width: number;
 }

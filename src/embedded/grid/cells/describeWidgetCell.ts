@@ -88,8 +88,8 @@ function drawChart(row: GridRecord, { def, width }: GridColumn, look: WidgetCell
   charts.set(row, known);
   const key = `${def.colId} ${width}`;
   if (!known.has(key)) {
-    const values = readSparkline(row[def.colId]);
-    known.set(key, values && { values, options: def.header.sparkLineOptions ?? {}, width });
+    const points = readSparkline(row[def.colId]);
+    known.set(key, points && { points, options: def.header.sparkLineOptions ?? {}, width });
   }
   return { ...look, text: "", sparkline: known.get(key) };
 }

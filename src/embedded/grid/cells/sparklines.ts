@@ -1,85 +1,133 @@
 import { log } from "../../../shared/core/log.ts";
 import { readStyle } from "../../../shared/data-grid/cells/readStyle.ts";
 import type { SparkLineOptions } from "../state/swapGrid.ts";
+import type { Sparkline } from "./WidgetCellLook.ts";
 
 /** The height of the drawing in a row, and what stays free around it. */
 const SPARKLINE_HEIGHT = 18;
 const MARGIN = 3;
+const LABEL_PX = 7;
 const COLOR = "#5179d6";
 
-/** The figures of a small chart, which the server sends as a text. */
-export function readSparkline(given: unknown): readonly number[] | undefined {
+export interface Point {
+  /** Not a number where there is nothing to draw. */
+  readonly value: number;
+  readonly name: string;
+}
+
+/** The points of a small chart, which the server sends as a text. Each may follow its name. */
+export function readSparkline(given: unknown): readonly Point[] | undefined {
   if (given === undefined || given === null || given === "") return undefined;
   try {
-    const values: unknown = typeof given === "string" ? JSON.parse(given) : given;
-    return Array.isArray(values) ? values.map(readValue) : undefined;
+    const points: unknown = typeof given === "string" ? JSON.parse(given) : given;
+    return Array.isArray(points) ? points.map(readPoint) : undefined;
   } catch (error) {
     log.error("Error parsing JSON for Sparkline:", error);
     return undefined;
   }
 }
 
-/** Points may come with their place on the other axis. */
-function readValue(given: unknown): number {
-  const value = Array.isArray(given) ? given.at(-1) : given;
-  return value === null ? Number.NaN : Number(value);
+function readPoint(given: unknown): Point {
+  const [name, value] = Array.isArray(given) ? given : ["", given];
+  return { name: String(name ?? ""), value: value === null ? Number.NaN : Number(value) };
 }
 
-interface Scale {
-  x(index: number): number;
-  y(value: number): number;
-}
-
-function scaleSparkline(
-  values: readonly number[],
-  width: number,
-  { valueAxisDomain = [], sparklineSeriesType }: SparkLineOptions,
-): Scale {
-  const known = values.filter(Number.isFinite);
-  // Columns and areas stand on zero.
-  const base = isLine(sparklineSeriesType) ? [] : [0];
-  const low = valueAxisDomain[0] ?? Math.min(...known, ...base);
-  const high = valueAxisDomain[1] ?? Math.max(...known, ...base);
-  const height = SPARKLINE_HEIGHT - 2 * MARGIN;
-  const step =
-    (width - 2 * MARGIN) / Math.max(1, values.length - (isBars(sparklineSeriesType) ? 0 : 1));
-  const y = (value: number) => {
-    const share = high > low ? (value - low) / (high - low) : 0.5;
-    return MARGIN + height * (1 - Math.max(0, Math.min(share, 1)));
-  };
-  return { x: (index) => MARGIN + index * step, y };
-}
-
-const isBars = (type = "line") => type === "column" || type === "bar";
 const isLine = (type = "line") => type === "line";
 
-/** The drawing as commands of a path. Where a value is missing, the line has a gap. */
-export function drawSparkline(
-  values: readonly number[],
-  width: number,
-  options: SparkLineOptions,
-): string {
-  const { sparklineSeriesType } = options;
-  const { x, y } = scaleSparkline(values, width, options);
-  const write = (value: number) => value.toFixed(1);
-  if (isBars(sparklineSeriesType)) {
-    const bar = Math.max(1, x(1) - x(0) - 1);
-    return values
-      .map((value, at) =>
-        Number.isFinite(value)
-          ? `M${write(x(at))} ${write(y(0))}V${write(y(value))}h${write(bar)}V${write(y(0))}z`
-          : "",
-      )
-      .join("");
-  }
-  const line = values
-    .map((value, at) => {
+/** Where a value and its turn among the others lie, in pixels. */
+interface Scale {
+  /** Along the points: the middle of each. */
+  along(index: number): number;
+  /** Across them; upside down, as pixels count from the top. */
+  across(value: number): number;
+  readonly step: number;
+}
+
+function makeScale(points: readonly Point[], width: number, options: SparkLineOptions): Scale {
+  const { valueAxisDomain = [], sparklineSeriesType: type } = options;
+  const known = points.map(({ value }) => value).filter(Number.isFinite);
+  // Bars and areas stand on zero.
+  const base = isLine(type) ? [] : [0];
+  const low = valueAxisDomain[0] ?? Math.min(...known, ...base);
+  const high = valueAxisDomain[1] ?? Math.max(...known, ...base);
+  const isBar = type === "bar";
+  const length = (isBar ? SPARKLINE_HEIGHT : width) - 2 * MARGIN;
+  const extent = (isBar ? width : SPARKLINE_HEIGHT) - 2 * MARGIN;
+  const hasRoom = isBar || type === "column";
+  const step = length / Math.max(1, points.length - (hasRoom ? 0 : 1));
+  return {
+    step,
+    along: (index) => MARGIN + (index + (hasRoom ? 0.5 : 0)) * step,
+    across(value) {
+      const share = high > low ? Math.max(0, Math.min((value - low) / (high - low), 1)) : 0.5;
+      return MARGIN + extent * (isBar ? share : 1 - share);
+    },
+  };
+}
+
+/** The drawing as commands of a path. Where a value is missing, a line has a gap. */
+export function drawSparkline({ points, width, options }: Sparkline): string {
+  const { along, across, step } = makeScale(points, width, options);
+  const write = (...numbers: number[]) => numbers.map((number) => number.toFixed(1)).join(" ");
+  const type = options.sparklineSeriesType;
+  const [zero, thick] = [across(0), Math.max(1, step - 1)];
+  if (type === "column" || type === "bar") {
+    const draw = ({ value }: Point, index: number) => {
+      const start = along(index) - thick / 2;
       if (!Number.isFinite(value)) return "";
-      const starts = at === 0 || !Number.isFinite(values[at - 1]);
-      return `${starts ? "M" : "L"}${write(x(at))} ${write(y(value))}`;
-    })
-    .join("");
-  return isLine(sparklineSeriesType) ? line : `${line}V${write(y(0))}H${write(x(0))}z`;
+      return type === "bar"
+        ? `M${write(zero, start)}H${write(across(value))}v${write(thick)}H${write(zero)}z`
+        : `M${write(start, zero)}V${write(across(value))}h${write(thick)}V${write(zero)}z`;
+    };
+    return points.map(draw).join("");
+  }
+  const line = points.map(({ value }, index) => {
+    if (!Number.isFinite(value)) return "";
+    const isFirst = !Number.isFinite(points[index - 1]?.value);
+    return `${isFirst ? "M" : "L"}${write(along(index), across(value))}`;
+  });
+  return isLine(type) ? line.join("") : `${line.join("")}V${write(zero)}H${write(along(0))}z`;
+}
+
+/** What stands beside the points, if that is wanted. */
+export function labelPoints({ points, width, options }: Sparkline) {
+  const { enabled, color, placement } = options.labelOptions ?? {};
+  if (!enabled) return [];
+  const { along, across } = makeScale(points, width, options);
+  return points.flatMap((point, index) => {
+    if (!Number.isFinite(point.value)) return [];
+    const place = [along(index), across(point.value)];
+    const [left = 0, top = 0] = options.sparklineSeriesType === "bar" ? place.toReversed() : place;
+    const isBelow = placement === "bottom";
+    return [
+      {
+        text: writePoint(point, options),
+        left,
+        top: top + (isBelow ? LABEL_PX : -1),
+        color: color ? readStyle(`fill:${color}`) : "",
+      },
+    ];
+  });
+}
+
+/** The point next to a place in the drawing, and lines of a cross through it. */
+export function findPoint({ points, width, options }: Sparkline, x: number, y: number) {
+  const { along, across, step } = makeScale(points, width, options);
+  const isBar = options.sparklineSeriesType === "bar";
+  const turn = Math.round(((isBar ? y : x) - along(0)) / step);
+  const index = Math.max(0, Math.min(turn, points.length - 1));
+  const point = points[index];
+  if (!point || !Number.isFinite(point.value)) return undefined;
+  const place = [along(index), across(point.value)];
+  const [left = 0, top = 0] = isBar ? place.toReversed() : place;
+  return { point, cross: `M${left} 0V${SPARKLINE_HEIGHT}M0 ${top}H${width}` };
+}
+
+/** In the words of whoever has set the column up, else the name and the value. */
+export function writePoint({ name, value }: Point, { labelOptions }: SparkLineOptions): string {
+  const wanted = labelOptions?.labelFormatter;
+  if (!wanted) return name ? `${name}: ${value}` : String(value);
+  return wanted.replaceAll("{name}", name).replaceAll("{value}", String(value));
 }
 
 /** Its colours come from the server, and may load nothing. */

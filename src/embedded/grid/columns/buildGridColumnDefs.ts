@@ -18,7 +18,8 @@ export function buildGridColumnDefs(
 ): readonly ColumnDef[] {
   const headers = structure?.headerMap ?? {};
   const build = (nodes: unknown, { hasChildRows, ...others }: Surroundings): ColumnDef[] =>
-    toList<HeaderNode>(nodes).flatMap(({ id, children }) => {
+    toList<HeaderNode | null>(nodes).flatMap((node) => {
+      const { id = "", children } = node ?? {};
       const header = headers[id] ?? {};
       if (isHidden(header, others.gridView)) return [];
       const def = makeColumnDef(id, header, { ...others, hasChildRows: hasChildRows ?? false });

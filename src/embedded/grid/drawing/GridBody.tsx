@@ -1,17 +1,16 @@
 import { observer } from "mobx-react-lite";
-import { type MouseEvent, useId, useLayoutEffect, useRef, useState } from "react";
+import { useId, useLayoutEffect, useRef, useState } from "react";
 import { Button } from "../../controls/Button.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
-import { getResourceText } from "../../text/pageTexts.ts";
+import { BarcodePopup } from "../cells/BarcodePopup.tsx";
 import { NumericCellEditor } from "../cells/NumericCellEditor.tsx";
-import { type EditStart, startEdit } from "../cells/numericEdit.ts";
-import { isEditable } from "../columns/ColumnDef.ts";
 import { SIDES } from "../columns/GridColumns.ts";
-import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { PagingToolbar } from "../paging/PagingToolbar.tsx";
+import { CellGestures } from "./CellGestures.ts";
 import { GridCursor } from "./GridCursor.ts";
 import { GridHeader, sum } from "./GridHeader.tsx";
+import { GridHover } from "./GridHover.ts";
 import { updateGridHeaderHeights } from "./updateGridHeaderHeights.ts";
 import { ROW_HEIGHT, WidgetPanes } from "./WidgetPanes.ts";
 import "../../../shared/data-grid/cells/cells.css";
@@ -19,31 +18,15 @@ import "./grid-body.css";
 
 type Props = { grid: GridWidget };
 
-interface Edit {
-  readonly at: GridPlace;
-  readonly start: EditStart;
-  readonly place: { readonly left: number; readonly top: number; readonly width: number };
-}
-
 /** Headers, rows and totals, with the bar that leads through the pages. */
 export const GridBody = observer(function GridBody({ grid }: Props) {
   const texts = useEmbeddedTexts();
   const id = useId();
-  const root = useRef<HTMLDivElement>(null);
   const scroller = useRef<HTMLDivElement>(null);
-  const [edit, setEdit] = useState<Edit>();
-  const separator = getResourceText("NUMBER_DECIMAL_SEPARATOR") || ".";
   const [panes] = useState(() => new WidgetPanes(grid));
-  const beginEdit = (at: GridPlace, cell: Element, key?: string) => {
-    const shown = at.line.row?.[at.def.colId];
-    const start = isEditable(at.def) && !at.isTotal && startEdit(shown, separator, key);
-    if (!start || !root.current) return false;
-    const { left, top, width } = cell.getBoundingClientRect();
-    const origin = root.current.getBoundingClientRect();
-    setEdit({ at, start, place: { left: left - origin.left, top: top - origin.top, width } });
-    return true;
-  };
-  const [cursor] = useState(() => new GridCursor(grid, panes, id, beginEdit));
+  const [hover] = useState(() => new GridHover(panes));
+  const [gestures] = useState(() => new CellGestures(grid, panes));
+  const [cursor] = useState(() => new GridCursor(grid, panes, id, gestures.beginEdit));
   const [heights, setHeights] = useState<readonly number[]>([25]);
   const { columns, rows, wantedIndex, state } = grid;
   const { bands, depth, isResizing } = columns;
@@ -70,30 +53,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
     grid.onRevealed();
   }, [grid, panes, rows.lines, wantedIndex]);
 
-  const onClick = (event: MouseEvent) => {
-    const { target, shiftKey, nativeEvent } = event;
-    const place = target instanceof Element && panes.find(target);
-    if (!place) return;
-    const { line, isTotal, cell } = place;
-    if (target.closest(".open-control")) grid.toggle(line);
-    else if (target.closest(".enable-subtotals-control")) grid.showCheckedTotals();
-    else if (target.closest(".group-menu-icon")) grid.actions.openCellMenu?.(place, cell);
-    else if (target instanceof HTMLInputElement) {
-      if (!isTotal) grid.actions.onCheck?.(line, target.checked, shiftKey);
-    } else grid.actions.onCellClick?.(place, nativeEvent);
-  };
-  const onDoubleClick = (event: MouseEvent) => {
-    const { target, nativeEvent } = event;
-    const place = target instanceof Element && panes.find(target);
-    if (!place || target.closest(".open-control, input, .group-menu-icon")) return;
-    if (!beginEdit(place, place.cell)) grid.actions.onCellDoubleClick?.(place, nativeEvent);
-  };
-  const endEdit = (value?: number) => {
-    if (edit && value !== undefined) grid.actions.onEdited?.(edit.at, value);
-    setEdit(undefined);
-    scroller.current?.focus();
-  };
-
+  const { edit, barcode } = gestures;
   const width = sum(SIDES.map((side) => bands[side].width));
   const isAtTop = state.gridView.displayTotalsAtTop;
   const sums = totals.length > 0 && (
@@ -105,7 +65,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
     </div>
   );
   return (
-    <div className="widgetgrid" ref={root}>
+    <div className="widgetgrid">
       <div
         ref={scroller}
         className="widgetgrid-scroller"
@@ -116,9 +76,12 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
         onFocus={cursor.onFocus}
         onBlur={cursor.onFocus}
         onKeyDown={cursor.onKeyDown}
-        onClick={onClick}
-        onDoubleClick={onDoubleClick}
-        onScroll={() => edit && endEdit()}
+        onClick={({ nativeEvent }) => gestures.click(nativeEvent)}
+        onDoubleClick={({ nativeEvent }) => gestures.doubleClick(nativeEvent)}
+        onScroll={() => gestures.endEdit()}
+        onPointerOver={hover.enter}
+        onPointerMove={hover.move}
+        onPointerLeave={hover.leave}
       >
         <div className="widgetgrid-inner" style={{ minWidth: width }}>
           <GridHeader grid={grid} heights={heights} />
@@ -134,11 +97,12 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
           label={edit.at.def.headerName}
           start={edit.start}
           shown={edit.at.line.row?.[edit.at.def.colId]}
-          separator={separator}
+          separator={gestures.separator}
           place={edit.place}
-          onEnd={endEdit}
+          onEnd={gestures.endEdit}
         />
       )}
+      {barcode && <BarcodePopup value={barcode} onClose={gestures.closeBarcode} />}
       {rows.hasFailed && (
         <div className="widgetgrid-failure" role="alert">
           {texts.UNEXPECTED_UNKNOWN_ERROR}

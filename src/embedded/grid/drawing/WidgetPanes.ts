@@ -21,6 +21,11 @@ type PaneName = `${Side}-${Part}`;
 type Table = CellTable<GridLine, GridColumn, WidgetCellLook>;
 type Pane = CellPane<GridLine, GridColumn, WidgetCellLook>;
 
+interface FoundCell extends GridPlace {
+  readonly cell: HTMLElement;
+  readonly look: WidgetCellLook | undefined;
+}
+
 /** What the grid showed when it was last drawn. */
 interface Shown {
   readonly lines: readonly GridLine[];
@@ -113,17 +118,17 @@ export class WidgetPanes {
   }
 
   /** The cell at an element of the page. */
-  find(target: Element): (GridPlace & { readonly cell: HTMLElement }) | undefined {
+  find(target: Element): FoundCell | undefined {
     for (const [name, pane] of this.#panes) {
-      const { row: line, column, cell } = pane.find(target) ?? {};
+      const { row: line, column, look, cell } = pane.find(target) ?? {};
       if (line && column && cell) {
-        return { line, def: column.def, isTotal: name.endsWith("totals"), cell };
+        return { line, def: column.def, isTotal: name.endsWith("totals"), cell, look };
       }
     }
     const span = this.#spanPane?.find(target);
     const cell = target.closest<HTMLElement>(".cell-span");
     return span && cell
-      ? { line: span.line, def: span.column.def, isTotal: false, cell }
+      ? { line: span.line, def: span.column.def, isTotal: false, cell, look: undefined }
       : undefined;
   }
 
@@ -137,6 +142,17 @@ export class WidgetPanes {
     const pane = this.#panes.get(`${side}-${part}`);
     const cell = pane?.rowAt(index)?.cellAt(position)?.element;
     return cell ?? (side === "left" ? this.#spanPane?.elementAt(row, column) : undefined);
+  }
+
+  /** The parts of the row at an element: one for each pane. */
+  rowsAt(target: Element): readonly Element[] {
+    const row = target.closest(".grid-row");
+    const part = row?.closest<HTMLElement>("[data-pane]")?.dataset.pane?.split("-")[1];
+    const index =
+      Number(row?.ariaRowIndex) - 1 - (part === "totals" ? this.#shown.lines.length : 0);
+    return SIDES.flatMap(
+      (side) => this.#panes.get(`${side}-${part as Part}`)?.rowAt(index - 1)?.element ?? [],
+    );
   }
 
   /** Totals count too. */

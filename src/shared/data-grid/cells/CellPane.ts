@@ -9,10 +9,11 @@ export interface View {
   readonly height: number;
 }
 
-interface Found<Row, Column> {
+interface Found<Row, Column, Look> {
   readonly row: Row;
-  /** Undefined beside the last cell. */
+  /** Undefined beside the last cell, as is its look. */
   readonly column: Column | undefined;
+  readonly look: Look | undefined;
   readonly cell: HTMLElement;
 }
 
@@ -85,13 +86,14 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
   }
 
   /** The row that an element belongs to, and the cell in it. */
-  find(target: Element): Found<Row, Column> | undefined {
+  find(target: Element): Found<Row, Column, Look> | undefined {
     const element = this.#rows.find((each) => each?.element.contains(target));
     const row = element && this.#table?.rows[element.index];
     if (row === undefined || !element) return undefined;
     const cell = element.cellWith(target);
     const column = this.#table?.columns[cell?.position ?? -1];
-    return { row, column, cell: cell?.element ?? element.element };
+    const look = column && this.#table?.describeCell(row, column);
+    return { row, column, look, cell: cell?.element ?? element.element };
   }
 
   /** The rows on show from top to bottom, whatever the order of their elements. */

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from "react";
-import { log } from "../../../shared/core/log.ts";
+import { log } from "../core/log.ts";
 import { readBarcode } from "./barcode.ts";
 import "./barcode-image.css";
 

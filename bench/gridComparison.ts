@@ -1,0 +1,142 @@
+import { rmSync } from "node:fs";
+import react from "@vitejs/plugin-react";
+import { type CDPSession, chromium } from "playwright";
+import { build, type Plugin, preview } from "vite";
+import { findChromium } from "../tests/chromium.ts";
+import { COLUMNS, ROWS } from "./grids/data.ts";
+import type { GridPage } from "./grids/main.ts";
+import { installPackage } from "./installPackage.ts";
+import { tasksDuring } from "./mainThread.ts";
+import { median } from "./median.ts";
+
+const ROUNDS = 5;
+const SLOWED = 4;
+
+interface Result {
+  readonly firstPaint: number;
+  /** Until a member's rows are there, in grids that have such. */
+  readonly opening: number;
+  /** During the flings, as the two that follow. */
+  readonly longestTask: number;
+  readonly script: number;
+  readonly mainThread: number;
+  readonly memory: number;
+  readonly elements: number;
+}
+
+interface Settings {
+  /** The folder in which both pages lie. */
+  readonly root: string;
+  readonly plugins?: readonly Plugin[];
+  readonly screen: Parameters<Awaited<ReturnType<typeof chromium.launch>>["newPage"]>[0];
+  /** How it is called that both do, by the name of its result. */
+  readonly lines: readonly (readonly [keyof Result, string, string])[];
+}
+
+/** Our grid beside that of AG Grid Community: the same rows, sizes and flings in one browser. */
+export async function compareGrids(settings: Settings, print: (line: string) => void) {
+  installPackage("ag-grid-community");
+  const outDir = `${process.cwd()}/node_modules/.cache/grids-${process.pid}`;
+  const { root, plugins = [], lines } = settings;
+  const options = { root, configFile: false, logLevel: "warn", build: { outDir } } as const;
+  await build({
+    ...options,
+    plugins: [react(), ...plugins],
+    build: { outDir, emptyOutDir: true, chunkSizeWarningLimit: 2000 },
+  });
+  const server = await preview({ ...options, preview: { port: 0 } });
+  const address = server.resolvedUrls?.local[0] ?? "";
+
+  const results: Record<"orvane" | "ag", Result[]> = { orvane: [], ag: [] };
+  for (let round = 0; round < ROUNDS; round++) {
+    for (const name of ["orvane", "ag"] as const) {
+      results[name].push(await measure(`${address}#${name}`, settings));
+    }
+  }
+  await server.close();
+  rmSync(outDir, { recursive: true, force: true });
+
+  print(`${ROWS} rows by ${COLUMNS} columns, CPU slowed ${SLOWED} times, median of ${ROUNDS}`);
+  print(`${"(aim: ahead in each)".padEnd(30)}${"Orvane".padStart(10)}${"AG Grid".padStart(10)}`);
+  const behind: string[] = [];
+  for (const [name, label, unit] of lines) {
+    const values = [results.orvane, results.ag].map((all) => median(all.map((one) => one[name])));
+    const texts = values.map((value) => `${value.toFixed(1)}`.padStart(10));
+    print(`${label.padEnd(30)}${texts.join("")} ${unit}`);
+    if (Number(values[0]) > Number(values[1])) behind.push(label);
+  }
+  if (behind.length > 0) throw new Error(`AG Grid is ahead in ${behind.join(" and ")}.`);
+}
+
+async function measure(address: string, { screen }: Settings): Promise<Result> {
+  const browser = await chromium.launch({
+    executablePath: findChromium(),
+    args: ["--disable-gpu", "--disable-quic", "--disable-background-networking"],
+  });
+  const page = await browser.newPage(screen);
+  await page.goto(address);
+  const grid = await page.waitForFunction(() => Reflect.get(globalThis, "gridPage") as GridPage);
+  const session = await page.context().newCDPSession(page);
+  const before = await readMemory(session);
+  await session.send("Emulation.setCPUThrottlingRate", { rate: SLOWED });
+  const firstPaint = await grid.evaluate((shown) => shown.show());
+  await page.waitForTimeout(500);
+  const opening = await grid.evaluate((shown) => shown.open?.() ?? 0);
+  await page.waitForTimeout(500);
+  const scriptBefore = await readScript(session);
+  const tasks = await tasksDuring(session, () => fling(session));
+  const script = (await readScript(session)) - scriptBefore;
+  const hasMoved = await page.evaluate(() =>
+    Array.from(document.querySelectorAll("#grid *")).some(({ scrollTop }) => scrollTop > 0),
+  );
+  if (!hasMoved) throw new Error("The grid did not move.");
+  await session.send("Emulation.setCPUThrottlingRate", { rate: 1 });
+  const after = await readMemory(session);
+  await browser.close();
+  return {
+    firstPaint,
+    opening,
+    longestTask: Math.max(...tasks),
+    script,
+    mainThread: tasks.reduce((sum, length) => sum + length, 0),
+    memory: after.heap - before.heap,
+    elements: after.nodes - before.nodes,
+  };
+}
+
+async function readMemory(session: CDPSession) {
+  await session.send("HeapProfiler.collectGarbage");
+  const { usedSize } = await session.send("Runtime.getHeapUsage");
+  const { nodes } = await session.send("Memory.getDOMCounters");
+  return { heap: usedSize / 2 ** 20, nodes };
+}
+
+/** The milliseconds of script since the page began. */
+async function readScript(session: CDPSession): Promise<number> {
+  await session.send("Performance.enable");
+  const { metrics } = await session.send("Performance.getMetrics");
+  return 1000 * (metrics.find(({ name }) => name === "ScriptDuration")?.value ?? Number.NaN);
+}
+
+/** Down, across and back, as fast as a thumb does it. */
+async function fling(session: CDPSession): Promise<void> {
+  const distances = [
+    { yDistance: -6000 },
+    { yDistance: -6000 },
+    { xDistance: -1500 },
+    { xDistance: -1500 },
+    { yDistance: 6000 },
+    { xDistance: 1500 },
+  ];
+  for (const distance of distances) {
+    await session.send("Input.synthesizeScrollGesture", {
+      x: 250,
+      y: 500,
+      speed: 5000,
+      // At a steady speed, so that both grids travel equally far.
+      gestureSourceType: "mouse",
+      preventFling: true,
+      ...distance,
+    });
+  }
+}

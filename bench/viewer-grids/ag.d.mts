@@ -1,0 +1,3 @@
+/** Plain script, since its package is only there once something has been measured. */
+export declare function show(element: HTMLElement): void;
+export declare function openFirst(): Promise<void>;

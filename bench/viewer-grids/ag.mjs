@@ -1,0 +1,40 @@
+import { createGrid, InfiniteRowModelModule, ModuleRegistry, themeQuartz } from "ag-grid-community";
+import { server } from "./rows.ts";
+
+ModuleRegistry.registerModules([InfiniteRowModelModule]);
+
+const { columns, blockSize, count } = server;
+let grid;
+/** The free edition knows no rows below others, so the list of all rows gets longer. */
+let below = [];
+
+export function show(element) {
+  grid = createGrid(element, {
+    theme: themeQuartz,
+    rowModelType: "infinite",
+    cacheBlockSize: blockSize,
+    blockLoadDebounceMillis: 100,
+    rowHeight: 24,
+    headerHeight: 25,
+    columnDefs: columns.map(({ dataIndex, text }, index) => ({
+      field: dataIndex,
+      headerName: text,
+      width: index === 0 ? 170 : 80,
+      pinned: index === 0 ? "left" : null,
+    })),
+    datasource: { getRows },
+    suppressCellFocus: true,
+    animateRows: false,
+  });
+}
+
+async function getRows({ startRow, successCallback }) {
+  const rows = startRow === 0 ? server.first : await server.loadBlock(startRow - below.length);
+  const shown = startRow === 0 ? [rows[0], ...below, ...rows.slice(1)].slice(0, blockSize) : rows;
+  successCallback(shown, count + below.length);
+}
+
+export async function openFirst() {
+  below = await server.loadChildren();
+  grid.refreshInfiniteCache();
+}

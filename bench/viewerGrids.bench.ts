@@ -1,0 +1,17 @@
+import { scopeStyles } from "../embedded.config.ts";
+import { compareGrids } from "./gridComparison.ts";
+
+/** A large grid in the web viewer, whose rows come in blocks, and whose members can be opened. */
+export function run(print: (line: string) => void): Promise<void> {
+  const root = `${import.meta.dirname}/viewer-grids`;
+  const screen = { viewport: { width: 1400, height: 900 } };
+  return compareGrids({ root, plugins: [scopeStyles()], screen, lines: LINES }, print);
+}
+
+const LINES = [
+  ["firstPaint", "first paint", "ms"],
+  ["opening", "opening a member", "ms"],
+  ["longestTask", "longest task of the flings", "ms"],
+  ["script", "script of the flings", "ms"],
+  ["mainThread", "main thread in the flings", "ms"],
+] as const;

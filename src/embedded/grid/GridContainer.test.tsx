@@ -1,0 +1,122 @@
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { ViewerRecord } from "../../../sample-viewer/dashboard/ViewerRecord.ts";
+import "../../shared/ui/design.css";
+import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
+import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
+import { GridBody } from "./drawing/GridBody.tsx";
+import type { GridActions } from "./GridActions.ts";
+import { GridWidget } from "./GridWidget.ts";
+
+const EVIL = '<img src="x" onerror="globalThis.wasRun = true">';
+const texts = await loadEmbeddedTexts("english");
+
+function makeSwapGrid() {
+  const fields = ["sales", "own", ...Array.from({ length: 20 }, (_, index) => `m${index}`)];
+  const headers = fields.map((dataIndex) => ({ dataIndex, text: dataIndex, width: 80 }));
+  const own = { headerSubType: "customField", userDefinedVariableName: "Forecast" };
+  const row = (index: number) => ({
+    rowId: `r${index}`,
+    member: index === 0 ? EVIL : `Store ${index}`,
+    sales_inlineStyle: "background:url(https://spy.test/a.png)",
+    ...{ hostcode: `r${index}`, groupBy: 1, leaf: index > 1, sales: "1,234", own: "5" },
+    ...(index === 1 && { children: [{ rowId: "c", member: "Till 1", groupBy: 2, leaf: true }] }),
+  });
+  return {
+    columns: {
+      headerTrees: [{ id: "member" }, ...fields.map((id) => ({ id }))],
+      headerMap: {
+        member: { dataIndex: "member", text: EVIL, width: 120, color: "red;background:url(/spy)" },
+        ...Object.fromEntries(headers.map((header) => [header.dataIndex, header])),
+        sales: { dataIndex: "sales", text: "Sales of\nall the stores in the country", width: 80 },
+        own: { dataIndex: "own", text: "Forecast", width: 80, ...own },
+      },
+    },
+    records: Array.from({ length: 200 }, (_, index) => row(index)),
+    rowTotals: [{ rowId: "total", member: "Total", sales: "9" }],
+  };
+}
+
+async function show(actions: GridActions = {}) {
+  const widgetRecord = new ViewerRecord({ id: 1, type: "comparative", swapGrid: makeSwapGrid() });
+  const getDataHandlerData = vi.fn(async () => ({}));
+  const grid = new GridWidget({
+    ...{ widgetRecord, widgetId: 1, getDataHandlerData },
+    ...{ updateWidget: () => undefined, invokeApi: () => undefined },
+  });
+  Object.assign(grid.actions, actions);
+  await render(
+    <EmbeddedTextsProvider texts={texts}>
+      <div style={{ display: "flex", width: 380, height: 400 }}>
+        <GridBody grid={grid} />
+      </div>
+    </EmbeddedTextsProvider>,
+  );
+  return { grid, getDataHandlerData };
+}
+
+const boxOf = (selector: string) => document.querySelector(selector)?.getBoundingClientRect();
+
+test("headers, names and totals stay in view, and headers are as high as their texts", async () => {
+  await show();
+  await expect.element(page.getByText("Total", { exact: true })).toBeVisible();
+  const scroller = document.querySelector(".widgetgrid-scroller");
+  const measure = () => [
+    boxOf('[data-header-id="member"]')?.left,
+    boxOf(".widgetgrid-totals")?.bottom,
+    boxOf(".widgetgrid-header")?.top,
+  ];
+  const before = measure();
+  const [label, header] = [boxOf("[data-header-id=sales] > span"), boxOf(".widgetgrid-header")];
+  expect(header?.height).toBeGreaterThanOrEqual((label?.height ?? 0) + 9);
+  expect(label?.height).toBeGreaterThan(40);
+  scroller?.scrollTo(900, 2400);
+  await expect.element(page.getByText("Store 100", { exact: true })).toBeVisible();
+  await expect.element(page.getByText("m12")).toBeVisible();
+  expect(measure()).toEqual(before);
+});
+
+test("names and styles of others are texts and colours, and run or load nothing", async () => {
+  await show();
+  await expect.element(page.getByText(EVIL).first()).toBeVisible();
+  expect(document.querySelector(".widgetgrid img")).toBeNull();
+  expect(document.querySelector(".widgetgrid")?.outerHTML).not.toContain("url(");
+  expect(globalThis).not.toHaveProperty("wasRun");
+});
+
+test("keys open members, and a digit begins to edit a figure that may be", async () => {
+  const onEdited = vi.fn();
+  const { grid, getDataHandlerData } = await show({ onEdited });
+  const scroller = document.querySelector<HTMLElement>(".widgetgrid-scroller");
+  scroller?.focus();
+  await userEvent.keyboard("{ArrowDown}{ArrowRight}");
+  await expect.element(page.getByText("Till 1")).toBeVisible();
+  await userEvent.keyboard("{ArrowLeft}");
+  await expect.element(page.getByText("Till 1")).not.toBeInTheDocument();
+  expect(getDataHandlerData).toHaveBeenCalledTimes(1);
+
+  await userEvent.keyboard("{ArrowRight}{ArrowRight}{ArrowRight}");
+  await userEvent.keyboard("7{Enter}");
+  expect(onEdited.mock.calls.map(([place, value]) => [place.line.row.rowId, value])).toEqual([
+    ["r1", 7],
+  ]);
+  await userEvent.keyboard("8{Escape}");
+  await expect.element(page.getByRole("textbox")).not.toBeInTheDocument();
+  expect(onEdited).toHaveBeenCalledTimes(1);
+  expect(document.activeElement).toBe(scroller);
+  expect(grid.rows.lines[1]?.row?.own).toBe("5");
+});
+
+test("a dragged edge makes a column wider, and sorts nothing", async () => {
+  const onColumnResized = vi.fn();
+  const { grid, getDataHandlerData } = await show({ onColumnResized });
+  const handle = page.elementLocator(
+    document.querySelector("[data-header-id=sales] .resize-handle") as Element,
+  );
+  const header = page.getByText("m0", { exact: true });
+  await userEvent.dragAndDrop(handle, header);
+  expect(onColumnResized).toHaveBeenCalledTimes(1);
+  expect(grid.columns.bands.middle.columns[0]?.width).toBeGreaterThan(130);
+  expect(getDataHandlerData).not.toHaveBeenCalled();
+});

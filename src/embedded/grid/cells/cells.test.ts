@@ -1,0 +1,76 @@
+import { expect, test } from "vitest";
+import { makeColumnDef } from "../columns/buildGridColumnDefs.ts";
+import { GridLine } from "../rows/GridLine.ts";
+import type { GridRecord, HeaderInfo } from "../state/swapGrid.ts";
+import { describeWidgetCell } from "./describeWidgetCell.ts";
+import { readEdit, startEdit } from "./numericEdit.ts";
+import { drawSparkline, findPoint, readSparkline, styleSparkline } from "./sparklines.ts";
+
+const surroundings = {
+  rowHeaders: { total: { headerSubType: "totalData" } },
+  canOpen: () => false,
+};
+
+function describe(row: GridRecord, header: HeaderInfo = {}) {
+  const def = makeColumnDef("sales", header);
+  const column = { def, left: 0, width: 70, className: "" };
+  return describeWidgetCell(new GridLine(0, row), column, surroundings);
+}
+
+test.each([
+  ["the server's own", { rowId: "1", sales_inlineStyle: "color:red" }, {}, "color:red;"],
+  ["that of the column", { rowId: "1" }, { color: "#123" }, "color:#123;"],
+  ["none for sums", { rowId: "total", sales_inlineStyle: "color:red" }, {}, ""],
+  [
+    "the server's own for sums too, where that is set",
+    { rowId: "total", sales_inlineStyle: "color:red" },
+    { coloredRanges: { highlightTotalsAndAveragesCells: true } },
+    "color:red;",
+  ],
+  ["nothing that loads", { sales_inlineStyle: "background:url(//spy.test/a)" }, {}, ""],
+  [
+    "nothing that loads, from the column",
+    {},
+    { color: "red;background:url(//spy.test/a)" },
+    "color:red;",
+  ],
+])("the style of a cell is %s", (_, row, header, style) => {
+  expect(describe(row, header).style).toBe(style);
+});
+
+test.each([
+  ["a digit replaces the figure", "5", "5"],
+  ["F2 goes on with it", "F2", "1234.5"],
+  ["Backspace empties it", "Backspace", ""],
+  ["a letter begins nothing", "x", undefined],
+  ["nor does a sign", "-", undefined],
+])("%s", (_, key, text) => {
+  expect(startEdit("1,234.5", ".", key)?.text).toBe(text);
+});
+
+test.each([
+  ["7", "7", undefined],
+  ["7", "1", 7],
+  ["7", undefined, 7],
+  ["1234", "1,234", undefined],
+  ["", "5", undefined],
+  ["-", "5", undefined],
+  ["-2.5", "5", -2.5],
+])("%s entered over %s is handed out as %s", (text, before, value) => {
+  expect(readEdit(text, before, ".")).toBe(value);
+});
+
+test("a comma separates digits where that is the custom", () => {
+  expect(readEdit("1,5", "2,5", ",")).toBe(1.5);
+  expect(readEdit("1234,5", "1.234,5", ",")).toBeUndefined();
+});
+
+test("small charts leave gaps, find their points, and survive what is no chart", () => {
+  expect(readSparkline("{no")).toBeUndefined();
+  const points = readSparkline('[["Jan",0],["Feb",null],["Mar",10],["Apr",5]]') ?? [];
+  const sparkline = { points, width: 66, options: {} };
+  expect(drawSparkline(sparkline).match(/M/g)).toHaveLength(2);
+  expect(findPoint(sparkline, 44, 9)?.point).toEqual({ name: "Mar", value: 10 });
+  expect(findPoint(sparkline, 24, 9)).toBeUndefined();
+  expect(styleSparkline({ strokeColor: "url(//spy.test/a.svg#b)" })).not.toContain("url");
+});

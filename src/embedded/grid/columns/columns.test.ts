@@ -1,0 +1,98 @@
+import { expect, test } from "vitest";
+import type { GridViewFlags } from "../state/GridStateValue.ts";
+import type { GridRecord, HeaderInfo, HeaderStructure } from "../state/swapGrid.ts";
+import { buildGridColumnDefs, makeColumnDef } from "./buildGridColumnDefs.ts";
+import { columnWidthOf, isEditable, listColumns } from "./ColumnDef.ts";
+import { GridColumns } from "./GridColumns.ts";
+import { headerTreeDepth, spreadRowHeaders } from "./rowHeaders.ts";
+
+const SHOWN = {} as GridViewFlags;
+const build = (headers: HeaderStructure, gridView = SHOWN) =>
+  buildGridColumnDefs(headers, { sortInfo: undefined, gridView, isUnsortable: false });
+
+function describe(headers: readonly HeaderInfo[]): HeaderStructure {
+  return {
+    headerTrees: headers.map(({ dataIndex = "" }) => ({ id: dataIndex })),
+    headerMap: Object.fromEntries(headers.map((header) => [header.dataIndex, header])),
+  };
+}
+
+test.each([
+  [{ width: 40 }, 70],
+  [{ width: 120, userWidth: 0 }, 120],
+  [{ width: 120, userWidth: 50 }, 50],
+  [{}, 70],
+])("a column described as %o is %i pixels wide", (header, width) => {
+  expect(columnWidthOf(header)).toBe(width);
+});
+
+test.each([
+  ["totalData", "average", "hideGridAverages", "hideGridSecondaryAverages"],
+  ["totalData", "total", "hideGridTotals", "hideGridSecondaryTotals"],
+  ["secondaryTotalData", "total_2026", "hideGridTotals", "hideGridSecondaryTotals"],
+])(
+  "%s %s is hidden behind row headers by %s, else by %s",
+  (headerSubType, dataIndex, one, other) => {
+    const headers = describe([{ dataIndex, headerSubType, locked: true }]);
+    const isHidden = (flag: string, renderHeaders: boolean) =>
+      build(headers, { ...SHOWN, [flag]: true, renderHeaders }).length === 0;
+    expect([isHidden(one, true), isHidden(other, true)]).toEqual([true, false]);
+    expect([isHidden(one, false), isHidden(other, false)]).toEqual([false, true]);
+    expect(build(headers)[0]?.pinned).toBe("right");
+  },
+);
+
+test("users enter figures in fields of their own alone", () => {
+  const canEdit = (header: HeaderInfo) => isEditable(makeColumnDef("own", header));
+  expect(canEdit({ headerSubType: "customField" })).toBe(true);
+  expect(canEdit({ headerSubType: "customField", userDefinedVariableName: "" })).toBe(false);
+  expect(canEdit({ headerSubType: "none", userDefinedVariableName: "Plan" })).toBe(false);
+});
+
+test("the header of a group of rows stands in the first of them and spans them all", () => {
+  const rows: HeaderStructure = {
+    headerTrees: [
+      { id: "A", children: [{ id: "A1" }, { id: "A2" }] },
+      { id: "B", children: [{ id: "B1" }] },
+    ],
+    headerMap: Object.fromEntries(
+      ["A", "A1", "A2", "B", "B1"].map((id) => [id, { dataIndex: id, text: id }]),
+    ),
+  };
+  const defs = build(rows);
+  const records: GridRecord[] = [{ rowId: "A1" }, { rowId: "A2" }];
+  const spread = spreadRowHeaders({ records, rowTotals: undefined }, defs, headerTreeDepth(defs));
+  // B1 has no figures, but a row.
+  expect(spread.records).toMatchObject([
+    { rowId: "A1", "header-1": "A", "header-1-span": 2, member: "A1", "member-span": 1 },
+    { rowId: "A2", member: "A2", "member-span": 1 },
+    { rowId: "B1", "header-1": "B", "header-1-span": 1, member: "B1", "member-span": 1 },
+  ]);
+  expect(spread.records[1]).not.toHaveProperty("header-1");
+  expect(records[0]).toEqual({ rowId: "A1" });
+});
+
+test("columns move among those of their group, and tell whose place they take", () => {
+  const columns = new GridColumns(() => false);
+  const names = ["a", "b", "c", "d"];
+  columns.defs = [
+    { ...makeColumnDef("group", {}), children: names.map((id) => makeColumnDef(id, {})) },
+    makeColumnDef("e", {}),
+  ];
+  const find = (id: string) => {
+    const found = listColumns(columns.defs).find(({ colId }) => colId === id);
+    if (!found) throw new Error(`There is no column ${id}.`);
+    return found;
+  };
+  const order = () =>
+    listColumns(columns.defs)
+      .map(({ colId }) => colId)
+      .join("");
+  expect(columns.move(find("a"), find("d"))?.neighbour.colId).toBe("c");
+  expect(order()).toBe("bcade");
+  expect(columns.move(find("d"), find("b"))?.neighbour.colId).toBe("b");
+  expect(order()).toBe("dbcae");
+  expect(columns.move(find("d"), find("b"))).toBeUndefined();
+  expect(columns.listPlaces(find("a")).map(({ def }) => def.colId)).toEqual(["d", "b", "c", "a"]);
+  expect(columns.move(find("e"), undefined)).toBeUndefined();
+});

@@ -1,0 +1,91 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { getResourceText } from "../../text/pageTexts.ts";
+import { type EditStart, startEdit } from "../cells/numericEdit.ts";
+import { isEditable } from "../columns/ColumnDef.ts";
+import type { GridPlace } from "../GridActions.ts";
+import type { GridWidget } from "../GridWidget.ts";
+import type { WidgetPanes } from "./WidgetPanes.ts";
+
+interface Edit {
+  readonly at: GridPlace;
+  readonly start: EditStart;
+  /** Where the cell lies, in pixels of the grid. */
+  readonly place: { readonly left: number; readonly top: number; readonly width: number };
+}
+
+/** Tells what a click on a cell is about, and begins to edit the cells that may be. */
+export class CellGestures {
+  readonly #grid: GridWidget;
+  readonly #panes: WidgetPanes;
+  edit: Edit | undefined = undefined;
+  /** A number that is shown as bars. */
+  barcode = "";
+
+  constructor(grid: GridWidget, panes: WidgetPanes) {
+    this.#grid = grid;
+    this.#panes = panes;
+    makeAutoObservable(this, { edit: observableRef }, { autoBind: true });
+  }
+
+  /** Between the digits of whole numbers and those behind them. */
+  get separator(): string {
+    return getResourceText("NUMBER_DECIMAL_SEPARATOR") || ".";
+  }
+
+  click(event: MouseEvent): void {
+    const { target, shiftKey } = event;
+    const place = target instanceof Element && this.#panes.find(target);
+    if (!place) return;
+    const { actions } = this.#grid;
+    if (target instanceof HTMLInputElement) {
+      actions.onCheck?.(place.line, target.checked, shiftKey);
+    } else if (!this.#press(place, target)) actions.onCellClick?.(place, event);
+  }
+
+  doubleClick(event: MouseEvent): void {
+    const { target } = event;
+    const place = target instanceof Element && this.#panes.find(target);
+    if (!place || target.closest(".open-control, input, .group-menu-icon, .barcode-icon")) return;
+    if (!this.beginEdit(place, place.cell)) this.#grid.actions.onCellDoubleClick?.(place, event);
+  }
+
+  /** Tells whether the cell can be edited, and the key begins that. Without one, it was a click. */
+  beginEdit(at: GridPlace, cell: Element, key?: string): boolean {
+    const shown = at.line.row?.[at.def.colId];
+    const canEdit = at.line.row !== undefined && !at.isTotal && isEditable(at.def);
+    const start = canEdit ? startEdit(shown, this.separator, key) : undefined;
+    const origin = this.#panes.scroller?.parentElement?.getBoundingClientRect();
+    if (!start || !origin) return false;
+    const { left, top, width } = cell.getBoundingClientRect();
+    this.edit = { at, start, place: { left: left - origin.left, top: top - origin.top, width } };
+    return true;
+  }
+
+  /** Without a value, the cell keeps its own. */
+  endEdit(value?: number): void {
+    const { edit } = this;
+    if (!edit) return;
+    this.edit = undefined;
+    // Whoever has gone elsewhere is not to be called back.
+    const { scroller } = this.#panes;
+    if (scroller?.parentElement?.contains(document.activeElement)) scroller.focus();
+    if (value !== undefined) this.#grid.actions.onEdited?.(edit.at, value);
+  }
+
+  closeBarcode(): void {
+    this.barcode = "";
+  }
+
+  /** Tells whether the click was on one of the controls in the cell. */
+  #press(place: GridPlace & { readonly cell: Element }, target: Element): boolean {
+    const control = target.closest(
+      ".open-control, .enable-subtotals-control, .group-menu-icon, .barcode-icon",
+    );
+    if (!control) return false;
+    if (control.matches(".open-control")) this.#grid.toggle(place.line);
+    else if (control.matches(".enable-subtotals-control")) this.#grid.showCheckedTotals();
+    else if (control.matches(".barcode-icon")) this.barcode = place.cell.textContent ?? "";
+    else this.#grid.actions.openCellMenu?.(place, control);
+    return true;
+  }
+}

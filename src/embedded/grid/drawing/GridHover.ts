@@ -1,0 +1,59 @@
+import { findPoint, writePoint } from "../cells/sparklines.ts";
+import type { WidgetPanes } from "./WidgetPanes.ts";
+
+const SVG = "http://www.w3.org/2000/svg";
+
+/** What shows under the pointer: the whole row, whole texts, and the points of small charts. */
+export class GridHover {
+  readonly #panes: WidgetPanes;
+  readonly #cross = document.createElementNS(SVG, "path");
+  readonly #tip = document.createElement("div");
+  #rows: readonly Element[] = [];
+
+  constructor(panes: WidgetPanes) {
+    this.#panes = panes;
+    this.#cross.setAttribute("class", "sparkline-cross");
+    this.#tip.className = "sparkline-tip";
+  }
+
+  readonly enter = ({ target }: { readonly target: EventTarget }): void => {
+    if (!(target instanceof Element)) return;
+    const rows = this.#panes.rowsAt(target);
+    if (rows[0] !== this.#rows[0]) {
+      for (const row of this.#rows) row.removeAttribute("data-hovered");
+      for (const row of rows) row.setAttribute("data-hovered", "");
+      this.#rows = rows;
+    }
+    const cell = target.closest<HTMLElement>(".grid-cell");
+    if (cell) cell.title = cell.textContent ?? "";
+  };
+
+  readonly move = ({
+    target,
+    clientX,
+    clientY,
+  }: Pick<PointerEvent, "target" | "clientX" | "clientY">): void => {
+    const cell = target instanceof Element ? target.closest(".is-sparkline") : undefined;
+    const chart = cell?.querySelector("svg");
+    const sparkline = cell ? this.#panes.find(cell)?.look?.sparkline : undefined;
+    const { left = 0, top = 0 } = chart?.getBoundingClientRect() ?? {};
+    const found = sparkline && findPoint(sparkline, clientX - left, clientY - top);
+    if (!found || !chart) {
+      this.leave();
+      return;
+    }
+    this.#cross.setAttribute("d", found.cross);
+    chart.append(this.#cross);
+    this.#tip.textContent = writePoint(found.point, sparkline.options);
+    const grid = this.#panes.scroller?.parentElement;
+    const origin = grid?.getBoundingClientRect();
+    this.#tip.style.left = `${clientX - (origin?.left ?? 0) + 12}px`;
+    this.#tip.style.top = `${clientY - (origin?.top ?? 0) + 16}px`;
+    grid?.append(this.#tip);
+  };
+
+  readonly leave = (): void => {
+    this.#cross.remove();
+    this.#tip.remove();
+  };
+}

@@ -1,0 +1,26 @@
+import { expect, test, vi } from "vitest";
+import { startGrid } from "../gridFixture.ts";
+import { formatCount } from "./formatCount.ts";
+import { GridPaginationProxy } from "./GridPaginationProxy.ts";
+
+test("pages that exist are asked for, and no others", async () => {
+  const { grid, sent } = await startGrid("Grids on Large Screens", "Customers in Pages");
+  const proxy = new GridPaginationProxy(grid);
+  const first = grid.rows.lines[0]?.row?.member;
+  expect([proxy.getCurrentPage(), proxy.getTotalPages(), grid.rows.lines.length]).toEqual([
+    0, 6, 100,
+  ]);
+  for (const page of [0, -1, 6, 1.5, Number.NaN]) expect(proxy.goToPage(page)).toBe(false);
+  expect(sent).toEqual([]);
+  expect(proxy.goToPage(1)).toBe(true);
+  expect(sent).toEqual([{ action: "updateWidgetContext", widgetId: 1, NewGridPage: 2 }]);
+  await vi.waitFor(() => expect(proxy.getCurrentPage()).toBe(1));
+  expect(grid.rows.lines[0]?.row?.member).not.toBe(first);
+});
+
+test.each([
+  [999, "999"],
+  [1000, "1,000"],
+  [1234567, "1,234,567"],
+  [Number.NaN, ""],
+])("%s reads %s", (value, text) => expect(formatCount(value)).toBe(text));

@@ -1,0 +1,39 @@
+import { expect, test, vi } from "vitest";
+import { startGrid } from "../gridFixture.ts";
+
+const startEndless = () => startGrid("Grids on Large Screens", "Customers without End");
+
+test("rows come in blocks as they are looked at, each once", async () => {
+  const { grid, sent, isDone } = await startEndless();
+  const { rows } = grid;
+  expect(rows.lines).toHaveLength(5000);
+  expect(rows.lines.filter(({ row }) => row)).toHaveLength(50);
+  // What is only passed by is not asked for.
+  rows.see(2000, 2020);
+  rows.see(100, 120);
+  await vi.waitFor(() => expect(rows.lines[100]?.row).toBeDefined());
+  expect(sent).toMatchObject([{ action: "updateWidgetContext", newGridPage: 3 }]);
+  const figures = [49, 100, 149].map((at) =>
+    Number(String(rows.lines[at]?.row?.this_1).replaceAll(",", "")),
+  );
+  expect(figures).toEqual(figures.toSorted((one, other) => other - one));
+  rows.see(110, 130);
+  await new Promise((resolve) => setTimeout(resolve, 150));
+  await isDone();
+  expect(sent).toHaveLength(1);
+});
+
+test("a block that fails is told, comes when asked for again, and holds up no other", async () => {
+  const { grid, sent, server } = await startEndless();
+  const { rows } = grid;
+  server.fail("viewer/DataHandler.ashx", { status: 500 });
+  rows.see(95, 120);
+  await vi.waitFor(() => expect(rows.lines[100]?.row).toBeDefined());
+  // The first of the two is missing, and nobody asks for it without end.
+  expect(rows.lines[95]?.row).toBeUndefined();
+  expect(rows.hasFailed).toBe(true);
+  expect(sent).toHaveLength(2);
+  rows.retry();
+  await vi.waitFor(() => expect(rows.lines[95]?.row).toBeDefined());
+  expect(rows.hasFailed).toBe(false);
+});

@@ -1,0 +1,92 @@
+import { expect, test } from "vitest";
+import { ViewerRecord } from "../../../../sample-viewer/dashboard/ViewerRecord.ts";
+import { compareDrillOrders } from "./drillOrder.ts";
+import { GridState } from "./GridState.ts";
+import type { GridStateValue } from "./GridStateValue.ts";
+
+const header = (dataIndex: string, menuItems = [{ name: "showGraph", checked: true }]) => ({
+  ...{ dataIndex, text: dataIndex, sortable: true, menuItems },
+});
+const GRID = {
+  columns: {
+    headerTrees: [{ id: "member" }, { id: "sales" }],
+    headerMap: { member: header("member"), sales: header("sales") },
+  },
+  records: [{ rowId: "1", member: "Ghent", leaf: true }],
+  paging: { currentPage: 1, totalPages: 5, pageSize: 100, totalRecords: 450 },
+  rowTotals: [{ rowId: "total" }],
+  sortInfo: { field: "sales", direction: "DESC" },
+};
+
+function start(fields: object = {}) {
+  const record = new ViewerRecord({ id: 1, type: "comparative", swapGrid: GRID, ...fields });
+  const changes: GridStateValue[] = [];
+  const state = new GridState(record, (before) => changes.push(before));
+  state.attach();
+  return { record, state, changes };
+}
+
+test("what an answer has not changed stays the same object", () => {
+  const { record, state, changes } = start();
+  const before = state.value;
+  record.apply({ title: "Other" });
+  expect(changes).toHaveLength(0);
+  record.apply({ properties: { showGridToolbar: true } });
+  expect(state.gridData.columnDefs).not.toBe(before.gridData.columnDefs);
+  expect(state.gridData.records).toBe(before.gridData.records);
+  expect(state.gridRecord).toBe(before.gridRecord);
+
+  const { columnDefs } = state.gridData;
+  const records = [{ rowId: "2", member: "Lille", leaf: true }];
+  record.apply({ swapGrid: { ...GRID, records, paging: { ...GRID.paging, currentPage: 2 } } });
+  expect(state.gridRecord).not.toBe(before.gridRecord);
+  expect(state.gridData).toMatchObject({ records, initialPage: 2 });
+  expect(state.value.dataColumnDefs[0]).toBe(columnDefs[0]);
+});
+
+test("a page that the grid has asked for moves on, and a count alone does not", () => {
+  const { state } = start();
+  state.updateGridPaging({ ...GRID.paging, currentPage: 3 });
+  expect(state.gridData).toMatchObject({ pageData: { currentPage: 3 }, initialPage: 1 });
+  state.updateSwapGrid({ records: [], paging: { ...GRID.paging, currentPage: 4 } });
+  expect(state.gridData).toMatchObject({ pageData: { currentPage: 4 }, initialPage: 4 });
+  expect(state.gridData.columnDefs).toHaveLength(2);
+});
+
+test("menus tick what stands on the chart", () => {
+  const { record, state } = start();
+  record.apply({ swapGrid: { ...GRID, graphIndicators: { sales: false, none: true } } });
+  const { headerMap } = state.gridData.columns ?? {};
+  expect(headerMap?.sales?.menuItems).toEqual([{ name: "showGraph", checked: false }]);
+  expect(headerMap?.member?.menuItems).toEqual([{ name: "showGraph", checked: true }]);
+});
+
+test("cross tabs can't be sorted, whatever their headers say", () => {
+  const sortable = ({ state }: ReturnType<typeof start>) =>
+    state.gridData.columnDefs.map((def) => def.sortable);
+  expect(sortable(start())).toEqual([true, true]);
+  expect(sortable(start({ type: "crossTab" }))).toEqual([false, false]);
+});
+
+test("a widget without a grid, or with a torn one, has no columns", () => {
+  for (const swapGrid of [null, {}, { columns: null, records: null, rows: [] }]) {
+    expect(start({ swapGrid }).state.gridData.columnDefs).toEqual([]);
+  }
+});
+
+const by = (keyId: number, dimId: number | undefined, drillOrder: number) => ({
+  ...{ keyId, dimId, drillOrder },
+});
+const [A, B, C] = [by(1, 1, 1), by(2, 2, 2), by(3, 3, 3)];
+
+test.each([
+  ["the same", [A, B, C], [A, B, C], undefined, false],
+  ["without the last", [A, B, C], [A, B], 3, true],
+  ["another one in the middle", [A, B, C], [A, by(9, 2, 2), C], 2, true],
+  ["without any before", undefined, [A], undefined, false],
+])("levels that are %s", (_, before, now, drillOrderChangeStart, drillOrderChanged) => {
+  expect(compareDrillOrders(before, now)).toMatchObject({
+    drillOrderChangeStart,
+    drillOrderChanged,
+  });
+});
