@@ -230,8 +230,8 @@ export class Dashboard implements LayoutHost {
   /** Begins to work, now that it is the dashboard on show. */
   begin(): void {
     this.#updates.begin();
+    this.entry.begin();
     this.#loads.loadVisible();
-    this.entry.remember();
   }
 
   close(): void {

@@ -1,7 +1,18 @@
-import type { JsonObject } from "../../shared/core/json.ts";
+import { isObject, type JsonObject } from "../../shared/core/json.ts";
+import {
+  type Reader,
+  readAmount,
+  readFlag,
+  readList,
+  readObject,
+  readText,
+  readWithin,
+  readWord,
+} from "../../shared/core/readers.ts";
+import type { Answer } from "../connection/Connection.ts";
 import type { StoredLocation } from "../connection/User.ts";
 import type { PlaceState } from "../layouts/Layout.ts";
-import type { StoredLayout } from "../layouts/slots/layoutTypes.ts";
+import { readStoredLayout, type StoredLayout } from "../layouts/slots/layoutTypes.ts";
 import type { DashboardPreferences } from "../widgets/WidgetHost.ts";
 
 /** A dashboard as the server describes it: whole after opening it, and in parts ever after. */
@@ -63,4 +74,74 @@ export interface WidgetState extends PlaceState {
   /** What the server calls `isContentExpanded`. */
   readonly isExpanded?: boolean;
   readonly mode?: string;
+}
+
+const readJson: Reader<JsonObject> = (given) => (isObject(given) ? given : undefined);
+/** For what has a reader of its own elsewhere. */
+const leave = (given: unknown) => given ?? undefined;
+
+const readState = readObject<WidgetState>(
+  {
+    id: readAmount,
+    isActive: readFlag,
+    isMaximized: readFlag,
+    activeTab: readAmount,
+    isContentExpanded: readFlag,
+    isExpanded: readFlag,
+    mode: readText,
+  },
+  "id",
+);
+
+const readResponse = readWithin<DashboardResponse>({
+  id: readWord,
+  sid: readWord,
+  name: readWord,
+  path: readText,
+  type: readText,
+  categoryId: readAmount,
+  errorMessage: readText,
+  infoMessage: readText,
+  currentMode: readText,
+  isExploreView: readFlag,
+  isBuilder: readFlag,
+  isAdvancedViewer: readFlag,
+  widgets: readList(readJson),
+  filters: readList(readJson),
+  filterList: readList(readJson),
+  equivFilter: readObject({
+    value: readText,
+    equivFilter: readObject({
+      equivs: readList(
+        readObject<PriceBasis>({ name: readText, value: readText, description: readText }),
+      ),
+    }),
+  }),
+  equivs: leave,
+  dateFilter: readObject({
+    value: readText,
+    dateFilter: readObject({ dates: readList(readText) }),
+  }),
+  userFilterSets: leave,
+  locationSelections: readList(
+    readObject<StoredLocation>({ hostCode: readText, name: readText }, "hostCode"),
+  ),
+  layout: readStoredLayout,
+  mobileWidgets: readList(readState),
+  preferences: readWithin<DashboardPreferences>({
+    dashboardBackgroundColor: leave,
+    dashboardBackgroundImage: leave,
+    breakpointConfigs: leave,
+    layoutMode: readText,
+    enableAdvancedViewerLimits: readFlag,
+    hostCodeDisplayOption: readText,
+    hostCodeDisplayDimensions: readList(readJson),
+  }),
+  imageUrl: readText,
+  dashboardInfo: leave,
+});
+
+/** Reads a dashboard from whatever a server has answered. What belongs to no dashboard stays with it. */
+export function readDashboard(answer: Answer<unknown>): Answer<DashboardResponse> {
+  return answer.ok ? { ok: true, data: readResponse(answer.data) ?? null } : answer;
 }

@@ -252,3 +252,17 @@ test("after a reload the codes of chosen members are still those that were sent"
   expect(current?.filters[0]?.chosen).toEqual(members);
   expect(decodeURIComponent(updates().at(-1)?.workspaceFilters ?? "")).toContain("S045");
 });
+
+test.each([
+  ["numbers for texts", { type: 5, path: 5, infoMessage: {}, currentMode: 7 }],
+  ["texts and gaps for lists", { mobileWidgets: "none", filterList: {}, filters: [null] }],
+  ["gaps in lists", { mobileWidgets: [null], filterList: [null], widgets: [null, chart(1), 7] }],
+  ["an odd layout", { layout: { layoutType: 1, layoutStructure: { contains: 5 } } }],
+  ["odd fields in widgets", { widgets: [chart(1, { properties: 5, filters: {}, tabs: "x" })] }],
+  ["odd preferences", { preferences: [], dateFilter: 5, equivFilter: { equivFilter: null } }],
+])("a dashboard with %s opens without them", async (_, odd) => {
+  const { app, open } = await startDashboards();
+  const opened = await open({ ...dashboard(), ...odd } as ReturnType<typeof dashboard>);
+  expect(opened.widgets.length).toBeGreaterThan(0);
+  expect([opened.title, app.messages.box]).toEqual(["Sales", undefined]);
+});

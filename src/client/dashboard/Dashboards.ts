@@ -1,5 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { decodeJson } from "../../shared/core/json.ts";
+import { log } from "../../shared/core/log.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import { askToApply } from "../filters/global/askToApply.ts";
@@ -7,7 +8,7 @@ import { selectionFields } from "../filters/selections.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
 import { Dashboard, type Opening } from "./Dashboard.ts";
-import type { DashboardResponse } from "./DashboardResponse.ts";
+import { type DashboardResponse, readDashboard } from "./DashboardResponse.ts";
 import {
   type DashboardHistoryState,
   decodeParameters,
@@ -59,9 +60,10 @@ export class Dashboards {
     const refusal = this.#refusalIn(answer, before);
     if (refusal === undefined) {
       const response = (answer.ok && answer.data) || {};
-      if (options.arrive) options.arrive();
-      else if (options.alreadyOpened) routes.push(`dashboards/${response.id ?? reference}`);
-      return this.#show(wanted, response, before, options.spawn);
+      const dashboard = this.#make(wanted, response, before, options.spawn);
+      if (!dashboard) return this.#refuse(answer, this.#app.texts.UNEXPECTED_UNKNOWN_ERROR);
+      this.#name(response.id ?? reference, options);
+      return this.#show(dashboard, response, before);
     }
     const isAnswered = answer.ok || answer.reason === "server";
     if (!isAnswered || before.sid === undefined) return this.#refuse(answer, refusal);
@@ -145,7 +147,8 @@ export class Dashboards {
     const signal = pages.expect();
     // What the user returns to is filtered already.
     if (before.dbParams) {
-      return connection.requestData(this.#fieldsToReturn(wanted, before), { signal });
+      const fields = this.#fieldsToReturn(wanted, before);
+      return readDashboard(await connection.requestData(fields, { signal }));
     }
     const useGlobalFilterSet = await askToApply(this.#app, signal);
     if (signal.aborted) return undefined;
@@ -154,7 +157,7 @@ export class Dashboards {
       return undefined;
     }
     const fields = { ...this.#fieldsToBegin(wanted, spawn), useGlobalFilterSet };
-    return connection.requestData(fields, { signal });
+    return readDashboard(await connection.requestData(fields, { signal }));
   }
 
   #fieldsToBegin(wanted: DashboardToOpen, spawn: Spawn | undefined): RequestFields {
@@ -188,25 +191,39 @@ export class Dashboards {
     };
   }
 
-  #show(
+  #name(reference: string, { alreadyOpened, arrive }: OpenOptions): void {
+    if (arrive) arrive();
+    else if (alreadyOpened) this.#app.routes.push(`dashboards/${reference}`);
+  }
+
+  /** Nothing for an answer that is too odd to be shown. */
+  #make(
     wanted: DashboardToOpen,
     response: DashboardResponse,
     before: DashboardHistoryState,
     spawn: Spawn | undefined,
-  ): void {
+  ): Dashboard | undefined {
+    try {
+      return new Dashboard(this.#app, response, {
+        names: { ...fieldsToName(wanted), ...(wanted.id && { id: response.id ?? wanted.id }) },
+        parameters: before.dbParams
+          ? decodeParameters(before.dbParams.widgets)
+          : (spawn?.parameters ?? []),
+        selections: before.dbParams,
+        states: before.widgetState,
+        saved: before.saved,
+        draft: before.draft,
+        widgetAlert: wanted.widgetAlert,
+      });
+    } catch (error) {
+      log.error("A dashboard could not be read", error);
+      return undefined;
+    }
+  }
+
+  #show(dashboard: Dashboard, response: DashboardResponse, before: DashboardHistoryState): void {
     const { messages, texts, viewport } = this.#app;
     viewport.isOfflineMode = false;
-    const dashboard = new Dashboard(this.#app, response, {
-      names: { ...fieldsToName(wanted), ...(wanted.id && { id: response.id ?? wanted.id }) },
-      parameters: before.dbParams
-        ? decodeParameters(before.dbParams.widgets)
-        : (spawn?.parameters ?? []),
-      selections: before.dbParams,
-      states: before.widgetState,
-      saved: before.saved,
-      draft: before.draft,
-      widgetAlert: wanted.widgetAlert,
-    });
     this.#open(dashboard);
     // The server has made the steps part of the explored copy; sent again, they would count twice.
     if (this.#isExplored(response) && response.sid !== before.sid) dashboard.forgetSteps();

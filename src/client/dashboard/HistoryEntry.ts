@@ -13,15 +13,20 @@ import {
 export class HistoryEntry {
   readonly #app: App;
   readonly #dashboard: Dashboard;
-  readonly #page: number;
+  /** Its position, once the dashboard is on show. */
+  #page: number | undefined = undefined;
   /** What the user had done to the widgets when the dashboard was saved, as requests carry it. */
   #saved: string | undefined;
 
   constructor(app: App, dashboard: Dashboard, saved?: SavedState) {
     this.#app = app;
     this.#dashboard = dashboard;
-    this.#page = pageOf(app.routes.state);
     this.#saved = saved?.widgets;
+  }
+
+  begin(): void {
+    this.#page = pageOf(this.#app.routes.state);
+    this.remember();
   }
 
   /** The server has kept the dashboard under this id, by which the address names it from now on. */

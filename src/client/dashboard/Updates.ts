@@ -4,10 +4,10 @@ import type { App } from "../app/App.ts";
 import type { Answer, Failure, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import { settleButton } from "../widgets/button/buttonSteps.ts";
 import type { Filter } from "../widgets/Filter.ts";
-import { createWidget, type MergeOptions, mergeAnswer } from "../widgets/mergeAnswer.ts";
+import { type MergeOptions, mergeAnswer, succeedWidget } from "../widgets/mergeAnswer.ts";
 import type { DownLevel } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import type { DashboardResponse } from "./DashboardResponse.ts";
+import { type DashboardResponse, readDashboard } from "./DashboardResponse.ts";
 import { RefusedFilters } from "./RefusedFilters.ts";
 
 interface Updated {
@@ -129,9 +129,11 @@ export class Updates {
     if (filters !== this.#filters.list) this.#filters = { list: filters, since: order };
     this.#waiting += 1;
     const answer = readRefusal(
-      await this.#app.connection.requestData<DashboardResponse>(
-        complete({ resource: "dashboard", action: "update", ...fields }),
-        { ...options, signal: closed },
+      readDashboard(
+        await this.#app.connection.requestData(
+          complete({ resource: "dashboard", action: "update", ...fields }),
+          { ...options, signal: closed },
+        ),
       ),
     );
     this.#waiting -= 1;
@@ -204,7 +206,7 @@ export class Updates {
       return;
     }
     this.#dashboard.interaction.forget(widget);
-    const successor = createWidget(answer, parameters);
+    const successor = succeedWidget(widget, answer, parameters);
     this.#dashboard.widgets = widgets.with(widgets.indexOf(widget), successor);
     layout.replace(widget, successor);
   }

@@ -1,4 +1,4 @@
-import { isObject, type JsonObject } from "../../shared/core/json.ts";
+import { isObject, type JsonObject, toObject } from "../../shared/core/json.ts";
 import { Widget, type WidgetContext, type WidgetProperties } from "./Widget.ts";
 import type { WidgetParameters } from "./WidgetParameters.ts";
 
@@ -40,6 +40,23 @@ export function createWidget(answer: JsonObject, parameters: WidgetParameters): 
     if (answer[name]) parameters.updateWidgetParameter(widget.id, name, toList(answer[name]));
   }
   return widget;
+}
+
+/** What says where a widget stands and how its place looks. Its successor takes that over. */
+const OF_THE_PLACE = ["layoutConfig", "zIndex", "showBorder", "hideForPhone", "breakpoints"];
+
+/** Makes the record of a widget that has become one of another type. */
+export function succeedWidget(
+  { properties = {} }: Widget,
+  answer: JsonObject,
+  parameters: WidgetParameters,
+): Widget {
+  const kept = OF_THE_PLACE.filter((name) => name in properties);
+  const place = Object.fromEntries(kept.map((name) => [name, properties[name]]));
+  return createWidget(
+    { ...answer, properties: { ...place, ...toObject(answer.properties) } },
+    parameters,
+  );
 }
 
 /** Takes an answer over into a widget's record. What the answer does not mention stays. */

@@ -67,3 +67,13 @@ export function readObject<Shape extends object>(
     return needed.every((name) => name in read) ? (read as Shape) : undefined;
   };
 }
+
+/** The same, with all else that the object holds as it came: others read it, or want it back. */
+export function readWithin<Shape extends object>(readers: ReadersOf<Shape>): Reader<Shape> {
+  const readKnown = readObject<Shape>(readers);
+  return (given) => {
+    if (!isObject(given)) return undefined;
+    const others = Object.entries(given).filter(([name]) => !Object.hasOwn(readers, name));
+    return { ...Object.fromEntries(others), ...readKnown(given) } as Shape;
+  };
+}

@@ -1,4 +1,5 @@
 import { observable, runInAction } from "mobx";
+import { isObject } from "./json.ts";
 import { uuid } from "./uuid.ts";
 
 /** One declared field of a record: how given values become its own, and whether it is kept. */
@@ -32,6 +33,19 @@ export function number(): Field<number | undefined> {
 /** A value of the server's JSON, taken as the type that its readers know. */
 export function json<Value>(): Field<Value | undefined> {
   return field((given) => (given ?? undefined) as Value | undefined);
+}
+
+/** An object of the server's JSON; anything else counts as not sent. */
+export function object<Value extends object>(): Field<Value | undefined> {
+  return field((given) => (isObject(given) ? (given as Value) : undefined));
+}
+
+/** A list of the server's JSON, without its gaps. */
+export function list<Item>(): Field<readonly Item[] | undefined> {
+  return field((given) => {
+    if (!Array.isArray(given)) return undefined;
+    return given.includes(null) ? given.filter((item) => item !== null) : given;
+  });
 }
 
 /** A field that lives as long as the page and is never written to a store. */

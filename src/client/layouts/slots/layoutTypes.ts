@@ -1,3 +1,11 @@
+import {
+  type Reader,
+  readList,
+  readText,
+  readWithin,
+  readWord,
+} from "../../../shared/core/readers.ts";
+
 /** How the slots of a fixed layout lie on the screen, and where a stored layout lists their widgets. */
 interface LayoutType {
   /**
@@ -52,6 +60,22 @@ interface LayoutNode {
   readonly contains?: readonly (LayoutNode | null)[] | null;
   readonly widgetIds?: readonly (number | string)[] | null;
 }
+
+const readNode: Reader<LayoutNode> = readWithin<LayoutNode>({
+  orientation: readText,
+  // Slots are counted, so each keeps its place.
+  contains: (given) =>
+    Array.isArray(given) ? given.map((node) => readNode(node) ?? null) : undefined,
+  widgetIds: readList(readWord),
+});
+
+/** With all that others keep in it. */
+export const readStoredLayout = readWithin<StoredLayout>({
+  layoutType: readText,
+  layoutStructure: readNode,
+  header: readText,
+  background: readText,
+});
 
 export interface LayoutPlan extends LayoutType {
   readonly id: string;

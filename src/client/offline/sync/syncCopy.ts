@@ -1,9 +1,9 @@
-import type { JsonObject } from "../../../shared/core/json.ts";
+import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
 import { readMap, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
-import type { DashboardResponse } from "../../dashboard/DashboardResponse.ts";
+import { type DashboardResponse, readDashboard } from "../../dashboard/DashboardResponse.ts";
 import { encodeParameters } from "../../dashboard/historyState.ts";
 import { clientFields } from "../../dashboard/requestFields.ts";
 import { encodeSelections } from "../../filters/selections.ts";
@@ -29,9 +29,9 @@ export async function syncCopy(
   try {
     const copy = await store.readDashboard(id);
     if (!copy || !isFromHere(app, copy)) return false;
-    const answer = await app.connection.requestData<DashboardResponse>(fieldsFor(app, copy), {
-      signal,
-    });
+    const answer = readDashboard(
+      await app.connection.requestData(fieldsFor(app, copy), { signal }),
+    );
     const { data } = answer.ok ? answer : { data: null };
     if (!data?.widgets?.length || data.errorMessage) return false;
     await keep(app, store, id, copy, data);
@@ -104,9 +104,8 @@ function renewWidgets(
   kept: readonly JsonObject[],
   sent: readonly JsonObject[],
 ): readonly JsonObject[] {
-  const fresh = new Map<unknown, JsonObject>(
-    sent.map((each) => [each.id, { ...each, chartDirty: false, gridDirty: false }]),
-  );
+  const before = new Map(kept.map((widget) => [widget.id, widget]));
+  const fresh = new Map(sent.map((each) => [each.id, renew(before.get(each.id), each)]));
   const known = new Set(kept.map(({ id }) => id));
   return [
     ...kept.map((widget) => {
@@ -115,4 +114,11 @@ function renewWidgets(
     }),
     ...[...fresh.values()].filter(({ id }) => !known.has(id)),
   ];
+}
+
+/** What the answer leaves out of a widget's properties stays too, such as where it stands. */
+function renew(before: JsonObject | undefined, sent: JsonObject): JsonObject {
+  const known = before?.type === sent.type ? toObject(before?.properties) : {};
+  const properties = { ...known, ...toObject(sent.properties) };
+  return { ...sent, properties, chartDirty: false, gridDirty: false };
 }

@@ -3,7 +3,7 @@ import { isObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
 import { readText } from "../../../shared/core/readers.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
-import { withImageAddresses } from "../panes/addresses.ts";
+import { withServerAddresses } from "../panes/addresses.ts";
 import type { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
 
@@ -52,7 +52,7 @@ export class CustomView {
     const scripts = customViewScripts.map(
       (address) => `<script src="${address.replaceAll('"', "%22")}"></script>`,
     );
-    const page = withImageAddresses(this.#widget.customVisualizationHTML ?? "", baseUrl);
+    const page = withServerAddresses(this.#widget.customVisualizationHTML ?? "", baseUrl);
     return [REPORT_ERRORS, ...scripts, page].join("\n");
   }
 

@@ -27,3 +27,26 @@ test("a page that is longer than its place does not scroll while the dashboard i
   await rerender(view(false));
   await expect.poll(() => heard.at(-1)).toBe("visible");
 });
+
+test("a link to a part of the page scrolls there, and others lead to the server", async () => {
+  const texts = await loadTexts("english");
+  const heard: unknown[] = [];
+  const listen = ({ data }: MessageEvent) => heard.push(data);
+  addEventListener("message", listen);
+  onTestFinished(() => removeEventListener("message", listen));
+  const content = `<a href="#b">jump</a><a href="viewer">page</a><p style="margin: 3000px 0" id="b">b</p>
+  <script>
+    addEventListener("scroll", () => parent.postMessage("scrolled", "*"));
+    parent.postMessage(document.links[1].href, "*");
+    setTimeout(() => document.links[0].click(), 100);
+  </script>`;
+  const widget = new Widget({ id: 1, type: "html", properties: { content } });
+  const host = sampleHost(texts, {}, { baseUrl: "https://server.test/server" });
+  await render(
+    <TextsProvider texts={texts}>
+      <ContentPane widget={widget} host={host} />
+    </TextsProvider>,
+  );
+  await expect.poll(() => heard).toContain("scrolled");
+  expect(heard).toContain("https://server.test/server/viewer");
+});

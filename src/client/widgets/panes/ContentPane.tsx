@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import type { WidgetContentProps } from "../widgetViews.ts";
-import { withImageAddresses } from "./addresses.ts";
+import { withServerAddresses } from "./addresses.ts";
 import { SandboxedPage } from "./SandboxedPage.tsx";
 
 /** A text or page that somebody wrote for the dashboard. */
@@ -8,7 +8,7 @@ export const ContentPane = observer(function ContentPane({ widget, host }: Widge
   return (
     <SandboxedPage
       title={widget.title || host.texts.WIDGET}
-      markup={withImageAddresses(widget.properties?.content ?? "", host.baseUrl)}
+      markup={withServerAddresses(widget.properties?.content ?? "", host.baseUrl)}
       isPanned={host.isPanned}
       {...(widget.kind === "content" && { className: "text-pane" })}
     />

@@ -5,7 +5,7 @@ import "./panes.css";
 
 /**
  * Stands before the server's own markup, which so has the last word. Links open beside the client,
- * where they can't take its place.
+ * where they can't take its place; those to another part of the page scroll it.
  */
 const PREAMBLE = `<base target="_blank"><style>
 body { margin: 0; font-family: "Open Sans", system-ui, sans-serif; cursor: default; }
@@ -18,6 +18,14 @@ img { max-width: 100%; }
   event.stopImmediatePropagation();
   if (font) document.fonts.add(new FontFace("Open Sans", font, { weight: "300 800" }));
   else document.documentElement.classList.toggle("orvane-panned", isPanned);
+});
+addEventListener("click", (event) => {
+  const reference = event.target.closest?.("a")?.getAttribute("href") ?? "";
+  if (!reference.startsWith("#") || event.defaultPrevented) return;
+  event.preventDefault();
+  const name = decodeURIComponent(reference.slice(1));
+  const part = document.getElementById(name) ?? document.getElementsByName(name)[0];
+  (part ?? document.documentElement).scrollIntoView();
 });</script>`;
 
 /** A page without our origin may not load our font, so it is handed in. */

@@ -6,8 +6,14 @@ export function imageAddress(baseUrl: string, name: string): string {
   return `${baseUrl}/${FOLDER}/${encodeURIComponent(name)}`;
 }
 
-/** Lets relative references to uploaded pictures lead to the server, from whatever page. */
-export function withImageAddresses(markup: string, baseUrl: string): string {
+/** Lets relative references in a page lead to the server, where it was written for. */
+export function withServerAddresses(markup: string, baseUrl: string): string {
+  const base = baseUrl && `<base href="${baseUrl.replaceAll('"', "%22")}/">`;
+  return base + withImageAddresses(markup, baseUrl);
+}
+
+/** Uploaded pictures are known by their folder, wherever the page says that it lies. */
+function withImageAddresses(markup: string, baseUrl: string): string {
   return markup.replace(
     new RegExp(`([^/])(${FOLDER}/)`, "gi"),
     (_, before: string, reference: string) => `${before}${baseUrl}/${reference}`,
