@@ -71,7 +71,7 @@ async function askJobHistory(
   if (!jobRunHistoryId) return { ok: true, data: null };
   const names = [jobRunHistoryId, user.userName, ...(resultGroupId ? [resultGroupId] : [])];
   const apiPath = `api/jobs/history/${names.map(encodeURIComponent).join("/")}/`;
-  return connection.requestData({}, { apiPath, signal: pages.expect() });
+  return connection.requestData({}, { apiPath, ...pages.expect() });
 }
 
 async function openDashboard(app: App, history: JobHistory): Promise<void> {

@@ -161,7 +161,7 @@ export class Catalogue {
         criteria: encodeURIComponent(text),
         shortResponse: true,
       },
-      { inAddress: "GET", signal: pages.expect() },
+      { inAddress: "GET", ...pages.expect() },
     );
     if (!answer.ok) return this.#fail(answer);
     this.path = "";
@@ -189,7 +189,7 @@ export class Catalogue {
         shortResponse: true,
         pathContainsType: true,
       },
-      { inAddress: "GET", signal: pages.expect() },
+      { inAddress: "GET", ...pages.expect() },
     );
     if (!answer.ok) return this.#fail(answer);
     const { path: listed, folderName, folders, dashboards } = answer.data ?? {};

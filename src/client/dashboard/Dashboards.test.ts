@@ -266,3 +266,12 @@ test.each([
   expect(opened.widgets.length).toBeGreaterThan(0);
   expect([opened.title, app.messages.box]).toEqual(["Sales", undefined]);
 });
+
+test("a dashboard that the address names comes in silence once a lost session is back", async () => {
+  const { app, server } = await startClient();
+  await settle();
+  server.expireSessions();
+  app.routes.go(`dashboards/${encodeURIComponent('{"dashboard":"Sales Overview"}')}`);
+  await expect.poll(() => app.dashboards.current?.title).toBe("Sales Overview");
+  expect(app.messages.box).toBeUndefined();
+});

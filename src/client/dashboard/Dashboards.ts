@@ -144,20 +144,20 @@ export class Dashboards {
     spawn: Spawn | undefined,
   ): Promise<Answer<DashboardResponse> | undefined> {
     const { connection, pages } = this.#app;
-    const signal = pages.expect();
+    const options = pages.expect();
     // What the user returns to is filtered already.
     if (before.dbParams) {
       const fields = this.#fieldsToReturn(wanted, before);
-      return readDashboard(await connection.requestData(fields, { signal }));
+      return readDashboard(await connection.requestData(fields, options));
     }
-    const useGlobalFilterSet = await askToApply(this.#app, signal);
-    if (signal.aborted) return undefined;
+    const useGlobalFilterSet = await askToApply(this.#app, options.signal);
+    if (options.signal.aborted) return undefined;
     if (useGlobalFilterSet === undefined) {
       pages.turnBack();
       return undefined;
     }
     const fields = { ...this.#fieldsToBegin(wanted, spawn), useGlobalFilterSet };
-    return readDashboard(await connection.requestData(fields, { signal }));
+    return readDashboard(await connection.requestData(fields, options));
   }
 
   #fieldsToBegin(wanted: DashboardToOpen, spawn: Spawn | undefined): RequestFields {

@@ -27,7 +27,7 @@ export class Offline {
   /** Shows a dashboard that the address names by its `internalId`. */
   async open(internalId: string): Promise<void> {
     const { dashboards, pages, texts } = this.#app;
-    const signal = pages.expect();
+    const { signal } = pages.expect();
     let missing = texts.KMAN_DASHBOARD_NOT_FOUND;
     const stored = await this.#store.readDashboard(internalId).catch((error: unknown) => {
       log.error("An offline dashboard can't be read", error);

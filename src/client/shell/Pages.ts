@@ -47,11 +47,12 @@ export class Pages {
   }
 
   /**
-   * The signal for a question whose answer is a page. Only the page that was asked for last comes:
-   * the next question, or any page that shows, ends this one.
+   * The options of a question whose answer is a page. Only the page that was asked for last comes:
+   * the next question, or any page that shows, ends this one. One that the address names is asked for
+   * again by itself once a lost session is back, so nobody has to be told.
    */
-  expect(): AbortSignal {
-    return this.#coming.next();
+  expect(): { readonly signal: AbortSignal; readonly isQuiet: boolean } {
+    return { signal: this.#coming.next(), isQuiet: this.#app.routes.isAwaited };
   }
 
   show(page: PageName): void {
