@@ -32,7 +32,7 @@ export function compareDates(view: WidgetView): object | undefined {
     },
     records: lines.map(({ id, values }) => ({
       rowId: id,
-      ...Object.fromEntries(marked.map((mark, index) => [nameColumn(mark.id), values[index]])),
+      ...Object.assign({}, ...marked.map(({ id }, index) => writeValue(id, values, index))),
     })),
   };
 }
@@ -45,6 +45,17 @@ function readMark({ range, ...view }: WidgetView, mark: unknown): Marked[] {
   const find = (date: unknown) => parts.find((part) => formatPeriod(part, unit) === date);
   const [start, end] = [find(startDate), find(endDate)];
   return start && end ? [{ id: String(id), first: start.first, last: end.last }] : [];
+}
+
+/** What rose or fell since the dates before is marked. */
+function writeValue(id: string, values: Line["values"], index: number): object {
+  const name = nameColumn(id);
+  const [before, present] = [values[index - 1], values[index]];
+  if (!before || !present || before.value === present.value) return { [name]: present?.text };
+  return {
+    [name]: present.text,
+    [`${name}_color`]: present.value > before.value ? "green" : "red",
+  };
 }
 
 function nameColumn(id: string): string {
@@ -63,14 +74,17 @@ function describeMark({ id, first, last }: Marked): [string, object][] {
 interface Line {
   readonly id: string;
   readonly name: string;
-  readonly values: readonly string[];
+  readonly values: readonly { readonly value: number; readonly text: string }[];
 }
 
 /** One for each member whose line the chart draws, or for each measure. */
 function listLines(view: WidgetView, periods: readonly DateRange[]): Line[] {
   const { by, measures, parameter } = view;
   const write = (row: Row, measure = measures[0]) =>
-    periods.map((_, period) => formatValue(valueIn(row, measure, period), measure.unit));
+    periods.map((_, period) => {
+      const value = valueIn(row, measure, period);
+      return { value, text: formatValue(value, measure.unit) };
+    });
   const chosen = toList(parameter.selectedMembersForDateRange).map(
     (member) => toFields(member).hostCode,
   );

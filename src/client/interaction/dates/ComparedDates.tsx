@@ -1,5 +1,7 @@
 import { observer } from "mobx-react-lite";
 import type { JsonObject } from "../../../shared/core/json.ts";
+import { highlightOf } from "../../../shared/data-grid/cells/describeCell.ts";
+import type { GridRow } from "../../../shared/data-grid/gridData.ts";
 import { SelectionBar } from "../../../shared/ui/headers/SelectionBar.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
 import { Markup } from "../../../shared/ui/Markup.tsx";
@@ -8,6 +10,7 @@ import { ChartContentView } from "../../chart-widgets/ChartContentView.tsx";
 import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
 import type { MarkedDates } from "./MarkedDates.ts";
 import { messageIn, readRangeGrid } from "./readRangeGrid.ts";
+import "../../../shared/data-grid/cells/highlights.css";
 import "./compared-dates.css";
 
 /** The page of all compared widgets: what each of them showed, and its figures for the marked dates. */
@@ -70,10 +73,17 @@ const ComparedWidget = observer(function ComparedWidget({ widget, host }: Widget
   );
 });
 
+/** Without a style of its own, a highlighted value has a sign at its end. */
+function classOf(record: GridRow, field: string): string | undefined {
+  const highlight = highlightOf(record, field);
+  return highlight && `range-cell has-signs ${highlight}`;
+}
+
 function RangeGrid({ title, rangeGrid }: { title: string; rangeGrid: JsonObject }) {
   const { fields, hasRowHeaders, headers, rows } = readRangeGrid(rangeGrid);
+  const hasSigns = rows.some(({ record }) => fields.some((field) => highlightOf(record, field)));
   return (
-    <table aria-label={title}>
+    <table aria-label={title} className={hasSigns ? "has-range-signs" : undefined}>
       <thead>
         {headers.map((line, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the lines never move.
@@ -103,7 +113,9 @@ function RangeGrid({ title, rangeGrid }: { title: string; rangeGrid: JsonObject 
                   {String(record.member ?? "")}
                 </th>
               ) : (
-                <td key={field}>{String(record[field] ?? "")}</td>
+                <td key={field} className={classOf(record, field)}>
+                  {String(record[field] ?? "")}
+                </td>
               ),
             )}
           </tr>

@@ -21,6 +21,12 @@ export function levelOf({ dataIndex, groupBy }: HeaderDescriptor): number {
   return typeof groupBy === "number" ? groupBy : -1;
 }
 
+/** The classes of a value that the server marks as good, bad or in between. */
+export function highlightOf(row: GridRow, dataIndex: string): string {
+  const color = row[`${dataIndex}_color`];
+  return color ? `${color} ${row[`${dataIndex}_style`] ?? "default-cellHighlightingStyle"}` : "";
+}
+
 export function describeCell(
   row: GridRow,
   header: HeaderDescriptor,
@@ -29,12 +35,11 @@ export function describeCell(
   const { dataIndex = "" } = header;
   const text = String(row[dataIndex] ?? "");
   const sign = canExpand && text !== "" ? describeSign(row, header) : undefined;
-  const color = row[`${dataIndex}_color`];
   const style = row[`${dataIndex}_inlineStyle`];
   return {
     text,
     className: classNames(
-      color ? `${color} ${row[`${dataIndex}_style`] ?? "default-cellHighlightingStyle"}` : "",
+      highlightOf(row, dataIndex),
       row.isExpanded && isOfOpenRow(row, header) && "expanded-row primary-font-color",
       row.isFocused && "orvane-focused",
       row.parentHostCode && !sign?.arrow && classOfChild(header),
