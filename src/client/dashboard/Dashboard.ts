@@ -80,6 +80,8 @@ export class Dashboard implements LayoutHost {
   readonly #loads: WidgetLoads;
   readonly #contents = new ContentStates(this);
   readonly #copy: CopySession | undefined;
+  /** It was opened for the widget that fills the page: back leads to where that was asked for. */
+  #hasBegunFilled: boolean;
   readonly events = new Events<WidgetEvents>();
   readonly dateRanges = new DateRanges();
   readonly interaction: Interaction;
@@ -114,6 +116,7 @@ export class Dashboard implements LayoutHost {
     this.filters = [];
     this.readFilters(response, codesIn(opening.selections ?? {}));
     this.layout = this.#arrange(opening.states ?? response.mobileWidgets ?? []);
+    this.#hasBegunFilled = this.layout.filling.length > 0;
     this.editor = new LayoutEditor(app, this, this.#names, opening.draft);
     makeAutoObservable(
       this,
@@ -182,6 +185,10 @@ export class Dashboard implements LayoutHost {
     return this.#copy !== undefined;
   }
 
+  get isHeld(): boolean {
+    return this.layout.panMode?.isHolding ?? false;
+  }
+
   get isPanned(): boolean {
     return this.layout.panMode?.isOn === true;
   }
@@ -220,7 +227,9 @@ export class Dashboard implements LayoutHost {
 
   /** What back does before it leaves the dashboard. */
   get wayBack(): (() => void) | undefined {
-    return this.interaction.wayBack ?? this.editor.wayBack;
+    const { canMaximize, filling, restore } = this.layout;
+    const canRestore = canMaximize && filling.length > 0 && !this.#hasBegunFilled;
+    return this.interaction.wayBack ?? this.editor.wayBack ?? (canRestore ? restore : undefined);
   }
 
   get widgetStates(): readonly WidgetState[] {
@@ -426,6 +435,7 @@ export class Dashboard implements LayoutHost {
 
   /** While one widget filled the page, the server worked out no other. */
   async #refreshOthers(restored: Widget): Promise<void> {
+    this.#hasBegunFilled = false;
     const { visibleWidgets } = this.layout;
     const others = visibleWidgets.filter((widget) => widget !== restored && widget.isLoaded);
     this.#onViewChanged();

@@ -114,3 +114,16 @@ test.each([
   expect(widgetOf(sales, 5).isLoaded).toBe(true);
   expect(placeNow()).toEqual(before);
 });
+
+test("back makes a widget small again that was made to fill the page, then leaves", async () => {
+  const { app, device, open, prepare } = await startDashboards();
+  const sales = await open(freeGrid());
+  prepare("update", answer(1, 3));
+  sales.layout.fillPage(widgetOf(sales, 1));
+  device.page.back();
+  await settle();
+  expect([app.dashboards.current, idsOf(sales.layout.filling)]).toEqual([sales, []]);
+  device.page.back();
+  await settle();
+  expect(app.dashboards.current).toBeUndefined();
+});

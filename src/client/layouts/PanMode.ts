@@ -1,6 +1,14 @@
 import { makeAutoObservable } from "mobx";
 import type { Layout } from "./Layout.ts";
 
+/** How far a page has got on the screen. */
+export interface PageScroll {
+  /** It is longer than the screen. */
+  readonly isOverflowing: boolean;
+  /** It can't be moved any further. */
+  readonly isAtEnd: boolean;
+}
+
 /**
  * On a page that is longer than the screen, a finger either moves the page, wherever it lies, or
  * works on the chart, grid or tab beneath it.
@@ -9,6 +17,7 @@ export class PanMode {
   readonly #layout: Layout;
   /** The page is longer than the screen. */
   isOverflowing = false;
+  isAtEnd = false;
   /** The user's last choice. It counts again when the page has become too long once more. */
   isWanted = true;
 
@@ -24,6 +33,11 @@ export class PanMode {
 
   get isOn(): boolean {
     return this.isOffered && this.isWanted;
+  }
+
+  /** Nothing inside the page scrolls: a finger moves the page first, as far as it goes. */
+  get isHolding(): boolean {
+    return this.isOn && !this.isAtEnd;
   }
 
   toggle(): void {

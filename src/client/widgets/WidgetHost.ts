@@ -120,6 +120,8 @@ export interface WidgetHost {
   readonly isOffline: boolean;
   /** A finger moves the whole dashboard, also where it lies on a widget. */
   readonly isPanned?: boolean;
+  /** Nothing inside the page scrolls by itself. */
+  readonly isHeld?: boolean;
   /** What can't be done with any widget while things are chosen in the dashboard. */
   readonly disabled: Disabled;
   readonly events: Events<WidgetEvents>;

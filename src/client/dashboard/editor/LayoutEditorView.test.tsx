@@ -24,9 +24,10 @@ test.each([
   app.home.help.closeTopic();
   await app.dashboards.showDashboard("&dashboard=Antwerp Turnaround", { alreadyOpened: true });
   const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
-  /** On a phone, the commands stand in a menu. */
+  /** On a phone, all commands but the main one stand in a menu. */
   const command = async (name: string) => {
-    if (width < 600) await page.getByText("Menu", { exact: true }).click();
+    const isMain = ["OK", "Save"].includes(name);
+    if (width < 600 && !isMain) await page.getByText("Menu", { exact: true }).click();
     await press(name);
   };
 

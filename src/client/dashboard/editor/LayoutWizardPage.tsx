@@ -16,17 +16,6 @@ export const LayoutWizardPage = observer(function LayoutWizardPage({ wizard, wid
   const texts = useTexts();
   return (
     <div className="layout-wizard">
-      <section>
-        <h2 className="wizard-heading">{texts.DASHBOARD_WIDGETS}</h2>
-        <ul className="wizard-widgets" data-item-id="wizardListId">
-          {widgets.map((widget) => (
-            <li key={widget.recordId} className="wizard-widget">
-              <WidgetIcon widget={widget} />
-              <span className="wizard-widget-name">{widget.title}</span>
-            </li>
-          ))}
-        </ul>
-      </section>
       <fieldset data-item-id="sgLayoutBtnId">
         <legend className="wizard-heading">{format(texts.LAYOUT_SELECT, 1)}</legend>
         <div className="wizard-layouts">
@@ -69,6 +58,17 @@ export const LayoutWizardPage = observer(function LayoutWizardPage({ wizard, wid
           ))}
         </div>
       </fieldset>
+      <section>
+        <h2 className="wizard-heading">{texts.DASHBOARD_WIDGETS}</h2>
+        <ul className="wizard-widgets" data-item-id="wizardListId">
+          {widgets.map((widget) => (
+            <li key={widget.recordId} className="wizard-widget">
+              <WidgetIcon widget={widget} />
+              <span className="wizard-widget-name">{widget.title}</span>
+            </li>
+          ))}
+        </ul>
+      </section>
     </div>
   );
 });

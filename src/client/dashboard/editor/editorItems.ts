@@ -21,13 +21,14 @@ export function editorItems({ texts }: App, { editor }: Dashboard): readonly Too
   };
   if (wizard) {
     return [
-      { itemId: "wizardOkBtnId", text: texts.IDS_BTN_OK_O, onPress: applyWizard },
+      { itemId: "wizardOkBtnId", text: texts.IDS_BTN_OK_O, isMain: true, onPress: applyWizard },
       cancelItem,
     ];
   }
   const saveItem = {
     itemId: "layoutSaveBtnId",
     text: texts.IDS_BTN_SAVE_S,
+    isMain: true,
     onPress: () => void save(),
   };
   if (state === "preview") {

@@ -2,7 +2,8 @@ import { useRef, useState } from "react";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { Floating } from "../../../shared/ui/floating/Floating.tsx";
-import { IconButton } from "../../../shared/ui/Icon.tsx";
+import { Icon, IconButton } from "../../../shared/ui/Icon.tsx";
+import { ListRow } from "../../../shared/ui/lists/ListRow.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { useNarrowScreen } from "../../shell/useNarrowScreen.ts";
 import type { ToolbarItem } from "./toolbarItems.ts";
@@ -13,8 +14,18 @@ type Props = { items: readonly ToolbarItem[] };
 /** The commands beside a dashboard's title. Where there is no room for them, a menu holds them. */
 export function Toolbar({ items }: Props) {
   const isNarrow = useNarrowScreen();
-  if (isNarrow) return items.length > 0 && <ToolbarMenu items={items} />;
-  return items.map((item) => <ItemButton key={item.itemId} item={item} />);
+  const others = items.filter(({ isMain }) => !isMain);
+  // For a single command, a menu is only one tap more.
+  const hasMenu = isNarrow && others.length > 1;
+  const shown = hasMenu ? items.filter(({ isMain }) => isMain) : items;
+  return (
+    <>
+      {shown.map((item) => (
+        <ItemButton key={item.itemId} item={item} />
+      ))}
+      {hasMenu && <ToolbarMenu items={others} />}
+    </>
+  );
 }
 
 function ToolbarMenu({ items }: Props) {
@@ -47,8 +58,19 @@ function ToolbarMenu({ items }: Props) {
           alignment="tr-tr"
           onClose={close}
         >
-          {items.map((item) => (
-            <ItemButton key={item.itemId} item={item} onPressed={close} />
+          {items.map(({ itemId, text, icon, isOn, onPress }) => (
+            <ListRow
+              key={itemId}
+              data-item-id={itemId}
+              icon={icon}
+              text={text}
+              end={isOn && <Icon src="check.svg" />}
+              aria-pressed={isOn}
+              onPress={() => {
+                close();
+                onPress();
+              }}
+            />
           ))}
         </Floating>
       )}
@@ -56,18 +78,12 @@ function ToolbarMenu({ items }: Props) {
   );
 }
 
-type ItemProps = { item: ToolbarItem; onPressed?: () => void };
-
-function ItemButton({ item, onPressed }: ItemProps) {
-  const { itemId, text, icon, iconClassName, className, isOn, onPress } = item;
-  const press = () => {
-    onPressed?.();
-    onPress();
-  };
-  const shared = { "data-item-id": itemId, "aria-pressed": isOn, onPress: press };
+function ItemButton({ item }: { item: ToolbarItem }) {
+  const { itemId, text, icon, iconClassName, className, isMain, isOn, onPress } = item;
+  const shared = { "data-item-id": itemId, "aria-pressed": isOn, onPress };
   if (icon === undefined) {
     return (
-      <Button kind="text" className="toolbar-text" {...shared}>
+      <Button kind={isMain ? "primary" : "text"} className="toolbar-text" {...shared}>
         {text}
       </Button>
     );

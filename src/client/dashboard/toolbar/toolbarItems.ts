@@ -14,6 +14,8 @@ export interface ToolbarItem {
   readonly className?: string | undefined;
   /** For what can be switched on and off. */
   readonly isOn?: boolean;
+  /** What most come for. It stays in view, however narrow the screen is. */
+  readonly isMain?: boolean;
   readonly onPress: () => void;
 }
 

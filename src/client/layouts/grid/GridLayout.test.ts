@@ -85,12 +85,12 @@ test("a long page is panned until the user switches that off, which counts for l
   const { panMode } = layout;
   const look = () => [panMode.isOffered, panMode.isOn];
   expect(look()).toEqual([false, false]);
-  layout.setOverflow(true);
+  layout.setScroll({ isOverflowing: true, isAtEnd: false });
   expect(look()).toEqual([true, true]);
   panMode.toggle();
-  layout.setOverflow(false);
+  layout.setScroll({ isOverflowing: false, isAtEnd: false });
   expect(look()).toEqual([false, false]);
-  layout.setOverflow(true);
+  layout.setScroll({ isOverflowing: true, isAtEnd: false });
   expect(look()).toEqual([true, false]);
   expect(onOverflow).toHaveBeenCalledTimes(2);
 

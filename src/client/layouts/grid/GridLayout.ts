@@ -6,7 +6,7 @@ import {
 } from "../../../shared/dashboard-grid/breakpoints.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Layout, LayoutEvents, PlaceState } from "../Layout.ts";
-import { PanMode } from "../PanMode.ts";
+import { type PageScroll, PanMode } from "../PanMode.ts";
 import { type Place, placeOf } from "./places.ts";
 import { isTabWidget, ownSettingOf, readTabs, type Tab, tabSettingOf } from "./tabs.ts";
 
@@ -142,8 +142,9 @@ export class GridLayout implements Layout {
     this.events.fireEvent("breakpointchange", this.breakpoint);
   }
 
-  /** The grid has become longer than the page, or no longer is so. */
-  setOverflow(isOverflowing: boolean): void {
+  /** The grid has become longer than the page or no longer is so, or was moved there. */
+  setScroll({ isOverflowing, isAtEnd }: PageScroll): void {
+    this.panMode.isAtEnd = isAtEnd;
     if (isOverflowing === this.panMode.isOverflowing) return;
     this.panMode.isOverflowing = isOverflowing;
     if (isOverflowing) this.events.fireEvent("overflow");

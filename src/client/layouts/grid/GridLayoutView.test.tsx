@@ -95,6 +95,26 @@ test("a finger scrolls a long page wherever it lies, until the user wants to tap
   expect(await tapBar()).toBe(true);
 });
 
+test("where the page ends, a finger moves what lies under it, and can move it back", async () => {
+  const { app } = await show(390, 700);
+  app.home.help.closeTopic();
+  const container = document.querySelector(".dl-layout-container") as HTMLElement;
+  const grid = document.querySelector(".tab-panel.carousel-item-active") as HTMLElement;
+  const filler = document.createElement("div");
+  filler.style.height = "3000px";
+  grid.append(filler);
+  const canMove = () => getComputedStyle(grid).overflowY === "auto";
+  expect(canMove()).toBe(false);
+  container.scrollTo(0, container.scrollHeight);
+  await expect.poll(canMove).toBe(true);
+  grid.scrollTo(0, 100);
+  container.scrollTo(0, 0);
+  await expect.poll(() => app.dashboards.current?.isHeld).toBe(true);
+  expect(canMove()).toBe(true);
+  grid.scrollTo(0, 0);
+  await expect.poll(canMove).toBe(false);
+});
+
 test("a page that fits the screen leaves all touches to its widgets", async () => {
   const { app } = await show(390, 3000);
   expect(app.dashboards.current?.isPanned).toBe(false);

@@ -51,12 +51,13 @@ export const GridLayoutView = observer(function GridLayoutView({ layout, host, v
         "dl-layout-container",
         layout.filling.length > 0 && "dl-layout-covered",
         layout.panMode.isOn && "scroll-mode-engaged",
+        layout.panMode.isHolding && "scroll-mode-holding",
       )}
       style={{
         backgroundImage: backgroundImageOf(host.preferences.dashboardBackgroundImage, host.baseUrl),
       }}
     >
-      <div ref={useOverflow(layout.setOverflow)}>
+      <div ref={useOverflow(layout.setScroll)}>
         <WidgetCells
           layout={layout}
           widgets={layout.outerWidgets}

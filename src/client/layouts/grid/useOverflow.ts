@@ -1,18 +1,38 @@
 import { type RefCallback, useCallback } from "react";
+import type { PageScroll } from "../PanMode.ts";
 
-/** Tells whether all that an element's scroller holds is longer than the scroller. */
-export function useOverflow(onChange: (isOverflowing: boolean) => void): RefCallback<HTMLElement> {
+/** Within this distance of its end a page has arrived there: positions are not always whole. */
+const TOLERANCE_PX = 2;
+
+/**
+ * Tells how far an element's scroller has got with all that it holds. What scrolls inside and has left
+ * its start is marked by `data-moved`, so that the way back stays open.
+ */
+export function useOverflow(onChange: (scroll: PageScroll) => void): RefCallback<HTMLElement> {
   return useCallback(
     (element) => {
       const scroller = element?.parentElement;
       if (!element || !scroller) return;
-      const observer = new ResizeObserver(() => {
+      const measure = () => {
+        const { clientHeight, scrollHeight, scrollTop } = scroller;
         // Out of sight it has no height.
-        if (scroller.clientHeight > 0) onChange(scroller.scrollHeight > scroller.clientHeight);
-      });
+        if (clientHeight === 0) return;
+        const isAtEnd = scrollTop + clientHeight > scrollHeight - TOLERANCE_PX;
+        onChange({ isOverflowing: scrollHeight > clientHeight, isAtEnd });
+      };
+      const onScroll = ({ target }: Event) => {
+        if (target === scroller) measure();
+        else if (target instanceof Element)
+          target.toggleAttribute("data-moved", target.scrollTop > 0);
+      };
+      const observer = new ResizeObserver(measure);
       observer.observe(element);
       observer.observe(scroller);
-      return () => observer.disconnect();
+      scroller.addEventListener("scroll", onScroll, { capture: true, passive: true });
+      return () => {
+        observer.disconnect();
+        scroller.removeEventListener("scroll", onScroll, { capture: true });
+      };
     },
     [onChange],
   );

@@ -22,6 +22,7 @@ export const CustomViewPane = observer(function CustomViewPane(props: WidgetCont
       className="custom-visualization-render-panel"
       itemId="customVisualizationRender"
       isPanned={host.isPanned}
+      isHeld={host.isHeld}
       onMessage={hear}
     />
   );

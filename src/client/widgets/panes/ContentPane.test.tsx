@@ -6,7 +6,7 @@ import { sampleHost } from "../sampleHost.ts";
 import { Widget } from "../Widget.ts";
 import { ContentPane } from "./ContentPane.tsx";
 
-test("a page that is longer than its place does not scroll while the dashboard is panned", async () => {
+test("a page that is longer than its place does not scroll while the dashboard is moved first", async () => {
   const texts = await loadTexts("english");
   const heard: unknown[] = [];
   const listen = ({ data }: MessageEvent) => heard.push(data);
@@ -17,9 +17,9 @@ test("a page that is longer than its place does not scroll while the dashboard i
     setInterval(() => parent.postMessage(read(), "*"), 20);
   </script>`;
   const widget = new Widget({ id: 1, type: "html", properties: { content } });
-  const view = (isPanned: boolean) => (
+  const view = (isHeld: boolean) => (
     <TextsProvider texts={texts}>
-      <ContentPane widget={widget} host={sampleHost(texts, {}, { isPanned })} />
+      <ContentPane widget={widget} host={sampleHost(texts, {}, { isPanned: true, isHeld })} />
     </TextsProvider>
   );
   const { rerender } = await render(view(true));

@@ -10,6 +10,7 @@ export const ContentPane = observer(function ContentPane({ widget, host }: Widge
       title={widget.title || host.texts.WIDGET}
       markup={withServerAddresses(widget.properties?.content ?? "", host.baseUrl)}
       isPanned={host.isPanned}
+      isHeld={host.isHeld}
       {...(widget.kind === "content" && { className: "text-pane" })}
     />
   );

@@ -11,13 +11,16 @@ const PREAMBLE = `<base target="_blank"><style>
 body { margin: 0; font-family: "Open Sans", system-ui, sans-serif; cursor: default; }
 img { max-width: 100%; }
 .orvane-panned { --chart-pointers: none; }
-.orvane-panned, .orvane-panned > body { overflow: hidden !important; }
+.orvane-held, .orvane-held > body { overflow: hidden !important; }
 </style><script>addEventListener("message", (event) => {
-  const { font, isPanned } = event.data ?? {};
+  const { font, isPanned, isHeld } = event.data ?? {};
   if (event.source !== parent || (!font && isPanned === undefined)) return;
   event.stopImmediatePropagation();
   if (font) document.fonts.add(new FontFace("Open Sans", font, { weight: "300 800" }));
-  else document.documentElement.classList.toggle("orvane-panned", isPanned);
+  else {
+    document.documentElement.classList.toggle("orvane-panned", isPanned);
+    document.documentElement.classList.toggle("orvane-held", isHeld);
+  }
 });
 addEventListener("click", (event) => {
   const reference = event.target.closest?.("a")?.getAttribute("href") ?? "";
@@ -39,8 +42,8 @@ async function lendFont(frame: HTMLIFrameElement): Promise<void> {
 }
 
 /** A page that can't scroll leaves a finger's movements to the dashboard, but keeps its taps. */
-function setPanned(frame: HTMLIFrameElement | null, isPanned: boolean): void {
-  frame?.contentWindow?.postMessage({ isPanned }, "*");
+function setPanned(frame: HTMLIFrameElement | null, isPanned: boolean, isHeld: boolean): void {
+  frame?.contentWindow?.postMessage({ isPanned, isHeld }, "*");
 }
 
 type Props = {
@@ -50,6 +53,8 @@ type Props = {
   itemId?: string;
   /** A finger moves the whole dashboard, also where it lies on the page. */
   isPanned?: boolean | undefined;
+  /** It does not even scroll. */
+  isHeld?: boolean | undefined;
   /** Gets what scripts in the page send to it. They may send anything. */
   onMessage?: (data: unknown) => void;
 };
@@ -59,9 +64,9 @@ type Props = {
  * script in it can read the client's storage, cookies or session, or reach into its page.
  */
 export function SandboxedPage(props: Props) {
-  const { title, markup, className, itemId, isPanned = false, onMessage } = props;
+  const { title, markup, className, itemId, isPanned = false, isHeld = false, onMessage } = props;
   const frame = useRef<HTMLIFrameElement>(null);
-  useEffect(() => setPanned(frame.current, isPanned), [isPanned]);
+  useEffect(() => setPanned(frame.current, isPanned, isHeld), [isPanned, isHeld]);
   useEffect(() => {
     if (!onMessage) return;
     const hear = ({ source, data }: MessageEvent) => {
@@ -79,7 +84,7 @@ export function SandboxedPage(props: Props) {
       sandbox="allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox"
       srcDoc={PREAMBLE + markup}
       onLoad={({ currentTarget }) => {
-        setPanned(currentTarget, isPanned);
+        setPanned(currentTarget, isPanned, isHeld);
         void lendFont(currentTarget);
       }}
     />
