@@ -4,6 +4,7 @@ import type { Dimension, Member } from "../company/dimensions.ts";
 import type { DashboardContent } from "./definition.ts";
 import type { Kept } from "./keepState.ts";
 import { FIXED_LAYOUTS } from "./layouts.ts";
+import { makeCrossedGrids } from "./samples/crossedGrids.ts";
 import { makeExplored } from "./samples/explored.ts";
 import { makeGridsInTabs } from "./samples/gridsInTabs.ts";
 import { makeGrowth } from "./samples/growth.ts";
@@ -114,6 +115,7 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       { name: "Map of the Stores", makeContent: makeStoreMap },
       { name: "Grids in Tabs", makeContent: makeGridsInTabs },
       { name: "Grids on Large Screens", makeContent: makeLargeGrids },
+      { name: "Cross Tabs and Dates", makeContent: makeCrossedGrids },
     ],
     "/Published/Samples/Layouts/": FIXED_LAYOUTS.map((layout) => ({
       name: `Layout ${layout}`,

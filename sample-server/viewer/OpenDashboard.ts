@@ -33,6 +33,10 @@ export interface WidgetChanges {
   readonly properties?: Fields;
   readonly columns?: ColumnSettings;
   readonly selected?: SelectedMember | undefined;
+  /** The codes of the members whose figures are added up. */
+  readonly checked?: readonly string[];
+  /** Figures that were entered, by the codes of the members down to the one that they are about. */
+  readonly ownFigures?: Readonly<Record<string, number>>;
   /** The rows that stand open in its grid, by their paths. */
   readonly expanded?: readonly string[];
 }
@@ -278,9 +282,10 @@ export class OpenDashboard {
   ): DashboardRequest {
     const { dataSet, user } = this.#session;
     const widgets = content.widgets.map(({ id }) => {
-      const { downLevels, sort, expanded: expandedMembers } = changes.get(id) ?? UNCHANGED;
+      const { downLevels, sort, expanded, checked } = changes.get(id) ?? UNCHANGED;
+      const rows = { expandedMembers: expanded, checkedMembers: checked };
       // Pages are cut from the whole grid.
-      return { id, downLevels, sort, expandedMembers, gridPageSize: Number.MAX_SAFE_INTEGER };
+      return { id, downLevels, sort, ...rows, gridPageSize: Number.MAX_SAFE_INTEGER };
     });
     const features = Object.entries(dataSet.features).map(([name, value]) => [
       name,

@@ -1,6 +1,8 @@
 import type { Company } from "../company/company.ts";
 import { type Call, refuse } from "../routing.ts";
+import { decodeHostCode } from "../widgets/drills/hostCodes.ts";
 import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
+import { changeColumns, columnActions } from "./columns/columnActions.ts";
 import { customizeHeader } from "./columns/headerTexts.ts";
 import { collapseRows, expandRows } from "./grids/rows.ts";
 import type { OpenDashboard, WidgetChanges } from "./OpenDashboard.ts";
@@ -24,6 +26,7 @@ const ACTIONS: Readonly<Record<string, HandlerAction>> = {
   expandrow: expandRows,
   collapserow: collapseRows,
   setCustomDateHeader: customizeHeader,
+  ...columnActions,
 };
 
 /** Does what a form asks for, and answers with the widget as it is then. */
@@ -37,21 +40,38 @@ export function handleData(call: ViewerCall): unknown {
   );
 }
 
-function updateWidgetContext({ dashboard, widgetId, fields }: HandlerCall): unknown {
+function updateWidgetContext(call: HandlerCall): unknown {
+  const changed = changeColumns(call);
+  if (changed !== undefined) return changed;
+  const { dashboard, widgetId, fields } = call;
   const changes = dashboard.changesOf(widgetId);
   return dashboard.change(widgetId, {
     ...readStep(changes, fields),
     ...readListing(fields),
+    ...readChecked(changes, fields),
     ...(fields.properties && {
       properties: { ...changes.properties, ...toFields(parse(fields.properties)) },
     }),
   });
 }
 
-/** One step down to a member, or up again. The page and the selected member belonged to the old place. */
+/** Those whose figures are added up, by their codes. */
+function readChecked({ checked = [] }: WidgetChanges, fields: Call["fields"]) {
+  const { newlyCheckedMembers, newlyUncheckedMembers } = fields;
+  if (newlyCheckedMembers === undefined && newlyUncheckedMembers === undefined) return {};
+  const readCodes = (members: string | undefined) =>
+    Object.keys(toFields(parse(members))).flatMap((code) => decodeHostCode(code) ?? []);
+  const unchecked = new Set(readCodes(newlyUncheckedMembers));
+  const all = new Set([...checked, ...readCodes(newlyCheckedMembers)]);
+  return { checked: [...all].filter((code) => !unchecked.has(code)) };
+}
+
+/** One step down to a member, or up again. What was selected and checked belonged to the old place. */
 function readStep({ downLevels }: WidgetChanges, fields: Call["fields"]): Partial<WidgetChanges> {
   const step = fields.uplevel === "true" ? { isUplevel: true } : readDrill(fields);
-  return step ? { downLevels: [...downLevels, step], page: 1, selected: undefined } : {};
+  return step
+    ? { downLevels: [...downLevels, step], page: 1, selected: undefined, checked: [] }
+    : {};
 }
 
 function readDrill(fields: Call["fields"]): Fields | undefined {
@@ -73,6 +93,6 @@ function readListing(fields: Call["fields"]): Partial<WidgetChanges> {
   const direction = sort?.direction === "ASC" ? "ASCENDING" : "DESCENDING";
   return {
     ...(page > 0 && { page }),
-    ...(sort && { sort: { item1: direction, item2: sort.property } }),
+    ...(sort && { sort: { item1: direction, item2: sort.property, isHostCode: sort.isHostCode } }),
   };
 }

@@ -1,8 +1,9 @@
 import type { WidgetAnswer } from "../widgets/answer.ts";
 import { encodeHostCode } from "../widgets/drills/hostCodes.ts";
 import { type Fields, toFields } from "../widgets/json.ts";
+import { addControls, describeActions } from "./grids/addControls.ts";
 import { describeGrid } from "./grids/describeGrid.ts";
-import { addOwnFigure } from "./grids/ownFigure.ts";
+import { addOwnFigures } from "./grids/ownFigures.ts";
 import type { WidgetChanges } from "./OpenDashboard.ts";
 
 /** A widget as pages for large screens know it: with its selected member, and its grid in pages. */
@@ -20,6 +21,7 @@ export function describeWidget(
   return {
     ...answer,
     widgetType: answer.type,
+    context: { ...toFields(answer.context), ...describeActions(answer.type, changes) },
     properties: {
       ...properties,
       rowsGroupedBySansDefault: properties.rowsGroupedBy,
@@ -31,9 +33,13 @@ export function describeWidget(
     },
     ...(answer.swapGrid !== undefined && {
       swapGrid: {
-        ...addOwnFigure(
-          describeGrid(toFields(answer.swapGrid), changes.page ?? 1, pageSize),
-          properties.ownFigure,
+        ...addControls(
+          describeGrid(
+            addOwnFigures(toFields(answer.swapGrid), properties.ownFigure, changes),
+            changes.page ?? 1,
+            pageSize,
+          ),
+          changes,
         ),
         message: answer.message ?? null,
       },

@@ -9,6 +9,8 @@ export interface Sort {
   readonly field: string;
   readonly isAscending: boolean;
   readonly column: Column | undefined;
+  /** By the codes of the members in place of their names. */
+  readonly isByCode?: boolean;
   /** What decides, one after the other, among members that are alike. */
   readonly others?: readonly Sort[];
 }
@@ -21,17 +23,20 @@ export function readSort({ parameter }: WidgetView, columns: readonly Column[]):
 }
 
 function findSort(given: unknown, columns: readonly Column[]): Sort {
-  const { item1, item2 } = toFields(given);
+  const { item1, item2, isHostCode: isByCode = false } = toFields(given);
   const isAscending = item1 === "ASCENDING";
-  if (item2 === "member") return { field: "member", isAscending, column: undefined };
+  if (item2 === "member") {
+    return { field: "member", isAscending, column: undefined, isByCode: isByCode === true };
+  }
   const wanted = columns.find(({ dataIndex }) => dataIndex === item2);
   const total = columns.find(({ dataIndex }) => dataIndex.startsWith("total"));
   const column = wanted ?? total ?? columns[0];
   return { field: column?.dataIndex ?? "", isAscending: isAscending && !!wanted, column };
 }
 
-export function describeSort({ field, isAscending }: Sort) {
-  return { field, direction: isAscending ? "ASC" : "DESC" };
+export function describeSort({ field, isAscending, isByCode }: Sort) {
+  const direction = isAscending ? "ASC" : "DESC";
+  return { field, direction, ...(isByCode && { memberSortTypes: { [field]: "hostCode" } }) };
 }
 
 export function sortMembers(rows: readonly MemberRow[], sort: Sort): MemberRow[] {
@@ -58,7 +63,8 @@ function sortBy(
   const sign = sort.isAscending ? 1 : -1;
   if (!column) {
     const { compare } = new Intl.Collator("en");
-    return rows.toSorted((one, other) => sign * compare(one.member.name, other.member.name));
+    const read = ({ member }: MemberRow) => (sort.isByCode ? member.hostCode : member.name);
+    return rows.toSorted((one, other) => sign * compare(read(one), read(other)));
   }
   const last = -sign * Number.POSITIVE_INFINITY;
   return rows

@@ -1,5 +1,6 @@
 import { addRows, ask, type Row } from "../company/query.ts";
 import type { Column, Columns } from "./grids/columns.ts";
+import { toList } from "./json.ts";
 import type { MemberRow, WidgetView } from "./view.ts";
 
 export type GridRecord = Record<string, unknown>;
@@ -40,7 +41,14 @@ export function summarize(
     member: name,
     ...writeValues(leaves, row),
   });
-  const rows = [summary("total", "Total", total), summary("average", "Average", average)];
+  const codes = toList(view.parameter.checkedMembers);
+  const checked = members.filter(({ member }) => codes.includes(member.hostCode));
+  const selected = addRows(checked.map(({ row }) => row));
+  const rows = [
+    ...(checked.length > 0 ? [summary("selected", `Selected (${checked.length})`, selected)] : []),
+    summary("total", "Total", total),
+    summary("average", "Average", average),
+  ];
   if (!view.widget.grid?.hasAllSummaries) return rows;
   const onPage = addRows(shown.map(({ row }) => row));
   const unfiltered = periods.map(({ first, last }) => ({ first, last }));

@@ -28,6 +28,10 @@ export function componentOf(viewer: Viewer, widget: ViewerWidget): WidgetCompone
     setLoading: (isLoading) => (isLoading ? loading.begin("answer") : loading.end("answer")),
     addDialog: (configuration, beside = element, alignment = "t-t?") =>
       viewer.windows.openDialog(configuration, beside, alignment),
+    fireEvent(name) {
+      if (name !== "reordermeasuresclick") return;
+      viewer.windows.openDialog({ type: "reordermeasures", widgetId: widget.id }, element, "t-t?");
+    },
     getController: () => ({
       fireEvent(name, _component, settings) {
         if (name === "spawnCompFromSourceWidget") spawn(viewer, widget, settings);

@@ -4,14 +4,15 @@ import { idOfSetup } from "../../widgets/dates/DateSetup.ts";
 import type { ColumnGroup, Columns } from "../../widgets/grids/columns.ts";
 import type { WidgetView } from "../../widgets/view.ts";
 import type { WidgetChanges } from "../OpenDashboard.ts";
+import { addColumns } from "./addedColumns.ts";
+import { crossMembers } from "./crossTab.ts";
 import { indexOfDates, nameDates } from "./dateTexts.ts";
 import { writeHeader } from "./headerTexts.ts";
+import { listColumnItems, listDateItems, listDeltas } from "./menuItems.ts";
+import { moveColumns, removeColumns } from "./moveColumns.ts";
 import { orderPeriods } from "./orderPeriods.ts";
-import { addSparklines, isTrend, listTrendItems } from "./sparklines.ts";
+import { addSparklines } from "./sparklines.ts";
 import { overrideDates } from "./timeFrames.ts";
-
-/** Groups whose columns show how two times differ. */
-const COMPARING = ["diff", "change"];
 
 /** The widgets of a dashboard, whose grids have the columns that their users have made of them. */
 export function arrangeGrids(
@@ -29,40 +30,43 @@ export function arrangeGrids(
 
 function arrangeColumns(given: Columns, view: WidgetView, changes: WidgetChanges): Columns {
   const { columns: settings = {} } = changes;
-  const ordered = { ...given, groups: orderPeriods(given, view, changes) };
-  const { periods, groups } = addSparklines(overrideDates(ordered, view, settings), view, settings);
-  return { periods, groups: groups.map((group) => arrangeGroup(group, view, changes)) };
+  const crossed = crossMembers(given, view);
+  const ordered = { ...crossed, groups: orderPeriods(crossed, view, changes) };
+  const dated = overrideDates(ordered, view, settings);
+  const added = addSparklines(addColumns(dated, view, settings), view, settings);
+  const groups = moveColumns(removeColumns(added.groups, settings), settings);
+  return {
+    periods: added.periods,
+    groups: groups.map((group) => arrangeGroup(group, groups, view, changes)),
+  };
 }
 
-function arrangeGroup(group: ColumnGroup, view: WidgetView, changes: WidgetChanges): ColumnGroup {
+function arrangeGroup(
+  group: ColumnGroup,
+  all: readonly ColumnGroup[],
+  view: WidgetView,
+  changes: WidgetChanges,
+): ColumnGroup {
   const { columns: settings = {}, properties = {} } = changes;
   const index = indexOfDates(group);
   const dates = index !== undefined && { dateSetupIndex: index, dateSetupId: idOfSetup(index) };
   const text = nameDates(group, view, properties);
-  // A grid that is turned over names the dates of each row.
-  const isSwapped = view.widget.grid?.isSwapped === true;
-  const ofDates = dates ? ["customizeHeader"] : [];
-  const ofFigures = [
-    ...["customSort", "precision"],
-    ...(isSwapped ? ofDates : []),
-    ...(COMPARING.includes(group.id) ? ["temporalOverride"] : []),
-  ];
-  const ofColumns = [...(isTrend(group) ? [] : ofFigures), ...listTrendItems(view)];
+  const sums = group.id.startsWith("total") && { headerSubType: "secondaryTotalData" };
   return {
     ...group,
     ...(text !== undefined && {
       text: dates ? writeHeader(view, dates.dateSetupIndex, text, settings.headers) : text,
-      header: { ...group.header, ...dates, menuItems: listMenuItems(ofDates) },
+      header: { ...group.header, ...dates, ...sums, menuItems: listDateItems(group, view) },
     }),
     columns: group.columns.map((column) => ({
       ...column,
       decimals: settings.precisions?.[column.dataIndex] ?? column.decimals,
-      header: { ...dates, ...column.header, menuItems: listMenuItems(ofColumns) },
+      header: {
+        ...{ ...dates, ...sums, ...column.header, userWidth: settings.widths?.[column.dataIndex] },
+        isExpanded: view.widget.grid?.expanded?.includes(column.dataIndex),
+        deltaIds: listDeltas(column, all),
+        menuItems: listColumnItems(column, group, view, settings),
+      },
     })),
   };
-}
-
-/** What a header offers, to whoever edits the dashboard and to whoever only looks at it. */
-function listMenuItems(names: readonly string[]) {
-  return names.map((name) => ({ name, editor: true, viewer: true }));
 }

@@ -3,14 +3,16 @@ import type { OpenDashboard } from "../OpenDashboard.ts";
 
 export const GONE = "This column is not in the grid any more.";
 
-/** A column of figures or, where a grid is turned over, a row of them. */
+/** All columns of figures or, where a grid is turned over, the rows of them. */
+export function listColumns(dashboard: OpenDashboard, widgetId: number): readonly Column[] {
+  const view = dashboard.lookAt(widgetId);
+  return view ? makeColumns(view).groups.flatMap((group) => group.columns) : [];
+}
+
 export function findColumn(
   dashboard: OpenDashboard,
   widgetId: number,
-  dataIndex: unknown,
+  wanted: unknown,
 ): Column | undefined {
-  const view = dashboard.lookAt(widgetId);
-  if (!view) return undefined;
-  const columns = makeColumns(view).groups.flatMap((group) => group.columns);
-  return columns.find((column) => column.dataIndex === dataIndex);
+  return listColumns(dashboard, widgetId).find(({ dataIndex }) => dataIndex === wanted);
 }

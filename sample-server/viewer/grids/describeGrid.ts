@@ -29,10 +29,13 @@ export function describeGrid(grid: Fields, page: number, pageSize: number): Fiel
 }
 
 /** The rows below one, with the columns that only they need. */
-export function describeExpansion(answer: Fields): Fields {
+export function describeExpansion(
+  answer: Fields,
+  complete: (records: readonly Fields[]) => readonly Fields[],
+): Fields {
   const { expansions, columns } = toFields(answer.expandedGrid);
   const [expansion] = toList(expansions).map(toFields);
-  const children = toList(expansion?.records).map((record) => describeRecord(toFields(record)));
+  const children = complete(toList(expansion?.records).map(toFields)).map(describeRecord);
   const headers = readExpansionColumns(columns);
   const [member] = Object.values(describeHeaders({ member: { dataIndex: "member" } }, children));
   return {

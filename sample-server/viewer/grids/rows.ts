@@ -1,13 +1,16 @@
 import { parse, toList } from "../../widgets/json.ts";
 import type { HandlerCall } from "../dataHandler.ts";
 import { describeExpansion } from "./describeGrid.ts";
+import { writeOwnFigures } from "./ownFigures.ts";
 
 /** Answers with the rows below one, or only keeps that some stand open that the page has already. */
 export function expandRows({ dashboard, widgetId, fields }: HandlerCall): unknown {
   const { pathToExpand = "", requestExpansionRows } = fields;
   if (requestExpansionRows === "true") {
     const answer = dashboard.expandRow(widgetId, pathToExpand);
-    return answer.errorMessage ? answer : describeExpansion(answer);
+    if (answer.errorMessage) return answer;
+    const { ownFigures = {} } = dashboard.changesOf(widgetId);
+    return describeExpansion(answer, (records) => writeOwnFigures(records, ownFigures));
   }
   const { expanded = [] } = dashboard.changesOf(widgetId);
   dashboard.trackRows(widgetId, [...expanded, ...readPaths(fields)]);

@@ -119,7 +119,8 @@ export function standAlone(column: Column): ColumnGroup {
   return { id: column.dataIndex, columns: [column] };
 }
 
-function readPeriod(measure: Measure, period: number, id: string): Column {
+/** A measure as it was in one of the periods. */
+export function readPeriod(measure: Measure, period: number, id: string): Column {
   return {
     dataIndex: `${id}_${measure.id}`,
     text: measure.name,

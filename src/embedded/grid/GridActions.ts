@@ -1,7 +1,15 @@
+import { toObject } from "../../shared/core/json.ts";
+import { changeGrid } from "./changeGrid.ts";
 import type { ColumnDef } from "./columns/ColumnDef.ts";
 import type { ColumnMove } from "./columns/GridColumns.ts";
 import type { GridWidget } from "./GridWidget.ts";
+import { CellClicks } from "./members/CellClicks.ts";
+import { CheckedMembers } from "./members/CheckedMembers.ts";
+import { drillFrom } from "./members/drill.ts";
+import { selectMember } from "./members/selectMember.ts";
+import { spawnFrom } from "./members/spawn.ts";
 import type { GridLine } from "./rows/GridLine.ts";
+import { saveFigure } from "./saveFigure.ts";
 
 /** A cell of the grid; of a row of totals, the line stands in no list. */
 export interface GridPlace {
@@ -27,6 +35,45 @@ export interface GridActions {
   readonly onColumnMoved?: (move: ColumnMove) => void;
 }
 
-export function makeGridActions(_grid: GridWidget): GridActions {
-  return {};
+export function makeGridActions(grid: GridWidget): GridActions {
+  const checked = new CheckedMembers(grid);
+  const clicks = new CellClicks(
+    (place, { shiftKey }) => {
+      if (shiftKey && !place.isTotal) checked.checkRange(place.line);
+      else void selectMember(grid, place);
+    },
+    (place, event) => actOn(grid, place, event),
+  );
+  return {
+    openColumnMenu: (def, button) => grid.menu.openForColumn(def, button),
+    openCellMenu: (place, button) => grid.menu.openForCell(place, button),
+    onCellClick: clicks.click,
+    onCellDoubleClick: clicks.doubleClick,
+    onCheck: checked.check,
+    onEdited: (place, value) => void saveFigure(grid, place, value),
+    onColumnResized: (def, width) => keepWidth(grid, def, width),
+    onColumnMoved: ({ moved, neighbour }) =>
+      void changeGrid(
+        grid.host,
+        { oldIndex: moved.colId, newIndex: neighbour.colId, groupType: moved.groupType },
+        "movecolumns",
+      ),
+  };
+}
+
+/** What a double click does is set for each widget. */
+function actOn(grid: GridWidget, place: GridPlace, event: MouseEvent): void {
+  const { cell, selection } = toObject(grid.host.widgetRecord.getPath("context.gridActions"));
+  const action = cell === "none" || cell === undefined ? selection : cell;
+  if (action === "drill") drillFrom(grid, place, event);
+  else if (action === "spawn") spawnFrom(grid, place, event);
+}
+
+/** Columns that come and go with opened rows, and the headers of rows, have no width of their own. */
+function keepWidth({ host }: GridWidget, { colId, kind }: ColumnDef, newWidth: number): void {
+  if (kind === "memberLevel" || colId.startsWith("header-")) return;
+  void host.getDataHandlerData({
+    ...{ action: "userColumnResized", widgetId: host.widgetId },
+    columns: [{ columnId: colId, newWidth }],
+  });
 }

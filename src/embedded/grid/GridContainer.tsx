@@ -4,6 +4,7 @@ import { useAppState } from "../host/AppState.tsx";
 import { useWidget } from "../widget/WidgetState.tsx";
 import { GridBody } from "./drawing/GridBody.tsx";
 import { GridWidget } from "./GridWidget.ts";
+import { GridMenuView } from "./menus/GridMenuView.tsx";
 import "./grid-container.css";
 
 type Props = {
@@ -28,6 +29,7 @@ export const GridContainer = observer(function GridContainer({ hide = false }: P
       ) : (
         <GridBody key={grid.key} grid={grid} />
       )}
+      <GridMenuView menu={grid.menu} />
     </div>
   );
 });

@@ -1,9 +1,11 @@
 import { computedStruct, makeAutoObservable, observableRef } from "mobx";
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
+import { changeGrid } from "./changeGrid.ts";
 import { type ColumnDef, listColumns, type SortDirection } from "./columns/ColumnDef.ts";
 import { GridColumns } from "./columns/GridColumns.ts";
 import { insertColumns } from "./columns/insertColumns.ts";
 import { type GridActions, makeGridActions } from "./GridActions.ts";
+import { GridMenu } from "./menus/GridMenu.ts";
 import { GridLine } from "./rows/GridLine.ts";
 import { listTotals } from "./rows/listTotals.ts";
 import { type GridHost, RowSource, type Sort } from "./rows/RowSource.ts";
@@ -16,6 +18,9 @@ import type { GridRecord, HeaderInfo } from "./state/swapGrid.ts";
 /** The page sets this field to 1 when the selected member is to be scrolled to. */
 const REVEALED = "scrollWhenZero";
 
+/** Stands for no single member. */
+const ALL_ROWS = "01";
+
 /** The grid of a widget on a large screen: its rows, its columns, and what is open and selected. */
 export class GridWidget {
   readonly host: GridHost;
@@ -24,6 +29,7 @@ export class GridWidget {
   readonly rows: ServerRowStore;
   /** All that users can do beyond reading. */
   readonly actions: GridActions;
+  readonly menu: GridMenu;
   readonly #source: RowSource;
   /** The rows that are being asked for, by the line above them. */
   readonly #opening = new Set<GridLine>();
@@ -47,10 +53,11 @@ export class GridWidget {
       (lines) => this.#openByDefault(lines),
     );
     this.actions = makeGridActions(this);
+    this.menu = new GridMenu(this);
     makeAutoObservable(
       this,
       {
-        ...{ host: false, state: false, columns: false, rows: false, actions: false },
+        ...{ host: false, state: false, columns: false, rows: false, actions: false, menu: false },
         ...{ sort: observableRef, chosen: observableRef, carriedFields: computedStruct },
       },
       { autoBind: true },
@@ -165,18 +172,23 @@ export class GridWidget {
     this.rows.update();
   }
 
+  /** All rows that stand open, also those below closed ones. */
+  closeAll(): void {
+    const open = this.rows.lines.filter(({ parent }) => !parent).flatMap(listOpenLines);
+    if (open.length === 0) return;
+    for (const line of open) line.isOpen = false;
+    const paths = open.map(({ pathList }) => pathList);
+    this.#source.trackExpansion("collapserow", ALL_ROWS, paths);
+    this.rows.update();
+  }
+
   showCheckedTotals(): void {
     void this.setCheckedTotalsHidden(false);
   }
 
   /** The server adds up the members that are checked, or no longer does. */
   async setCheckedTotalsHidden(hideGridCheckedTotals: boolean): Promise<void> {
-    const answer = await this.host.getDataHandlerData({
-      action: "updateWidgetContext",
-      widgetId: this.host.widgetId,
-      properties: JSON.stringify({ hideGridCheckedTotals }),
-    });
-    if (answer) this.host.updateWidget(answer);
+    await changeGrid(this.host, { properties: JSON.stringify({ hideGridCheckedTotals }) });
   }
 
   /** Shows this row alone as selected, or none. */
@@ -303,6 +315,11 @@ export class GridWidget {
     }
     this.columns.contentWidths = widths;
   }
+}
+
+function listOpenLines(line: GridLine): readonly GridLine[] {
+  const below = (line.children ?? []).flatMap(listOpenLines);
+  return line.isOpen ? [line, ...below] : below;
 }
 
 /** Its own path, and those of all open rows below it. */

@@ -1,6 +1,8 @@
+import { vi } from "vitest";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { ViewerRecord } from "../../../sample-viewer/dashboard/ViewerRecord.ts";
 import { isObject, type JsonObject, toList } from "../../shared/core/json.ts";
+import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import type { HandlerRequest } from "../widget/WidgetRequestQueue.ts";
 import { GridWidget } from "./GridWidget.ts";
 import type { GridHost } from "./rows/RowSource.ts";
@@ -54,7 +56,60 @@ export async function startGrid(dashboard: string, title: string, properties: ob
     invokeApi: (name, ...[answer]) => name === "handleWidgetResponse" && apply(answer),
   });
   grid.attach();
-  return { grid, record, server, sent, apply, isDone: () => last };
+  return { grid, record, server, sent, apply, sid, cookie, isDone: () => last };
+}
+
+/** The same on a page that offers what menus and clicks lead to, and keeps what it was asked for. */
+export async function startGridPage(dashboard: string, title: string, currentMode = "edit") {
+  const started = await startGrid(dashboard, title);
+  const { server, cookie, sid, record, apply } = started;
+  const posted: { readonly address: string; readonly body: JsonObject }[] = [];
+  const page = {
+    updateWidgetContext: vi.fn(),
+    fireEvent: vi.fn(),
+    fireOnController: vi.fn(),
+    createEmbeddedDialog: vi.fn(() => ({ showBy: vi.fn() })),
+  };
+  const component = {
+    ...{ getEl: () => undefined, getXY: () => [0, 0], setLoading: vi.fn() },
+    getController: () => ({ fireEvent: page.fireOnController }),
+  };
+  const getSID = () => sid;
+  vi.stubGlobal("fetch", (address: string, init: RequestInit = {}) => {
+    posted.push({ address, body: JSON.parse(String(init.body)) });
+    return server.answer(
+      new Request(`${BASE}/${address}`, { ...init, headers: { ...init.headers, cookie } }),
+    );
+  });
+  vi.stubGlobal("MessageBox", { error: vi.fn() });
+  vi.stubGlobal("RESOURCES", await loadEmbeddedTexts("english"));
+  vi.stubGlobal("RuntimeConfig", {
+    getInitData: () => new ViewerRecord({ serverFeatures: { mixTypesEnabled: true } }),
+    getAPIUrl: (path: string) => path,
+    getSID,
+  });
+  vi.stubGlobal("WebViewer", { config: { Runtime: { getSID } } });
+  vi.stubGlobal("References", {
+    getDashboardRecord: () => new ViewerRecord({ currentMode }),
+    getComponentByWidgetId: () => component,
+  });
+  vi.stubGlobal("SystemUtil", { isPermissionAllowed: () => true });
+  vi.stubGlobal("SelectedByUtil", {
+    toKeyDimension: ({ keyId, dimId }: JsonObject) => ({ keyId, dimensionId: dimId }),
+  });
+  vi.stubGlobal("WidgetUtil", {
+    updateWidgetContext: page.updateWidgetContext,
+    getSpawnLocation: () => ({ x: 1, y: 2 }),
+  });
+  vi.stubGlobal("GlobalEvents", {
+    fireEvent(name: string, event: JsonObject) {
+      page.fireEvent(name, event);
+      const own = toList<JsonObject>(event.widgets).find(({ id }) => id === record.get("id"));
+      if (name === "processDashboardContext") apply(own);
+    },
+  });
+  vi.stubGlobal("EmbeddedDialogCreator", page);
+  return { ...started, page, posted };
 }
 
 const isText = (value: unknown): value is string => typeof value === "string";

@@ -93,6 +93,7 @@ export interface WidgetComponent extends DialogHolder {
   /** Where it begins on the page. */
   getXY(): readonly [x: number, y: number];
   getController(): WidgetController;
+  fireEvent(name: string, ...args: unknown[]): void;
 }
 
 interface WidgetController {

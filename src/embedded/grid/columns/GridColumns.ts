@@ -40,7 +40,7 @@ const NARROWEST = 20;
 export class GridColumns {
   readonly #hasFigures: (colId: string) => boolean;
   defs: readonly ColumnDef[] = [];
-  /** As the user has set them since the server last described the columns. */
+  /** As the user has set them since the server last described the columns; 0 for none any more. */
   userWidths: ReadonlyMap<string, number> = new Map();
   /** What the rows below opened ones need. */
   contentWidths: ReadonlyMap<string, number> = new Map();
@@ -77,10 +77,16 @@ export class GridColumns {
     return Math.max(0, ...headers.map(({ level }) => level)) + 1;
   }
 
-  widthOf({ colId, header, width }: ColumnDef): number {
-    const own = this.userWidths.get(colId);
-    if (own !== undefined) return own;
-    return header.userWidth || Math.max(width, this.contentWidths.get(colId) ?? 0);
+  widthOf(def: ColumnDef): number {
+    const { colId, header, width } = def;
+    const own = this.#userWidthOf(def);
+    if (own) return own;
+    const usual = header.userWidth ? columnWidthOf({ ...header, userWidth: 0 }) : width;
+    return Math.max(usual, this.contentWidths.get(colId) ?? 0);
+  }
+
+  hasUserWidth(def: ColumnDef): boolean {
+    return this.#userWidthOf(def) > 0;
   }
 
   isShown({ colId, hidden }: ColumnDef): boolean {
@@ -93,9 +99,13 @@ export class GridColumns {
   }
 
   /** Back to what the server finds right. */
-  resetWidth({ colId, header }: ColumnDef): void {
-    const { userWidth: _own, ...others } = header;
-    this.userWidths = new Map(this.userWidths).set(colId, columnWidthOf(others));
+  resetWidth({ colId }: ColumnDef): void {
+    this.userWidths = new Map(this.userWidths).set(colId, 0);
+  }
+
+  /** Nothing for a column that stands alone. */
+  groupOf(colId: string): ColumnDef | undefined {
+    return this.defs.find(({ children = [] }) => findColumn(listColumns(children), colId));
   }
 
   /** Where a header may go: before one of its own group, or behind them all. */
@@ -116,6 +126,10 @@ export class GridColumns {
     this.defs = moveDef(this.defs, moved.colId, passed.colId, isBehind);
     const neighbour = listColumns([passed]).at(isBehind ? -1 : 0) ?? passed;
     return { moved, neighbour };
+  }
+
+  #userWidthOf({ colId, header }: ColumnDef): number {
+    return this.userWidths.get(colId) ?? header.userWidth ?? 0;
   }
 
   #choose(defs: readonly ColumnDef[]): readonly ColumnDef[] {

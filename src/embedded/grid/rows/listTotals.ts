@@ -27,13 +27,19 @@ export function listTotals(
       (hidesAverages && rowId.includes("average")) ||
       (hidesTotals && rowId.includes("total"))
     );
-  const shown = (gridData.rowTotals ?? []).filter(isShown).map((row) => {
-    if (pendingText === undefined || !row.rowId?.includes("selected")) return row;
-    return { rowId: row.rowId, member: pendingText };
-  });
+  const known = gridData.rowTotals ?? [];
+  const all = pendingText === undefined ? known : markPending(known, pendingText);
+  const shown = all.filter(isShown);
   if (record.getPath("properties.hideGridCheckedTotalsOption") === true) return shown;
   const showSubtotalIcon = hidesChecked && gridData.numCheckedMembers > 0;
   return shown.map((row, index) =>
     index === shown.length - 1 ? { ...row, showSubtotalIcon } : row,
   );
+}
+
+/** The first member that is checked gets a sum at once. */
+function markPending(rows: readonly GridRecord[], member: string): readonly GridRecord[] {
+  const isOfChecked = ({ rowId = "" }: GridRecord) => rowId.includes("selected");
+  if (!rows.some(isOfChecked)) return [{ rowId: "selected", member }, ...rows];
+  return rows.map((row) => (isOfChecked(row) ? { rowId: row.rowId ?? "", member } : row));
 }

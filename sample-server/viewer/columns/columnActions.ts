@@ -1,0 +1,92 @@
+import { isDataWidget } from "../../widgets/answer.ts";
+import { parse, toFields, toList } from "../../widgets/json.ts";
+import type { HandlerCall } from "../dataHandler.ts";
+import { canAdd, idOfAdded } from "./addedColumns.ts";
+import type { AddedColumn, ColumnSettings } from "./ColumnSettings.ts";
+import { findColumn, GONE, listColumns } from "./findColumn.ts";
+
+/** What the menus of a grid can do to its columns. Nothing for a request about something else. */
+export function changeColumns(call: HandlerCall): unknown {
+  const { dashboard, widgetId, fields } = call;
+  const { removedColumnDataIndex, expandedColumnDataIndex, addedColumnType } = fields;
+  if (removedColumnDataIndex !== undefined) return removeColumn(call, removedColumnDataIndex);
+  if (addedColumnType !== undefined) return addColumn(call, addedColumnType);
+  if (expandedColumnDataIndex === undefined) return undefined;
+  return dashboard.redefine(widgetId, (widget) => {
+    if (!isDataWidget(widget)) return widget;
+    const expanded = toggle(widget.grid?.expanded, expandedColumnDataIndex);
+    return { ...widget, grid: { ...widget.grid, expanded } };
+  });
+}
+
+function removeColumn(call: HandlerCall, id: string): unknown {
+  const { added = [], removed = [], sparklines = {} } = settingsOf(call);
+  const isOther = (one: AddedColumn) => idOfAdded(one) !== id;
+  if (!added.every(isOther)) return change(call, { added: added.filter(isOther) });
+  const source = id.replace(/^trend_/, "");
+  if (source !== id) {
+    const { [source]: _, ...others } = sparklines;
+    return change(call, { sparklines: others });
+  }
+  const known = listColumns(call.dashboard, call.widgetId);
+  if (!known.some(({ dataIndex }) => dataIndex === id)) return { errorMessage: GONE };
+  if (known.length === 1) return { errorMessage: "A grid needs at least one column of figures." };
+  return change(call, { removed: [...removed, id] });
+}
+
+/** Drawn as a trend of members, a column is one of those. */
+const SPARKLINE = {
+  ...{ analysisType: 1, pageSize: 10, sparklineSeriesType: "column" },
+  ...{ fillColor: "#5179d6", strokeColor: "#5179d6", strokeWidth: 1, valueAxisDomain: [0, 100] },
+};
+
+function addColumn(call: HandlerCall, kind: string): unknown {
+  const { dashboard, widgetId, fields } = call;
+  const { dataIndex = "", dataIndex2, addedColumnSubType } = fields;
+  if (!findColumn(dashboard, widgetId, dataIndex)) return { errorMessage: GONE };
+  const { added = [], sparklines } = settingsOf(call);
+  if (kind === "groupBySpark") {
+    return change(call, { sparklines: { ...sparklines, [dataIndex]: SPARKLINE } });
+  }
+  if (!canAdd(kind)) return { errorMessage: `There is no column of the kind ${kind}.` };
+  const other = dataIndex2 === "null" ? undefined : dataIndex2;
+  const column = { kind, dataIndex, other, mix: addedColumnSubType || undefined };
+  const isKnown = added.some((one) => idOfAdded(one) === idOfAdded(column));
+  return change(call, { added: isKnown ? added : [...added, column] });
+}
+
+/** Each by the `action` of its request. */
+export const columnActions = {
+  togglegraphmarker: (call: HandlerCall) =>
+    change(call, { unmarked: toggle(settingsOf(call).unmarked, call.fields.dataIndex) }),
+  togglebarcode: (call: HandlerCall) =>
+    change(call, { withoutBars: toggle(settingsOf(call).withoutBars, call.fields.dataIndex) }),
+  userColumnResized: (call: HandlerCall) => setWidths(call, ({ newWidth }) => Number(newWidth)),
+  resetUserColumnSize: (call: HandlerCall) => setWidths(call, () => 0),
+  movecolumns(call: HandlerCall) {
+    const { oldIndex: id = "", newIndex: neighbour = "" } = call.fields;
+    return change(call, { moves: [...(settingsOf(call).moves ?? []), { id, neighbour }] });
+  },
+};
+
+function setWidths(
+  call: HandlerCall,
+  read: (column: ReturnType<typeof toFields>) => number,
+): unknown {
+  const columns = toList(parse(call.fields.columns)).map(toFields);
+  const own = Object.fromEntries(columns.map((column) => [String(column.columnId), read(column)]));
+  return change(call, { widths: { ...settingsOf(call).widths, ...own } });
+}
+
+function settingsOf({ dashboard, widgetId }: HandlerCall): ColumnSettings {
+  return dashboard.changesOf(widgetId).columns ?? {};
+}
+
+function change(call: HandlerCall, changed: ColumnSettings): unknown {
+  const columns = { ...settingsOf(call), ...changed };
+  return call.dashboard.change(call.widgetId, { columns });
+}
+
+function toggle(names: readonly string[] = [], name = ""): readonly string[] {
+  return names.includes(name) ? names.filter((other) => other !== name) : [...names, name];
+}

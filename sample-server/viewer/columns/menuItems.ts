@@ -1,0 +1,100 @@
+import type { Column, ColumnGroup } from "../../widgets/grids/columns.ts";
+import type { WidgetView } from "../../widgets/view.ts";
+import { canMix } from "./addedColumns.ts";
+import type { ColumnSettings } from "./ColumnSettings.ts";
+import { isTrend, listTrendItems } from "./sparklines.ts";
+
+/** Groups whose columns show how two times differ. */
+const COMPARING = ["diff", "change"];
+const MOST_DELTAS = 12;
+
+interface MenuItem {
+  readonly name: string;
+  readonly editor: boolean;
+  readonly viewer: boolean;
+  readonly checked?: boolean;
+}
+
+const SEPARATOR: MenuItem = { name: "separator", editor: true, viewer: true };
+
+/** Offered to whoever edits the dashboard, and to whoever only looks at it. */
+const forAll = (...names: readonly string[]): readonly MenuItem[] =>
+  names.map((name) => ({ name, editor: true, viewer: true }));
+const forEditors = (...names: readonly string[]): readonly MenuItem[] =>
+  names.map((name) => ({ name, editor: true, viewer: false }));
+
+/** What the header of some dates offers. Others have no menu. */
+export function listDateItems({ id }: ColumnGroup, { widget }: WidgetView): readonly MenuItem[] {
+  if (id.startsWith("period")) return forAll("showComp");
+  if (id !== "this" && !id.startsWith("dates")) return [];
+  const ofFirst = id === "this" ? [...forAll("editDateRange"), ...forEditors("changeOrder")] : [];
+  const ofWidget = widget.ignoresFilters ? [] : forEditors("filterDateRange");
+  return [...forEditors("customizeHeader"), ...ofFirst, ...ofWidget];
+}
+
+export function listColumnItems(
+  column: Column,
+  group: ColumnGroup,
+  view: WidgetView,
+  settings: ColumnSettings,
+): readonly MenuItem[] {
+  const { dataIndex } = column;
+  if (isTrend(group)) return [...forEditors(...listTrendItems(view)), ...forEditors("remove")];
+  const isMarked = !settings.unmarked?.includes(dataIndex);
+  const isOfDate = group.text === undefined && dataIndex.startsWith("period");
+  return [
+    ...forAll("sortAscending", "sortDescending", "customSort"),
+    SEPARATOR,
+    ...forEditors("precision", "highlight"),
+    ...forAll("showGraph").map((item) => ({ ...item, checked: isMarked })),
+    // A grid that is turned over names the dates of each row.
+    ...(view.widget.grid?.isSwapped ? forEditors("customizeHeader") : []),
+    SEPARATOR,
+    ...(isOfDate ? forAll("showComp") : []),
+    ...(view.widget.grid?.isSwapped ? [] : listFurther(column, group, view)),
+    SEPARATOR,
+    ...forEditors("remove"),
+  ];
+}
+
+/** The columns that can be worked out from one. */
+function listFurther(column: Column, { id }: ColumnGroup, view: WidgetView): readonly MenuItem[] {
+  const { grid, isCompared } = view.widget;
+  const { counts } = column.measure;
+  const isExpanded = grid?.expanded?.includes(column.dataIndex);
+  const hasParts = isCompared && id === "this" && counts.length > 1;
+  return [
+    ...(hasParts ? forAll(isExpanded ? "collapse" : "expand") : []),
+    ...forEditors(id === "last" ? "this" : "last", "delta"),
+    ...(canMix(column) ? forEditors("mix") : []),
+    ...forEditors("average"),
+    ...(listTrendItems(view).length > 0 ? forEditors("groupBySpark") : []),
+    ...forEditors(...listTrendItems(view)),
+    ...(COMPARING.includes(id) ? forEditors("temporalOverride") : []),
+  ];
+}
+
+/** The other columns that a column can be compared with: those in the same unit. */
+export function listDeltas({ dataIndex, measure }: Column, groups: readonly ColumnGroup[]) {
+  const isAlike = (other: Column) =>
+    other.measure.unit === measure.unit && !other.rate && !other.write;
+  return groups
+    .flatMap(({ text, columns }) =>
+      columns
+        .filter((other) => other.dataIndex !== dataIndex && isAlike(other))
+        .map((other) => ({
+          item1: text === undefined ? other.text : `${other.text}, ${text}`,
+          item2: other.dataIndex,
+        })),
+    )
+    .slice(0, MOST_DELTAS);
+}
+
+/** The names of members, and what else stands in no group. */
+export function listMemberItems(canOpen: boolean): readonly MenuItem[] {
+  const sorts = [
+    ...["sortAscending", "sortDescending", "sortHostCodeAscending", "sortHostCodeDescending"],
+    "customSort",
+  ];
+  return [...forAll(...sorts), ...(canOpen ? [SEPARATOR, ...forAll("collapseAll")] : [])];
+}

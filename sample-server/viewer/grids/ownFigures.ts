@@ -1,0 +1,93 @@
+import { formatValue } from "../../company/measures.ts";
+import { type Fields, parse, toFields, toList } from "../../widgets/json.ts";
+import type { OpenDashboard, WidgetChanges } from "../OpenDashboard.ts";
+import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
+
+const FIELD = "own_figure";
+const BETWEEN_CODES = "/";
+
+type OwnFigures = NonNullable<WidgetChanges["ownFigures"]>;
+
+/** Figures that users enter, for every widget with a column of that name. */
+export const ownFigures: ViewerRoutes = {
+  "POST api/userdefineddata/updatedata": (call) =>
+    aboutOpen(call, String(call.body.dashboardSid), (dashboard) => save(dashboard, call.body)),
+};
+
+/** What is refused here has the status of a success, and a `message`. */
+function save(dashboard: OpenDashboard, { focusPath, value, measureName }: ViewerCall["body"]) {
+  const codes = toList(focusPath).map((step) => toFields(step).hostCode);
+  const isOwn = ({ properties = {} }: { readonly properties?: Fields }) =>
+    measureName !== undefined && properties.ownFigure === measureName;
+  const concerned = dashboard.content.widgets.filter(isOwn);
+  if (concerned.length === 0 || codes.length === 0)
+    return { message: "Nothing can be entered here." };
+  if (typeof value !== "number" || value < 0) return { message: "A figure can't be below zero." };
+  const widgets = concerned.map(({ id }) => {
+    const own = { ...dashboard.changesOf(id).ownFigures, [codes.join(BETWEEN_CODES)]: value };
+    return dashboard.change(id, { ownFigures: own });
+  });
+  return { sid: dashboard.sid, widgets };
+}
+
+/** Adds a column with what was entered, if the widget names one, and with the sums of that. */
+export function addOwnFigures(grid: Fields, name: unknown, changes: WidgetChanges): Fields {
+  if (typeof name !== "string") return grid;
+  const { ownFigures: own = {}, checked = [] } = changes;
+  const { headerTrees, headerMap, ...columns } = toFields(grid.columns);
+  const header = {
+    ...{ dataIndex: FIELD, text: name, width: 80, align: "right" },
+    ...{ headerSubType: "customField", userDefinedVariableName: name },
+  };
+  const records = toList(grid.records).map(toFields);
+  const members = records.filter(({ groupBy }) => groupBy === 1);
+  const sum = (some: readonly Fields[]) =>
+    some.reduce((total, record) => total + (findFigure(own, readPath(record)) ?? 0), 0);
+  const sums: Readonly<Record<string, number>> = {
+    total: sum(members),
+    average: sum(members) / members.length,
+    selected: sum(members.filter(({ hostcode }) => checked.includes(String(hostcode)))),
+  };
+  const rowTotals = toList(grid.rowTotals)
+    .map(toFields)
+    .map((row) => ({ ...row, [FIELD]: write(sums[String(row.rowId)]) }));
+  return {
+    ...grid,
+    columns: {
+      ...columns,
+      headerTrees: [...toList(headerTrees), { id: FIELD }],
+      headerMap: { ...toFields(headerMap), [FIELD]: header },
+    },
+    records: writeOwnFigures(records, own),
+    rowTotals,
+  };
+}
+
+export function writeOwnFigures(records: readonly Fields[], own: OwnFigures): readonly Fields[] {
+  if (Object.keys(own).length === 0) return records;
+  return records.map((record) => ({
+    ...record,
+    [FIELD]: write(findFigure(own, readPath(record))),
+  }));
+}
+
+/** What was entered for a member itself counts, else what was for those below it. */
+function findFigure(own: OwnFigures, path: string): number | undefined {
+  if (own[path] !== undefined) return own[path];
+  const start = path + BETWEEN_CODES;
+  const below = Object.keys(own).filter((other) => other.startsWith(start));
+  if (below.length === 0) return undefined;
+  const children = new Set(
+    below.map((other) => start + other.slice(start.length).split(BETWEEN_CODES)[0]),
+  );
+  return [...children].reduce((sum, child) => sum + (findFigure(own, child) ?? 0), 0);
+}
+
+function readPath({ path }: Fields): string {
+  const steps = toList(typeof path === "string" ? parse(path) : []).map(toFields);
+  return steps.map(({ hostCode }) => hostCode).join(BETWEEN_CODES);
+}
+
+function write(value: number | undefined): string {
+  return value === undefined ? "" : formatValue(value, "number");
+}

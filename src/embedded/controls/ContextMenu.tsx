@@ -1,0 +1,176 @@
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { classNames } from "../../shared/ui/classNames.ts";
+import { Modal } from "../../shared/ui/floating/Modal.tsx";
+import type { Alignment } from "../../shared/ui/floating/place.ts";
+import { type Target, useBeside } from "../../shared/ui/floating/useBeside.ts";
+import { Icon } from "../../shared/ui/Icon.tsx";
+import "./context-menu.css";
+
+export interface MenuItem {
+  readonly text: string;
+  /** Without it and without further items, it can't be chosen now. With both, a click does this. */
+  readonly act?: (() => void) | undefined;
+  /** Undefined for what is never ticked. */
+  readonly isTicked?: boolean | undefined;
+  readonly items?: readonly MenuItem[] | undefined;
+}
+
+/** A line keeps groups of items apart. */
+export type MenuEntry = MenuItem | "line";
+
+type MenuProps = {
+  /** What the commands are about. */
+  label: string;
+  entries: readonly MenuEntry[];
+  beside: Target;
+  onChoose: (item: MenuItem) => void;
+  onClose: () => void;
+};
+
+/** The commands on a thing. Some of them lead to further ones. */
+export function ContextMenu({ onClose, ...others }: MenuProps) {
+  return (
+    <Modal className="context-menu-layer" aria-label={others.label} onDismiss={onClose}>
+      <MenuPanel alignment="tl-br" hasFocus {...others} />
+    </Modal>
+  );
+}
+
+type PanelProps = Omit<MenuProps, "onClose"> & {
+  alignment: Alignment;
+  /** Its first item gets it. */
+  hasFocus: boolean;
+  /** Leads back to the menu before. */
+  onLeave?: () => void;
+};
+
+interface Opened {
+  readonly item: MenuItem;
+  readonly element: HTMLElement;
+  /** By a key or a click, after which one goes on in it. */
+  readonly isEntered: boolean;
+}
+
+const STEPS: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
+
+function MenuPanel(props: PanelProps) {
+  const { label, entries, beside, alignment, hasFocus, onChoose, onLeave } = props;
+  const panel = useRef<HTMLDivElement>(null);
+  const [opened, setOpened] = useState<Opened>();
+  useBeside(panel, beside, alignment);
+  useEffect(() => {
+    if (hasFocus) listButtons(panel.current)[0]?.focus();
+  }, [hasFocus]);
+
+  const leave = () => {
+    opened?.element.focus();
+    setOpened(undefined);
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    const { key } = event;
+    const buttons = listButtons(panel.current);
+    const current = buttons.indexOf(document.activeElement as HTMLButtonElement);
+    const target = findByKey(buttons, current, key);
+    if (target) target.focus();
+    else if (key === "ArrowLeft") onLeave?.();
+    else if (key !== "Tab" && key !== "ArrowRight") return;
+    event.preventDefault();
+  };
+
+  return (
+    <>
+      <div
+        ref={panel}
+        role="menu"
+        aria-label={label}
+        className="context-menu"
+        onKeyDown={onKeyDown}
+      >
+        {entries.map((entry, index) =>
+          entry === "line" ? (
+            // biome-ignore lint/suspicious/noArrayIndexKey: lines are all alike.
+            <hr key={`line ${index}`} />
+          ) : (
+            <MenuButton
+              key={entry.text}
+              item={entry}
+              isOpen={entry.text === opened?.item.text}
+              onOpen={(element, isEntered) =>
+                setOpened(entry.items && { item: entry, element, isEntered })
+              }
+              onChoose={() => onChoose(entry)}
+            />
+          ),
+        )}
+      </div>
+      {opened?.item.items && (
+        <MenuPanel
+          key={opened.item.text}
+          label={opened.item.text}
+          entries={opened.item.items}
+          beside={opened.element}
+          alignment="tl-tr"
+          hasFocus={opened.isEntered}
+          onChoose={onChoose}
+          onLeave={leave}
+        />
+      )}
+    </>
+  );
+}
+
+type ButtonProps = {
+  item: MenuItem;
+  isOpen: boolean;
+  /** Shows the further items, if there are any. */
+  onOpen: (button: HTMLElement, isEntered: boolean) => void;
+  onChoose: () => void;
+};
+
+function MenuButton({ item, isOpen, onOpen, onChoose }: ButtonProps) {
+  const { text, act, isTicked, items } = item;
+  return (
+    <button
+      type="button"
+      {...(isTicked === undefined
+        ? { role: "menuitem" }
+        : { role: "menuitemcheckbox", "aria-checked": isTicked })}
+      aria-haspopup={items && "menu"}
+      aria-expanded={items && isOpen}
+      className={classNames("context-menu-item", isTicked && "is-ticked")}
+      tabIndex={-1}
+      disabled={!act && !items}
+      onPointerEnter={({ currentTarget }) => {
+        currentTarget.focus();
+        onOpen(currentTarget, false);
+      }}
+      onKeyDown={({ key, currentTarget }) => key === "ArrowRight" && onOpen(currentTarget, true)}
+      onClick={({ currentTarget, nativeEvent }) => {
+        // A finger has no other way to what else there is.
+        const isTouch = (nativeEvent as PointerEvent).pointerType === "touch";
+        if (items && (!act || isTouch)) onOpen(currentTarget, true);
+        else onChoose();
+      }}
+    >
+      {isTicked && <Icon src="check.svg" />}
+      <span>{text}</span>
+      {items && <Icon src="next.svg" />}
+    </button>
+  );
+}
+
+function listButtons(panel: HTMLElement | null): readonly HTMLButtonElement[] {
+  return [...(panel?.querySelectorAll<HTMLButtonElement>("button:enabled") ?? [])];
+}
+
+/** Arrows go round; a letter leads to the next item that begins with it. */
+function findByKey(buttons: readonly HTMLButtonElement[], current: number, key: string) {
+  const step = STEPS[key];
+  if (step) return buttons.at((Math.max(current, step < 0 ? 0 : -1) + step) % buttons.length);
+  if (key === "Home") return buttons[0];
+  if (key === "End") return buttons.at(-1);
+  if (key.length !== 1 || key === " ") return undefined;
+  const following = [...buttons.slice(current + 1), ...buttons.slice(0, current + 1)];
+  const start = key.toLowerCase();
+  return following.find(({ textContent }) => textContent.toLowerCase().startsWith(start));
+}

@@ -1,0 +1,156 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { listColumns } from "./columns/ColumnDef.ts";
+import type { GridPlace } from "./GridActions.ts";
+import type { GridWidget } from "./GridWidget.ts";
+import { startGridPage } from "./gridFixture.ts";
+
+const read = (text: unknown) => Number(String(text).replace(/[,%]/g, ""));
+
+function placeOf(grid: GridWidget, row: number, colId = "member"): GridPlace {
+  const line = grid.rows.lines[row];
+  const def = listColumns(grid.columns.defs).find((column) => column.colId === colId);
+  if (!line || !def) throw new Error(`There is no cell ${row}, ${colId}.`);
+  return { line, def, isTotal: false };
+}
+
+const click = (fields: object = {}) => ({ shiftKey: false, ...fields }) as MouseEvent;
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] }));
+afterEach(() => void vi.useRealTimers());
+
+async function openLastPages() {
+  const started = await startGridPage("Cross Tabs and Dates", "Customers, 100 a Page");
+  const { grid, apply } = started;
+  const about = { action: "updateWidgetContext", widgetId: 4, NewGridPage: 3 };
+  apply(await grid.host.getDataHandlerData(about));
+  expect(grid.state.gridData.pageData?.currentPage).toBe(3);
+  return started;
+}
+
+test("one click selects a member, by its place among those of all pages", async () => {
+  const { grid, posted, page } = await openLastPages();
+  const place = placeOf(grid, 4);
+  grid.actions.onCellClick?.(place, click());
+  await vi.advanceTimersByTimeAsync(249);
+  expect(posted).toHaveLength(0);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(posted).toMatchObject([
+    {
+      address: expect.stringMatching(/\/widgets\/4\/select-member$/),
+      body: { focusIndex: 204, focusHostCode: place.line.row?.hostcode },
+    },
+  ]);
+  expect(grid.selected).toBe(place.line);
+  await vi.waitFor(() => expect(page.fireEvent).toHaveBeenCalled());
+  expect(page.fireEvent.mock.lastCall).toMatchObject([
+    "updateKManMemberInfo",
+    { infoType: "member", hostCode: place.line.row?.hostcode },
+  ]);
+});
+
+test("two clicks drill, and select nothing", async () => {
+  const { grid, posted, page } = await openLastPages();
+  const place = placeOf(grid, 4);
+  grid.actions.onCellClick?.(place, click());
+  await vi.advanceTimersByTimeAsync(200);
+  grid.actions.onCellClick?.(place, click());
+  grid.actions.onCellDoubleClick?.(place, click());
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(posted).toHaveLength(0);
+  expect(page.updateWidgetContext.mock.calls).toMatchObject([
+    [{ updateParams: { hostCode: place.line.row?.hostcode, widgetId: 4 } }],
+  ]);
+});
+
+test("a refused selection is taken back", async () => {
+  const { grid, server } = await openLastPages();
+  server.fail("*", { status: 500 });
+  grid.actions.onCellClick?.(placeOf(grid, 4), click());
+  await vi.advanceTimersByTimeAsync(250);
+  await vi.waitFor(() => expect(globalThis.MessageBox.error).toHaveBeenCalled());
+  expect(grid.selected).toBeUndefined();
+});
+
+test("Shift and a click check all from the selected row on, and their figures are added up", async () => {
+  const { grid, sent, isDone } = await startGridPage("Grids", "Stores (Regular)");
+  grid.select(grid.rows.lines[5]);
+  grid.actions.onCellClick?.(placeOf(grid, 2), click({ shiftKey: true }));
+  vi.advanceTimersByTime(250);
+  const checked = () => grid.rows.lines.flatMap(({ row }, index) => (row?.checked ? index : []));
+  const findSum = () => grid.listTotals("Loading...").find(({ rowId }) => rowId === "selected");
+  expect(checked()).toEqual([2, 3, 4, 5]);
+  expect(findSum()?.member).toBe("Loading...");
+  await isDone();
+  const figures = grid.rows.lines.slice(2, 6).map(({ row }) => read(row?.this_1));
+  await vi.waitFor(() => expect(findSum()?.member).toBe("Selected (4)"));
+  const sum = figures.reduce((total, value) => total + value, 0);
+  expect(Math.abs(read(findSum()?.this_1) - sum)).toBeLessThanOrEqual(2);
+  expect(grid.state.gridData.numCheckedMembers).toBe(4);
+  expect(Object.keys(JSON.parse(String(sent[0]?.newlyCheckedMembers)))).toHaveLength(4);
+});
+
+test("boxes are as the server has them when it refuses, whatever was clicked meanwhile", async () => {
+  const { grid, server, isDone } = await startGridPage("Grids", "Stores (Regular)");
+  const { line } = placeOf(grid, 0);
+  const other = placeOf(grid, 1).line;
+  grid.actions.onCheck?.(other, true, false);
+  await isDone();
+  server.fail("viewer/DataHandler.ashx", { status: 500, times: 3 });
+  grid.actions.onCheck?.(line, true, false);
+  grid.actions.onCheck?.(line, false, false);
+  grid.actions.onCheck?.(other, false, false);
+  expect([line.row?.checked, other.row?.checked]).toEqual([false, false]);
+  await isDone();
+  await vi.waitFor(() => expect(grid.isCheckPending).toBe(false));
+  expect([line.row?.checked, other.row?.checked]).toEqual([false, true]);
+});
+
+test("a dragged width and its end are both kept by the server", async () => {
+  const { grid, sent, apply, isDone } = await startGridPage("Grids", "Stores (Regular)");
+  const { def } = placeOf(grid, 0, "this_1");
+  const before = grid.columns.widthOf(def);
+  grid.columns.resize("this_1", 150);
+  grid.actions.onColumnResized?.(def, 150);
+  await isDone();
+  expect(sent.at(-1)).toMatchObject({
+    action: "userColumnResized",
+    columns: [{ columnId: "this_1", newWidth: 150 }],
+  });
+  const about = { action: "updateWidgetContext", widgetId: 1 };
+  apply(await grid.host.getDataHandlerData(about));
+  const described = placeOf(grid, 0, "this_1").def;
+  expect(described.header.userWidth).toBe(150);
+  grid.columns.resetWidth(described);
+  expect(grid.columns.widthOf(described)).toBe(before);
+  expect(grid.columns.hasUserWidth(described)).toBe(false);
+});
+
+test("a column that was moved stays there", async () => {
+  const { grid, sent, isDone } = await startGridPage("Grids", "Stores (Regular)");
+  const order = () => listColumns(grid.columns.defs).map(({ colId }) => colId);
+  const [, first = "", second = ""] = order();
+  const move = grid.columns.move(placeOf(grid, 0, second).def, placeOf(grid, 0, first).def);
+  if (!move) throw new Error("The column did not move.");
+  const moved = order();
+  grid.actions.onColumnMoved?.(move);
+  expect(sent.at(-1)).toMatchObject({ action: "movecolumns", oldIndex: second, newIndex: first });
+  await isDone();
+  expect(order()).toEqual(moved);
+});
+
+test("an entered figure changes the sums that it belongs to", async () => {
+  const { grid, posted } = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
+  const [region] = grid.rows.lines;
+  if (!region) throw new Error("The grid has no rows.");
+  await grid.open(region);
+  const enter = async (row: number, value: number) => {
+    grid.actions.onEdited?.(placeOf(grid, row, "own_figure"), value);
+    await vi.waitFor(() => expect(read(grid.rows.lines[row]?.row?.own_figure)).toBe(value));
+  };
+  await enter(1, 1200);
+  await enter(2, 300);
+  expect(posted[0]?.body).toMatchObject({ value: 1200, measureName: "Forecast" });
+  expect(read(grid.rows.lines[0]?.row?.own_figure)).toBe(1500);
+  const total = grid.listTotals("").find(({ rowId }) => rowId === "total");
+  expect(read(total?.own_figure)).toBe(1500);
+});

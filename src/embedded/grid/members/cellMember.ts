@@ -1,0 +1,92 @@
+import type { GridPlace } from "../GridActions.ts";
+import type { GridWidget } from "../GridWidget.ts";
+import type { HeaderInfo, SelectedBy } from "../state/swapGrid.ts";
+
+/** What a cell is about: the member of its row, or that of its column. */
+export interface CellMember {
+  readonly hostcode?: string | undefined;
+  readonly encodedHostcode?: string | undefined;
+  readonly memberName?: string | undefined;
+  readonly memberDescription?: string | undefined;
+  /** Its place among those beside it. */
+  readonly focusIndex?: number | undefined;
+  readonly groupBy?: number | undefined;
+  readonly leaf?: boolean | undefined;
+  /** One, or two that are compared. */
+  readonly dates?: readonly string[] | undefined;
+  readonly seriesId?: unknown;
+  /** The part of a scattergram that the cell stands for. */
+  readonly xMin?: unknown;
+  readonly xMax?: unknown;
+  readonly yMin?: unknown;
+  readonly yMax?: unknown;
+}
+
+export interface FocusStep {
+  readonly hostCode?: string | undefined;
+  readonly memberDescription?: string | undefined;
+  readonly keyDim: object | undefined;
+}
+
+type Side = "row" | "column";
+
+/** Where the members of this grid stand. For some questions, dates count as members. */
+export function sideOf({ host }: GridWidget, ...more: readonly string[]): Side {
+  const grouping = host.widgetRecord.getPath("properties.rowsGroupedBySansDefault");
+  return ["firstBy", "flatView", ...more].includes(String(grouping)) ? "row" : "column";
+}
+
+export function memberOf(grid: GridWidget, { line, def }: GridPlace, side: Side): CellMember {
+  const { row } = line;
+  const header = findHeader(grid, def.colId);
+  if (side === "column") {
+    if (!header) return {};
+    const { hostcode, encodedHostcode, name, text, rowIndex, dates, yMin, yMax } = header;
+    return {
+      ...({ hostcode, encodedHostcode, dates, yMin, yMax } as CellMember),
+      ...({ memberName: text, memberDescription: name, focusIndex: rowIndex } as CellMember),
+      ...{ groupBy: 1, leaf: true },
+      ...{ xMin: row?.xMin, xMax: row?.xMax, seriesId: row?.seriesId },
+    };
+  }
+  if (!row) return {};
+  const { hostcode, encodedHostcode, member, memberDescription, groupBy, leaf } = row;
+  return {
+    ...{ hostcode, encodedHostcode, memberName: member, memberDescription, groupBy, leaf },
+    focusIndex: line.index,
+    ...({ dates: row.dates, yMin: row.yMin, yMax: row.yMax } as CellMember),
+    ...{ xMin: header?.xMin, xMax: header?.xMax, seriesId: header?.seriesId },
+  };
+}
+
+/** From the first level down. Nothing where the cell stands in no path. */
+export function focusPathOf(
+  grid: GridWidget,
+  { line, def }: GridPlace,
+  side: Side,
+): readonly FocusStep[] | undefined {
+  if (side === "column") {
+    const header = findHeader(grid, def.colId);
+    if (!header) return undefined;
+    const { hostcode: hostCode, name: memberDescription } = header as Record<string, string>;
+    return [{ hostCode, memberDescription, keyDim: keyDimensionOf(grid, 1) }];
+  }
+  if (!line.row?.path) return undefined;
+  return line.pathList.map(({ hostCode, description }, index) => ({
+    ...{ hostCode, memberDescription: description, keyDim: keyDimensionOf(grid, index + 1) },
+  }));
+}
+
+export function findSelectedBy(grid: GridWidget, level: unknown): SelectedBy | undefined {
+  return grid.state.widgetData.selectedBys?.find(({ drillOrder }) => drillOrder === level);
+}
+
+function keyDimensionOf(grid: GridWidget, level: number): object | undefined {
+  const selectedBy = findSelectedBy(grid, level);
+  return selectedBy && globalThis.SelectedByUtil?.toKeyDimension(selectedBy);
+}
+
+function findHeader({ state }: GridWidget, colId: string): HeaderInfo | undefined {
+  const headers = state.gridData.columns?.headerMap ?? {};
+  return headers[colId] ?? Object.values(headers).find(({ dataIndex }) => dataIndex === colId);
+}

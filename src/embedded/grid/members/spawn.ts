@@ -1,0 +1,74 @@
+import { spawnWidget } from "../../host/widgetPage.ts";
+import { getResourceText } from "../../text/pageTexts.ts";
+import type { GridPlace } from "../GridActions.ts";
+import type { GridWidget } from "../GridWidget.ts";
+import { typeOf } from "../state/readGridState.ts";
+import { type CellMember, memberOf, sideOf } from "./cellMember.ts";
+
+type Describe = (grid: GridWidget, place: GridPlace) => object | undefined;
+
+/** By the type of the grid's widget, what a further one beside it is about. */
+const SPAWNED: Readonly<Record<string, Describe>> = {
+  dimensionexception(grid, place) {
+    const member = memberOf(grid, place, sideOf(grid));
+    return {
+      sourceWidgetId: grid.host.widgetId,
+      keyId: grid.host.widgetRecord.getPath("context.keyList.keyId"),
+      keyMemberHostCodes: member.encodedHostcode ?? "useServerHostCodes",
+      keyMemberName: member.memberDescription,
+    };
+  },
+  scattergram(grid, place) {
+    const { xMin, xMax, yMin, yMax } = memberOf(grid, place, "row");
+    return {
+      ...{ newWidgetType: "comparative", isScatterSelectAction: true },
+      ...{ shouldWidgetOpenInGridMode: true, xMin, xMax, yMin, yMax },
+    };
+  },
+  trend: (grid, place) => ({ startdate: nameDate(dateOf(grid, place)) }),
+};
+
+/** Puts a further widget beside this one, about what was clicked. */
+export function spawnFrom(grid: GridWidget, place: GridPlace, { pageX, pageY }: MouseEvent): void {
+  const { widgetId, widgetRecord } = grid.host;
+  const tabWidgetId = widgetRecord.get("tabWidgetId");
+  const type = typeOf(widgetRecord);
+  if (type === "exceptiontimeseries") {
+    const location = globalThis.WidgetUtil?.getSpawnLocation([pageX, pageY], tabWidgetId);
+    spawnExceptions(grid, place, location);
+    return;
+  }
+  const about = SPAWNED[type]?.(grid, place);
+  if (about) spawnWidget(widgetId, [pageX, pageY], tabWidgetId, about);
+}
+
+/** The members that were counted at one date. */
+function spawnExceptions(
+  grid: GridWidget,
+  place: GridPlace,
+  location: { readonly x: number; readonly y: number } | undefined,
+): void {
+  const { widgetId, widgetRecord } = grid.host;
+  const { colId } = place.def;
+  const isOfAll = grid.columns.groupOf(colId)?.colId.toLowerCase().includes("cumulative");
+  if (widgetRecord.getPath("context.keyList.isListOn") || isOfAll) return;
+  const member = dateOf(grid, place);
+  const isFigure = colId !== "member" && colId !== "member_1";
+  globalThis.GlobalEvents?.fireEvent("updateDashboardContext", {
+    updateParams: {
+      ...{ action: "updateDashboardContext", newWidgetType: "dimensionException" },
+      ...{ sourceWidgetId: widgetId, x: location?.x, y: location?.y, startdate: nameDate(member) },
+      ...(isFigure && { shouldWidgetOpenInGridMode: true, exceptionColumnType: member.seriesId }),
+    },
+  });
+}
+
+function dateOf(grid: GridWidget, place: GridPlace): CellMember {
+  const grouping = grid.host.widgetRecord.getPath("properties.rowsGroupedBySansDefault");
+  return memberOf(grid, place, grouping === "dateTime" ? "row" : "column");
+}
+
+function nameDate({ dates = [], memberName }: CellMember): string | undefined {
+  const [first = memberName, second] = dates;
+  return second === undefined ? first : `${first} ${getResourceText("IDS_DL_VERSUS")} ${second}`;
+}

@@ -1,0 +1,164 @@
+import { expect, test, vi } from "vitest";
+import type { MenuEntry, MenuItem } from "../../controls/ContextMenu.tsx";
+import { type ColumnDef, listColumns } from "../columns/ColumnDef.ts";
+import type { GridWidget } from "../GridWidget.ts";
+import { startGridPage } from "../gridFixture.ts";
+import { GridLine } from "../rows/GridLine.ts";
+
+const BUTTON = {} as Element;
+
+function findColumn(grid: GridWidget, id: string): ColumnDef {
+  const found = listColumns(grid.columns.defs).find(({ colId }) => colId === id);
+  if (!found) throw new Error(`There is no column ${id}.`);
+  return found;
+}
+
+const itemsOf = (entries: readonly MenuEntry[]) => entries.filter((entry) => entry !== "line");
+
+function openColumn(grid: GridWidget, id: string): readonly MenuItem[] {
+  grid.menu.openForColumn(findColumn(grid, id), BUTTON);
+  return itemsOf(grid.menu.entries);
+}
+
+const textsOf = (items: readonly MenuItem[] = []) => items.map(({ text }) => text);
+
+function choose({ menu }: GridWidget, ...path: readonly string[]): void {
+  let items = itemsOf(menu.entries);
+  let found: MenuItem | undefined;
+  for (const wanted of path) {
+    found = items.find(({ text }) => text === wanted);
+    items = [...(found?.items ?? [])];
+  }
+  if (!found) throw new Error(`There is no item ${path.join(", ")}.`);
+  menu.choose(found);
+}
+
+function openTotals(grid: GridWidget): void {
+  const row = grid.listTotals("").find(({ rowId }) => rowId === "total") ?? {};
+  const [def] = listColumns(grid.columns.defs);
+  if (def) grid.menu.openForCell({ line: new GridLine(0, row), def, isTotal: true }, BUTTON);
+}
+
+const read = (text: unknown) => Number(String(text).replace(/[,%]/g, ""));
+const figuresOf = (grid: GridWidget, id: string) =>
+  grid.rows.lines.map(({ row }) => read(row?.[id]));
+const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
+
+test("who only looks at a dashboard is offered less than who edits it", async () => {
+  const offered: string[][] = [];
+  for (const mode of ["edit", "view"]) {
+    const { grid } = await startGridPage("Grids", "Stores (Regular)", mode);
+    offered.push(textsOf(openColumn(grid, "this_1")));
+  }
+  const [forEditors, forViewers] = offered;
+  expect(forEditors).toEqual(expect.arrayContaining(["Sort Ascending", "Remove", "Delta"]));
+  expect(forViewers).toContain("Sort Ascending");
+  expect(forViewers).not.toContain("Remove");
+});
+
+test("a column can be worked out from others, and be removed again", async () => {
+  const { grid, isDone } = await startGridPage("Grids", "Stores (Regular)");
+  const columns = () => listColumns(grid.columns.defs).map(({ colId }) => colId);
+  const before = columns();
+  const delta = openColumn(grid, "this_1").find(({ text }) => text === "Delta");
+  const against = textsOf(delta?.items).find((text) => text.startsWith("vs. Sales, "));
+  choose(grid, "Delta", against ?? "");
+  const id = "delta_this_1_last_1";
+  await vi.waitFor(() => expect(figuresOf(grid, id)[0]).not.toBeNaN());
+  const [now = [], past = [], difference = []] = ["this_1", "last_1", id].map((one) =>
+    figuresOf(grid, one),
+  );
+  for (const [row, value] of difference.entries()) {
+    // Each of the three is rounded by itself.
+    expect(Math.abs((now[row] ?? 0) - (past[row] ?? 0) - value)).toBeLessThanOrEqual(1.5);
+  }
+  openColumn(grid, id);
+  choose(grid, "Remove");
+  await vi.waitFor(() => expect(columns()).toEqual(before));
+  await isDone();
+});
+
+test.each([
+  ["Column", (figures: number[][]) => sum(figures.map(([own = 0]) => own))],
+  ["Row", ([row = []]: number[][]) => sum(row)],
+  ["Total", (figures: number[][]) => sum(figures.flat())],
+])("in a cross tab, Mix shows the parts of a %s", async (kind, readWhole) => {
+  const { grid, sent } = await startGridPage("Cross Tabs and Dates", "Departments by Region");
+  const ids = listColumns(grid.columns.defs).map(({ colId }) => colId);
+  const regions = ids.filter((id) => id.startsWith("R-"));
+  const figures = grid.rows.lines.map(({ row }) => regions.map((id) => read(row?.[id])));
+  const [first = ""] = regions;
+  const mix = openColumn(grid, first).find(({ text }) => text === "Mix");
+  expect(textsOf(mix?.items)).toEqual(["Column", "Row", "Total"]);
+  expect(mix?.act).toBeUndefined();
+  choose(grid, "Mix", kind);
+  await vi.waitFor(() => expect(sent).toHaveLength(1));
+  expect(sent[0]).toMatchObject({ addedColumnType: "mix", addedColumnSubType: `mix${kind}s` });
+  const id = `mix_${first}_mix${kind}s`;
+  await vi.waitFor(() => expect(figuresOf(grid, id)[0]).toBeGreaterThan(0));
+  const expected = (100 * (figures[0]?.[0] ?? 0)) / readWhole(figures);
+  expect(figuresOf(grid, id)[0]).toBeCloseTo(expected, 0);
+});
+
+test.each([
+  ["Grids", "Stores (Regular)", openTotals, "Show Totals", "hideGridTotals", true],
+  [
+    "Cross Tabs and Dates",
+    "Stores by Quarter",
+    (grid: GridWidget) => void openColumn(grid, "total_1"),
+    ...(["Show Secondary Totals", "hideGridSecondaryTotals", false] as const),
+  ],
+  [
+    "Grids",
+    "Regions (Swapped)",
+    (grid: GridWidget) => void openColumn(grid, "total"),
+    ...(["Show Totals", "hideGridTotals", false] as const),
+  ],
+])("%s, %s: the menu of sums switches them", async (dashboard, title, open, text, flag, stays) => {
+  const { grid, sent, server, isDone } = await startGridPage(dashboard, title);
+  const isTicked = () => itemsOf(grid.menu.entries).find((item) => item.text === text)?.isTicked;
+  open(grid);
+  expect(isTicked()).toBe(true);
+  server.fail("viewer/DataHandler.ashx", { status: 500 });
+  choose(grid, text);
+  if (stays) expect(isTicked()).toBe(false);
+  await vi.waitFor(() => expect(sent).toHaveLength(1));
+  expect(sent[0]?.properties).toBe(JSON.stringify({ [flag]: true }));
+  expect(grid.menu.opened !== undefined).toBe(stays);
+  await isDone();
+  open(grid);
+  await vi.waitFor(() => expect(isTicked()).toBe(true));
+  choose(grid, text);
+  await vi.waitFor(() => expect(grid.state.gridView[flag as "hideGridTotals"]).toBe(true));
+});
+
+test("names are sorted by code when that is asked for, and not again", async () => {
+  const { grid, sent, isDone } = await startGridPage("Grids", "Stores (Regular)");
+  const codes = () => grid.rows.lines.map(({ row }) => row?.hostcode);
+  for (const _ of [1, 2]) {
+    openColumn(grid, "member");
+    choose(grid, "Sort Host Code Ascending");
+    await vi.waitFor(() => expect(codes()).toEqual(codes().toSorted()));
+    await isDone();
+  }
+  expect(sent).toHaveLength(1);
+});
+
+test("all open rows close at once, and the server learns of them together", async () => {
+  const { grid, sent, isDone } = await startGridPage(
+    "Grids",
+    "Departments, Categories, Products (Expandable)",
+  );
+  for (const line of grid.rows.lines.slice(0, 2)) await grid.open(line);
+  openColumn(grid, "member");
+  choose(grid, "Collapse ALL");
+  await vi.waitFor(() => expect(grid.rows.lines.every(({ isOpen }) => !isOpen)).toBe(true));
+  expect(sent.at(-1)).toMatchObject({ action: "collapserow", hostcode: "01" });
+  expect(sent.at(-1)?.pathsToUpdateTrackingOn).toHaveLength(2);
+  await isDone();
+  const count = sent.length;
+  openColumn(grid, "member");
+  choose(grid, "Collapse ALL");
+  await isDone();
+  expect(sent).toHaveLength(count);
+});

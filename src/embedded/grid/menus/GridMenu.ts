@@ -1,0 +1,94 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { MenuEntry, MenuItem } from "../../controls/ContextMenu.tsx";
+import { getResourceText } from "../../text/pageTexts.ts";
+import type { ColumnDef } from "../columns/ColumnDef.ts";
+import type { GridPlace } from "../GridActions.ts";
+import type { GridWidget } from "../GridWidget.ts";
+import { aimAtCell, aimAtColumn, type MenuTarget } from "./MenuTarget.ts";
+import { describeItem } from "./menuItems.ts";
+import { TotalsSwitches } from "./TotalsSwitches.ts";
+
+interface Opened {
+  readonly beside: Element;
+  /** What it is about is looked up anew after each change. */
+  readonly aim: () => MenuTarget;
+}
+
+/** The one menu of a grid that is open: of a column, a group of them, or a cell. */
+export class GridMenu {
+  readonly #grid: GridWidget;
+  readonly #totals: TotalsSwitches;
+  opened: Opened | undefined = undefined;
+
+  constructor(grid: GridWidget) {
+    this.#grid = grid;
+    this.#totals = new TotalsSwitches(grid);
+    makeAutoObservable(this, { opened: observableRef }, { autoBind: true });
+  }
+
+  openForColumn(def: ColumnDef, beside: Element): void {
+    this.opened = { beside, aim: () => aimAtColumn(this.#grid, def) };
+  }
+
+  openForCell(place: GridPlace, beside: Element): void {
+    this.opened = { beside, aim: () => aimAtCell(this.#grid, place) };
+  }
+
+  close(): void {
+    this.opened = undefined;
+  }
+
+  get target(): MenuTarget | undefined {
+    return this.opened?.aim();
+  }
+
+  get entries(): readonly MenuEntry[] {
+    const { opened, target } = this;
+    if (!opened || !target) return [];
+    const call = { grid: this.#grid, target, beside: opened.beside };
+    const offered = target.items.flatMap((item): MenuEntry | [] =>
+      item.name === "separator" ? "line" : (describeItem(item, call) ?? []),
+    );
+    const { def, place } = target;
+    const hasWidth = !place && !def.children;
+    return tidyLines([
+      ...offered,
+      "line",
+      ...(hasWidth ? [this.#describeReset(def)] : []),
+      "line",
+      ...this.#totals.listItems(target),
+    ]);
+  }
+
+  /** Several sums can be switched one after the other. All other menus close. */
+  choose({ act }: MenuItem): void {
+    if (this.target?.place?.isTotal) {
+      act?.();
+      return;
+    }
+    this.close();
+    // A window that opens now gives the focus back to where it is after the menu.
+    if (act) setTimeout(act);
+  }
+
+  #describeReset(def: ColumnDef): MenuItem {
+    const { columns, host } = this.#grid;
+    const reset = () => {
+      columns.resetWidth(def);
+      void host.getDataHandlerData({
+        ...{ action: "resetUserColumnSize", widgetId: host.widgetId },
+        columns: [{ columnId: def.colId }],
+      });
+    };
+    return {
+      text: getResourceText("RESET_TO_AUTO_WIDTH"),
+      act: columns.hasUserWidth(def) ? reset : undefined,
+    };
+  }
+}
+
+/** What is not offered may leave lines with nothing between them. */
+function tidyLines(entries: readonly MenuEntry[]): readonly MenuEntry[] {
+  const kept = entries.filter((entry, index) => entry !== "line" || entries[index - 1] !== "line");
+  return kept.slice(kept[0] === "line" ? 1 : 0, kept.at(-1) === "line" ? -1 : undefined);
+}

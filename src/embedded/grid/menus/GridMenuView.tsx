@@ -1,0 +1,26 @@
+import { observer } from "mobx-react-lite";
+import { useEffect } from "react";
+import { ContextMenu } from "../../controls/ContextMenu.tsx";
+import type { GridMenu } from "./GridMenu.ts";
+
+type Props = { menu: GridMenu };
+
+export const GridMenuView = observer(function GridMenuView({ menu }: Props) {
+  const { opened, target, entries } = menu;
+  const beside = opened?.beside;
+  useEffect(() => {
+    beside?.setAttribute("aria-expanded", "true");
+    return () => beside?.removeAttribute("aria-expanded");
+  }, [beside]);
+  if (!beside || !target || entries.length === 0) return null;
+  const { def, place } = target;
+  return (
+    <ContextMenu
+      label={String(place?.line.row?.[def.colId] ?? def.headerName)}
+      entries={entries}
+      beside={beside}
+      onChoose={menu.choose}
+      onClose={menu.close}
+    />
+  );
+});

@@ -1,0 +1,39 @@
+import type { ColumnDef } from "../columns/ColumnDef.ts";
+import type { GridPlace } from "../GridActions.ts";
+import type { GridWidget } from "../GridWidget.ts";
+import type { HeaderInfo, ServerMenuItem } from "../state/swapGrid.ts";
+
+/** What a menu is about: a column, a group of them, or a cell. */
+export interface MenuTarget {
+  readonly def: ColumnDef;
+  /** Undefined for a header. */
+  readonly place: GridPlace | undefined;
+  /** Under which requests name it. */
+  readonly field: string;
+  readonly header: HeaderInfo;
+  readonly items: readonly ServerMenuItem[];
+}
+
+export function aimAtColumn({ state }: GridWidget, def: ColumnDef): MenuTarget {
+  const { columns, rows } = state.gridData;
+  const field = def.colId;
+  // What stands on the chart is marked in the state alone.
+  const header = columns?.headerMap?.[field] ?? rows?.headerMap?.[field] ?? def.header;
+  const items = header.menuItems ?? def.menuItems ?? [];
+  return { def, place: undefined, field, header, items };
+}
+
+/** The header of a row, or the name of a sum. */
+export function aimAtCell({ state }: GridWidget, place: GridPlace): MenuTarget {
+  const { def, line } = place;
+  const { columns, rows } = state.gridData;
+  const read = (name: string) => line.row?.[`${def.colId}-${name}`];
+  const field = String(read("field") ?? "");
+  const found = rows?.headerMap?.[field] ?? columns?.headerMap?.[field] ?? {};
+  const header = {
+    ...found,
+    deltaIds: read("delta") as HeaderInfo["deltaIds"],
+    coloredRanges: read("coloredRanges") as HeaderInfo["coloredRanges"],
+  } as HeaderInfo;
+  return { def, place, field, header, items: found.menuItems ?? def.menuItems ?? [] };
+}

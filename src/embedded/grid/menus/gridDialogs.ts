@@ -1,0 +1,98 @@
+import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
+import { componentOf, getSid, isViewing } from "../../host/widgetPage.ts";
+import { getResourceText } from "../../text/pageTexts.ts";
+import { changeGrid } from "../changeGrid.ts";
+import type { MenuCall } from "./menuItems.ts";
+
+/*
+ * The windows to which the menus of a grid lead. Most are the page's own, which knows them by their
+ * types and by the names of what they are about.
+ */
+
+export function openHighlighting({ grid, target }: MenuCall): void {
+  const { widgetId, widgetRecord } = grid.host;
+  const panel = globalThis.References?.getMainPanel();
+  panel?.addDialog(
+    {
+      type: "highlightColumnDialog",
+      ...{ widgetId, widgetRecord, dataIndex: target.field },
+      coloredRanges: target.header.coloredRanges,
+      cellHighlightingStyles: widgetRecord.getPath("context.cellHighlightingStyles"),
+      gridMixGradientDisplay: target.header.gridMixGradientDisplay,
+    },
+    null,
+    "c-c?",
+    "body",
+  );
+}
+
+export function openPrecision({ grid, target, beside }: MenuCall): void {
+  const dialog = globalThis.EmbeddedDialogCreator?.createEmbeddedDialog(
+    "dialogs.GridPrecisionDialog",
+    {
+      ...{ dataIndex: target.field, widgetId: grid.host.widgetId, dashboardSid: getSid() },
+      getParentContainer: () => dialog,
+    },
+    {
+      ...{ width: 300, height: 110, className: "precision-grid-window" },
+      ...{ isResizable: true, closesOnMask: true },
+    },
+  );
+  dialog?.showBy(beside, "tl-tl?");
+}
+
+/** By what the figures of some dates alone are filtered. */
+export function openDateFilters({ grid, target }: MenuCall): void {
+  const { widgetId, widgetRecord } = grid.host;
+  const dashboard = globalThis.References?.getDashboardRecord();
+  const { dateSetupIndex, dateSetupId } = target.header;
+  componentOf(widgetId)?.addDialog(
+    {
+      ...{ type: "filtersdialog", maxHeight: 500, widgetRecord, widgetDashboardRecord: dashboard },
+      ...{ equivFilter: dashboard?.get("equivFilter"), dateFilter: dashboard?.get("dateFilter") },
+      ...{ dateSetupIndex, dateSetupId },
+    },
+    null,
+    "t-t?",
+  );
+}
+
+export function openDates({ grid, target }: MenuCall): void {
+  const { widgetId, widgetRecord } = grid.host;
+  const { dateSetupIndex, dateSetupId } = target.header;
+  globalThis.References?.getMainPanel().addDialog(
+    {
+      ...{ type: "daterangecallout", widgetRecord, isViewer: isViewing() },
+      isSavedDashboard: globalThis.References.getDashboardRecord().get("isSaved"),
+      ...{ dateSetupIndex, dateSetupId, isNewRange: false },
+    },
+    componentOf(widgetId)?.getEl(),
+    "t-t?",
+    "body",
+  );
+}
+
+export function openHeader({ grid, target }: MenuCall): void {
+  const { widgetId, widgetRecord } = grid.host;
+  const { dateSetupIndex, dateSetupId } = target.header;
+  const setups = toList<JsonObject>(widgetRecord.getPath("context.dateSetupInfos"));
+  const setup = setups.find(({ id }) => id === dateSetupId);
+  const save = async (index: number, configuration: object): Promise<void> => {
+    const fields = {
+      ...{ dateSetupIndex: index, widgetType: widgetRecord.get("type") },
+      customHeaderConfiguration: JSON.stringify(configuration),
+    };
+    const isSaved = await changeGrid(grid.host, fields, "setCustomDateHeader");
+    // The window stays open, and says so.
+    if (!isSaved) throw { message: getResourceText("UNEXPECTED_UNKNOWN_ERROR") };
+  };
+  globalThis.EmbeddedDialogCreator?.createEmbeddedDialog(
+    "dialogs.HeaderCustomizationDialog",
+    {
+      previousCustomHeaderConfig: toObject(setup).customHeaderConfiguration ?? null,
+      ...{ dateSetupIndex, dateSetupId, appliedFilters: widgetRecord.get("filters") },
+      onSave: save,
+    },
+    { width: 300, height: 465, isResizable: true, closesOnMask: true },
+  ).showBy(componentOf(widgetId)?.getEl(), "tl-tl?");
+}

@@ -1,0 +1,161 @@
+import type { MenuItem } from "../../controls/ContextMenu.tsx";
+import { componentOf, getSid, isViewing, spawnWidget } from "../../host/widgetPage.ts";
+import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
+import { getResourceText } from "../../text/pageTexts.ts";
+import { changeGrid } from "../changeGrid.ts";
+import type { GridWidget } from "../GridWidget.ts";
+import { typeOf } from "../state/readGridState.ts";
+import type { ServerMenuItem } from "../state/swapGrid.ts";
+import {
+  openDateFilters,
+  openDates,
+  openHeader,
+  openHighlighting,
+  openPrecision,
+} from "./gridDialogs.ts";
+import type { MenuTarget } from "./MenuTarget.ts";
+import { sortFromMenu } from "./sortFromMenu.ts";
+
+/** What an item was chosen for. */
+export interface MenuCall {
+  readonly grid: GridWidget;
+  readonly target: MenuTarget;
+  /** The button that has opened the menu. */
+  readonly beside: Element;
+}
+
+interface ItemKind {
+  /** A text of the page, or one that is the same in every language. */
+  readonly label: keyof EmbeddedTexts | { readonly text: string };
+  /** Without it, the item is shown but can't be chosen. */
+  readonly act?: (call: MenuCall) => void;
+}
+
+/** What a server can offer, by the names that it uses. */
+const KINDS: Readonly<Record<string, ItemKind>> = {
+  remove: {
+    label: "IDS_BTN_REMOVE_R",
+    act: ({ grid, target }) => void changeGrid(grid.host, { removedColumnDataIndex: target.field }),
+  },
+  showGraph: { label: "SHOW_ON_GRAPH", act: toggle("togglegraphmarker") },
+  highlight: { label: "HIGHLIGHTING", act: openHighlighting },
+  precision: { label: "DECIMAL_PLACES", act: openPrecision },
+  mostRecentComplete: { label: "IDS_ST_MOST_RECENT_COMPLETE" },
+  fullLastPeriod: { label: "FULL_LAST_PERIOD" },
+  expand: { label: "IDS_GRID_EXPAND", act: toggleParts },
+  collapse: { label: "COLLAPSE_MEASURE", act: toggleParts },
+  changeOrder: { label: "REORDER_MEASURES", act: askForOrder },
+  this: { label: "SHOW_THIS", act: addColumn("measureThis") },
+  last: { label: "SHOW_LAST", act: addColumn("measureLast") },
+  mix: { label: "IDS_ADM_FEATURE_MIX", act: addColumn("mix", { addedColumnSubType: "" }) },
+  delta: { label: "DELTA", act: addColumn("delta", { dataIndex2: null }) },
+  average: { label: "IDS_ST_AVERAGE", act: addColumn("average", { addedColumnSubType: "" }) },
+  showComp: { label: "SPAWN_COMPARATIVE", act: spawnComparative },
+  sortAscending: { label: "SORT_ASCENDING", act: sortFromMenu("asc", false) },
+  sortDescending: { label: "SORT_DESCENDING", act: sortFromMenu("desc", false) },
+  sortHostCodeAscending: { label: "SORT_HOST_CODE_ASCENDING", act: sortFromMenu("asc", true) },
+  sortHostCodeDescending: { label: "SORT_HOST_CODE_DESCENDING", act: sortFromMenu("desc", true) },
+  collapseAll: { label: "IDS_BTN_COLLAPSE_ALL_A", act: ({ grid }) => grid.closeAll() },
+  customSort: {
+    label: "CUSTOM_SORT",
+    act: ({ grid: { host, state } }) =>
+      host.invokeApi("onMultiSortRequested", host.widgetId, getSid(), state.gridData),
+  },
+  filterDateRange: { label: "FILTER_DATE_RANGE", act: openDateFilters },
+  customizeHeader: { label: "CUSTOMIZE_HEADER", act: openHeader },
+  editDateRange: { label: "EDIT_DATE_RANGE", act: openDates },
+  temporalOverride: {
+    label: "OVERRIDE_TIME_FRAMES",
+    act: ({ grid: { host }, target: { field } }) =>
+      host.invokeApi("spawnTemporalOverrideDialog", host.widgetRecord, field, getSid()),
+  },
+  timeSeriesSpark: { label: { text: "Trend Sparkline" }, act: openSparkline },
+  groupBySpark: { label: { text: "2nd By Sparkline" }, act: addColumn("groupBySpark") },
+  showBarcode: { label: "SHOW_BARCODE", act: toggle("togglebarcode") },
+};
+
+const KINDS_BY_NAME = new Map(
+  Object.entries(KINDS).map(([name, kind]) => [name.toLowerCase(), kind]),
+);
+
+/** Of what a cross tab can show the parts. */
+const MIXES = {
+  IDS_ST_COLUMN: "mixColumns",
+  IDS_ST_ROW: "mixRows",
+  IDS_ST_TOTAL: "mixTotals",
+} as const;
+
+/** Nothing where it is not offered to this user, or not at present. */
+export function describeItem(item: ServerMenuItem, call: MenuCall): MenuItem | undefined {
+  const name = item.name.toLowerCase();
+  const kind = KINDS_BY_NAME.get(name);
+  if (!kind || !(isViewing() ? item.viewer : item.editor)) return undefined;
+  const isForbidden = !globalThis.SystemUtil?.isPermissionAllowed("engineComparative");
+  if (name === "showcomp" && isForbidden) return undefined;
+  const { label, act } = kind;
+  return {
+    text: typeof label === "string" ? getResourceText(label) : label.text,
+    act: act && (() => act(call)),
+    // The server names the state of what has one.
+    isTicked: item.checked,
+    ...(name === "delta" && listDeltas(call)),
+    ...(name === "mix" && hasMixTypes(call.grid) && listMixes(call)),
+  };
+}
+
+function listDeltas(call: MenuCall): Pick<MenuItem, "items"> {
+  const items = (call.target.header.deltaIds ?? []).map(({ item1, item2 }) => ({
+    text: `vs. ${item1}`,
+    act: () => addColumn("delta", { dataIndex2: item2 })(call),
+  }));
+  return items.length > 0 ? { items } : {};
+}
+
+function hasMixTypes({ host }: GridWidget): boolean {
+  const features = globalThis.RuntimeConfig?.getInitData();
+  return (
+    typeOf(host.widgetRecord) === "crosstab" &&
+    Boolean(features?.getPath("serverFeatures.mixTypesEnabled"))
+  );
+}
+
+function listMixes(call: MenuCall): Pick<MenuItem, "items" | "act"> {
+  const items = Object.entries(MIXES).map(([key, addedColumnSubType]) => ({
+    text: getResourceText(key),
+    act: () => addColumn("mix", { addedColumnSubType })(call),
+  }));
+  return { act: undefined, items };
+}
+
+function addColumn(addedColumnType: string, more: object = {}) {
+  return ({ grid, target }: MenuCall) =>
+    void changeGrid(grid.host, { addedColumnType, dataIndex: target.field, ...more });
+}
+
+function toggle(action: string) {
+  return ({ grid, target }: MenuCall) =>
+    void changeGrid(grid.host, { dataIndex: target.field }, action);
+}
+
+/** Shows what a measure is worked out from, or no longer does. */
+function toggleParts({ grid, target }: MenuCall): void {
+  void changeGrid(grid.host, { expandedColumnDataIndex: target.field });
+}
+
+function askForOrder({ grid }: MenuCall): void {
+  const component = componentOf(grid.host.widgetId);
+  component?.fireEvent("reordermeasuresclick", component);
+}
+
+function openSparkline({ grid: { host }, target: { field, header } }: MenuCall): void {
+  const options = header.sparkLineOptions ? [header.sparkLineOptions] : [];
+  const { widgetRecord } = host;
+  host.invokeApi("spawnSparklineSetupDialog", widgetRecord, field, getSid(), ...options);
+}
+
+/** The members at the date of a column, or of a row. */
+function spawnComparative({ grid: { host }, target: { def, place } }: MenuCall): void {
+  const startDate = place ? place.line.row?.[def.colId] : def.headerName;
+  const position = componentOf(host.widgetId)?.getXY() ?? [0, 0];
+  spawnWidget(host.widgetId, position, host.widgetRecord.get("tabWidgetId"), { startDate });
+}

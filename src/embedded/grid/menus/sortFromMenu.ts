@@ -1,0 +1,32 @@
+import { changeGrid } from "../changeGrid.ts";
+import type { SortDirection } from "../columns/ColumnDef.ts";
+import type { GridWidget } from "../GridWidget.ts";
+import { isSwapped, typeOf } from "../state/readGridState.ts";
+import type { MenuTarget } from "./MenuTarget.ts";
+import type { MenuCall } from "./menuItems.ts";
+
+/** By what is shown, or by the codes of the members. */
+export function sortFromMenu(direction: SortDirection, isHostCode: boolean) {
+  return ({ grid, target }: MenuCall): void => {
+    const { field } = target;
+    const { sort, host, state } = grid;
+    const isByCode = state.gridData.sortInfo?.memberSortTypes?.[field] === "hostCode";
+    const isSame = sort?.colId === field && sort.direction === direction;
+    if (isSame && isByCode === isHostCode) return;
+    if (sortsRows(grid, target)) {
+      void grid.changeSort({ colId: field, direction, isHostCode, isUserSet: true });
+      return;
+    }
+    const property = { property: field, direction: direction.toUpperCase(), isHostCode };
+    void changeGrid(host, { sort: [property] });
+  };
+}
+
+/** Elsewhere the columns change their places as well, so that all has to come anew. */
+function sortsRows({ host: { widgetRecord } }: GridWidget, { place, field }: MenuTarget): boolean {
+  const grouping = widgetRecord.getPath("properties.columnsGroupedBySansDefault");
+  const isOfMembers = field === "member" || field === "member_1";
+  const putsColumnsInOrder =
+    isSwapped(widgetRecord) && isOfMembers && (grouping === "firstBy" || grouping === "flatView");
+  return !place && typeOf(widgetRecord) !== "crosstab" && !putsColumnsInOrder;
+}

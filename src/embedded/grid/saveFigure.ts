@@ -1,0 +1,63 @@
+import { toObject } from "../../shared/core/json.ts";
+import { readText } from "../../shared/core/readers.ts";
+import { redirectToLoginOnAuthError } from "../host/failures.ts";
+import { request } from "../host/request.ts";
+import { getSid } from "../host/widgetPage.ts";
+import { addressOf } from "../host/widgetRequests.ts";
+import { getResourceText } from "../text/pageTexts.ts";
+import type { GridPlace } from "./GridActions.ts";
+import type { GridWidget } from "./GridWidget.ts";
+import {
+  type CellMember,
+  type FocusStep,
+  findSelectedBy,
+  focusPathOf,
+  memberOf,
+  sideOf,
+} from "./members/cellMember.ts";
+
+/** Saves a figure that a user has entered. The server works out what follows from it. */
+export async function saveFigure(grid: GridWidget, place: GridPlace, value: number): Promise<void> {
+  const side = sideOf(grid, "dateTime");
+  const focusPath = focusPathOf(grid, place, side);
+  const member = memberOf(grid, place, side);
+  const body = {
+    focusId: member.hostcode,
+    focusPath,
+    ...(focusPath ? {} : nameWithoutPath(grid, member)),
+    value,
+    measureName: findMeasure(grid, place, side),
+    dashboardSid: getSid(),
+  };
+  try {
+    const address = addressOf("api", "userdefineddata", "updatedata");
+    const answer = toObject(await request(address, { method: "POST", body }));
+    const message = readText(answer.message);
+    if (message) globalThis.GlobalEvents?.fireEvent("error", { msg: message });
+    else globalThis.GlobalEvents?.fireEvent("processDashboardContext", answer);
+  } catch (failure) {
+    if (redirectToLoginOnAuthError(Object(failure))) return;
+    const msg = getResourceText("UNEXPECTED_UNKNOWN_ERROR");
+    globalThis.GlobalEvents?.fireEvent("error", { msg });
+  }
+}
+
+/** The variable that the figure belongs to. */
+function findMeasure({ state }: GridWidget, { def, line }: GridPlace, side: "row" | "column") {
+  const { columns, rows } = state.gridData;
+  const isOfColumn = side === "row";
+  const key = isOfColumn ? def.colId : String(line.row?.["member-field"]);
+  const [first, second] = isOfColumn ? [columns, rows] : [rows, columns];
+  return (first?.headerMap?.[key] ?? second?.headerMap?.[key])?.userDefinedVariableName;
+}
+
+/** Rows of line items and of dates are no members. */
+function nameWithoutPath(grid: GridWidget, { memberName, dates }: CellMember) {
+  const selectedBy = findSelectedBy(grid, 1);
+  const isLineItem = selectedBy?.byType === "lineItem";
+  const hostCode = isLineItem ? memberName : dates?.[0];
+  if (hostCode === undefined) return {};
+  const keyDim = selectedBy && globalThis.SelectedByUtil?.toKeyDimension(selectedBy);
+  const focusPath: readonly FocusStep[] = [{ hostCode, keyDim }];
+  return { focusId: hostCode, focusPath };
+}
