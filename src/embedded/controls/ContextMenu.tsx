@@ -153,7 +153,7 @@ function MenuButton({ item, isOpen, onOpen, onChoose }: ButtonProps) {
       }}
     >
       {isTicked && <Icon src="check.svg" />}
-      <span>{text}</span>
+      <span className="context-menu-text">{text}</span>
       {items && <Icon src="next.svg" />}
     </button>
   );

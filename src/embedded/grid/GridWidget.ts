@@ -1,10 +1,15 @@
 import { computedStruct, makeAutoObservable, observableRef } from "mobx";
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import { changeGrid } from "./changeGrid.ts";
-import { type ColumnDef, listColumns, type SortDirection } from "./columns/ColumnDef.ts";
+import {
+  type ColumnDef,
+  isEditable,
+  listColumns,
+  type SortDirection,
+} from "./columns/ColumnDef.ts";
 import { GridColumns } from "./columns/GridColumns.ts";
 import { insertColumns } from "./columns/insertColumns.ts";
-import { type GridActions, makeGridActions } from "./GridActions.ts";
+import { type GridActions, type GridPlace, makeGridActions } from "./GridActions.ts";
 import { GridMenu } from "./menus/GridMenu.ts";
 import { GridLine } from "./rows/GridLine.ts";
 import { listTotals } from "./rows/listTotals.ts";
@@ -144,6 +149,14 @@ export class GridWidget {
     const isUp = this.sort?.colId === colId && this.sort.direction === "asc";
     const direction: SortDirection = isUp ? "desc" : "asc";
     void this.changeSort({ colId, direction, isHostCode: this.#isByCode(colId), isUserSet: true });
+  }
+
+  /** Whether a user may enter a figure: in this column or, of a grid that is turned over, in this row. */
+  canEdit({ line: { row }, def, isTotal }: GridPlace): boolean {
+    if (!row || isTotal || def.kind === "rowHeader") return false;
+    if (isEditable(def)) return true;
+    const header = this.state.gridData.rows?.headerMap?.[String(row["member-field"])];
+    return header !== undefined && !def.header.headerSubType && isEditable({ header });
   }
 
   canOpen({ isGroup }: GridLine): boolean {

@@ -5,6 +5,7 @@ import { Button } from "../Button.tsx";
 import { ButtonStyleRadios, type RadioOption } from "../ButtonStyleRadios.tsx";
 import { Checkbox } from "../Checkbox.tsx";
 import { CheckList } from "../CheckList.tsx";
+import { ContextMenu, type MenuEntry } from "../ContextMenu.tsx";
 import { FileUpload } from "../FileUpload.tsx";
 import { IconButton } from "../IconButton.tsx";
 import { LoadingMask } from "../LoadingMask.tsx";
@@ -39,6 +40,14 @@ const groups = [
   { label: "South", options: options.slice(3, 5) },
 ];
 
+const commands: readonly MenuEntry[] = [
+  { text: "Sort", act: () => undefined },
+  { text: "Show on Graph", act: () => undefined, isTicked: true },
+  "line",
+  { text: "Mix", items: [{ text: "Column", act: () => undefined }] },
+  { text: "Not Now" },
+];
+
 /** All controls of the views for large screens, in all their states. */
 export function ControlsPage() {
   const [said, setSaid] = useState("");
@@ -53,6 +62,9 @@ export function ControlsPage() {
         <Button ui="blue" text="disabled" disabled handler={() => say("disabled")} />
         <Button ui="white" text="with icon" icon={<Icon src="add.svg" />} />
         <IconButton src="trashcang.svg" label="Delete" isDeleting onPress={() => say("Delete")} />
+      </Part>
+      <Part title="ContextMenu">
+        <MenuSample onChoose={say} />
       </Part>
       <Part title="Select">
         <Select label="Region" options={options} iValue="France" width="200px" />
@@ -182,5 +194,28 @@ function Pills() {
       removeHandler={(gone) => setPills(pills.filter((pill) => pill !== gone))}
       clearHandler={() => setPills([])}
     />
+  );
+}
+
+function MenuSample({ onChoose }: { onChoose: (text: string) => void }) {
+  const [button, setButton] = useState<Element>();
+  return (
+    <>
+      <button type="button" onClick={({ currentTarget }) => setButton(currentTarget)}>
+        Commands
+      </button>
+      {button && (
+        <ContextMenu
+          label="Commands"
+          entries={commands}
+          beside={button}
+          onChoose={({ text }) => {
+            setButton(undefined);
+            onChoose(text);
+          }}
+          onClose={() => setButton(undefined)}
+        />
+      )}
+    </>
   );
 }

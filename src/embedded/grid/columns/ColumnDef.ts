@@ -38,7 +38,7 @@ export function listColumns(defs: readonly ColumnDef[]): readonly ColumnDef[] {
 }
 
 /** Whether users may enter figures of their own. Never in rows of totals. */
-export function isEditable({ header }: ColumnDef): boolean {
+export function isEditable({ header }: Pick<ColumnDef, "header">): boolean {
   const { headerSubType, userDefinedVariableName } = header;
   return headerSubType === "customField" && userDefinedVariableName !== "";
 }

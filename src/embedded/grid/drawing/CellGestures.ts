@@ -1,7 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { getResourceText } from "../../text/pageTexts.ts";
 import { type EditStart, startEdit } from "../cells/numericEdit.ts";
-import { isEditable } from "../columns/ColumnDef.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
@@ -52,8 +51,7 @@ export class CellGestures {
   /** Tells whether the cell can be edited, and the key begins that. Without one, it was a click. */
   beginEdit(at: GridPlace, cell: Element, key?: string): boolean {
     const shown = at.line.row?.[at.def.colId];
-    const canEdit = at.line.row !== undefined && !at.isTotal && isEditable(at.def);
-    const start = canEdit ? startEdit(shown, this.separator, key) : undefined;
+    const start = this.#grid.canEdit(at) ? startEdit(shown, this.separator, key) : undefined;
     const origin = this.#panes.scroller?.parentElement?.getBoundingClientRect();
     if (!start || !origin) return false;
     const { left, top, width } = cell.getBoundingClientRect();

@@ -1,0 +1,76 @@
+import { useState } from "react";
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import "../../shared/ui/design.css";
+import { ContextMenu, type MenuEntry } from "./ContextMenu.tsx";
+
+const act = () => undefined;
+const entries: readonly MenuEntry[] = [
+  { text: "Sort", act },
+  { text: "Not Now" },
+  "line",
+  {
+    text: "Mix",
+    items: [
+      { text: "Column", act },
+      { text: "Row", act },
+    ],
+  },
+  { text: "Remove", act },
+];
+
+function Sample({ onChoose }: { onChoose: (text: string) => void }) {
+  const [button, setButton] = useState<Element>();
+  return (
+    <>
+      <button type="button" onClick={({ currentTarget }) => setButton(currentTarget)}>
+        Open
+      </button>
+      {button && (
+        <ContextMenu
+          label="Column"
+          entries={entries}
+          beside={button}
+          onChoose={({ text }) => onChoose(text)}
+          onClose={() => setButton(undefined)}
+        />
+      )}
+    </>
+  );
+}
+
+const focused = () => document.activeElement?.textContent.trim();
+
+test("keys lead through a menu, into what lies behind an item, and back to where it was opened", async () => {
+  const onChoose = vi.fn();
+  await render(<Sample onChoose={onChoose} />);
+  await page.getByText("Open").click();
+  await expect.poll(focused).toBe("Sort");
+  for (const [key, text] of [
+    // What can't be chosen is passed.
+    ["{ArrowDown}", "Mix"],
+    ["{ArrowRight}", "Column"],
+    ["{ArrowUp}", "Row"],
+    ["{ArrowLeft}", "Mix"],
+    ["r", "Remove"],
+    ["{ArrowDown}", "Sort"],
+    ["{End}", "Remove"],
+  ] as const) {
+    await userEvent.keyboard(key);
+    await expect.poll(focused).toBe(text);
+  }
+  await userEvent.keyboard("{Enter}");
+  expect(onChoose.mock.calls).toEqual([["Remove"]]);
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(focused).toBe("Open");
+});
+
+test("the pointer shows what lies behind an item, beside it", async () => {
+  const onChoose = vi.fn();
+  await render(<Sample onChoose={onChoose} />);
+  await page.getByText("Open").click();
+  await page.getByRole("menuitem", { name: "Mix" }).hover();
+  await page.getByRole("menuitem", { name: "Column" }).click();
+  expect(onChoose.mock.calls).toEqual([["Column"]]);
+});
