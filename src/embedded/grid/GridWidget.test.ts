@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import type { GridWidget } from "./GridWidget.ts";
+import { GridWidget } from "./GridWidget.ts";
 import { startGrid } from "./gridFixture.ts";
 
 const namesIn = ({ rows }: GridWidget) => rows.lines.map(({ row }) => row?.member);
@@ -114,4 +114,20 @@ test("a message takes the place of the grid, until there are figures again", asy
   record.apply({ swapGrid: swapGrid.values });
   expect(grid.message).toBeUndefined();
   expect(grid.rows.lines.length).toBeGreaterThan(5);
+});
+
+test("the selected member is marked, and scrolled to once if the page wants that", async () => {
+  const { grid, record } = await startGrid("Grids on Large Screens", "Customers in Pages");
+  const { row } = grid.rows.lines[30] ?? {};
+  record.set("selectedMember", { index: 30, encodedHostCode: row?.encodedHostcode });
+  record.set("scrollWhenZero", 1);
+  const next = new GridWidget(grid.host);
+  expect([next.selected?.row, next.wantedIndex]).toEqual([row, 30]);
+  next.onRevealed();
+  expect(new GridWidget(grid.host).wantedIndex).toBeUndefined();
+  // It may be on another page.
+  record.set("selectedMember", { index: 130, encodedHostCode: "?" });
+  record.set("scrollWhenZero", 1);
+  const other = new GridWidget(grid.host);
+  expect([other.selected, other.wantedIndex]).toEqual([undefined, undefined]);
 });

@@ -322,11 +322,7 @@ export class GridWidget {
     const { columnGroupOrder } = this.state.widgetData;
     this.#added = [...this.#added, ...headers];
     this.columns.defs = insertColumns(this.columns.defs, headers, columnGroupOrder);
-    const widths = new Map(this.columns.contentWidths);
-    for (const [colId, width] of Object.entries(toObject(columnWidths))) {
-      widths.set(colId, Math.max(widths.get(colId) ?? 0, Number(width) || 0));
-    }
-    this.columns.contentWidths = widths;
+    this.columns.widen(toObject(columnWidths));
   }
 }
 

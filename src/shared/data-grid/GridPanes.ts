@@ -1,3 +1,4 @@
+import { CellOrder } from "./cells/CellOrder.ts";
 import { CellPane, distanceTo, type View } from "./cells/CellPane.ts";
 import type { CellTable } from "./cells/CellTable.ts";
 import { describeCell, type MemberLook } from "./cells/describeCell.ts";
@@ -47,8 +48,7 @@ export class GridPanes {
     pinnedLocked: { current: null },
   };
   readonly #grid: GridModel;
-  readonly #id: string;
-  #ids = 0;
+  readonly #order: CellOrder;
   readonly #panes = new Map<PaneName, Pane>();
   /** As the last scroll event told: asking the page would have it work out its layout at once. */
   #position = START;
@@ -61,7 +61,7 @@ export class GridPanes {
 
   constructor(grid: GridModel, id: string) {
     this.#grid = grid;
-    this.#id = id;
+    this.#order = new CellOrder(id);
   }
 
   /** Follows the scroller's size and position until the returned function is called. */
@@ -230,29 +230,14 @@ export class GridPanes {
     this.#restTimer = timer;
   }
 
-  /**
-   * Tells screen readers which cells make up a row, and their order: they stand in several panes,
-   * and scrolling has mixed up the elements.
-   */
   #putInOrder(): void {
     const { rowHeaders } = this.#grid.layout;
     const headers = [...(this.rowHeaders.current?.children ?? [])];
-    const join = (name: PaneName, lead: PaneName) => {
-      const pane = this.#panes.get(name);
-      const rows = pane?.listRows() ?? [];
-      for (const row of rows) {
-        const before = this.#panes.get(lead)?.rowAt(row.index)?.listCells() ?? [];
-        const named = headers.filter((_, index) => rowHeaders?.headers[index]?.row === row.index);
-        const cells = [...before, ...row.listCells()].map(({ element }) => element);
-        this.#own(row.element, [...named, ...cells]);
-      }
-      if (pane) {
-        this.#own(
-          pane.element,
-          rows.map(({ element }) => element),
-        );
-      }
-    };
+    const join = (name: PaneName, lead: PaneName) =>
+      this.#order.tell(this.#panes.get(name), (row) => [
+        ...headers.filter((_, index) => rowHeaders?.headers[index]?.row === row),
+        ...(this.#panes.get(lead)?.cellsOf(row) ?? []),
+      ]);
     if (rowHeaders) join("main", "pinned");
     else {
       join("main", "locked");
@@ -260,14 +245,8 @@ export class GridPanes {
     }
   }
 
-  #own(owner: Element, elements: readonly Element[]): void {
-    owner.setAttribute("aria-owns", elements.map((element) => this.idOf(element)).join(" "));
-  }
-
-  /** Elements get their ids when somebody first refers to them. */
   idOf(element: Element): string {
-    element.id ||= `${this.#id}-${++this.#ids}`;
-    return element.id;
+    return this.#order.idOf(element);
   }
 
   #paneIn(name: PaneName, element: HTMLElement): Pane {

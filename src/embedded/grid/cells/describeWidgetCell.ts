@@ -12,7 +12,8 @@ interface Surroundings {
   canOpen(line: GridLine): boolean;
 }
 
-const WAITING: WidgetCellLook = { text: "", className: "is-waiting", style: "" };
+/** The whole row shows that it has not come. */
+const WAITING: WidgetCellLook = { text: "", className: "", style: "" };
 const INDENT_PX = 16;
 /** Takes the place of the control that opens a row. */
 const CONTROL_PX = 18;

@@ -98,6 +98,15 @@ export class GridColumns {
     this.userWidths = new Map(this.userWidths).set(colId, rounded);
   }
 
+  /** Makes room for new rows. No column gets narrower. */
+  widen(widths: Readonly<Record<string, unknown>>): void {
+    const wider = Object.entries(widths)
+      .map(([colId, width]) => [colId, Number(width)] as const)
+      .filter(([colId, width]) => width > (this.contentWidths.get(colId) ?? 0));
+    // Other widths are another drawing of all cells.
+    if (wider.length > 0) this.contentWidths = new Map([...this.contentWidths, ...wider]);
+  }
+
   /** Back to what the server finds right. */
   resetWidth({ colId }: ColumnDef): void {
     this.userWidths = new Map(this.userWidths).set(colId, 0);

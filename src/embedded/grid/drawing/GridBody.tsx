@@ -11,7 +11,7 @@ import { CellGestures } from "./CellGestures.ts";
 import { GridCursor } from "./GridCursor.ts";
 import { GridHeader, sum } from "./GridHeader.tsx";
 import { GridHover } from "./GridHover.ts";
-import { updateGridHeaderHeights } from "./updateGridHeaderHeights.ts";
+import { useHeaderHeights } from "./useHeaderHeights.ts";
 import { ROW_HEIGHT, WidgetPanes } from "./WidgetPanes.ts";
 import "../../../shared/data-grid/cells/cells.css";
 import "./grid-body.css";
@@ -23,29 +23,17 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   const texts = useEmbeddedTexts();
   const id = useId();
   const scroller = useRef<HTMLDivElement>(null);
-  const [panes] = useState(() => new WidgetPanes(grid));
+  const [panes] = useState(() => new WidgetPanes(grid, id));
   const [hover] = useState(() => new GridHover(panes));
   const [gestures] = useState(() => new CellGestures(grid, panes));
-  const [cursor] = useState(() => new GridCursor(grid, panes, id, gestures.beginEdit));
-  const [heights, setHeights] = useState<readonly number[]>([25]);
+  const [cursor] = useState(() => new GridCursor(grid, panes, gestures.beginEdit));
+  const heights = useHeaderHeights(grid, scroller);
   const { columns, rows, wantedIndex, state } = grid;
-  const { bands, depth, isResizing } = columns;
+  const { bands } = columns;
   const headerHeight = sum(heights) + 1;
   const totals = grid.listTotals(texts.LOADING);
 
   useLayoutEffect(() => (scroller.current ? panes.attach(scroller.current) : undefined), [panes]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: texts wrap anew in columns of other widths.
-  useLayoutEffect(() => {
-    const measure = () => {
-      if (!scroller.current || isResizing) return;
-      const measured = updateGridHeaderHeights(scroller.current, depth);
-      setHeights((known) => (known.join() === measured.join() ? known : measured));
-    };
-    measure();
-    // In the font that arrives, texts wrap elsewhere.
-    document.fonts.addEventListener("loadingdone", measure);
-    return () => document.fonts.removeEventListener("loadingdone", measure);
-  }, [depth, bands, isResizing, grid.sort]);
   useLayoutEffect(() => panes.show(totals, headerHeight));
   useLayoutEffect(() => {
     if (wantedIndex === undefined) return;

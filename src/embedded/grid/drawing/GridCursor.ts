@@ -13,7 +13,6 @@ type KeyPress = Pick<
 export class GridCursor {
   readonly #grid: GridWidget;
   readonly #panes: WidgetPanes;
-  readonly #id: string;
   readonly #edit: (place: GridPlace, cell: Element, key: string) => boolean;
   #place: Place = { row: 1, column: 0 };
   #marked: Element | undefined;
@@ -23,12 +22,10 @@ export class GridCursor {
   constructor(
     grid: GridWidget,
     panes: WidgetPanes,
-    id: string,
     edit: (place: GridPlace, cell: Element, key: string) => boolean,
   ) {
     this.#grid = grid;
     this.#panes = panes;
-    this.#id = id;
     this.#edit = edit;
     panes.onDrawn = this.#mark;
   }
@@ -99,13 +96,11 @@ export class GridCursor {
     const element = this.#hasFocus ? this.#find() : undefined;
     if (!scroller || element === this.#marked) return;
     this.#marked?.removeAttribute("data-current");
-    this.#marked?.removeAttribute("id");
     this.#marked = element;
     scroller.removeAttribute("aria-activedescendant");
     if (!element) return;
     element.setAttribute("data-current", "");
-    element.id = this.#id;
-    scroller.setAttribute("aria-activedescendant", this.#id);
+    scroller.setAttribute("aria-activedescendant", this.#panes.idOf(element));
   };
 }
 

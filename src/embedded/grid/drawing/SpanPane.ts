@@ -26,6 +26,11 @@ export class SpanPane {
     return [...this.#drawn].find(([, element]) => element.contains(target))?.[0];
   }
 
+  /** The outer headers come first. */
+  startingAt(row: number): readonly HTMLElement[] {
+    return [...this.#drawn].filter(([{ first }]) => first === row).map(([, element]) => element);
+  }
+
   elementAt(row: number, column: number): HTMLElement | undefined {
     const columns = [...new Set([...this.#drawn.keys()].map((span) => span.column))];
     const wanted = columns.toSorted((one, other) => one.left - other.left)[column];

@@ -1,3 +1,4 @@
+import { CellOrder } from "../../../shared/data-grid/cells/CellOrder.ts";
 import { CellPane, distanceTo, type View } from "../../../shared/data-grid/cells/CellPane.ts";
 import type { CellTable } from "../../../shared/data-grid/cells/CellTable.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
@@ -41,17 +42,21 @@ const NOTHING: Shown = { lines: [], totals: [], headerHeight: 0 };
  */
 export class WidgetPanes {
   readonly #grid: GridWidget;
+  readonly #order: CellOrder;
   readonly #panes = new Map<PaneName, Pane>();
   #spanPane: SpanPane | undefined;
   #spans: readonly Span[] = [];
   #scroller: HTMLElement | undefined;
   #shown = NOTHING;
+  #size = "";
   #restTimer: ReturnType<typeof setTimeout> | undefined;
   /** Hears of every drawing, after which other elements may show the same cells. */
   onDrawn: () => void = () => undefined;
 
-  constructor(grid: GridWidget) {
+  /** The ids of its elements begin with this one. */
+  constructor(grid: GridWidget, id: string) {
     this.#grid = grid;
+    this.#order = new CellOrder(id);
   }
 
   get scroller(): HTMLElement | undefined {
@@ -62,7 +67,9 @@ export class WidgetPanes {
   attach(scroller: HTMLElement): () => void {
     this.#scroller = scroller;
     // Another size takes another number of elements.
-    const observer = new ResizeObserver(() => this.#draw());
+    const observer = new ResizeObserver(() => {
+      if (sizeOf(scroller) !== this.#size) this.#draw();
+    });
     observer.observe(scroller);
     scroller.addEventListener("scroll", this.#onScroll, { passive: true });
     return () => {
@@ -83,6 +90,7 @@ export class WidgetPanes {
   }
 
   #draw(): void {
+    this.#size = sizeOf(this.#scroller);
     const { columns, selected, state } = this.#grid;
     const { lines } = this.#shown;
     const { bands } = columns;
@@ -114,7 +122,8 @@ export class WidgetPanes {
       this.#paneOf(`${side}-totals`)?.show({ ...own, ...sums, isLead }, views[`${side}-totals`]);
       columnsBefore += own.columns.length;
     }
-    this.#lookAtRest(views["middle-rows"]);
+    this.#follow(views["middle-rows"]);
+    this.#waitForRest();
   }
 
   /** The cell at an element of the page. */
@@ -185,19 +194,40 @@ export class WidgetPanes {
     return left.columns.length + (side === "right" ? middle.columns.length : 0);
   }
 
+  idOf(element: Element): string {
+    return this.#order.idOf(element);
+  }
+
   readonly #onScroll = (): void => {
     this.#look(false);
-    clearTimeout(this.#restTimer);
-    this.#restTimer = setTimeout(() => this.#look(true), REST_MS);
+    this.#waitForRest();
   };
+
+  #waitForRest(): void {
+    clearTimeout(this.#restTimer);
+    this.#restTimer = setTimeout(() => {
+      this.#look(true);
+      this.#putInOrder();
+    }, REST_MS);
+  }
+
+  #putInOrder(): void {
+    for (const part of ["rows", "totals"] as const) {
+      const cellsOf = (side: Side) => (index: number) => [
+        ...(side === "left" && part === "rows" ? (this.#spanPane?.startingAt(index) ?? []) : []),
+        ...(this.#panes.get(`${side}-${part}`)?.cellsOf(index) ?? []),
+      ];
+      this.#order.tell(this.#panes.get(`middle-${part}`), cellsOf("left"), cellsOf("right"));
+    }
+  }
 
   #look(isResting: boolean): void {
     const views = this.#makeViews();
     for (const [name, pane] of this.#panes) pane.look(views[name], isResting);
-    this.#lookAtRest(views["middle-rows"]);
+    this.#follow(views["middle-rows"]);
   }
 
-  #lookAtRest(view: View): void {
+  #follow(view: View): void {
     const element = this.#scroller?.querySelector<HTMLElement>(".widgetgrid-spans");
     if (!element) this.#spanPane = undefined;
     else this.#spanPane ??= new SpanPane(element);
@@ -243,9 +273,13 @@ export class WidgetPanes {
   }
 }
 
+function sizeOf(element: Element | undefined): string {
+  return `${element?.clientWidth} ${element?.clientHeight}`;
+}
+
 function describeRow(line: GridLine, isSelected: boolean, isGroup: boolean) {
   return {
-    className: classNames("grid-row", isSelected && "is-selected"),
+    className: classNames("grid-row", isSelected && "is-selected", !line.row && "is-waiting"),
     isSelected,
     level: line.level,
     isExpanded: isGroup ? line.isOpen : undefined,

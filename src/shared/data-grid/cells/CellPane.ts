@@ -85,6 +85,11 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
     return row?.index === index ? row : undefined;
   }
 
+  /** The elements of a row's cells from left to right; none while it is out of view. */
+  cellsOf(index: number): readonly Element[] {
+    return (this.rowAt(index)?.listCells() ?? []).map(({ element }) => element);
+  }
+
   /** The row that an element belongs to, and the cell in it. */
   find(target: Element): Found<Row, Column, Look> | undefined {
     const element = this.#rows.find((each) => each?.element.contains(target));
