@@ -38,8 +38,8 @@ test("an analyst signs in, goes into a member, and filters the whole dashboard",
   await page.getByLabel("Garden").check();
   await page.getByRole("button", { name: "OK" }).click();
   await page.getByRole("button", { name: "Apply" }).click();
-  await page.getByRole("cell", { name: "Sun Lounger" }).waitFor();
-  await expect.poll(() => page.getByRole("cell", { name: "Desk Compact" }).count()).toBe(0);
+  await page.getByRole("rowheader", { name: "Sun Lounger" }).waitFor();
+  await expect.poll(() => page.getByRole("rowheader", { name: "Desk Compact" }).count()).toBe(0);
   expect(errors).toEqual([]);
 });
 
