@@ -41,6 +41,7 @@ const FLOORS = {
     "grid",
     "grid-dialogs",
     "widget-linking",
+    "exceptions",
     "diagnostics",
     "quick-expressions",
   ],

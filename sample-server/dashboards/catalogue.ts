@@ -5,6 +5,7 @@ import type { DashboardContent } from "./definition.ts";
 import type { Kept } from "./keepState.ts";
 import { FIXED_LAYOUTS } from "./layouts.ts";
 import { makeCrossedGrids } from "./samples/crossedGrids.ts";
+import { makeExceptions } from "./samples/exceptions.ts";
 import { makeExplored } from "./samples/explored.ts";
 import { makeGridsInTabs } from "./samples/gridsInTabs.ts";
 import { makeGrowth } from "./samples/growth.ts";
@@ -116,6 +117,7 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       { name: "Grids in Tabs", makeContent: makeGridsInTabs },
       { name: "Grids on Large Screens", makeContent: makeLargeGrids },
       { name: "Cross Tabs and Dates", makeContent: makeCrossedGrids },
+      { name: "Exceptions", makeContent: makeExceptions },
     ],
     "/Published/Samples/Layouts/": FIXED_LAYOUTS.map((layout) => ({
       name: `Layout ${layout}`,

@@ -4,6 +4,7 @@ import { decodeHostCode } from "../widgets/drills/hostCodes.ts";
 import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
 import { changeColumns, columnActions } from "./columns/columnActions.ts";
 import { customizeHeader } from "./columns/headerTexts.ts";
+import { chooseExceptionColumns, readExceptionStep } from "./exceptions.ts";
 import { collapseRows, expandRows } from "./grids/rows.ts";
 import type { OpenDashboard, WidgetChanges } from "./OpenDashboard.ts";
 import { aboutOpen, type ViewerCall } from "./routing.ts";
@@ -44,9 +45,10 @@ function updateWidgetContext(call: HandlerCall): unknown {
   const changed = changeColumns(call);
   if (changed !== undefined) return changed;
   const { dashboard, widgetId, fields } = call;
+  if (fields.updatedColumnIndices) return chooseExceptionColumns(call);
   const changes = dashboard.changesOf(widgetId);
   return dashboard.change(widgetId, {
-    ...readStep(changes, fields),
+    ...readStep(changes, call),
     ...readListing(fields),
     ...readChecked(changes, fields),
     ...(fields.properties && {
@@ -67,11 +69,11 @@ function readChecked({ checked = [] }: WidgetChanges, fields: Call["fields"]) {
 }
 
 /** One step down to a member, or up again. What was selected and checked belonged to the old place. */
-function readStep({ downLevels }: WidgetChanges, fields: Call["fields"]): Partial<WidgetChanges> {
-  const step = fields.uplevel === "true" ? { isUplevel: true } : readDrill(fields);
-  return step
-    ? { downLevels: [...downLevels, step], page: 1, selected: undefined, checked: [] }
-    : {};
+function readStep({ downLevels }: WidgetChanges, call: HandlerCall): Partial<WidgetChanges> {
+  const step = call.fields.uplevel === "true" ? { isUplevel: true } : readDrill(call.fields);
+  if (!step) return {};
+  const steps = [...downLevels, ...readExceptionStep(call), step];
+  return { downLevels: steps, page: 1, selected: undefined, checked: [] };
 }
 
 function readDrill(fields: Call["fields"]): Fields | undefined {

@@ -6,6 +6,7 @@ import { sparklines } from "./columns/sparklines.ts";
 import { timeFrames } from "./columns/timeFrames.ts";
 import { dashboards } from "./dashboards.ts";
 import { handleData } from "./dataHandler.ts";
+import { exceptions } from "./exceptions.ts";
 import { ownFigures } from "./grids/ownFigures.ts";
 import { linking } from "./linking.ts";
 import { findSession } from "./login.ts";
@@ -26,6 +27,7 @@ const routes: ViewerRoutes = {
   ...timeFrames,
   ...linking,
   ...ownFigures,
+  ...exceptions,
 };
 
 /** A lost session is 401 here, with which the page leads to its sign-in. */

@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import type { Viewer } from "../Viewer.ts";
+import { useRecord } from "../widgets/useRecord.ts";
 import type { Tool } from "./Tool.ts";
 import { tools } from "./tools.ts";
 import "./tools.css";
@@ -9,6 +10,8 @@ type Props = { viewer: Viewer; isWaiting: boolean };
 /** Everything that can be opened. What doesn't fit the chosen widget is pale. */
 export const ToolList = observer(function ToolList({ viewer, isWaiting }: Props) {
   const { chosen } = viewer;
+  // What can be done with a widget depends on what stands in it.
+  useRecord(chosen?.record);
   const groups: [Tool["group"], string][] = [
     ["widget", chosen?.title ?? "No widget chosen"],
     ["filters", "Filters"],

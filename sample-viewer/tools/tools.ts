@@ -1,4 +1,5 @@
 import type { Viewer } from "../Viewer.ts";
+import { exceptionTools } from "./exceptionTools.ts";
 import { gridTools } from "./gridTools.ts";
 import { describeLinking, hasMembers } from "./linkingData.ts";
 import { openView, type Tool } from "./Tool.ts";
@@ -29,6 +30,7 @@ export const tools: readonly Tool[] = [
     open: openForWidget("filtersdialog"),
   },
   ...gridTools,
+  ...exceptionTools,
   {
     title: "Widget Linking",
     group: "widget",

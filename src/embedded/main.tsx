@@ -27,6 +27,14 @@ const views = {
   "dialogs.WidgetLinkingView": later(
     async () => (await import("./widget-linking/WidgetLinkingView.tsx")).WidgetLinkingView,
   ),
+  "dialogs.EditExceptionColumnsDialog": later(
+    async () =>
+      (await import("./exceptions/EditExceptionColumnsDialog.tsx")).EditExceptionColumnsDialog,
+  ),
+  "dialogs.ExceptionChartDrillingDialog": later(
+    async () =>
+      (await import("./exceptions/ExceptionChartDrillingDialog.tsx")).ExceptionChartDrillingDialog,
+  ),
   "dialogs.DiagnosticsDialog": later(
     async () => (await import("./diagnostics/DiagnosticsDialog.tsx")).DiagnosticsDialog,
   ),

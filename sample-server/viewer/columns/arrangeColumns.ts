@@ -29,6 +29,8 @@ export function arrangeGrids(
 }
 
 function arrangeColumns(given: Columns, view: WidgetView, changes: WidgetChanges): Columns {
+  // These are counts, of which nothing else can be made.
+  if (given.listRows) return given;
   const { columns: settings = {} } = changes;
   const crossed = crossMembers(given, view);
   const ordered = { ...crossed, groups: orderPeriods(crossed, view, changes) };

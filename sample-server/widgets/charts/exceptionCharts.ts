@@ -1,18 +1,16 @@
-import { type DateRange, formatPeriod, splitRange, toTime } from "../../company/calendar.ts";
+import { formatPeriod, splitRange, toTime } from "../../company/calendar.ts";
 import type { Dimension, Member } from "../../company/dimensions.ts";
-
-import { ask, type Row, valueIn } from "../../company/query.ts";
+import { askCounted, type Count, countByMember, countPassed } from "../exceptions.ts";
+import { isShown } from "../grids/gridSetup.ts";
 import type { WidgetView } from "../view.ts";
 import { describeMemberAxis, findWanted, GREEN, RED } from "./chartParts.ts";
 import { describeTimeAxis, readUnit } from "./timeCharts.ts";
 
 /** For each member, how many of those below it reach the target, as parts of one bar. */
 export function drawExceptions(view: WidgetView, by: Dimension) {
-  const counted = countedIn(view);
-  const size = counted.members.length;
-  const rows = askCounted(view, [by, counted], [view.range]);
+  const counts = countByMember(view, by);
   const members = by.members.flatMap((member, position) => {
-    const count = countPassed(view, rows.slice(position * size, (position + 1) * size), 0);
+    const count = counts[position] ?? NOTHING;
     return count.all > 0 ? [{ member, count }] : [];
   });
   const draw = (isPassed: boolean) => ({
@@ -39,7 +37,7 @@ export function drawExceptions(view: WidgetView, by: Dimension) {
 export function drawExceptionsOverTime(view: WidgetView) {
   const unit = readUnit(view);
   const parts = splitRange(view.range, unit);
-  const rows = askCounted(view, [countedIn(view)], parts);
+  const rows = askCounted(view, [], parts);
   const counts = parts.map((_, period) => countPassed(view, rows, period));
   const dates = parts.map((part) => formatPeriod(part, unit));
   const draw = (isPassed: boolean) => ({
@@ -70,33 +68,12 @@ export function drawExceptionsOverTime(view: WidgetView) {
   };
 }
 
-interface Count {
-  readonly passed: number;
-  readonly all: number;
-}
-
 const NOTHING: Count = { passed: 0, all: 0 };
 
-function countedIn({ company, widget }: WidgetView): Dimension {
-  return company.dimensions[widget.target?.counted ?? "store"];
-}
-
-function askCounted(view: WidgetView, by: Dimension[], periods: readonly DateRange[]): Row[] {
-  const { company, measures, filters } = view;
-  return ask(company, { measures, by, periods, filters });
-}
-
-/** Members without a value in the period are not counted. */
-function countPassed({ measures, widget }: WidgetView, rows: readonly Row[], period: number) {
-  const values = rows
-    .map((row) => valueIn(row, measures[0], period))
-    .filter((value) => Number.isFinite(value));
-  const atLeast = widget.target?.atLeast ?? 0;
-  return { passed: values.filter((value) => value >= atLeast).length, all: values.length };
-}
-
 function isDrawn({ widget }: WidgetView, isPassed: boolean): boolean {
-  return !widget.hiddenExceptions?.includes(isPassed ? "passed" : "failed");
+  const name = isPassed ? "passed" : "failed";
+  const hasColumn = isShown(widget, `de_${name}`) || isShown(widget, `de_percent${name}`);
+  return hasColumn && !widget.hiddenExceptions?.includes(name);
 }
 
 function describeSeries(isPassed: boolean) {

@@ -1,8 +1,10 @@
 import { type DateRange, formatPeriod, formatRange, splitRange } from "../../company/calendar.ts";
+import type { Dimension } from "../../company/dimensions.ts";
 import { DECIMALS, formatValue, MEASURES, type Measure } from "../../company/measures.ts";
-import { type Row, valueIn } from "../../company/query.ts";
+import { type Filter, type Row, valueIn } from "../../company/query.ts";
 import { nameSetup } from "../dates/DateSetup.ts";
-import type { WidgetView } from "../view.ts";
+import type { MemberRow, WidgetView } from "../view.ts";
+import { countExceptions } from "./exceptionColumns.ts";
 import { addMenus, isShown } from "./gridSetup.ts";
 
 /** One column of figures. In a swapped grid it becomes a row. */
@@ -39,6 +41,8 @@ export interface Columns {
   /** What has to be asked for, so that the columns can read their values. */
   readonly periods: readonly DateRange[];
   readonly groups: readonly ColumnGroup[];
+  /** Gives the rows that the columns read, where these are no sums of the company's figures. */
+  readonly listRows?: (by: Dimension | undefined, filters: readonly Filter[]) => MemberRow[];
 }
 
 /** Groups that need something to compare with. */
@@ -51,6 +55,7 @@ export function makeColumns(view: WidgetView): Columns {
 
 function listColumns(view: WidgetView): Columns {
   const { widget, measures, range, rangeBefore, setups } = view;
+  if (widget.type === "dimensionexception") return countExceptions(view);
   if (widget.unit) return splitByPeriods(view, widget.unit);
   const further = setups.slice(1);
   if (!widget.isCompared && further.length === 0) {

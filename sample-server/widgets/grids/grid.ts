@@ -94,14 +94,19 @@ function startGrid(view: WidgetView): Grid {
   return { view, ...columns, leaves, sort: readSort(view, leaves) };
 }
 
-function listChildren({ view, periods, sort }: Grid, path: readonly Member[]): MemberRow[] {
+function listChildren(
+  { view, periods, sort, listRows }: Grid,
+  path: readonly Member[],
+): MemberRow[] {
   const dimension = view.drill.levels[path.length];
-  if (!dimension) return [askForAll(view, periods)];
+  if (!dimension) return listRows?.(undefined, view.filters) ?? [askForAll(view, periods)];
   const parents = path.flatMap(({ hostCode }, level) => {
     const parent = view.drill.levels[level];
     return parent ? [{ dimension: parent, hostCodes: [hostCode] }] : [];
   });
-  return sortMembers(listMembers(view, dimension, periods, [...view.filters, ...parents]), sort);
+  const filters = [...view.filters, ...parents];
+  const rows = listRows?.(dimension, filters) ?? listMembers(view, dimension, periods, filters);
+  return sortMembers(rows, sort);
 }
 
 /** The member's own row, followed by those of its children if it is expanded. */

@@ -5,20 +5,22 @@ import type { WidgetView } from "../view.ts";
 /** What a member has of the one above it. Only rows below others have this column. */
 const COLUMN = "share_of_parent";
 
-export function describeShares({ features, measures: [measure] }: WidgetView) {
-  if (!features.showsShares) return [];
+export function describeShares(view: WidgetView) {
+  const [measure] = view.measures;
+  if (!hasShares(view)) return [];
   const text = `Share of ${measure.name}`;
   return [
     { dataIndex: COLUMN, text, groupBy: undefined, headerType: "measureField", align: "right" },
   ];
 }
 
-export function writeShareOf(
-  { features, measures: [measure] }: WidgetView,
-  part: Row,
-  whole: Row,
-): GridRecord {
+export function writeShareOf(view: WidgetView, part: Row, whole: Row): GridRecord {
+  const [measure] = view.measures;
   const percent = (100 * valueIn(part, measure)) / valueIn(whole, measure);
-  if (!features.showsShares || !Number.isFinite(percent)) return {};
+  if (!hasShares(view) || !Number.isFinite(percent)) return {};
   return { [COLUMN]: `${percent.toFixed(1)}%` };
+}
+
+function hasShares({ features, widget }: WidgetView): boolean {
+  return features.showsShares === true && widget.type !== "dimensionexception";
 }

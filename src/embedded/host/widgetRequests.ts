@@ -1,3 +1,4 @@
+import { isObject } from "../../shared/core/json.ts";
 import { request } from "./request.ts";
 
 /** The full address of a path at the server, of which each part may hold anything. */
@@ -14,4 +15,9 @@ export async function changeWidget(address: string, change: object): Promise<voi
 /** Has the page show what comes of a change of a widget. */
 export function showWidget(answer: unknown): void {
   globalThis.EmbeddedViewApi?.handleWidgetResponse?.(answer);
+}
+
+/** Hands the answer of the page's data handler back to it. */
+export function updateWidget(answer: unknown): void {
+  if (isObject(answer)) globalThis.WidgetUtil?.updateWidgetWithContext(answer);
 }

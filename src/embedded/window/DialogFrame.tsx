@@ -17,8 +17,8 @@ type Props = {
   message?: string | undefined;
   /** What has failed can be tried again without them. */
   onRetry?: (() => void) | undefined;
-  /** The buttons: what confirms, then what leaves. */
-  footer: ReactNode;
+  /** The buttons: what confirms, then what leaves. A list of choices has none. */
+  footer?: ReactNode;
   /** The Enter key, where no list is open. Absent while there is nothing to confirm. */
   onConfirm?: (() => void) | undefined;
   /** Closes the window that the page has put around the dialog. */
@@ -66,7 +66,9 @@ export function DialogFrame(props: Props) {
         {children}
       </div>
       <FailureMessage message={message} onRetry={onRetry && retry} />
-      <footer className={classNames("embedded-footer", `${part}-footer`)}>{footer}</footer>
+      {footer && (
+        <footer className={classNames("embedded-footer", `${part}-footer`)}>{footer}</footer>
+      )}
       <LoadingMask isShown={isLoading} />
     </section>
   );

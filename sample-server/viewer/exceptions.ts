@@ -1,0 +1,57 @@
+import { refuse } from "../routing.ts";
+import { isDataWidget } from "../widgets/answer.ts";
+import { toKeyText } from "../widgets/drills/selections.ts";
+import { askCounted, countedIn, countPassed } from "../widgets/exceptions.ts";
+import { listExceptionColumns } from "../widgets/grids/exceptionColumns.ts";
+import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
+import type { WidgetView } from "../widgets/view.ts";
+import type { HandlerCall } from "./dataHandler.ts";
+import type { OpenDashboard } from "./OpenDashboard.ts";
+import { aboutOpen, type ViewerRoutes } from "./routing.ts";
+
+/** What widgets show that count who reaches a target. */
+export const exceptions: ViewerRoutes = {
+  "GET api/widgets/exception/:sid/:widgetId/groupColumns": (call) =>
+    aboutOpen(call, call.path.sid, (dashboard) => {
+      const view = findExceptions(dashboard, Number(call.path.widgetId));
+      return view ? listExceptionColumns(view) : refuse(404, "This widget counts no exceptions.");
+    }),
+};
+
+function findExceptions(dashboard: OpenDashboard, widgetId: number): WidgetView | undefined {
+  const view = dashboard.lookAt(widgetId);
+  return view?.widget.type === "dimensionexception" ? view : undefined;
+}
+
+/** Shows and hides some of the columns. One at least has to stay. */
+export function chooseExceptionColumns({ dashboard, widgetId, fields }: HandlerCall): unknown {
+  const view = findExceptions(dashboard, widgetId);
+  const changes = toList(parse(fields.updatedColumnIndices)).map(toFields);
+  const columns = {
+    ...(view && listExceptionColumns(view)),
+    ...Object.fromEntries(changes.map(({ id, newState }) => [String(id), newState === true])),
+  };
+  if (!Object.values(columns).includes(true)) {
+    return { errorMessage: "A widget needs at least one column." };
+  }
+  return dashboard.redefine(widgetId, (widget) =>
+    isDataWidget(widget)
+      ? { ...widget, grid: { ...widget.grid, columns: { ...widget.grid?.columns, ...columns } } }
+      : widget,
+  );
+}
+
+/** The step to those alone that have passed or failed, now or in the period before. */
+export function readExceptionStep({ dashboard, widgetId, fields }: HandlerCall): Fields[] {
+  const [, result, time] =
+    /^(passed|failed)(This|Last)$/.exec(fields.exceptionColumnType ?? "") ?? [];
+  const view = result && findExceptions(dashboard, widgetId);
+  if (!view) return [];
+  const counted = countedIn(view);
+  const rows = askCounted(view, [], [time === "Last" ? view.rangeBefore : view.range]);
+  const hostCodes = counted.members.flatMap(({ hostCode }, position) => {
+    const { passed, all } = countPassed(view, rows.slice(position, position + 1));
+    return all > 0 && passed > 0 === (result === "passed") ? [hostCode] : [];
+  });
+  return [{ widgetFilters: { dimension: { [toKeyText(counted)]: hostCodes } } }];
+}

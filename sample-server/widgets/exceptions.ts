@@ -1,0 +1,49 @@
+import type { DateRange } from "../company/calendar.ts";
+import type { Dimension } from "../company/dimensions.ts";
+import { ask, type Filter, type Row, valueIn } from "../company/query.ts";
+import type { WidgetView } from "./view.ts";
+
+/** How many members were looked at, and how many of them reach the target. */
+export interface Count {
+  readonly passed: number;
+  readonly all: number;
+}
+
+/** What an exception widget counts. */
+export function countedIn({ company, widget }: WidgetView): Dimension {
+  return company.dimensions[widget.target?.counted ?? "store"];
+}
+
+/** The figures of those that are counted, next to each other for each member of `by`. */
+export function askCounted(
+  view: WidgetView,
+  by: readonly Dimension[],
+  periods: readonly DateRange[],
+  filters: readonly Filter[] = view.filters,
+): Row[] {
+  const { company, measures } = view;
+  return ask(company, { measures, by: [...by, countedIn(view)], periods, filters });
+}
+
+/** Members without a value in the period are not counted. */
+export function countPassed(view: WidgetView, rows: readonly Row[], period = 0): Count {
+  const { measures, widget } = view;
+  const values = rows
+    .map((row) => valueIn(row, measures[0], period))
+    .filter((value) => Number.isFinite(value));
+  const atLeast = widget.target?.atLeast ?? 0;
+  return { passed: values.filter((value) => value >= atLeast).length, all: values.length };
+}
+
+/** The same for each member of a dimension, in its order. */
+export function countByMember(
+  view: WidgetView,
+  by: Dimension,
+  filters?: readonly Filter[],
+): Count[] {
+  const rows = askCounted(view, [by], [view.range], filters);
+  const size = countedIn(view).members.length;
+  return by.members.map((_, position) =>
+    countPassed(view, rows.slice(position * size, (position + 1) * size)),
+  );
+}

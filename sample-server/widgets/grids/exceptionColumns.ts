@@ -1,0 +1,73 @@
+import type { Dimension } from "../../company/dimensions.ts";
+import { formatValue, type Measure } from "../../company/measures.ts";
+import type { Filter, Row } from "../../company/query.ts";
+import { selectMember } from "../drills/selections.ts";
+import { askCounted, type Count, countByMember, countPassed } from "../exceptions.ts";
+import type { MemberRow, WidgetView } from "../view.ts";
+import type { Column, Columns } from "./columns.ts";
+import { isShown } from "./gridSetup.ts";
+
+const percentOf = (part: number, { all }: Count) => (100 * part) / all;
+
+/** All columns that a grid of exceptions can have, in order. */
+const COLUMNS: Readonly<Record<string, { text: string; read: (count: Count) => number }>> = {
+  de_totals: { text: "Totals", read: ({ all }) => all },
+  de_passed: { text: "Passed", read: ({ passed }) => passed },
+  de_percentpassed: { text: "% Passed", read: (count) => percentOf(count.passed, count) },
+  de_failed: { text: "Failed", read: ({ all, passed }) => all - passed },
+  de_percentfailed: {
+    text: "% Failed",
+    read: (count) => percentOf(count.all - count.passed, count),
+  },
+};
+
+/** Which of them a widget shows. */
+export function listExceptionColumns({ widget }: WidgetView): Record<string, boolean> {
+  return Object.fromEntries(Object.keys(COLUMNS).map((id) => [id, isShown(widget, id)]));
+}
+
+/** Columns that say of how many a member consists, and how many of these reach the target. */
+export function countExceptions(view: WidgetView): Columns {
+  const [measure] = view.measures;
+  const columns = Object.entries(COLUMNS)
+    .filter(([id]) => isShown(view.widget, id))
+    .map(([id, { text, read }]) => makeColumn(id, text, read, measure));
+  return {
+    periods: [],
+    groups: columns.map((column) => ({ id: column.dataIndex, columns: [column] })),
+    listRows: (by, filters) => listCounts(view, by, filters),
+  };
+}
+
+function makeColumn(
+  dataIndex: string,
+  text: string,
+  read: (count: Count) => number,
+  measure: Measure,
+): Column {
+  const unit = text.startsWith("%") ? "percent" : "number";
+  return {
+    ...{ dataIndex, text, measure },
+    read: ([passed = 0, all = 0]) => read({ passed, all }),
+    format: (value, decimals) => formatValue(value, unit, decimals),
+    decimals: unit === "percent" ? 1 : 0,
+  };
+}
+
+/** Rows that hold a count, and add up like those of sums. */
+function listCounts(
+  view: WidgetView,
+  by: Dimension | undefined,
+  filters: readonly Filter[],
+): MemberRow[] {
+  const toRow = ({ passed, all }: Count): Row => Float64Array.of(passed, all);
+  if (!by) {
+    const count = countPassed(view, askCounted(view, [], [view.range], filters));
+    return [{ member: selectMember(view.drill.steps), row: toRow(count) }];
+  }
+  const counts = countByMember(view, by, filters);
+  return by.members.flatMap((member, position) => {
+    const count = counts[position];
+    return count && count.all > 0 ? [{ member, row: toRow(count) }] : [];
+  });
+}

@@ -1,0 +1,46 @@
+import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
+import type { Viewer } from "../Viewer.ts";
+import { openView, type Tool } from "./Tool.ts";
+
+const countsExceptions = ({ type }: ViewerWidget) => type === "dimensionexception";
+
+export const exceptionTools: readonly Tool[] = [
+  {
+    title: "Drill into Exceptions",
+    group: "widget",
+    fits: (widget) =>
+      countsExceptions(widget) &&
+      !widget.isGrid &&
+      widget.record.getPath("selectedMember.hostCode") !== undefined,
+    open: openView("dialogs.ExceptionChartDrillingDialog", describeDrill, { width: 160 }),
+  },
+  {
+    title: "Exception Columns",
+    group: "widget",
+    fits: countsExceptions,
+    open: openView("dialogs.EditExceptionColumnsDialog", describeColumns, { width: 300 }),
+  },
+];
+
+/** Into the selected member of the chart. */
+function describeDrill({ chosen, dashboard }: Viewer): object {
+  return {
+    visibilityMap: { passedThis: true, passedLast: true, failedThis: true, failedLast: true },
+    doDownlevel: (exceptionColumnType?: string) =>
+      dashboard?.handle({
+        ...{ action: "updateWidgetContext", widgetId: chosen?.id, exceptionColumnType },
+        focusPath: JSON.stringify(chosen?.record.get("selectedPath")),
+      }),
+  };
+}
+
+function describeColumns({ chosen, dashboard, windows }: Viewer): object {
+  const configuration = { type: "measuresdialog", widget: chosen?.title };
+  return {
+    sid: dashboard?.sid,
+    widgetId: chosen?.id,
+    allowShowMeasuresButton: true,
+    // A window that closes takes along those that were opened over it.
+    openMeasuresDialog: () => queueMicrotask(() => windows.openDialog(configuration)),
+  };
+}

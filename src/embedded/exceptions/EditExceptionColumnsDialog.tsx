@@ -1,0 +1,64 @@
+import { observer } from "mobx-react-lite";
+import { useState } from "react";
+import { Button } from "../controls/Button.tsx";
+import { CheckList } from "../controls/CheckList.tsx";
+import type { WidgetId } from "../host/HostApi.ts";
+import type { HostWindow } from "../host/hostPage.ts";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { EditDialog } from "../window/EditDialog.tsx";
+import { ExceptionColumns } from "./ExceptionColumns.ts";
+import "./exception-columns.css";
+
+type Props = {
+  hostContainer: HostWindow;
+  sid: string;
+  widgetId: WidgetId;
+  /** The page has a dialog of its own for what the widget measures. */
+  openMeasuresDialog: () => void;
+  allowShowMeasuresButton: boolean;
+};
+
+export const EditExceptionColumnsDialog = observer(function EditExceptionColumnsDialog(
+  props: Props,
+) {
+  const { hostContainer, sid, widgetId, openMeasuresDialog, allowShowMeasuresButton } = props;
+  const texts = useEmbeddedTexts();
+  const [state] = useState(() => new ExceptionColumns(sid, widgetId));
+  const close = () => hostContainer.onCalloutCancel();
+  return (
+    <EditDialog
+      exchange={state.exchange}
+      className="edit-exception-columns-dialog"
+      part="edit-exception-columns-dialog"
+      title="Exception Columns"
+      confirmClass="ok-btn"
+      cancelClass="cancel-btn"
+      canSave={state.changes.length > 0}
+      onSave={async () => {
+        void state.save();
+        return true;
+      }}
+      onClose={close}
+    >
+      <CheckList
+        className="edit-exception-columns-checklist"
+        label="Exception Columns"
+        items={state.columns}
+        onChange={state.choose}
+      />
+      {allowShowMeasuresButton && (
+        <div className="edit-exception-columns-measures-button-container">
+          <Button
+            ui="white"
+            className="edit-measures-btn"
+            text={texts.EDIT_MEASURES}
+            handler={() => {
+              openMeasuresDialog();
+              close();
+            }}
+          />
+        </div>
+      )}
+    </EditDialog>
+  );
+});

@@ -1,0 +1,45 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { openGrid } from "../grid-dialogs/viewerFixture.ts";
+import { ExceptionColumns } from "./ExceptionColumns.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+async function open() {
+  const page = await openGrid("Exceptions", "The Same in Figures");
+  const state = new ExceptionColumns(page.sid, page.widgetId);
+  const errors: unknown[] = [];
+  const shown: { swapGrid: { columns: { leafHeaders: string[] } } }[] = [];
+  vi.stubGlobal("MessageBox", { error: (text: unknown) => errors.push(text) });
+  vi.stubGlobal("WidgetUtil", { updateWidgetWithContext: (answer: never) => shown.push(answer) });
+  await state.exchange.load();
+  const check = (...ids: string[]) =>
+    state.choose(state.columns.filter(({ id }) => ids.includes(id)));
+  return { ...page, state, errors, shown, check };
+}
+
+const ALL = ["de_totals", "de_passed", "de_percentpassed", "de_failed", "de_percentfailed"];
+
+test("only columns that differ from what the widget shows are sent, and it then shows them", async () => {
+  const { server, state, shown, check } = await open();
+  check(...ALL.slice(1));
+  check(...ALL);
+  expect(state.changes).toEqual([]);
+  check("de_totals", "de_percentfailed");
+  await state.save();
+  expect(JSON.parse(server.requests.at(-1)?.fields.updatedColumnIndices ?? "")).toEqual(
+    ["de_passed", "de_percentpassed", "de_failed"].map((id) => ({ id, newState: false })),
+  );
+  expect(shown[0]?.swapGrid.columns.leafHeaders).toEqual([
+    "member",
+    "de_totals",
+    "de_percentfailed",
+  ]);
+});
+
+test("a refused change is told over the page, as its window has gone", async () => {
+  const { errors, shown, state, check } = await open();
+  check();
+  await state.save();
+  expect(errors).toEqual(["A widget needs at least one column."]);
+  expect(shown).toEqual([]);
+});

@@ -1,0 +1,85 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { toObject } from "../../shared/core/json.ts";
+import type { CheckItem } from "../controls/CheckList.tsx";
+import {
+  handleRequestError,
+  redirectToLoginOnAuthError,
+  showServerValidationError,
+} from "../host/failures.ts";
+import type { WidgetId } from "../host/HostApi.ts";
+import { type RequestFailure, request } from "../host/request.ts";
+import { addressOf, updateWidget } from "../host/widgetRequests.ts";
+import { getResourceText } from "../text/pageTexts.ts";
+import { Exchange } from "../window/Exchange.ts";
+
+/** The keys of their names. Any other column is called by its id. */
+const COLUMN_TEXTS: Readonly<Record<string, string>> = {
+  de_totals: "IDS_TOTALS_TITLE",
+  de_passed: "IDS_CDTYPE_PASSED",
+  de_percentpassed: "IDS_CDTYPE_PASSED_PERCENT",
+  de_failed: "IDS_CDTYPE_FAILED",
+  de_percentfailed: "IDS_CDTYPE_FAILED_PERCENT",
+};
+
+export interface ExceptionColumn extends CheckItem {
+  readonly id: string;
+  /** Whether the widget shows it now. */
+  readonly checked: boolean;
+}
+
+/** Which columns a widget shows that counts who passes and who fails. */
+export class ExceptionColumns {
+  readonly #sid: string;
+  readonly #widgetId: WidgetId;
+  readonly exchange = new Exchange(() => this.#read());
+  columns: readonly ExceptionColumn[] = [];
+  /** Those that are to appear or to go, as they will be. */
+  changes: readonly ExceptionColumn[] = [];
+
+  constructor(sid: string, widgetId: WidgetId) {
+    this.#sid = sid;
+    this.#widgetId = widgetId;
+    makeAutoObservable(
+      this,
+      { exchange: false, columns: observableRef, changes: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  choose(chosen: readonly ExceptionColumn[]): void {
+    this.changes = this.columns
+      .filter((column) => chosen.includes(column) !== column.checked)
+      .map((column) => ({ ...column, checked: !column.checked }));
+  }
+
+  /** Nobody waits for it: its window is gone when the answer comes, so a failure is told over the page. */
+  async save(): Promise<void> {
+    const form = new FormData();
+    form.set("sid", this.#sid);
+    form.set("widgetId", String(this.#widgetId));
+    form.set("action", "updateWidgetContext");
+    const states = this.changes.map(({ id, checked }) => ({ id, newState: checked }));
+    form.set("updatedColumnIndices", JSON.stringify(states));
+    try {
+      updateWidget(await request(addressOf("DataHandler.ashx"), { method: "POST", body: form }));
+    } catch (failure) {
+      const tell = handleRequestError([redirectToLoginOnAuthError, showServerValidationError]);
+      tell(failure as RequestFailure);
+    }
+  }
+
+  async #read(): Promise<void> {
+    const path = ["api", "widgets", "exception", this.#sid, this.#widgetId, "groupColumns"];
+    const columns = toObject(await request(addressOf(...path)));
+    this.columns = Object.entries(columns).map(([id, isShown]) => ({
+      id,
+      text: nameColumn(id),
+      checked: isShown === true,
+    }));
+  }
+}
+
+function nameColumn(id: string): string {
+  const key = Object.hasOwn(COLUMN_TEXTS, id) ? COLUMN_TEXTS[id] : undefined;
+  return (key && getResourceText(key)) || id;
+}
