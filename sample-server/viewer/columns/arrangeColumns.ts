@@ -64,7 +64,13 @@ function arrangeGroup(
       ...column,
       decimals: settings.precisions?.[column.dataIndex] ?? column.decimals,
       header: {
-        ...{ ...dates, ...sums, ...column.header, userWidth: settings.widths?.[column.dataIndex] },
+        ...{
+          headerSubType: "none",
+          ...dates,
+          ...sums,
+          ...column.header,
+          userWidth: settings.widths?.[column.dataIndex],
+        },
         isExpanded: view.widget.grid?.expanded?.includes(column.dataIndex),
         deltaIds: listDeltas(column, all),
         menuItems: listColumnItems(column, group, view, settings),

@@ -33,6 +33,8 @@ export interface GridActions {
   /** An edge was dragged, and let go. */
   readonly onColumnResized?: (def: ColumnDef, width: number) => void;
   readonly onColumnMoved?: (move: ColumnMove) => void;
+  /** The grid is not on show any more. */
+  readonly end?: () => void;
 }
 
 export function makeGridActions(grid: GridWidget): GridActions {
@@ -49,6 +51,7 @@ export function makeGridActions(grid: GridWidget): GridActions {
     openCellMenu: (place, button) => grid.menu.openForCell(place, button),
     onCellClick: clicks.click,
     onCellDoubleClick: clicks.doubleClick,
+    end: () => clicks.drop(),
     onCheck: checked.check,
     onEdited: (place, value) => void saveFigure(grid, place, value),
     onColumnResized: (def, width) => keepWidth(grid, def, width),

@@ -77,6 +77,7 @@ export class GridWidget {
     return () => {
       end();
       this.rows.end();
+      this.actions.end?.();
     };
   }
 
@@ -156,7 +157,9 @@ export class GridWidget {
     if (!row || isTotal || def.kind === "rowHeader") return false;
     if (isEditable(def)) return true;
     const header = this.state.gridData.rows?.headerMap?.[String(row["member-field"])];
-    return header !== undefined && !def.header.headerSubType && isEditable({ header });
+    return (
+      header !== undefined && def.header.headerSubType !== "totalData" && isEditable({ header })
+    );
   }
 
   canOpen({ isGroup }: GridLine): boolean {

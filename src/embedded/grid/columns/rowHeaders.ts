@@ -99,6 +99,15 @@ export function spreadRowHeaders(
   };
 }
 
+type LabelPart = "field" | "span" | "color" | "delta" | "coloredRanges";
+
+/** What a row holds about one of its headers; without a part, the text. */
+export function readLabel(row: GridRecord | undefined, colId: string, part?: LabelPart): unknown {
+  // In a flat view, the column alone has another name.
+  const level = colId === "member_1" ? "member" : colId;
+  return row?.[part ? `${level}-${part}` : level];
+}
+
 function nameLevel(level: number, depth: number): string {
   return level === depth ? "member" : `header-${level}`;
 }

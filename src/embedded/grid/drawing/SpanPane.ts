@@ -1,5 +1,6 @@
 import type { View } from "../../../shared/data-grid/cells/CellPane.ts";
 import { readStyle } from "../../../shared/data-grid/cells/readStyle.ts";
+import { readLabel } from "../columns/rowHeaders.ts";
 import type { Span } from "./listSpans.ts";
 
 /** Draws those headers of rows that can be seen. Grids with such headers hold no endless rows. */
@@ -40,10 +41,9 @@ export class SpanPane {
     return found?.[1];
   }
 
-  #draw({ column, line, first, count, text }: Span, rowHeight: number): HTMLElement {
+  #draw({ column, line, first, count, text, hasMenu }: Span, rowHeight: number): HTMLElement {
     const element = document.createElement("div");
-    const { colId } = column.def;
-    const color = line.row?.[`${colId === "member_1" ? "member" : colId}-color`];
+    const color = readLabel(line.row, column.def.colId, "color");
     element.className = "cell-span";
     element.role = "rowheader";
     element.style.cssText = `${color ? readStyle(`color:${color}`) : ""}left:${column.left}px;width:${column.width}px;top:${first * rowHeight}px;height:${count * rowHeight}px`;
@@ -51,6 +51,11 @@ export class SpanPane {
     label.className = "cell-pre-left-padding";
     label.textContent = text;
     element.append(label);
+    if (hasMenu) {
+      const menu = document.createElement("span");
+      menu.className = "group-menu-icon";
+      element.append(menu);
+    }
     this.#element.append(element);
     return element;
   }

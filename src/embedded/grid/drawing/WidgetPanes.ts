@@ -110,7 +110,9 @@ export class WidgetPanes {
       describeRow: () => ({ className: "grid-row", isSelected: false }),
       describeCell: ({ row = {} }, column) => describeTotalsCell(row, column, rowHeaders),
     };
-    this.#spans = state.gridView.renderHeaders ? listSpans(lines, bands.left.columns) : [];
+    const headers = state.gridData.rows?.headerMap ?? {};
+    const hasSpans = state.gridView.renderHeaders;
+    this.#spans = hasSpans ? listSpans(lines, bands.left.columns, headers) : [];
     let columnsBefore = 0;
     for (const side of SIDES) {
       const own = { ...common, columns: bands[side].columns, columnsBefore };

@@ -1,5 +1,7 @@
 import type { GridColumn } from "../columns/GridColumns.ts";
+import { readLabel } from "../columns/rowHeaders.ts";
 import type { GridLine } from "../rows/GridLine.ts";
+import type { HeaderMap } from "../state/swapGrid.ts";
 
 /** The header of one or several rows. */
 export interface Span {
@@ -8,22 +10,26 @@ export interface Span {
   readonly first: number;
   readonly count: number;
   readonly text: string;
+  readonly hasMenu: boolean;
 }
 
 /** From the first row to the last, the outer headers before those that they span. */
 export function listSpans(
   lines: readonly GridLine[],
   columns: readonly GridColumn[],
+  headers: HeaderMap,
 ): readonly Span[] {
   const ends = new Map<GridColumn, number>();
   return lines.flatMap((line, first) =>
     columns.flatMap((column) => {
       const { colId } = column.def;
-      const text = line.row?.[colId];
+      const text = readLabel(line.row, colId);
       if (text === undefined || first < (ends.get(column) ?? 0)) return [];
-      const count = Number(line.row?.[`${colId}-span`] ?? 1);
+      const count = Number(readLabel(line.row, colId, "span") ?? 1);
       ends.set(column, first + count);
-      return [{ column, line, first, count, text: String(text) }];
+      const header = headers[String(readLabel(line.row, colId, "field"))];
+      const hasMenu = Boolean(header?.menuItems?.length);
+      return [{ column, line, first, count, text: String(text), hasMenu }];
     }),
   );
 }

@@ -10,12 +10,13 @@ import { type CellMember, findSelectedBy, focusPathOf, memberOf, sideOf } from "
 
 /** The widgets that are linked to this one follow. Who selects a member again ends that. */
 export async function selectMember(grid: GridWidget, place: GridPlace): Promise<void> {
-  const { host, chosen } = grid;
+  const { host, chosen: chosenBefore } = grid;
   const side = sideOf(grid);
   const member = memberOf(grid, place, side);
   if (!member.hostcode || place.isTotal || typeOf(host.widgetRecord) === "trend") return;
   const { line } = place;
   if (side === "row") grid.select(grid.selected === line ? undefined : line);
+  const { chosen } = grid;
   const focusPath = focusPathOf(grid, place, side);
   const position = side === "row" ? line.top.index : (member.focusIndex ?? 0);
   const body = {
@@ -38,8 +39,11 @@ export async function selectMember(grid: GridWidget, place: GridPlace): Promise<
     take(grid, answer);
     tellKnowledge(grid, member, body.focusName);
   } catch (failure) {
-    grid.chosen = chosen;
-    host.widgetRecord.set("selectedPath", pathBefore);
+    // Meanwhile another one may have been selected.
+    if (grid.chosen === chosen) {
+      grid.chosen = chosenBefore;
+      host.widgetRecord.set("selectedPath", pathBefore);
+    }
     handleRequestError([redirectToLoginOnAuthError])(failure as RequestFailure);
   } finally {
     component?.setLoading(false);

@@ -42,6 +42,9 @@ function openTotals(grid: GridWidget): void {
 const read = (text: unknown) => Number(String(text).replace(/[,%]/g, ""));
 const figuresOf = (grid: GridWidget, id: string) =>
   grid.rows.lines.map(({ row }) => read(row?.[id]));
+type Figures = { readonly this_1: number; readonly last_1: number };
+/** Of this year, up to now. */
+const MONTHS = 12;
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
 
 test("who only looks at a dashboard is offered less than who edits it", async () => {
@@ -76,6 +79,38 @@ test("a column can be worked out from others, and be removed again", async () =>
   choose(grid, "Remove");
   await vi.waitFor(() => expect(columns()).toEqual(before));
   await isDone();
+});
+
+test.each([
+  ["Show Last", "measureLast_this_1", ({ last_1 }: Figures) => last_1],
+  ["Average", "average_this_1", ({ this_1 }: Figures) => this_1 / MONTHS],
+  ["Mix", "mix_this_1", ({ this_1 }: Figures, total: number) => (100 * this_1) / total],
+])("%s adds a column with the right figures", async (item, id, compute) => {
+  const { grid, isDone } = await startGridPage("Grids", "Stores (Regular)");
+  openColumn(grid, "this_1");
+  choose(grid, item);
+  await vi.waitFor(() => expect(figuresOf(grid, id)[0]).not.toBeNaN());
+  await isDone();
+  const total = sum(figuresOf(grid, "this_1"));
+  const [now = [], past = [], added = []] = ["this_1", "last_1", id].map((one) =>
+    figuresOf(grid, one),
+  );
+  for (const [row, value] of added.entries()) {
+    const expected = compute({ this_1: now[row] ?? 0, last_1: past[row] ?? 0 }, total);
+    expect(Math.abs(value - expected)).toBeLessThan(0.6);
+  }
+});
+
+test("the last column of figures stays, and the user learns why", async () => {
+  const { grid, isDone } = await startGridPage("Cross Tabs and Dates", "Customers, 100 a Page");
+  for (const id of ["this_1", "this_5"]) {
+    openColumn(grid, id);
+    choose(grid, "Remove");
+    await new Promise((resolve) => setTimeout(resolve));
+    await isDone();
+  }
+  const ids = () => listColumns(grid.columns.defs).map(({ colId }) => colId);
+  await vi.waitFor(() => expect(ids()).toEqual(["member", "this_5"]));
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import type { ColumnDef } from "../columns/ColumnDef.ts";
+import { readLabel } from "../columns/rowHeaders.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import type { HeaderInfo, ServerMenuItem } from "../state/swapGrid.ts";
@@ -27,13 +28,12 @@ export function aimAtColumn({ state }: GridWidget, def: ColumnDef): MenuTarget {
 export function aimAtCell({ state }: GridWidget, place: GridPlace): MenuTarget {
   const { def, line } = place;
   const { columns, rows } = state.gridData;
-  const read = (name: string) => line.row?.[`${def.colId}-${name}`];
-  const field = String(read("field") ?? "");
+  const field = String(readLabel(line.row, def.colId, "field") ?? "");
   const found = rows?.headerMap?.[field] ?? columns?.headerMap?.[field] ?? {};
   const header = {
     ...found,
-    deltaIds: read("delta") as HeaderInfo["deltaIds"],
-    coloredRanges: read("coloredRanges") as HeaderInfo["coloredRanges"],
+    deltaIds: readLabel(line.row, def.colId, "delta") as HeaderInfo["deltaIds"],
+    coloredRanges: readLabel(line.row, def.colId, "coloredRanges") as HeaderInfo["coloredRanges"],
   } as HeaderInfo;
   return { def, place, field, header, items: found.menuItems ?? def.menuItems ?? [] };
 }

@@ -1,0 +1,127 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { ViewerRecord } from "../../../../sample-viewer/dashboard/ViewerRecord.ts";
+import type { JsonObject } from "../../../shared/core/json.ts";
+import { makeColumnDef } from "../columns/buildGridColumnDefs.ts";
+import type { GridPlace } from "../GridActions.ts";
+import { GridWidget } from "../GridWidget.ts";
+import { GridLine } from "../rows/GridLine.ts";
+import { drillFrom } from "./drill.ts";
+import { spawnFrom } from "./spawn.ts";
+
+const SELECTED_BYS = [
+  { drillOrder: 2, keyId: 2, keyName: "Product", dimName: "Department" },
+  { drillOrder: 1, keyId: 1, keyName: "Store", dimName: "Region" },
+];
+const CLICK = { target: null, pageX: 5, pageY: 6 } as unknown as MouseEvent;
+
+/** A grid whose page keeps what it was asked for. */
+function start(fields: JsonObject, row: JsonObject, column = "sales") {
+  const page = {
+    updateWidgetContext: vi.fn(),
+    fireOnController: vi.fn(),
+    fireEvent: vi.fn(),
+    showLinks: vi.fn(() => true),
+  };
+  const controller = {
+    fireEvent: page.fireOnController,
+    spawnNavigationLinksDrillMenu: page.showLinks,
+  };
+  vi.stubGlobal("References", {
+    getComponentByWidgetId: () => ({ getController: () => controller }),
+  });
+  vi.stubGlobal("WidgetUtil", { ...page, getSpawnLocation: () => ({ x: 1, y: 2 }) });
+  vi.stubGlobal("GlobalEvents", page);
+  vi.stubGlobal("RESOURCES", { IDS_DL_VERSUS: "vs." });
+  vi.stubGlobal("SelectedByUtil", { toKeyDimension: ({ keyId }: JsonObject) => ({ keyId }) });
+  const { properties, columns = {}, ...others } = fields;
+  const widgetRecord = new ViewerRecord({
+    ...{ id: 7, selectedBys: SELECTED_BYS, ...others },
+    properties: { rowsGroupedBySansDefault: "firstBy", ...(properties as object) },
+    swapGrid: {
+      records: [row],
+      columns: {
+        headerTrees: [{ id: column }],
+        headerMap: { [column]: { dataIndex: column, ...(columns as object) } },
+      },
+    },
+  });
+  const grid = new GridWidget({
+    ...{ widgetRecord, widgetId: 7, getDataHandlerData: async () => undefined },
+    ...{ updateWidget: () => undefined, invokeApi: () => undefined },
+  });
+  const place: GridPlace = {
+    line: new GridLine(0, row),
+    def: makeColumnDef(column, {}),
+    isTotal: false,
+  };
+  return { grid, place, page, widgetRecord };
+}
+
+afterEach(() => vi.unstubAllGlobals());
+
+const step = (hostCode: string) => ({ hostCode, description: `Name of ${hostCode}` });
+const rowAt = (...codes: string[]) => ({
+  ...{ rowId: "r", hostcode: codes.at(-1), path: JSON.stringify(codes.map(step)) },
+});
+
+test.each([
+  ["drilling goes down the path of the row", "comparative", rowAt("R-1"), [{ hostCode: "R-1" }]],
+  [
+    "below the last level there is nothing",
+    "comparative",
+    rowAt("R-1", "D-1"),
+    [{ hostCode: "R-1" }],
+  ],
+  [
+    "who drills into a count names it",
+    "dimensionException",
+    rowAt("R-1", "D-1"),
+    [{ hostCode: "R-1" }, { hostCode: "D-1", row: "r", column: "sales" }],
+  ],
+])("%s", (_, type, row, path) => {
+  const { grid, place, page, widgetRecord } = start({ type }, row);
+  drillFrom(grid, place, CLICK);
+  const [{ updateParams }] = page.updateWidgetContext.mock.lastCall ?? [{}];
+  expect(JSON.parse(updateParams.focusPath)).toMatchObject(path);
+  expect(JSON.parse(updateParams.focusPath)).toHaveLength(path.length);
+  expect(widgetRecord.get("selectedBys")).toBe(SELECTED_BYS);
+});
+
+test("a member without others below it leads to the dashboards that are linked to it", () => {
+  const widgetContent = { dashboardLinks: [{}], showInDrillPath: true };
+  const filters = ["Region", "City"].map((dimName) => ({
+    ...{ group: "breadcrumb", keyName: "Store", dimName, members: [{ value: dimName }] },
+  }));
+  const row = { ...rowAt("R-1"), leaf: true };
+  const { grid, place, page } = start({ properties: { widgetContent }, filters }, row);
+  drillFrom(grid, place, CLICK);
+  expect(page.updateWidgetContext).not.toHaveBeenCalled();
+  // What the row itself says of a dimension counts.
+  expect(page.showLinks.mock.lastCall?.at(5)).toMatchObject([
+    { hostCode: ["R-1"], keyDim: { dimensionName: "Region" } },
+    { hostCode: ["City"], keyDim: { dimensionName: "City" } },
+  ]);
+});
+
+test.each([
+  [["Jan", "Feb"], "Jan vs. Feb"],
+  [["Jan"], "Jan"],
+  [undefined, "January"],
+])("a widget that is spawned for the dates %j begins at %s", (dates, startdate) => {
+  const { grid, place, page } = start({ type: "trend", columns: { text: "January", dates } }, {});
+  spawnFrom(grid, place, CLICK);
+  expect(page.fireOnController.mock.lastCall?.[2]).toEqual({ x: 1, y: 2, startdate });
+});
+
+test("a list of keys has no exceptions of its own to show", () => {
+  const fields = { type: "exceptionTimeSeries", columns: { text: "May", seriesId: "x" } };
+  const { grid, place, page } = start(fields, { seriesId: "failed" });
+  spawnFrom(grid, place, CLICK);
+  expect(page.fireEvent.mock.lastCall?.[1].updateParams).toMatchObject({
+    ...{ newWidgetType: "dimensionException", sourceWidgetId: 7, startdate: "May" },
+    ...{ shouldWidgetOpenInGridMode: true, exceptionColumnType: "failed" },
+  });
+  const listed = start({ ...fields, context: { keyList: { isListOn: true } } }, {});
+  spawnFrom(listed.grid, listed.place, CLICK);
+  expect(listed.page.fireEvent).not.toHaveBeenCalled();
+});
