@@ -23,7 +23,11 @@ export const GridContainer = observer(function GridContainer({ hide = false }: P
   }, [widgetRecord, widgetId, api, invokeApi]);
   useEffect(() => grid.attach(), [grid]);
   return (
-    <div className="grid-container widgetgrid-theme" style={hide ? { display: "none" } : {}}>
+    <div
+      ref={keepTouches}
+      className="grid-container widgetgrid-theme"
+      style={hide ? { display: "none" } : {}}
+    >
       {grid.message ? (
         <h1 className="grid-message">{grid.message}</h1>
       ) : (
@@ -33,3 +37,14 @@ export const GridContainer = observer(function GridContainer({ hide = false }: P
     </div>
   );
 });
+
+const TOUCHES = ["touchstart", "touchmove", "touchend"] as const;
+
+/** What a finger does in the grid is no gesture on the page around it. */
+function keepTouches(element: HTMLElement | null): () => void {
+  const keep = (event: Event) => event.stopPropagation();
+  for (const type of TOUCHES) element?.addEventListener(type, keep, { passive: false });
+  return () => {
+    for (const type of TOUCHES) element?.removeEventListener(type, keep);
+  };
+}

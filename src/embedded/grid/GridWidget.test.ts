@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { GridWidget } from "./GridWidget.ts";
 import { startGrid } from "./gridFixture.ts";
+import { GridPaginationProxy } from "./paging/GridPaginationProxy.ts";
 
 const namesIn = ({ rows }: GridWidget) => rows.lines.map(({ row }) => row?.member);
 const columnsOf = ({ columns }: GridWidget) =>
@@ -130,4 +131,19 @@ test("the selected member is marked, and scrolled to once if the page wants that
   record.set("scrollWhenZero", 1);
   const other = new GridWidget(grid.host);
   expect([other.selected, other.wantedIndex]).toEqual([undefined, undefined]);
+});
+
+test("the total is the sum of all pages", async () => {
+  const { grid } = await startGrid("Grids on Large Screens", "Customers in Pages");
+  const proxy = new GridPaginationProxy(grid);
+  let sum = 0;
+  for (let page = 0; page < proxy.getTotalPages(); page++) {
+    proxy.goToPage(page);
+    await vi.waitFor(() => expect(proxy.getCurrentPage()).toBe(page));
+    for (const { row } of grid.rows.lines) sum += read(row?.this_5);
+  }
+  const [total] = grid.listTotals("");
+  expect(sum).toBeGreaterThan(400_000);
+  // Each of the rows is rounded by itself.
+  expect(Math.abs(read(total?.this_5) - sum)).toBeLessThan(300);
 });

@@ -140,8 +140,11 @@ export class GridWidget {
     const before = this.sort;
     this.sort = sort;
     const block = await this.#source.sort(sort);
-    if (block) this.#show(block);
-    else if (this.sort === sort) this.sort = before;
+    if (block) {
+      this.#show(block);
+      // Another order is read from its start.
+      this.wantedIndex ??= 0;
+    } else if (this.sort === sort) this.sort = before;
   }
 
   /** What a click on a header does: up at first, then down, and so on. */

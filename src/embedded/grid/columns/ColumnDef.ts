@@ -15,6 +15,7 @@ export interface ColumnDef {
   readonly sortable: boolean;
   /** Shown beside the header. */
   readonly sort: SortDirection | undefined;
+  /** Of its header. Texts in cells stand at the left unless the column is right-aligned. */
   readonly align: "left" | "center" | "right";
   /** At which edge it stays while the others scroll. */
   readonly pinned: "left" | "right" | undefined;

@@ -160,7 +160,7 @@ function placeBand(defs: readonly ColumnDef[], widthOf: (def: ColumnDef) => numb
     if (!def.children) {
       const width = widthOf(def);
       const className = classNames(
-        `align-${def.align}`,
+        def.align === "right" && "align-right",
         `is-${def.kind}`,
         startsGroup && "starts-group",
       );

@@ -8,6 +8,9 @@ import type { GridWidget } from "../GridWidget.ts";
 import { HeaderPointer } from "./HeaderPointer.ts";
 import "./grid-header.css";
 
+/** Of the page's own icons. */
+const FILTER_ICON = "./resources/images/sprite.svg#filters_filled_in_icon";
+
 type Props = { grid: GridWidget; heights: readonly number[] };
 
 /** The headers of all columns, in as many rows as there are groups within groups. */
@@ -84,7 +87,7 @@ type HeaderProps = {
 function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
   const { def, left, width, level, startsGroup } = header;
   const { colId, headerName, children } = def;
-  const { tooltip, color } = def.header;
+  const { tooltip, color, hasFilter } = def.header;
   return (
     // biome-ignore lint/a11y/useSemanticElements: as above.
     // biome-ignore lint/a11y/useKeyWithClickEvents: the grid leads the keys.
@@ -115,6 +118,11 @@ function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
       >
         {headerName}
         {sorting && <span className="sort-mark">{sorting === "ascending" ? "▲" : "▼"}</span>}
+        {hasFilter && (
+          <svg className="date-filter-icon" aria-hidden="true">
+            <use href={FILTER_ICON} />
+          </svg>
+        )}
       </span>
       {hasMenu(def) && (
         <button

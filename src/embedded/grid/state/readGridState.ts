@@ -1,4 +1,4 @@
-import { toList } from "../../../shared/core/json.ts";
+import { isObject, toList } from "../../../shared/core/json.ts";
 import type { HostRecord } from "../../host/HostApi.ts";
 import type { WidgetRecord } from "../../host/hostPage.ts";
 import { buildColumnGroupOrder } from "./columnGroupOrder.ts";
@@ -61,8 +61,8 @@ export function readGridData(record: WidgetRecord): Omit<GridData, "initialPage"
     columns: read("columns") as HeaderStructure | undefined,
     rows: read("rows") as HeaderStructure | undefined,
     pageData: readPageData(record),
-    records: toList<GridRecord>(read("records")),
-    rowTotals: Array.isArray(read("rowTotals")) ? toList(read("rowTotals")) : undefined,
+    records: readRecords(read("records")),
+    rowTotals: Array.isArray(read("rowTotals")) ? readRecords(read("rowTotals")) : undefined,
     sortInfo: (read("sortInfo") as SortInfo | null) ?? undefined,
     graphIndicators: read("graphIndicators"),
     byName: typeof byName === "string" ? byName : undefined,
@@ -70,6 +70,10 @@ export function readGridData(record: WidgetRecord): Omit<GridData, "initialPage"
     numCheckedMembers: readCheckedCount(record),
     columnDefs: [],
   };
+}
+
+function readRecords(given: unknown): readonly GridRecord[] {
+  return toList(given).filter(isObject);
 }
 
 export function readCheckedCount(record: HostRecord): number {
