@@ -12,7 +12,9 @@ export function spawnWidget({ dashboard, fields, company }: HandlerCall): unknow
   const sourceId = Number(fields.sourceWidgetId);
   const source = dashboard.content.widgets.filter(isDataWidget).find(({ id }) => id === sourceId);
   if (!source) return { errorMessage: "This widget is not on the dashboard any more." };
-  const { startdate = "", keyMemberName = "", newWidgetType = "comparative" } = fields;
+  const { keyMemberName = "", newWidgetType = "comparative" } = fields;
+  // Menus and double clicks write it in different ways.
+  const startdate = fields.startdate ?? fields.startDate ?? "";
   // Of two dates that are compared, the first is what it is about.
   const dates = findPeriod(company.days, startdate.split(" vs. ")[0] ?? "");
   const about = keyMemberName || startdate;

@@ -48,9 +48,10 @@ export function addOwnFigures(grid: Fields, name: unknown, changes: WidgetChange
     average: sum(members) / members.length,
     selected: sum(members.filter(({ hostcode }) => checked.includes(String(hostcode)))),
   };
+  const isEmpty = Object.keys(own).length === 0;
   const rowTotals = toList(grid.rowTotals)
     .map(toFields)
-    .map((row) => ({ ...row, [FIELD]: write(sums[String(row.rowId)]) }));
+    .map((row) => (isEmpty ? row : { ...row, [FIELD]: write(sums[String(row.rowId)]) }));
   return {
     ...grid,
     columns: {
