@@ -87,6 +87,8 @@ export interface DataWidget extends Widget {
     readonly isSwapped?: boolean;
     readonly pinned?: readonly string[];
     readonly pageSize?: number;
+    /** So many of those below an expanded member come at first. */
+    readonly mostChildren?: number;
     /** Adds rows that compare the page with all members. */
     readonly hasAllSummaries?: boolean;
     /** The headers offer what else can be shown. For grids that compare two periods. */

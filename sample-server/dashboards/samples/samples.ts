@@ -43,6 +43,7 @@ export function makeGrids(): DashboardContent {
       measures: ["sales", "cost", "margin", "marginRate"],
       by: PRODUCTS,
       isCompared: true,
+      grid: { mostChildren: 4 },
     },
     {
       type: "comparative",

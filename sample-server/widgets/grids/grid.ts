@@ -65,7 +65,7 @@ export function expandRows(view: WidgetView) {
     columns: describeExpansionColumns(view, Math.max(0, ...paths.map((path) => path.length)) + 1),
     expansions: paths.map((path) => ({
       path: writePath(view, path),
-      records: writeChildren(grid, path, []),
+      records: writeChildren(grid, path, [], Number(view.parameter.gridPageSize) || undefined),
     })),
     keyDimensions: describeKeyDimensions(view),
   };
@@ -137,20 +137,25 @@ function writeMember(
   return isExpanded ? [record, ...writeChildren(grid, path, expanded)] : [record];
 }
 
+/** As many as a user has asked for, and at the end the row that asks for more. */
 function writeChildren(
   grid: Grid,
   path: readonly Member[],
   expanded: readonly (readonly Member[])[],
+  count = grid.view.widget.grid?.mostChildren,
 ): GridRecord[] {
   const children = listChildren(grid, path);
   const all = addRows(children.map(({ row }) => row));
-  return children.flatMap((child) => {
+  const records = children.slice(0, count).flatMap((child) => {
     const [own, ...below] = writeMember(grid, path, child, expanded);
     return [{ ...own, ...writeShareOf(grid.view, child.row, all) }, ...below];
   });
+  if (count === undefined || children.length <= count) return records;
+  const more = { rowType: "expandedMore", [nameLevel(path.length + 1)]: "more..." };
+  return [...records, { ...more, parentPath: writePath(grid.view, path) }];
 }
 
-function readPinned({ parameter, by, widget }: WidgetView): ReadonlySet<unknown> {
+export function readPinned({ parameter, by, widget }: WidgetView): ReadonlySet<unknown> {
   const searched = toFields(parameter.searchedMembersByKeyDimension);
   return new Set(toList((by && searched[toKeyText(by)]) ?? widget.grid?.pinned));
 }

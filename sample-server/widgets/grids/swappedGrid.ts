@@ -3,6 +3,7 @@ import { describeSort, readSort, sortMembers } from "../listing.ts";
 import { type GridRecord, writeValue } from "../records.ts";
 import { listMembers, type MemberRow, type WidgetView } from "../view.ts";
 import { type Column, type ColumnGroup, makeColumns, standAlone } from "./columns.ts";
+import { readPinned } from "./grid.ts";
 import { describeGroups, toTrees } from "./headers.ts";
 
 const MOST_COLUMNS = 50;
@@ -14,8 +15,9 @@ export function makeSwappedGrid(view: WidgetView) {
   const lines = measures.flatMap(({ columns }) => columns);
   const sort = readSort(view, lines);
   const all = view.by ? sortMembers(listMembers(view, view.by, periods), sort) : [];
-  const pinned = new Set(view.widget.grid?.pinned);
-  const columns = all.slice(0, MOST_COLUMNS);
+  const pinned = readPinned(view);
+  const isWanted = ({ member }: MemberRow) => member.hostCode === view.parameter.goToHostcode;
+  const columns = all.slice(0, Math.max(MOST_COLUMNS, all.findIndex(isWanted) + 1));
   const total = addRows(all.map(({ row }) => row));
   const summaries = [
     { member: { hostCode: "total", name: "Total" }, row: total },
@@ -41,7 +43,7 @@ export function makeSwappedGrid(view: WidgetView) {
     }),
     byName: view.by?.name,
     sortInfo: describeSort(sort),
-    paging: { foundIndex: -1, pageSize: MOST_COLUMNS },
+    paging: { foundIndex: others.findIndex(isWanted), pageSize: MOST_COLUMNS },
   };
 }
 

@@ -14,7 +14,7 @@ import { FilterChoice, type Setting } from "./FilterChoice.ts";
 import { FilterLocks } from "./global/FilterLocks.ts";
 import { loadSet } from "./saved/loadSet.ts";
 import { SavedTab } from "./saved/SavedTab.ts";
-import { isOfDashboard, selectionFields, writeSelections } from "./selections.ts";
+import { isOfDashboard, isOfWidget, selectionFields, writeSelections } from "./selections.ts";
 
 /** Whose filters a panel shows: without anything, those of the whole dashboard. */
 export interface FilterContext {
@@ -186,7 +186,7 @@ export class FilterPanel implements PanelPage {
     const { widget, dateSetupId = null } = this.context;
     if (!widget) return Promise.resolve(false);
     // The step takes the place of all filters of the widget, those of its dates among them.
-    const own = this.#filtersOfWidget(widget).filter(({ group }) => APPLIED_GROUPS.includes(group));
+    const own = this.#filtersOfWidget(widget).filter(isOfWidget);
     const widgetFilters = writeSelections(this.#edit(own), this.#dashboard.features);
     return this.#dashboard.update(widget, {
       downLevel: { widgetFilters, dateSetupId },
@@ -248,8 +248,6 @@ export class FilterPanel implements PanelPage {
   };
 }
 
-/** Those that the server keeps with a widget. */
-const APPLIED_GROUPS = ["widget", "date"];
 /** Those that the panel of a widget lists. */
 const WIDGET_GROUPS = ["widget", "widgetLinking"];
 

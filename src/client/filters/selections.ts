@@ -35,6 +35,11 @@ export function isOfDashboard({ group }: Filter): boolean {
   return group === "" || group === "workspace";
 }
 
+/** The server keeps it with its widget. */
+export function isOfWidget({ group }: Filter): boolean {
+  return group === "widget" || group === "date";
+}
+
 /** A filter that is missing here is taken from the dashboard; one without members lets all pass. */
 export function writeSelections(filters: readonly Filter[], features: Features): object {
   const hasCollections = features.hasFeature("privateCollections");

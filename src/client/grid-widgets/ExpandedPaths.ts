@@ -35,12 +35,15 @@ export class ExpandedPaths {
    * What a request carries that asks for the rows below these members only. The list itself stays
    * as it is: other requests may be sent before the answer comes.
    */
-  describeAlone(paths: readonly MemberPath[]): string {
+  describeAlone(paths: readonly MemberPath[], gridPageSize?: number): string {
     const { parameters } = this.#host;
     const { id } = this.#widget;
     const others = parameters.toList().filter((entry) => entry.id !== id);
     const own = parameters.toList().find((entry) => entry.id === id);
-    const entries = [...others, { ...own, id, [this.#name]: paths }];
+    const entries = [
+      ...others,
+      { ...own, id, [this.#name]: paths, ...(gridPageSize && { gridPageSize }) },
+    ];
     return encodeURIComponent(JSON.stringify(entries.sort((one, other) => one.id - other.id)));
   }
 

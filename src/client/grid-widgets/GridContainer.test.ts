@@ -295,6 +295,53 @@ describe("more rows", () => {
   });
 });
 
+describe("more rows below an open member", () => {
+  const childrenOf = (grid: GridContainer, name: string) =>
+    grid.rows.main.filter(({ groupBy, member }) => groupBy === 2 && member === name);
+
+  async function openDepartment() {
+    const opened = openGrid({ grid: { mostChildren: 2 } });
+    opened.server.host.events.on("membertap", () => expect.unreachable());
+    await toggle(opened.grid, "Garden");
+    const more = opened.grid.rows.main.find(({ rowType }) => rowType === "expandedMore");
+    if (!more) throw new Error("All rows are there.");
+    return { ...opened, more };
+  }
+
+  it("are asked for alone, and follow those that stand there", async () => {
+    const { server, grid, more } = await openDepartment();
+    const [first, second] = childrenOf(grid, "Garden");
+    await toggle(grid, String(second?.member_2));
+    grid.onTap(more, ANCHOR);
+    await settle();
+    expect(server.requests.at(-1)).toMatchObject({
+      fields: { isExpansion: true },
+      parameter: { expandedHostCodes: [rowOf(grid, "Garden").path], gridPageSize: 52 },
+    });
+    const all = openGrid();
+    await toggle(all.grid, "Garden");
+    const names = (rows: readonly GridRow[]) => rows.map(({ member_2 }) => member_2);
+    expect(names(childrenOf(grid, "Garden"))).toEqual(names(childrenOf(all.grid, "Garden")));
+    expect(childrenOf(grid, "Garden")[0]).toBe(first);
+    // What stood open stays so, with its own rows that are still to come.
+    expect(rowOf(grid, String(second?.member_2)).isExpanded).toBe(true);
+    const asking = grid.rows.main.filter(({ rowType }) => rowType === "expandedMore");
+    expect(asking.map(({ member_3 }) => member_3)).toEqual(["more..."]);
+  });
+
+  it("can be asked for again after a failure, but not offline", async () => {
+    const { server, grid, more } = await openDepartment();
+    server.isDark = true;
+    grid.onTap(more, ANCHOR);
+    await settle();
+    expect(grid.rows.main).toContain(more);
+    Object.assign(server.host, { isOffline: true });
+    const rest = grid.rows.main.find(({ rowType }) => rowType === "rest");
+    if (rest) grid.onTap(rest, ANCHOR);
+    expect([rest?.member_2, server.requests.length]).toEqual(["more...", 2]);
+  });
+});
+
 describe("the names of the members", () => {
   /** The width of the names that stay at the edge of a grid, where there is room for all of it. */
   function lock(width: number, lockColumn: "auto" | "on" | "off" = "auto") {
@@ -350,7 +397,7 @@ describe("a tap on a row", () => {
     expect(tapped).toMatchObject([{ name: "Plants & Pots", keyId, dimId }]);
     expect(tapped[0]).toMatchObject({
       dataFields: [
-        { fieldName: "Category", fieldValue: "Plants & Pots" },
+        { fieldName: "Department", fieldValue: "Garden" },
         { groupName: expect.stringContaining("2026") },
         { fieldName: "Sales", columnId: "this_1" },
         { groupName: expect.stringContaining("2025") },
@@ -485,9 +532,28 @@ it("leads to the member in focus, whatever rows stand open above it", async () =
   grid.selectSelectedRow();
   grid.selectSelectedRow();
   expect(reported).toEqual([[grid.focusRow, true]]);
-  // A long press on that row chooses it, too, instead of taking the mark away.
-  if (grid.focusRow) grid.onRowItemTapHold(grid.focusRow);
-  expect(grid.selection.isMultiple).toBe(true);
+  // Nobody has chosen that row, so it is no part of what a long press chooses.
+  const { focusRow } = grid;
+  grid.onRowItemTapHold(rowOf(grid, "Garden"));
+  expect(grid.getAllSelections()).toEqual([rowOf(grid, "Garden")]);
+  grid.selection.end();
+  if (focusRow) grid.onRowItemTapHold(focusRow);
+  expect(grid.getAllSelections()).toEqual([focusRow]);
+});
+
+it("leads a swapped grid to the column of a member, and pins its columns", async () => {
+  const { server, grid } = openGrid({ grid: { isSwapped: true } }, { usesNoFocusMember: true });
+  const [, , third = "", fourth = ""] = columnsOf(grid);
+  server.parameters.updateWidgetParameter(1, "goToHostcode", fourth);
+  await server.host.update(server.widget);
+  expect(grid.focusColumn).toBe(fourth);
+  const { keyId, dimId } = company.dimensions.department;
+  const pinned = { [`${keyId} ${dimId}`]: [third] };
+  server.parameters.updateWidgetParameter(1, "searchedMembersByKeyDimension", pinned);
+  await server.host.update(server.widget);
+  const { pinnedColumns } = grid.layout;
+  expect(pinnedColumns?.columns.map(({ dataIndex }) => dataIndex)).toEqual([third]);
+  expect(grid.focusColumn).toBe(fourth);
 });
 
 it("leads to the same column whether or not the names stay at the edge", () => {

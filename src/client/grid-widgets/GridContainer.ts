@@ -267,7 +267,9 @@ export class GridContainer implements GridModel {
     const { rowId, rowType, headerId = rowType } = row;
     if (rowType === "rest") return;
     if (headerId === "more") return void this.requestMore();
-    if (this.selection.isMultiple || [rowId, rowType, headerId].includes("total")) return;
+    if (rowType === "expandedMore") return void this.#expansion.requestMore(row, MORE_ROWS);
+    const isMember = rowType !== "rest" && ![rowId, rowType, headerId].includes("total");
+    if (this.selection.isMultiple || !isMember) return;
     const canSpawn = this.#host.features.hasFeature("exceptionSpawning");
     const focus = describeFocus(
       this.#widget,

@@ -9,7 +9,12 @@ import {
   readGridData,
 } from "../../shared/data-grid/gridData.ts";
 import { collapseRows, expandRows, isExpanded } from "../../shared/data-grid/rows/expandRows.ts";
-import { decodePath, findPathIndex, type MemberPath } from "../../shared/data-grid/rows/paths.ts";
+import {
+  decodePath,
+  findPathIndex,
+  type MemberPath,
+  startsWithPath,
+} from "../../shared/data-grid/rows/paths.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetHost } from "../widgets/WidgetHost.ts";
 import { ExpandedPaths } from "./ExpandedPaths.ts";
@@ -71,21 +76,35 @@ export class RowExpansion {
    */
   async requestExpansion(paths: readonly MemberPath[]): Promise<boolean> {
     if (this.#host.isOffline) return this.#reopen(paths);
-    const { expandedGrid: before } = this.#widget;
-    const isAnswered = await this.#requests.ask({
-      fields: {
-        isExpansion: true,
-        fullWidgetRefresh: false,
-        widgets: this.#expanded.describeAlone(this.#expanded.selectNew(paths)),
-      },
-      merge: { keepExpansions: true },
-    });
-    if (!isAnswered) return false;
-    const { expandedGrid } = this.#widget;
-    if (expandedGrid && expandedGrid !== before) this.expandGrid(expandedGrid);
+    const wanted = this.#expanded.describeAlone(this.#expanded.selectNew(paths));
+    if (!(await this.#ask(wanted))) return false;
     // The arrow of a row that did not open is to ask again.
     this.#expanded.add(paths.filter((path) => isExpanded(this.gridData, path)));
     return true;
+  }
+
+  /** Shows so many more of the members below one that stands open. */
+  async requestMore({ parentPath }: GridRow, count: number): Promise<void> {
+    const parent = decodePath(parentPath);
+    if (!parent) return;
+    const { records, pinned } = this.gridData;
+    const isBelow = ({ path }: GridRow) => {
+      const own = decodePath(path);
+      return own?.length === parent.length + 1 && startsWithPath(own, parent);
+    };
+    const shown = [...records, ...(pinned?.records ?? [])].filter(isBelow);
+    await this.#ask(this.#expanded.describeAlone([parent], shown.length + count));
+  }
+
+  async #ask(widgets: string): Promise<boolean> {
+    const { expandedGrid: before } = this.#widget;
+    const isAnswered = await this.#requests.ask({
+      fields: { isExpansion: true, fullWidgetRefresh: false, widgets },
+      merge: { keepExpansions: true },
+    });
+    const { expandedGrid } = this.#widget;
+    if (isAnswered && expandedGrid && expandedGrid !== before) this.expandGrid(expandedGrid);
+    return isAnswered;
   }
 
   /** Puts rows that the server sent for expanded members into the grid. */

@@ -26,8 +26,9 @@ export function describeFocus(
     ...(typeof dimId === "number" && { dimId }),
     row,
     ...(path && { path: describePath(path, widget) }),
+    // Its own name stands above them. Those of the members around it say whose figures these are.
     dataFields: columns
-      .filter(({ dataIndex }) => dataIndex !== "member")
+      .filter(({ dataIndex }) => dataIndex !== nameFieldOf(row))
       .flatMap((column, index, all) => {
         const { group } = column;
         const isFirstOfGroup = group && all.findIndex((other) => other.group === group) === index;
@@ -39,8 +40,12 @@ export function describeFocus(
 
 /** The name of the row's own member, the last one of its path. */
 export function getMembername(row: GridRow): string {
-  const level = decodePath(row.path)?.length ?? 1;
-  return String(row[level > 1 ? `member_${level}` : "member"] ?? "");
+  return String(row[nameFieldOf(row)] ?? "");
+}
+
+function nameFieldOf({ path }: GridRow): string {
+  const level = decodePath(path)?.length ?? 1;
+  return level > 1 ? `member_${level}` : "member";
 }
 
 /** Exception widgets can open one of their values as a widget of its own. */

@@ -98,8 +98,11 @@ export class GridPanes {
       describeRow: (row, previous) => describeRow(row, previous, surroundings),
       describeCell(row, { header, dataIndex }) {
         const look = describeCell(row, header, supportsRowExpansion);
-        if (dataIndex !== focusColumn) return look;
-        return { ...look, className: `col-selected ${look.className}` };
+        const isFocused = dataIndex === focusColumn;
+        if (!isFocused && !(look.style && selection.isMarked(row))) return look;
+        // The server's colours are made for the ground of other cells.
+        const className = isFocused ? `col-selected ${look.className}` : look.className;
+        return { ...look, className, style: "" };
       },
       makeCell: () => new MemberCell(),
     };

@@ -1,6 +1,6 @@
 import { arrangeColumns, type ColumnBand, chooseColumns } from "./columns/arrangeColumns.ts";
 import { arrangeRowHeaders, type RowHeaderTable } from "./columns/arrangeRowHeaders.ts";
-import type { ColumnSize, MeasureText } from "./columns/columnWidths.ts";
+import { type ColumnSize, type MeasureText, measureCaption } from "./columns/columnWidths.ts";
 import { removeColumns } from "./columns/placeColumns.ts";
 import { type GridData, type GridRow, type HeaderNode, listLeaves } from "./gridData.ts";
 import { type GridRows, readSummaryChoice, type SummarySettings } from "./rows/listRows.ts";
@@ -8,6 +8,7 @@ import { ROW_HEIGHT } from "./sizes.ts";
 
 const HEADER_HEIGHT = 40;
 const GROUP_HEIGHT = 24;
+const CAPTION_LINE_HEIGHT = 15;
 const HEADER_HEIGHT_BELOW_GROUPS = 32;
 /** Of the grid's width, the most that stays at the left edge unless the user wants it so. */
 const MOST_LOCKED = 0.6;
@@ -64,7 +65,7 @@ function makeRegularLayout(source: LayoutSource, headers: readonly HeaderNode[])
   const isLocked = members.length > 0 && shouldLockColumn(source);
   const locked = isLocked ? arrangeColumns(members, narrowNames(source)) : undefined;
   const main = arrangeColumns(isLocked ? others : headers, columnSizes);
-  const header = measureHeader([main, locked]);
+  const header = measureHeader([main, locked], source.measure);
   const room = (containerSize.height - header.headerHeight) / 2;
   return {
     ...header,
@@ -92,7 +93,7 @@ function makeSwappedLayout(source: LayoutSource, main: ColumnBand): DataGridLayo
   const pinnedExtent = Math.min(pinnedColumns?.width ?? 0, room);
   const leadWidth = rowHeaders.width + pinnedExtent;
   return {
-    ...measureHeader([main, pinnedColumns]),
+    ...measureHeader([main, pinnedColumns], measure),
     rows: { main: rows.main.filter(isShown), pinned: rows.pinned.filter(isShown) },
     main,
     locked: undefined,
@@ -127,8 +128,10 @@ function splitMembers(headers: readonly HeaderNode[]) {
   return [removeColumns(headers, others), removeColumns(headers, new Set(["member"]))] as const;
 }
 
-function measureHeader(bands: readonly (ColumnBand | undefined)[]) {
-  return bands.some((band) => band && band.groups.length > 0)
-    ? { groupHeight: GROUP_HEIGHT, headerHeight: GROUP_HEIGHT + HEADER_HEIGHT_BELOW_GROUPS }
-    : { groupHeight: 0, headerHeight: HEADER_HEIGHT };
+function measureHeader(bands: readonly (ColumnBand | undefined)[], measure: MeasureText) {
+  const groups = bands.flatMap((band) => band?.groups ?? []);
+  if (groups.length === 0) return { groupHeight: 0, headerHeight: HEADER_HEIGHT };
+  const isLong = groups.some(({ text, width }) => measureCaption(text, measure) > width);
+  const groupHeight = GROUP_HEIGHT + (isLong ? CAPTION_LINE_HEIGHT : 0);
+  return { groupHeight, headerHeight: groupHeight + HEADER_HEIGHT_BELOW_GROUPS };
 }

@@ -1,10 +1,6 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
-import { ALL_MEMBERS } from "../../widgets/Filter.ts";
 import { keyTextOf } from "../../widgets/keyDimension.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
-
-/** "path" takes the steps away, "filters" lets them lead into all members. */
-export type ClearKind = "path" | "filters";
 
 interface Cleared {
   readonly downLevels: readonly DownLevel[];
@@ -12,20 +8,14 @@ interface Cleared {
   readonly keys: ReadonlySet<string>;
 }
 
-/** Clears the members of some key dimensions out of the steps of a widget's drill path. */
-export function clearSteps(
-  steps: readonly DownLevel[],
-  kind: ClearKind,
-  touched: ReadonlySet<string>,
-): Cleared {
+/** Takes the members of some key dimensions out of the steps of a widget's drill path. */
+export function clearSteps(steps: readonly DownLevel[], touched: ReadonlySet<string>): Cleared {
   const keys = new Set<string>();
   const clearMembers = (step: JsonObject): JsonObject[] => {
     const key = keyTextOf(step);
     if (!touched.has(key)) return [step];
     keys.add(key);
-    if (kind === "path") return [];
-    const { drillActions: _, ...rest } = step;
-    return [{ ...rest, hostCode: ALL_MEMBERS, hostCodes: [] }];
+    return [];
   };
   const clearStep = (step: DownLevel): readonly DownLevel[] => {
     if (step.isUplevel) return [step];

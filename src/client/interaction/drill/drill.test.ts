@@ -3,12 +3,14 @@ import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { startClient } from "../../../../tests/startClient.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
+import { FilterPanel } from "../../filters/FilterPanel.ts";
 import { GridContainer } from "../../grid-widgets/GridContainer.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { MemberCard } from "../member/MemberCard.ts";
 import { describeBreadcrumb } from "../path/breadcrumb.ts";
 import { describeDrillPath } from "../path/drillPath.ts";
 import type { DescribePath, PathCommand } from "../path/PathStep.ts";
+import { searchFilter } from "../search/purposes.ts";
 
 const AT = { x: 0, y: 0 };
 
@@ -155,6 +157,38 @@ test("a cleared path ends with what the widget is grouped by", async () => {
     downLevels: [{ isViewBy: true, keyId: 1, keyName: "Store" }],
   });
   expect(lastRequest().downLevels).toHaveLength(1);
+});
+
+test("cleared filters let all members pass, and leave the widget where it was drilled to", async () => {
+  const opened = await openWidget("Linked Widgets", 1);
+  const { app, choose, dashboard, path, runCommand, tapRow, widget } = opened;
+  const totals = () => dashboard.contentOf(widget, GridContainer).rows.main.at(-1);
+  tapRow("Benelux");
+  await choose("drilldown");
+  const unfiltered = totals();
+  const filterBy = async (name: string) => {
+    dashboard.interaction.openFilters({ widget });
+    const panel = dashboard.interaction.cardOf(FilterPanel);
+    const choice = panel?.choices.find(({ title }) => title === "Department");
+    choice?.open();
+    await settle();
+    const member = choice?.picker.list.members.find((each) => each.name === name);
+    if (member) choice?.picker.tap(member);
+    await panel?.panel.apply();
+  };
+  await filterBy("Garden");
+  expect(path()).toEqual(["Garden", "Benelux", "Store"]);
+  expect(app.messages.box).toBeUndefined();
+  await runCommand("Garden", "clearFilters");
+  expect([path(), totals()]).toEqual([["Benelux", "Store"], unfiltered]);
+
+  // A member of the path that was edited has become a filter.
+  const item = widget.filters?.find(({ displayText }) => displayText === "Benelux") ?? {};
+  const france = { hostCode: "R-5", name: "France" };
+  await dashboard.update(widget, searchFilter(item, dashboard, false).choose([france]));
+  expect(path()).toEqual(["France", "Store"]);
+  await runCommand("France", "clearFilters");
+  expect(path()).toEqual(["Store"]);
 });
 
 test("on an older server, a cleared path leaves two steps and no selection", async () => {

@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import { Features } from "../../connection/Features.ts";
-import { ALL_MEMBERS } from "../../widgets/Filter.ts";
 import { describeKeyDimension } from "../../widgets/keyDimension.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { clearSteps } from "./clearSteps.ts";
@@ -119,48 +118,28 @@ test("the grouping is named in the one form that the server reads", () => {
 });
 
 const member = { keyId: 1, dimensionId: 3, hostCode: "N" };
-const cleared = { hostCode: ALL_MEMBERS, hostCodes: [] };
 const upLevel = { isUplevel: true };
 const path = [
   { keyDim: { keyId: 1, dimensionId: 3 }, hostCodes: ["N"] },
   { keyDim: { keyId: 2 }, hostCodes: ["P"] },
 ];
 
-test.each<[string, object, object[], object[], string[]]>([
-  ["a member", member, [], [{ ...member, ...cleared }], ["1 3"]],
-  ["a member of something else", { ...member, dimensionId: 4 }, [{}], [{}], []],
+test.each<[string, object, object[], string[]]>([
+  ["a member", member, [], ["1 3"]],
+  ["a member of something else", { ...member, dimensionId: 4 }, [{}], []],
   [
     "a chart's step",
     { drillActions: [{ keyId: 2 }, { keyDim: { keyId: 1, dimId: 3 } }] },
     [],
-    [],
     ["2 -1", "1 3"],
   ],
-  [
-    "a path",
-    { path },
-    [{ path: [path[1]] }],
-    [{ path: [{ ...path[0], ...cleared }, path[1]] }],
-    ["1 3"],
-  ],
-  [
-    "a path of nothing else",
-    { path: path.slice(0, 1) },
-    [],
-    [{ path: [{ ...path[0], ...cleared }] }],
-    ["1 3"],
-  ],
-  ["a way up", { ...upLevel, ...member }, [{}], [{}], []],
-  ["a grouping", { isViewBy: true, keyId: 1, dimensionId: 3 }, [{}], [{}], []],
-])("clearing the steps: %s", (_, entry, withoutPath, withoutFilters, keys) => {
-  const touched = new Set(["1 3"]);
-  for (const [kind, expected] of [
-    ["path", withoutPath],
-    ["filters", withoutFilters],
-  ] as const) {
-    const result = clearSteps([entry as never], kind, touched);
-    expect(result.downLevels).toMatchObject(expected);
-    expect(result.downLevels).toHaveLength(expected.length);
-    expect([...result.keys]).toEqual(keys);
-  }
+  ["a path", { path }, [{ path: [path[1]] }], ["1 3"]],
+  ["a path of nothing else", { path: path.slice(0, 1) }, [], ["1 3"]],
+  ["a way up", { ...upLevel, ...member }, [{}], []],
+  ["a grouping", { isViewBy: true, keyId: 1, dimensionId: 3 }, [{}], []],
+])("clearing the path: %s", (_, entry, expected, keys) => {
+  const result = clearSteps([entry as never], new Set(["1 3"]));
+  expect(result.downLevels).toMatchObject(expected);
+  expect(result.downLevels).toHaveLength(expected.length);
+  expect([...result.keys]).toEqual(keys);
 });

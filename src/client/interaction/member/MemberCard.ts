@@ -10,7 +10,7 @@ import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import { isDrillDownAllowed, isDrillUpAllowed } from "../drill/allowedDrills.ts";
 import { drillInto, focusOn, upLevel } from "../drill/steps.ts";
 import type { Interaction } from "../Interaction.ts";
-import { headingOf } from "./memberHeading.ts";
+import { headingsOf } from "./memberHeading.ts";
 
 /** What can be done with a member. */
 interface MemberAction {
@@ -69,12 +69,17 @@ export class MemberCard implements PanelPage {
   /** Who it is comes first, then what is known of it. */
   get figures(): readonly FigureGroup[] {
     const { texts } = this.#host;
-    const { label, name } = headingOf(this.widget, this.member, texts);
+    const headings = headingsOf(this.widget, this.member, texts).filter(({ name }) => name);
     const code = this.#internalId;
-    const first: MemberFigure[] = [
-      ...(name ? [{ label, value: name, isMain: true }] : []),
-      ...(code === undefined ? [] : [{ label: texts.INTERNAL_ID, value: code }]),
-    ];
+    const id = code === undefined ? [] : [{ label: texts.INTERNAL_ID, value: code }];
+    const names: readonly MemberFigure[] = headings.map(({ label, name }) => ({
+      label,
+      value: name,
+      isMain: true,
+    }));
+    // It stands below the name that it is the code of.
+    const place = headings.findLastIndex(({ name }) => name === this.member.name);
+    const first: MemberFigure[] = names.toSpliced(place < 0 ? names.length : place + 1, 0, ...id);
     const groups = [{ title: "", figures: first }];
     for (const entry of this.member.dataFields) {
       if ("groupName" in entry) groups.push({ title: entry.groupName, figures: [] });

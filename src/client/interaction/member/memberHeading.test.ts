@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { loadTexts } from "../../../shared/text/texts.ts";
 import type { TappedMember } from "../../widgets/TappedMember.ts";
 import { Widget } from "../../widgets/Widget.ts";
-import { headingOf } from "./memberHeading.ts";
+import { headingsOf } from "./memberHeading.ts";
 
 const texts = await loadTexts("english");
 const dateRanges = [{ startDate: "2023-03-01T00:00:00", endDate: "2024-02-29T00:00:00" }];
@@ -38,16 +38,16 @@ test.each<[string, object, Partial<TappedMember>, string]>([
     "Store: Bremen",
   ],
   [
-    "the level of its cell",
+    "both levels of its cell",
     { tooltipData: { groupBy: region } },
     {
       name: "Garden",
       drillActions: [
-        { keyDim: region, memberDescription: "Garden" },
+        { keyDim: region, memberDescription: "North" },
         { keyDim: { keyName: "Product" }, memberDescription: "Garden", isCrossBy: true },
       ],
     },
-    "Product: Garden",
+    "Store.Region: North,Product: Garden",
   ],
   ["the months of its widget", { tooltipData: { dateRanges } }, {}, "Date Range: 03/2023-02/2024"],
   [
@@ -70,6 +70,6 @@ test.each<[string, object, Partial<TappedMember>, string]>([
   ],
 ])("a member is named after %s", (_, widget, member, expected) => {
   const tapped = { hostCode: undefined, name: "", dataFields: [], ...member };
-  const { label, name } = headingOf(new Widget({ id: 1, ...widget }), tapped, texts);
-  expect(`${label}: ${name}`).toBe(expected);
+  const headings = headingsOf(new Widget({ id: 1, ...widget }), tapped, texts);
+  expect(headings.map(({ label, name }) => `${label}: ${name}`).join()).toBe(expected);
 });

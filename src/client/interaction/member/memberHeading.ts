@@ -10,7 +10,17 @@ interface Heading {
   readonly name: string;
 }
 
-export function headingOf(widget: Widget, member: TappedMember, texts: Texts): Heading {
+/** A member of a cross tab stands on two levels, and its figure is that of both together. */
+export function headingsOf(widget: Widget, member: TappedMember, texts: Texts): readonly Heading[] {
+  const steps = (member.drillActions ?? []).filter(isObject);
+  if (!steps.some(({ isCrossBy }) => isCrossBy)) return [headingOf(widget, member, texts)];
+  return steps.map(({ keyDim, memberDescription }) => ({
+    label: labelOf(readKeyDimension(keyDim) ?? {}, texts),
+    name: String(memberDescription ?? ""),
+  }));
+}
+
+function headingOf(widget: Widget, member: TappedMember, texts: Texts): Heading {
   const heading = describeByGrouping(widget, member, texts);
   const header = heading.name ? undefined : rowHeaderOf(widget, member);
   if (typeof header?.text !== "string") return heading;
@@ -23,7 +33,7 @@ function describeByGrouping(widget: Widget, member: TappedMember, texts: Texts):
   if (groupBy && !widget.isSingleMember) {
     const level = (member.path?.length ?? 1) - 1;
     const by = level > 0 ? (widget.drillableBys[level] ?? groupBy) : groupBy;
-    return { label: labelOf(levelOfCell(member) ?? by, texts), name: member.name };
+    return { label: labelOf(by, texts), name: member.name };
   }
   // Of the charts without members, only a gauge tells of one: whom its value belongs to.
   if (widget.kind === "gauge" && member.name)
@@ -33,14 +43,6 @@ function describeByGrouping(widget: Widget, member: TappedMember, texts: Texts):
   const [field] = member.dataFields;
   const dates = (field && "dateString" in field && field.dateString) || formatMonths(range);
   return { label: texts.IDS_ST_ADM_DATE_RANGE, name: member.name || dates };
-}
-
-/** Members of a cross tab stand on two levels, and the step to each names its own. */
-function levelOfCell({ drillActions = [], name }: TappedMember): KeyDimension | undefined {
-  const step = drillActions
-    .filter(isObject)
-    .find(({ isCrossBy, memberDescription }) => isCrossBy && memberDescription === name);
-  return readKeyDimension(step?.keyDim);
 }
 
 function labelOf(by: KeyDimension, texts: Texts): string {

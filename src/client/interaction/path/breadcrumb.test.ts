@@ -104,7 +104,7 @@ test("cleared filters let all members pass, and select them again if the server 
   expect(JSON.parse(decodeURIComponent(updates().at(-1)?.widgets ?? ""))).toMatchObject([
     {
       clearSavedFilterSelections: true,
-      downLevels: [{ hostCode: "*****ALL MEMBERS*****", hostCodes: [] }],
+      downLevels: [{ hostCode: "N" }, { widgetFilters: { dimension: {} } }],
     },
   ]);
 });

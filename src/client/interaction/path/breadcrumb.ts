@@ -2,7 +2,7 @@ import { isObject, type JsonObject } from "../../../shared/core/json.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost } from "../../widgets/WidgetHost.ts";
 import { changeFilterItem } from "../drill/steps.ts";
-import { clearWidget } from "./clearWidget.ts";
+import { clearFilters, clearPath } from "./clearWidget.ts";
 import { memberNamesOf } from "./memberNames.ts";
 import {
   type DescribePath,
@@ -58,15 +58,12 @@ function commandsOf(widget: Widget, host: WidgetHost, item: JsonObject): readonl
   const known = new Map<string, Omit<PathCommand, "id">>([
     ["canView", { text: texts.IDS_MENU_VIEW, search: search(true) }],
     ["edit", { text: texts.IDS_MENU_EDIT, search: search(false) }],
-    [
-      "clearFilters",
-      { text: texts.CLEAR_FILTERS, update: () => clearWidget(widget, host, "filters") },
-    ],
+    ["clearFilters", { text: texts.CLEAR_FILTERS, update: () => clearFilters(widget, host) }],
     [
       "clearPath",
       {
         text: texts.ADVANCED_VIEWER_MENU_CLEAR_PATH,
-        update: () => clearWidget(widget, host, "path"),
+        update: () => clearPath(widget, host),
       },
     ],
     ["remove", { text: texts.IDS_BTN_REMOVE_R, update: change("removefilteritem") }],

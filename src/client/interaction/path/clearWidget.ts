@@ -1,39 +1,59 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
-import type { Filter } from "../../widgets/Filter.ts";
+import { isOfWidget, writeSelections } from "../../filters/selections.ts";
+import { Filter } from "../../widgets/Filter.ts";
 import { describeKeyDimension, keyTextOf } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
-import { type ClearKind, clearSteps } from "../drill/clearSteps.ts";
+import { clearSteps } from "../drill/clearSteps.ts";
 import { ofAllWidgets } from "./PathStep.ts";
 
 const OWN_SELECTIONS = ["filterWidget", "tempCollection"];
 const CLEARED_TYPES = ["dimensionFilter", ...OWN_SELECTIONS];
 
-/** Lets all members pass again that the widget was drilled into, or that it is filtered by. */
-export function clearWidget(widget: Widget, host: WidgetHost, kind: ClearKind): WidgetUpdate {
-  const { features, filters, parameters } = host;
-  const touched = new Set((widget.filters ?? []).filter(isTouched).map(keyTextOf));
-  const steps = parameters.getWidgetParameter(widget.id, "downLevels");
-  const { downLevels, keys } = clearSteps(steps ?? [], kind, touched);
-  const isCleared = (filter: Filter) => {
-    const key = keyOfFilter(filter);
-    return (
-      CLEARED_TYPES.includes(filter.type) &&
-      touched.has(key) &&
-      (kind === "filters" || keys.has(key))
-    );
-  };
-  const viewBy = { isViewBy: true, ...describeKeyDimension(widget.firstBy ?? {}, features) };
+/** Leads back to where the widget began, and lets all members pass that were chosen on the way. */
+export function clearPath(widget: Widget, host: WidgetHost): WidgetUpdate {
+  const steps = host.parameters.getWidgetParameter(widget.id, "downLevels") ?? [];
+  const touched = listTouched(widget);
+  const { downLevels, keys } = clearSteps(steps, touched);
+  const viewBy = { isViewBy: true, ...describeKeyDimension(widget.firstBy ?? {}, host.features) };
   return {
-    parameters:
-      kind === "path"
-        ? { clearSavedDownlevels: true, downLevels: [...downLevels, viewBy] }
-        : { clearSavedFilterSelections: true, downLevels: steps && downLevels },
-    filters: filters
-      .filter((filter) => filter.type !== "tempCollection" || !isCleared(filter))
-      .map((filter) => (isCleared(filter) ? filter.cleared() : filter)),
+    parameters: { clearSavedDownlevels: true, downLevels: [...downLevels, viewBy] },
+    filters: clearSelections(host.filters, new Set([...keys].filter((key) => touched.has(key)))),
     fields: ofAllWidgets,
   };
+}
+
+/** Lets all members pass that the widget is filtered by. It stays where it was drilled to. */
+export function clearFilters(widget: Widget, { features, filters }: WidgetHost): WidgetUpdate {
+  const own = (widget.filters ?? []).map((item) => new Filter(item)).filter(isOfWidget);
+  return {
+    parameters: { clearSavedFilterSelections: true },
+    // The step takes the place of all filters that the widget had.
+    downLevel: { widgetFilters: writeSelections(own.flatMap(withoutMembers), features) },
+    filters: clearSelections(filters, listTouched(widget)),
+    fields: ofAllWidgets,
+  };
+}
+
+/** A collection is its members, and goes with them. */
+function withoutMembers(filter: Filter): readonly Filter[] {
+  const { collection, isOfMembers, permissions } = filter;
+  if (permissions?.edit === false && !permissions.remove) return [filter];
+  if (collection) return [];
+  return [isOfMembers ? filter.selecting([], false) : filter];
+}
+
+/** The dashboard's own filters, without the members of these key dimensions. */
+function clearSelections(filters: readonly Filter[], keys: ReadonlySet<string>): readonly Filter[] {
+  return filters.flatMap((filter) => {
+    if (!CLEARED_TYPES.includes(filter.type) || !keys.has(keyOfFilter(filter))) return [filter];
+    return filter.type === "tempCollection" ? [] : [filter.cleared()];
+  });
+}
+
+/** The key dimensions of what narrows the widget. */
+function listTouched({ filters = [] }: Widget): ReadonlySet<string> {
+  return new Set(filters.filter(isTouched).map(keyTextOf));
 }
 
 function isTouched({ group, isDownlevelItem, type }: JsonObject): boolean {

@@ -3,6 +3,7 @@ import { useLayoutEffect, useRef } from "react";
 import { ListPickerField } from "../../../shared/ui/choices/ListPickerView.tsx";
 import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
+import { Markup } from "../../../shared/ui/Markup.tsx";
 import { Action, Actions } from "../../../shared/ui/panel/Actions.tsx";
 import { Fact, Facts } from "../../../shared/ui/panel/Facts.tsx";
 import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
@@ -79,7 +80,7 @@ const WidgetInfo = observer(function WidgetInfo({ card }: { card: WidgetCard }) 
                 key={line.name}
                 itemId={line.name}
                 label={line.label}
-                value={line.value}
+                value={line.isMessage ? <Markup text={line.value} /> : line.value}
                 onPress={editorOf(line)}
               />
             ),

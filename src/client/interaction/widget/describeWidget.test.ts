@@ -45,7 +45,7 @@ test.each<[string, object, object]>([
   expect(withData(data)).toEqual({ ...expected, filters: "None" });
 });
 
-test("filters are told as plain text, whatever the names of their members", () => {
+test("filters are told as a message, whatever the names of their members", () => {
   const filters = [
     {
       keyDim: { keyDescription: "Store", dimensionDescription: "Region" },
@@ -54,10 +54,10 @@ test("filters are told as plain text, whatever the names of their members", () =
         { collectionName: "Top", members: [{ name: "Ghent" }] },
       ],
     },
-    { keyDim: { keyDescription: "Product" }, filters: [{ dynamicFilter: "Sales > 5" }] },
+    { keyDim: { keyDescription: "Product" }, filters: [{ dynamicFilter: "<b>Sales</b> &gt; 5" }] },
   ];
   expect(withData({ filters }).filters).toBe(
-    "Store.Region: (Excluding) <b>North</b>, S\nTop : Ghent\nProduct: Sales > 5",
+    "Store.Region: (Excluding) &lt;b>North&lt;/b>, S\nTop : Ghent\nProduct: <b>Sales</b> &gt; 5",
   );
 });
 

@@ -1,4 +1,5 @@
 import { format, type Texts } from "../../../shared/text/texts.ts";
+import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import { listDateSetups } from "../../widget-dialogs/dates/DateSetup.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { measuresLabel } from "./measuresLabel.ts";
@@ -21,11 +22,13 @@ type LineName =
   | "modifiers"
   | "filters";
 
-/** One line of a widget's card. Its value is plain text, and may have several lines itself. */
+/** One line of a widget's card. Its value may have several lines itself. */
 export interface Line {
   readonly name: LineName;
   readonly label: string;
   readonly value: string;
+  /** The value is no plain text: the server writes it, or parts of it, as a message. */
+  readonly isMessage?: true;
 }
 
 /** How a widget is set up, as far as there is anything to say. */
@@ -41,17 +44,23 @@ export function describeWidget(
   return hideUnusedFields<Line>([
     { name: "groupBy", label: texts.IDS_BTN_BY, value: writeGroupBys(data) },
     { name: "viewerMeasures", label: texts.MEASURES, value: measuresLabel(widget, texts) ?? "" },
-    { name: "sortInfo", label: texts.IDS_BTN_SORT, value: data?.sortInfo ?? "" },
+    { name: "sortInfo", label: texts.IDS_BTN_SORT, value: data?.sortInfo ?? "", isMessage: true },
     { name: "dateSetups", label: texts.IDS_ST_DATE_RANGE, value: setups.join("\n") },
     { name: "startDate", label: texts.IDS_ST_DATE_RANGE, value: first },
     { name: "endDate", label: texts.IDS_DL_VERSUS, value: second },
     { name: "startDate2", label: texts.IDS_ST_DATE_RANGE, value: third },
     { name: "endDate2", label: texts.IDS_DL_VERSUS, value: fourth },
-    { name: "modifiers", label: texts.IDS_BTN_MODIFIERS, value: writeModifiers(data, texts) },
+    {
+      name: "modifiers",
+      label: texts.IDS_BTN_MODIFIERS,
+      value: writeModifiers(data, texts),
+      isMessage: true,
+    },
     {
       name: "filters",
       label: texts.IDS_BTN_DIM_FILTERS,
       value: data ? writeFilters(data, texts) : "",
+      isMessage: true,
     },
   ]);
 }
@@ -94,8 +103,10 @@ function writeFilter({ keyDim = {}, filters = [] }: FilterInfo, texts: Texts): s
   const parts = filters.map(({ collectionName, dynamicFilter, members = [], exclude }) => {
     const names = members.map((member) => member.name || member.hostCode).join(", ");
     const chosen = exclude && names !== "" ? `${texts.FILTER_EXCLUDING} ${names}` : names;
-    const collection = [collectionName, dynamicFilter].filter(Boolean).join(" ");
-    return [collection, chosen].filter(Boolean).join(" : ");
+    const collection = [escapeMarkup(collectionName ?? ""), dynamicFilter]
+      .filter(Boolean)
+      .join(" ");
+    return [collection, escapeMarkup(chosen)].filter(Boolean).join(" : ");
   });
-  return `${name}: ${parts.join("\n")}`;
+  return `${escapeMarkup(name)}: ${parts.join("\n")}`;
 }

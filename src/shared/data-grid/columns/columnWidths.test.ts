@@ -68,6 +68,15 @@ it.each([
   expect(widthOf(header, records)).toBe(width);
 });
 
+it.each([
+  ["short", 75],
+  ["31 Dec 2026 - 6 Jan 2027", 84 + MARGINS],
+  ["unbroken".repeat(3), 168 + MARGINS],
+])("columns are wide enough for the caption %s above them", (text, width) => {
+  const columns = readHeaders([{ id: "dates", text, children: [{ dataIndex: "sales" }] }]);
+  expect(calculateColumnWidths(columns, [], measure).get("sales")?.width).toBe(width);
+});
+
 it("finds the values of records whose fields stand in another order", () => {
   const columns = readHeaders([{ dataIndex: "a" }, { dataIndex: "b" }]);
   const records = [{ a: "1", b: "1" }, { b: LONG, a: "1" }, { b: "1" }, { a: "x".repeat(10) }];

@@ -32,7 +32,7 @@ export function calculateColumnWidths(
   const leaves = listLeaves(headers);
   const contents = measureContents(leaves, records, measure);
   const hasChildren = records.some(({ parentHostCode }) => parentHostCode);
-  return new Map(
+  const sizes = new Map<string, ColumnSize>(
     leaves.map((header) => {
       const { dataIndex = "", text = "" } = header;
       const content = contents.get(dataIndex);
@@ -43,6 +43,43 @@ export function calculateColumnWidths(
       return [dataIndex, { width: Math.max(NARROWEST, Math.ceil(width)), hasSigns, isTight }];
     }),
   );
+  for (const group of headers) widenGroup(group, sizes, measure);
+  return sizes;
+}
+
+/** What a caption says of its columns, such as their dates, is to be read to its end. */
+function widenGroup(
+  { header, children = [] }: HeaderNode,
+  sizes: Map<string, ColumnSize>,
+  measure: MeasureText,
+): void {
+  const own = listLeaves(children).flatMap(({ dataIndex = "" }) => {
+    const size = sizes.get(dataIndex);
+    return size ? [{ dataIndex, size }] : [];
+  });
+  const width = own.reduce((sum, { size }) => sum + size.width, 0);
+  const missing = measureInTwoLines(header.text ?? "", measure) - width;
+  if (missing <= 0) return;
+  for (const { dataIndex, size } of own) {
+    sizes.set(dataIndex, { ...size, width: size.width + Math.ceil(missing / own.length) });
+  }
+}
+
+/** The least width at which a caption takes no more than two lines. */
+function measureInTwoLines(text: string, measure: MeasureText): number {
+  const words = text.split(" ");
+  const widths = words.map((_, index) =>
+    Math.max(
+      measureCaption(words.slice(0, index).join(" "), measure),
+      measureCaption(words.slice(index).join(" "), measure),
+    ),
+  );
+  return Math.min(...widths);
+}
+
+/** The width of a caption that stands over several columns. */
+export function measureCaption(text: string, measure: MeasureText): number {
+  return Math.ceil(measure(text, "strong")) + 2 * CELL_PADDING;
 }
 
 /** The width of a header that keeps its text when the grid is sorted by it. */

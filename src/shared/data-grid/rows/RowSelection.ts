@@ -60,7 +60,9 @@ export class RowSelection {
   /** Tells whether the row can be chosen at all. Without any row left, the next tap opens again. */
   choose(row: GridRow, isChosen: boolean, mode = this.current.mode): boolean {
     if (!isMember(row)) return false;
-    const keys = new Set(this.current.keys);
+    // Nobody has chosen the row in focus: a choice of several begins without it.
+    const isBegun = this.isMultiple || mode === "SIMPLE";
+    const keys = new Set(isBegun ? this.current.keys : []);
     if (isChosen) keys.add(keyOf(row));
     else keys.delete(keyOf(row));
     this.#choice.value = { mode: keys.size > 0 ? mode : "SIMPLE", keys };

@@ -75,12 +75,30 @@ function insertChildren(
 ): readonly GridRow[] {
   const position = rows.findIndex((row) => isSamePath(decodePath(row.path) ?? [], path));
   const parent = rows[position];
-  if (!parent || parent.isExpanded || path.length === 0) return rows;
+  if (!parent || path.length === 0) return rows;
   const names = listNames(parent, headers);
   const inserted = children.map((child) =>
     child.rowType === "expandedMore" ? { parentPath: path, ...child } : { ...names, ...child },
   );
-  return rows.toSpliced(position, 1, { ...parent, isExpanded: true }, ...inserted.flatMap(flatten));
+  const below = inserted.flatMap(flatten);
+  if (parent.isExpanded) return addMissing(rows, path, below);
+  return rows.toSpliced(position, 1, { ...parent, isExpanded: true }, ...below);
+}
+
+/** More of the members below one that stands open take the place of the row that asked for them. */
+function addMissing(
+  rows: readonly GridRow[],
+  path: MemberPath,
+  children: readonly GridRow[],
+): readonly GridRow[] {
+  const isAsking = ({ rowType, parentPath }: GridRow) =>
+    rowType === "expandedMore" && isSamePath(decodePath(parentPath) ?? [], path);
+  const place = rows.findIndex(isAsking);
+  if (place < 0) return rows;
+  const known = rows.slice(0, place).map((row) => decodePath(row.path));
+  const below = known.filter((other) => other && startsWithPath(other, path));
+  const isMissing = (child: GridRow) => findPathIndex(decodePath(child.path) ?? [], below) < 0;
+  return rows.toSpliced(place, 1, ...children.filter(isMissing));
 }
 
 /** What says which member a row belongs to: the rows below it repeat it. */
