@@ -66,6 +66,7 @@ const FEATURES = {
   usesMemberList: true,
   hasSparklines: true,
   showsShares: true,
+  expandsWhole: true,
 };
 
 /** In columns and rows. */

@@ -43,7 +43,7 @@ export function makeGrids(): DashboardContent {
       measures: ["sales", "cost", "margin", "marginRate"],
       by: PRODUCTS,
       isCompared: true,
-      grid: { mostChildren: 4 },
+      grid: { mostChildren: 2 },
     },
     {
       type: "comparative",

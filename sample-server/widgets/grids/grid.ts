@@ -142,7 +142,7 @@ function writeChildren(
   grid: Grid,
   path: readonly Member[],
   expanded: readonly (readonly Member[])[],
-  count = grid.view.widget.grid?.mostChildren,
+  count = grid.view.features.expandsWhole ? undefined : grid.view.widget.grid?.mostChildren,
 ): GridRecord[] {
   const children = listChildren(grid, path);
   const all = addRows(children.map(({ row }) => row));

@@ -19,6 +19,7 @@ type PartProps = Props & { panes: GridPanes };
 /** A grid in all its forms. The cells are drawn by `GridPanes`, without the view library. */
 export const GridView = observer(function GridView({ grid }: Props) {
   const id = useId();
+  const [zoom] = useState(readTextZoom);
   const [panes] = useState(() => new GridPanes(grid, id));
   const [gestures] = useState(() => new GridGestures(grid, panes));
   const [cursor] = useState(() => new GridCursor(grid, panes));
@@ -31,6 +32,7 @@ export const GridView = observer(function GridView({ grid }: Props) {
 
   const measures: CSSProperties & Record<`--${string}`, string> = {
     ...SIZE_PROPERTIES,
+    zoom,
     "--header-height": `${headerHeight}px`,
     "--lead-width": `${leadWidth}px`,
     "--stuck-width": `${stuckWidth}px`,
@@ -79,6 +81,14 @@ export const GridView = observer(function GridView({ grid }: Props) {
     </div>
   );
 });
+
+const USUAL_TEXT_PX = 16;
+
+/** All sizes of a grid are fixed to each other, so that it grows as a whole for who reads large text. */
+function readTextZoom(): number {
+  const { fontSize } = getComputedStyle(document.documentElement);
+  return Math.max(1, Number.parseFloat(fontSize) / USUAL_TEXT_PX);
+}
 
 /** What stays at the left edge of the header. */
 const HeaderLead = observer(function HeaderLead({ grid, panes }: PartProps) {

@@ -11,7 +11,8 @@ function layoutOf(names: string): DataGridLayout {
     left: index * WIDTH,
     width: WIDTH,
   }));
-  return { main: { columns }, rows: { main: [] } } as unknown as DataGridLayout;
+  const lead = { leadWidth: 250, stuckWidth: 200 };
+  return { main: { columns }, rows: { main: [] }, ...lead } as unknown as DataGridLayout;
 }
 
 test.each([
@@ -26,4 +27,13 @@ test.each([
   const answer = { layout: layoutOf(names), focusRow: undefined, focusColumn: undefined };
   const position = { scrollLeft: 120, scrollTop: 0 };
   expect(findStart(answer, layoutOf("abcd"), position).scrollLeft).toBe(scrollLeft);
+});
+
+test("the column that the server leads to stands beside what stays at the edge", () => {
+  const start = (focusColumn: string) =>
+    findStart({ layout: layoutOf("abcd"), focusRow: undefined, focusColumn }, undefined, {
+      scrollLeft: 0,
+      scrollTop: 0,
+    }).scrollLeft;
+  expect([start("a"), start("c")]).toEqual([0, 250]);
 });

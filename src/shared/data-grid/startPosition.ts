@@ -1,3 +1,4 @@
+import type { GridColumn } from "./columns/arrangeColumns.ts";
 import type { GridRow } from "./gridData.ts";
 import type { DataGridLayout } from "./layout.ts";
 import { isSummaryRow } from "./rows/listRows.ts";
@@ -28,17 +29,23 @@ export function findStart(
   const keepsRows = before && !column && startsWith(listMembers(layout), listMembers(before));
   const row = focusRow && layout.rows.main.indexOf(focusRow);
   return {
-    scrollLeft: column?.left ?? (before ? followColumn(layout, before, scrollLeft) : 0),
+    scrollLeft: column ? leadTo(column, layout) : followColumn(layout, before, scrollLeft),
     scrollTop: row !== undefined ? row * ROW_HEIGHT : keepsRows ? scrollTop : 0,
   };
+}
+
+/** To the edge of what stays in view. The first one is there already. */
+function leadTo({ left }: GridColumn, { leadWidth, stuckWidth }: DataGridLayout): number {
+  return left === 0 ? 0 : left + leadWidth - stuckWidth;
 }
 
 /** Others may have come or gone beside the column at the edge. In another order all begins anew. */
 function followColumn(
   { main }: DataGridLayout,
-  before: DataGridLayout,
+  before: DataGridLayout | undefined,
   scrollLeft: number,
 ): number {
+  if (!before) return 0;
   const places = new Map(
     main.columns.map((column, index) => [column.dataIndex, { column, index }]),
   );
