@@ -89,6 +89,16 @@ test("its owner is told of each step, and at the end of the new layout", async (
     ]);
 });
 
+test("what was moved last lies above a larger cell, and can be taken up again", async () => {
+  const large = { ...margin, x: 2, w: 4, h: 4 };
+  await showGrid({ layout: [sales, large], overlappingWidgets: true });
+  await touch(cellOf("Sales"), [10, 90], [10 + 3 * UNIT, 90 + UNIT]);
+  await expect.poll(() => placeOf("Sales")).toEqual([3, 1]);
+  const { left, top } = cellOf("Sales").getBoundingClientRect();
+  const uppermost = () => document.elementFromPoint(left + 10, top + 90);
+  await expect.poll(uppermost).toBe(cellOf("Sales"));
+});
+
 test("a tap on a cell is the start of a drag that never comes", async () => {
   const { calls } = await showGrid();
   await touch(cellOf("Sales"), [10, 90], [11, 91]);

@@ -1,4 +1,11 @@
-import { Children, isValidElement, type ReactNode, useImperativeHandle, useRef } from "react";
+import {
+  Children,
+  isValidElement,
+  type ReactNode,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from "react";
 import { classNames } from "../ui/classNames.ts";
 import { GridLayoutItem, positionStyle } from "./GridLayoutItem.tsx";
 import { heightOf, type PixelRect, pixelRectOf } from "./layout/geometry.ts";
@@ -31,6 +38,13 @@ export function DashboardGridLayout(settings: GridSettings) {
   const shape = shapeOf(settings);
   const items = new Map(layout.map((item) => [item.i, item]));
   const heldItem = gesture && items.get(gesture.oldItem.i);
+  const [moved, setMoved] = useState<readonly string[]>([]);
+  if (heldItem && moved.at(-1) !== heldItem.i) {
+    setMoved([...moved.filter((key) => key !== heldItem.i), heldItem.i]);
+  }
+  const highest = Math.max(0, ...cells.map(({ props }) => Number(props.style?.zIndex) || 0));
+  /** What was moved last lies on top, or it could vanish behind another cell. */
+  const zIndexOf = ({ key }: CellElement) => highest + 1 + moved.indexOf(String(key));
   const rectOf = ({ key }: CellElement) => {
     const item = items.get(String(key));
     if (item && item === heldItem) return gesture?.rect ?? NOWHERE;
@@ -65,6 +79,7 @@ export function DashboardGridLayout(settings: GridSettings) {
             hasPlace={item !== undefined}
             isStatic={item?.static}
             isAbsolute={item?.absoluteLayout}
+            zIndex={moved.includes(String(cell.key)) ? zIndexOf(cell) : undefined}
             isDraggable={item !== undefined && isDraggable(item, settings)}
             isResizable={item !== undefined && isResizable(item, settings)}
             handle={item?.draggableHandle}

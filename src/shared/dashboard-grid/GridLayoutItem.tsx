@@ -10,6 +10,8 @@ type Props = PixelRect & {
   hasPlace: boolean;
   isStatic: boolean | undefined;
   isAbsolute: boolean | undefined;
+  /** In place of the cell's own. */
+  zIndex: number | undefined;
   isDraggable: boolean;
   isResizable: boolean;
   /** Finds the part by which the cell is dragged, which otherwise is all of it. */
@@ -31,7 +33,7 @@ const ABOVE_ALL: CSSProperties = { zIndex: 300, border: "3px solid green" };
  * drawn again only when one of them changes.
  */
 export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
-  const { hasPlace, isStatic, isAbsolute, isDraggable, isResizable, gesture } = props;
+  const { hasPlace, isStatic, isAbsolute, zIndex, isDraggable, isResizable, gesture } = props;
   const { resizeHandles, resizeHandle, onPress, children: cell } = props;
   const { className, style, children, onPointerDown } = cell.props;
   const press = (event: PointerEvent, node: HTMLElement | null, direction?: Direction) => {
@@ -62,6 +64,7 @@ export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
         ...(isAbsolute && ABOVE_ALL),
         ...style,
         ...positionStyle(props),
+        ...(zIndex !== undefined && { zIndex }),
         ...(gesture && { zIndex: undefined }),
       },
       onPointerDown: pressContent,

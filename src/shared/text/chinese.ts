@@ -110,6 +110,8 @@ export const chinese: Record<TextKey, string> = {
   SAVE_OFFLINE: "另存为",
   MARK_FAVORITE: "收藏",
   SHARE: "共享",
+  BACKGROUND_COLOR_NAMES:
+    "白色, 浅灰色, 灰色, 蓝色, 黑色, 珊瑚色, 红色, 粉色, 玫瑰色, 橙色, 沙色, 灰褐色, 棕色, 深棕色, 天蓝色, 钢蓝色, 薰衣草蓝, 紫罗兰色, 紫色, 淡紫色",
   CHANGE_LAYOUT: "更改布局",
   SYNC: "同步",
   NO_OFFLINE_FOLDERS: "没有已保存的离线文件夹",

@@ -112,6 +112,8 @@ export const english = {
   SAVE_OFFLINE: "Save As",
   MARK_FAVORITE: "Favorite",
   SHARE: "Share",
+  BACKGROUND_COLOR_NAMES:
+    "White, Light gray, Gray, Blue, Black, Coral, Red, Pink, Rose, Orange, Sand, Taupe, Brown, Dark brown, Sky blue, Steel blue, Lavender blue, Violet, Purple, Mauve",
   CHANGE_LAYOUT: "Change Layout",
   SYNC: "Sync",
   NO_OFFLINE_FOLDERS: "There are no saved offline folders",

@@ -114,6 +114,8 @@ export const french: Record<TextKey, string> = {
   SAVE_OFFLINE: "Enregistrer sous",
   MARK_FAVORITE: "Favori",
   SHARE: "Partager",
+  BACKGROUND_COLOR_NAMES:
+    "Blanc, Gris clair, Gris, Bleu, Noir, Corail, Rouge, Rose, Vieux rose, Orange, Sable, Taupe, Brun, Brun foncé, Bleu ciel, Bleu acier, Bleu lavande, Violet, Pourpre, Mauve",
   CHANGE_LAYOUT: "Changer la disposition",
   SYNC: "Synchroniser",
   NO_OFFLINE_FOLDERS: "Aucun dossier hors ligne enregistré",

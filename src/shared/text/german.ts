@@ -116,6 +116,8 @@ export const german: Record<TextKey, string> = {
   SAVE_OFFLINE: "Speichern unter",
   MARK_FAVORITE: "Favorit",
   SHARE: "Teilen",
+  BACKGROUND_COLOR_NAMES:
+    "Weiß, Hellgrau, Grau, Blau, Schwarz, Koralle, Rot, Rosa, Altrosa, Orange, Sand, Taupe, Braun, Dunkelbraun, Himmelblau, Stahlblau, Lavendelblau, Violett, Lila, Malve",
   CHANGE_LAYOUT: "Layout ändern",
   SYNC: "Synchronisieren",
   NO_OFFLINE_FOLDERS: "Es sind keine Offlineordner gespeichert",

@@ -114,6 +114,8 @@ export const japanese: Record<TextKey, string> = {
   SAVE_OFFLINE: "名前を付けて保存",
   MARK_FAVORITE: "お気に入り",
   SHARE: "共有",
+  BACKGROUND_COLOR_NAMES:
+    "白, ライトグレー, グレー, 青, 黒, コーラル, 赤, ピンク, ローズ, オレンジ, サンド, トープ, 茶, こげ茶, スカイブルー, スチールブルー, ラベンダーブルー, バイオレット, 紫, モーブ",
   CHANGE_LAYOUT: "レイアウトの変更",
   SYNC: "同期",
   NO_OFFLINE_FOLDERS: "保存されたオフラインフォルダーはありません",

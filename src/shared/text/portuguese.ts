@@ -112,6 +112,8 @@ export const portuguese: Record<TextKey, string> = {
   SAVE_OFFLINE: "Salvar como",
   MARK_FAVORITE: "Favorito",
   SHARE: "Compartilhar",
+  BACKGROUND_COLOR_NAMES:
+    "Branco, Cinza claro, Cinza, Azul, Preto, Coral, Vermelho, Rosa, Rosa antigo, Laranja, Areia, Taupe, Marrom, Marrom escuro, Azul-celeste, Azul-aço, Azul-lavanda, Violeta, Roxo, Malva",
   CHANGE_LAYOUT: "Alterar layout",
   SYNC: "Sincronizar",
   NO_OFFLINE_FOLDERS: "Não há pastas offline salvas",

@@ -114,6 +114,8 @@ export const spanish: Record<TextKey, string> = {
   SAVE_OFFLINE: "Guardar como",
   MARK_FAVORITE: "Favorito",
   SHARE: "Compartir",
+  BACKGROUND_COLOR_NAMES:
+    "Blanco, Gris claro, Gris, Azul, Negro, Coral, Rojo, Rosa, Rosa viejo, Naranja, Arena, Topo, Marrón, Marrón oscuro, Azul cielo, Azul acero, Azul lavanda, Violeta, Morado, Malva",
   CHANGE_LAYOUT: "Cambiar diseño",
   SYNC: "Sincronizar",
   NO_OFFLINE_FOLDERS: "No hay carpetas sin conexión guardadas",

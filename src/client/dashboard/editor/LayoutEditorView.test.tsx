@@ -37,7 +37,7 @@ test.each([
   await page.getByRole("textbox", { name: "Enter Dashboard Title" }).fill("Antwerp");
   await command("Change Layout");
   await page.getByRole("radio", { name: "2x1 wide" }).click();
-  await page.getByRole("radio", { name: "#000000" }).click();
+  await page.getByRole("radio", { name: "Black" }).click();
   await command("OK");
   await page.getByRole("button", { name: "Tap to Select Widget" }).first().click();
   // Its letters are not those of the black page.

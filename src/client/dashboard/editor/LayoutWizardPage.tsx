@@ -14,6 +14,7 @@ type Props = { wizard: LayoutWizard; widgets: readonly Widget[] };
 /** What there is to show, and the layouts and colours to show it in. */
 export const LayoutWizardPage = observer(function LayoutWizardPage({ wizard, widgets }: Props) {
   const texts = useTexts();
+  const colorNames = texts.BACKGROUND_COLOR_NAMES.split(", ");
   return (
     <div className="layout-wizard">
       <fieldset data-item-id="sgLayoutBtnId">
@@ -42,13 +43,13 @@ export const LayoutWizardPage = observer(function LayoutWizardPage({ wizard, wid
           {format(texts.LAYOUT_SELECT_BACKGROUND_COLOR, 2)}
         </legend>
         <div className="wizard-colors">
-          {BACKGROUND_COLORS.map((color) => (
+          {BACKGROUND_COLORS.map((color, index) => (
             <input
               key={color}
               type="radio"
               className="wizard-color"
               name="background"
-              aria-label={color}
+              aria-label={colorNames[index]}
               style={{ backgroundColor: color }}
               checked={wizard.background === color}
               onChange={() => {

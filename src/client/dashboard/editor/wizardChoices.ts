@@ -15,6 +15,7 @@ export const LAYOUTS = [
   { layoutType: "l3x3", id: "eight", text: "3x3" },
 ];
 
+/** `BACKGROUND_COLOR_NAMES` names them in this order. */
 export const BACKGROUND_COLORS = [
   "#FFFFFF",
   "#E2E6EE",

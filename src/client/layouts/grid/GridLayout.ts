@@ -147,7 +147,7 @@ export class GridLayout implements Layout {
     this.panMode.isAtEnd = isAtEnd;
     if (isOverflowing === this.panMode.isOverflowing) return;
     this.panMode.isOverflowing = isOverflowing;
-    if (isOverflowing) this.events.fireEvent("overflow");
+    if (this.panMode.isOffered) this.events.fireEvent("overflow");
   }
 
   fillPage(widget: Widget): void {
@@ -163,6 +163,7 @@ export class GridLayout implements Layout {
     this.maximized = undefined;
     this.panMode.isWanted = true;
     if (widget) this.events.fireEvent("restored", widget);
+    if (this.panMode.isOffered) this.events.fireEvent("overflow");
   }
 
   replace(old: Widget, widget: Widget): void {

@@ -6,12 +6,14 @@ import { imageAddress } from "../panes/addresses.ts";
 import type { WidgetProperties } from "../Widget.ts";
 import type { WidgetContentProps } from "../widgetViews.ts";
 import { ButtonWidget } from "./ButtonWidget.ts";
+import { useWholeLines } from "./useWholeLines.ts";
 import "./button-widget.css";
 
 export const ButtonWidgetView = observer(function ButtonWidgetView(props: WidgetContentProps) {
   const { widget, host } = props;
   const { isDisabled, isPressed, performButtonAction } = host.contentOf(widget, ButtonWidget);
   const { properties = {} } = widget;
+  const fitLabel = useWholeLines();
   const label = readWord(properties.buttonText) ?? "";
   const iconFile = readText(properties.iconFile);
   const position = (iconFile && readText(properties.iconPosition)) || "left";
@@ -41,7 +43,11 @@ export const ButtonWidgetView = observer(function ButtonWidgetView(props: Widget
                 alt=""
               />
             )}
-            {label.trim() && <span className="widget-button-label">{label}</span>}
+            {label.trim() && (
+              <span ref={fitLabel} className="widget-button-label">
+                {label}
+              </span>
+            )}
           </span>
         </span>
       </button>
