@@ -7,6 +7,7 @@ import { makeDashboards } from "./dashboards/catalogue.ts";
 import type { Kept } from "./dashboards/keepState.ts";
 import type { OpenedDashboard } from "./dashboards/open.ts";
 import { type DataSet, makeDataSets, type User } from "./dataSets.ts";
+import { ImageLibrary } from "./images/ImageLibrary.ts";
 import { Knowledge } from "./knowledge/knowledge.ts";
 import type { ReceivedRequest } from "./requests.ts";
 import type { OpenDashboard } from "./viewer/OpenDashboard.ts";
@@ -46,6 +47,7 @@ export class ServerState {
   readonly viewerPlaces = new Map<string, Places>();
   readonly viewerTabs = new Map<string, TabPlaces>();
   readonly traces = new Traces();
+  readonly images = new ImageLibrary();
   readonly knowledge = new Knowledge();
   readonly alerts = new SentAlerts(() => this.company);
   #catalogue: Catalogue | undefined;

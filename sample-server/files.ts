@@ -1,7 +1,8 @@
-import { UPLOADED_IMAGES } from "./dashboards/pictures.ts";
 import { drawThumbnail } from "./dashboards/thumbnail.ts";
 import { showPage } from "./pages.ts";
-import { type Call, type PublicRoutes, refuse } from "./routing.ts";
+import { type Call, decode, type PublicRoutes, refuse } from "./routing.ts";
+
+const NO_PICTURE = "There is no such picture.";
 
 /** What lies beside the mobile handler as plain files. */
 export const files: PublicRoutes = {
@@ -17,19 +18,22 @@ export const files: PublicRoutes = {
   "themes/orchard.css": () => styleSheet("#3d6b35", "#2b4f25", "#eaf2e7"),
   "themes/harbour.css": () => styleSheet("#2f5597", "#213d6d", "#e8eef7"),
   "images/dashboards/*": showThumbnail,
-  "uploadedimages/*": ({ request }) =>
-    showImage(UPLOADED_IMAGES[request.path.slice("uploadedimages/".length)]),
+  "uploadedimages/*": showUploaded,
+  // Pages for large screens ask below their own address.
+  "viewer/uploadedimages/*": showUploaded,
 };
 
 function showThumbnail({ state, request }: Call): Response {
   const id = /([^/]+)\.svg$/.exec(request.path)?.[1];
   const dashboard = state.catalogue.dashboards.find((candidate) => candidate.id === id);
-  return showImage(dashboard && drawThumbnail(dashboard));
+  if (!dashboard) return refuse(404, NO_PICTURE);
+  return new Response(drawThumbnail(dashboard), { headers: { "content-type": "image/svg+xml" } });
 }
 
-function showImage(svg: string | undefined): Response {
-  if (!svg) return refuse(404, "There is no such picture.");
-  return new Response(svg, { headers: { "content-type": "image/svg+xml" } });
+/** Some clients encode the whole path as one part of the address. */
+function showUploaded({ state, request }: Call): Response {
+  const path = request.path.replace(/^.*?uploadedimages\//i, "");
+  return state.images.find(decode(path)) ?? refuse(404, NO_PICTURE);
 }
 
 function introduce({ base }: Call): Response {

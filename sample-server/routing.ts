@@ -35,3 +35,12 @@ export function findRoute<C>(
 export function refuse(status: number, errorMessage: string): Response {
   return Response.json({ errorMessage }, { status });
 }
+
+/** A part of an address. One that can't be decoded stays as it is. */
+export function decode(part: string): string {
+  try {
+    return decodeURIComponent(part);
+  } catch {
+    return part;
+  }
+}

@@ -31,6 +31,8 @@ export class Viewer {
   entries: readonly DashboardEntry[] = [];
   dashboard: Dashboard | undefined;
   chosenId: WidgetId | undefined;
+  /** The path of the image that was chosen last. */
+  chosenImage: string | undefined;
   isEditing = false;
   /** A view that is no window has the page to itself. */
   isMasked = false;

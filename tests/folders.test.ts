@@ -43,6 +43,7 @@ const FLOORS = {
     "widget-linking",
     "exceptions",
     "diagnostics",
+    "image-manager",
     "quick-expressions",
   ],
 };

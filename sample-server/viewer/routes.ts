@@ -8,6 +8,7 @@ import { dashboards } from "./dashboards.ts";
 import { handleData } from "./dataHandler.ts";
 import { exceptions } from "./exceptions.ts";
 import { ownFigures } from "./grids/ownFigures.ts";
+import { images } from "./images.ts";
 import { linking } from "./linking.ts";
 import { findSession } from "./login.ts";
 import { members } from "./members.ts";
@@ -28,6 +29,7 @@ const routes: ViewerRoutes = {
   ...linking,
   ...ownFigures,
   ...exceptions,
+  ...images,
 };
 
 /** A lost session is 401 here, with which the page leads to its sign-in. */

@@ -1,5 +1,5 @@
 import type { Call } from "../routing.ts";
-import { refuse } from "../routing.ts";
+import { decode, refuse } from "../routing.ts";
 import type { Session } from "../ServerState.ts";
 import { type Fields, toFields } from "../widgets/json.ts";
 import type { OpenDashboard } from "./OpenDashboard.ts";
@@ -64,12 +64,4 @@ function matchPath(pattern: string, given: string): Record<string, string> | und
     else if (want.toLowerCase() !== part.toLowerCase()) return undefined;
   }
   return named;
-}
-
-function decode(part: string): string {
-  try {
-    return decodeURIComponent(part);
-  } catch {
-    return part;
-  }
 }

@@ -6,7 +6,6 @@ import { FiltersDialog } from "./FiltersDialog.tsx";
 import type { HostDialogProps } from "./HostDialogProps.ts";
 import { LinksDialog } from "./LinksDialog.tsx";
 import { MembersDialog } from "./MembersDialog.tsx";
-import { RenameImageDialog } from "./RenameImageDialog.tsx";
 
 /** The page's own dialogs, by the types under which they are asked for. */
 export const hostDialogs: Readonly<Record<string, ComponentType<HostDialogProps>>> = {
@@ -16,5 +15,4 @@ export const hostDialogs: Readonly<Record<string, ComponentType<HostDialogProps>
   daterangecallout: DatesDialog,
   filtersdialog: FiltersDialog,
   membersdialog: MembersDialog,
-  renameimage: RenameImageDialog,
 };

@@ -58,7 +58,11 @@ export function makeHostApi(viewer: Viewer): HostApi {
       void viewer.dashboard?.handle({ action: "updateWidgetContext", widgetId, ...change });
     },
     spawnRenameImageDialog(imageNode, onRenamed) {
-      viewer.windows.openDialog({ type: "renameimage", imageNode, onRenamed });
+      const properties = { imageNode, onRenamed };
+      const opener = viewer.windows.top?.getEl();
+      viewer.windows
+        .createEmbeddedDialog("dialogs.ImageManagerRenameView", properties)
+        .showBy(opener, "c-c?");
     },
     onMultiSortRequested: (widgetId, dashboardSid, gridData) =>
       openView("dialogs.MultiSortDialog", { widgetId, dashboardSid, gridData }, 420),

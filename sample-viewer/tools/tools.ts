@@ -1,6 +1,7 @@
 import type { Viewer } from "../Viewer.ts";
 import { exceptionTools } from "./exceptionTools.ts";
 import { gridTools } from "./gridTools.ts";
+import { imageTools } from "./imageTools.ts";
 import { describeLinking, hasMembers } from "./linkingData.ts";
 import { openView, type Tool } from "./Tool.ts";
 
@@ -48,6 +49,7 @@ export const tools: readonly Tool[] = [
     group: "dashboard",
     open: openView("dialogs.DiagnosticsDialog", undefined, { width: 560, height: 420 }),
   },
+  ...imageTools,
   {
     title: "Quick Expressions",
     group: "dashboard",

@@ -38,6 +38,13 @@ const views = {
   "dialogs.DiagnosticsDialog": later(
     async () => (await import("./diagnostics/DiagnosticsDialog.tsx")).DiagnosticsDialog,
   ),
+  "dialogs.ImageManagerDialog": later(
+    async () => (await import("./image-manager/ImageManagerDialog.tsx")).ImageManagerDialog,
+  ),
+  "dialogs.ImageManagerRenameView": later(
+    async () =>
+      (await import("./image-manager/rename/ImageManagerRenameView.tsx")).ImageManagerRenameView,
+  ),
   "dialogs.GridPrecisionDialog": later(
     async () =>
       (await import("./grid-dialogs/precision/GridPrecisionDialog.tsx")).GridPrecisionDialog,

@@ -8,11 +8,12 @@ type Props = {
   buttonText: string;
   /** Extensions such as ".png", with commas between them. */
   accept: string;
+  disabled?: boolean | undefined;
   /** The event's target holds the chosen files. */
   onChange: (event: ChangeEvent<HTMLInputElement>) => void;
 };
 
-export function FileUpload({ className, buttonText, accept, onChange }: Props) {
+export function FileUpload({ className, buttonText, accept, disabled, onChange }: Props) {
   const field = useRef<HTMLInputElement>(null);
   return (
     <div className={classNames("file-upload-container", className)}>
@@ -28,7 +29,12 @@ export function FileUpload({ className, buttonText, accept, onChange }: Props) {
           event.target.value = "";
         }}
       />
-      <Button ui="blue" className="file-upload-box" handler={() => field.current?.click()}>
+      <Button
+        ui="white"
+        className="file-upload-box"
+        disabled={disabled}
+        handler={() => field.current?.click()}
+      >
         {buttonText}
       </Button>
     </div>

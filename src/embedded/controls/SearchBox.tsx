@@ -1,4 +1,4 @@
-import { useId, useState } from "react";
+import { type KeyboardEvent, useId, useState } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { Icon } from "../../shared/ui/Icon.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
@@ -7,14 +7,28 @@ import "./search-box.css";
 type Props = {
   label?: string;
   placeHolder: string;
+  /** What stands in it, where its owner knows that. */
+  value?: string;
   /** Called with each change of the text, and again for Enter and the button. */
   searchHandler: (text: string) => void;
 };
 
-export function SearchBox({ label, placeHolder, searchHandler }: Props) {
+export function SearchBox({ label, placeHolder, value, searchHandler }: Props) {
   const texts = useEmbeddedTexts();
   const id = useId();
-  const [text, setText] = useState("");
+  const [typed, setTyped] = useState("");
+  const text = value ?? typed;
+  const search = (wanted: string) => {
+    setTyped(wanted);
+    searchHandler(wanted);
+  };
+  // In a dialog, these keys would confirm or close it.
+  const onKeyDown = (event: KeyboardEvent) => {
+    const isClearing = event.key === "Escape" && text !== "";
+    if (!isClearing && event.key !== "Enter") return;
+    event.preventDefault();
+    search(isClearing ? "" : text);
+  };
   const [isFocused, setFocused] = useState(false);
   return (
     <search className="search-box-container">
@@ -31,13 +45,8 @@ export function SearchBox({ label, placeHolder, searchHandler }: Props) {
           placeholder={placeHolder}
           aria-label={label ? undefined : placeHolder}
           value={text}
-          onChange={(event) => {
-            setText(event.target.value);
-            searchHandler(event.target.value);
-          }}
-          onKeyDown={(event) => {
-            if (event.key === "Enter") searchHandler(text);
-          }}
+          onChange={(event) => search(event.target.value)}
+          onKeyDown={onKeyDown}
           onFocus={() => setFocused(true)}
           onBlur={() => setFocused(false)}
         />

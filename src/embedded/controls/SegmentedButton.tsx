@@ -14,15 +14,17 @@ type Props<Id extends string> = {
   segments: readonly Segment<Id>[];
   /** Names the choice. */
   label: string;
+  /** Chosen at first, in place of the first one. */
+  initialId?: Id;
   onChange: (id: Id) => void;
   className?: string | undefined;
 };
 
-/** One of a few, at first the first. */
+/** One of a few. */
 export function SegmentedButton<Id extends string>(props: Props<Id>) {
-  const { segments, label, onChange, className } = props;
+  const { segments, label, initialId, onChange, className } = props;
   const name = useId();
-  const [chosen, setChosen] = useState(segments[0]?.id);
+  const [chosen, setChosen] = useState(initialId ?? segments[0]?.id);
   return (
     <div className={classNames("segmented-button", className)} role="radiogroup" aria-label={label}>
       {segments.map((segment) => (

@@ -61,6 +61,7 @@ export const chinese: Record<TextKey, string> = {
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "添加图像",
   IMAGE_MANAGER: "图像管理器",
+  IMAGE_NAME_UNUSABLE: "地址无法包含此图像的名称。请使用不含“%”的名称添加。",
 
   // Other dialogs
   IDS_UD_ALL_OTHERS: "所有其他",

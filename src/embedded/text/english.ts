@@ -59,6 +59,7 @@ export const english = {
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "Add Image",
   IMAGE_MANAGER: "Image Manager",
+  IMAGE_NAME_UNUSABLE: `An address can't carry the name of this image. Please add it under a name without "%".`,
 
   // Other dialogs
   IDS_UD_ALL_OTHERS: "All Others",

@@ -61,6 +61,8 @@ export const french: Record<TextKey, string> = {
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "Ajouter une image",
   IMAGE_MANAGER: "Gestionnaire d’images",
+  IMAGE_NAME_UNUSABLE:
+    "Une adresse ne peut pas contenir le nom de cette image. Ajoutez-la sous un nom sans « % ».",
 
   // Other dialogs
   IDS_UD_ALL_OTHERS: "Tous les autres",

@@ -61,6 +61,8 @@ export const german: Record<TextKey, string> = {
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "Bild hinzufügen",
   IMAGE_MANAGER: "Bildverwaltung",
+  IMAGE_NAME_UNUSABLE:
+    "Eine Adresse kann den Namen dieses Bildes nicht wiedergeben. Bitte fügen Sie es unter einem Namen ohne „%“ hinzu.",
 
   // Other dialogs
   IDS_UD_ALL_OTHERS: "Alle Sonstigen",

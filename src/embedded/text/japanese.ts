@@ -61,6 +61,8 @@ export const japanese: Record<TextKey, string> = {
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "画像の追加",
   IMAGE_MANAGER: "画像マネージャー",
+  IMAGE_NAME_UNUSABLE:
+    "この画像の名前はアドレスに使用できません。「%」を含まない名前で追加してください。",
 
   // Other dialogs
   IDS_UD_ALL_OTHERS: "その他すべて",

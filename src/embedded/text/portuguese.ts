@@ -61,6 +61,8 @@ export const portuguese: Record<TextKey, string> = {
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "Adicionar imagem",
   IMAGE_MANAGER: "Gerenciador de imagens",
+  IMAGE_NAME_UNUSABLE:
+    "Um endereço não pode conter o nome desta imagem. Adicione-a com um nome sem “%”.",
 
   // Other dialogs
   IDS_UD_ALL_OTHERS: "Todos os outros",

@@ -61,6 +61,8 @@ export const spanish: Record<TextKey, string> = {
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "Añadir imagen",
   IMAGE_MANAGER: "Gestor de imágenes",
+  IMAGE_NAME_UNUSABLE:
+    "Una dirección no puede contener el nombre de esta imagen. Añádala con un nombre sin «%».",
 
   // Other dialogs
   IDS_UD_ALL_OTHERS: "Todos los otros",

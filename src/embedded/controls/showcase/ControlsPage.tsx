@@ -21,6 +21,7 @@ import { SimpleListView } from "../SimpleListView.tsx";
 import { TextArea } from "../TextArea.tsx";
 import { TextBox } from "../TextBox.tsx";
 import { Tip } from "../Tip.tsx";
+import { Folders } from "./Folders.tsx";
 import "./controls-page.css";
 
 const KINDS = [
@@ -95,6 +96,9 @@ export function ControlsPage() {
           path={["Images", "Logos", "2026"].map((text) => ({ text, onClick: () => say(text) }))}
         />
         <Pills />
+      </Part>
+      <Part title="Folders">
+        <Folders say={say} />
       </Part>
       <Part title="In place of content">
         <div className="controls-box">

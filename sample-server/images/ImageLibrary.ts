@@ -1,0 +1,202 @@
+import { toFields, toList } from "../widgets/json.ts";
+import { makeSampleImages } from "./sampleImages.ts";
+
+/** Where an image or a folder lies: the folders above it, and its own name. */
+export interface Place {
+  readonly path: readonly string[];
+  readonly name: string;
+}
+
+export interface Picture {
+  readonly content: Blob;
+  /** In pixels. Unknown of those that users have added. */
+  readonly width?: number;
+  readonly height?: number;
+  /** Dashboards show it. */
+  readonly isInUse?: boolean;
+}
+
+interface Refusal {
+  readonly success: false;
+  readonly message: string;
+}
+
+const TYPES: Readonly<Record<string, string>> = {
+  jpg: "image/jpeg",
+  jpeg: "image/jpeg",
+  png: "image/png",
+  gif: "image/gif",
+  svg: "image/svg+xml",
+  bmp: "image/bmp",
+};
+const NOT_IN_NAMES = /[\\/:*?"<>|\p{Cc}]|^\.|[. ]$|^$/u;
+const NOT_THERE = "This is not there any more.";
+
+/** The images that pages can show, in folders. All is found by its names with "/" between them. */
+export class ImageLibrary {
+  readonly #folders = new Set(["", "Catalogue", "Catalogue/Spring 2027", "Logos", "Logos/2020"]);
+  readonly #pictures = new Map<string, Picture>(makeSampleImages());
+  /** Uploads whose name is taken, by their ids, until their owner has found another one. */
+  readonly #waiting = new Map<string, Picture>();
+
+  /** Folders first, each with all that is below it. */
+  describe(folder: readonly string[] = []): object {
+    const path = [...folder];
+    const folders = this.#namesIn(this.#folders, folder).map((name) =>
+      this.describe([...path, name]),
+    );
+    const pictures = this.#namesIn(this.#pictures.keys(), folder).map((name) =>
+      this.#describePicture({ path, name }),
+    );
+    return {
+      name: path.at(-1) ?? "Images",
+      path: path.slice(0, -1),
+      children: [...folders, ...pictures],
+    };
+  }
+
+  /** What lies in one folder, without what is below that. */
+  list(path: string): unknown {
+    if (!this.#folders.has(path)) return { errorMessage: NOT_THERE };
+    const folder = path.split("/").filter(Boolean);
+    return toList(toFields(this.describe(folder)).children).map((child) => {
+      const { name, children, thumbnailUrl } = toFields(child);
+      return { name, isDir: children !== undefined, thumbnailUrl };
+    });
+  }
+
+  find(path: string): Response | undefined {
+    const picture = this.#pictures.get(path);
+    return picture && show(picture.content, typeOf(path) ?? "");
+  }
+
+  add(content: File, folder: string): object {
+    const place = { path: folder.split("/").filter(Boolean), name: content.name };
+    const refusal = this.#refuse(place);
+    if (refusal) return refusal;
+    if (!this.#isTaken(place)) return this.#put(place, { content });
+    const id = crypto.randomUUID();
+    this.#waiting.set(id, { content });
+    return { alreadyExists: true, imageNode: { ...place, id, size: content.size } };
+  }
+
+  dropUpload(id: string): boolean {
+    return this.#waiting.delete(id);
+  }
+
+  /** All of them, or none. */
+  delete(places: readonly Place[]): unknown {
+    const paths = places.map(toPath);
+    if (paths.some((path) => !this.#pictures.has(path) && !this.#isFolder(path))) return false;
+    const all = paths.flatMap((path) => this.#allIn(path));
+    const used = all.find((path) => this.#pictures.get(path)?.isInUse);
+    if (used) return { errorMessage: `A dashboard shows ${used}, so it can't be deleted.` };
+    for (const path of all) {
+      this.#pictures.delete(path);
+      this.#folders.delete(path);
+    }
+    return true;
+  }
+
+  createFolder(place: Place): object {
+    const path = toPath(place);
+    if (!this.#folders.has(place.path.join("/"))) return fail(NOT_THERE);
+    if (NOT_IN_NAMES.test(place.name)) return fail("A folder can't have this name.");
+    if (this.#isTaken(place)) return fail(`There is already something named ${place.name}.`);
+    this.#folders.add(path);
+    return { success: true, imageNode: this.describe([...place.path, place.name]) };
+  }
+
+  /** Gives an image another place or name: one of the library, or an upload that waits for it. */
+  move({ uploadId, from, to }: { uploadId?: string; from?: Place; to: Place }): object {
+    const origin = from && toPath(from);
+    const picture = this.#waiting.get(uploadId ?? "") ?? this.#pictures.get(origin ?? "");
+    if (!picture) return fail(NOT_THERE);
+    const refusal = this.#refuse(to);
+    if (refusal) return refusal;
+    if (this.#isTaken(to)) return fail(`There is already an image named ${to.name}.`);
+    this.#waiting.delete(uploadId ?? "");
+    this.#pictures.delete(origin ?? "");
+    return { ...this.#put(to, picture), from };
+  }
+
+  #put(place: Place, picture: Picture): object {
+    this.#pictures.set(toPath(place), picture);
+    return { success: true, imageNode: this.#describePicture(place) };
+  }
+
+  #describePicture({ path, name }: Place): object {
+    const thumbnailUrl = toPath({ path, name });
+    const { content, width, height } = this.#pictures.get(thumbnailUrl) ?? {};
+    return { name, path, thumbnailUrl, size: content?.size, width, height };
+  }
+
+  #refuse(place: Place): Refusal | undefined {
+    const { path, name } = place;
+    if (!this.#folders.has(path.join("/"))) return fail(NOT_THERE);
+    if (!typeOf(name)) return fail(`${name} is no image of a type that pages can show.`);
+    if (NOT_IN_NAMES.test(name)) return fail(`An image can't be named ${name}.`);
+    if (isMistaken(toPath(place))) {
+      return fail(`Addresses can't carry the name ${name}. Please use one without "%".`);
+    }
+    return undefined;
+  }
+
+  #isTaken(place: Place): boolean {
+    return this.#pictures.has(toPath(place)) || this.#folders.has(toPath(place));
+  }
+
+  #isFolder(path: string): boolean {
+    return path !== "" && this.#folders.has(path);
+  }
+
+  #allIn(path: string): readonly string[] {
+    const all = [...this.#pictures.keys(), ...this.#folders];
+    return all.filter((other) => other === path || other.startsWith(`${path}/`));
+  }
+
+  #namesIn(paths: Iterable<string>, folder: readonly string[]): readonly string[] {
+    const start = folder.map((name) => `${name}/`).join("");
+    return [...paths]
+      .filter((path) => path.startsWith(start) && path !== "")
+      .map((path) => path.slice(start.length))
+      .filter((name) => name !== "" && !name.includes("/"))
+      .toSorted((one, other) => one.localeCompare(other, "en", { numeric: true }));
+  }
+}
+
+function toPath({ path, name }: Place): string {
+  return [...path, name].join("/");
+}
+
+function typeOf(name: string): string | undefined {
+  return TYPES[name.slice(name.lastIndexOf(".") + 1).toLowerCase()];
+}
+
+/** Pages take such a path for an encoded one, and would ask for another image. */
+function isMistaken(path: string): boolean {
+  if (/%(?![\da-f]{2})/i.test(path)) return false;
+  try {
+    return decodeURIComponent(path) !== path;
+  } catch {
+    return false;
+  }
+}
+
+function fail(message: string): Refusal {
+  return { success: false, message };
+}
+
+/** Anybody may have drawn it: whatever it holds, nothing in it runs. */
+function show(content: Blob, type: string): Response {
+  return new Response(content, {
+    headers: {
+      "content-type": type,
+      "content-security-policy":
+        "default-src 'none'; img-src data:; style-src 'unsafe-inline'; sandbox",
+      "x-content-type-options": "nosniff",
+      // Another image may take the same name.
+      "cache-control": "no-cache",
+    },
+  });
+}

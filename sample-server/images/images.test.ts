@@ -1,0 +1,27 @@
+import { expect, test } from "vitest";
+import { ImageLibrary } from "./ImageLibrary.ts";
+
+const file = new File(["<svg><script>alert(1)</script></svg>"], "a.svg");
+
+test("what a drawing holds does not run, wherever it is opened", () => {
+  const library = new ImageLibrary();
+  library.add(file, "Logos");
+  const { headers } = library.find("Logos/a.svg") ?? new Response();
+  expect(headers.get("content-type")).toBe("image/svg+xml");
+  expect(headers.get("x-content-type-options")).toBe("nosniff");
+  const policy = headers.get("content-security-policy");
+  expect(policy).toMatch(/default-src 'none'.*sandbox$/);
+  expect(policy).not.toMatch(/script|allow/);
+});
+
+test.each([
+  ["page.html", ""],
+  ["../a.png", ""],
+  ["a/b.png", ""],
+  [".png", ""],
+  ["a.png", "Nowhere"],
+  ["a%2Fb.png", "Logos"],
+])("%s can't be added", (name, folder) => {
+  const answer = new ImageLibrary().add(new File([""], name), folder);
+  expect(answer).toMatchObject({ success: false, message: expect.any(String) });
+});

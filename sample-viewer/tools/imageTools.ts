@@ -1,0 +1,29 @@
+import type { Viewer } from "../Viewer.ts";
+import { openView, type Tool } from "./Tool.ts";
+
+const chooser = (title: string, useNewImageManager: boolean): Tool => ({
+  title,
+  group: "dashboard",
+  open: openView(
+    "dialogs.ImageManagerDialog",
+    (viewer) => ({ ...describeChoice(viewer), useNewImageManager }),
+    { width: 924, height: 640 },
+  ),
+});
+
+/** The second one asks for each folder by itself. */
+export const imageTools: readonly Tool[] = [
+  chooser("Image Manager", false),
+  chooser("Image Folders", true),
+];
+
+/** No widget waits for an image, so the page tells which one it would get. */
+function describeChoice(viewer: Viewer): object {
+  return {
+    originalSelectedImage: viewer.chosenImage,
+    onSave(path: string, address: string) {
+      viewer.chosenImage = path;
+      viewer.messages.tell(`${path}: ${address}`);
+    },
+  };
+}

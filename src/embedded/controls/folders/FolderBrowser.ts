@@ -1,0 +1,152 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import {
+  type FolderPath,
+  findNode,
+  type ItemPath,
+  isSamePath,
+  pathTo,
+  searchNodes,
+  type TreeNode,
+} from "./tree.ts";
+
+export type ViewId = "card" | "list";
+
+interface Options {
+  /** Selected from the start. */
+  readonly selected?: ItemPath | undefined;
+  readonly view?: ViewId;
+  /** Learns of each other folder on show, also while a place for moved items is looked for. */
+  readonly onPathChanged?: (path: FolderPath) => void;
+}
+
+/** Where somebody is in a tree of folders, and what is selected there. */
+export class FolderBrowser<Node extends TreeNode<Node>> {
+  /** The open folder. */
+  path: FolderPath = [];
+  /** What has been chosen last, in whatever folder. */
+  selected: ItemPath | undefined;
+  /** Several can be chosen, to do something with them all. */
+  isMultiSelecting = false;
+  marked: readonly ItemPath[] = [];
+  searchText = "";
+  /** The folder on show while a place for the selected items is looked for. */
+  destination: FolderPath | undefined = undefined;
+  isNamingFolder = false;
+  /** The node whose settings stand below the list. */
+  contextPath: ItemPath | undefined = undefined;
+  view: ViewId;
+  readonly #readTree: () => Node;
+  readonly #onPathChanged: ((path: FolderPath) => void) | undefined;
+
+  constructor(readTree: () => Node, { selected, view = "card", onPathChanged }: Options = {}) {
+    this.#readTree = readTree;
+    this.#onPathChanged = onPathChanged;
+    this.selected = selected;
+    this.view = view;
+    const refs = { path: observableRef, selected: observableRef, marked: observableRef };
+    makeAutoObservable(
+      this,
+      { ...refs, destination: observableRef, contextPath: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  get rootName(): string {
+    return this.#readTree().name || "root";
+  }
+
+  get isSearching(): boolean {
+    return this.searchText !== "";
+  }
+
+  /** Of the folder on show. */
+  get shownPath(): FolderPath {
+    return this.destination ?? this.path;
+  }
+
+  get nodes(): readonly Node[] {
+    const tree = this.#readTree();
+    if (this.isSearching) return searchNodes(tree, this.searchText);
+    const children = findNode(tree, this.shownPath)?.children ?? [];
+    return this.destination ? children.filter((node) => node.children) : children;
+  }
+
+  get selection(): readonly ItemPath[] {
+    if (this.isMultiSelecting) return this.marked;
+    return this.selected ? [this.selected] : [];
+  }
+
+  get contextNode(): Node | undefined {
+    return this.contextPath && findNode(this.#readTree(), this.contextPath);
+  }
+
+  isSelected(node: Node): boolean {
+    return this.selection.some((path) => isSamePath(path, pathTo(node)));
+  }
+
+  /** A folder that was found is opened in its place, and the search has done its work. */
+  openFolder(path: FolderPath): void {
+    if (this.destination) this.destination = path;
+    else this.path = path;
+    this.#leaveList();
+    this.searchText = "";
+    this.#onPathChanged?.(path);
+  }
+
+  select(node: Node): void {
+    const path = pathTo(node);
+    if (!this.isMultiSelecting) this.selected = path;
+    else if (!this.isSelected(node)) this.marked = [...this.marked, path];
+    else this.marked = this.marked.filter((other) => !isSamePath(other, path));
+  }
+
+  toggleMultiSelecting(): void {
+    this.isMultiSelecting = !this.isMultiSelecting;
+    this.marked = [];
+  }
+
+  search(text: string): void {
+    if (text === this.searchText) return;
+    this.searchText = text;
+    this.destination = undefined;
+    this.#leaveList();
+  }
+
+  /** What is gone can't be chosen any more. */
+  forget(paths: readonly ItemPath[]): void {
+    const isGone = (selected: ItemPath) =>
+      paths.some((path) => isSamePath(path, selected.slice(0, path.length)));
+    if (this.selected && isGone(this.selected)) this.selected = undefined;
+    this.marked = this.marked.filter((path) => !isGone(path));
+  }
+
+  nameFolder(isNaming: boolean): void {
+    this.isNamingFolder = isNaming;
+  }
+
+  startMoving(): void {
+    this.searchText = "";
+    this.isNamingFolder = false;
+    this.destination = [];
+    this.#onPathChanged?.([]);
+  }
+
+  stopMoving(): void {
+    this.destination = undefined;
+  }
+
+  showContext(node: Node): void {
+    this.contextPath = pathTo(node);
+  }
+
+  setView(view: ViewId): void {
+    this.view = view;
+  }
+
+  /** Nothing stays marked that can't be seen, unless it is about to be moved. */
+  #leaveList(): void {
+    this.isNamingFolder = false;
+    this.contextPath = undefined;
+    if (!this.destination) this.marked = [];
+  }
+}

@@ -1,0 +1,136 @@
+import { observer } from "mobx-react-lite";
+import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
+import { classNames } from "../../../shared/ui/classNames.ts";
+import { isFocusLost } from "../../../shared/ui/focus.ts";
+import { Icon } from "../../../shared/ui/Icon.tsx";
+import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
+import { Breadcrumbs } from "../Breadcrumbs.tsx";
+import { IconButton } from "../IconButton.tsx";
+import type { FolderBrowser } from "./FolderBrowser.ts";
+import { pathTo, type TreeNode } from "./tree.ts";
+
+/** How the items of a tree are drawn. */
+export interface NodeViews<Node> {
+  readonly picture: (node: Node) => ReactNode;
+  /** Stands in small letters below its name. */
+  readonly describe?: ((node: Node) => string) | undefined;
+  /** A double click, which chooses an item for good. */
+  readonly onOpen?: (() => void) | undefined;
+}
+
+type Props<Node extends TreeNode<Node>> = NodeViews<Node> & {
+  browser: FolderBrowser<Node>;
+  className: string;
+  hasContext: boolean;
+};
+
+/** The folder on show: the way back up, and what lies in it. */
+export const FolderContent = observer(function FolderContent<Node extends TreeNode<Node>>(
+  props: Props<Node>,
+) {
+  const { browser, className, ...views } = props;
+  const { nodes, shownPath, isMultiSelecting, view } = browser;
+  const content = useRef<HTMLDivElement>(null);
+  const shown = useRef(shownPath);
+  useEffect(() => {
+    if (shown.current !== shownPath) content.current?.scrollTo(0, 0);
+    shown.current = shownPath;
+  }, [shownPath]);
+  const isFirst = useRef(true);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what had the focus goes with these.
+  useEffect(() => {
+    if (!isFirst.current && isFocusLost()) content.current?.focus();
+    isFirst.current = false;
+  }, [shownPath, isMultiSelecting]);
+  return (
+    <div className={classNames(className, "nested-list")}>
+      <div className="breadcrumbs">
+        <Breadcrumbs
+          label="Folder"
+          path={["", ...shownPath].map((name, depth) => ({
+            text: depth === 0 ? browser.rootName : name,
+            icon: depth === 0 && <Icon src="orvane-homeb.svg" />,
+            onClick: () => browser.openFolder(shownPath.slice(0, depth)),
+          }))}
+        />
+      </div>
+      <section
+        ref={content}
+        className={`${view}-view`}
+        aria-label={shownPath.at(-1) ?? browser.rootName}
+        tabIndex={-1}
+        onKeyDown={moveFocus}
+      >
+        {nodes.map((node) => (
+          <NodeView key={pathTo(node).join("/")} node={node} browser={browser} {...views} />
+        ))}
+      </section>
+    </div>
+  );
+});
+
+type NodeProps<Node extends TreeNode<Node>> = Omit<Props<Node>, "className"> & { node: Node };
+
+const NodeView = observer(function NodeView<Node extends TreeNode<Node>>(props: NodeProps<Node>) {
+  const { node, browser, picture, describe, onOpen, hasContext } = props;
+  const texts = useEmbeddedTexts();
+  const isFolder = node.children !== undefined;
+  const isSelected = !isFolder && browser.isSelected(node);
+  const kind = KINDS[browser.view][isFolder ? "folder" : "item"];
+  // What was found may lie anywhere.
+  const name = browser.isSearching ? pathTo(node).join("/") : node.name;
+  return (
+    <div className={classNames(kind, isSelected && "selected")}>
+      <button
+        type="button"
+        className="node-button"
+        title={name}
+        aria-pressed={isFolder ? undefined : isSelected}
+        onClick={() => (isFolder ? browser.openFolder(pathTo(node)) : browser.select(node))}
+        onDoubleClick={() => !isFolder && !browser.isMultiSelecting && onOpen?.()}
+      >
+        {browser.view === "list" && browser.isMultiSelecting && (
+          <span className="list-item-checkbox">{isSelected && <Icon src="check.svg" />}</span>
+        )}
+        <span className="node-picture">
+          {isFolder ? <Icon src="foldergrid.svg" className="folder-card-icon" /> : picture(node)}
+        </span>
+        <span className="card-details">
+          <span className="card-name">{name}</span>
+          {!isFolder && describe && <span className="card-size">{describe(node)}</span>}
+        </span>
+      </button>
+      {hasContext && (
+        <IconButton
+          src="dots.svg"
+          className={isFolder ? "directory-card-context-btn" : "item-card-context-btn"}
+          label={`${texts.IDS_BTN_SHOW_DETAILS_D}: ${name}`}
+          onPress={() => browser.showContext(node)}
+        />
+      )}
+    </div>
+  );
+});
+
+const KINDS = {
+  card: { folder: "directory-card", item: "item-card" },
+  list: { folder: "directory-list-item", item: "orvane-list-item" },
+} as const;
+
+const STEPS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 };
+const ROWS: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 };
+
+/** Arrow keys go from one to the next, as they stand on the screen. */
+function moveFocus(event: KeyboardEvent<HTMLElement>): void {
+  const buttons = [...event.currentTarget.querySelectorAll<HTMLElement>(".node-button")];
+  // The list itself has the focus after another folder was opened, and there is nothing to confirm.
+  if (event.key === "Enter" && event.target === event.currentTarget) event.preventDefault();
+  const top = buttons[0]?.getBoundingClientRect().top;
+  const inRow = buttons.findIndex((button) => button.getBoundingClientRect().top !== top);
+  const columns = inRow < 0 ? buttons.length : inRow;
+  const step = STEPS[event.key] ?? (ROWS[event.key] ?? 0) * columns;
+  if (step === 0) return;
+  event.preventDefault();
+  const place = buttons.findIndex((button) => button.matches(":focus"));
+  buttons[place < 0 ? 0 : place + step]?.focus();
+}

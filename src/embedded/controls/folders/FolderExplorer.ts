@@ -1,0 +1,119 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { FolderBrowser, type ViewId } from "./FolderBrowser.ts";
+import {
+  addNode,
+  changeFolder,
+  type FolderPath,
+  findNode,
+  type ItemPath,
+  moveNode,
+  removeNodes,
+  type TreeNode,
+} from "./tree.ts";
+
+/** Something in a folder, as its owner lists it. */
+export interface FolderEntry {
+  readonly name: string;
+  readonly isDir?: boolean;
+  readonly thumbnailUrl?: string | undefined;
+}
+
+export interface ExplorerNode extends TreeNode<ExplorerNode> {
+  readonly thumbnailUrl?: string | undefined;
+  /** The content of a folder is known. */
+  readonly loaded: boolean;
+}
+
+/** What the owner of the folders does. Where something fails, the owner has told the user. */
+interface Owner {
+  readonly rootName?: string;
+  readonly selected?: ItemPath | undefined;
+  readonly view?: ViewId;
+  /** Gives nothing if that fails. */
+  readonly onRequestDirectoryChildren: (
+    path: FolderPath,
+  ) => Promise<readonly FolderEntry[] | undefined>;
+  /** These say whether it is done. */
+  readonly onCreateDirectoryRequest?: (path: FolderPath, name: string) => Promise<boolean>;
+  readonly onDeleteItemsRequest?: (paths: readonly ItemPath[]) => Promise<boolean>;
+  readonly onMoveItemsRequest?: (
+    destination: FolderPath,
+    paths: readonly ItemPath[],
+  ) => Promise<boolean>;
+  /** Asks the user, and says whether he or she agrees. */
+  readonly onOpenConfirm?: (question: string) => Promise<boolean>;
+}
+
+/** Folders whose content is asked for when they are first opened, and then kept. */
+export class FolderExplorer {
+  tree: ExplorerNode;
+  readonly browser: FolderBrowser<ExplorerNode>;
+  readonly #owner: Owner;
+  readonly #asked = new Set<string>();
+
+  constructor(owner: Owner) {
+    const { rootName = "root", selected, view = "card" } = owner;
+    this.#owner = owner;
+    this.tree = { name: rootName, path: [], children: [], loaded: false };
+    this.browser = new FolderBrowser(() => this.tree, {
+      ...{ selected, view },
+      onPathChanged: (path) => void this.load(path),
+    });
+    makeAutoObservable(this, { tree: observableRef, browser: false }, { autoBind: true });
+  }
+
+  async load(path: FolderPath = []): Promise<void> {
+    const key = path.join("/");
+    if (findNode(this.tree, path)?.loaded || this.#asked.has(key)) return;
+    this.#asked.add(key);
+    const entries = await this.#owner.onRequestDirectoryChildren(path);
+    this.#asked.delete(key);
+    if (entries) this.store(path, entries);
+    // From the folder above, it can be opened again.
+    else if (path.length > 0 && this.browser.shownPath === path) {
+      this.browser.openFolder(path.slice(0, -1));
+    }
+  }
+
+  async createDirectory(path: FolderPath, name: string): Promise<boolean> {
+    const isDone = (await this.#owner.onCreateDirectoryRequest?.(path, name)) === true;
+    if (isDone) this.tree = addNode(this.tree, { name, path, children: [], loaded: false });
+    return isDone;
+  }
+
+  async deleteItems(paths: readonly ItemPath[]): Promise<void> {
+    if (!(await this.#confirm("delete", paths))) return;
+    if (!(await this.#owner.onDeleteItemsRequest?.(paths))) return;
+    this.tree = removeNodes(this.tree, paths);
+    this.browser.forget(paths);
+  }
+
+  async moveItems(paths: readonly ItemPath[], destination: FolderPath): Promise<void> {
+    if (!(await this.#confirm("move", paths))) return;
+    if (!(await this.#owner.onMoveItemsRequest?.(destination, paths))) return;
+    this.tree = paths.reduce((tree, path) => moveNode(tree, path, destination), this.tree);
+    this.browser.forget(paths);
+  }
+
+  async #confirm(action: string, paths: readonly ItemPath[]): Promise<boolean> {
+    const names = paths.map((path) => `"${path.at(-1)}"`).join(", ");
+    const question = `Are you sure you want to ${action} these items: ${names}?`;
+    return (await this.#owner.onOpenConfirm?.(question)) === true;
+  }
+
+  /** What lies in a folder is known from now on. */
+  store(path: FolderPath, entries: readonly FolderEntry[]): void {
+    const children = entries.map(({ name, isDir, thumbnailUrl }) => ({
+      ...{ name, path, thumbnailUrl, loaded: false },
+      ...(isDir && { children: [] }),
+    }));
+    const parent = path.slice(0, -1);
+    const fill = (folder: ExplorerNode) => ({ ...folder, children, loaded: true });
+    this.tree =
+      path.length === 0
+        ? fill(this.tree)
+        : changeFolder(this.tree, parent, (nodes) =>
+            nodes.map((node) => (node.name === path.at(-1) ? fill(node) : node)),
+          );
+  }
+}

@@ -1,0 +1,140 @@
+import { observer } from "mobx-react-lite";
+import type { ReactNode } from "react";
+import { classNames } from "../../../shared/ui/classNames.ts";
+import { Icon } from "../../../shared/ui/Icon.tsx";
+import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
+import { Button } from "../Button.tsx";
+import { SearchBox } from "../SearchBox.tsx";
+import { SegmentedButton } from "../SegmentedButton.tsx";
+import { CreateDirectoryPanel } from "./CreateDirectoryPanel.tsx";
+import type { FolderBrowser } from "./FolderBrowser.ts";
+import { FolderContent, type NodeViews } from "./FolderContent.tsx";
+import type { FolderPath, ItemPath, TreeNode } from "./tree.ts";
+import "./nested-list.css";
+
+type Props<Node extends TreeNode<Node>> = NodeViews<Node> & {
+  browser: FolderBrowser<Node>;
+  /** Stands before the other tools. */
+  addButton?: ReactNode;
+  /** False where not all folders are known. */
+  canSearch?: boolean;
+  /** Without these, there are no tools for it. The first says whether it is done. */
+  onDirectoryCreated?: ((path: FolderPath, name: string) => Promise<boolean>) | undefined;
+  onMoveNodes?: ((paths: readonly ItemPath[], destination: FolderPath) => void) | undefined;
+  onDeleteNodes?: ((paths: readonly ItemPath[]) => void) | undefined;
+  /** What can be set for a node, below the list. */
+  contextPanel?: (node: Node) => ReactNode;
+};
+
+/** A tree of folders, one folder at a time, with tools above it. */
+export const NestedList = observer(function NestedList<Node extends TreeNode<Node>>(
+  props: Props<Node>,
+) {
+  const { browser, onDirectoryCreated, onMoveNodes, contextPanel, picture, describe, onOpen } =
+    props;
+  const { destination, selection, contextNode } = browser;
+  return (
+    <div className="mutable-nested-list-container">
+      <Tools {...props} />
+      {browser.isNamingFolder && onDirectoryCreated && (
+        <CreateDirectoryPanel
+          onSubmit={(name) => onDirectoryCreated(browser.path, name)}
+          onClose={() => browser.nameFolder(false)}
+        />
+      )}
+      <FolderContent
+        {...{ browser, picture, describe, onOpen }}
+        className={classNames(destination && "move-select", browser.isSearching && "search-tree")}
+        hasContext={contextPanel !== undefined && !destination && !browser.isSearching}
+      />
+      {contextNode && contextPanel?.(contextNode)}
+      {destination && (
+        <div className="move-items-panel">
+          <Button
+            ui="green"
+            className="commit-move-items-btn"
+            text="Move Here"
+            handler={() => {
+              onMoveNodes?.(selection, destination);
+              browser.stopMoving();
+            }}
+          />
+        </div>
+      )}
+    </div>
+  );
+});
+
+const Tools = observer(function Tools<Node extends TreeNode<Node>>(props: Props<Node>) {
+  const { browser, addButton, canSearch = true } = props;
+  const { onDirectoryCreated, onMoveNodes, onDeleteNodes } = props;
+  const texts = useEmbeddedTexts();
+  const isMoving = browser.destination !== undefined;
+  const hasSelection = browser.selection.length > 0;
+  return (
+    <div className="nested-list-tools">
+      {addButton}
+      {onDirectoryCreated && (
+        <Button
+          ui="white"
+          className="create-folder-btn"
+          text="Create Folder"
+          disabled={isMoving}
+          handler={() => browser.nameFolder(true)}
+        />
+      )}
+      {onMoveNodes && (
+        <Button
+          ui="white"
+          className="mv-nodes-btn"
+          text="Move"
+          isPressed={isMoving}
+          disabled={!hasSelection}
+          handler={isMoving ? browser.stopMoving : browser.startMoving}
+        />
+      )}
+      {(onMoveNodes || onDeleteNodes) && (
+        <Button
+          ui="white"
+          className={classNames("multi-select-mode-btn", browser.isMultiSelecting && "active")}
+          icon={<Icon src="multiselect.svg" />}
+          label="Select several"
+          isPressed={browser.isMultiSelecting}
+          disabled={isMoving}
+          handler={browser.toggleMultiSelecting}
+        />
+      )}
+      {browser.isMultiSelecting && onDeleteNodes && (
+        <Button
+          ui="white"
+          className="delete rm-node-btn"
+          icon={<Icon src="trashcang.svg" />}
+          label={texts.DELETE}
+          disabled={!hasSelection || isMoving}
+          handler={() => {
+            onDeleteNodes(browser.marked);
+            browser.toggleMultiSelecting();
+          }}
+        />
+      )}
+      <span className="spacer" />
+      {canSearch && (
+        <SearchBox
+          placeHolder={texts.IDS_BTN_SEARCH_S}
+          value={browser.searchText}
+          searchHandler={browser.search}
+        />
+      )}
+      <SegmentedButton
+        className="view-selector-btn"
+        label={texts.IDS_BTN_VIEW_E}
+        segments={[
+          { id: "card", icon: <Icon src="gridg.svg" />, label: "Cards" },
+          { id: "list", icon: <Icon src="listg.svg" />, label: "List" },
+        ]}
+        initialId={browser.view}
+        onChange={browser.setView}
+      />
+    </div>
+  );
+});

@@ -1,0 +1,98 @@
+/** The names of the folders down to one; none for the top folder. */
+export type FolderPath = readonly string[];
+
+/** A folder's path, and the name of something in it. */
+export type ItemPath = readonly string[];
+
+export interface TreeNode<Node> {
+  readonly name: string;
+  /** Of the folder that holds it. */
+  readonly path: FolderPath;
+  /** Folders alone have them, if only an empty list. */
+  readonly children?: readonly Node[] | undefined;
+}
+
+export function pathTo({ path, name }: TreeNode<unknown>): ItemPath {
+  return [...path, name];
+}
+
+export function isSamePath(one: ItemPath, other: ItemPath): boolean {
+  return one.length === other.length && one.every((name, index) => name === other[index]);
+}
+
+export function findNode<Node extends TreeNode<Node>>(
+  tree: Node | undefined,
+  path: ItemPath,
+): Node | undefined {
+  return path.reduce(
+    (folder, name) => folder?.children?.find((child) => child.name === name),
+    tree,
+  );
+}
+
+/** All but the top folder itself, whatever the letter case. */
+export function searchNodes<Node extends TreeNode<Node>>(
+  tree: Node,
+  text: string,
+): readonly Node[] {
+  const wanted = text.toLowerCase();
+  return (tree.children ?? []).flatMap((node) => [
+    ...(node.name.toLowerCase().includes(wanted) ? [node] : []),
+    ...searchNodes(node, text),
+  ]);
+}
+
+/** The same tree with another content of one folder. */
+export function changeFolder<Node extends TreeNode<Node>>(
+  folder: Node,
+  path: FolderPath,
+  change: (children: readonly Node[]) => readonly Node[],
+): Node {
+  const { children = [] } = folder;
+  const [name, ...rest] = path;
+  if (name === undefined) return { ...folder, children: change(children) };
+  return {
+    ...folder,
+    children: children.map((child) =>
+      child.name === name && child.children ? changeFolder(child, rest, change) : child,
+    ),
+  };
+}
+
+/** A new folder stands before all others, a new item before the other items. */
+export function addNode<Node extends TreeNode<Node>>(tree: Node, node: Node): Node {
+  return changeFolder(tree, node.path, (children) => {
+    const others = children.filter(({ name }) => name !== node.name);
+    const isAfter = (child: Node) => !child.children;
+    const place = node.children ? 0 : others.findIndex(isAfter);
+    return others.toSpliced(place < 0 ? others.length : place, 0, node);
+  });
+}
+
+export function removeNodes<Node extends TreeNode<Node>>(
+  tree: Node,
+  paths: readonly ItemPath[],
+): Node {
+  return paths.reduce(
+    (left, path) =>
+      changeFolder(left, path.slice(0, -1), (children) =>
+        children.filter(({ name }) => name !== path.at(-1)),
+      ),
+    tree,
+  );
+}
+
+/** Puts it into another folder, with all that is below it. */
+export function moveNode<Node extends TreeNode<Node>>(
+  tree: Node,
+  path: ItemPath,
+  destination: FolderPath,
+): Node {
+  const node = findNode(tree, path);
+  return node ? addNode(removeNodes(tree, [path]), relocate(node, destination)) : tree;
+}
+
+function relocate<Node extends TreeNode<Node>>(node: Node, path: FolderPath): Node {
+  const children = node.children?.map((child) => relocate(child, [...path, node.name]));
+  return { ...node, path, ...(children && { children }) };
+}

@@ -1,0 +1,53 @@
+import { toObject } from "../../shared/core/json.ts";
+import { readFlag, readList, readObject, readText } from "../../shared/core/readers.ts";
+import { FolderExplorer } from "../controls/folders/FolderExplorer.ts";
+import type { FolderPath, ItemPath } from "../controls/folders/tree.ts";
+import { request } from "../host/request.ts";
+import { addressOf } from "../host/widgetRequests.ts";
+import { Exchange } from "../window/Exchange.ts";
+import { toPageAddress } from "./imageNodes.ts";
+
+interface Entry {
+  readonly name: string;
+  readonly isDir?: boolean;
+  readonly thumbnailUrl?: string;
+}
+
+const readEntries = readList(
+  readObject<Entry>({ name: readText, isDir: readFlag, thumbnailUrl: readText }, "name"),
+);
+
+/** The library for looking around in it: each folder is asked for when it is first opened. */
+export class ImageFolders {
+  readonly exchange = new Exchange(async () => this.#explorer.store([], await listFolder([])));
+  readonly #explorer: FolderExplorer;
+
+  constructor(selected: ItemPath | undefined) {
+    this.#explorer = new FolderExplorer({
+      rootName: "Images",
+      selected,
+      onRequestDirectoryChildren: async (path) => {
+        let entries: readonly Entry[] | undefined;
+        await this.exchange.save(async () => {
+          entries = await listFolder(path);
+        });
+        return entries;
+      },
+    });
+  }
+
+  get browser() {
+    return this.#explorer.browser;
+  }
+}
+
+async function listFolder(path: FolderPath): Promise<readonly Entry[]> {
+  const address = addressOf("api", "media", "images", "by-path");
+  const answer = await request(`${address}?path=${encodeURIComponent(path.join("/"))}`);
+  const entries = readEntries(answer);
+  if (!entries) throw { message: readText(toObject(answer).message) };
+  return entries.map(({ thumbnailUrl, ...entry }) => ({
+    ...entry,
+    ...(thumbnailUrl && { thumbnailUrl: toPageAddress(thumbnailUrl) }),
+  }));
+}

@@ -1,0 +1,210 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { openGrid } from "../grid-dialogs/viewerFixture.ts";
+import { readStoredPath, saveImage } from "./chosenImage.ts";
+import { ImageFolders } from "./ImageFolders.ts";
+import { ImageManager } from "./ImageManager.ts";
+import type { WaitingUpload } from "./ImageManagerState.ts";
+import { ImageRename } from "./rename/ImageRename.ts";
+
+const IMAGES = "viewer/api/media/images";
+
+type Viewer = Awaited<ReturnType<typeof openGrid>>;
+let server: Viewer["server"];
+let manager: ImageManager;
+
+beforeEach(async () => {
+  ({ server } = await openGrid("Sales Overview", "Best-Selling Products"));
+  manager = new ImageManager(undefined);
+  await manager.exchange.load();
+});
+afterEach(() => vi.unstubAllGlobals());
+
+const makeImage = (name: string, content = "<svg/>") => new File([content], name);
+const namesIn = ({ browser }: Pick<ImageManager, "browser">) =>
+  browser.nodes.map(({ name }) => name);
+
+/** What the page does with an upload whose name is taken. Gives those that it was asked about. */
+function answerRename(answer: (rename: ImageRename) => unknown) {
+  const uploads: WaitingUpload[] = [];
+  vi.stubGlobal("EmbeddedViewApi", {
+    spawnRenameImageDialog: (
+      upload: WaitingUpload,
+      onRenamed: ConstructorParameters<typeof ImageRename>[1],
+    ) => {
+      uploads.push(upload);
+      answer(new ImageRename(upload, onRenamed));
+    },
+  });
+  return uploads;
+}
+
+/** All that the server has, whatever the client believes. */
+async function reload() {
+  const other = new ImageManager(undefined);
+  await other.exchange.load();
+  return other;
+}
+
+async function choose(name: string) {
+  const onSave = vi.fn();
+  const node = manager.browser.nodes.find((one) => one.name === name);
+  if (node) manager.browser.select(node);
+  await manager.exchange.save(() => saveImage(manager.browser.selected, onSave));
+  return onSave;
+}
+
+test("an upload goes into the open folder, and shows there", async () => {
+  manager.browser.openFolder(["Logos", "2020"]);
+  server.forgetRequests();
+  await manager.upload(makeImage("a.png"));
+  expect(server.requestsFor(IMAGES)[0]?.fields.path).toBe("Logos/2020");
+  expect(namesIn(manager)).toContain("a.png");
+  const other = await reload();
+  other.browser.openFolder(["Logos", "2020"]);
+  expect(namesIn(other)).toContain("a.png");
+});
+
+test.each(["a.png", "100%.png", "#1 (b)!.png", "庭.png", "50%ab.png"])(
+  "the chosen image %s can be loaded from the address that the page gets",
+  async (name) => {
+    manager.browser.openFolder(["Logos"]);
+    await manager.upload(makeImage(name, name));
+    const onSave = await choose(name);
+    const [path, address] = onSave.mock.lastCall ?? [];
+    expect(path).toBe(`Logos/${name}`);
+    expect(address).toMatch(/^UploadedImages\/Logos%2F[^/#!()]+$/);
+    expect(await (await fetch(address)).text()).toBe(name);
+    // The page may give back what it got, or its encoded form.
+    expect(readStoredPath(path)).toEqual(["Logos", name]);
+    expect(readStoredPath(encodeURIComponent(path))).toEqual(["Logos", name]);
+  },
+);
+
+test("a name that would lead to another image is refused, and so is one from earlier days", async () => {
+  await manager.upload(makeImage("a%20b.png"));
+  expect(manager.exchange.message).toContain("a%20b.png");
+  vi.stubGlobal("RESOURCES", { IMAGE_NAME_UNUSABLE: "Not this one." });
+  manager.library.takeNode({ success: true, imageNode: { name: "a%20b.png", path: [] } });
+  expect(await choose("a%20b.png")).not.toHaveBeenCalled();
+  expect(manager.exchange.message).toBe("Not this one.");
+});
+
+test("an upload whose name is taken ends under another one", async () => {
+  answerRename(async (rename) => {
+    rename.setName("returns.svg");
+    expect(await rename.rename()).toBe(false);
+    expect(rename.exchange.message).toContain("returns.svg");
+    rename.setName("mine.svg");
+    expect(await rename.rename()).toBe(true);
+    rename.leave();
+  });
+  await manager.upload(makeImage("window.svg"));
+  expect(namesIn(manager)).toContain("mine.svg");
+  expect(namesIn(await reload())).toContain("mine.svg");
+  expect(manager.exchange.message).toBeUndefined();
+});
+
+test("who gives such an upload up leaves nothing behind, and is told nothing", async () => {
+  const before = namesIn(manager);
+  const uploads = answerRename((rename) => rename.leave());
+  await manager.upload(makeImage("window.svg"));
+  expect(manager.exchange).toMatchObject({ message: undefined, isLoading: false });
+  expect(namesIn(await reload())).toEqual(before);
+  // There is nothing left to be dropped.
+  await expect(
+    manager.library.cleanUpCancelledImageUpload(uploads[0]?.id ?? ""),
+  ).rejects.toBeDefined();
+});
+
+test("a window that closes while the server renames leaves the outcome to the server", async () => {
+  answerRename((rename) => {
+    rename.setName("mine.svg");
+    const renaming = rename.rename();
+    rename.leave();
+    return renaming;
+  });
+  await manager.upload(makeImage("window.svg"));
+  expect(namesIn(manager)).toContain("mine.svg");
+});
+
+test("a file that is too large is told once, where the work goes on", async () => {
+  vi.stubGlobal("RESOURCES", { FILE_SIZE_TOO_LARGE: "Too large" });
+  const error = vi.fn();
+  vi.stubGlobal("MessageBox", { error });
+  await manager.upload(makeImage("big.png", "x".repeat(5_000_001)));
+  expect(manager.exchange.message).toBe("Too large");
+  expect(error).not.toHaveBeenCalled();
+});
+
+test("what was found is deleted where it lies, and nothing else of that name", async () => {
+  manager.browser.search("ORVANE-MARK");
+  manager.browser.toggleMultiSelecting();
+  const found = manager.browser.nodes.find(({ path }) => path.length === 2);
+  if (found) manager.browser.select(found);
+  await manager.deleteNodes(manager.browser.marked);
+  for (const { browser } of [manager, await reload()]) {
+    browser.search("orvane-mark");
+    expect(browser.nodes.map(({ path }) => path)).toEqual([["Logos"]]);
+  }
+});
+
+test.each([
+  { answer: { status: 200, body: false }, message: "Unexpected" },
+  { answer: undefined, message: "A dashboard shows window.svg, so it can't be deleted." },
+])("an image that can't be deleted stays: $message", async ({ answer, message }) => {
+  if (answer) server.fail(IMAGES, answer);
+  await manager.deleteNodes([["window.svg"]]);
+  expect(namesIn(manager)).toContain("window.svg");
+  expect(manager.exchange.message).toBe(message);
+});
+
+test("a deleted image can't be chosen any more", async () => {
+  manager.browser.openFolder(["Logos"]);
+  expect(await choose("orvane-mark.svg")).toHaveBeenCalledOnce();
+  await manager.deleteNodes([["Logos", "orvane-mark.svg"]]);
+  expect(manager.browser.selected).toBeUndefined();
+});
+
+test("folders and moved images show where the server has put them", async () => {
+  const { library, browser } = manager;
+  await library.createDirectory({ path: ["Logos"], name: "2027" });
+  const from = { path: ["Logos"], name: "orvane-mark.svg" };
+  const to = { path: ["Logos", "2027"], name: "mark.svg" };
+  const gone = { path: [], name: "gone.svg" };
+  const answers = await library.moveImages([
+    { from: gone, to },
+    { from, to },
+  ]);
+  expect(answers).toMatchObject([{ success: false }, { success: true }]);
+  browser.openFolder(["Logos"]);
+  expect(namesIn(manager)).toEqual(["2027", "2020"]);
+  browser.openFolder(["Logos", "2027"]);
+  expect(namesIn(manager)).toEqual(["mark.svg"]);
+});
+
+test("looking around asks for each folder once, and again only after a failure", async () => {
+  const folders = new ImageFolders(["Logos", "orvane-mark.svg"]);
+  const { browser, exchange } = folders;
+  await exchange.load();
+  const open = async (...path: string[]) => {
+    browser.openFolder(path);
+    await vi.waitFor(() => expect(exchange.isLoading).toBe(false));
+  };
+  server.fail(`${IMAGES}/by-path`, { status: 503 });
+  await open("Catalogue");
+  expect(browser.path).toEqual([]);
+  expect(exchange.message).toBe("Unexpected");
+  server.forgetRequests();
+  for (const path of [["Catalogue"], ["Catalogue", "Spring 2027"], ["Catalogue"], []]) {
+    await open(...path);
+  }
+  const asked = server.requestsFor(`${IMAGES}/by-path`).map(({ fields }) => fields.path);
+  expect(asked).toEqual(["Catalogue", "Catalogue/Spring 2027"]);
+
+  await open("Catalogue", "Spring 2027");
+  const [, banner] = browser.nodes;
+  expect(banner?.thumbnailUrl).toMatch(
+    /^\.\/UploadedImages\/Catalogue\/Spring%202027\/.*%231.svg$/,
+  );
+  expect(browser.selected).toEqual(["Logos", "orvane-mark.svg"]);
+});

@@ -1,0 +1,54 @@
+import { FolderBrowser } from "../controls/folders/FolderBrowser.ts";
+import type { ItemPath } from "../controls/folders/tree.ts";
+import { Exchange } from "../window/Exchange.ts";
+import { ImageManagerState, type WaitingUpload } from "./ImageManagerState.ts";
+import type { ImageNode } from "./imageNodes.ts";
+import type { RenameAnswer } from "./rename/ImageRename.ts";
+
+/** The whole library, in which images can be added and deleted. */
+export class ImageManager {
+  readonly library = new ImageManagerState();
+  readonly exchange = new Exchange(this.library.fetchImages);
+  readonly browser: FolderBrowser<ImageNode>;
+
+  constructor(selected: ItemPath | undefined) {
+    this.browser = new FolderBrowser(() => this.library.imageTree, { selected });
+  }
+
+  /** Into the open folder. */
+  readonly upload = async (file: File): Promise<void> => {
+    const folder = this.browser.path;
+    let waiting: WaitingUpload | undefined;
+    const isSent = await this.exchange.save(async () => {
+      waiting = await this.library.pushImage(file, folder);
+    });
+    if (waiting) await this.#rename(waiting);
+    // It may not be among what was found.
+    else if (isSent) this.browser.search("");
+  };
+
+  readonly deleteNodes = async (paths: readonly ItemPath[]): Promise<void> => {
+    const isDone = await this.exchange.save(() => this.library.deleteNodes(paths));
+    if (isDone) this.browser.forget(paths);
+  };
+
+  /** The page asks for another name, in a window of its own: this one must not seem to work. */
+  async #rename(upload: WaitingUpload): Promise<void> {
+    const answer = await askForName(upload);
+    if (answer?.success !== true) {
+      // Nobody could do anything about a failure of this.
+      this.library.cleanUpCancelledImageUpload(upload.id).catch(() => undefined);
+    }
+    if (answer?.isCancelled) return;
+    await this.exchange.save(async () => this.library.takeNode(answer));
+    this.browser.search("");
+  }
+}
+
+function askForName(upload: WaitingUpload): Promise<RenameAnswer | undefined> {
+  return new Promise((resolve) => {
+    const ask = globalThis.EmbeddedViewApi?.spawnRenameImageDialog;
+    if (ask) ask(upload, ([answer]: readonly RenameAnswer[] = []) => resolve(answer));
+    else resolve(undefined);
+  });
+}

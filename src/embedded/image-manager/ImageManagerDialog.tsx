@@ -1,0 +1,113 @@
+import { observer } from "mobx-react-lite";
+import { useState } from "react";
+import { Icon } from "../../shared/ui/Icon.tsx";
+import { FileUpload } from "../controls/FileUpload.tsx";
+import { NestedList } from "../controls/folders/NestedList.tsx";
+import type { HostWindow } from "../host/hostPage.ts";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { EditDialog } from "../window/EditDialog.tsx";
+import { type OnSave, readStoredPath, saveImage } from "./chosenImage.ts";
+import { ImageFolders } from "./ImageFolders.ts";
+import { ImageManager } from "./ImageManager.ts";
+import { describeSize } from "./imageNodes.ts";
+import "./image-manager.css";
+
+const ACCEPTED = ".jpg,.jpeg,.png,.gif,.svg,.bmp";
+
+type Props = {
+  hostContainer: HostWindow;
+  /** The path of the present image. */
+  originalSelectedImage?: string | null;
+  onSave: OnSave;
+  /** For looking around in a large library: folders come one by one, and nothing can be changed. */
+  useNewImageManager?: boolean;
+};
+
+export const ImageManagerDialog = observer(function ImageManagerDialog(props: Props) {
+  const { hostContainer, originalSelectedImage, onSave, useNewImageManager: isLarge } = props;
+  const texts = useEmbeddedTexts();
+  const [images] = useState(() => {
+    const selected = readStoredPath(originalSelectedImage);
+    return isLarge ? new ImageFolders(selected) : new ImageManager(selected);
+  });
+  const { browser, exchange } = images;
+  const save = () => exchange.save(() => saveImage(browser.selected, onSave));
+  const close = () => hostContainer.onCalloutCancel();
+  const saveAndClose = async () => {
+    if (await save()) close();
+  };
+  return (
+    <EditDialog
+      exchange={exchange}
+      className="image-manager-view"
+      part="image-manager"
+      title={texts.IMAGE_MANAGER}
+      confirmClass="save-btn"
+      cancelClass="cancel-btn"
+      canSave={!browser.isMultiSelecting}
+      onSave={save}
+      onClose={close}
+    >
+      {images instanceof ImageManager ? (
+        <Library images={images} onOpen={saveAndClose} />
+      ) : (
+        <div className="image-manager-browser">
+          <NestedList
+            browser={images.browser}
+            canSearch={false}
+            picture={drawPicture}
+            onOpen={saveAndClose}
+          />
+        </div>
+      )}
+    </EditDialog>
+  );
+});
+
+type LibraryProps = { images: ImageManager; onOpen: () => void };
+
+const Library = observer(function Library({ images, onOpen }: LibraryProps) {
+  const { browser, exchange, upload, deleteNodes } = images;
+  const texts = useEmbeddedTexts();
+  return (
+    <NestedList
+      browser={browser}
+      picture={drawPicture}
+      describe={describeSize}
+      onOpen={onOpen}
+      onDeleteNodes={deleteNodes}
+      addButton={
+        <FileUpload
+          className="add-img-btn"
+          buttonText={texts.IMAGE_MANAGER_UPLOAD_IMAGE}
+          accept={ACCEPTED}
+          disabled={!exchange.isReady}
+          onChange={({ target }) => {
+            const [file] = target.files ?? [];
+            if (file) void upload(file);
+          }}
+        />
+      }
+    />
+  );
+});
+
+const drawPicture = ({ thumbnailUrl }: { thumbnailUrl?: string | undefined }) => (
+  <Thumbnail key={thumbnailUrl} src={thumbnailUrl} />
+);
+
+/** Its name stands beside it. */
+function Thumbnail({ src }: { src: string | undefined }) {
+  const [hasFailed, setFailed] = useState(false);
+  if (!src || hasFailed) return <Icon src="image.svg" className="image-missing" />;
+  return (
+    <img
+      className="image-thumbnail"
+      src={src}
+      alt=""
+      loading="lazy"
+      draggable={false}
+      onError={() => setFailed(true)}
+    />
+  );
+}

@@ -1,0 +1,99 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { toObject } from "../../shared/core/json.ts";
+import { readList, readText } from "../../shared/core/readers.ts";
+import { addNode, type FolderPath, type ItemPath, removeNodes } from "../controls/folders/tree.ts";
+import { type RequestFailure, request } from "../host/request.ts";
+import { addressOf } from "../host/widgetRequests.ts";
+import { EMPTY_TREE, type ImageNode, readNode, readTree } from "./imageNodes.ts";
+
+interface NodeLocation {
+  readonly path: FolderPath;
+  readonly name: string;
+}
+
+/** An image of the library gets another place or name, or an upload its first. */
+export interface Move {
+  readonly from?: NodeLocation;
+  readonly uploadId?: string;
+  readonly to: NodeLocation;
+}
+
+/** An upload whose name is taken. The server keeps it until it has another one, or is dropped. */
+export interface WaitingUpload extends NodeLocation {
+  readonly id: string;
+}
+
+const api = (...path: readonly string[]) => addressOf("api", "media", "images", ...path);
+
+/** The server's library of images. What it refuses rejects with what there is to say of it. */
+export class ImageManagerState {
+  imageTree = EMPTY_TREE;
+
+  constructor() {
+    makeAutoObservable(this, { imageTree: observableRef }, { autoBind: true });
+  }
+
+  async fetchImages(): Promise<void> {
+    this.imageTree = readTree(await request(api()));
+  }
+
+  async deleteNodes(paths: readonly ItemPath[]): Promise<void> {
+    const answer = await request(api(), { method: "DELETE", body: paths.map(toLocation) });
+    if (answer !== true) throw failureOf(answer);
+    this.imageTree = removeNodes(this.imageTree, paths);
+  }
+
+  /** Gives back an upload that needs another name. */
+  async pushImage(file: File, folder: FolderPath): Promise<WaitingUpload | undefined> {
+    const body = new FormData();
+    body.set("file", file);
+    body.set("path", folder.join("/"));
+    const answer = toObject(await request(api(), { method: "POST", body }));
+    if (answer.alreadyExists === true) {
+      const { id } = toObject(answer.imageNode);
+      return { path: folder, name: file.name, id: String(id ?? "") };
+    }
+    this.takeNode(answer);
+    return undefined;
+  }
+
+  /** Gives the server's answer to each of them, of which some may be refusals. */
+  async moveImages(moves: readonly Move[]): Promise<readonly object[]> {
+    const answers = readAnswers(await request(api("move"), { method: "POST", body: moves }));
+    if (!answers) throw failureOf(undefined);
+    for (const [index, answer] of answers.entries()) {
+      if (answer.success !== true) continue;
+      const { from } = moves[index] ?? {};
+      if (from) this.imageTree = removeNodes(this.imageTree, [[...from.path, from.name]]);
+      this.takeNode(answer);
+    }
+    return answers;
+  }
+
+  async cleanUpCancelledImageUpload(id: string): Promise<void> {
+    const answer = await request(api("tmp", id), { method: "DELETE" });
+    if (answer !== true) throw failureOf(answer);
+  }
+
+  async createDirectory(location: NodeLocation): Promise<void> {
+    this.takeNode(await request(api("directory"), { method: "POST", body: location }));
+  }
+
+  /** Shows a node that the server has made. */
+  takeNode(answer: unknown): void {
+    const { success, imageNode } = toObject(answer);
+    if (success !== true) throw failureOf(answer);
+    const node: ImageNode = readNode(imageNode);
+    this.imageTree = addNode(this.imageTree, node);
+  }
+}
+
+const readAnswers = readList(toObject);
+
+function toLocation(path: ItemPath): NodeLocation {
+  return { path: path.slice(0, -1), name: path.at(-1) ?? "" };
+}
+
+function failureOf(answer: unknown): RequestFailure {
+  return { message: readText(toObject(answer).message) };
+}

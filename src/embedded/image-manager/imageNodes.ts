@@ -1,0 +1,60 @@
+import { toObject } from "../../shared/core/json.ts";
+import { readAmount, readList, readText } from "../../shared/core/readers.ts";
+import { type FolderPath, pathTo, type TreeNode } from "../controls/folders/tree.ts";
+
+/** An image of the library, or a folder of it. */
+export interface ImageNode extends TreeNode<ImageNode> {
+  /** An address, as seen from the page. */
+  readonly thumbnailUrl?: string | undefined;
+  /** In bytes. */
+  readonly size?: number | undefined;
+  readonly width?: number | undefined;
+  readonly height?: number | undefined;
+}
+
+const readNames = readList(readText);
+
+/** What a server tells of a node by itself, such as one that is new. */
+export function readNode(given: unknown): ImageNode {
+  return readNodeIn(readNames(toObject(given).path) ?? [], given);
+}
+
+/** Where a node lies follows from the folders above it. */
+function readNodeIn(path: FolderPath, given: unknown): ImageNode {
+  const { children, thumbnailUrl, ...fields } = toObject(given);
+  const name = readText(fields.name) ?? "";
+  if (Array.isArray(children)) {
+    return { name, path, children: readChildren([...path, name], children) };
+  }
+  const file = readText(thumbnailUrl) ?? pathTo({ name, path }).join("/");
+  return {
+    ...{ name, path, thumbnailUrl: toPageAddress(file) },
+    size: readAmount(fields.size),
+    width: readAmount(fields.width),
+    height: readAmount(fields.height),
+  };
+}
+
+/** The library as a whole. Its own name is no part of any path. */
+export function readTree(given: unknown): ImageNode {
+  const { children } = toObject(given);
+  return { ...EMPTY_TREE, children: readChildren([], Array.isArray(children) ? children : []) };
+}
+
+export const EMPTY_TREE: ImageNode = { name: "Images", path: [], children: [] };
+
+function readChildren(path: FolderPath, given: readonly unknown[]): readonly ImageNode[] {
+  return given.map((child) => readNodeIn(path, child)).filter(({ name }) => name !== "");
+}
+
+/** Of a file of the library, whatever its name holds. */
+export function toPageAddress(file: string): string {
+  return `./UploadedImages/${file.split("/").map(encodeURIComponent).join("/")}`;
+}
+
+/** As far as it is known: "1200 x 900, 214 kB". */
+export function describeSize({ size, width, height }: Omit<ImageNode, keyof TreeNode<never>>) {
+  const pixels = width && height && `${width} x ${height}`;
+  const weight = size !== undefined && `${Math.ceil(size / 1000)} kB`;
+  return [pixels, weight].filter(Boolean).join(", ");
+}

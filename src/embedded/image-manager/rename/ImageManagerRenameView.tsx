@@ -1,0 +1,53 @@
+import { observer } from "mobx-react-lite";
+import { useEffect, useId, useRef, useState } from "react";
+import { TextBox } from "../../controls/TextBox.tsx";
+import type { HostWindow } from "../../host/hostPage.ts";
+import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
+import { EditDialog } from "../../window/EditDialog.tsx";
+import type { WaitingUpload } from "../ImageManagerState.ts";
+import { ImageRename, type OnRenamed } from "./ImageRename.ts";
+import "./image-rename.css";
+
+type Props = {
+  hostContainer: HostWindow;
+  /** The upload whose name is taken. */
+  imageNode: WaitingUpload;
+  onRenamed: OnRenamed;
+};
+
+export const ImageManagerRenameView = observer(function ImageManagerRenameView(props: Props) {
+  const { hostContainer, imageNode, onRenamed } = props;
+  const texts = useEmbeddedTexts();
+  const [state] = useState(() => new ImageRename(imageNode, onRenamed));
+  const id = useId();
+  useLeaving(state);
+  return (
+    <EditDialog
+      exchange={state.exchange}
+      className="image-rename-view"
+      part="image-rename"
+      title="Rename Image"
+      confirm={texts.IDS_BTN_RENAME_R}
+      canSave={state.canSave}
+      onSave={state.rename}
+      onClose={() => hostContainer.onCalloutCancel()}
+    >
+      <label htmlFor={id} className="image-rename-label">
+        There is already an image with this name. Please choose another one.
+      </label>
+      <TextBox id={id} value={state.name} onChange={state.setName} />
+    </EditDialog>
+  );
+});
+
+/** However the page closes the window, the upload must not wait for ever. */
+function useLeaving(state: ImageRename): void {
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => {
+    // While developing, React takes each view away once and puts it back at once.
+    clearTimeout(timer.current);
+    return () => {
+      timer.current = setTimeout(state.leave);
+    };
+  }, [state]);
+}

@@ -1,0 +1,66 @@
+import { makeAutoObservable } from "mobx";
+import { toObject } from "../../../shared/core/json.ts";
+import { readText } from "../../../shared/core/readers.ts";
+import { Exchange } from "../../window/Exchange.ts";
+import { ImageManagerState, type WaitingUpload } from "../ImageManagerState.ts";
+
+/** What became of an upload whose name was taken. */
+export interface RenameAnswer {
+  readonly success?: boolean;
+  readonly imageNode?: object;
+  readonly message?: string;
+  /** The user doesn't want it any more. */
+  readonly isCancelled?: boolean;
+}
+
+export type OnRenamed = (answers: readonly RenameAnswer[]) => void;
+
+/** Another name for an upload. Whoever waits for it hears once what became of that. */
+export class ImageRename {
+  name: string;
+  readonly exchange = new Exchange();
+  readonly #upload: WaitingUpload;
+  readonly #onRenamed: OnRenamed;
+  #hasLeft = false;
+  #hasAnswered = false;
+
+  constructor(upload: WaitingUpload, onRenamed: OnRenamed) {
+    this.#upload = upload;
+    this.#onRenamed = onRenamed;
+    this.name = upload.name;
+    makeAutoObservable(this, { exchange: false }, { autoBind: true });
+  }
+
+  get canSave(): boolean {
+    return this.name.trim() !== "" && this.name.trim() !== this.#upload.name;
+  }
+
+  setName(name: string): void {
+    this.name = name;
+  }
+
+  async rename(): Promise<boolean> {
+    const { id: uploadId, path } = this.#upload;
+    const isDone = await this.exchange.save(async () => {
+      const move = { uploadId, to: { path, name: this.name.trim() } };
+      const [answer = {}] = await new ImageManagerState().moveImages([move]);
+      const { success, message } = toObject(answer);
+      if (success !== true) throw { message: readText(message) };
+      this.#answer(answer);
+    });
+    if (!isDone && this.#hasLeft) this.leave();
+    return isDone;
+  }
+
+  /** While the server is at it, its answer decides. */
+  leave(): void {
+    this.#hasLeft = true;
+    if (!this.exchange.isLoading) this.#answer({ success: false, isCancelled: true });
+  }
+
+  #answer(answer: RenameAnswer): void {
+    if (this.#hasAnswered) return;
+    this.#hasAnswered = true;
+    this.#onRenamed([answer]);
+  }
+}
