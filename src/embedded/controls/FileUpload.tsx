@@ -17,6 +17,14 @@ export function FileUpload({ className, buttonText, accept, disabled, onChange }
   const field = useRef<HTMLInputElement>(null);
   return (
     <div className={classNames("file-upload-container", className)}>
+      <Button
+        ui="white"
+        className="file-upload-box"
+        disabled={disabled}
+        handler={() => field.current?.click()}
+      >
+        {buttonText}
+      </Button>
       <input
         ref={field}
         type="file"
@@ -29,14 +37,6 @@ export function FileUpload({ className, buttonText, accept, disabled, onChange }
           event.target.value = "";
         }}
       />
-      <Button
-        ui="white"
-        className="file-upload-box"
-        disabled={disabled}
-        handler={() => field.current?.click()}
-      >
-        {buttonText}
-      </Button>
     </div>
   );
 }

@@ -86,7 +86,7 @@ const Tools = observer(function Tools<Node extends TreeNode<Node>>(props: Props<
       {onMoveNodes && (
         <Button
           ui="white"
-          className="mv-nodes-btn"
+          className={classNames("mv-nodes-btn", isMoving && "active")}
           text="Move"
           isPressed={isMoving}
           disabled={!hasSelection}
