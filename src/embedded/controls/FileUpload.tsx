@@ -8,21 +8,15 @@ type Props = {
   buttonText: string;
   /** Extensions such as ".png", with commas between them. */
   accept: string;
-  disabled?: boolean | undefined;
   /** The event's target holds the chosen files. */
   onChange: (event: ChangeEvent<HTMLInputElement>) => void;
 };
 
-export function FileUpload({ className, buttonText, accept, disabled, onChange }: Props) {
+export function FileUpload({ className, buttonText, accept, onChange }: Props) {
   const field = useRef<HTMLInputElement>(null);
   return (
     <div className={classNames("file-upload-container", className)}>
-      <Button
-        ui="white"
-        className="file-upload-box"
-        disabled={disabled}
-        handler={() => field.current?.click()}
-      >
+      <Button ui="white" className="file-upload-box" handler={() => field.current?.click()}>
         {buttonText}
       </Button>
       <input

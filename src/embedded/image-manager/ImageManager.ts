@@ -18,6 +18,8 @@ export class ImageManager {
   /** Into the open folder. */
   readonly upload = async (file: File): Promise<void> => {
     const folder = this.browser.path;
+    // The first attempt to read the library may have failed.
+    await this.exchange.load();
     let waiting: WaitingUpload | undefined;
     const isSent = await this.exchange.save(async () => {
       waiting = await this.library.pushImage(file, folder);

@@ -67,7 +67,7 @@ export const ImageManagerDialog = observer(function ImageManagerDialog(props: Pr
 type LibraryProps = { images: ImageManager; onOpen: () => void };
 
 const Library = observer(function Library({ images, onOpen }: LibraryProps) {
-  const { browser, exchange, upload, deleteNodes } = images;
+  const { browser, upload, deleteNodes } = images;
   const texts = useEmbeddedTexts();
   return (
     <NestedList
@@ -81,7 +81,6 @@ const Library = observer(function Library({ images, onOpen }: LibraryProps) {
           className="add-img-btn"
           buttonText={texts.IMAGE_MANAGER_UPLOAD_IMAGE}
           accept={ACCEPTED}
-          disabled={!exchange.isReady}
           onChange={({ target }) => {
             const [file] = target.files ?? [];
             if (file) void upload(file);

@@ -64,6 +64,11 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
     return this.destination ?? this.path;
   }
 
+  /** What was found may lie anywhere. */
+  get breadcrumbs(): FolderPath {
+    return this.isSearching ? [] : this.shownPath;
+  }
+
   get nodes(): readonly Node[] {
     const tree = this.#readTree();
     if (this.isSearching) return searchNodes(tree, this.searchText);

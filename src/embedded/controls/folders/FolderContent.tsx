@@ -47,7 +47,7 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
       <div className="breadcrumbs">
         <Breadcrumbs
           label="Folder"
-          path={["", ...shownPath].map((name, depth) => ({
+          path={["", ...browser.breadcrumbs].map((name, depth) => ({
             text: depth === 0 ? browser.rootName : name,
             icon: depth === 0 && <Icon src="orvane-homeb.svg" />,
             onClick: () => browser.openFolder(shownPath.slice(0, depth)),
@@ -57,7 +57,7 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
       <section
         ref={content}
         className={`${view}-view`}
-        aria-label={shownPath.at(-1) ?? browser.rootName}
+        aria-label={browser.breadcrumbs.at(-1) ?? browser.rootName}
         tabIndex={-1}
         onKeyDown={moveFocus}
       >
