@@ -79,7 +79,9 @@ function focusFirst(element: Element | null): void {
 }
 
 /** An open list takes the keys for itself. A closed one says so of Escape, but does nothing with it. */
-function isUsed({ defaultPrevented, key, target }: KeyboardEvent): boolean {
+function isUsed({ defaultPrevented, key, target, nativeEvent }: KeyboardEvent): boolean {
+  // Letters are still being put together, as in Japanese.
+  if (nativeEvent.isComposing) return true;
   const isClosedList = target instanceof Element && target.ariaExpanded === "false";
   return defaultPrevented && !(key === "Escape" && isClosedList);
 }

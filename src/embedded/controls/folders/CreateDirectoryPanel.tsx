@@ -27,6 +27,7 @@ export function CreateDirectoryPanel({ onSubmit, onClose }: Props) {
   };
   // A dialog around it would take these keys for itself.
   const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return;
     if (event.key !== "Enter" && event.key !== "Escape") return;
     event.preventDefault();
     if (event.key === "Escape") onClose();

@@ -1,0 +1,68 @@
+import { expect, test, vi } from "vitest";
+import { FolderExplorer } from "./FolderExplorer.ts";
+
+const FOLDERS: Readonly<Record<string, readonly string[]>> = {
+  "": ["Logos", "a.png", "b.png"],
+  Logos: ["c.png"],
+};
+
+async function explore(agrees = true) {
+  const onOpenConfirm = vi.fn(async () => agrees);
+  const request = vi.fn(async () => true);
+  const explorer = new FolderExplorer({
+    onRequestDirectoryChildren: async (path) =>
+      FOLDERS[path.join("/")]?.map((name) => ({ name, isDir: !name.includes(".") })),
+    onCreateDirectoryRequest: request,
+    onDeleteItemsRequest: request,
+    onMoveItemsRequest: request,
+    onOpenConfirm,
+  });
+  await explorer.load();
+  const names = () => explorer.browser.nodes.map(({ name }) => name);
+  return { explorer, browser: explorer.browser, onOpenConfirm, request, names };
+}
+
+test("items are deleted only once the user agrees and the owner has done so", async () => {
+  const paths = [["a.png"], ["b.png"]];
+  const refused = await explore(false);
+  await refused.explorer.deleteItems(paths);
+  expect(refused.onOpenConfirm).toHaveBeenCalledWith(
+    'Are you sure you want to delete these items: "a.png", "b.png"?',
+  );
+  expect(refused.request).not.toHaveBeenCalled();
+
+  const { explorer, request, names } = await explore();
+  request.mockResolvedValueOnce(false);
+  await explorer.deleteItems(paths);
+  expect(names()).toEqual(["Logos", "a.png", "b.png"]);
+  await explorer.deleteItems(paths);
+  expect(names()).toEqual(["Logos"]);
+});
+
+test("what is moved keeps being selected on the way, and is found in its new folder", async () => {
+  const { explorer, browser, names } = await explore();
+  await explorer.createDirectory([], "New");
+  expect(names()).toEqual(["New", "Logos", "a.png", "b.png"]);
+  browser.toggleMultiSelecting();
+  for (const node of browser.nodes.slice(2)) browser.select(node);
+  browser.startMoving();
+  expect(names()).toEqual(["New", "Logos"]);
+  browser.openFolder(["Logos"]);
+  await vi.waitFor(() => expect(explorer.tree.children?.[1]?.loaded).toBe(true));
+  await explorer.moveItems(browser.selection, browser.destination ?? []);
+  browser.stopMoving();
+  expect(names()).toEqual(["New", "Logos"]);
+  browser.openFolder(["Logos"]);
+  expect(names()).toEqual(["b.png", "a.png", "c.png"]);
+  expect(browser.nodes[0]?.path).toEqual(["Logos"]);
+});
+
+test("nothing stays marked that can't be seen", async () => {
+  const { browser } = await explore();
+  browser.toggleMultiSelecting();
+  const [, item] = browser.nodes;
+  if (item) browser.select(item);
+  expect(browser.marked).toHaveLength(1);
+  browser.search("b");
+  expect(browser.marked).toEqual([]);
+});

@@ -1,0 +1,47 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
+import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
+import { ImageManagerDialog } from "./ImageManagerDialog.tsx";
+
+const texts = await loadEmbeddedTexts("english");
+afterEach(() => vi.unstubAllGlobals());
+
+const images = ["a.png", "b.png", "c.png", "d.png"].map((name) => ({ name }));
+const library = { children: [{ name: "Logos", children: images }] };
+
+test("an image is found and chosen by keyboard alone", async () => {
+  vi.stubGlobal("RuntimeConfig", {
+    getInitData: () => ({ get: () => undefined }),
+    getAPIUrl: (path: string) => `/server/${path}`,
+  });
+  vi.stubGlobal("fetch", async () => Response.json(library));
+  const onSave = vi.fn();
+  const onCalloutCancel = vi.fn();
+  await render(
+    <EmbeddedTextsProvider texts={texts}>
+      <div className="embedded-view">
+        <div style={{ width: 400, height: 500 }}>
+          <ImageManagerDialog hostContainer={{ onCalloutCancel } as never} onSave={onSave} />
+        </div>
+      </div>
+    </EmbeddedTextsProvider>,
+  );
+  await expect.element(page.getByRole("button", { name: "Logos" })).toBeVisible();
+  // Neither key reaches the dialog while there is something to search for.
+  await page.getByRole("searchbox").click();
+  await userEvent.keyboard("logos{Enter}{Escape}");
+  expect(onCalloutCancel).not.toHaveBeenCalled();
+  await page.getByRole("searchbox").click();
+  await userEvent.keyboard("logos");
+  page.getByRole("button", { name: "Logos" }).element().focus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("searchbox")).toHaveValue("");
+  await expect.element(page.getByRole("region", { name: "Logos" })).toHaveFocus();
+  // Two cards in a row: from the first to the one below it.
+  await userEvent.keyboard("{ArrowRight}{ArrowDown}{Enter}");
+  await page.getByRole("button", { name: "OK" }).click();
+  await expect.poll(() => onCalloutCancel.mock.calls.length).toBe(1);
+  expect(onSave).toHaveBeenCalledWith("Logos/c.png", "/server/UploadedImages/Logos%2Fc.png");
+});
