@@ -1,5 +1,12 @@
 import { observer } from "mobx-react-lite";
-import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  type UIEvent,
+  useEffect,
+  useRef,
+  useState,
+} from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { isFocusLost } from "../../../shared/ui/focus.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
@@ -24,6 +31,9 @@ type Props<Node extends TreeNode<Node>> = NodeViews<Node> & {
   hasContext: boolean;
 };
 
+/** So many are drawn at once. More follow when the end of the list comes near. */
+const PORTION = 200;
+
 /** The folder on show: the way back up, and what lies in it. */
 export const FolderContent = observer(function FolderContent<Node extends TreeNode<Node>>(
   props: Props<Node>,
@@ -31,11 +41,17 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
   const { browser, className, ...views } = props;
   const { nodes, shownPath, isMultiSelecting, view } = browser;
   const content = useRef<HTMLDivElement>(null);
-  const shown = useRef(shownPath);
+  const [count, setCount] = useState(PORTION);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another folder begins at its top.
   useEffect(() => {
-    if (shown.current !== shownPath) content.current?.scrollTo(0, 0);
-    shown.current = shownPath;
+    content.current?.scrollTo(0, 0);
+    setCount(PORTION);
   }, [shownPath]);
+  const drawMore = ({ currentTarget }: UIEvent) => {
+    const { scrollHeight, scrollTop, clientHeight } = currentTarget;
+    const isNearEnd = scrollHeight - scrollTop < 3 * clientHeight;
+    if (isNearEnd && count < nodes.length) setCount(count + PORTION);
+  };
   const isFirst = useRef(true);
   // biome-ignore lint/correctness/useExhaustiveDependencies: what had the focus goes with these.
   useEffect(() => {
@@ -59,9 +75,10 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
         className={`${view}-view`}
         aria-label={browser.breadcrumbs.at(-1) ?? browser.rootName}
         tabIndex={-1}
+        onScroll={drawMore}
         onKeyDown={moveFocus}
       >
-        {nodes.map((node) => (
+        {nodes.slice(0, count).map((node) => (
           <NodeView key={pathTo(node).join("/")} node={node} browser={browser} {...views} />
         ))}
       </section>
