@@ -5,7 +5,8 @@ import type { CellLook, PaneColumn } from "./CellTable.ts";
  * Cells with more than a text in them say what that is in `drawParts`.
  */
 export class Cell<Look extends CellLook = CellLook> {
-  readonly element = document.createElement("div");
+  /** Pages around a grid have no styles for elements of this name. */
+  readonly element = document.createElement("grid-cell");
   protected readonly text = document.createTextNode("");
   #className = "";
   #style = "";

@@ -4,7 +4,7 @@ import type { CellLook, CellTable, PaneColumn, RowLook } from "./CellTable.ts";
 
 /** An element that shows one row after the other. */
 export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
-  readonly element = document.createElement("div");
+  readonly element = document.createElement("grid-row");
   /** The column at position i is drawn by the cell i modulo their number. */
   readonly #cells: Cell<Look>[] = [];
   readonly #cellCount: number;
