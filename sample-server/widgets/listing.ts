@@ -16,13 +16,15 @@ export interface Sort {
 }
 
 /** As the user has asked for it, by one field or by several, else the largest figures first. */
-export function readSort({ parameter }: WidgetView, columns: readonly Column[]): Sort {
-  if (!Array.isArray(parameter.sort)) return findSort(parameter.sort, columns);
-  const [first, ...others] = parameter.sort.map((sort) => findSort(sort, columns));
-  return first ? { ...first, others } : findSort(undefined, columns);
+export function readSort({ parameter, measures }: WidgetView, columns: readonly Column[]): Sort {
+  // Wherever its column stands, the first measure is what the widget is about.
+  const main = columns.find(({ measure }) => measure === measures[0]) ?? columns[0];
+  if (!Array.isArray(parameter.sort)) return findSort(parameter.sort, columns, main);
+  const [first, ...others] = parameter.sort.map((sort) => findSort(sort, columns, main));
+  return first ? { ...first, others } : findSort(undefined, columns, main);
 }
 
-function findSort(given: unknown, columns: readonly Column[]): Sort {
+function findSort(given: unknown, columns: readonly Column[], main: Column | undefined): Sort {
   const { item1, item2, isHostCode: isByCode = false } = toFields(given);
   const isAscending = item1 === "ASCENDING";
   if (item2 === "member") {
@@ -30,7 +32,7 @@ function findSort(given: unknown, columns: readonly Column[]): Sort {
   }
   const wanted = columns.find(({ dataIndex }) => dataIndex === item2);
   const total = columns.find(({ dataIndex }) => dataIndex.startsWith("total"));
-  const column = wanted ?? total ?? columns[0];
+  const column = wanted ?? total ?? main;
   return { field: column?.dataIndex ?? "", isAscending: isAscending && !!wanted, column };
 }
 

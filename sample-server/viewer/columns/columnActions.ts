@@ -52,7 +52,17 @@ function addColumn(call: HandlerCall, kind: string): unknown {
   const other = dataIndex2 === "null" ? undefined : dataIndex2;
   const column = { kind, dataIndex, other, mix: addedColumnSubType || undefined };
   const isKnown = added.some((one) => idOfAdded(one) === idOfAdded(column));
-  return change(call, { added: isKnown ? added : [...added, column] });
+  const answer = change(call, { added: isKnown ? added : [...added, column] });
+  return isKnown ? answer : (putBehind(call, idOfAdded(column), dataIndex) ?? answer);
+}
+
+/** The column from which one was worked out may have been moved. Nothing if they stand together. */
+function putBehind(call: HandlerCall, id: string, sourceId: string): unknown {
+  const ids = listColumns(call.dashboard, call.widgetId).map((column) => column.dataIndex);
+  const [from, source] = [ids.indexOf(id), ids.indexOf(sourceId)];
+  const neighbour = from < source ? sourceId : ids[source + 1];
+  if (from < 0 || neighbour === undefined || neighbour === id) return undefined;
+  return change(call, { moves: [...(settingsOf(call).moves ?? []), { id, neighbour }] });
 }
 
 /** Each by the `action` of its request. */

@@ -126,16 +126,24 @@ test("a dragged width and its end are both kept by the server", async () => {
 });
 
 test("a column that was moved stays there", async () => {
-  const { grid, sent, isDone } = await startGridPage("Grids", "Stores (Regular)");
+  const { grid, sent, apply, isDone } = await startGridPage("Grids", "Stores (Regular)");
   const order = () => listColumns(grid.columns.defs).map(({ colId }) => colId);
   const [, first = "", second = ""] = order();
   const move = grid.columns.move(placeOf(grid, 0, second).def, placeOf(grid, 0, first).def);
   if (!move) throw new Error("The column did not move.");
   const moved = order();
+  const { sort } = grid;
   grid.actions.onColumnMoved?.(move);
   expect(sent.at(-1)).toMatchObject({ action: "movecolumns", oldIndex: second, newIndex: first });
   await isDone();
   expect(order()).toEqual(moved);
+  expect(grid.sort).toEqual(sort);
+
+  // What is worked out from it stands beside it, wherever that is.
+  const average = { addedColumnType: "average", dataIndex: first };
+  const about = { action: "updateWidgetContext", widgetId: 1 };
+  apply(await grid.host.getDataHandlerData({ ...about, ...average }));
+  expect(order().indexOf(`average_${first}`)).toBe(order().indexOf(first) + 1);
 });
 
 test("an entered figure changes the sums that it belongs to", async () => {
