@@ -10,6 +10,7 @@ import { type DataSet, makeDataSets, type User } from "./dataSets.ts";
 import { ImageLibrary } from "./images/ImageLibrary.ts";
 import { Knowledge } from "./knowledge/knowledge.ts";
 import type { ReceivedRequest } from "./requests.ts";
+import type { Contents } from "./viewer/contents.ts";
 import type { OpenDashboard } from "./viewer/OpenDashboard.ts";
 import type { Places } from "./viewer/places.ts";
 import { Traces } from "./viewer/Traces.ts";
@@ -46,6 +47,7 @@ export class ServerState {
   /** Where users have put widgets there, by the ids of the dashboards. */
   readonly viewerPlaces = new Map<string, Places>();
   readonly viewerTabs = new Map<string, TabPlaces>();
+  readonly viewerContents = new Map<string, Contents>();
   readonly traces = new Traces();
   readonly images = new ImageLibrary();
   readonly knowledge = new Knowledge();

@@ -42,6 +42,7 @@ const FLOORS = {
     "grid-dialogs",
     "widget-linking",
     "exceptions",
+    "content-editor",
     "diagnostics",
     "image-manager",
     "quick-expressions",

@@ -17,6 +17,7 @@ import { lookAt, type WidgetView } from "../widgets/view.ts";
 import { arrangeGrids } from "./columns/arrangeColumns.ts";
 import type { ColumnSettings } from "./columns/ColumnSettings.ts";
 import { describeColumns } from "./columns/describeColumns.ts";
+import { type Contents, fillIn } from "./contents.ts";
 import { describeWidget } from "./describeWidget.ts";
 import { GRID, type Places, placeWidgets } from "./places.ts";
 import { isTabGroup, placeInTabs, type TabPlace } from "./tabs.ts";
@@ -88,7 +89,8 @@ export class OpenDashboard {
     this.#session = session;
     this.#saved = saved;
     const inTabs = state.viewerTabs.get(saved.id) ?? new Map();
-    this.#now = { content: placeInTabs(saved.makeContent(), inTabs), changes: new Map() };
+    const content = fillIn(saved.makeContent(), state.viewerContents.get(saved.id) ?? new Map());
+    this.#now = { content: placeInTabs(content, inTabs), changes: new Map() };
   }
 
   belongsTo({ user }: Session): boolean {
@@ -183,6 +185,15 @@ export class OpenDashboard {
       now,
       changed.map(({ id }) => id),
     );
+  }
+
+  /** Keeps what was written into a widget of texts, for all who open the dashboard from now on. */
+  writeContent(widgetId: number, text: string): DashboardAnswer {
+    const { id } = this.#saved;
+    const written: Contents = new Map([[widgetId, text]]);
+    const before = this.#state.viewerContents.get(id) ?? [];
+    this.#state.viewerContents.set(id, new Map([...before, ...written]));
+    return this.#answerWidget(widgetId, { ...this.#now, content: fillIn(this.content, written) });
   }
 
   /** Answers with the filters and all widgets. */

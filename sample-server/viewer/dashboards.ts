@@ -5,6 +5,7 @@ import { refuse } from "../routing.ts";
 import { isDataWidget } from "../widgets/answer.ts";
 import { switchAnalysisType } from "../widgets/dialogs/analysisTypes.ts";
 import { type Fields, toFields, toList } from "../widgets/json.ts";
+import { hasText } from "./contents.ts";
 import { OpenDashboard } from "./OpenDashboard.ts";
 import { aboutOpen, orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
 import { isTabGroup } from "./tabs.ts";
@@ -27,6 +28,7 @@ export const dashboards: ViewerRoutes = {
   "POST api/dashboards/:sid/widgets/:widgetId/filters": inPath(filterWidget),
   "POST api/dashboards/:sid/widgets/:widgetId/type": inPath(changeType),
   "POST api/dashboards/:sid/widgets/:widgetId/dates": inPath(changeDates),
+  "POST api/dashboards/:sid/widgets/:widgetId/content": inPath(writeContent),
 };
 
 function list({ state }: ViewerCall): unknown {
@@ -129,4 +131,11 @@ function changeDates(dashboard: OpenDashboard, { path, body }: ViewerCall): unkn
   return dashboard.redefine(Number(path.widgetId), (widget) =>
     isDataWidget(widget) ? { ...widget, dates } : widget,
   );
+}
+
+function writeContent(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
+  const id = Number(path.widgetId);
+  const isText = dashboard.content.widgets.some((widget) => widget.id === id && hasText(widget));
+  if (!isText) return { errorMessage: "There is no text in this widget." };
+  return dashboard.writeContent(id, String(body.content ?? ""));
 }

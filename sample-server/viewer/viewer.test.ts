@@ -206,3 +206,16 @@ test("widgets follow the sources that they were linked to, and a source follows 
   ]);
   expect(await link(2, { isSource: false, widgetIds: [] })).toEqual([[2, []]]);
 });
+
+test("what is written into a widget of texts is there for whoever opens the dashboard next", async () => {
+  const content = "<p>Ask <b>twice</b>.</p>";
+  const { sid, widgets } = await open("Returns Desk");
+  const write = (id: number) => post(`api/dashboards/${sid}/widgets/${id}/content`, { content });
+  const text = widgets.find(({ type }: Widget) => type === "content");
+  expect((await write(widgets.find(({ type }: Widget) => type === "trend").id)).status).toBe(400);
+  expect(await (await write(text.id)).json()).toMatchObject({ properties: { content } });
+  const again = await open("Returns Desk");
+  expect(again.widgets.find(({ id }: Widget) => id === text.id)).toMatchObject({
+    properties: { content },
+  });
+});

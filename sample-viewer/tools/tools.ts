@@ -33,6 +33,14 @@ export const tools: readonly Tool[] = [
   ...gridTools,
   ...exceptionTools,
   {
+    title: "Edit Content",
+    group: "widget",
+    fits: ({ type }) => type === "content" || type === "html",
+    open: openView("dialogs.ContentEditorDialog", describeContent, {
+      ...{ width: 760, height: 520, isResizable: true },
+    }),
+  },
+  {
     title: "Widget Linking",
     group: "widget",
     fits: hasMembers,
@@ -62,5 +70,14 @@ function describeExpressions({ messages }: Viewer): object {
   return {
     data: ["dashboardName", "widgetName", "memberName", "value", "date"],
     fieldUpdater: (token: string) => messages.tell(token),
+  };
+}
+
+function describeContent({ chosen, dashboard, server }: Viewer): object {
+  const path = dashboard?.pathTo("widgets", String(chosen?.id), "content") ?? "";
+  return {
+    content: chosen?.record.getPath("properties.content") ?? "",
+    onSave: async (content: string) =>
+      dashboard?.apply(await server.send(path, { body: { content } })),
   };
 }

@@ -27,6 +27,9 @@ const views = {
   "dialogs.WidgetLinkingView": later(
     async () => (await import("./widget-linking/WidgetLinkingView.tsx")).WidgetLinkingView,
   ),
+  "dialogs.ContentEditorDialog": later(
+    async () => (await import("./content-editor/ContentEditorDialog.tsx")).ContentEditorDialog,
+  ),
   "dialogs.EditExceptionColumnsDialog": later(
     async () =>
       (await import("./exceptions/EditExceptionColumnsDialog.tsx")).EditExceptionColumnsDialog,

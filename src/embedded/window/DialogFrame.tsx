@@ -88,5 +88,6 @@ function isUsed({ defaultPrevented, key, target, nativeEvent }: KeyboardEvent): 
 
 /** A button is pressed with it, and a long text goes on in the next line. */
 function hasUseForEnter(target: EventTarget): boolean {
-  return target instanceof HTMLButtonElement || target instanceof HTMLTextAreaElement;
+  if (target instanceof HTMLButtonElement || target instanceof HTMLTextAreaElement) return true;
+  return target instanceof HTMLElement && target.isContentEditable;
 }

@@ -1,0 +1,92 @@
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
+import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
+import { ContentEditor } from "./ContentEditor.tsx";
+import { ContentEditorDialog } from "./ContentEditorDialog.tsx";
+
+async function open(content: string) {
+  const texts = await loadEmbeddedTexts("english");
+  const onSave = vi.fn();
+  const hostContainer = { onCalloutCancel: vi.fn(), addDialog: vi.fn(), getEl: vi.fn() };
+  await render(
+    <EmbeddedTextsProvider texts={texts}>
+      <div style={{ display: "flex", blockSize: 600 }}>
+        <ContentEditorDialog {...{ content, onSave, hostContainer }} />
+      </div>
+    </EmbeddedTextsProvider>,
+  );
+  await expect.element(page.getByRole("textbox", { name: "Text" })).toBeVisible();
+  return {
+    hostContainer,
+    choose: async (mode: string) => {
+      await userEvent.click(page.getByRole("combobox", { name: "Mode" }));
+      await userEvent.click(page.getByRole("option", { name: mode }));
+    },
+    type: async (name: string, text: string) => {
+      await userEvent.click(page.getByRole("textbox", { name }));
+      await userEvent.keyboard(text);
+    },
+    confirm: async () => {
+      await userEvent.click(page.getByRole("button", { name: "OK" }));
+      return onSave.mock.lastCall?.[0];
+    },
+  };
+}
+
+const STYLED = "<DIV class=note style='color:red'>Mind  the gap</DIV>\r\n<!-- since May -->";
+
+test("markup stays as it was written until something is changed, whatever was looked at", async () => {
+  const dialog = await open(STYLED);
+  for (const mode of ["Edit Code", "Preview", "Plain Text", "Edit Text"]) await dialog.choose(mode);
+  await userEvent.click(page.getByRole("textbox", { name: "Text" }));
+  expect(await dialog.confirm()).toBe(STYLED);
+});
+
+test("a change that would lose markup is made only after a warning", async () => {
+  const dialog = await open(STYLED);
+  await dialog.type("Text", "{End}!");
+  await expect.element(page.getByRole("alert")).toHaveTextContent("<div>, class");
+  expect(await dialog.confirm()).toBe(STYLED);
+  await userEvent.click(page.getByRole("button", { name: "Edit Anyway" }));
+  await userEvent.keyboard("{End}!");
+  expect(await dialog.confirm()).toContain("the gap!");
+});
+
+test("what is written in one editor goes on in the other, and Escape does not throw it away", async () => {
+  const dialog = await open(
+    "<ul><li>One</li></ul><table><tbody><tr><td>Two</td></tr></tbody></table>",
+  );
+  await userEvent.click(page.getByText("One"));
+  await userEvent.keyboard("{End}!{Escape}");
+  expect(dialog.hostContainer.onCalloutCancel).not.toHaveBeenCalled();
+  await dialog.choose("Edit Code");
+  await dialog.type("Code", "{Control>}{End}{/Control}<p>Three</p>");
+  await dialog.choose("Edit Text");
+  await expect.element(page.getByText("Three")).toBeVisible();
+  expect(await dialog.confirm()).toMatch(
+    /^<ul><li>One!<\/li><\/ul><table><tbody><tr><td>Two<\/td><\/tr><\/tbody><\/table><p>Three<\/p>/,
+  );
+});
+
+const UNSAFE = `<img src="/unseen.png" onerror="run()"><svg onload="run()"></svg><script>run()</script>
+  <iframe srcdoc="<script>parent.run()</script>"></iframe><a href="javascript:run()">Go</a>`;
+
+test("plain text loads nothing, and the markup runs in no mode", async () => {
+  const run = vi.fn();
+  vi.stubGlobal("run", run);
+  const plain = await render(<ContentEditor initialContent={UNSAFE} currentMode="viewplaintext" />);
+  await expect.element(page.getByText("Go")).toBeVisible();
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  const loaded = performance.getEntriesByType("resource").map(({ name }) => name);
+  expect(loaded.filter((name) => name.includes("unseen.png"))).toEqual([]);
+  await plain.unmount();
+
+  const dialog = await open(UNSAFE);
+  await dialog.choose("Edit Code");
+  await dialog.choose("Preview");
+  await userEvent.click(page.getByText("Go"));
+  expect(run).not.toHaveBeenCalled();
+  vi.unstubAllGlobals();
+});

@@ -1,0 +1,71 @@
+import { EditorContent, useEditor } from "@tiptap/react";
+import { useEffect, useRef, useState } from "react";
+import { Button } from "../controls/Button.tsx";
+import { lostMarkup } from "./lostMarkup.ts";
+import { RichTextToolbar } from "./RichTextToolbar.tsx";
+import { guardChanges, richTextExtensions } from "./richTextExtensions.ts";
+import { writeMarkup } from "./writeMarkup.ts";
+import "./rich-text-editor.css";
+
+type Props = {
+  /** What it begins with. From then on, it has a text of its own. */
+  content: string;
+  isEditable: boolean;
+  onChange: (content: string) => void;
+};
+
+/** Edits markup as it looks. Until something is really changed, the markup stays as it was written. */
+export function RichTextEditor({ content, isEditable, onChange }: Props) {
+  const [original] = useState(content);
+  const [isAsking, setIsAsking] = useState(false);
+  const canLose = useRef(false);
+  const [guard] = useState(() =>
+    guardChanges(
+      () => canLose.current,
+      () => setIsAsking(true),
+    ),
+  );
+  const editor = useEditor({
+    extensions: [...richTextExtensions, guard],
+    content: original,
+    editable: isEditable,
+    // The bundle's own style sheet has what it needs.
+    injectCSS: false,
+    editorProps: { attributes: { class: "rich-text", "aria-label": "Text" } },
+  });
+  const [lost] = useState(() => lostMarkup(original, editor.getHTML()));
+  useEffect(() => {
+    canLose.current ||= lost.length === 0;
+  }, [lost]);
+  useEffect(() => {
+    const start = editor.state.doc;
+    const report = ({ transaction }: { transaction: { docChanged: boolean } }) => {
+      if (!transaction.docChanged) return;
+      // Who takes back all changes has the markup back, too.
+      onChange(editor.state.doc.eq(start) ? original : writeMarkup(editor.getHTML()));
+    };
+    editor.on("update", report);
+    return () => void editor.off("update", report);
+  }, [editor, original, onChange]);
+
+  const allow = () => {
+    canLose.current = true;
+    setIsAsking(false);
+    editor.commands.focus();
+  };
+  return (
+    <div className="rich-text-editor">
+      {isEditable && <RichTextToolbar editor={editor} />}
+      {isEditable && isAsking && (
+        <div className="rich-text-warning" role="alert">
+          <p>
+            A change here would lose markup that this editor does not know: {lost.join(", ")}. The
+            code can be edited without a loss.
+          </p>
+          <Button ui="white-border-grey" text="Edit Anyway" handler={allow} />
+        </div>
+      )}
+      <EditorContent editor={editor} className="rich-text-area" />
+    </div>
+  );
+}

@@ -1,0 +1,29 @@
+import { Extension } from "@tiptap/core";
+import { Image } from "@tiptap/extension-image";
+import { TableKit } from "@tiptap/extension-table";
+import { TextStyleKit } from "@tiptap/extension-text-style";
+import { Plugin } from "@tiptap/pm/state";
+import StarterKit from "@tiptap/starter-kit";
+
+/** What the rich text can hold. All other markup is lost with the first change. */
+export const richTextExtensions = [
+  // Of its own accord, it would add a paragraph after a table.
+  StarterKit.configure({ trailingNode: false }),
+  TextStyleKit,
+  Image.configure({ inline: true, allowBase64: true }),
+  TableKit,
+];
+
+/** Lets nothing be changed until the user has agreed, and asks for that at the first attempt. */
+export function guardChanges(isAllowed: () => boolean, ask: () => void): Extension {
+  const filterTransaction: NonNullable<Plugin["spec"]["filterTransaction"]> = (transaction) => {
+    if (!transaction.docChanged || isAllowed()) return true;
+    // Those that follow another one are no act of the user.
+    if (!transaction.getMeta("appendedTransaction")) ask();
+    return false;
+  };
+  return Extension.create({
+    name: "guardChanges",
+    addProseMirrorPlugins: () => [new Plugin({ filterTransaction })],
+  });
+}
