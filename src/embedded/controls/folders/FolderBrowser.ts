@@ -132,6 +132,7 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
   startMoving(): void {
     this.searchText = "";
     this.isNamingFolder = false;
+    this.contextPath = undefined;
     this.destination = [];
     this.#onPathChanged?.([]);
   }

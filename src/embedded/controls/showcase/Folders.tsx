@@ -16,6 +16,7 @@ export function Folders({ say }: { say: (text: string) => void }) {
   const [explorer] = useState(() => {
     const made = new FolderExplorer({
       rootName: "Files",
+      view: "list",
       onRequestDirectoryChildren: async (path) => listFolder(path),
       onCreateDirectoryRequest: async (path, name) => {
         const isTaken = made.browser.nodes.some((node) => node.name === name);
