@@ -39,6 +39,7 @@ const FLOORS = {
     "widget",
     "dynamic-layout",
     "grid",
+    "trellis",
     "grid-dialogs",
     "widget-linking",
     "exceptions",

@@ -23,6 +23,7 @@ import {
   makeTroubled,
 } from "./samples/samples.ts";
 import { makeSeveralDates } from "./samples/severalDates.ts";
+import { makeSmallCharts } from "./samples/smallCharts.ts";
 import { makeStaffPlan } from "./samples/staffPlan.ts";
 import { makeStoreDay } from "./samples/storeDay.ts";
 import { makeStoreMap } from "./samples/storeMap.ts";
@@ -118,6 +119,7 @@ function planFolders(company: Company): Record<string, readonly Plan[]> {
       { name: "Grids on Large Screens", makeContent: makeLargeGrids },
       { name: "Cross Tabs and Dates", makeContent: makeCrossedGrids },
       { name: "Exceptions", makeContent: makeExceptions },
+      { name: "Small Charts", makeContent: makeSmallCharts },
     ],
     "/Published/Samples/Layouts/": FIXED_LAYOUTS.map((layout) => ({
       name: `Layout ${layout}`,

@@ -2,6 +2,7 @@ import type { Company } from "../company/company.ts";
 import { isEmpty } from "../company/query.ts";
 import { makeChart } from "./charts/chart.ts";
 import { describeRanges } from "./charts/gauge.ts";
+import { makeTrellis } from "./charts/trellis.ts";
 import type {
   ButtonWidget,
   ContentWidget,
@@ -82,7 +83,12 @@ function loadChart(view: WidgetView) {
     return isEmpty(row) ? NO_FIGURES : { geoData: makeGeoData(view) };
   }
   const chart = makeChart(view, type);
-  return { chart, ...(chart.series.every(({ data }) => data.length === 0) && NO_FIGURES) };
+  const trellisChart = makeTrellis(view, type);
+  return {
+    chart,
+    ...(trellisChart && { trellisChart }),
+    ...(chart.series.every(({ data }) => data.length === 0) && NO_FIGURES),
+  };
 }
 
 function loadGrid(view: WidgetView, context: object) {

@@ -104,6 +104,13 @@ export interface DataWidget extends Widget {
   };
   /** The page that draws it in place of a chart. Its other face is a grid. */
   readonly page?: CustomPage;
+  /** Draws a small chart for each member of a dimension, line by line. */
+  readonly trellis?: {
+    readonly by: DimensionId;
+    readonly rows: number;
+    readonly columns: number;
+    readonly hasBorder?: boolean;
+  };
   /** The text with which the server refuses to compute this widget. */
   readonly failure?: string;
 }

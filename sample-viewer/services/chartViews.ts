@@ -21,6 +21,11 @@ const TYPES: Readonly<Record<string, string>> = {
   wfchart: "waterfall",
 };
 
+/** The kind of chart view for a widget. */
+export function chartViewOf(widgetType: string): string {
+  return Object.keys(TYPES).find((name) => TYPES[name] === widgetType) ?? "compchart";
+}
+
 /** A chart of the page in an element of a view. Its room is that of the element. */
 export function createChartView(type: string, settings: ChartViewSettings): ChartView {
   const { element, height, className = "", widgetRecord, chartData } = settings;

@@ -11,6 +11,7 @@ import type { WidgetViews } from "../../src/client/widgets/widgetViews.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 import { EmbeddedView } from "../EmbeddedView.tsx";
+import { chartViewOf } from "../services/chartViews.ts";
 import type { Viewer } from "../Viewer.ts";
 import { useRecord } from "./useRecord.ts";
 
@@ -26,7 +27,7 @@ const drawings: WidgetViews = {
 /** What a widget shows. Charts, texts and pictures are those that the phone client has, too. */
 export const WidgetContent = observer(function WidgetContent(props: WidgetProps) {
   const { widget, viewer } = props;
-  const { message } = useRecord(widget.record);
+  const { message, trellisChart } = useRecord(widget.record);
   if (widget.isGrid) {
     return (
       <EmbeddedView
@@ -40,6 +41,17 @@ export const WidgetContent = observer(function WidgetContent(props: WidgetProps)
   }
   if (typeof message === "string" && message !== "") {
     return <p className="viewer-widget-message">{message}</p>;
+  }
+  if (trellisChart) {
+    const { record: widgetRecord, element: widgetContainer, type } = widget;
+    return (
+      <EmbeddedView
+        className="viewer-grid"
+        name="widgets.TrellisChartContainer"
+        properties={{ widgetRecord, widgetContainer, chartType: chartViewOf(type) }}
+        viewer={viewer}
+      />
+    );
   }
   return <Drawing {...props} />;
 });

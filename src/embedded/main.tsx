@@ -72,6 +72,9 @@ const views = {
     async () =>
       (await import("./grid-dialogs/date-display/DateDisplayDialog.tsx")).DateDisplayDialog,
   ),
+  "widgets.TrellisChartContainer": later(
+    async () => (await import("./trellis/TrellisChartContainer.tsx")).TrellisChartContainer,
+  ),
   "widgets.GridWidgetView": later(
     async () => (await import("./grid/GridContainer.tsx")).GridContainer,
   ),

@@ -17,7 +17,7 @@ interface Drawing {
   readonly focusHostCode?: string | undefined;
 }
 
-type ChartType = Exclude<DataWidget["type"], "geoWidget">;
+export type ChartType = Exclude<DataWidget["type"], "geoWidget">;
 
 const DRAWINGS: Record<ChartType, (view: WidgetView, by: Dimension) => Drawing> = {
   comparative: drawMembers,

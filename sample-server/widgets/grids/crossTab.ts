@@ -8,8 +8,8 @@ import { change, formatChange } from "./columns.ts";
 
 const CHANGE_COLORS = ["#EF2F41", "#F7F7F7", "#66CC66"];
 const MOST_CHANGE = 25;
-/** For the inner members where each stands in several outer cells. */
-const COLORS = [
+/** For what is drawn in several places, and has to be known again. */
+export const COLORS = [
   "#5179D6",
   "#66CC66",
   "#FFC700",

@@ -135,6 +135,12 @@ export interface ChartViewSettings {
   readonly widgetRecord: WidgetRecord;
   /** Options in the chart engine's format, as the server sends them. */
   readonly chartData: object;
+  /** The page's own frame around the widget, as the page has handed it in. */
+  readonly widgetContainer?: unknown;
+  /** Of a chart among others: the element around all of them … */
+  readonly trellisGridContainerRef?: { readonly current: Element | null };
+  /** … and whether they show the same members at the same places. */
+  readonly enableMatchingCategories?: boolean;
 }
 
 /** A chart that the page draws in a view. */

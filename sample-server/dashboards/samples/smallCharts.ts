@@ -1,0 +1,48 @@
+import type { DashboardContent } from "../definition.ts";
+import { type Place, placeOnGrids } from "../layouts.ts";
+
+const place = (x: number, y: number, width: number, height: number): Place => ({
+  ...{ x, y, width, height },
+});
+
+/** Charts of many members side by side. */
+export function makeSmallCharts(): DashboardContent {
+  return {
+    layout: "dl",
+    slots: [[1, 2, 3]],
+    filters: ["region", "department"],
+    widgets: [
+      {
+        id: 1,
+        type: "trend",
+        title: "Sales of Each Region",
+        measures: ["sales"],
+        by: ["region", "store"],
+        members: { region: ["R-1", "R-2", "R-3", "R-5", "R-6"] },
+        dates: "last12Months",
+        isCompared: true,
+        trellis: { by: "region", rows: 2, columns: 3, hasBorder: true },
+        properties: placeOnGrids(place(0, 0, 4, 5), place(0, 0, 8, 5), place(0, 0, 7, 6)),
+      },
+      {
+        id: 2,
+        type: "comparative",
+        title: "Sales and Plan by Department in Each Region",
+        measures: ["sales", "plan"],
+        by: ["department", "category"],
+        trellis: { by: "region", rows: 3, columns: 2 },
+        properties: placeOnGrids(place(0, 5, 4, 5), place(0, 5, 8, 5), place(7, 0, 5, 6)),
+      },
+      {
+        id: 3,
+        type: "trend",
+        title: "Sales of 100 Products",
+        measures: ["sales"],
+        by: ["product"],
+        dates: "last12Months",
+        trellis: { by: "product", rows: 10, columns: 10 },
+        properties: placeOnGrids(place(0, 10, 4, 9), place(0, 10, 8, 9), place(0, 6, 12, 12)),
+      },
+    ],
+  };
+}

@@ -1,0 +1,61 @@
+import { COLORS } from "../grids/crossTab.ts";
+import { type Fields, toFields, toList } from "../json.ts";
+import type { WidgetView } from "../view.ts";
+import { type ChartType, makeChart } from "./chart.ts";
+import { listLargest } from "./chartParts.ts";
+
+/** A widget's chart once more for each member of a dimension, all on one scale. */
+export function makeTrellis(view: WidgetView, type: ChartType) {
+  const { trellis } = view.widget;
+  if (!trellis) return undefined;
+  const { rows, columns, hasBorder = false } = trellis;
+  const dimension = view.company.dimensions[trellis.by];
+  const members = listLargest(view, dimension, [view.range]).slice(0, rows * columns);
+  const charts = members.map(({ member: { hostCode } }) => {
+    const filters = [...view.filters, { dimension, hostCodes: [hostCode] }];
+    return colorSeries(makeChart({ ...view, filters }, type));
+  });
+  const max = roundUp(Math.max(0, ...charts.flatMap(listValues)));
+  const [measure] = view.measures;
+  const inRows = <Item>(items: readonly Item[]) =>
+    Array.from({ length: rows }, (_, row) =>
+      // Where the members end, places stay empty.
+      Array.from({ length: columns }, (_, column) => items[row * columns + column] ?? null),
+    );
+  return {
+    trellisChartConfig: {
+      enableSharedLegend: true,
+      allYAxisLabelsSame: true,
+      trellisSetup: { rows, columns },
+      trellisStyling: { trellisStyle: "", headerCSS: "", spacing: 0, showBorder: hasBorder },
+    },
+    trellisAxisManagement: {
+      ...{ hasLeftAxis: true, hasRightAxis: false, hasTooManyYAxis: false },
+      ...{ leftYAxisLabel: measure.name, rightYAxisLabel: "", leftYAxisIndex: 0 },
+    },
+    trellisMatrix: inRows(charts.map((chart) => ({ ...chart, yAxis: [{ min: 0, max }] }))),
+    trellisMetadataMatrix: inRows(members.map(({ member }) => ({ title: member.name }))),
+    sharedLegend: toList(charts[0]?.series)
+      .map(toFields)
+      .map(({ name, color }) => ({ name, color })),
+  };
+}
+
+/** The legend of all charts names their colours. */
+function colorSeries(chart: Fields): Fields {
+  const series = toList(chart.series)
+    .map(toFields)
+    .map((one, index) => ({ color: COLORS[index % COLORS.length], ...one }));
+  return { ...chart, series };
+}
+
+function listValues({ series }: Fields): number[] {
+  const points = toList(series).flatMap((one) => toList(toFields(one).data).map(toFields));
+  return points.map(({ y }) => Number(y)).filter(Number.isFinite);
+}
+
+/** To a figure that is easily read. */
+function roundUp(value: number): number {
+  const unit = 10 ** Math.floor(Math.log10(Math.max(value, 1)));
+  return Math.ceil((2 * value) / unit) * (unit / 2);
+}

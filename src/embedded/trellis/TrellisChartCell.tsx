@@ -1,0 +1,70 @@
+import { type RefObject, useEffect, useRef } from "react";
+import { readStyle } from "../../shared/data-grid/cells/readStyle.ts";
+import { classNames } from "../../shared/ui/classNames.ts";
+import type { WidgetRecord } from "../host/hostPage.ts";
+import { CellChart } from "./CellChart.ts";
+import type { TrellisSettings } from "./readTrellis.ts";
+import type { Turns } from "./Turns.ts";
+import type { TrellisCell } from "./trellisCells.ts";
+
+type Props = {
+  cell: TrellisCell;
+  settings: TrellisSettings;
+  chartType: string;
+  widgetRecord: WidgetRecord;
+  widgetContainer: unknown;
+  gridRef: RefObject<HTMLElement | null>;
+  turns: Turns;
+};
+
+/** One of the small charts, below its title. */
+export function TrellisChartCell(props: Props) {
+  const { cell, settings, chartType, widgetRecord, widgetContainer, gridRef, turns } = props;
+  const { gridRow, gridCol, title, chartConfig } = cell;
+  const { spacing, hasBorder, headerStyle, hasMatchingCategories } = settings;
+  const place = useRef<HTMLDivElement>(null);
+  const chart = useRef<CellChart>(undefined);
+  useEffect(() => {
+    const { current: element } = place;
+    if (!element) return;
+    const findRoom = () => {
+      const titleHeight = element.previousElementSibling?.scrollHeight ?? 0;
+      return Math.floor(element.clientHeight - titleHeight / 2 - spacing);
+    };
+    const made = new CellChart(
+      {
+        ...{ type: chartType, element, findRoom, widgetRecord, widgetContainer },
+        ...{ trellisGridContainerRef: gridRef, enableMatchingCategories: hasMatchingCategories },
+      },
+      turns,
+    );
+    chart.current = made;
+    const observer = new ResizeObserver(() => made.fit());
+    observer.observe(element);
+    return () => {
+      observer.disconnect();
+      made.destroy();
+    };
+  }, [chartType, widgetRecord, widgetContainer, gridRef, turns, spacing, hasMatchingCategories]);
+  // After the effect above, which may have made another one.
+  useEffect(() => chart.current?.show(chartConfig));
+
+  return (
+    <div className="trellis-grid-item" style={{ gridRow, gridColumn: gridCol }}>
+      <div className={classNames("trellis-grid-cell", hasBorder && "trellis-grid-item-inner")}>
+        {title && (
+          <div
+            ref={(element) => {
+              if (element) element.style.cssText = readStyle(headerStyle);
+            }}
+            className="trellis-grid-item-title"
+            title={title}
+          >
+            {title}
+          </div>
+        )}
+        <div ref={place} className="trellis-chart-cell embedded-hosted" />
+      </div>
+    </div>
+  );
+}

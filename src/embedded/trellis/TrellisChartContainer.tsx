@@ -1,0 +1,114 @@
+import {
+  memo,
+  useCallback,
+  useDeferredValue,
+  useMemo,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from "react";
+import { isObject, toObject } from "../../shared/core/json.ts";
+import { classNames } from "../../shared/ui/classNames.ts";
+import { useAppState } from "../host/AppState.tsx";
+import type { WidgetRecord } from "../host/hostPage.ts";
+import { readTrellis } from "./readTrellis.ts";
+import { TrellisChartCell } from "./TrellisChartCell.tsx";
+import { TrellisLegend } from "./TrellisLegend.tsx";
+import { Turns } from "./Turns.ts";
+import { makeTrellisCells } from "./trellisCells.ts";
+import { trellisTemplate } from "./trellisTemplate.ts";
+import "./trellis.css";
+
+type Props = {
+  widgetRecord: WidgetRecord;
+  /** The kind of chart view that the page is to make for each cell, such as "compchart". */
+  chartType: string;
+  /** The page's own frame of the widget, for its charts. */
+  widgetContainer?: unknown;
+};
+
+/** The data of a widget as a matrix of small charts. */
+export function TrellisChartContainer({ widgetRecord, ...others }: Props) {
+  const { dashboardRecord } = useAppState();
+  const listen = useCallback(
+    (onChange: () => void) => widgetRecord.onApply(onChange),
+    [widgetRecord],
+  );
+  // Many charts change at once, which the page around them need not wait for.
+  const trellisChart = useDeferredValue(
+    useSyncExternalStore(listen, () => widgetRecord.get("trellisChart")),
+  );
+  const properties = useDeferredValue(
+    useSyncExternalStore(listen, () => widgetRecord.getProperties()),
+  );
+  if (!isObject(trellisChart)) return <p>"Trellis Data Not Sent into Trellis Container."</p>;
+  const id = String(widgetRecord.get("id"));
+  const layoutMode = dashboardRecord?.getPath("preferences.layoutMode");
+  const isDynamic = layoutMode === "dynamic";
+  return (
+    <Trellis key={id} {...{ widgetRecord, trellisChart, properties, isDynamic }} {...others} />
+  );
+}
+
+type TrellisProps = Props & {
+  trellisChart: Readonly<Record<string, unknown>>;
+  properties: unknown;
+  /** On another layout of the dashboard, all charts are made anew. */
+  isDynamic: boolean;
+};
+
+/** Not drawn again while its new data still wait for their turn. */
+const Trellis = memo(function Trellis(props: TrellisProps) {
+  const { widgetRecord, trellisChart, properties, chartType, widgetContainer, isDynamic } = props;
+  const gridRef = useRef<HTMLDivElement>(null);
+  const [turns] = useState(() => new Turns());
+  const { settings, template, cells, labels } = useMemo(() => {
+    const settings = readTrellis(trellisChart, toObject(properties));
+    const template = trellisTemplate(settings);
+    return { settings, template, ...makeTrellisCells(trellisChart, settings, chartType) };
+  }, [trellisChart, properties, chartType]);
+  const { style, hasSharedLegend } = settings;
+  return (
+    <div
+      ref={gridRef}
+      className={classNames(
+        "trellis-grid-container",
+        style !== undefined && `trellis-grid-legend ${style}`,
+      )}
+      style={{
+        gridTemplateColumns: template.columns,
+        gridTemplateRows: template.rows,
+        blockSize: `calc(100% - ${template.excess}px)`,
+      }}
+    >
+      {labels.map(({ gridRow, gridCol, side, text }) => (
+        <div
+          key={`${side} ${gridRow}`}
+          className={classNames(
+            "trellis-grid-yaxis-label-container",
+            side === "right" && "trellis-grid-yaxis-label-container-right",
+          )}
+          style={{ gridRow, gridColumn: gridCol }}
+        >
+          <span className={`trellis-grid-yaxis-label trellis-grid-yaxis-label-${side}`}>
+            {text}
+          </span>
+        </div>
+      ))}
+      {cells.map((cell) => (
+        <TrellisChartCell
+          key={`${isDynamic} ${cell.gridRow} ${cell.gridCol}`}
+          {...{ cell, settings, chartType, widgetRecord, widgetContainer, gridRef, turns }}
+        />
+      ))}
+      {hasSharedLegend && (
+        <div style={{ gridRow: settings.rows + 1, gridColumn: "1 / -1" }}>
+          <TrellisLegend
+            trellisLegend={trellisChart.sharedLegend}
+            trellisMatrix={trellisChart.trellisMatrix}
+          />
+        </div>
+      )}
+    </div>
+  );
+});

@@ -1,0 +1,43 @@
+import { isObject, toObject } from "../../shared/core/json.ts";
+import { readText } from "../../shared/core/readers.ts";
+
+type Props = {
+  /** The series by name and colour. */
+  trellisLegend: unknown;
+  /** Whose series are named where the server sends no legend. */
+  trellisMatrix: unknown;
+};
+
+/** Names the series of all charts at once. */
+export function TrellisLegend({ trellisLegend, trellisMatrix }: Props) {
+  const entries = readEntries(trellisLegend);
+  const own = entries.length > 0 ? entries : seriesOf(trellisMatrix);
+  return (
+    <ul className="trellis-shared-legend legend-list" aria-label="Legend">
+      {own.map(({ name, color }) => (
+        <li key={name} className="legend-menu-context-item">
+          <span className="legendSymbolTrellis" style={{ background: color }} />
+          {name}
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+interface Entry {
+  readonly name: string;
+  readonly color: string;
+}
+
+function readEntries(series: unknown): readonly Entry[] {
+  const entries = (Array.isArray(series) ? series : []).map(toObject).flatMap((one) => {
+    const name = readText(one.name);
+    return name ? [[name, { name, color: readText(one.color) ?? "" }] as const] : [];
+  });
+  return [...new Map(entries).values()];
+}
+
+function seriesOf(matrix: unknown): readonly Entry[] {
+  const charts = (Array.isArray(matrix) ? matrix.flat() : []).filter(isObject);
+  return readEntries(charts.flatMap(({ series }) => series));
+}

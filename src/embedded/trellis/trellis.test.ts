@@ -1,0 +1,120 @@
+import { afterEach, expect, test, vi } from "vitest";
+import type { JsonObject } from "../../shared/core/json.ts";
+import type { ChartView } from "../host/hostPage.ts";
+import { CellChart } from "./CellChart.ts";
+import { readTrellis } from "./readTrellis.ts";
+import { Turns } from "./Turns.ts";
+import { makeTrellisCells } from "./trellisCells.ts";
+import { trellisTemplate } from "./trellisTemplate.ts";
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const chart = (name: string) => ({
+  name,
+  yAxis: [{ title: { text: "Sales" } }, { title: { text: "Units" } }],
+  xAxis: [{ scrollbar: { enabled: true } }],
+});
+
+const config = {
+  enableSharedLegend: true,
+  allYAxisLabelsSame: true,
+  trellisSetup: { rows: 2, columns: 3 },
+  trellisStyling: { showBorder: true, spacing: 4 },
+};
+
+const trellisChart = {
+  trellisChartConfig: config,
+  trellisAxisManagement: { hasLeftAxis: true, leftYAxisLabel: "Sales", leftYAxisIndex: 0 },
+  trellisMatrix: [
+    [null, chart("b"), chart("c")],
+    [chart("d"), {}, chart("f")],
+  ],
+  trellisMetadataMatrix: [[{}, { title: " B " }]],
+};
+
+const layOut = (given: JsonObject, properties: JsonObject = {}) => {
+  const settings = readTrellis(given, properties);
+  return {
+    ...makeTrellisCells(given, settings, "trendchart"),
+    ...trellisTemplate(settings),
+    settings,
+  };
+};
+
+test("empty entries leave gaps, and each row still has its values and its name once", () => {
+  const before = structuredClone(trellisChart);
+  const { cells, labels, columns, rows } = layOut(trellisChart);
+  expect(columns).toBe("min-content repeat(3, 1fr)");
+  expect(rows).toBe("repeat(2, minmax(calc(50% - 16px), calc(50% - 16px))) min-content");
+  expect(
+    cells.map(({ gridRow, gridCol, title, chartConfig: { name, yAxis } }) => [
+      ...[name, gridRow, gridCol, title],
+      (yAxis as { labels?: { enabled: boolean } }[])[0]?.labels?.enabled,
+    ]),
+  ).toEqual([
+    ["b", 1, 3, "B", true],
+    ["c", 1, 4, "", false],
+    ["d", 2, 2, "", true],
+    ["f", 2, 4, "", false],
+  ]);
+  expect(labels).toEqual(
+    [1, 2].map((gridRow) => ({ gridRow, gridCol: 1, side: "left", text: "Sales" })),
+  );
+  expect(trellisChart).toEqual(before);
+});
+
+test.each([
+  ["an inverted chart", { isChartInverted: true }, {}],
+  ["hidden value axes", { hideYAxis: true }, {}],
+  ["too many value axes", {}, { hasTooManyYAxis: true }],
+])("%s: nothing is shared, and axes keep their names", (_, properties, management) => {
+  const trellisAxisManagement = { ...trellisChart.trellisAxisManagement, ...management };
+  const { cells, labels, columns } = layOut({ ...trellisChart, trellisAxisManagement }, properties);
+  expect(columns).toBe("repeat(3, 1fr)");
+  expect(labels).toEqual([]);
+  expect(cells[0]?.chartConfig.yAxis).toMatchObject([{ title: { text: "Sales" } }, {}]);
+});
+
+test("charts stand apart where each has a legend of its own", () => {
+  expect(layOut(trellisChart).settings.spacing).toBe(4);
+  const trellisChartConfig = { ...config, enableSharedLegend: false };
+  const { settings } = layOut(trellisChart, { trellisChartConfig });
+  expect(settings).toMatchObject({ spacing: 7, hasOwnLegends: true, hasSharedLegend: false });
+});
+
+test("new data always show, in the same chart from their second change on, if its height stays", () => {
+  vi.useFakeTimers();
+  const log: string[] = [];
+  let height = 100;
+  const createChartView = (_: string, { chartData }: { chartData: object }): ChartView => ({
+    ...{ chartData, chartConfig: chartData },
+    drawChart: (data) => log.push(`draw ${Reflect.get(data, "name")}`),
+    updateLayout: () => log.push("fit"),
+    destroy: () => log.push("destroy"),
+  });
+  vi.stubGlobal("WebViewer", { createChartView });
+  const settings = { type: "trendchart", element: {} as Element, widgetRecord: {} as never };
+  const cell = new CellChart({ ...settings, findRoom: () => height }, new Turns());
+  const after = (change: () => void) => {
+    log.length = 0;
+    change();
+    vi.runAllTimers();
+    return [...log];
+  };
+  expect(after(() => cell.show(chart("a")))).toEqual(["draw a"]);
+  expect(after(() => cell.show(chart("b")))).toEqual(["destroy", "draw b"]);
+  expect(after(() => cell.show(chart("c")))).toEqual(["draw c"]);
+  expect(after(() => cell.fit())).toEqual(["fit"]);
+  height = 0;
+  expect(after(() => cell.show(chart("d")))).toEqual([]);
+  height = 80;
+  expect(after(() => cell.fit())).toEqual(["destroy", "draw d"]);
+  const leave = () => {
+    cell.show(chart("e"));
+    cell.destroy();
+  };
+  expect(after(leave)).toEqual(["destroy"]);
+});

@@ -1,0 +1,142 @@
+import { isObject, type JsonObject, toObject } from "../../shared/core/json.ts";
+import { readAmount, readText } from "../../shared/core/readers.ts";
+import type { TrellisSettings } from "./readTrellis.ts";
+
+export interface TrellisCell {
+  readonly gridRow: number;
+  readonly gridCol: number;
+  readonly title: string;
+  /** What the page's chart view is to draw a copy of. */
+  readonly chartConfig: JsonObject;
+}
+
+/** What the value axis of a whole row is called. */
+export interface TrellisLabel {
+  readonly gridRow: number;
+  readonly gridCol: number;
+  readonly side: "left" | "right";
+  readonly text: string;
+}
+
+/** The charts and the labels beside them. What the server has sent stays as it is. */
+export function makeTrellisCells(
+  trellisChart: JsonObject,
+  settings: TrellisSettings,
+  chartType: string,
+): { readonly cells: readonly TrellisCell[]; readonly labels: readonly TrellisLabel[] } {
+  const axes = toObject(trellisChart.trellisAxisManagement);
+  const first = settings.hasSharedLabels ? 2 : 1;
+  const rows = listRows(trellisChart.trellisMatrix, settings);
+  const titles = toObject(trellisChart.trellisMetadataMatrix);
+  const cells = rows.flatMap((charts, row) =>
+    charts.map(({ chart, column }, position) => {
+      const { title } = toObject(toObject(titles[row])[column]);
+      // An empty place at the end of a row leaves its labels to the neighbour.
+      const place = { isFirst: position === 0, isLast: position === charts.length - 1 };
+      const gridRow = row + 1;
+      const gridCol = column + first;
+      const text = (readText(title) ?? "").trim();
+      const chartConfig = {
+        ...adjustChart(chart, axes, settings, place),
+        ...{ chartType, gridRow, gridCol, drawLegend: settings.hasOwnLegends },
+        ...(text && { title: text }),
+      };
+      return { gridRow, gridCol, title: text, chartConfig };
+    }),
+  );
+  const labels = rows.flatMap((charts, row) =>
+    charts.length > 0 && settings.hasSharedLabels ? labelRow(axes, row + 1, settings) : [],
+  );
+  return { cells, labels };
+}
+
+interface Placed {
+  readonly chart: JsonObject;
+  readonly column: number;
+}
+
+function listRows(matrix: unknown, { rows, columns }: TrellisSettings): Placed[][] {
+  const given: unknown[] = Array.isArray(matrix) ? matrix.slice(0, rows) : [];
+  return given.map((row) =>
+    (Array.isArray(row) ? row.slice(0, columns) : []).flatMap((chart, column) =>
+      isObject(chart) && Object.keys(chart).length > 0 ? [{ chart, column }] : [],
+    ),
+  );
+}
+
+function labelRow(
+  { hasLeftAxis, leftYAxisLabel, rightYAxisLabel }: JsonObject,
+  gridRow: number,
+  { columns }: TrellisSettings,
+): TrellisLabel[] {
+  const left = readText(leftYAxisLabel) ?? "";
+  const right = readText(rightYAxisLabel) || (hasLeftAxis ? "" : left);
+  const labels = [
+    { gridRow, gridCol: 1, side: "left" as const, text: hasLeftAxis ? left : "" },
+    { gridRow, gridCol: columns + 2, side: "right" as const, text: right },
+  ];
+  return labels.filter(({ text }) => text !== "");
+}
+
+interface PlaceInRow {
+  readonly isFirst: boolean;
+  readonly isLast: boolean;
+}
+
+function adjustChart(
+  chart: JsonObject,
+  axes: JsonObject,
+  settings: TrellisSettings,
+  place: PlaceInRow,
+): JsonObject {
+  const { hasMatchingCategories, hasSharedTooltips } = settings;
+  const [memberAxis, ...others] = listOf(chart.xAxis);
+  return {
+    ...chart,
+    yAxis: listOf(chart.yAxis).map((axis, index) => adjustAxis(axis, index, axes, settings, place)),
+    ...(memberAxis &&
+      !hasMatchingCategories && {
+        xAxis: [{ ...memberAxis, scrollbar: { enabled: false } }, ...others],
+      }),
+    ...(hasSharedTooltips && {
+      widgetInfo: { ...toObject(chart.widgetInfo), enableSharedTooltip: true },
+    }),
+    legend: { enabled: false },
+    chart: { ...toObject(chart.chart), backgroundColor: "transparent", reflow: true },
+  };
+}
+
+function listOf(value: unknown): readonly JsonObject[] {
+  return Array.isArray(value) ? value.map(toObject) : [];
+}
+
+/** Its values stand at the edge of the row alone, and its name beside the row. */
+function adjustAxis(
+  axis: JsonObject,
+  index: number,
+  { hasLeftAxis, hasRightAxis, leftYAxisIndex, rightYAxisIndex }: JsonObject,
+  { isInverted, hasSharedLabels }: TrellisSettings,
+  { isFirst, isLast }: PlaceInRow,
+): JsonObject {
+  const isLeft = index === readAmount(leftYAxisIndex);
+  const isRight = index === readAmount(rightYAxisIndex);
+  const named =
+    hasSharedLabels && (isLeft || isRight)
+      ? { ...axis, title: { ...toObject(axis.title), text: "" } }
+      : axis;
+  if (isInverted) return named;
+  if (hasRightAxis && isRight) return labelAxis(named, "right", hasSharedLabels && isLast);
+  if (hasLeftAxis && isLeft) return labelAxis(named, "left", hasSharedLabels && isFirst);
+  return named;
+}
+
+function labelAxis(axis: JsonObject, align: "left" | "right", isShown: boolean): JsonObject {
+  const labels = toObject(axis.labels);
+  if (!isShown) return { ...axis, labels: { ...labels, enabled: false } };
+  const style = { ...toObject(labels.style), textOutline: "1px contrast" };
+  return {
+    ...axis,
+    opposite: align === "right",
+    labels: { ...labels, enabled: true, align, x: 0, style },
+  };
+}

@@ -1,0 +1,28 @@
+import type { TrellisSettings } from "./readTrellis.ts";
+
+/** All in pixels. */
+const BORDER = 2;
+const LEGEND = 28;
+const GAP = 2;
+
+interface Template {
+  readonly columns: string;
+  readonly rows: string;
+  /** What the rows would be too high by, as their shares know nothing of the gaps between them. */
+  readonly excess: number;
+}
+
+/** Equal rows and columns for the charts, with room for what they share. */
+export function trellisTemplate(settings: TrellisSettings): Template {
+  const { rows, columns, hasSharedLabels, hasSharedLegend, hasBorder } = settings;
+  const share = Number((100 / rows).toFixed(3));
+  const legend = hasSharedLegend ? LEGEND : 0;
+  const offset = (hasBorder ? BORDER : 0) + Math.round(legend / rows);
+  const height = `calc(${share}% - ${offset}px)`;
+  const gaps = GAP * (rows - 1 + (hasSharedLegend ? 1 : 0));
+  return {
+    columns: `${hasSharedLabels ? "min-content " : ""}repeat(${columns}, 1fr)`,
+    rows: `repeat(${rows}, minmax(${height}, ${height}))${hasSharedLegend ? " min-content" : ""}`,
+    excess: Math.max(0, gaps + legend - offset * rows),
+  };
+}
