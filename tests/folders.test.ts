@@ -47,6 +47,7 @@ const FLOORS = {
     "diagnostics",
     "image-manager",
     "quick-expressions",
+    "dynamic-filters",
   ],
 };
 const FOLDERS = Object.entries(FLOORS).flatMap(([floor, names]) =>

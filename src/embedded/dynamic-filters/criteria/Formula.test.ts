@@ -1,0 +1,84 @@
+import { expect, test } from "vitest";
+import { groupThousands, readTyped } from "./amounts.ts";
+import { Formula, isFilledIn, makeRule, withOperator } from "./Formula.ts";
+
+const sales = { nodeType: "variable", id: "{{<:Sales:><:17:><:this:><:this:>}}" };
+const plan = { nodeType: "variable", id: '{{<:Plan "A & B" <b>:><:2:><:last:><:last:>}}' };
+const over = (value: unknown) => ({
+  nodeType: "greaterThan",
+  left: sales,
+  right: { nodeType: "number", value },
+});
+
+test.each([
+  ["as it is written now", { nodeType: "Or", operands: [over("1,000"), over("2")] }],
+  ["by an older client", { nodeType: "or", operands: [over(2500000), over("1,234.5,678")] }],
+  [
+    "two measures",
+    { nodeType: "And", operands: [{ nodeType: "lessThan", left: sales, right: plan }] },
+  ],
+  [
+    "a range without an end",
+    {
+      nodeType: "And",
+      operands: [{ nodeType: "between", operand: plan, min: {}, max: over(3).right }],
+    },
+  ],
+  [
+    "what nobody can read",
+    { nodeType: "And", operands: [{ nodeType: "x", left: { id: "{{<:a:>}}" } }] },
+  ],
+])("a stored formula comes back as it was: %s", (_, stored) => {
+  const formula = new Formula(stored);
+  expect(formula.write(formula.isAnd, formula.rules)).toEqual(stored);
+});
+
+test("a changed rule is written anew, and its neighbour is not", () => {
+  const { isAnd, rules, write } = readAll({
+    nodeType: "or",
+    operands: [over(2500000), { nodeType: "lessThan", left: plan, right: sales }],
+  });
+  expect([isAnd, rules[0]?.value]).toEqual([false, "2,500,000"]);
+  const [first = makeRule("", ""), second = first] = rules;
+  const changed = { ...second, operator: "equal" };
+  expect(write(true, [first, changed])).toEqual({
+    nodeType: "And",
+    operands: [over(2500000), { nodeType: "equal", left: plan, right: sales }],
+  });
+});
+
+function readAll(stored: unknown) {
+  const formula = new Formula(stored);
+  return { isAnd: formula.isAnd, rules: formula.rules, write: formula.write.bind(formula) };
+}
+
+test("a separator in the name of a measure does not reach the formula", () => {
+  const written = new Formula().write(true, [makeRule("17", "Net:><:Sales")]);
+  expect(new Formula(written).rules).toEqual([makeRule("17", "Net Sales")]);
+});
+
+test("what was typed stays when a value becomes a range, and a value again", () => {
+  const rule = { ...makeRule("17", "Sales"), value: "1,500", max: "" };
+  const range = withOperator(rule, "between");
+  expect([range.min, range.max]).toEqual(["1,500", "1"]);
+  expect(withOperator({ ...range, min: "7" }, "lessThan").value).toBe("7");
+});
+
+test.each([
+  ["12345", "12,345"],
+  ["1234.5678", "1,234.5678"],
+  ["-2500", "-2,500"],
+  ["-250000", "-250,000"],
+  [" 1,2345 ", "12,345"],
+  ["1.234,56", undefined],
+  ["12a", undefined],
+])("%s is shown as %s", (text, shown) => {
+  expect(readTyped(text)).toBe(shown);
+  if (shown) expect(groupThousands(shown)).toBe(shown);
+});
+
+test.each(["", "-", "."])("%j is no value yet", (value) => {
+  const rule = makeRule("17", "Sales");
+  expect(isFilledIn({ ...rule, value })).toBe(false);
+  expect(isFilledIn({ ...rule, operator: "between", max: value })).toBe(false);
+});

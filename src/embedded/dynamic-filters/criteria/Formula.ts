@@ -1,0 +1,100 @@
+import { isObject, type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
+import { isAmount } from "./amounts.ts";
+import {
+  boundForm,
+  type Compared,
+  comparedForm,
+  type Figure,
+  type Form,
+  figureForm,
+} from "./forms.ts";
+
+/** One thing that members must fulfil. */
+export interface Rule {
+  readonly operator: string;
+  readonly tested: Figure;
+  /** What the figure is compared with. */
+  readonly value: string | Compared;
+  /** The ends of a range. */
+  readonly min: string;
+  readonly max: string;
+}
+
+const EMPTY: Omit<Rule, "tested"> = { operator: "greaterThan", value: "1", min: "1", max: "1" };
+
+export function makeRule(id: string, label: string): Rule {
+  return { ...EMPTY, tested: { id, label, parameter: "this" } };
+}
+
+function isRange({ operator }: Pick<Rule, "operator">): boolean {
+  return operator === "between" || operator === "notBetween";
+}
+
+export function isFilledIn(rule: Rule): boolean {
+  if (isRange(rule)) return isAmount(rule.min) && isAmount(rule.max);
+  return typeof rule.value !== "string" || isAmount(rule.value);
+}
+
+/** The same rule with another operator. What was typed comes along. */
+export function withOperator(rule: Rule, operator: string): Rule {
+  const { value, min, max } = rule;
+  const next = { ...rule, operator };
+  if (isRange(next) === isRange(rule)) return next;
+  return isRange(next)
+    ? { ...next, min: typeof value === "string" ? value : EMPTY.min, max: max || EMPTY.max }
+    : { ...next, value: min };
+}
+
+/** Where in the node of a rule one of its parts stands. */
+function part<Name extends keyof Rule>(place: string, name: Name, form: Form<Rule[Name]>) {
+  return {
+    read: (node: JsonObject) => ({ [name]: form.read(toObject(node[place])) }),
+    write: (rule: Rule) => ({ [place]: form.write(rule[name]) }),
+  };
+}
+
+const COMPARISON = [part("left", "tested", figureForm), part("right", "value", comparedForm)];
+const RANGE = [
+  part("operand", "tested", figureForm),
+  part("min", "min", boundForm),
+  part("max", "max", boundForm),
+];
+const partsOf = (rule: Pick<Rule, "operator">) => (isRange(rule) ? RANGE : COMPARISON);
+
+function readRule(node: JsonObject): Rule {
+  const rule = { ...EMPTY, tested: figureForm.read({}), operator: String(node.nodeType) };
+  return Object.assign(rule, ...partsOf(rule).map(({ read }) => read(node)));
+}
+
+function writeRule(rule: Rule): JsonObject {
+  const bounds = isRange(rule) && { includeBounds: true };
+  const parts = partsOf(rule).map(({ write }) => write(rule));
+  return Object.assign({ nodeType: rule.operator }, ...parts, bounds);
+}
+
+/**
+ * The rules of a filter as a tree, which is how servers and other clients keep them. Older ones have
+ * written it in other ways, so what was not changed is written as it came.
+ */
+export class Formula {
+  readonly isAnd: boolean;
+  readonly rules: readonly Rule[];
+  readonly #stored: JsonObject;
+  readonly #nodes: ReadonlyMap<string, JsonObject>;
+
+  constructor(stored?: unknown) {
+    this.#stored = toObject(stored);
+    const nodes = toList(this.#stored.operands).filter(isObject);
+    this.isAnd = String(this.#stored.nodeType).toLowerCase() !== "or";
+    this.rules = nodes.map(readRule);
+    this.#nodes = new Map(nodes.map((node) => [JSON.stringify(readRule(node)), node]));
+  }
+
+  write(isAnd: boolean, rules: readonly Rule[]): JsonObject {
+    const nodeType = isAnd ? "And" : "Or";
+    return {
+      nodeType: isAnd === this.isAnd ? (this.#stored.nodeType ?? nodeType) : nodeType,
+      operands: rules.map((rule) => this.#nodes.get(JSON.stringify(rule)) ?? writeRule(rule)),
+    };
+  }
+}
