@@ -11,6 +11,7 @@ import { ImageLibrary } from "./images/ImageLibrary.ts";
 import { Knowledge } from "./knowledge/knowledge.ts";
 import type { ReceivedRequest } from "./requests.ts";
 import type { Contents } from "./viewer/contents.ts";
+import { DynamicFilters } from "./viewer/dynamic-filters/DynamicFilters.ts";
 import type { OpenDashboard } from "./viewer/OpenDashboard.ts";
 import type { Places } from "./viewer/places.ts";
 import { Traces } from "./viewer/Traces.ts";
@@ -48,6 +49,7 @@ export class ServerState {
   readonly viewerPlaces = new Map<string, Places>();
   readonly viewerTabs = new Map<string, TabPlaces>();
   readonly viewerContents = new Map<string, Contents>();
+  readonly dynamicFilters = new DynamicFilters();
   readonly traces = new Traces();
   readonly images = new ImageLibrary();
   readonly knowledge = new Knowledge();

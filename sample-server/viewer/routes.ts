@@ -6,6 +6,7 @@ import { sparklines } from "./columns/sparklines.ts";
 import { timeFrames } from "./columns/timeFrames.ts";
 import { dashboards } from "./dashboards.ts";
 import { handleData } from "./dataHandler.ts";
+import { dynamicFilters } from "./dynamic-filters/dynamicFilterRoutes.ts";
 import { exceptions } from "./exceptions.ts";
 import { ownFigures } from "./grids/ownFigures.ts";
 import { images } from "./images.ts";
@@ -29,6 +30,7 @@ const routes: ViewerRoutes = {
   ...linking,
   ...ownFigures,
   ...exceptions,
+  ...dynamicFilters,
   ...images,
 };
 

@@ -15,6 +15,8 @@ interface RequestOptions {
   readonly body?: FormData | object;
   readonly headers?: Readonly<Record<string, string>>;
   readonly signal?: AbortSignal;
+  /** For whoever wants to know more than what it holds. */
+  readonly onResponse?: (response: Response) => void;
 }
 
 /** What the server's API is told with each request. */
@@ -27,7 +29,7 @@ function buildApiHeaders(extra: Readonly<Record<string, string>> = {}) {
 
 /** Gives the decoded answer, null for an empty one. Rejects with a `RequestFailure`. @public */
 export async function request(address: string, options: RequestOptions = {}): Promise<unknown> {
-  const { method = "GET", body, headers, signal } = options;
+  const { method = "GET", body, headers, signal, onResponse } = options;
   // A form's type names its boundary, which only the browser knows.
   const isJson = body !== undefined && !(body instanceof FormData);
   const response = await fetch(address, {
@@ -36,6 +38,7 @@ export async function request(address: string, options: RequestOptions = {}): Pr
     body: isJson ? JSON.stringify(body) : (body ?? null),
     signal: signal ?? null,
   }).catch(failWith);
+  onResponse?.(response);
   const data = readAnswer(await response.text().catch(failWith));
   if (response.ok && data !== undefined) return data;
   const failure: RequestFailure = {

@@ -2,6 +2,8 @@ import { makeAutoObservable } from "mobx";
 import { explainFailure, redirectToLoginOnAuthError } from "../host/failures.ts";
 
 type Work = () => Promise<unknown>;
+/** With a signal that tells when nobody waits for it any more. */
+type Read = (signal: AbortSignal) => Promise<unknown>;
 
 /** What a dialog reads from the server and saves there, with one way to wait and to fail for all. */
 export class Exchange {
@@ -10,10 +12,11 @@ export class Exchange {
   isReady: boolean;
   /** Why the last attempt has failed, for the user. */
   message: string | undefined = undefined;
-  readonly #read: Work | undefined;
+  readonly #read: Read | undefined;
+  #reading = new AbortController();
 
   /** Without `read`, all is known from the start. */
-  constructor(read?: Work) {
+  constructor(read?: Read) {
     this.#read = read;
     this.isReady = !read;
     makeAutoObservable(this, {}, { autoBind: true });
@@ -25,8 +28,20 @@ export class Exchange {
   }
 
   async load(): Promise<void> {
-    if (!this.#read || this.isReady || this.isLoading) return;
-    this.isReady = await this.#attempt(this.#read);
+    const read = this.#read;
+    if (!read || this.isReady || this.isLoading) return;
+    const { signal } = this.#reading;
+    const isRead = await this.#attempt(() => read(signal), signal);
+    if (!signal.aborted) this.isReady = isRead;
+  }
+
+  /** What there is to read is another now. A late answer to the question before changes nothing. */
+  async reload(): Promise<void> {
+    this.#reading.abort();
+    this.#reading = new AbortController();
+    this.isReady = false;
+    this.isLoading = false;
+    await this.load();
   }
 
   /** Says whether it was saved. If not, the dialog stays as it is, and tells why. */
@@ -35,18 +50,19 @@ export class Exchange {
     return this.#attempt(write);
   }
 
-  async #attempt(work: Work): Promise<boolean> {
+  async #attempt(work: Work, signal?: AbortSignal): Promise<boolean> {
     this.isLoading = true;
     try {
       await work();
-      this.message = undefined;
+      if (!signal?.aborted) this.message = undefined;
       return true;
     } catch (failure) {
+      if (signal?.aborted) return false;
       redirectToLoginOnAuthError(Object(failure));
       this.message = explainFailure(failure);
       return false;
     } finally {
-      this.isLoading = false;
+      if (!signal?.aborted) this.isLoading = false;
     }
   }
 }

@@ -1,0 +1,90 @@
+import type { DateRange } from "../../company/calendar.ts";
+import { splitRange, yearBefore } from "../../company/calendar.ts";
+import type { Company } from "../../company/company.ts";
+import type { Dimension, Member } from "../../company/dimensions.ts";
+import { MEASURES, type Measure } from "../../company/measures.ts";
+import { ask, type Filter, isEmpty, type Row, valueIn } from "../../company/query.ts";
+import { type Fields, toFields, toList } from "../../widgets/json.ts";
+
+const COMPARISONS: Readonly<Record<string, (left: number, right: number) => boolean>> = {
+  greaterThan: (left, right) => left > right,
+  greaterThanOrEqual: (left, right) => left >= right,
+  lessThan: (left, right) => left < right,
+  lessThanOrEqual: (left, right) => left <= right,
+  equal: (left, right) => left === right,
+  notEqual: (left, right) => left !== right,
+};
+
+const FIGURES: Readonly<Record<string, (now: number, before: number) => number>> = {
+  this: (now) => now,
+  last: (_, before) => before,
+  diff: (now, before) => now - before,
+  change: (now, before) => (100 * (now - before)) / before,
+};
+
+interface Question {
+  readonly company: Company;
+  readonly dimension: Dimension;
+  readonly range: DateRange;
+  /** In which periods of the range the rules must hold. */
+  readonly periods: unknown;
+  readonly filters: readonly Filter[];
+}
+
+/** Those whose figures fulfil the rules. Who has no figures at all fulfils none. */
+export function findMembers(criteria: Fields, question: Question): readonly Member[] {
+  const { company, dimension, filters } = question;
+  const periods = choosePeriods(question);
+  const rows = ask(company, {
+    measures: Object.values(MEASURES),
+    by: [dimension],
+    periods: [...periods, ...periods.map(yearBefore)],
+    filters,
+  });
+  const holds = (row: Row) => {
+    const isMetIn = (_: DateRange, now: number) => isMet(criteria, row, now, now + periods.length);
+    return question.periods === "any" ? periods.some(isMetIn) : periods.every(isMetIn);
+  };
+  return dimension.members.filter((_, index) => {
+    const row = rows[index];
+    return row !== undefined && !isEmpty(row) && holds(row);
+  });
+}
+
+function choosePeriods({ range, periods }: Question): readonly DateRange[] {
+  const months = splitRange(range, "month");
+  if (periods === "any" || periods === "all") return months;
+  if (periods === "firstTimeFrame") return months.slice(0, 1);
+  if (periods === "lastTimeFrame") return months.slice(-1);
+  if (periods === "firstAndLastTimeFrames") return [...months.slice(0, 1), ...months.slice(-1)];
+  return [range];
+}
+
+/** `now` and `before` are the places of two periods in the row. */
+function isMet(node: Fields, row: Row, now: number, before: number): boolean {
+  const { nodeType, operands } = node;
+  if (operands) {
+    const isOperandMet = (operand: unknown) => isMet(toFields(operand), row, now, before);
+    const isOr = String(nodeType).toLowerCase() === "or";
+    return isOr ? toList(operands).some(isOperandMet) : toList(operands).every(isOperandMet);
+  }
+  const read = (place: string) => compute(toFields(node[place]), row, now, before);
+  if (nodeType === "between" || nodeType === "notBetween") {
+    const figure = read("operand");
+    const isInside = figure >= read("min") && figure <= read("max");
+    return !Number.isNaN(figure) && isInside === (nodeType === "between");
+  }
+  const [left, right] = [read("left"), read("right")];
+  const hasBoth = !Number.isNaN(left) && !Number.isNaN(right);
+  return hasBoth && COMPARISONS[String(nodeType)]?.(left, right) === true;
+}
+
+function compute({ nodeType, value, id }: Fields, row: Row, now: number, before: number): number {
+  // Numbers come as they are shown.
+  if (nodeType === "number") return Number.parseFloat(String(value).replaceAll(",", ""));
+  const [, measureId, parameter = ""] = String(id).slice(4, -4).split(":><:");
+  const measure = Object.values<Measure>(MEASURES).find((one) => String(one.id) === measureId);
+  if (!measure) return Number.NaN;
+  const figure = FIGURES[parameter]?.(valueIn(row, measure, now), valueIn(row, measure, before));
+  return figure ?? Number.NaN;
+}

@@ -1,0 +1,133 @@
+import { chooseRange, DATE_CHOICES, type DateRange, isDateChoice } from "../../company/calendar.ts";
+import { type Company, findDimension } from "../../company/company.ts";
+import type { Filter } from "../../company/query.ts";
+import { refuse } from "../../routing.ts";
+import { readSelections, toKeyText } from "../../widgets/drills/selections.ts";
+import { type Fields, toFields, toList } from "../../widgets/json.ts";
+import type { WidgetView } from "../../widgets/view.ts";
+import type { OpenDashboard } from "../OpenDashboard.ts";
+import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
+import { findMembers } from "./criteria.ts";
+import { CUBES, describeMeasures } from "./cubes.ts";
+
+/** Filters that are rules on figures: what these can be about, and which members they let pass. */
+export const dynamicFilters: ViewerRoutes = {
+  "GET api/querycontext/cubes": () => CUBES.map(({ id, name }) => ({ value: id, label: name })),
+  "POST api/querycontext/availablekeys": listKeys,
+  "GET api/querycontext/measures": ({ fields }) => {
+    const cube = findCube(fields.cubeId);
+    return cube ? describeMeasures(cube) : refuse(404, "There is no such cube.");
+  },
+  "GET api/filters/dynamic": ({ state }) => state.dynamicFilters.all,
+  "GET api/filters/get/dynamic/:categoryId/:filterId": ({ state, path }) =>
+    state.dynamicFilters.find(path.filterId) ?? { message: "This filter no longer exists." },
+  "POST api/filters/save": save,
+  "POST api/filters/apply": (call) =>
+    aboutOpen(call, String(call.body.sid), (dashboard) => apply(dashboard, call)),
+};
+
+function findCube(id: unknown) {
+  return CUBES.find((cube) => String(cube.id) === String(id));
+}
+
+function listKeys({ state: { company }, body }: ViewerCall): unknown {
+  const cube = findCube(body.cubeId);
+  if (!cube) return { errorMessage: "There is no such cube." };
+  return cube.keys.map((key) => {
+    const { keyId, name } = company.dimensions[key];
+    return { keyId, value: String(keyId), label: name, keyDescription: name };
+  });
+}
+
+function save({ state, body }: ViewerCall): unknown {
+  const filter = toFields(body.dynamicFilterData);
+  const name = String(filter.dynamicFilterName ?? "").trim();
+  if (!name) return refuse(400, "A filter needs a name.");
+  const isOther = (other: Fields) =>
+    other.dynamicFilterName === name && other.filterId !== filter.filterId;
+  if (state.dynamicFilters.all.some(isOther)) {
+    return refuse(400, `There is already a filter with the name "${name}".`);
+  }
+  return state.dynamicFilters.save({ ...filter, dynamicFilterName: name });
+}
+
+/** The members that fulfil the rules now become a filter of the dashboard, or of one widget. */
+function apply(dashboard: OpenDashboard, { state: { company }, body }: ViewerCall): unknown {
+  const filter = toFields(body.dynamicFilterData);
+  const dimension = findDimension(company, Number(toFields(filter.accumulateBy).keyId), -1);
+  if (!dimension) return { message: "Please choose whose members are meant." };
+  const widgetId = Number(body.widgetId);
+  const view = dashboard.lookAt(widgetId);
+  const members = findMembers(toFields(filter.criteria), {
+    ...{ company, dimension, periods: filter.timePeriodCriteria },
+    range: readRange(company, filter, dashboard, view),
+    filters: readFilters(company, filter, dashboard, view),
+  });
+  if (members.length === 0) return { message: `No ${dimension.name} fulfils these rules.` };
+  const key = toKeyText(dimension);
+  const chosen = members.map(({ hostCode }) => hostCode);
+  const add = (before: Fields) => ({
+    ...before,
+    dimension: { ...toFields(before.dimension), [key]: chosen },
+    isExcluded: { ...toFields(before.isExcluded), [key]: false },
+  });
+  const answer = view ? filterWidget(dashboard, widgetId, add) : filterAll(dashboard, add);
+  const { errorMessage } = toFields(answer);
+  return errorMessage ? { message: errorMessage } : { responseWithFilters: answer };
+}
+
+type Change = (before: Fields) => Fields;
+
+function filterAll(dashboard: OpenDashboard, add: Change) {
+  return dashboard.filter(add(dashboard.filters));
+}
+
+function filterWidget(dashboard: OpenDashboard, widgetId: number, add: Change) {
+  const { downLevels } = dashboard.changesOf(widgetId);
+  const before = toFields(downLevels.findLast((step) => step.widgetFilters)?.widgetFilters);
+  return dashboard.change(widgetId, {
+    downLevels: [...downLevels, { widgetFilters: add(before) }],
+  });
+}
+
+/** Its own dates, else those that are on show. */
+function readRange(
+  { days }: Company,
+  filter: Fields,
+  dashboard: OpenDashboard,
+  view: WidgetView | undefined,
+): DateRange {
+  const find = (label: unknown) =>
+    Object.keys(DATE_CHOICES)
+      .filter(isDateChoice)
+      .find((choice) => DATE_CHOICES[choice] === label);
+  const own = find(toFields(filter.dynamicFilterDateSetup).name);
+  if (!own && view) return view.range;
+  return chooseRange(own ?? find(dashboard.filters.date) ?? "yearToDate", days);
+}
+
+/** What the filter brings along, and those in force that it names. */
+function readFilters(
+  company: Company,
+  filter: Fields,
+  dashboard: OpenDashboard,
+  view: WidgetView | undefined,
+): readonly Filter[] {
+  const brought = toList(filter.filterItems)
+    .map(toFields)
+    .map(({ keyId, dimId, ...item }) => {
+      const key = `${keyId} ${dimId ?? -1}`;
+      const isExcluded = { [key]: item.isExclude === true };
+      return { dimension: { [key]: item.members }, isExcluded };
+    });
+  const inForce: Readonly<Record<string, readonly Filter[] | undefined>> = {
+    workspace: readSelections(company, dashboard.filters),
+    downlevel: view?.drill.steps,
+    widget: view?.drill.filters,
+    widgetLinking: view?.linked,
+  };
+  return [
+    ...brought.flatMap((selections) => readSelections(company, selections)),
+    ...toList(filter.dynamicallyAppliedFilters).flatMap((kind) => inForce[String(kind)] ?? []),
+  ];
+}

@@ -1,0 +1,152 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { openGrid } from "../grid-dialogs/viewerFixture.ts";
+import { withOperator } from "./criteria/Formula.ts";
+import { DynamicFilter } from "./DynamicFilter.ts";
+import type { FilterHost } from "./FilterHost.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+const cubes = [
+  { value: 1, label: "Retail Sales" },
+  { value: 2, label: "Visits and Stock" },
+];
+
+async function open(host: Partial<FilterHost> = {}) {
+  const page = await openGrid("Grids", "Stores (Regular)");
+  vi.stubGlobal("WebViewer", { config: { Runtime: { getSID: () => page.sid } } });
+  const shown: { widgets: { id: number; swapGrid: { records: { member: string }[] } }[] }[] = [];
+  vi.stubGlobal("GlobalEvents", { fireEvent: (_: string, answer: never) => shown.push(answer) });
+  const closeView = vi.fn();
+  const filter = new DynamicFilter({ availableCubeOptions: cubes, cubeId: 1, closeView, ...host });
+  const posted = (operation: string) =>
+    page.server.requests.filter(({ path }) => path.endsWith(operation)).at(-1)?.json as {
+      dynamicFilterData: Record<string, unknown>;
+    };
+  return { page, filter, closeView, shown, posted };
+}
+
+test.each(["availablekeys", "measures"])(
+  "a new filter has one rule, on the first measure of its key, also when %s come last",
+  async (last) => {
+    const { page, filter } = await open({ cubeId: 2 });
+    page.server.delay(`viewer/api/querycontext/${last}`, 20);
+    await filter.exchange.load();
+    expect(filter.key?.label).toBe("Product");
+    expect(filter.rows.map(({ rule }) => rule.tested.label)).toEqual(["Stock"]);
+    expect(filter.canSave).toBe(true);
+  },
+);
+
+test("an applied filter leaves those members whose figures fulfil its rules", async () => {
+  const { page, filter, closeView, shown, posted } = await open();
+  const sales = new Map(page.read("member").map((name, row) => [name, page.read("this_1")[row]]));
+  const isLarge = (text = "") => Number(text.replaceAll(",", "")) > 5_000_000;
+  const large = [...sales].filter(([, value]) => isLarge(value)).map(([name]) => name);
+  await filter.exchange.load();
+  const [row] = filter.rows;
+  if (row) filter.changeRule(row, (rule) => ({ ...rule, value: "5,000,000" }));
+  await filter.apply();
+  expect(filter.exchange.message).toBeUndefined();
+  expect(closeView).toHaveBeenCalledOnce();
+  expect(posted("filters/apply").dynamicFilterData).toMatchObject({ isDynamic: true, cubeId: 1 });
+  const grid = shown[0]?.widgets.find(({ id }) => id === page.widgetId)?.swapGrid;
+  expect(large.length).toBeGreaterThan(3);
+  expect(grid?.records.map(({ member }) => member)).toEqual(large);
+});
+
+test("what the server has against a filter is told where it can be mended", async () => {
+  const { filter, closeView, shown } = await open();
+  await filter.exchange.load();
+  const [row] = filter.rows;
+  if (row) filter.changeRule(row, (rule) => ({ ...rule, value: "999,999,999,999" }));
+  await filter.apply();
+  expect(filter.exchange.message).toBe("No Store fulfils these rules.");
+  expect([closeView.mock.calls, shown, filter.canSave]).toEqual([[], [], true]);
+});
+
+test.each([1, 2, 3])("stored filter %i is saved with the formula that it had", async (id) => {
+  const { filter, page, posted } = await open();
+  const existingDynamicFilter = await (await fetch(`api/filters/get/dynamic/1/${id}/`)).json();
+  const onSaved = vi.fn();
+  const again = new DynamicFilter({
+    ...filter.host,
+    existingDynamicFilter,
+    onSaveDynamicFilterButtonClick: (body, save) => void save(body, onSaved),
+  });
+  await again.exchange.load();
+  expect([again.isStored, again.canSave]).toEqual([true, true]);
+  await again.save();
+  await vi.waitFor(() => expect(onSaved.mock.calls[0]?.[0]).toBe(true));
+  const { criteria, dynamicFilterName } = posted("filters/save").dynamicFilterData;
+  expect(criteria).toEqual(existingDynamicFilter.criteria);
+  expect(dynamicFilterName).toBe(existingDynamicFilter.dynamicFilterName);
+  expect(page.server.requests.at(-1)?.path).toContain("filters/save");
+});
+
+test("a key without the measure of a rule marks it, and another one frees it", async () => {
+  const { filter } = await open({ cubeId: 2 });
+  await filter.exchange.load();
+  const [product, store] = filter.keys;
+  if (!product || !store) throw new Error("There are no keys.");
+  filter.setKey(store);
+  filter.addRule();
+  expect(filter.rows.map(({ rule }) => rule.tested.label)).toEqual(["Stock", "Visitors"]);
+  filter.setKey(product);
+  expect(filter.rows.map(({ rule }) => filter.isUnavailable(rule))).toEqual([false, true]);
+  expect(filter.canSave).toBe(false);
+  filter.setKey(store);
+  expect(filter.canSave).toBe(true);
+});
+
+test("late answers about another cube change nothing", async () => {
+  const { page, filter } = await open({ cubeId: 2 });
+  page.server.delay("viewer/api/querycontext/measures", 60);
+  const slow = filter.exchange.load();
+  // The server has it by then.
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  page.server.delay("viewer/api/querycontext/measures", 0);
+  const [retail] = cubes;
+  if (retail) filter.setCube(retail);
+  await slow;
+  await vi.waitFor(() => expect(filter.exchange.isReady).toBe(true));
+  await new Promise((resolve) => setTimeout(resolve, 80));
+  expect(filter.keys.map(({ label }) => label)).toEqual(["Store", "Product", "Customer"]);
+  expect(filter.rows.map(({ rule }) => rule.tested.label)).toEqual(["Sales"]);
+  expect(filter.exchange.isLoading).toBe(false);
+});
+
+test("rules outlive a failed question, which can be asked again", async () => {
+  const { page, filter } = await open();
+  await filter.exchange.load();
+  const [row] = filter.rows;
+  if (row) filter.changeRule(row, (rule) => withOperator({ ...rule, value: "7" }, "between"));
+  page.server.fail("viewer/api/querycontext/measures", { status: 500 });
+  const [, visits] = cubes;
+  if (visits) filter.setCube(visits);
+  await vi.waitFor(() => expect(filter.exchange.canRetry).toBe(true));
+  expect(filter.exchange.isLoading).toBe(false);
+  expect(filter.rows.map(({ rule }) => rule.min)).toEqual(["7"]);
+  await filter.exchange.load();
+  expect([filter.exchange.isReady, filter.exchange.message]).toEqual([true, undefined]);
+});
+
+test("of two filters that were never saved, the one that is removed goes", async () => {
+  const { filter } = await open({
+    openFilters: (_items, proxy) => {
+      const own = { collectionSubType: "anonymous", selected: true, keyId: 1 };
+      proxy.setFilters([
+        { ...own, dimId: 1, name: "Region" },
+        { ...own, name: "Store" },
+        { isDynamic: true, selected: true, name: "Rules" },
+      ]);
+      proxy.setFilters([{ ...own, name: "Other stores" }]);
+      return undefined;
+    },
+  });
+  filter.openFilters();
+  const names = () => filter.items.map(({ name }) => name);
+  expect(names()).toEqual(["Region", "Rules", "Other stores"]);
+  const [region] = filter.items;
+  if (region) filter.removeItem(region);
+  expect(names()).toEqual(["Rules", "Other stores"]);
+});

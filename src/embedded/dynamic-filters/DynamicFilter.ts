@@ -1,0 +1,358 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { isObject, type JsonObject, toList, toObject } from "../../shared/core/json.ts";
+import type { Option } from "../controls/Select.tsx";
+import { type RequestFailure, request } from "../host/request.ts";
+import { getSid } from "../host/widgetPage.ts";
+import { addressOf, updateWidget } from "../host/widgetRequests.ts";
+import { getResourceText } from "../text/pageTexts.ts";
+import { Exchange } from "../window/Exchange.ts";
+import { Formula, isFilledIn, makeRule, type Rule } from "./criteria/Formula.ts";
+import type {
+  DateSetup,
+  Equivalent,
+  FilterHost,
+  FilterUpdateProxy,
+  OpenFiltersDialog,
+  SaveFilter,
+} from "./FilterHost.ts";
+import { type FilterItem, includeItem, isOfSameDimension, mergeItems } from "./filterItems.ts";
+import { listAvailable, type MeasureGroup, readMeasures } from "./measures.ts";
+
+/** Whose members are chosen, as the server lists it. */
+export interface FilterKey extends Option<unknown> {
+  readonly keyId: unknown;
+}
+
+/** A rule in its place. Two may be alike. */
+export interface RuleRow {
+  readonly id: number;
+  readonly rule: Rule;
+}
+
+/** The members of a key whose figures fulfil some rules. The server finds them, whenever it is asked. */
+export class DynamicFilter {
+  host: FilterHost;
+  readonly exchange = new Exchange((signal) => this.#read(signal));
+  readonly #stored: JsonObject;
+  readonly #formula: Formula;
+  /** That of a stored filter, which stays. */
+  readonly storedKey: FilterKey | undefined;
+  keys: readonly FilterKey[] = [];
+  key: FilterKey | undefined;
+  measures: readonly MeasureGroup[] = [];
+  isAnd: boolean;
+  rows: readonly RuleRow[] = [];
+  cube: Option<unknown> | undefined;
+  equiv: Equivalent | undefined;
+  periods: string;
+  dateSetup: DateSetup | undefined;
+  hasOwnDates: boolean;
+  /** The kinds of filters in force that count as well. */
+  appliedFilters: readonly string[];
+  items: readonly FilterItem[];
+  isAdvancedShown = false;
+  #rowCount = 0;
+  #isClosed = false;
+  #filtersDialog: OpenFiltersDialog | undefined;
+
+  constructor(host: FilterHost) {
+    const stored = toObject(host.existingDynamicFilter);
+    this.host = host;
+    this.#stored = stored;
+    this.#formula = new Formula(stored.criteria);
+    this.isAnd = this.#formula.isAnd;
+    this.storedKey = readKey(stored.keyDimension ?? stored.accumulateBy);
+    this.key = this.storedKey;
+    this.cube = findCube(host);
+    this.equiv = findEquivalent(host);
+    this.periods = String(stored.periods ?? stored.timePeriodCriteria ?? "allTotal");
+    this.dateSetup = isObject(stored.dynamicFilterDateSetup)
+      ? stored.dynamicFilterDateSetup
+      : undefined;
+    this.hasOwnDates = this.dateSetup !== undefined;
+    this.appliedFilters = toList<unknown>(stored.dynamicallyAppliedFilters).map(String);
+    this.items = toList<FilterItem>(stored.filterItems).filter(isObject).map(includeItem);
+    makeAutoObservable(
+      this,
+      {
+        ...{ host: observableRef, exchange: false, storedKey: false },
+        ...{ keys: observableRef, key: observableRef, measures: observableRef },
+        ...{ rows: observableRef, cube: observableRef, equiv: observableRef },
+        ...{ dateSetup: observableRef, appliedFilters: observableRef, items: observableRef },
+      },
+      { autoBind: true },
+    );
+    this.#formula.rules.forEach(this.#add);
+  }
+
+  /** It is kept at the server, and changed there. */
+  get isStored(): boolean {
+    return this.#stored.filterId != null;
+  }
+
+  get availableMeasures(): readonly MeasureGroup[] {
+    return listAvailable(this.measures, this.key?.keyId);
+  }
+
+  /** The cube has no figures of the stored key. */
+  get isCubeUnfit(): boolean {
+    const { storedKey } = this;
+    return this.exchange.isReady && storedKey !== undefined && !this.#findKey(storedKey);
+  }
+
+  get canSave(): boolean {
+    const isValid = ({ rule }: RuleRow) => isFilledIn(rule) && !this.isUnavailable(rule);
+    return this.exchange.isReady && !this.isCubeUnfit && this.rows.every(isValid);
+  }
+
+  /** Members of the chosen key have no such figure. */
+  isUnavailable({ tested }: Rule): boolean {
+    const isTested = ({ value }: Option) => value === tested.id;
+    return (
+      this.exchange.isReady && !this.availableMeasures.some(({ options }) => options.some(isTested))
+    );
+  }
+
+  setAnd(isAnd: boolean): void {
+    this.isAnd = isAnd;
+  }
+
+  /** On the first measure that the key has. */
+  addRule(): void {
+    const [group = this.measures[0]] = this.availableMeasures;
+    const [measure] = group?.options ?? [];
+    if (measure) this.#add(makeRule(measure.value, measure.label));
+  }
+
+  deleteRule({ id }: RuleRow): void {
+    this.rows = this.rows.filter((row) => row.id !== id);
+  }
+
+  changeRule({ id }: RuleRow, change: (rule: Rule) => Rule): void {
+    this.rows = this.rows.map((row) => (row.id === id ? { id, rule: change(row.rule) } : row));
+  }
+
+  setKey(key: FilterKey): void {
+    this.key = key;
+  }
+
+  setCube(cube: Option<unknown>): void {
+    this.cube = cube;
+    void this.exchange.reload();
+  }
+
+  setEquiv(equiv: Equivalent): void {
+    this.equiv = equiv;
+  }
+
+  setPeriods(periods: string): void {
+    this.periods = periods;
+  }
+
+  setAppliedFilters(kinds: readonly string[]): void {
+    this.appliedFilters = kinds;
+  }
+
+  /** Own dates count as soon as the page's dialog has set some. */
+  setOwnDates(hasOwnDates: boolean): void {
+    if (hasOwnDates) this.editDate();
+    else if (this.hasOwnDates) {
+      this.hasOwnDates = false;
+      void this.exchange.reload();
+    }
+  }
+
+  editDate(): void {
+    this.host.editDate?.([{ ...this.dateSetup }], this.#proxy);
+  }
+
+  openFilters(): void {
+    this.#filtersDialog = this.host.openFilters?.([...this.items], this.#proxy, this.cube?.value);
+  }
+
+  removeItem(item: FilterItem): void {
+    this.#setItems(this.items.filter((other) => other !== item));
+  }
+
+  clearItems(): void {
+    this.#setItems([]);
+  }
+
+  toggleAdvanced(): void {
+    this.isAdvancedShown = !this.isAdvancedShown;
+    this.host.onAdvancedOptionsVisibilityStateChanged?.(this.isAdvancedShown);
+  }
+
+  close(): void {
+    if (!this.#isClosed) this.host.closeView();
+    this.#isClosed = true;
+  }
+
+  async apply(): Promise<void> {
+    let answer: JsonObject = {};
+    const isApplied = await this.exchange.save(async () => {
+      const body = this.#writeRequest();
+      answer = toObject(
+        await request(addressOf("api", "filters", "apply"), { method: "POST", body }),
+      );
+      if (answer.message) refuse(String(answer.message));
+    });
+    if (!isApplied) return;
+    this.close();
+    const { responseWithFilters: shown } = answer;
+    if (!isObject(shown)) return;
+    if (shown.widgets || shown.filterList) {
+      globalThis.GlobalEvents?.fireEvent("processDashboardContext", shown);
+    } else updateWidget(shown);
+  }
+
+  /** The page asks for a name, and calls back. */
+  async save(): Promise<void> {
+    if (this.rows.length > 0) {
+      this.host.onSaveDynamicFilterButtonClick?.(this.#writeRequest(), this.#saveFilter);
+    } else await this.exchange.save(async () => refuse(getResourceText("NO_VALID_CRITERIA")));
+  }
+
+  readonly #saveFilter: SaveFilter = async (body, onDone) => {
+    let response: Response | undefined;
+    let answer: unknown;
+    const isSaved = await this.exchange.save(async () => {
+      const onResponse = (given: Response) => {
+        response = given;
+      };
+      const address = addressOf("api", "filters", "save");
+      answer = await request(address, { method: "POST", body, onResponse });
+    });
+    onDone?.(isSaved, response, answer);
+    return isSaved && answer;
+  };
+
+  /** Both answers count together, whichever comes first. */
+  async #read(signal: AbortSignal): Promise<void> {
+    const { dashboardId, widgetId } = this.host;
+    const cubeId = this.cube?.value;
+    const query = new URLSearchParams({
+      SID: getSid() ?? "",
+      cubeId: String(cubeId),
+      widgetId: String(widgetId ?? null),
+      specificDateSetup: JSON.stringify(this.#ownDates ?? null),
+    });
+    const body = { dashboardSID: getSid(), widgetId, dashboardId, cubeId };
+    const [keys, measures] = await Promise.all([
+      request(addressOf("api", "querycontext", "availablekeys"), { method: "POST", body, signal }),
+      request(`${addressOf("api", "querycontext", "measures")}?${query}`, { signal }),
+    ]);
+    signal.throwIfAborted();
+    const { errorMessage } = toObject(keys);
+    if (errorMessage) refuse(String(errorMessage));
+    this.#take(toList<FilterKey>(keys).filter(isObject), readMeasures(measures) ?? []);
+  }
+
+  #take(keys: readonly FilterKey[], measures: readonly MeasureGroup[]): void {
+    this.keys = keys;
+    this.measures = measures;
+    this.key = (this.key && this.#findKey(this.key)) ?? this.storedKey ?? keys[0];
+    if (this.rows.length === 0) this.addRule();
+    const isOffered = ({ keyId }: FilterItem) =>
+      keyId == null || keys.some((key) => String(key.keyId) === String(keyId));
+    if (keys.length > 0 && !this.items.every(isOffered)) {
+      this.#setItems(this.items.filter(isOffered));
+    }
+  }
+
+  #findKey({ keyId }: FilterKey): FilterKey | undefined {
+    return this.keys.find((key) => String(key.keyId) === String(keyId));
+  }
+
+  readonly #add = (rule: Rule): void => {
+    this.#rowCount += 1;
+    this.rows = [...this.rows, { id: this.#rowCount, rule }];
+  };
+
+  /** The page's dialog shows the same ones, as long as it is open. */
+  #setItems(items: readonly FilterItem[]): void {
+    this.items = items;
+    const dialog = this.#filtersDialog;
+    if (dialog && !dialog.isDestroyed) dialog.setFilterItems?.([...items]);
+  }
+
+  get #ownDates(): DateSetup | undefined {
+    return this.hasOwnDates ? this.dateSetup : undefined;
+  }
+
+  readonly #proxy: FilterUpdateProxy = {
+    applySelections: ({ filterItems = [] }, onDone) => {
+      this.#setItems(mergeItems(this.items, filterItems));
+      onDone?.();
+    },
+    filtersEqual: (one, other) => one.group === other.group && isOfSameDimension(one, other),
+    useClientManagedFilters: () => true,
+    setDynamicDateSetup: (dateSetup) => {
+      this.dateSetup = dateSetup ?? undefined;
+      this.hasOwnDates = this.dateSetup !== undefined;
+      void this.exchange.reload();
+    },
+    setFilters: (items) => this.#setItems(mergeItems(this.items, items)),
+  };
+
+  #writeRequest(): object {
+    if (this.rows.length === 0) refuse(getResourceText("NO_VALID_CRITERIA"));
+    const { widgetId, autoApply } = this.host;
+    return {
+      dynamicFilterData: this.#writeRecord(),
+      sid: getSid(),
+      ...(widgetId != null && { widgetId }),
+      ...(autoApply === true && { autoApply }),
+    };
+  }
+
+  /** As the server keeps it. */
+  #writeRecord(): object {
+    const { filterId, dynamicFilterName, parentFolderId, parentFolderName } = this.#stored;
+    const rules = this.rows.map(({ rule }) => rule);
+    return {
+      accumulateBy: this.key,
+      dynamicFilterName: dynamicFilterName ?? null,
+      criteria: this.#formula.write(this.isAnd, rules),
+      equivName: this.equiv?.value,
+      timePeriodCriteria: this.periods,
+      linkedFilters: null,
+      dynamicFilterDateSetup: this.#ownDates,
+      isDynamicDates: this.#ownDates === undefined,
+      dynamicallyAppliedFilters: this.appliedFilters,
+      isServerDynamic: true,
+      isDynamic: true,
+      filterId: filterId ?? null,
+      categoryId: this.#stored.categoryId ?? 0,
+      cubeId: this.cube?.value,
+      parentFolderId: parentFolderId ?? null,
+      parentFolderName: parentFolderName ?? null,
+      dateSetupId: this.#stored.dateSetupId ?? this.host.dateSetupId,
+      filterItems: this.items.map(({ group: _, ...item }) => item),
+    };
+  }
+}
+
+function refuse(message: string): never {
+  const failure: RequestFailure = { message };
+  throw failure;
+}
+
+function readKey(stored: unknown): FilterKey | undefined {
+  const { keyId, keyDescription, label } = toObject(stored);
+  if (keyId == null) return undefined;
+  return { keyId, value: String(keyId), label: String(keyDescription ?? label ?? "") };
+}
+
+function findCube(host: FilterHost): Option<unknown> | undefined {
+  const { availableCubeOptions: cubes = [], cubeId = 0, existingDynamicFilter } = host;
+  const wanted = existingDynamicFilter ? existingDynamicFilter.cubeId : cubeId;
+  return cubes.find(({ value }) => String(value) === String(wanted)) ?? cubes[0];
+}
+
+function findEquivalent({ equivs = [], existingDynamicFilter }: FilterHost) {
+  const { equivId, equivName } = toObject(existingDynamicFilter);
+  const isStored = ({ id, value }: Equivalent) =>
+    equivId == null ? value === equivName : String(id) === String(equivId);
+  return equivs.find(isStored) ?? equivs[0];
+}

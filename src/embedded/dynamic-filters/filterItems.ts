@@ -1,0 +1,47 @@
+import type { JsonObject } from "../../shared/core/json.ts";
+
+/** A filter as the page knows it: chosen members, a saved collection, or rules like ours. */
+export interface FilterItem extends JsonObject {
+  readonly keyId?: unknown;
+  readonly dimId?: unknown;
+  readonly collectionSubType?: string;
+  readonly collection?: { readonly id?: unknown } | null;
+  readonly filterTreeFilter?: {
+    readonly filterId?: unknown;
+    readonly formulaString?: string;
+  } | null;
+  readonly selected?: boolean;
+}
+
+export function isOfSameDimension(one: FilterItem, other: FilterItem): boolean {
+  return one.keyId === other.keyId && (one.dimId ?? null) === (other.dimId ?? null);
+}
+
+/** One that was never saved has no id, and is the same as itself alone. */
+function isSame(one: FilterItem, other: FilterItem): boolean {
+  if (one === other) return true;
+  const isAnonymous = one.collectionSubType === "anonymous";
+  if (isAnonymous || other.collectionSubType === "anonymous") {
+    return one.collectionSubType === other.collectionSubType && isOfSameDimension(one, other);
+  }
+  const idOf = ({ collection, filterTreeFilter }: FilterItem) =>
+    collection ? collection.id : filterTreeFilter?.filterId;
+  return !one.collection === !other.collection && idOf(one) != null && idOf(one) === idOf(other);
+}
+
+/** Of those that are given, the selected ones are added or replaced, and the others go. */
+export function mergeItems(
+  items: readonly FilterItem[],
+  given: readonly FilterItem[],
+): readonly FilterItem[] {
+  const others = items.filter((item) => !given.some((other) => isSame(item, other)));
+  return [...others, ...given.filter(({ selected }) => selected === true)].map((item) => ({
+    ...includeItem(item),
+    isFilterOnDynamic: true,
+  }));
+}
+
+/** As one that the dynamic filter itself brings along. */
+export function includeItem(item: FilterItem): FilterItem {
+  return { ...item, group: "includedFilters" };
+}

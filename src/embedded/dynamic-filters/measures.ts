@@ -1,0 +1,45 @@
+import {
+  type Reader,
+  readList,
+  readObject,
+  readText,
+  readWord,
+} from "../../shared/core/readers.ts";
+import type { Option } from "../controls/Select.tsx";
+
+interface Measure extends Option {
+  /** The ids of the keys whose members have figures of it. */
+  readonly availableIn: readonly string[];
+}
+
+export interface MeasureGroup {
+  readonly label: string;
+  readonly options: readonly Measure[];
+}
+
+const readMeasure = readObject<Measure>(
+  {
+    value: readWord,
+    label: readText,
+    availableIn: readList(readWord),
+    isDisabled: () => undefined,
+  },
+  ...(["value", "label", "availableIn"] as const),
+);
+
+export const readMeasures: Reader<readonly MeasureGroup[]> = readList(
+  readObject<MeasureGroup>({ label: readText, options: readList(readMeasure) }, "options"),
+);
+
+/** Those that members of a key can be tested by. */
+export function listAvailable(
+  groups: readonly MeasureGroup[],
+  keyId: unknown,
+): readonly MeasureGroup[] {
+  return groups
+    .map((group) => ({
+      ...group,
+      options: group.options.filter(({ availableIn }) => availableIn.includes(String(keyId))),
+    }))
+    .filter(({ options }) => options.length > 0);
+}
