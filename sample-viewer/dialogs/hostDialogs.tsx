@@ -2,10 +2,12 @@ import type { ComponentType } from "react";
 import { CollectionsDialog } from "./CollectionsDialog.tsx";
 import { ConfirmDialog } from "./ConfirmDialog.tsx";
 import { DatesDialog } from "./DatesDialog.tsx";
+import { DynamicFilterWindow } from "./DynamicFilterWindow.tsx";
 import { FiltersDialog } from "./FiltersDialog.tsx";
 import type { HostDialogProps } from "./HostDialogProps.ts";
 import { LinksDialog } from "./LinksDialog.tsx";
 import { MembersDialog } from "./MembersDialog.tsx";
+import { SavedFiltersDialog } from "./SavedFiltersDialog.tsx";
 
 /** The page's own dialogs, by the types under which they are asked for. */
 export const hostDialogs: Readonly<Record<string, ComponentType<HostDialogProps>>> = {
@@ -13,6 +15,8 @@ export const hostDialogs: Readonly<Record<string, ComponentType<HostDialogProps>
   confirm: ConfirmDialog,
   dashboardlinks: LinksDialog,
   daterangecallout: DatesDialog,
+  dynamicfilterbuilderdialog: DynamicFilterWindow,
   filtersdialog: FiltersDialog,
   membersdialog: MembersDialog,
+  savedfilters: SavedFiltersDialog,
 };

@@ -52,6 +52,8 @@ export const tools: readonly Tool[] = [
   },
   { title: "Dashboard Dates", group: "filters", open: openOwn("daterangecallout") },
   { title: "Dashboard Filters", group: "filters", open: openOwn("filtersdialog") },
+  { title: "Dynamic Filter", group: "filters", open: openOwn("dynamicfilterbuilderdialog") },
+  { title: "Saved Dynamic Filters", group: "filters", open: openOwn("savedfilters") },
   {
     title: "Diagnostics",
     group: "dashboard",

@@ -2,6 +2,11 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { WindowSettings } from "../../src/embedded/host/hostPage.ts";
 import { type DialogConfiguration, ViewerWindow, type WindowContent } from "./ViewerWindow.ts";
 
+/** Of those dialogs that need other windows than most. */
+const OWN_SETTINGS: Readonly<Record<string, WindowSettings>> = {
+  dynamicfilterbuilderdialog: { width: 640 },
+};
+
 /** The windows over the dashboard, the one on top last. Only that one can be used. */
 export class Windows {
   open: readonly ViewerWindow[] = [];
@@ -30,7 +35,10 @@ export class Windows {
     beside?: Element | null,
     alignment?: string | null,
   ): ViewerWindow {
-    const opened = this.#make({ dialog: configuration }, { closesOnMask: true });
+    const opened = this.#make(
+      { dialog: configuration },
+      OWN_SETTINGS[configuration.type] ?? { closesOnMask: true },
+    );
     opened.showBy(beside, alignment);
     return opened;
   }

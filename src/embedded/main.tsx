@@ -75,6 +75,9 @@ const views = {
   "widgets.TrellisChartContainer": later(
     async () => (await import("./trellis/TrellisChartContainer.tsx")).TrellisChartContainer,
   ),
+  "dialogs.DynamicFilterDialog": later(
+    async () => (await import("./dynamic-filters/DynamicFilterDialog.tsx")).DynamicFilterDialog,
+  ),
   "widgets.GridWidgetView": later(
     async () => (await import("./grid/GridContainer.tsx")).GridContainer,
   ),

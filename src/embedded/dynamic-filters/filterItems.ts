@@ -45,3 +45,11 @@ export function mergeItems(
 export function includeItem(item: FilterItem): FilterItem {
   return { ...item, group: "includedFilters" };
 }
+
+export function nameItem(item: FilterItem): string {
+  if (item.collectionSubType === "anonymous") {
+    const count = Array.isArray(item.members) ? item.members.length : 0;
+    return `${item.dimensionDescription ?? item.name ?? ""} (${count})`;
+  }
+  return String(item.collectionName || item.collectionListDisplayText || item.name || "");
+}

@@ -26,7 +26,7 @@ export function makeRule(id: string, label: string): Rule {
   return { ...EMPTY, tested: { id, label, parameter: "this" } };
 }
 
-function isRange({ operator }: Pick<Rule, "operator">): boolean {
+export function isRange({ operator }: Pick<Rule, "operator">): boolean {
   return operator === "between" || operator === "notBetween";
 }
 

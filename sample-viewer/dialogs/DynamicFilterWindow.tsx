@@ -1,0 +1,37 @@
+import type { FilterHost } from "../../src/embedded/dynamic-filters/FilterHost.ts";
+import { toObject } from "../../src/shared/core/json.ts";
+import { EmbeddedView } from "../EmbeddedView.tsx";
+import type { HostDialogProps } from "./HostDialogProps.ts";
+import { useAnswer } from "./useAnswer.ts";
+
+/** The window around the rules of a dynamic filter, a new one or one that is kept at the server. */
+export function DynamicFilterWindow({ window, viewer, configuration }: HostDialogProps) {
+  const cubes = useAnswer(viewer.server, "api/querycontext/cubes");
+  if (!Array.isArray(cubes)) return null;
+  const host: FilterHost = {
+    ...configuration,
+    availableCubeOptions: cubes,
+    equivs: [{ value: "None", label: "None" }],
+    dashboardId: viewer.dashboard?.id,
+    closeView: window.close,
+    editDate: () => window.addDialog({ type: "datesetupdialog" }),
+    openFilters(_items, { setFilters }) {
+      const add = (items: readonly object[]) =>
+        setFilters(items.map((item) => ({ ...item, selected: true })));
+      window.addDialog({ type: "membersdialog", filterUpdateProxy: { setFilters: add } });
+      return undefined;
+    },
+    onSaveDynamicFilterButtonClick(body, save) {
+      const { dynamicFilterData } = toObject(body);
+      const filter = toObject(dynamicFilterData);
+      // This page has no dialog for names.
+      const dynamicFilterName = filter.dynamicFilterName ?? `Filter ${new Date().toLocaleString()}`;
+      void save({ ...body, dynamicFilterData: { ...filter, dynamicFilterName } }, (isSaved) => {
+        if (!isSaved) return;
+        viewer.messages.tell(`Saved: ${dynamicFilterName}`);
+        window.close();
+      });
+    },
+  };
+  return <EmbeddedView name="dialogs.DynamicFilterDialog" properties={host} viewer={viewer} />;
+}

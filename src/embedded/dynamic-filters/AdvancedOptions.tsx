@@ -1,0 +1,110 @@
+import { observer } from "mobx-react-lite";
+import { Icon } from "../../shared/ui/Icon.tsx";
+import { IconButton } from "../controls/IconButton.tsx";
+import { PillBox } from "../controls/PillBox.tsx";
+import { MultiSelect, Select } from "../controls/Select.tsx";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { summarizeApplied } from "./appliedFilters.ts";
+import { APPLIED_FILTERS, DATES, findChoice, PERIODS, toOptions } from "./choices.ts";
+import type { DynamicFilter } from "./DynamicFilter.ts";
+import { Field } from "./Field.tsx";
+import { nameItem } from "./filterItems.ts";
+
+type Props = { filter: DynamicFilter };
+
+export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Props) {
+  const texts = useEmbeddedTexts();
+  const { host, cube = null, equiv = null, storedKey } = filter;
+  const { availableCubeOptions: cubes = [], equivs = [] } = host;
+  const periods = toOptions(texts, PERIODS);
+  const kinds = toOptions(texts, APPLIED_FILTERS);
+  // A newer server may know others, which are kept.
+  const applied = filter.appliedFilters.map(
+    (value) => kinds.find((kind) => kind.value === value) ?? { value, label: value },
+  );
+  const summary = summarizeApplied(host, applied);
+  const pills = filter.items.map((item) => ({
+    item,
+    text: nameItem(item),
+    icon: item.isDynamic ? <Icon src="filterg.svg" /> : undefined,
+  }));
+  return (
+    <div className="advanced-options">
+      <Field label={texts.IDS_ST_CUBES}>
+        <Select
+          label={texts.IDS_ST_CUBES}
+          options={cubes}
+          value={cube}
+          isInvalid={filter.isCubeUnfit}
+          onSelectionChange={filter.setCube}
+        />
+        {filter.isCubeUnfit && (
+          <p className="dynamic-filters-error-message">
+            {texts.CUBE_NOT_VALID_FOR_ACCUMULATE} ({storedKey?.label})
+          </p>
+        )}
+      </Field>
+      <Field label={texts.EQUIVALENT}>
+        <Select
+          label={texts.EQUIVALENT}
+          options={equivs}
+          value={equiv}
+          isDisabled={equivs.length < 2}
+          onSelectionChange={filter.setEquiv}
+        />
+      </Field>
+      <Field label={texts.IDS_ST_OFTHESE_ADV_PASSED}>
+        <Select
+          label={texts.IDS_ST_OFTHESE_ADV_PASSED}
+          options={periods}
+          value={findChoice(periods, filter.periods)}
+          onSelectionChange={({ value }) => filter.setPeriods(value)}
+        />
+      </Field>
+      <Dates filter={filter} />
+      <Field label={texts.IDS_BTN_DIM_FILTERS}>
+        <PillBox
+          className="dynamic-filters-filter-pillbox"
+          pills={pills}
+          actionLabel={texts.IDS_BTN_DIM_FILTERS}
+          actionHandler={filter.openFilters}
+          removeHandler={({ item }) => filter.removeItem(item)}
+          clearHandler={filter.clearItems}
+        />
+      </Field>
+      <Field label={texts.DYNAMICALLY_APPLIED_FILTERS}>
+        <MultiSelect
+          label={texts.DYNAMICALLY_APPLIED_FILTERS}
+          className="embedded-select-multi-select-container"
+          classNamePrefix="embedded-select-multi-select"
+          maxMenuHeight={150}
+          options={kinds}
+          value={applied}
+          onSelectionChange={(chosen) => filter.setAppliedFilters(chosen.map(({ value }) => value))}
+        />
+        {summary && <span className="date-range-label">{summary}</span>}
+      </Field>
+    </div>
+  );
+});
+
+const Dates = observer(function Dates({ filter }: Props) {
+  const texts = useEmbeddedTexts();
+  const dates = toOptions(texts, DATES);
+  return (
+    <Field label={texts.IDS_ST_DATE_RANGE}>
+      <Select
+        label={texts.IDS_ST_DATE_RANGE}
+        options={dates}
+        value={findChoice(dates, String(!filter.hasOwnDates))}
+        onSelectionChange={({ value }) => filter.setOwnDates(value === "false")}
+      />
+      {filter.hasOwnDates && (
+        <span className="date-range-label">
+          <IconButton src="editg.svg" label={texts.EDIT} onPress={filter.editDate} />
+          {filter.dateSetup?.name}
+        </span>
+      )}
+    </Field>
+  );
+});

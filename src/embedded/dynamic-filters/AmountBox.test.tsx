@@ -1,0 +1,20 @@
+import { useState } from "react";
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { AmountBox } from "./AmountBox.tsx";
+
+function Box() {
+  const [value, setValue] = useState("12,345");
+  return <AmountBox label="Value" value={value} onChange={setValue} />;
+}
+
+test("the cursor stays where one types, whatever commas come and go", async () => {
+  await render(<Box />);
+  const box = page.getByRole("textbox", { name: "Value" });
+  await box.click();
+  await userEvent.keyboard("{Home}{ArrowRight}99x");
+  await expect.element(box).toHaveValue("1,992,345");
+  await userEvent.keyboard("0");
+  await expect.element(box).toHaveValue("19,902,345");
+});

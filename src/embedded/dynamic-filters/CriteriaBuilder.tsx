@@ -1,0 +1,155 @@
+import { observer } from "mobx-react-lite";
+import { Button } from "../controls/Button.tsx";
+import { IconButton } from "../controls/IconButton.tsx";
+import { Select } from "../controls/Select.tsx";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { AmountBox } from "./AmountBox.tsx";
+import { findChoice, listOperators, PARAMETERS, toOptions } from "./choices.ts";
+import { isRange, type Rule, withOperator } from "./criteria/Formula.ts";
+import { figureForm } from "./criteria/forms.ts";
+import type { DynamicFilter, RuleRow } from "./DynamicFilter.ts";
+import { Field } from "./Field.tsx";
+
+/** The rules, and whether all of them must hold. */
+export const CriteriaBuilder = observer(function CriteriaBuilder({
+  filter,
+}: {
+  filter: DynamicFilter;
+}) {
+  const texts = useEmbeddedTexts();
+  const joints = [
+    [true, texts.IDS_ST_MULTI_EXCP_OPERATOR_AND],
+    [false, texts.IDS_ST_MULTI_EXCP_OPERATOR_OR],
+  ] as const;
+  return (
+    <div className="cb-criteria-builder">
+      <div className="cb-criteria-toolbar">
+        <div className="cb-joint">
+          {joints.map(([isAnd, text]) => (
+            <button
+              key={text}
+              type="button"
+              className={isAnd === filter.isAnd ? "active" : "disabled"}
+              aria-pressed={isAnd === filter.isAnd}
+              onClick={() => filter.setAnd(isAnd)}
+            >
+              {text}
+            </button>
+          ))}
+        </div>
+        <Button
+          ui="green"
+          className="cb-btn cb-btn-add"
+          text={texts.ADD_RULE}
+          disabled={filter.isCubeUnfit || !filter.exchange.isReady}
+          handler={filter.addRule}
+        />
+      </div>
+      {filter.rows.map((row) => (
+        <MeasureCriteria key={row.id} filter={filter} row={row} />
+      ))}
+    </div>
+  );
+});
+
+type RowProps = { filter: DynamicFilter; row: RuleRow };
+
+const MeasureCriteria = observer(function MeasureCriteria({ filter, row }: RowProps) {
+  const texts = useEmbeddedTexts();
+  const { rule } = row;
+  const { tested } = rule;
+  const isMarked = !filter.isCubeUnfit && filter.isUnavailable(rule);
+  const parameters = toOptions(texts, PARAMETERS);
+  const operators = listOperators(texts);
+  const change = (changed: Partial<Rule>) =>
+    filter.changeRule(row, (current) => ({ ...current, ...changed }));
+  return (
+    <div className="cb-measure-criteria">
+      <div className="cb-btn-delete" data-hidden={filter.rows.length < 2 || undefined}>
+        <IconButton
+          src="trashcang.svg"
+          label={texts.DELETE}
+          isDeleting
+          disabled={filter.rows.length < 2}
+          onPress={() => filter.deleteRule(row)}
+        />
+      </div>
+      <Field label={texts.MEASURE}>
+        <Select
+          label={texts.MEASURE}
+          width="130px"
+          options={filter.availableMeasures}
+          value={{ value: tested.id, label: tested.label, availableIn: [] }}
+          isInvalid={isMarked}
+          onSelectionChange={({ value: id, label }) => change({ tested: { ...tested, id, label } })}
+        />
+      </Field>
+      <Field label={texts.IDS_COMBO_DATA_TYPE_D}>
+        <Select
+          label={texts.IDS_COMBO_DATA_TYPE_D}
+          width="100px"
+          options={parameters}
+          value={findChoice(parameters, tested.parameter)}
+          onSelectionChange={({ value: parameter }) => change({ tested: { ...tested, parameter } })}
+        />
+      </Field>
+      <Field label={texts.OPERATOR}>
+        <Select
+          label={texts.OPERATOR}
+          width="100px"
+          options={operators}
+          value={findChoice(operators, rule.operator)}
+          onSelectionChange={({ value }) =>
+            filter.changeRule(row, (current) => withOperator(current, value))
+          }
+        />
+      </Field>
+      <Values rule={rule} onChange={change} />
+      {isMarked && (
+        <p className="cb-error-message">
+          {texts.MEASURE_NOT_IN_CUBE} ({filter.key?.label ?? texts.IDS_ST_KEY_LIST_NONE})
+        </p>
+      )}
+    </div>
+  );
+});
+
+type ValuesProps = { rule: Rule; onChange: (changed: Partial<Rule>) => void };
+
+function Values({ rule, onChange }: ValuesProps) {
+  const texts = useEmbeddedTexts();
+  const { value, min, max } = rule;
+  if (isRange(rule)) {
+    return (
+      <>
+        <Field label={texts.MIN_SHORT}>
+          <AmountBox
+            label={texts.MIN_SHORT}
+            value={min}
+            onChange={(text) => onChange({ min: text })}
+          />
+        </Field>
+        <Field label={texts.MAX_SHORT}>
+          <AmountBox
+            label={texts.MAX_SHORT}
+            value={max}
+            onChange={(text) => onChange({ max: text })}
+          />
+        </Field>
+      </>
+    );
+  }
+  return (
+    <Field label={texts.VALUE}>
+      {typeof value === "string" ? (
+        <AmountBox
+          label={texts.VALUE}
+          value={value}
+          onChange={(text) => onChange({ value: text })}
+        />
+      ) : (
+        <output className="cb-compared">{figureForm.read(value.node).label}</output>
+      )}
+    </Field>
+  );
+}

@@ -1,0 +1,85 @@
+import { observer } from "mobx-react-lite";
+import { useEffect, useState } from "react";
+import { Icon } from "../../shared/ui/Icon.tsx";
+import { Button } from "../controls/Button.tsx";
+import { Select } from "../controls/Select.tsx";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { DialogFrame } from "../window/DialogFrame.tsx";
+import { AdvancedOptions } from "./AdvancedOptions.tsx";
+import { CriteriaBuilder } from "./CriteriaBuilder.tsx";
+import { DynamicFilter } from "./DynamicFilter.ts";
+import { Field } from "./Field.tsx";
+import type { FilterHost } from "./FilterHost.ts";
+import "./dynamic-filters.css";
+
+/** Builds a filter from rules on figures. */
+export const DynamicFilterDialog = observer(function DynamicFilterDialog(host: FilterHost) {
+  const texts = useEmbeddedTexts();
+  const [filter] = useState(() => new DynamicFilter(host));
+  const { exchange, key, storedKey, isAdvancedShown, isStored, canSave } = filter;
+  useEffect(() => {
+    filter.host = host;
+  });
+  useEffect(() => void exchange.load(), [exchange]);
+  const confirm = isStored ? filter.save : filter.apply;
+  return (
+    <DialogFrame
+      className="dynamic-filters-dialog-view"
+      part="dynamic-filters"
+      title="Dynamic Filter"
+      isLoading={exchange.isLoading}
+      message={exchange.message}
+      onRetry={exchange.canRetry ? exchange.load : undefined}
+      onConfirm={canSave ? confirm : undefined}
+      onClose={filter.close}
+      footer={
+        <>
+          <Button
+            ui="white"
+            className="save-btn"
+            text={texts.IDS_BTN_SAVE_S}
+            disabled={!canSave}
+            handler={filter.save}
+          />
+          <span className="spacer" />
+          <Button
+            ui="blue"
+            className="apply-btn"
+            text={texts.IDS_BTN_APPLY_A}
+            hidden={isStored}
+            disabled={!canSave}
+            handler={filter.apply}
+          />
+          <Button
+            ui="grey"
+            className="cancel-btn"
+            text={texts.IDS_BTN_CANCEL_C}
+            handler={filter.close}
+          />
+        </>
+      }
+    >
+      <Field label={texts.IDS_ST_ACCUMULATE_BY_A}>
+        <Select
+          label={texts.IDS_ST_ACCUMULATE_BY_A}
+          width="300px"
+          options={filter.keys}
+          value={key ?? { keyId: -1, value: "-1", label: texts.IDS_ST_KEY_LIST_NONE }}
+          isDisabled={storedKey !== undefined}
+          onSelectionChange={filter.setKey}
+        />
+      </Field>
+      <CriteriaBuilder filter={filter} />
+      <button
+        type="button"
+        className="dynamic-filters-subheader"
+        aria-expanded={isAdvancedShown}
+        onClick={filter.toggleAdvanced}
+      >
+        <Icon src="next.svg" />
+        {texts.IDS_ST_ADVANCED_OPTIONS}
+      </button>
+      {isAdvancedShown && <AdvancedOptions filter={filter} />}
+    </DialogFrame>
+  );
+});

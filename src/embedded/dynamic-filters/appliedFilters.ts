@@ -1,0 +1,52 @@
+import type { Option } from "../controls/Select.tsx";
+import type { FilterHost } from "./FilterHost.ts";
+import type { FilterItem } from "./filterItems.ts";
+
+const NO_MEMBERS = ["dateWidget", "equivWidget", "customGroup"];
+
+/** The filters in force that each choice stands for. */
+const SOURCES: Readonly<Record<string, (host: FilterHost) => readonly FilterItem[]>> = {
+  workspace: (host) =>
+    host.useDashboardFilters || host.applyDafToDynamicFilters
+      ? ofGroup(host.existingDashboardFiltersList, "workspace").filter(
+          ({ type }) => !NO_MEMBERS.includes(String(type)),
+        )
+      : [],
+  downlevel: (host) =>
+    host.isTrendWidget === true
+      ? []
+      : ofGroup(host.existingWidgetFiltersList, "breadcrumb").filter(
+          ({ type }) => type !== "firstBy",
+        ),
+  widget: (host) => ofWidget(host, false),
+  widgetLinking: (host) => ofGroup(host.existingWidgetFiltersList, "widgetLinking"),
+  recipient: (host) => ofWidget(host, true),
+};
+
+function ofGroup(items: readonly FilterItem[] = [], group: string): readonly FilterItem[] {
+  return items.filter((item) => item.group === group);
+}
+
+function ofWidget(host: FilterHost, isOfRecipient: boolean): readonly FilterItem[] {
+  return ofGroup(host.existingWidgetFiltersList, "widget").filter(
+    (item) =>
+      item !== host.existingDynamicFilterNodeItem && item.isRecipientFilter === isOfRecipient,
+  );
+}
+
+/** What the choices come to at present: "Workspace : Region, Widget Linking : Stores - Benelux". */
+export function summarizeApplied(host: FilterHost, chosen: readonly Option[]): string {
+  return chosen
+    .flatMap(({ value, label }) => {
+      const items = SOURCES[value]?.(host) ?? [];
+      return items.length > 0 ? `${label} : ${items.map(describe).join(", ")}` : [];
+    })
+    .join(", ");
+}
+
+function describe(item: FilterItem): string {
+  const { widgetLinkingSourceWidgetTitle: source, displayText, filterTreeFilter } = item;
+  if (source) return `${source} - ${displayText}`;
+  const isUnsaved = item.isServerDynamic && filterTreeFilter && !filterTreeFilter.filterId;
+  return String((isUnsaved ? filterTreeFilter.formulaString : displayText) ?? "");
+}

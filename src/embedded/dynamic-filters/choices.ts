@@ -1,0 +1,53 @@
+import type { Option } from "../controls/Select.tsx";
+import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
+
+type Choices = Readonly<Record<string, keyof EmbeddedTexts>>;
+
+/** Which figure of a measure is tested. */
+export const PARAMETERS: Choices = {
+  this: "IDS_ST_OFTHESE_ADV_TIME_THIS",
+  last: "IDS_ST_OFTHESE_ADV_TIME_LAST",
+  diff: "IDS_EXCP_TEST_TYPE_DIFFERENCE",
+  change: "IDS_SORT_DLG_RB_PERC_CHANGE",
+};
+
+/** In which periods the rules must hold. */
+export const PERIODS: Choices = {
+  allTotal: "ALL_PERIODS_IN_TOTAL",
+  firstAndLastTimeFrames: "FIRST_AND_LAST_PERIOD",
+  firstTimeFrame: "FIRST_TIME_PERIOD",
+  lastTimeFrame: "LAST_TIME_PERIOD",
+  any: "ANY_PERIOD_INDIVIDUALLY",
+  all: "ALL_PERIODS_INDIVIDUALLY",
+};
+
+export const DATES: Choices = { true: "DYNAMIC_DATE_RANGE", false: "SPECIFIC_DATE_RANGE" };
+
+export const APPLIED_FILTERS: Choices = {
+  workspace: "WORKSPACE",
+  downlevel: "IDS_DLG_TTL_DOWNLEVEL",
+  widget: "WIDGET",
+  widgetLinking: "WIDGET_LINKING",
+  recipient: "NOTIFICATION",
+};
+
+export function toOptions(texts: EmbeddedTexts, choices: Choices): readonly Option[] {
+  return Object.entries(choices).map(([value, key]) => ({ value, label: texts[key] }));
+}
+
+export function listOperators(texts: EmbeddedTexts): readonly Option[] {
+  return [
+    { value: "greaterThan", label: ">" },
+    { value: "greaterThanOrEqual", label: ">=" },
+    { value: "lessThan", label: "<" },
+    { value: "lessThanOrEqual", label: "<=" },
+    { value: "equal", label: "=" },
+    { value: "notEqual", label: "≠" },
+    { value: "between", label: texts.MEASURE_CRITERIA_INSIDE_RANGE },
+    { value: "notBetween", label: texts.MEASURE_CRITERIA_OUTSIDE_RANGE },
+  ];
+}
+
+export function findChoice(options: readonly Option[], value: string): Option | null {
+  return options.find((option) => option.value === value) ?? options[0] ?? null;
+}
