@@ -2,14 +2,27 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { WidgetId } from "../../src/embedded/host/HostApi.ts";
 import { isObject, type JsonObject } from "../../src/shared/core/json.ts";
 import type { BreakpointConfig } from "../../src/shared/dashboard-grid/breakpoints.ts";
-import type { LayoutItem } from "../../src/shared/dashboard-grid/layout/layoutItems.ts";
+import {
+  type GridItems,
+  type LayoutItem,
+  layoutBottom,
+} from "../../src/shared/dashboard-grid/layout/layoutItems.ts";
+import { moveLayoutItem } from "../../src/shared/dashboard-grid/layout/moveLayoutItem.ts";
 import type { LayoutChange } from "../../src/shared/dashboard-grid/WidgetGrid.tsx";
+import { layoutItemOf } from "../../src/shared/dashboard-grid/widgetEntries.ts";
 import type { Viewer } from "../Viewer.ts";
 import type { GridTarget } from "./gridTarget.ts";
 import { ViewerRecord } from "./ViewerRecord.ts";
 import { ViewerWidget } from "./ViewerWidget.ts";
 
 const HANDLER = "DataHandler.ashx";
+
+/** Of all grids: a moved widget pushes others aside. */
+const RULES = {
+  overlappingWidgets: false,
+  preventCollision: false,
+  compactType: "vertical",
+} as const;
 
 /** The open dashboard. The server keeps what was done to it under its `sid`. */
 export class Dashboard {
@@ -100,28 +113,53 @@ export class Dashboard {
   }
 
   /** The server keeps the places of all that a drag has moved. */
-  async moveWidgets({ layout }: LayoutChange): Promise<void> {
-    const moved = layout.flatMap(({ i, x, y, w: width, h: height }) => {
+  async moveWidgets({ layout }: Pick<LayoutChange, "layout">): Promise<void> {
+    const putBack = this.#place(layout);
+    const widgets = layout.flatMap(({ i, x, y, w: width, h: height }) => {
       const widget = this.widgets.find(({ key }) => key === i);
-      if (!widget) return [];
-      widget.place = { ...widget.place, position: { x, y }, size: { width, height } };
-      return [{ id: widget.id, x, y, width, height }];
+      return widget ? [{ id: widget.id, x, y, width, height }] : [];
     });
-    await this.#viewer.server.ask(this.pathTo("layout"), { body: { widgets: moved } });
+    if (!(await this.#viewer.server.ask(this.pathTo("layout"), { body: { widgets } }))) putBack();
   }
 
   /** Puts a widget on another grid: the dashboard's own, or that of a tab. */
-  async moveToGrid({ i, w: width, h: height }: LayoutItem, target: GridTarget): Promise<void> {
-    const widget = this.widgets.find(({ key }) => key === i);
+  async moveToGrid(change: LayoutChange, item: LayoutItem, target: GridTarget): Promise<void> {
+    const widget = this.widgets.find(({ key }) => key === item.i);
     if (!widget) return;
-    const { x, y, ...tab } = target;
+    // Its old grid has moved it within itself, which doesn't last.
+    const putBack = this.#place(change.layout);
+    const { w: width, h: height } = item;
     const path = this.pathTo("widgets", String(widget.id), "tab");
-    const body = { ...tab, x, y, width, height };
-    const answer = await this.#viewer.server.ask(path, { body });
-    if (answer) widget.place = { ...widget.place, position: { x, y }, size: { width, height } };
+    const answer = await this.#viewer.server.ask(path, { body: { ...target, width, height } });
+    putBack();
+    if (!answer) return;
     this.apply(answer);
-    // Its old grid has moved it as well, which is undone by a look at what holds now.
-    this.widgets = [...this.widgets];
+    const tab = this.findWidget(target.groupId)?.tabs[target.tab ?? 0];
+    const others = this.widgetsIn(tab?.ids).filter((other) => other !== widget);
+    await this.moveWidgets({ layout: this.#makeRoom(others.map(itemOf), item, target) });
+  }
+
+  /** The widget gets the place where it was dropped, and others go aside. */
+  #makeRoom(others: GridItems, item: LayoutItem, { x, y }: GridTarget): GridItems {
+    const { cols = 1 } = this.breakpointConfigs[0] ?? {};
+    const added = { ...item, x, y: layoutBottom(others) + y + 1 };
+    return moveLayoutItem([...others, added], item.i, { x, y }, { ...RULES, cols });
+  }
+
+  /** Gives what takes it back, as far as nothing else has moved them since. */
+  #place(layout: GridItems): () => void {
+    const moves = layout.flatMap(({ i, x, y, w: width, h: height }) => {
+      const widget = this.widgets.find(({ key }) => key === i);
+      if (!widget) return [];
+      const before = widget.place;
+      widget.place = { ...before, position: { x, y }, size: { width, height } };
+      return [{ widget, before, after: widget.place }];
+    });
+    return () => {
+      for (const { widget, before, after } of moves) {
+        if (widget.place === after) widget.place = before;
+      }
+    };
   }
 
   async removeWidget(id: WidgetId): Promise<boolean> {
@@ -144,4 +182,8 @@ export class Dashboard {
     const added = answers.filter(isNew).map((answer) => new ViewerWidget(answer));
     if (added.length > 0) this.widgets = [...this.widgets, ...added];
   }
+}
+
+function itemOf({ key, place }: ViewerWidget): LayoutItem {
+  return layoutItemOf({ key, renderable: null, layouts: [place] }, place.breakpointName);
 }

@@ -1,3 +1,4 @@
+import { makeObservable, observableRef } from "mobx";
 import type { ChangedFields, WidgetRecord } from "../../src/embedded/host/hostPage.ts";
 import { isObject } from "../../src/shared/core/json.ts";
 
@@ -14,20 +15,17 @@ const PROPERTIES = "properties";
  * the same object, so that views draw only what is new.
  */
 export class ViewerRecord implements WidgetRecord {
-  #values: Values = {};
+  /** All fields. Another object after each change. */
+  values: Values = {};
   readonly #listeners = new Set<Listener>();
 
   constructor(values: Values) {
+    makeObservable(this, { values: observableRef });
     this.apply(values);
   }
 
-  /** All fields. Another object after each change. */
-  get values(): Values {
-    return this.#values;
-  }
-
   get(field: string): unknown {
-    return this.#values[field];
+    return this.values[field];
   }
 
   getPath(path: string): unknown {
@@ -42,19 +40,19 @@ export class ViewerRecord implements WidgetRecord {
   }
 
   set(field: string, value: unknown): void {
-    this.#values = { ...this.#values, [field]: value };
+    this.values = { ...this.values, [field]: value };
   }
 
   apply(answer: object): ChangedFields {
-    const values: Record<string, unknown> = { ...this.#values };
+    const values: Record<string, unknown> = { ...this.values };
     const changed: Record<string, true | ChangedFields> = {};
     for (const [name, given] of Object.entries(answer)) {
-      const change = given === undefined ? undefined : compare(name, this.#values[name], given);
+      const change = given === undefined ? undefined : compare(name, this.values[name], given);
       if (!change) continue;
       values[name] = change.value;
       changed[name] = change.changed;
     }
-    if (Object.keys(changed).length > 0) this.#values = values;
+    if (Object.keys(changed).length > 0) this.values = values;
     for (const listener of [...this.#listeners]) listener(changed);
     return changed;
   }

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { computedStruct, makeAutoObservable, observableRef } from "mobx";
 import { type JsonObject, toObject } from "../../src/shared/core/json.ts";
 import type { DynamicWidgetEntry } from "../../src/shared/dashboard-grid/widgetEntries.ts";
 import { Loading } from "./Loading.ts";
@@ -26,7 +26,7 @@ export class ViewerWidget {
     this.place = place ?? {};
     makeAutoObservable(
       this,
-      { record: false, loading: false, element: false, place: observableRef },
+      { record: false, loading: false, element: false, place: observableRef, tabs: computedStruct },
       { autoBind: true },
     );
   }

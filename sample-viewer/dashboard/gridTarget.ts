@@ -1,3 +1,5 @@
+import { nearestPlace } from "../../src/shared/dashboard-grid/layout/geometry.ts";
+import type { LayoutItem } from "../../src/shared/dashboard-grid/layout/layoutItems.ts";
 import type { Dashboard } from "./Dashboard.ts";
 
 /** A place on one of the grids, in columns and rows. Without a group it is the dashboard's own. */
@@ -11,6 +13,7 @@ export interface GridTarget {
 /** Where a cell was dropped that is held at some distance from its top left corner. */
 export function findTarget(
   { breakpointConfigs }: Dashboard,
+  item: LayoutItem,
   { clientX, clientY }: MouseEvent,
   wrapper: Element | undefined,
   [grabX, grabY]: readonly [number, number],
@@ -18,11 +21,15 @@ export function findTarget(
   // Beside all grids, it goes to the dashboard's own.
   const around = wrapper ?? document.querySelector(".dynamic-wrapper");
   const grid = around?.querySelector(".embedded-grid-layout")?.getBoundingClientRect();
-  const { cols = 1, rowHeight = 1 } = breakpointConfigs[0] ?? {};
+  const { cols = 1, rowHeight = 1, margin, containerPadding } = breakpointConfigs[0] ?? {};
   const { left = 0, top = 0, width = cols } = grid ?? {};
-  const x = Math.round((clientX - grabX - left) / (width / cols));
-  const y = Math.round((clientY - grabY - top) / rowHeight);
-  return { ...tabOf(around), x: Math.min(Math.max(x, 0), cols - 1), y: Math.max(y, 0) };
+  const corner = { left: clientX - grabX - left, top: clientY - grabY - top, width: 0, height: 0 };
+  const place = nearestPlace(corner, item, {
+    ...{ width, cols, rowHeight, maxRows: Number.POSITIVE_INFINITY },
+    margin: [margin?.x ?? 0, margin?.y ?? 0],
+    containerPadding: [containerPadding?.x ?? 0, containerPadding?.y ?? 0],
+  });
+  return { ...tabOf(around), ...place };
 }
 
 function tabOf(wrapper: Element | null): Pick<GridTarget, "groupId" | "tab"> {

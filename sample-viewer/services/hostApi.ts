@@ -12,8 +12,12 @@ export function makeHostApi(viewer: Viewer): HostApi {
     const dialog = viewer.windows.createEmbeddedDialog(view, all, { width, closesOnMask: false });
     dialog.showBy(viewer.chosen?.element, "t-t?");
   };
-  const moveToGrid = (...[, item, event, wrapper, ...grab]: Drop) =>
-    void viewer.dashboard?.moveToGrid(item, findTarget(viewer.dashboard, event, wrapper, grab));
+  const moveToGrid = (...[change, item, event, wrapper, ...grab]: Drop) => {
+    const { dashboard } = viewer;
+    if (!dashboard) return;
+    const target = findTarget(dashboard, item, event, wrapper, grab);
+    void dashboard.moveToGrid(change, item, target);
+  };
   return {
     updateWidgetLayout: (change) => void viewer.dashboard?.moveWidgets(change),
     fromTabToTab: (_from, _to, ...drop) => moveToGrid(...drop),
