@@ -1,7 +1,9 @@
 import { useMemo } from "react";
 import "./plain-text.css";
 
-const BLOCKS = "p, div, li, h1, h2, h3, h4, h5, h6, tr, blockquote, pre";
+const BLOCKS = "p, div, ul, ol, li, h1, h2, h3, h4, h5, h6, table, tr, blockquote, pre";
+/** Where a block begins or ends. No text from markup holds this character. */
+const EDGE = "\0";
 
 /** Only the words of a text with markup. Nothing in it runs or loads. */
 export function PlainTextContentView({ content = "" }: { content?: string | undefined }) {
@@ -11,9 +13,26 @@ export function PlainTextContentView({ content = "" }: { content?: string | unde
 
 function toPlainText(markup: string): string {
   // A document that is not shown asks for no pictures, and runs no handlers.
-  const { body } = new DOMParser().parseFromString(markup, "text/html");
+  const document = new DOMParser().parseFromString(markup, "text/html");
+  const { body } = document;
   for (const element of body.querySelectorAll("script, style")) element.remove();
+  joinSourceLines(document);
   for (const element of body.querySelectorAll("br")) element.replaceWith("\n");
-  for (const element of body.querySelectorAll(BLOCKS)) element.append("\n");
-  return body.textContent?.trim() ?? "";
+  for (const element of body.querySelectorAll(":is(td, th) + :is(td, th)")) element.before("\t");
+  for (const element of body.querySelectorAll(BLOCKS)) {
+    element.before(EDGE);
+    element.append(EDGE);
+  }
+  // Blocks in blocks begin one line, and a break at the end of a block adds none.
+  return (body.textContent ?? "").replace(/ *\n?\0[ \0]*/g, "\n").trim();
+}
+
+/** Markup is written in lines that nobody is to see. */
+function joinSourceLines(document: Document): void {
+  const texts = document.createNodeIterator(document.body, NodeFilter.SHOW_TEXT);
+  for (let node = texts.nextNode(); node; node = texts.nextNode()) {
+    if (!node.parentElement?.closest("pre")) {
+      node.nodeValue = (node.nodeValue ?? "").replace(/[ \t\r\n]+/g, " ");
+    }
+  }
 }

@@ -28,6 +28,15 @@ test("plain text shows what markup says, and runs nothing of it", async () => {
   vi.unstubAllGlobals();
 });
 
+test.each([
+  ["one<div>two</div><div><br></div><div>three</div>", "one\ntwo\n\nthree"],
+  ["<ul>\n  <li><p>a\n b</p></li>\n  <li>c</li>\n</ul>", "a b\nc"],
+  ["<table><tr><td>1</td><td>2</td></tr></table>", "1\t2"],
+])("plain text has the lines that %j shows", async (content, text) => {
+  const { container } = await draw(<PlainTextContentView content={content} />);
+  expect(container.textContent).toBe(text);
+});
+
 test("a pill's cross hands back the caller's own record, and the caller decides", async () => {
   const pills = [
     { text: "Region", id: 1 },

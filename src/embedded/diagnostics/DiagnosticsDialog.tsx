@@ -46,8 +46,9 @@ export const DiagnosticsDialog = observer(function DiagnosticsDialog({ hostConta
           </tr>
         </thead>
         <tbody>
-          {diagnostics.traces.map((trace) => (
-            <TraceRow key={trace.traceId} trace={trace} diagnostics={diagnostics} />
+          {diagnostics.traces.map((trace, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: one trace may have several rows.
+            <TraceRow key={index} trace={trace} diagnostics={diagnostics} />
           ))}
         </tbody>
       </table>
@@ -59,20 +60,18 @@ type RowProps = { trace: Diagnostics["traces"][number]; diagnostics: Diagnostics
 
 const TraceRow = observer(function TraceRow({ trace, diagnostics }: RowProps) {
   const { traceId, operationName, duration } = trace;
+  const isCopied = diagnostics.copiedId === traceId;
   return (
     <tr>
       <td aria-live="polite">
-        {diagnostics.copiedId === traceId ? (
-          <span className="diagnostics-copied">Copied to Clipboard!</span>
-        ) : (
-          <button
-            type="button"
-            className="diagnostics-trace"
-            onClick={() => diagnostics.copy(traceId)}
-          >
-            {traceId}
-          </button>
-        )}
+        {/* Always the same button, as it has the focus. */}
+        <button
+          type="button"
+          className={isCopied ? "diagnostics-copied" : "diagnostics-trace"}
+          onClick={() => diagnostics.copy(traceId)}
+        >
+          {isCopied ? "Copied to Clipboard!" : traceId}
+        </button>
       </td>
       <td>{operationName}</td>
       <td>{duration}</td>

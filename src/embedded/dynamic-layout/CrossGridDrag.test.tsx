@@ -81,6 +81,13 @@ async function drag(text: string, [x, y]: readonly [number, number]) {
   return finger;
 }
 
+/** The browser counts its pointers on. */
+function heldPointer(): number {
+  const cell = document.querySelector(".embedded-draggable-dragging");
+  const ids = Array.from({ length: 1000 }, (_, id) => id);
+  return ids.find((id) => cell?.hasPointerCapture(id)) ?? -1;
+}
+
 const ghost = () => document.querySelector<HTMLElement>(".dragger");
 
 test("over another grid a ghost shows the size there, under the pointer", async () => {
@@ -96,6 +103,22 @@ test("over another grid a ghost shows the size there, under the pointer", async 
   expect(ghost()).toBeNull();
   expect(told()).toEqual(["fromTabToDesktop"]);
   expect(host.fromTabToDesktop.mock.calls[0]?.[0]).toBe(document.querySelector(".tabcontainer"));
+});
+
+test("a widget that is taken out of the hand over another grid stays in its own", async () => {
+  const { told } = await showDashboard();
+  const finger = await drag("Margin", [200, -150]);
+  window.dispatchEvent(new PointerEvent("pointercancel", { pointerId: heldPointer() }));
+  await finger.lift();
+  expect(told()).toEqual(["updateWidgetLayout"]);
+  expect(ghost()).toBeNull();
+});
+
+test("a tab group shows no ghost on its way", async () => {
+  await showDashboard();
+  const finger = await drag("Tabs", [30, 60]);
+  expect(getComputedStyle(ghost() as Element).visibility).toBe("hidden");
+  await finger.lift();
 });
 
 test.each([

@@ -51,6 +51,11 @@ export class CrossGridDrag {
     this.#ghost.remove();
     for (const { view } of this.#areas) this.#invokeApi("setGridLines", false, view);
     const { event, layoutItem } = change;
+    // Taken out of the hand, such as for a second finger, it stays where it was.
+    if (event.type !== "pointerup") {
+      this.#invokeApi("updateWidgetLayout", change);
+      return;
+    }
     const wrapper = wrapperAt(event);
     const from = this.#isTabGroup ? null : this.#from;
     const to = this.#isTabGroup ? null : (wrapper?.closest(".tabcontainer") ?? null);

@@ -60,3 +60,16 @@ test.each([
   expect(await second).toEqual({ done: true });
   expect(busy).toEqual([true, false]);
 });
+
+test("what still waits when another dashboard opens is not sent to that one", async () => {
+  const queue = makeQueue();
+  const first = queue.addRequestToQueue({ action: "first" });
+  const second = queue.addRequestToQueue({ action: "second" });
+  vi.stubGlobal("RuntimeConfig", { getSID: () => "8" });
+  sent[0]?.answer(Response.json({}));
+  await first;
+  expect(await second).toBeUndefined();
+  expect(sent).toHaveLength(1);
+  expect(messages).toEqual([]);
+  expect(busy).toEqual([true, false]);
+});

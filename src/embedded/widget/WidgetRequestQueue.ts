@@ -11,6 +11,8 @@ export interface HandlerRequest {
 
 interface Entry {
   readonly request: HandlerRequest;
+  /** The dashboard that was open then. */
+  readonly sid: string | undefined;
   settle(answer: JsonObject | undefined): void;
 }
 
@@ -31,7 +33,7 @@ export class WidgetRequestQueue {
   /** Gives the decoded answer. Without one the user has been told, and there is nothing to apply. */
   addRequestToQueue(request: HandlerRequest): Promise<JsonObject | undefined> {
     return new Promise((settle) => {
-      this.#entries = [...this.#entries, { request, settle }];
+      this.#entries = [...this.#entries, { request, sid: getSid(), settle }];
       if (this.#entries.length > 1) return;
       this.#setBusy(true);
       void this.#sendHead();
@@ -41,7 +43,9 @@ export class WidgetRequestQueue {
   async #sendHead(): Promise<void> {
     const [head] = this.#entries;
     if (!head) return this.#setBusy(false);
-    const answer = await send(this.#address, head.request);
+    // Widgets of other dashboards have the same ids.
+    const isLeft = head.sid !== getSid();
+    const answer = isLeft ? undefined : await send(this.#address, head.request);
     this.#entries = this.#entries.slice(1);
     // The next one is on its way before the answer leads to further ones.
     void this.#sendHead();
@@ -49,12 +53,16 @@ export class WidgetRequestQueue {
   }
 }
 
+function getSid(): string | undefined {
+  return globalThis.RuntimeConfig?.getSID();
+}
+
 async function send(address: string, request: HandlerRequest): Promise<JsonObject | undefined> {
   try {
     const response = await fetch(`${address}?_dc=${Date.now()}`, {
       method: "POST",
       headers: { "Content-type": "application/x-www-form-urlencoded" },
-      body: encodeForm({ ...request, SID: globalThis.RuntimeConfig?.getSID() }),
+      body: encodeForm({ ...request, SID: getSid() }),
       signal: AbortSignal.timeout(TIMEOUT_MS),
     });
     const data = readAnswer(await response.text());
@@ -68,7 +76,12 @@ async function send(address: string, request: HandlerRequest): Promise<JsonObjec
 }
 
 function tell(message = getResourceText("UNEXPECTED_UNKNOWN_ERROR")): void {
-  globalThis.GlobalEvents?.fireEvent("error", { msg: message });
+  try {
+    globalThis.GlobalEvents?.fireEvent("error", { msg: message });
+  } catch (error) {
+    // A fault of the page must not hold up what waits behind.
+    reportError(error);
+  }
 }
 
 /** Lists go as JSON. A field without a value is left out, and null says that there is none. */
