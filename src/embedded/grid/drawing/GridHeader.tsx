@@ -108,7 +108,7 @@ function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
       )}
       style={{ left, width, top, height }}
       onPointerDown={(event) => pointer.start(def, left, event.currentTarget, event.nativeEvent)}
-      onClick={() => pointer.wasClick && grid.sortBy(def)}
+      onClick={() => pointer.takeClick() && grid.sortBy(def)}
     >
       <span
         className="customHeaderLabel"

@@ -85,12 +85,15 @@ export class HeaderPointer {
   /** The browser has taken the pointer away: nothing is moved. */
   readonly cancel = (): void => {
     this.#grip = undefined;
+    this.#hasMoved = false;
     this.#line.remove();
     this.#grid.columns.isResizing = false;
   };
 
-  /** The click at the end of a drag means nothing. */
-  get wasClick(): boolean {
-    return !this.#hasMoved;
+  /** The click at the end of a drag means nothing. Later ones do, also those that a key makes. */
+  takeClick(): boolean {
+    const isClick = !this.#hasMoved;
+    this.#hasMoved = false;
+    return isClick;
   }
 }
