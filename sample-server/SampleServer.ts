@@ -30,7 +30,8 @@ export interface SampleServerOptions {
   readonly managedSettings?: boolean;
 }
 
-const PREFIX = /^\/server(?:\/|$)/i;
+/** Some of it lies beside the address that users type. */
+const PREFIX = /^\/(?:server(?:\/|$)|(?=api\/))/i;
 const HANDLES = "__test/";
 
 const publicRoutes: PublicRoutes = {
@@ -42,6 +43,7 @@ const publicRoutes: PublicRoutes = {
   ...links,
   ...login,
   "viewer/*": answerViewer,
+  "api/quickactions/*": answerViewer,
   ...wms,
 };
 const signedInRoutes: SignedInRoutes = {

@@ -6,7 +6,7 @@ import type { Connect, Plugin, ViteDevServer } from "vite";
 import { ConnectionBroken } from "./faults.ts";
 import type { SampleServer } from "./SampleServer.ts";
 
-const serverPaths = /^\/server(?=[/?]|$)/i;
+const serverPaths = /^\/(?:server|api\/quickactions)(?=[/?]|$)/i;
 /** Beside the page, where an organisation would put it. */
 const managedSettings = /^\/managed-settings\.json/;
 

@@ -30,11 +30,10 @@ export function EmbeddedView({ name, properties, viewer, widget, className, onMi
   }, []);
   useLayoutEffect(() => {
     const place = element.current?.lastElementChild;
-    const { dashboard, hostApi, chosenId } = viewer;
+    const { dashboard, hostApi } = viewer;
     const settings = {
       hostApi,
       dashboardRecord: dashboard?.record,
-      selectedWidgetId: chosenId,
       ...(widget && { widgetRecord: widget.record }),
     };
     if (!place) return;

@@ -20,7 +20,7 @@ function DatesFact({ record }: { record: ViewerRecord }) {
 type Props = { viewer: Viewer; isWaiting: boolean };
 
 export const TopBar = observer(function TopBar({ viewer, isWaiting }: Props) {
-  const { session, dashboard, isEditing, setEditing } = viewer;
+  const { session, dashboard, isEditing, setEditing, quickActions } = viewer;
   const userName = session.get("userName");
   return (
     <header className="viewer-bar" inert={isWaiting}>
@@ -28,6 +28,11 @@ export const TopBar = observer(function TopBar({ viewer, isWaiting }: Props) {
       <DashboardPicker viewer={viewer} />
       {dashboard && <DatesFact record={dashboard.record} />}
       <span className="viewer-spacer" />
+      {dashboard && (
+        <button type="button" className="viewer-quick" onClick={() => quickActions.open()}>
+          Quick Actions <kbd>Ctrl K</kbd>
+        </button>
+      )}
       <fieldset className="viewer-modes" aria-label="Mode">
         <button type="button" aria-pressed={!isEditing} onClick={() => setEditing(false)}>
           View

@@ -7,6 +7,7 @@ import { Loading } from "./dashboard/Loading.ts";
 import { ViewerRecord } from "./dashboard/ViewerRecord.ts";
 import type { ViewerWidget } from "./dashboard/ViewerWidget.ts";
 import { MessageList } from "./messages/MessageList.ts";
+import { QuickActionLine } from "./quick-actions/QuickActionLine.ts";
 import { Server } from "./Server.ts";
 import { makeHostApi } from "./services/hostApi.ts";
 import { Windows } from "./windows/Windows.ts";
@@ -22,6 +23,7 @@ export class Viewer {
   readonly texts: EmbeddedTexts;
   readonly messages = new MessageList();
   readonly windows = new Windows();
+  readonly quickActions = new QuickActionLine();
   /** Has the whole dashboard wait. */
   readonly loading = new Loading();
   readonly server = new Server(this.messages);
@@ -47,6 +49,7 @@ export class Viewer {
           texts: false,
           messages: false,
           windows: false,
+          quickActions: false,
           loading: false,
           server: false,
           hostApi: false,
@@ -86,6 +89,7 @@ export class Viewer {
 
   showDashboard(answer: JsonObject): void {
     this.windows.closeAll();
+    this.quickActions.close();
     this.chosenId = undefined;
     this.dashboard = new Dashboard(answer, this);
     document.title = this.dashboard.name;

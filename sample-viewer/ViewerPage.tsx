@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { DashboardView } from "./dashboard/DashboardView.tsx";
 import { MessagesView } from "./messages/MessagesView.tsx";
+import { QuickActionsView } from "./quick-actions/QuickActionsView.tsx";
 import { TopBar } from "./TopBar.tsx";
 import { ToolList } from "./tools/ToolList.tsx";
 import type { Viewer } from "./Viewer.ts";
@@ -11,7 +12,7 @@ import "./viewer.css";
 export const ViewerPage = observer(function ViewerPage({ viewer }: { viewer: Viewer }) {
   const { dashboard, windows } = viewer;
   // Messages can be read meanwhile.
-  const isWaiting = windows.top !== undefined;
+  const isWaiting = windows.top !== undefined || viewer.quickActions.isOpen;
   return (
     <div className="viewer">
       <TopBar viewer={viewer} isWaiting={isWaiting} />
@@ -26,7 +27,15 @@ export const ViewerPage = observer(function ViewerPage({ viewer }: { viewer: Vie
           </div>
         )}
         {viewer.loading.isOn && <LoadingMask />}
-        {viewer.isMasked && <div className="viewer-mask" />}
+        {viewer.isMasked && (
+          // The keyboard has Escape.
+          <div
+            className="viewer-mask"
+            aria-hidden="true"
+            onPointerDown={viewer.quickActions.close}
+          />
+        )}
+        {dashboard && <QuickActionsView key={dashboard.sid} viewer={viewer} />}
         <WindowsView viewer={viewer} />
       </main>
     </div>

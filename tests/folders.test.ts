@@ -37,6 +37,7 @@ const FLOORS = {
     "controls",
     "window",
     "widget",
+    "quick-actions",
     "dynamic-layout",
     "grid",
     "trellis",

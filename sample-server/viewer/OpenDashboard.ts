@@ -124,7 +124,7 @@ export class OpenDashboard {
     const answer = openDashboard(this.#state.company, this.#shown, this.#request(this.#now));
     if (!answer.widgets) return answer;
     const preferences = toFields(answer.preferences);
-    const places = placeWidgets(this.content, this.#places);
+    const { places } = this;
     return {
       ...answer,
       preferences: { ...preferences, layoutMode: "dynamic", breakpointConfigs: [GRID] },
@@ -202,6 +202,15 @@ export class OpenDashboard {
     return this.#take({ ...this.#now, filters }, widgetIds, { subAction: "applyFilters" });
   }
 
+  /** Makes another dashboard of it, for as long as it is open. Answers with all of it. */
+  revise(content: DashboardContent, filters = this.#now.filters): DashboardAnswer {
+    const before = this.#now;
+    this.#now = { ...before, content, filters };
+    const answer = this.describe();
+    if (answer.errorMessage) this.#now = before;
+    return answer;
+  }
+
   /** Puts a widget on the dashboard, and answers with it. It gets an id of its own. */
   addWidget(
     widget: WidgetDefinition,
@@ -247,12 +256,29 @@ export class OpenDashboard {
     return { widgets: this.describe().widgets?.filter(isGroup) ?? [] };
   }
 
+  /** Where each widget stands on the grid of large screens. */
+  get places() {
+    return placeWidgets(this.content, this.#places);
+  }
+
   get #places(): Places {
     return this.#state.viewerPlaces.get(this.#saved.id) ?? new Map();
   }
 
+  /** Some display properties decide how charts are made. */
+  get #displayed(): DashboardContent {
+    const display = (widget: WidgetDefinition): WidgetDefinition => {
+      const { properties } = this.changesOf(widget.id);
+      return properties
+        ? { ...widget, properties: { ...widget.properties, ...properties } }
+        : widget;
+    };
+    return { ...this.content, widgets: this.content.widgets.map(display) };
+  }
+
   get #shown(): OpenedDashboard {
-    return { ...this.#saved, makeContent: () => arrangeGrids(this.content, this.changesOf) };
+    const makeContent = () => arrangeGrids(this.#displayed, this.changesOf);
+    return { ...this.#saved, makeContent };
   }
 
   #answerWidget(widgetId: number, now: Now): DashboardAnswer {

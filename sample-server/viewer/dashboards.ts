@@ -18,7 +18,7 @@ const inPath = (answer: OpenHandler) => (call: ViewerCall) =>
 /** Dashboards to choose from, and those that are open, by their `sid`. */
 export const dashboards: ViewerRoutes = {
   "GET api/dashboards": list,
-  "POST api/dashboards/:id/open": open,
+  "POST api/dashboards/:id/open": (call) => openSaved(call, call.path.id),
   "POST api/dashboards/:sid/layout": inPath(saveLayout),
   "POST api/dashboards/:sid/widgets/:widgetId/tab": inPath(moveToTab),
   "POST api/dashboards/:sid/filters": inPath(filter),
@@ -39,8 +39,8 @@ function list({ state }: ViewerCall): unknown {
   }));
 }
 
-function open({ state, session, path }: ViewerCall): unknown {
-  const found = state.catalogue.dashboards.find(({ id }) => id === path.id);
+export function openSaved({ state, session }: ViewerCall, wanted: string | undefined): unknown {
+  const found = state.catalogue.dashboards.find(({ id }) => id === wanted);
   if (!found) return refuse(404, "This dashboard no longer exists.");
   const opened = new OpenDashboard(state, session, found);
   state.viewerDashboards.set(opened.sid, opened);

@@ -10,9 +10,11 @@ import { dynamicFilters } from "./dynamic-filters/dynamicFilterRoutes.ts";
 import { exceptions } from "./exceptions.ts";
 import { ownFigures } from "./grids/ownFigures.ts";
 import { images } from "./images.ts";
+import { importing } from "./importing.ts";
 import { linking } from "./linking.ts";
 import { findSession } from "./login.ts";
 import { members } from "./members.ts";
+import { quickActions } from "./quick-actions/routes.ts";
 import { findViewerRoute, type ViewerRoutes } from "./routing.ts";
 import { session } from "./session.ts";
 
@@ -32,6 +34,8 @@ const routes: ViewerRoutes = {
   ...exceptions,
   ...dynamicFilters,
   ...images,
+  ...importing,
+  ...quickActions,
 };
 
 /** A lost session is 401 here, with which the page leads to its sign-in. */

@@ -55,6 +55,15 @@ export const tools: readonly Tool[] = [
   { title: "Dynamic Filter", group: "filters", open: openOwn("dynamicfilterbuilderdialog") },
   { title: "Saved Dynamic Filters", group: "filters", open: openOwn("savedfilters") },
   {
+    title: "Compare Regions with Plan",
+    group: "dashboard",
+    open: ({ quickActions }) =>
+      quickActions.open({
+        ...{ key: "BUILD_WIDGET", subKey: "comparative", profile: "regions" },
+        ...{ measures: ["Plan"], groupBys: [{ keyName: "Store", dimName: "Region" }] },
+      }),
+  },
+  {
     title: "Diagnostics",
     group: "dashboard",
     open: openView("dialogs.DiagnosticsDialog", undefined, { width: 560, height: 420 }),

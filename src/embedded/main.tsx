@@ -24,6 +24,9 @@ const views = {
   "containers.QuickExpressions": later(
     async () => (await import("./quick-expressions/QuickExpressions.tsx")).QuickExpressions,
   ),
+  "containers.QuickActionPicker": later(
+    async () => (await import("./quick-actions/QuickActionPicker.tsx")).QuickActionPicker,
+  ),
   "dialogs.WidgetLinkingView": later(
     async () => (await import("./widget-linking/WidgetLinkingView.tsx")).WidgetLinkingView,
   ),

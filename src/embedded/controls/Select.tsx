@@ -1,9 +1,11 @@
-import { type ReactNode, useState } from "react";
+import { type KeyboardEventHandler, type ReactNode, useState } from "react";
 import ReactSelect, {
   type CSSObjectWithLabel,
+  createFilter,
   type FormatOptionLabelMeta,
   type GroupBase,
   type MenuPlacement,
+  type MenuPosition,
 } from "react-select";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
@@ -34,7 +36,14 @@ interface SharedProps<Given extends Option<unknown>> {
   className?: string | undefined;
   classNamePrefix?: string;
   menuPlacement?: MenuPlacement;
+  menuPosition?: MenuPosition;
   maxMenuHeight?: number;
+  /** The list is open from the start. */
+  defaultMenuIsOpen?: boolean;
+  /** Said in place of the options, where there are none. */
+  emptyText?: string | undefined;
+  /** Hears the keys first, and keeps those to itself whose default it prevents. */
+  onKeyDown?: KeyboardEventHandler<HTMLDivElement>;
   autoFocus?: boolean;
   formatOptionLabel?: (option: Given, meta: FormatOptionLabelMeta<Given>) => ReactNode;
 }
@@ -45,18 +54,21 @@ type SingleProps<Given extends Option<unknown>> = SharedProps<Given> & {
   /** The value of the option that is chosen at first. */
   iValue?: Given["value"];
   onSelectionChange?: (option: Given) => void;
+  /** Lets users take their choice back. */
+  onClear?: () => void;
 };
 
 /** One of many, found by typing. */
 export function Select<Given extends Option<unknown>>(props: SingleProps<Given>) {
-  const { value, iValue, onSelectionChange, ...others } = props;
+  const { value, iValue, onSelectionChange, onClear, ...others } = props;
   const [ownValue, setOwnValue] = useState(() => findOption(others.options, iValue));
   return (
     <ReactSelect<Given, false, GroupBase<Given>>
       {...usePackageProps(others)}
+      isClearable={onClear !== undefined}
       value={value === undefined ? ownValue : value}
       onChange={(option) => {
-        if (!option) return;
+        if (!option) return onClear?.();
         setOwnValue(option);
         onSelectionChange?.(option);
       }}
@@ -86,9 +98,12 @@ export function MultiSelect<Given extends Option<unknown>>(props: MultiProps<Giv
   );
 }
 
+/** Values are none of the user's business. */
+const findByLabel = createFilter<Option<unknown>>({ stringify: ({ label }) => label });
+
 /** What both pass on, with the looks of their own style sheet in place of the package's. */
 function usePackageProps<Given extends Option<unknown>>(props: SharedProps<Given>) {
-  const { width, className, classNamePrefix, label, id, isInvalid, ...others } = props;
+  const { width, className, classNamePrefix, label, id, isInvalid, emptyText, ...others } = props;
   const texts = useEmbeddedTexts();
   return {
     unstyled: true as const,
@@ -96,8 +111,11 @@ function usePackageProps<Given extends Option<unknown>>(props: SharedProps<Given
     menuPlacement: "auto" as const,
     maxMenuHeight: 200,
     placeholder: "",
-    noOptionsMessage: () => texts.NO_DATA_AVAILABLE,
+    noOptionsMessage: () => emptyText ?? texts.NO_DATA_AVAILABLE,
     loadingMessage: () => texts.LOADING,
+    filterOption: findByLabel,
+    // Laptops with a touch screen have keys as well.
+    blurInputOnSelect: false,
     ...others,
     ...(id && { inputId: id }),
     "aria-label": label,

@@ -1,0 +1,168 @@
+import { listAll } from "../collections/keyDimensions.ts";
+import type { DashboardContent } from "../dashboards/definition.ts";
+import type { Place } from "../dashboards/layouts.ts";
+import { refuse } from "../routing.ts";
+import { isDataWidget } from "../widgets/answer.ts";
+import type { WidgetDefinition } from "../widgets/definition.ts";
+import { readDimension, readHostCodes, toKeyText } from "../widgets/drills/selections.ts";
+import { type Fields, toFields, toList } from "../widgets/json.ts";
+import { OpenDashboard } from "./OpenDashboard.ts";
+import { aboutOpen, orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
+import { isTabGroup } from "./tabs.ts";
+
+/** Parts of one dashboard, to be used in another. */
+export const importing: ViewerRoutes = {
+  "GET api/importfromdashboard/details/:id": (call) =>
+    aboutSource(call, call.path.id, describeSource),
+  "POST api/importfromdashboard": (call) =>
+    aboutOpen(call, String(call.body.destinationDashboardSID), (dashboard) =>
+      aboutSource(call, call.body.sourceDashboardId, (source) => bring(dashboard, source, call)),
+    ),
+};
+
+/** What a dashboard looks like, by the keys under which it can be copied. */
+const SETTINGS = {
+  background: "Background color",
+  backgroundImage: "Background picture",
+  header: "Header",
+} as const;
+
+type SettingKey = keyof typeof SETTINGS;
+
+function aboutSource(
+  { state, session }: ViewerCall,
+  id: unknown,
+  answer: (source: OpenDashboard) => unknown,
+): unknown {
+  const saved = state.catalogue.dashboards.find((dashboard) => dashboard.id === id);
+  if (!saved) return refuse(404, "This dashboard no longer exists.");
+  return orRefuse(answer(new OpenDashboard(state, session, saved)));
+}
+
+function describeSource(source: OpenDashboard): unknown {
+  const { content } = source;
+  const { errorMessage, filterList } = source.describe();
+  if (errorMessage) return { errorMessage };
+  const settings = Object.entries(SETTINGS).map(([key, name]) => ({
+    ...{ key, name, selected: false },
+    value: content[key as SettingKey] || "None",
+  }));
+  return {
+    widgets: content.widgets.map(({ id, type, title }) => ({
+      ...{ id, title, widgetType: type, selected: false },
+    })),
+    groupedSettings: [{ group: "Appearance", selected: false, settings }],
+    filterItems: toList(filterList)
+      .map(toFields)
+      .filter(({ keyId }) => keyId !== undefined)
+      .map((item) => ({ ...item, selected: false })),
+  };
+}
+
+/** Answers with the whole dashboard, as filters change all of its widgets. */
+function bring(dashboard: OpenDashboard, source: OpenDashboard, call: ViewerCall): unknown {
+  const { body, state } = call;
+  const { content } = dashboard;
+  const wanted = toList(body.widgetIdsToImport).map(Number);
+  const found = source.content.widgets.filter(({ id }) => wanted.includes(id));
+  const highest = Math.max(0, ...content.widgets.map(({ id }) => id));
+  const ids = new Map(found.map(({ id }, index) => [id, highest + 1 + index]));
+  const items = toList(body.filterItems).map(toFields);
+  const before = dashboard.places;
+  const answer = dashboard.revise(
+    {
+      ...addWidgets(content, source.content, found, ids),
+      ...copySettings(source.content, toList(body.settingsToImport)),
+      filters: [...new Set([...(content.filters ?? []), ...findFilters(call, items)])],
+    },
+    joinFilters(state.company, dashboard.filters, items),
+  );
+  if (answer.errorMessage) return answer;
+  dashboard.moveWidgets(placeBelow([...before.values()], source, ids));
+  return dashboard.describe();
+}
+
+/** Copies have ids of their own, and know each other by them. */
+function addWidgets(
+  content: DashboardContent,
+  source: DashboardContent,
+  found: readonly WidgetDefinition[],
+  ids: ReadonlyMap<number, number>,
+): DashboardContent {
+  const rename = (given: readonly number[]) => given.flatMap((id) => ids.get(id) ?? []);
+  const copies = found.map((widget): WidgetDefinition => {
+    const copy = { ...widget, id: ids.get(widget.id) ?? 0 };
+    if (isTabGroup(copy)) {
+      return { ...copy, tabs: copy.tabs.map((tab) => ({ ...tab, widgets: rename(tab.widgets) })) };
+    }
+    return isDataWidget(copy) && copy.linkedTo
+      ? { ...copy, linkedTo: rename(copy.linkedTo) }
+      : copy;
+  });
+  const steps = [...(source.parameters ?? [])].flatMap(([id, parameter]) =>
+    rename([id]).map((own) => [own, parameter] as const),
+  );
+  const [first = [], ...slots] = content.slots;
+  return {
+    ...content,
+    widgets: [...content.widgets, ...copies],
+    slots: [[...first, ...ids.values()], ...slots],
+    parameters: new Map([...(content.parameters ?? []), ...steps]),
+  };
+}
+
+function copySettings(
+  source: DashboardContent,
+  keys: readonly unknown[],
+): Partial<DashboardContent> {
+  const known = Object.keys(SETTINGS).filter((key) => keys.includes(key)) as SettingKey[];
+  return Object.fromEntries(known.map((key) => [key, source[key]]));
+}
+
+function findFilters({ state: { company } }: ViewerCall, items: readonly Fields[]) {
+  const wanted = items.map((item) => readDimension(company, item));
+  return listAll(company).flatMap(([id, dimension]) => (wanted.includes(dimension) ? [id] : []));
+}
+
+function joinFilters(
+  company: ViewerCall["state"]["company"],
+  filters: Fields,
+  items: readonly Fields[],
+): Fields {
+  const entries = items.flatMap((item) => {
+    const dimension = readDimension(company, item);
+    return dimension ? [[toKeyText(dimension), item] as const] : [];
+  });
+  const read = (value: (item: Fields) => unknown) =>
+    Object.fromEntries(entries.map(([key, item]) => [key, value(item)]));
+  return {
+    ...filters,
+    dimension: { ...toFields(filters.dimension), ...read(({ members }) => readHostCodes(members)) },
+    isExcluded: { ...toFields(filters.isExcluded), ...read(({ isExclude }) => isExclude === true) },
+  };
+}
+
+type Placed = {
+  readonly position: Pick<Place, "x" | "y">;
+  readonly size: Pick<Place, "width" | "height">;
+};
+
+/** In the order that they had, below all that stands there. */
+function placeBelow(
+  standing: readonly Placed[],
+  source: OpenDashboard,
+  ids: ReadonlyMap<number, number>,
+): ReadonlyMap<number, Place> {
+  const bottom = Math.max(0, ...standing.map(({ position, size }) => position.y + size.height));
+  const taken = [...source.places].flatMap(([id, place]) => {
+    const own = ids.get(id);
+    return own ? [{ own, ...place }] : [];
+  });
+  const top = Math.min(...taken.map(({ position }) => position.y));
+  return new Map(
+    taken.map(({ own, position, size }) => [
+      own,
+      { x: position.x, y: position.y - top + bottom, ...size },
+    ]),
+  );
+}

@@ -1,0 +1,144 @@
+import { nameOf } from "../../Catalogue.ts";
+import { listAll } from "../../collections/keyDimensions.ts";
+import type { DashboardAnswer } from "../../dashboards/open.ts";
+import { refuse } from "../../routing.ts";
+import { ADD_WIDGET_CONFIGS, switchAnalysisType } from "../../widgets/dialogs/analysisTypes.ts";
+import { describeGroups, previewGroups } from "../../widgets/dialogs/groupList.ts";
+import { CUBES } from "../../widgets/dialogs/groups.ts";
+import { describeMeasures, listAvailableMeasures } from "../../widgets/dialogs/measureList.ts";
+import { describeDimension, readDimension, toKeyText } from "../../widgets/drills/selections.ts";
+import { type Fields, toFields, toList } from "../../widgets/json.ts";
+import type { WidgetView } from "../../widgets/view.ts";
+import { openSaved } from "../dashboards.ts";
+import type { OpenDashboard } from "../OpenDashboard.ts";
+import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
+import { QUICK_ACTIONS } from "./actions.ts";
+
+type Handler = (dashboard: OpenDashboard, call: ViewerCall) => unknown;
+
+const inBody = (answer: Handler) => (call: ViewerCall) =>
+  aboutOpen(call, String(call.body.dashboardSessionId), (dashboard) => answer(dashboard, call));
+
+/** For actions on the widget that the body names. */
+const aboutWidget = (
+  answer: (view: WidgetView, dashboard: OpenDashboard, body: Fields) => unknown,
+) =>
+  inBody((dashboard, { body }) => {
+    const view = dashboard.lookAt(Number(body.widgetId));
+    return view ? answer(view, dashboard, body) : refuse(400, "This widget shows no figures.");
+  });
+
+/** What can be chosen for each action, and what a choice does. */
+export const quickActions: ViewerRoutes = {
+  "GET api/quickactions/list": () => ({ quickActions: QUICK_ACTIONS }),
+  "POST api/quickactions/measures/list": aboutWidget(listMeasures),
+  "POST api/quickactions/measures": aboutWidget(addMeasures),
+  "POST api/quickactions/groups/list": aboutWidget((view) =>
+    nameBys(toList(previewGroups(view, { includeAvailableBys: "true" }).availableBys)),
+  ),
+  "POST api/quickactions/groups": aboutWidget(setGroups),
+  "POST api/quickactions/cube/list": () => ({
+    cubes: CUBES.map(({ id, description }) => ({ id, name: description, description })),
+  }),
+  "POST api/quickactions/cube": aboutWidget(changeCube),
+  "POST api/quickactions/filter/list": ({ state: { company } }) =>
+    nameBys(listAll(company).map(([, dimension]) => describeDimension(company, dimension))),
+  "POST api/quickactions/members/list": listMembers,
+  "POST api/quickactions/filter": inBody(createFilter),
+  "POST api/quickactions/dashboard/list": ({ state }) =>
+    state.catalogue.dashboards.map(({ id, path }) => ({
+      dashboardId: id,
+      displayPath: path.slice(1).replaceAll("+", " ").replaceAll("/", " / "),
+      name: nameOf(path),
+    })),
+  "POST api/quickactions/dashboard": (call) => openSaved(call, String(call.body.dashboardId)),
+  "POST api/quickactions/widget": inBody(createWidget),
+};
+
+/** Those that the widget does not show yet. */
+function listMeasures(view: WidgetView): unknown {
+  const shown = describeMeasures(view).filter((entry) => "isHidden" in entry && !entry.isHidden);
+  const ids = new Set(shown.map((entry) => toFields(entry).measureId));
+  return {
+    measures: listAvailableMeasures()
+      .children.flatMap(({ children }): readonly Fields[] => children)
+      .filter(({ measureId }) => !ids.has(measureId)),
+  };
+}
+
+function addMeasures(view: WidgetView, dashboard: OpenDashboard, { measures }: Fields): unknown {
+  const added = toList(measures).map(toFields);
+  const ids = added.map(({ measureId }) => measureId);
+  const known = describeMeasures(view).filter((entry) => !ids.includes(toFields(entry).measureId));
+  const shown = added.map((entry) => ({ ...entry, type: "measure", isHidden: false }));
+  return addStep(dashboard, view, { measures: [...known, ...shown] });
+}
+
+function setGroups(view: WidgetView, dashboard: OpenDashboard, { groupBys }: Fields): unknown {
+  const inOrder = toList(groupBys).map((group, index) => ({
+    ...toFields(group),
+    drillOrder: index + 1,
+  }));
+  const step = { groupBys: inOrder, cubeId: view.drill.cubeId };
+  return asDashboard(addStep(dashboard, view, step));
+}
+
+function changeCube(view: WidgetView, dashboard: OpenDashboard, { cube }: Fields): unknown {
+  const cubeId = toFields(cube).id;
+  if (!CUBES.some(({ id }) => id === cubeId)) return refuse(400, "There is no such cube.");
+  return addStep(dashboard, view, { groupBys: describeGroups(view), cubeId });
+}
+
+function addStep(dashboard: OpenDashboard, { widget }: WidgetView, step: Fields): DashboardAnswer {
+  const { downLevels } = dashboard.changesOf(widget.id);
+  return dashboard.change(widget.id, { downLevels: [...downLevels, step] });
+}
+
+/** The answer about one widget, as one about the dashboard it stands on. */
+function asDashboard(answer: DashboardAnswer): DashboardAnswer {
+  if (answer.errorMessage) return answer;
+  const { otherWidgets, sid, ...widget } = answer;
+  return { sid, widgets: [widget, ...toList(otherWidgets)] } as DashboardAnswer;
+}
+
+function nameBys(groups: readonly unknown[]): unknown {
+  const described = groups.map(toFields);
+  return { availableBys: described.map((by) => ({ ...by, description: by.displayText })) };
+}
+
+function listMembers({ state, body }: ViewerCall): unknown {
+  const { filterItem } = toFields(body.filterRetrievalParams);
+  const dimension = readDimension(state.company, filterItem);
+  if (!dimension) return refuse(400, "There is nothing to choose from.");
+  return { members: dimension.members.map(({ hostCode, name }) => ({ hostcode: hostCode, name })) };
+}
+
+/** A filter that is there already gets the new members. */
+function createFilter(dashboard: OpenDashboard, { state: { company }, body }: ViewerCall): unknown {
+  const dimension = readDimension(company, body.keyDimension);
+  const id = listAll(company).find(([, other]) => other === dimension)?.[0];
+  if (!dimension || !id) return refuse(400, "Nothing can be filtered by this.");
+  const { content, filters } = dashboard;
+  const members = toList(body.selectedMembers).map((member) => toFields(member).hostCode);
+  return dashboard.revise(
+    { ...content, filters: [...new Set([...(content.filters ?? []), id])] },
+    {
+      ...filters,
+      dimension: { ...toFields(filters.dimension), [toKeyText(dimension)]: members },
+    },
+  );
+}
+
+function createWidget(dashboard: OpenDashboard, { body }: ViewerCall): unknown {
+  const { widgetType, x, y } = toFields(body.addWidgetConfig);
+  const config = ADD_WIDGET_CONFIGS.find((one) => one.widgetType === widgetType);
+  if (!config) return refuse(400, "There is no such widget.");
+  const start = {
+    id: 0,
+    type: "comparative",
+    title: config.displayName,
+    measures: ["sales"],
+  } as const;
+  const widget = switchAnalysisType(start, { newWidgetType: widgetType });
+  return dashboard.addWidget(widget, { x: Number(x) || 0, y: Number(y) || 0 });
+}

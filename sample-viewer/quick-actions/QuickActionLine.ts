@@ -1,0 +1,44 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type {
+  DispatchedAction,
+  QuickActionPage,
+} from "../../src/embedded/quick-actions/QuickAction.ts";
+import type { Viewer } from "../Viewer.ts";
+
+/** What the page knows of the quick actions: whether they are open, and what it wants of them. */
+export class QuickActionLine {
+  isOpen = false;
+  dispatchedAction: DispatchedAction | undefined = undefined;
+  #opener: Element | null = null;
+
+  constructor() {
+    makeAutoObservable(this, { dispatchedAction: observableRef }, { autoBind: true });
+  }
+
+  open(dispatchedAction?: DispatchedAction): void {
+    if (!this.isOpen) this.#opener = document.activeElement;
+    this.dispatchedAction = dispatchedAction;
+    this.isOpen = true;
+  }
+
+  close(): void {
+    if (!this.isOpen) return;
+    this.isOpen = false;
+    this.dispatchedAction = undefined;
+    const opener = this.#opener;
+    // It can take the focus only after the page is drawn again.
+    setTimeout(() => opener instanceof HTMLElement && opener.focus());
+  }
+}
+
+export function describePage({ dashboard, chosen, session, isEditing }: Viewer): QuickActionPage {
+  const configs = session.get("widgetTypes");
+  return {
+    dashboardSessionId: dashboard?.sid ?? "",
+    clientMode: isEditing ? "edit" : "view",
+    widgetId: chosen?.id ?? -1,
+    selectedWidget: chosen && { widgetType: String(chosen.record.get("widgetType")) },
+    availableWidgets: dashboard?.widgets.map(({ id, title }) => ({ id, title })) ?? [],
+    widgetConfigs: Array.isArray(configs) ? configs : [],
+  };
+}

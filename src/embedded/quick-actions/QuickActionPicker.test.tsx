@@ -1,0 +1,62 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
+import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
+import { QuickActionPicker } from "./QuickActionPicker.tsx";
+
+const texts = await loadEmbeddedTexts("english");
+const quickActions = [
+  { key: "CLEAR_WORKSPACE", label: "Clear Workspace", group: "Dashboard" },
+  {
+    ...{ key: "ADD_MEASURE", label: "Add Measures", group: "Widget" },
+    ...{ isParameterized: true, isMultiSelect: true, apiFetch: "/list", apiSubmit: "/submit" },
+  },
+];
+const answers: Readonly<Record<string, object>> = {
+  "/api/quickactions/list": { quickActions },
+  "/list": { measures: [{ name: "Sales" }, { name: "Plan" }, { name: "Units" }] },
+  "/submit": { id: 1 },
+};
+
+afterEach(() => vi.unstubAllGlobals());
+
+test("by the keyboard alone: type, Enter, two values, Escape, Enter", async () => {
+  const submitted: unknown[] = [];
+  vi.stubGlobal("fetch", async (address: string, { body }: { body: string }) => {
+    if (address === "/submit") submitted.push(JSON.parse(body).measures);
+    return Response.json(answers[address]);
+  });
+  const hostApi = { setMainPanelMasked: vi.fn() };
+  const onClose = vi.fn();
+  const getPage = () => ({
+    ...{ dashboardSessionId: "7", widgetId: 1 },
+    ...{ availableWidgets: [], widgetConfigs: [] },
+  });
+  const draw = (dialogClosed: boolean) => (
+    <EmbeddedTextsProvider texts={texts}>
+      <QuickActionPicker {...{ hostApi, getPage, dialogClosed, onClose }} />
+    </EmbeddedTextsProvider>
+  );
+  const { rerender } = await render(draw(false));
+  await expect.element(page.getByRole("option", { name: "Clear Workspace" })).toBeVisible();
+  await userEvent.keyboard("meas{Enter}");
+  await expect.element(page.getByRole("option", { name: "Units" })).toBeVisible();
+  // While the list is open, Enter takes one more value.
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByText("applies 1")).toBeVisible();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByText("applies 2")).toBeVisible();
+  expect(submitted).toEqual([]);
+  await userEvent.keyboard("{Escape}{Enter}");
+  await expect.poll(() => onClose.mock.calls.length).toBe(1);
+  expect(submitted).toEqual([[{ name: "Sales" }, { name: "Plan" }]]);
+
+  await rerender(draw(true));
+  expect(hostApi.setMainPanelMasked).toHaveBeenLastCalledWith(false);
+  await rerender(draw(false));
+  // Begun anew, so one Escape is enough to leave.
+  await expect.element(page.getByRole("combobox", { name: "Action" })).toHaveFocus();
+  await userEvent.keyboard("{Escape}");
+  expect(onClose).toHaveBeenCalledTimes(2);
+});

@@ -1,0 +1,142 @@
+import { isObject, type JsonObject, toObject } from "../../shared/core/json.ts";
+import type { HostApi, WidgetId } from "../host/HostApi.ts";
+import { request } from "../host/request.ts";
+import type { QuickAction, QuickActionPage } from "./QuickAction.ts";
+
+/** One action in progress, with all that it may need to know. */
+export interface Task {
+  readonly action: QuickAction;
+  readonly page: QuickActionPage;
+  readonly hostApi: HostApi;
+  /** What the filter is about that this run has created last. */
+  readonly selectedKeyDimCreated: JsonObject | undefined;
+}
+
+/** One of the things to choose from, as it came. */
+export type Entry = JsonObject;
+
+const post = (address: string | undefined, body: object) =>
+  request(address ?? "", { method: "POST", body });
+
+const fetchFor = ({ action }: Task, body: object) => post(action.apiFetch, body);
+const submitFor = ({ action }: Task, body: object) => post(action.apiSubmit, body);
+
+const nameWidget = ({ page: { dashboardSessionId, widgetId } }: Task) => ({
+  dashboardSessionId,
+  widgetId,
+});
+
+const listIn = (answer: unknown): readonly Entry[] =>
+  Array.isArray(answer) ? answer.filter(isObject) : [];
+
+export async function fetchMeasures(task: Task): Promise<readonly Entry[]> {
+  return listIn(toObject(await fetchFor(task, nameWidget(task))).measures);
+}
+
+export async function fetchDashboards(task: Task): Promise<readonly Entry[]> {
+  const { action, page } = task;
+  return listIn(await fetchFor(task, { widgetId: page.widgetId, meta: action.meta }));
+}
+
+export async function fetchCubes(task: Task): Promise<readonly Entry[]> {
+  const { dashboardSessionId } = task.page;
+  return listIn(toObject(await fetchFor(task, { dashboardSessionId })).cubes);
+}
+
+export async function fetchGroupBys(task: Task): Promise<readonly Entry[]> {
+  return listIn(toObject(await fetchFor(task, nameWidget(task))).availableBys);
+}
+
+export async function fetchFilterMembers(task: Task): Promise<readonly Entry[]> {
+  const { dashboardSessionId, widgetId } = task.page;
+  const { keyId, dimId } = task.selectedKeyDimCreated ?? {};
+  const filterItem = { widgetId, keyId, dimId };
+  const filterRetrievalParams = {
+    ...{ filteredRequested: true, filterGroupBy: true },
+    ...{ widgetId, filterItem },
+  };
+  const body = { dashboardSessionId, filterRetrievalParams, widgetId };
+  return listIn(toObject(await fetchFor(task, body)).members);
+}
+
+export async function fetchWidgetTypes({ hostApi, page }: Task): Promise<readonly Entry[]> {
+  const widgetType = page.selectedWidget?.widgetType ?? "";
+  return listIn(hostApi.getAnalysisSectionWidgetTypes?.(widgetType));
+}
+
+export async function submitMeasures(task: Task, measures: readonly Entry[]): Promise<void> {
+  const answer = await submitFor(task, { ...nameWidget(task), measures });
+  task.hostApi.handleWidgetResponse?.(answer);
+}
+
+export async function submitCube(task: Task, [cube]: readonly Entry[]): Promise<void> {
+  const answer = await submitFor(task, { ...nameWidget(task), cube });
+  task.hostApi.handleWidgetResponse?.(answer);
+}
+
+export async function submitGroupBys(task: Task, groupBys: readonly Entry[]): Promise<void> {
+  showDashboard(task, await submitFor(task, { ...nameWidget(task), groupBys }));
+}
+
+export async function openDashboard(task: Task, [dashboard]: readonly Entry[]): Promise<void> {
+  const { dashboardSessionId, clientMode } = task.page;
+  const { dashboardId } = dashboard ?? {};
+  const answer = await submitFor(task, { dashboardId, dashboardSessionId, clientMode });
+  task.hostApi.openDashboardCallback?.({ responseText: JSON.stringify(answer) });
+}
+
+/** A filter that is there already gets these members. */
+export async function createFilter(
+  task: Task,
+  keyDimension: Entry | undefined,
+  members: readonly Entry[] = [],
+): Promise<void> {
+  const selectedMembers = members.map(({ name, hostcode }) => ({
+    description: name,
+    hostCode: hostcode,
+  }));
+  showDashboard(
+    task,
+    await submitFor(task, { ...nameWidget(task), keyDimension, selectedMembers }),
+  );
+}
+
+/** Gives the id of the new widget. */
+export async function createWidget(task: Task): Promise<WidgetId | undefined> {
+  const { action, page } = task;
+  const type = action.subKey?.toLowerCase();
+  const config = page.widgetConfigs.find(
+    ({ widgetType }) => String(widgetType).toLowerCase() === type,
+  );
+  const answer = await submitFor(task, {
+    dashboardSessionId: page.dashboardSessionId,
+    addWidgetConfig: { ...config, x: 0, y: 0, action: "Create" },
+  });
+  showDashboard(task, answer);
+  const id = listIn(toObject(answer).widgets).at(-1)?.id;
+  return typeof id === "number" || typeof id === "string" ? id : undefined;
+}
+
+export async function changeWidgetType(task: Task, [type]: readonly Entry[]): Promise<void> {
+  task.hostApi.changeWidgetType?.(String(type?.widgetType), task.page.widgetId);
+}
+
+/** The action has a field with the name of the property, and names that field. */
+export async function updateWidgetProperty(task: Task): Promise<undefined> {
+  const { subKey = "", value, ...fields } = task.action;
+  const properties = { [String(fields[subKey])]: value };
+  task.hostApi.updateWidgetProperty?.({ ...nameWidget(task), properties });
+}
+
+export async function clearWorkspace({ hostApi }: Task): Promise<undefined> {
+  hostApi.clearWorkspace?.();
+}
+
+/** Waits until the page has done so. */
+export function focusWidget({ selectWidget }: HostApi, id: WidgetId): Promise<void> {
+  return new Promise((resolve) => (selectWidget ? selectWidget(id, resolve) : resolve()));
+}
+
+function showDashboard({ hostApi }: Task, answer: unknown): void {
+  hostApi.handleDashboardResponse?.({ responseText: JSON.stringify(answer) });
+}

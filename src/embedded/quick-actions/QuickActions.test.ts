@@ -1,0 +1,217 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ADD_WIDGET_CONFIGS } from "../../../sample-server/widgets/dialogs/analysisTypes.ts";
+import { openGrid } from "../grid-dialogs/viewerFixture.ts";
+import type { HostApi } from "../host/HostApi.ts";
+import type { DispatchedAction } from "./QuickAction.ts";
+import { QuickActions } from "./QuickActions.ts";
+
+interface Widget {
+  readonly id: number;
+  readonly title: string;
+  readonly [field: string]: unknown;
+}
+
+const errors = vi.fn();
+
+/** The picker over an open dashboard, of which `widgets` are those that answers have told of. */
+async function openPicker() {
+  const { server, sid, widget } = await openGrid("Sales Overview", "Sales and Plan by Region");
+  vi.stubGlobal("GlobalEvents", { fireEvent: errors });
+  vi.stubGlobal("reportError", vi.fn());
+  const widgets = new Map<number, Widget>();
+  let filters: readonly { readonly title: string; readonly members: readonly object[] }[] = [];
+  const take = (one: Widget) => widgets.set(one.id, { ...widgets.get(one.id), ...one });
+  let widgetId = widget.id;
+  const hostApi = {
+    handleWidgetResponse: vi.fn((answer: unknown) => void take(answer as Widget)),
+    handleDashboardResponse: vi.fn(({ responseText }: { responseText: string }) => {
+      const answer = JSON.parse(responseText);
+      answer.widgets.forEach(take);
+      filters = answer.filterList ?? filters;
+    }),
+    openDashboardCallback: vi.fn(),
+    getAnalysisSectionWidgetTypes: () => [{ widgetType: "mix", displayName: "Mix" }],
+    changeWidgetType: vi.fn(),
+    updateWidgetProperty: vi.fn(),
+    clearWorkspace: vi.fn(),
+    selectWidget: vi.fn((id: unknown, done?: () => void) => {
+      widgetId = Number(id);
+      done?.();
+    }),
+  } satisfies HostApi;
+  const onEnd = vi.fn();
+  const actions = new QuickActions({
+    hostApi,
+    onEnd,
+    getPage: () => ({
+      ...{ dashboardSessionId: sid, clientMode: "view", widgetId },
+      selectedWidget: { widgetType: "comparative" },
+      availableWidgets: [{ id: 3, title: "Margin" }],
+      widgetConfigs: ADD_WIDGET_CONFIGS,
+    }),
+  });
+  actions.open();
+  await actions.list.load();
+  server.forgetRequests();
+  return {
+    ...{ server, actions, hostApi, onEnd, widgets, widgetId },
+    filterBy: (title: string) => filters.find((filter) => filter.title === title),
+    posts: () => server.requests.map(({ operation }) => operation.replace("api/quickactions/", "")),
+    choose(label: string) {
+      const found = actions.list.group(true).flatMap(({ options }) => options);
+      const option = found.find((one) => one.label === label);
+      if (!option) throw new Error(`There is no action ${label}.`);
+      return actions.choose(option.action);
+    },
+    /** Several are chosen one after the other. */
+    async pick(...labels: string[]) {
+      for (const label of labels) {
+        const option = actions.options.find((one) => one.label === label);
+        if (!option) throw new Error(`There is no ${label}.`);
+        await actions.pick(
+          actions.selected?.isMultiSelect ? [...actions.chosen, option] : [option],
+        );
+      }
+    },
+  };
+}
+
+let picker: Awaited<ReturnType<typeof openPicker>>;
+
+beforeEach(async () => {
+  errors.mockClear();
+  picker = await openPicker();
+});
+afterEach(() => vi.unstubAllGlobals());
+
+const namesOf = (widget: Widget | undefined) => JSON.stringify(widget?.measures ?? widget);
+
+test("several values are sent at once, and the widget has them", async () => {
+  const { actions, onEnd, posts, widgets, widgetId } = picker;
+  await picker.choose("Add Measures");
+  await picker.pick("Visitors", "Returns");
+  expect(posts()).toEqual(["measures/list"]);
+  await Promise.all([actions.submit(), actions.submit()]);
+  expect(posts()).toEqual(["measures/list", "measures"]);
+  expect(onEnd).toHaveBeenCalledOnce();
+  expect(namesOf(widgets.get(widgetId))).toMatch(/Visitors.*Returns/s);
+});
+
+test("a value that is taken back leaves the others to be sent, and none sends nothing", async () => {
+  const { actions, posts } = picker;
+  await picker.choose("Add Measures");
+  await picker.pick("Visitors");
+  await actions.pick([]);
+  expect(posts()).toEqual(["measures/list"]);
+  await picker.pick("Visitors", "Returns");
+  await actions.pick(actions.chosen.slice(0, 1));
+  expect(posts()).toEqual(["measures/list", "measures"]);
+});
+
+test("a new filter leads on to its members", async () => {
+  const { actions, onEnd, filterBy } = picker;
+  await picker.choose("Create Filter");
+  await picker.pick("Segment");
+  expect(filterBy("Segment")?.members).toEqual([]);
+  expect(actions.selected?.key).toBe("SET_FILTER_MEMBERS");
+  const [first, second] = actions.options.map(({ label }) => label);
+  await picker.pick(first ?? "", second ?? "");
+  await actions.submit();
+  expect(filterBy("Segment")?.members).toMatchObject([{ name: first }, { name: second }]);
+  expect(onEnd).toHaveBeenCalledOnce();
+});
+
+const build: DispatchedAction = {
+  ...{ key: "BUILD_WIDGET", subKey: "comparative", profile: "plan" },
+  measures: ["Plan", "There is no such measure"],
+  groupBys: [{ keyName: "Store", dimName: "Region" }],
+};
+
+test("what the page starts runs unasked, and the next action by hand is free of its values", async () => {
+  const { actions, onEnd, posts, widgets, hostApi } = picker;
+  await actions.dispatch(build);
+  await actions.dispatch(build);
+  const own = ["widget", "measures/list", "measures", "groups/list", "groups"];
+  expect(posts()).toEqual(own);
+  expect(onEnd).toHaveBeenCalledOnce();
+  const created = [...widgets.values()].find(({ title }) => title === "Comparative");
+  expect(namesOf(created)).toContain("Plan");
+  expect(hostApi.selectWidget).toHaveBeenLastCalledWith(created?.id, expect.anything());
+
+  await picker.choose("Add Measures");
+  expect(posts()).toEqual([...own, "measures/list"]);
+  expect(actions.options.map(({ label }) => label)).not.toContain("Plan");
+
+  // A later one is about the same widget, whichever is chosen by then.
+  hostApi.selectWidget(1);
+  await actions.dispatch({ key: "ADD_MEASURE", profile: "plan", measures: ["Visitors"] });
+  expect(namesOf(widgets.get(created?.id ?? 0))).toContain("Visitors");
+});
+
+test("values that the server does not know are asked of the user", async () => {
+  const { actions, onEnd, posts } = picker;
+  await actions.dispatch({ key: "CHANGE_CUBE", cube: "Weather" });
+  expect(posts()).toEqual(["cube/list"]);
+  expect(actions.options.map(({ label }) => label)).toEqual(["Sales", "Stock"]);
+  expect(onEnd).not.toHaveBeenCalled();
+});
+
+test.each([
+  ["Change Analysis", "Mix", "changeWidgetType", "mix"],
+  ["Change Cube", "Stock", "handleWidgetResponse", expect.objectContaining({ id: 1 })],
+  ["Go to Widget", "Margin", "selectWidget", 3],
+  ["Open Dashboard", "Published / Returns Desk", "openDashboardCallback", expect.anything()],
+  ["Clear Workspace", undefined, "clearWorkspace", undefined],
+  [
+    ...["Show Values on Chart", undefined, "updateWidgetProperty"],
+    expect.objectContaining({ properties: { enableChartDataLabels: true } }),
+  ],
+] as const)("%s: %s", async (action, value, operation, argument) => {
+  await picker.choose(action);
+  if (value) await picker.pick(value);
+  expect(picker.hostApi[operation].mock.calls[0]?.[0]).toEqual(argument);
+  expect(picker.onEnd).toHaveBeenCalledOnce();
+  expect(errors).not.toHaveBeenCalled();
+});
+
+test("what is refused ends the run with a message, before anything else is changed", async () => {
+  const { actions, server, posts, onEnd, hostApi } = picker;
+  server.fail("api/quickactions/widget", { body: { errorMessage: "No room." } });
+  await picker.choose("Build Comparison");
+  expect(posts()).toEqual(["widget"]);
+  expect(errors.mock.calls).toEqual([["error", { msg: "No room." }]]);
+  expect(onEnd).toHaveBeenCalledOnce();
+  expect(hostApi.handleDashboardResponse).not.toHaveBeenCalled();
+  expect(actions.selected).toBeUndefined();
+});
+
+test("values that come after their action was left are dropped", async () => {
+  const { actions } = picker;
+  const late = picker.choose("Add Measures");
+  actions.clear();
+  await late;
+  expect(actions.options).toEqual([]);
+  expect(actions.isLoading).toBe(false);
+});
+
+test("a list that could not be loaded is asked for at the next opening", async () => {
+  const { server } = picker;
+  const actions = new QuickActions({
+    hostApi: {},
+    onEnd: () => {},
+    getPage: () => ({
+      dashboardSessionId: "",
+      widgetId: -1,
+      availableWidgets: [],
+      widgetConfigs: [],
+    }),
+  });
+  server.fail("api/quickactions/list");
+  await actions.list.load();
+  expect(actions.list.message).toBe("Unexpected");
+  actions.open();
+  await actions.list.load();
+  const groups = actions.list.group(actions.hasWidget).map(({ label }) => label);
+  // Without a widget, nothing is offered that needs one.
+  expect(groups).toEqual(["Filters", "Dashboard", "Create Widget"]);
+});

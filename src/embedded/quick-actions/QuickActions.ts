@@ -1,0 +1,206 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { Option } from "../controls/Select.tsx";
+import { explainFailure, redirectToLoginOnAuthError } from "../host/failures.ts";
+import type { HostApi, WidgetId } from "../host/HostApi.ts";
+import { ActionList } from "./ActionList.ts";
+import { type Choosing, kinds } from "./kinds.ts";
+import type { DispatchedAction, QuickAction, QuickActionPage } from "./QuickAction.ts";
+import { type Entry, focusWidget, type Task } from "./QuickActionService.ts";
+
+export interface ValueOption extends Option {
+  readonly entry: Entry;
+}
+
+/** One action on the way from the first to the last that follows it. */
+interface Step {
+  readonly action: QuickAction;
+  /** What the page has begun this way with. */
+  readonly dispatchedAction?: DispatchedAction | undefined;
+  readonly selectedKeyDimCreated?: Entry | undefined;
+  /** The actions still to come. */
+  readonly pending: readonly QuickAction[];
+  /** Those whose followers are among them, so that no way leads in a circle. */
+  readonly followed: readonly QuickAction[];
+}
+
+interface Settings {
+  readonly hostApi: HostApi;
+  readonly getPage: () => QuickActionPage;
+  /** There is nothing left to do. */
+  readonly onEnd: () => void;
+}
+
+/** A command line for the open dashboard: an action, its values, and the actions that follow. */
+export class QuickActions {
+  readonly #settings: Settings;
+  readonly list = new ActionList();
+  /** Without it, the user chooses an action. */
+  step: Step | undefined = undefined;
+  /** The values for the present action, and those that are chosen. */
+  options: readonly ValueOption[] = [];
+  chosen: readonly ValueOption[] = [];
+  isLoading = false;
+  isSubmitting = false;
+  /** Why there are no values. */
+  message: string | undefined = undefined;
+  hasWidget = false;
+  /** With each of them the lists in the picker begin anew. */
+  turn = 0;
+  #dispatched: DispatchedAction | undefined;
+  readonly #profileMap = new Map<string, WidgetId>();
+
+  constructor(settings: Settings) {
+    this.#settings = settings;
+    makeAutoObservable(
+      this,
+      { list: false, step: observableRef, options: observableRef, chosen: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  get selected(): QuickAction | undefined {
+    return this.step?.action;
+  }
+
+  /** The picker comes into view. */
+  open(): void {
+    this.clear();
+    void this.list.load();
+  }
+
+  /** Back to the choice of an action. What still comes of the last one is dropped. */
+  clear(): void {
+    this.#show(undefined);
+    this.hasWidget = Number(this.#settings.getPage().widgetId) >= 0;
+  }
+
+  async choose(action: QuickAction): Promise<void> {
+    await this.#start({ action, pending: [], followed: [] });
+  }
+
+  /** Does what the page wants, with its values. The user is asked where it has named none. */
+  async dispatch(dispatchedAction: DispatchedAction): Promise<void> {
+    if (dispatchedAction === this.#dispatched) return;
+    this.#dispatched = dispatchedAction;
+    await this.list.load();
+    const action = this.list.find(dispatchedAction);
+    if (action) await this.#start({ action, dispatchedAction, pending: [], followed: [] });
+  }
+
+  /** Several values wait for `submit`, unless one of them was taken back. */
+  async pick(options: readonly ValueOption[]): Promise<void> {
+    const isAdded = options.length > this.chosen.length;
+    this.chosen = options;
+    if (options.length === 0 || (this.selected?.isMultiSelect && isAdded)) return;
+    await this.submit();
+  }
+
+  async submit(): Promise<void> {
+    const { step } = this;
+    if (!step || this.isLoading || this.isSubmitting) return;
+    const kind = kinds[step.action.key];
+    // What follows would build on a choice that was not made.
+    if (kind && "fetch" in kind && this.chosen.length === 0) return this.#end();
+    await this.#submit(
+      step,
+      this.chosen.map(({ entry }) => entry),
+    );
+  }
+
+  async #start(given: Step): Promise<void> {
+    const { action, followed } = given;
+    const stacked = followed.includes(action) ? [] : this.list.findStacked(action);
+    const step = {
+      ...given,
+      pending: [...stacked, ...given.pending],
+      followed: [...followed, action],
+    };
+    this.#show(step);
+    const kind = kinds[action.key];
+    if (kind && "fetch" in kind) return this.#offer(step, kind);
+    if (!action.isParameterized) await this.#submit(step, []);
+  }
+
+  /** Loads what there is to choose from. What the page has chosen in advance needs no user. */
+  async #offer(step: Step, { fetch, label, findPresets }: Choosing): Promise<void> {
+    this.isLoading = true;
+    const { entries, message } = await fetch(this.#describe(step)).then(
+      (found) => ({ entries: found, message: undefined }),
+      (failure) => {
+        redirectToLoginOnAuthError(Object(failure));
+        return { entries: [], message: explainFailure(failure) };
+      },
+    );
+    if (this.step !== step) return;
+    this.isLoading = false;
+    this.message = message;
+    this.options = entries.map((entry, index) => ({
+      ...{ value: String(index), entry },
+      label: String(entry[label] ?? ""),
+    }));
+    const presets = step.dispatchedAction && findPresets?.(entries, step.dispatchedAction);
+    const chosen = presets?.filter((entry) => entry !== undefined) ?? [];
+    if (chosen.length > 0) await this.#submit(step, chosen);
+  }
+
+  async #submit(step: Step, chosen: readonly Entry[]): Promise<void> {
+    this.isSubmitting = true;
+    try {
+      const next = await this.#carryOut(step, chosen);
+      if (this.step === step) await this.#goOn(next);
+    } catch (failure) {
+      redirectToLoginOnAuthError(Object(failure));
+      globalThis.GlobalEvents?.fireEvent("error", { msg: explainFailure(failure) });
+      // What follows would change something else than was meant.
+      if (this.step === step) this.#end();
+    }
+  }
+
+  /** Gives what the following actions have to know. */
+  async #carryOut(step: Step, chosen: readonly Entry[]): Promise<Step> {
+    const { action, dispatchedAction } = step;
+    const { hostApi, getPage } = this.#settings;
+    const kind = kinds[action.key];
+    if (!kind) return step;
+    if ("perform" in kind) {
+      const created = await kind.perform(this.#describe(step));
+      if (created === undefined) return step;
+      if (dispatchedAction?.profile) this.#profileMap.set(dispatchedAction.profile, created);
+      // The following actions are about it.
+      await focusWidget(hostApi, created);
+      return step;
+    }
+    if (dispatchedAction) {
+      const own = this.#profileMap.get(dispatchedAction.profile ?? "");
+      await focusWidget(hostApi, own ?? getPage().widgetId);
+    }
+    await kind.submit(this.#describe(step), chosen);
+    return action.key === "CREATE_FILTER" ? { ...step, selectedKeyDimCreated: chosen[0] } : step;
+  }
+
+  async #goOn(step: Step): Promise<void> {
+    const [action, ...pending] = step.pending;
+    if (!action) return this.#end();
+    await this.#start({ ...step, action, pending });
+  }
+
+  #describe({ action, selectedKeyDimCreated }: Step): Task {
+    const { hostApi, getPage } = this.#settings;
+    return { action, selectedKeyDimCreated, hostApi, page: getPage() };
+  }
+
+  #end(): void {
+    this.clear();
+    this.#settings.onEnd();
+  }
+
+  #show(step: Step | undefined): void {
+    this.step = step;
+    this.options = [];
+    this.chosen = [];
+    this.message = undefined;
+    this.isLoading = false;
+    this.isSubmitting = false;
+    this.turn += 1;
+  }
+}

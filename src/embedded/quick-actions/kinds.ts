@@ -1,0 +1,88 @@
+import type { WidgetId } from "../host/HostApi.ts";
+import type { DispatchedAction } from "./QuickAction.ts";
+import type { Entry, Task } from "./QuickActionService.ts";
+import * as service from "./QuickActionService.ts";
+
+/** Done with values that are chosen from a list. */
+export interface Choosing {
+  readonly fetch: (task: Task) => Promise<readonly Entry[]>;
+  /** The field of an entry by which users know it. */
+  readonly label: string;
+  /** Those that the page has chosen in advance. */
+  readonly findPresets?: (
+    entries: readonly Entry[],
+    preset: DispatchedAction,
+  ) => readonly (Entry | undefined)[];
+  readonly submit: (task: Task, chosen: readonly Entry[]) => Promise<void>;
+}
+
+/** Has nothing to choose. A new widget gives its id. */
+interface Plain {
+  readonly perform: (task: Task) => Promise<WidgetId | undefined>;
+}
+
+/** What is done for each `key`. */
+export const kinds: Readonly<Record<string, Choosing | Plain>> = {
+  ADD_MEASURE: {
+    fetch: service.fetchMeasures,
+    label: "name",
+    findPresets: (entries, { measures = [] }) =>
+      measures.map((name) => entries.find((entry) => entry.name === name)),
+    submit: service.submitMeasures,
+  },
+  CHANGE_ANALYSIS: {
+    fetch: service.fetchWidgetTypes,
+    label: "displayName",
+    findPresets: (entries, { widgetType }) => [
+      entries.find((entry) => isAlike(entry.widgetType, widgetType)),
+    ],
+    submit: service.changeWidgetType,
+  },
+  SET_GROUP_BYS: {
+    fetch: service.fetchGroupBys,
+    label: "description",
+    findPresets: (entries, { groupBys = [] }) =>
+      groupBys.map(({ keyName, dimName }) =>
+        entries.find(
+          (entry) => entry.keyName === keyName && (entry.dimName ?? undefined) === dimName,
+        ),
+      ),
+    submit: service.submitGroupBys,
+  },
+  CHANGE_CUBE: {
+    fetch: service.fetchCubes,
+    label: "description",
+    findPresets: (entries, { cube }) => [
+      cube ? entries.find(({ name }) => name === cube) : undefined,
+    ],
+    submit: service.submitCube,
+  },
+  OPEN_DASHBOARD: {
+    fetch: service.fetchDashboards,
+    label: "displayPath",
+    submit: service.openDashboard,
+  },
+  CREATE_FILTER: {
+    fetch: service.fetchGroupBys,
+    label: "description",
+    submit: (task, [keyDimension]) => service.createFilter(task, keyDimension),
+  },
+  SET_FILTER_MEMBERS: {
+    fetch: service.fetchFilterMembers,
+    label: "name",
+    submit: (task, members) => service.createFilter(task, task.selectedKeyDimCreated, members),
+  },
+  FOCUS_WIDGET: {
+    fetch: async ({ page }) => page.availableWidgets.map(({ id, title }) => ({ id, title })),
+    label: "title",
+    submit: ({ hostApi }, [widget]) => service.focusWidget(hostApi, widget?.id as WidgetId),
+  },
+  CLEAR_WORKSPACE: { perform: service.clearWorkspace },
+  CREATE_WIDGET: { perform: service.createWidget },
+  BUILD_WIDGET: { perform: service.createWidget },
+  UPDATE_PROPERTY: { perform: service.updateWidgetProperty },
+};
+
+function isAlike(one: unknown, other: string | undefined): boolean {
+  return other !== undefined && String(one).toLowerCase() === other.toLowerCase();
+}
