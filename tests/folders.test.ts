@@ -38,6 +38,7 @@ const FLOORS = {
     "window",
     "widget",
     "quick-actions",
+    "import-dashboard",
     "dynamic-layout",
     "grid",
     "trellis",

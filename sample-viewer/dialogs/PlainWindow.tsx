@@ -8,18 +8,28 @@ type Props = {
   children: ReactNode;
   /** Closes the window as well. Without it, the window only tells something. */
   onApply?: () => void;
+  /** Whoever applies it closes it. */
+  staysOpen?: boolean;
   applyText?: string;
   isDisabled?: boolean;
 };
 
 /** The frame of the page's own dialogs. */
 export function PlainWindow(props: Props) {
-  const { title, window, children, onApply, applyText = "Apply", isDisabled } = props;
+  const {
+    title,
+    window,
+    children,
+    onApply,
+    applyText = "Apply",
+    staysOpen = false,
+    isDisabled,
+  } = props;
   const body = useRef<HTMLDivElement>(null);
   useEffect(() => body.current?.querySelector<HTMLElement>("input, select, button")?.focus(), []);
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    window.close();
+    if (!staysOpen) window.close();
     onApply?.();
   };
   return (

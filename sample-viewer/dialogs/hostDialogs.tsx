@@ -5,6 +5,7 @@ import { DatesDialog } from "./DatesDialog.tsx";
 import { DynamicFilterWindow } from "./DynamicFilterWindow.tsx";
 import { FiltersDialog } from "./FiltersDialog.tsx";
 import type { HostDialogProps } from "./HostDialogProps.ts";
+import { ImportDialog } from "./ImportDialog.tsx";
 import { LinksDialog } from "./LinksDialog.tsx";
 import { MembersDialog } from "./MembersDialog.tsx";
 import { SavedFiltersDialog } from "./SavedFiltersDialog.tsx";
@@ -17,6 +18,7 @@ export const hostDialogs: Readonly<Record<string, ComponentType<HostDialogProps>
   daterangecallout: DatesDialog,
   dynamicfilterbuilderdialog: DynamicFilterWindow,
   filtersdialog: FiltersDialog,
+  importdashboard: ImportDialog,
   membersdialog: MembersDialog,
   savedfilters: SavedFiltersDialog,
 };

@@ -58,6 +58,5 @@ function listen(viewer: Viewer): ViewerEvents {
   events.on("updateDashboardContext", ({ updateParams }) => {
     void viewer.dashboard?.handle(updateParams);
   });
-  addEventListener("resize", () => events.fireEvent("viewportresized", {}));
   return events;
 }

@@ -69,6 +69,7 @@ export const tools: readonly Tool[] = [
     open: openView("dialogs.DiagnosticsDialog", undefined, { width: 560, height: 420 }),
   },
   ...imageTools,
+  { title: "Import from Dashboard", group: "dashboard", open: openOwn("importdashboard") },
   {
     title: "Quick Expressions",
     group: "dashboard",

@@ -24,6 +24,10 @@ const views = {
   "containers.QuickExpressions": later(
     async () => (await import("./quick-expressions/QuickExpressions.tsx")).QuickExpressions,
   ),
+  "dialogs.ImportFromDashboardDialog": later(
+    async () =>
+      (await import("./import-dashboard/ImportFromDashboardDialog.tsx")).ImportFromDashboardDialog,
+  ),
   "containers.QuickActionPicker": later(
     async () => (await import("./quick-actions/QuickActionPicker.tsx")).QuickActionPicker,
   ),

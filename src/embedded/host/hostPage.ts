@@ -174,8 +174,10 @@ export interface HostEvents {
   updateKManMemberInfo: object;
   importdashboardfinished: object;
   mergecollectionsreadytosave: object;
-  dashboardimportchanged: object;
-  viewportresized: object;
+  /** The id of another dashboard to import from. */
+  dashboardimportchanged: string;
+  /** How high a dialog can be now, in pixels. */
+  viewportresized: number;
 }
 
 export interface EventBus {

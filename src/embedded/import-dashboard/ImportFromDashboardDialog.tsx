@@ -1,0 +1,201 @@
+import { observer } from "mobx-react-lite";
+import { type ReactNode, useEffect, useState } from "react";
+import { classNames } from "../../shared/ui/classNames.ts";
+import { Checkbox } from "../controls/Checkbox.tsx";
+import { LoadingMask } from "../controls/LoadingMask.tsx";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import {
+  type ImportFilter,
+  type ImportSetting,
+  ImportState,
+  type ImportWidget,
+} from "./ImportState.ts";
+import { findWidgetIcon } from "./widgetIcons.ts";
+import "./import-dialog.css";
+
+type Props = {
+  /** The dashboard to import from. Later ones come as events of the page, as does the height. */
+  dashboardId: string;
+  dialogHeight?: number;
+  /** The page resolves it to start the import. */
+  handlerPromise: Promise<unknown>;
+};
+
+/** What stands in the page's own window, whose buttons start the import or give it up. */
+export const ImportFromDashboardDialog = observer(function ImportFromDashboardDialog(props: Props) {
+  const { dashboardId, dialogHeight, handlerPromise } = props;
+  const texts = useEmbeddedTexts();
+  const [state] = useState(() => new ImportState(dashboardId));
+  const [height, setHeight] = useState(dialogHeight);
+  useEffect(() => {
+    void state.fetchData();
+    const events = globalThis.GlobalEvents;
+    events?.on("dashboardimportchanged", state.changeSource);
+    events?.on("viewportresized", setHeight);
+    return () => {
+      events?.un("dashboardimportchanged", state.changeSource);
+      events?.un("viewportresized", setHeight);
+    };
+  }, [state]);
+  useEffect(() => state.registerHandler(handlerPromise), [state, handlerPromise]);
+  const isAll = state.getGroupHeaderChecked("main");
+  return (
+    <section className="import-dialog" aria-label={texts.IMPORT_OPTIONS}>
+      <h3 className="import-dialog-header">{texts.IMPORT_OPTIONS}</h3>
+      {state.errorText ? (
+        <p className="error-container" role="alert">
+          {state.errorText}
+        </p>
+      ) : (
+        <div
+          className="scrollable"
+          style={{ height: Number.isFinite(height) ? height : undefined }}
+        >
+          <Checkbox
+            className="select-all"
+            checked={isAll}
+            onChange={() => state.copyAll(!isAll)}
+            label={texts.IDS_SELECTALL}
+          />
+          <hr />
+          {!state.isLoading && <Sections state={state} />}
+        </div>
+      )}
+      <LoadingMask isShown={state.isLoading || state.isImporting} />
+    </section>
+  );
+});
+
+const Sections = observer(function Sections({ state }: { state: ImportState }) {
+  const texts = useEmbeddedTexts();
+  const { widgets, filterItems, groupedSettings } = state;
+  return (
+    <>
+      {widgets.length === 0 && <p className="widget-instructions">{texts.COPY_PASTE_WIDGET_TIP}</p>}
+      {widgets.length > 0 && (
+        <Section
+          className="widgets-header"
+          title={texts.WIDGETS}
+          isChecked={state.getGroupHeaderChecked("widgets")}
+          onToggle={state.toggleAllWidgets}
+        >
+          <div className="import-widgets">
+            {widgets.map((widget) => (
+              <WidgetTile
+                key={String(widget.id)}
+                widget={widget}
+                onToggle={() => state.toggleSelectedWidget(widget)}
+              />
+            ))}
+          </div>
+        </Section>
+      )}
+      {filterItems.length > 0 && (
+        <Section
+          className="collections-header"
+          title={texts.IDS_CONTEXT_FILTER}
+          isChecked={state.getGroupHeaderChecked("filterItems")}
+          onToggle={state.toggleAllFilterItems}
+        >
+          {filterItems.map((item) => (
+            <FilterRow
+              key={String(item.id ?? item.name)}
+              item={item}
+              onToggle={() => state.filterItemToggled(item)}
+            />
+          ))}
+        </Section>
+      )}
+      {groupedSettings.map((group) => (
+        <Section
+          key={group.group}
+          className="setting-header"
+          title={group.group ?? texts.SETTINGS}
+          isChecked={state.getGroupHeaderChecked("settings", group.group)}
+          onToggle={() => state.toggleSettingGroup(group)}
+        >
+          {group.settings?.map((setting) => (
+            <SettingRow
+              key={setting.key}
+              setting={setting}
+              onToggle={() => state.toggleSetting(group, setting)}
+            />
+          ))}
+        </Section>
+      ))}
+    </>
+  );
+});
+
+type SectionProps = {
+  className: string;
+  title: string;
+  /** All of it is chosen. */
+  isChecked: boolean;
+  onToggle: () => void;
+  children: ReactNode;
+};
+
+function Section({ className, title, isChecked, onToggle, children }: SectionProps) {
+  return (
+    <section aria-label={title}>
+      <Checkbox className={className} checked={isChecked} onChange={onToggle} label={title} />
+      {children}
+    </section>
+  );
+}
+
+function WidgetTile({ widget, onToggle }: { widget: ImportWidget; onToggle: () => void }) {
+  const { title = "", widgetType = "", selected = false } = widget;
+  const icon = findWidgetIcon(widgetType);
+  return (
+    <button
+      type="button"
+      className={classNames("import-widget", selected && "selected")}
+      aria-pressed={selected}
+      title={title}
+      onClick={onToggle}
+    >
+      <svg className={`icon widget-${widgetType}`} aria-hidden="true">
+        {icon && <use href={icon} />}
+      </svg>
+      <span className="import-widget-name">{title}</span>
+    </button>
+  );
+}
+
+function FilterRow({ item, onToggle }: { item: ImportFilter; onToggle: () => void }) {
+  const { name = "", members = [], collectionName, selected = false } = item;
+  return (
+    <div className="filter-item">
+      <Checkbox checked={selected} onChange={onToggle} label={name} />
+      {collectionName && <i>{collectionName}</i>}
+      <span className="filter-members">{members.map((member) => member.name).join(", ")}</span>
+    </div>
+  );
+}
+
+function SettingRow({ setting, onToggle }: { setting: ImportSetting; onToggle: () => void }) {
+  const { key, name = key, value, selected = false } = setting;
+  const choices = [
+    { text: "Copy", className: "db-settings-copy", isOn: selected },
+    { text: "Don't Copy", className: "db-settings-dont-copy", isOn: !selected },
+  ];
+  return (
+    <fieldset className="setting-container" aria-label={name}>
+      <b>{name}</b>
+      <i>{value}</i>
+      {choices.map(({ text, className, isOn }) => (
+        <button
+          key={text}
+          type="button"
+          className={classNames(className, isOn && "selected")}
+          aria-pressed={isOn}
+          onClick={() => !isOn && onToggle()}
+        >
+          {text}
+        </button>
+      ))}
+    </fieldset>
+  );
+}

@@ -1,0 +1,118 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { openGrid } from "../grid-dialogs/viewerFixture.ts";
+import { ImportState } from "./ImportState.ts";
+
+const fired = vi.fn();
+let page: Awaited<ReturnType<typeof openGrid>>;
+
+beforeEach(async () => {
+  page = await openGrid("Sales Overview", "Sales and Plan by Region");
+  vi.stubGlobal("GlobalEvents", { fireEvent: fired });
+  fired.mockClear();
+});
+afterEach(() => vi.unstubAllGlobals());
+
+const findId = async (name: string): Promise<string> => {
+  const entries = await (await fetch("api/dashboards")).json();
+  return entries.find((entry: { name: string }) => entry.name === name).id;
+};
+
+async function turnTo(name: string) {
+  const state = new ImportState(await findId(name));
+  await state.fetchData();
+  page.server.forgetRequests();
+  return state;
+}
+
+const sent = () => page.server.requests.map(({ json }) => json);
+const events = () => fired.mock.calls.map(([name]) => name);
+
+test("exactly what was chosen is imported, as parts of the open dashboard", async () => {
+  const state = await turnTo("Peak Season");
+  const [first, second] = state.widgets;
+  if (first && second) {
+    state.toggleSelectedWidget(first);
+    state.toggleSelectedWidget(second);
+  }
+  const [group] = state.groupedSettings;
+  const background = group?.settings?.find(({ key }) => key === "background");
+  if (group && background) state.toggleSetting(group, background);
+  await state.submit();
+  expect(sent()).toEqual([
+    {
+      widgetIdsToImport: [first?.id, second?.id],
+      settingsToImport: ["background"],
+      filterItems: [],
+      sourceDashboardId: state.dashboardId,
+      destinationDashboardSID: page.sid,
+    },
+  ]);
+  expect(events()).toEqual(["importdashboardfinished", "processDashboardContext"]);
+  const { widgets, preferences } = fired.mock.calls[1]?.[1] ?? {};
+  const titles: string[] = widgets.map(({ title }: { title: string }) => title);
+  expect(titles).toContain("Sales and Plan by Region");
+  expect(titles).toEqual(expect.arrayContaining([first?.title, second?.title]));
+  const ids = widgets.map(({ id }: { id: number }) => id);
+  expect(new Set(ids).size).toBe(ids.length);
+  expect(preferences.dashboardBackgroundColor).toBe("#E8EEF4");
+});
+
+test("imported filters hold for the open dashboard", async () => {
+  const state = await turnTo("Grids");
+  const [item] = state.filterItems;
+  if (item) state.filterItemToggled(item);
+  await state.submit();
+  expect(sent()).toMatchObject([{ filterItems: [{ ...item, selected: true }] }]);
+  const { filterList } = fired.mock.calls[1]?.[1] ?? {};
+  expect(filterList.map(({ name }: { name: string }) => name)).toContain(item?.name);
+});
+
+test("nothing chosen sends nothing, and a promise counts once", async () => {
+  const state = await turnTo("Peak Season");
+  const promise = Promise.resolve();
+  state.registerHandler(promise);
+  state.registerHandler(promise);
+  await vi.waitFor(() => expect(events()).toEqual(["importdashboardfinished"]));
+  expect(sent()).toEqual([]);
+});
+
+test("a failed import says so, ends the waiting and keeps what was chosen", async () => {
+  const state = await turnTo("Peak Season");
+  state.copyAll(true);
+  page.server.fail("viewer/api/importfromdashboard", { body: { errorMessage: "It is full." } });
+  await state.submit();
+  expect(fired.mock.calls).toEqual([
+    ["error", { msg: "It is full." }],
+    ["importdashboardfinished", {}],
+  ]);
+  expect(state.getGroupHeaderChecked("main")).toBe(true);
+  expect(state.isImporting).toBe(false);
+});
+
+test("a header is ticked as long as all below it is chosen", async () => {
+  const state = await turnTo("Grids");
+  const checked = () =>
+    (["main", "widgets", "filterItems"] as const).map((part) => state.getGroupHeaderChecked(part));
+  state.copyAll(true);
+  expect(checked()).toEqual([true, true, true]);
+  const [widget] = state.widgets;
+  if (widget) state.toggleSelectedWidget(widget);
+  expect(checked()).toEqual([false, false, true]);
+  state.toggleAllWidgets();
+  expect(checked()).toEqual([true, true, true]);
+  state.toggleAllWidgets();
+  expect(checked()).toEqual([false, false, true]);
+});
+
+test("a source that is gone says so, and a slow one does not replace the next", async () => {
+  vi.stubGlobal("RESOURCES", { KMAN_DASHBOARD_NOT_FOUND: "Not found" });
+  const state = await turnTo("Peak Season");
+  await state.changeSource("gone");
+  expect(state.errorText).toBe("Not found");
+  expect(state.getGroupHeaderChecked("main")).toBe(false);
+  const [grids, charts] = [await findId("Grids"), await findId("Charts")];
+  await Promise.all([state.changeSource(charts), state.changeSource(grids)]);
+  expect(state.errorText).toBeUndefined();
+  expect(state.widgets.map(({ title }) => title)).toContain("Stores (Regular)");
+  expect(state.widgets.map(({ title }) => title)).not.toContain("Doughnut");
+});

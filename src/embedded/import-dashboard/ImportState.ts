@@ -1,0 +1,232 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { toObject } from "../../shared/core/json.ts";
+import { readFlag, readList, readText, readWithin } from "../../shared/core/readers.ts";
+import { explainFailure, redirectToLoginOnAuthError } from "../host/failures.ts";
+import { request } from "../host/request.ts";
+import { addressOf } from "../host/widgetRequests.ts";
+import { getResourceText } from "../text/pageTexts.ts";
+
+/** What can be chosen. All else that the server has sent of it goes back as it came. */
+interface Part {
+  readonly selected?: boolean;
+  readonly [field: string]: unknown;
+}
+
+export interface ImportWidget extends Part {
+  readonly title?: string;
+  readonly widgetType?: string;
+}
+
+export interface ImportSetting extends Part {
+  readonly key?: string;
+  readonly name?: string;
+  readonly value?: string;
+}
+
+export interface SettingGroup {
+  readonly group?: string;
+  readonly settings?: readonly ImportSetting[];
+}
+
+export interface ImportFilter extends Part {
+  readonly name?: string;
+  readonly members?: readonly { readonly name?: string }[];
+  readonly collectionName?: string;
+}
+
+type Section = "widgets" | "settings" | "filterItems";
+
+const readWidgets = readList(
+  readWithin<ImportWidget>({ selected: readFlag, title: readText, widgetType: readText }),
+);
+const readSetting = readWithin<ImportSetting>({
+  ...{ selected: readFlag, key: readText },
+  ...{ name: readText, value: readText },
+});
+const readGroups = readList(
+  readWithin<SettingGroup>({ group: readText, settings: readList(readSetting) }),
+);
+const readFilters = readList(
+  readWithin<ImportFilter>({
+    ...{ selected: readFlag, name: readText, collectionName: readText },
+    members: readList(readWithin<{ name?: string }>({ name: readText })),
+  }),
+);
+
+const NOT_FOUND = 404;
+
+const isSelected = ({ selected }: Part) => selected === true;
+const select =
+  (selected: boolean) =>
+  <Given extends Part>(part: Given): Given => ({ ...part, selected });
+const toggleIn = <Given extends Part>(parts: readonly Given[], toggled: Given) =>
+  parts.map((part) => (part === toggled ? select(!isSelected(part))(part) : part));
+
+/** What another dashboard offers to the open one, and what of it the user wants. */
+export class ImportState {
+  /** The other one. */
+  dashboardId: string;
+  widgets: readonly ImportWidget[] = [];
+  groupedSettings: readonly SettingGroup[] = [];
+  filterItems: readonly ImportFilter[] = [];
+  /** Takes the place of the lists. */
+  errorText: string | undefined = undefined;
+  isLoading = false;
+  isImporting = false;
+  readonly #promises = new WeakSet<Promise<unknown>>();
+
+  constructor(dashboardId: string) {
+    this.dashboardId = dashboardId;
+    makeAutoObservable(
+      this,
+      { widgets: observableRef, groupedSettings: observableRef, filterItems: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  /** Turns to another source. What was chosen of the last one is dropped. */
+  async changeSource(dashboardId: string): Promise<void> {
+    this.dashboardId = dashboardId;
+    await this.fetchData();
+  }
+
+  async fetchData(): Promise<void> {
+    const { dashboardId } = this;
+    this.#take({});
+    this.errorText = undefined;
+    this.isLoading = true;
+    const address = addressOf("api", "importfromdashboard", "details", dashboardId);
+    const [answer, errorText] = await request(address).then(
+      (details) => [toObject(details), undefined] as const,
+      (failure) => [{}, explainMissing(failure)] as const,
+    );
+    // Another source may have been chosen meanwhile.
+    if (this.dashboardId !== dashboardId) return;
+    this.isLoading = false;
+    this.errorText = errorText;
+    this.#take(answer);
+  }
+
+  /** The page resolves it to have the choice imported, and rejects it when it has given up. */
+  registerHandler(promise: Promise<unknown>): void {
+    if (this.#promises.has(promise)) return;
+    this.#promises.add(promise);
+    promise.then(this.submit, () => {
+      reportError(new Error("The import from dashboard request failed"));
+      finish();
+    });
+  }
+
+  async submit(): Promise<void> {
+    const { widgets, groupedSettings, filterItems } = this;
+    const chosen = {
+      widgetIdsToImport: widgets.filter(isSelected).map(({ id }) => id),
+      settingsToImport: groupedSettings
+        .flatMap(({ settings = [] }) => settings.filter(isSelected))
+        .map(({ key }) => key),
+      filterItems: filterItems.filter(isSelected),
+    };
+    if (Object.values(chosen).every(({ length }) => length === 0)) return finish();
+    this.isImporting = true;
+    try {
+      const answer = await request(addressOf("api", "importfromdashboard"), {
+        method: "POST",
+        body: {
+          ...chosen,
+          sourceDashboardId: this.dashboardId,
+          destinationDashboardSID: globalThis.RuntimeConfig?.getSID(),
+        },
+      });
+      finish();
+      globalThis.GlobalEvents?.fireEvent("processDashboardContext", toObject(answer));
+    } catch (failure) {
+      redirectToLoginOnAuthError(Object(failure));
+      globalThis.GlobalEvents?.fireEvent("error", { msg: explainFailure(failure) });
+      finish();
+    } finally {
+      this.isImporting = false;
+    }
+  }
+
+  toggleSelectedWidget(widget: ImportWidget): void {
+    this.widgets = toggleIn(this.widgets, widget);
+  }
+
+  toggleAllWidgets(): void {
+    this.widgets = this.widgets.map(select(!this.getGroupHeaderChecked("widgets")));
+  }
+
+  filterItemToggled(item: ImportFilter): void {
+    this.filterItems = toggleIn(this.filterItems, item);
+  }
+
+  toggleAllFilterItems(): void {
+    this.filterItems = this.filterItems.map(select(!this.getGroupHeaderChecked("filterItems")));
+  }
+
+  toggleSetting(group: SettingGroup, setting: ImportSetting): void {
+    this.#changeSettings(group, (settings) => toggleIn(settings, setting));
+  }
+
+  toggleSettingGroup(group: SettingGroup): void {
+    const isOn = !this.getGroupHeaderChecked("settings", group.group);
+    this.#changeSettings(group, (settings) => settings.map(select(isOn)));
+  }
+
+  copyAll(isOn: boolean): void {
+    this.widgets = this.widgets.map(select(isOn));
+    this.filterItems = this.filterItems.map(select(isOn));
+    for (const group of this.groupedSettings) {
+      this.#changeSettings(group, (settings) => settings.map(select(isOn)));
+    }
+  }
+
+  /** Whether all of each section is chosen. One without anything to choose is not there. */
+  get checkedGroupsMap(): ReadonlyMap<Section, boolean> {
+    const sections: readonly (readonly [Section, readonly Part[]])[] = [
+      ["widgets", this.widgets],
+      ["filterItems", this.filterItems],
+      ["settings", this.groupedSettings.flatMap(({ settings = [] }) => settings)],
+    ];
+    const filled = sections.filter(([, parts]) => parts.length > 0);
+    return new Map(filled.map(([section, parts]) => [section, parts.every(isSelected)]));
+  }
+
+  /** The settings have a header for each of their groups. */
+  getGroupHeaderChecked(section: Section | "main", group?: string): boolean {
+    const { checkedGroupsMap } = this;
+    if (section === "main") {
+      return checkedGroupsMap.size > 0 && [...checkedGroupsMap.values()].every(Boolean);
+    }
+    if (section !== "settings") return checkedGroupsMap.get(section) === true;
+    const found = this.groupedSettings.find((other) => other.group === group);
+    return found?.settings?.every(isSelected) === true;
+  }
+
+  #changeSettings(
+    changed: SettingGroup,
+    change: (settings: readonly ImportSetting[]) => readonly ImportSetting[],
+  ): void {
+    this.groupedSettings = this.groupedSettings.map((group) =>
+      group === changed ? { ...group, settings: change(group.settings ?? []) } : group,
+    );
+  }
+
+  #take({ widgets, groupedSettings, filterItems }: Readonly<Record<string, unknown>>): void {
+    this.widgets = readWidgets(widgets) ?? [];
+    this.groupedSettings = readGroups(groupedSettings) ?? [];
+    this.filterItems = readFilters(filterItems) ?? [];
+  }
+}
+
+/** The page's window waits for it, however the import has ended. */
+function finish(): void {
+  globalThis.GlobalEvents?.fireEvent("importdashboardfinished", {});
+}
+
+function explainMissing(failure: unknown): string {
+  redirectToLoginOnAuthError(Object(failure));
+  const { response } = Object(failure);
+  if (response?.status === NOT_FOUND) return getResourceText("KMAN_DASHBOARD_NOT_FOUND");
+  return explainFailure(failure);
+}

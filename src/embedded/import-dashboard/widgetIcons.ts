@@ -1,0 +1,33 @@
+/** The names of pictures in the page's sprite, by types of widgets in small letters. */
+const ICONS: Readonly<Record<string, string>> = {
+  comparative: "comparative_icon",
+  trend: "trend_icon",
+  gauge: "gauge_icon",
+  mix: "mix_icon",
+  sharetrend: "sharetrend_icon",
+  crosstab: "crosstab_icon",
+  exceptiontimeseries: "exception_time_series_icon",
+  dimensionexception: "exception_icon",
+  waterfall: "waterfall_icon",
+  mmtrend: "time_series_icon",
+  measures: "measures_icon",
+  content: "text_icon",
+  image: "image_icon",
+  html: "code_icon",
+  tabwidget: "tabs_icon",
+  datefilter: "calendar_icon",
+  dimensionfilter: "filters_icon",
+  equivfilter: "equiv_icon",
+  geowidget: "geo_icon",
+  line: "line_icon",
+  button: "button_icon",
+  comparativetimeseries: "time_series_icon",
+  multicomparative: "multi_comparative_icon",
+  scattergram: "scatter_icon",
+};
+
+/** Where the page has the picture for a type, in whatever letters that is written. */
+export function findWidgetIcon(widgetType: string): string | undefined {
+  const name = ICONS[widgetType.toLowerCase()];
+  return name && `./resources/images/sprite.svg#${name}`;
+}
