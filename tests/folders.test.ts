@@ -50,6 +50,8 @@ const FLOORS = {
     "image-manager",
     "quick-expressions",
     "dynamic-filters",
+    "benchmarking",
+    "lookups",
   ],
 };
 const FOLDERS = Object.entries(FLOORS).flatMap(([floor, names]) =>

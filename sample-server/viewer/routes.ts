@@ -1,4 +1,5 @@
 import { type Call, refuse } from "../routing.ts";
+import { cohorts } from "./cohorts.ts";
 import { filterDimensions } from "./columns/headerTexts.ts";
 import { precision } from "./columns/precision.ts";
 import { sorts } from "./columns/sorts.ts";
@@ -13,6 +14,7 @@ import { images } from "./images.ts";
 import { importing } from "./importing.ts";
 import { linking } from "./linking.ts";
 import { findSession } from "./login.ts";
+import { lookups } from "./lookups.ts";
 import { members } from "./members.ts";
 import { quickActions } from "./quick-actions/routes.ts";
 import { findViewerRoute, type ViewerRoutes } from "./routing.ts";
@@ -36,6 +38,8 @@ const routes: ViewerRoutes = {
   ...images,
   ...importing,
   ...quickActions,
+  ...cohorts,
+  ...lookups,
 };
 
 /** A lost session is 401 here, with which the page leads to its sign-in. */

@@ -1,5 +1,6 @@
 import type { Viewer } from "../Viewer.ts";
 import { exceptionTools } from "./exceptionTools.ts";
+import { filterTools } from "./filterTools.ts";
 import { gridTools } from "./gridTools.ts";
 import { imageTools } from "./imageTools.ts";
 import { describeLinking, hasMembers } from "./linkingData.ts";
@@ -54,6 +55,7 @@ export const tools: readonly Tool[] = [
   { title: "Dashboard Filters", group: "filters", open: openOwn("filtersdialog") },
   { title: "Dynamic Filter", group: "filters", open: openOwn("dynamicfilterbuilderdialog") },
   { title: "Saved Dynamic Filters", group: "filters", open: openOwn("savedfilters") },
+  ...filterTools,
   {
     title: "Compare Regions with Plan",
     group: "dashboard",

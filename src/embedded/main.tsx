@@ -55,6 +55,13 @@ const views = {
     async () =>
       (await import("./image-manager/rename/ImageManagerRenameView.tsx")).ImageManagerRenameView,
   ),
+  "dialogs.AdvancedBenchmarkingDialog": later(
+    async () =>
+      (await import("./benchmarking/AdvancedBenchmarkingDialog.tsx")).AdvancedBenchmarkingDialog,
+  ),
+  "dialogs.AdvancedLookupCompareView": later(
+    async () => (await import("./lookups/AdvancedLookupCompareView.tsx")).AdvancedLookupCompareView,
+  ),
   "dialogs.GridPrecisionDialog": later(
     async () =>
       (await import("./grid-dialogs/precision/GridPrecisionDialog.tsx")).GridPrecisionDialog,

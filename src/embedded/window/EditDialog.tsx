@@ -17,6 +17,8 @@ type Props = {
   cancelClass?: string;
   /** What was typed can be saved. */
   canSave?: boolean;
+  /** What it reads only offers more to choose from, so it can be saved without. */
+  canSaveUnread?: boolean;
   /** Says whether that is done, and the window can close. */
   onSave: () => Promise<boolean>;
   onClose: () => void;
@@ -26,7 +28,7 @@ type Props = {
 /** A dialog in which something is changed: read when it opens, saved with its blue button. */
 export const EditDialog = observer(function EditDialog(props: Props) {
   const { exchange, confirm, confirmClass, cancelClass, canSave = true, ...others } = props;
-  const { onSave, onClose, children, ...frame } = others;
+  const { canSaveUnread = false, onSave, onClose, children, ...frame } = others;
   const texts = useEmbeddedTexts();
   const isOpen = useRef(false);
   useEffect(() => {
@@ -36,7 +38,7 @@ export const EditDialog = observer(function EditDialog(props: Props) {
       isOpen.current = false;
     };
   }, [exchange]);
-  const isSaveable = canSave && exchange.isReady;
+  const isSaveable = canSave && (exchange.isReady || canSaveUnread);
   const save = async () => {
     const isDone = await onSave();
     // The user may have left meanwhile.

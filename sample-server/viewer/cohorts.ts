@@ -1,0 +1,31 @@
+import { listAll } from "../collections/keyDimensions.ts";
+import { findDimension } from "../company/company.ts";
+import type { DimensionId } from "../company/dimensions.ts";
+import type { ViewerCall, ViewerRoutes } from "./routing.ts";
+
+interface CohortGroup {
+  readonly id: number;
+  readonly name: string;
+}
+
+/** Who is compared with whom, as the company's analysts have agreed. Not for all dimensions they have. */
+const GROUPS: Readonly<Partial<Record<DimensionId, readonly CohortGroup[]>>> = {
+  store: [
+    { id: 11, name: "Stores of the Same Size" },
+    { id: 12, name: "Seaside Stores" },
+    { id: 13, name: "Opened in the Same Year" },
+  ],
+  region: [
+    { id: 21, name: "Neighbouring Regions" },
+    { id: 22, name: "Regions with an Own Warehouse" },
+  ],
+  category: [{ id: 31, name: "Categories of the Same Season" }],
+};
+
+export const cohorts: ViewerRoutes = { "GET api/cohorts/:keyId/:dimId": listCohorts };
+
+function listCohorts({ state: { company }, path }: ViewerCall): unknown {
+  const wanted = findDimension(company, Number(path.keyId), Number(path.dimId));
+  const id = listAll(company).find(([, dimension]) => dimension === wanted)?.[0];
+  return (id && GROUPS[id]) ?? [];
+}

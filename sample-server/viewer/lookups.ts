@@ -1,0 +1,43 @@
+import {
+  chooseRange,
+  type DateRange,
+  type Day,
+  formatRange,
+  splitRange,
+  yearBefore,
+} from "../company/calendar.ts";
+import { isDataWidget } from "../widgets/answer.ts";
+import { aboutOpen, type ViewerCall, type ViewerRoutes } from "./routing.ts";
+
+const DAYS_IN_52_WEEKS = 364;
+
+/** With which day each one is compared. */
+const LOOKUPS: Readonly<Record<string, ((day: DateRange) => Day) | undefined>> = {
+  "Same Weekday": ({ first }) => first - DAYS_IN_52_WEEKS,
+  "Same Date": (day) => yearBefore(day).first,
+  // Nobody has written down yet when the stores were closed.
+  "Closing Days": undefined,
+};
+
+export const lookups: ViewerRoutes = {
+  "GET api/dashboards/:sid/lookups": listLookups,
+};
+
+/** Where nothing is measured, no dates are compared. */
+function listLookups(call: ViewerCall): unknown {
+  const days = splitRange(chooseRange("yearToDate", call.state.company.days), "day");
+  const format = (day: Day) => formatRange({ first: day, last: day });
+  return aboutOpen(call, call.path.sid, ({ content }) =>
+    Object.entries(content.widgets.some(isDataWidget) ? LOOKUPS : {}).map(
+      ([name, match], index) => ({
+        ...{ id: `lookup-${index + 1}`, name },
+        ...(match && {
+          advancedLookupEntries: days.map((day) => ({
+            key: format(day.first),
+            value: format(match(day)),
+          })),
+        }),
+      }),
+    ),
+  );
+}

@@ -1,0 +1,50 @@
+import { toList, toObject } from "../../src/shared/core/json.ts";
+import { readFilterItems } from "../dialogs/FilterItem.ts";
+import type { Viewer } from "../Viewer.ts";
+import { openView, type Tool } from "./Tool.ts";
+
+/** What filters and dates of the whole dashboard are made of. */
+export const filterTools: readonly Tool[] = [
+  {
+    title: "Benchmarking",
+    group: "filters",
+    open: (viewer, button) => {
+      const [filter] = readFilterItems(viewer.dashboard?.record.get("filterList"));
+      if (!filter) return viewer.messages.tell("There is nothing to filter by.");
+      openView("dialogs.AdvancedBenchmarkingDialog", () => describeBenchmarking(viewer, filter), {
+        width: 300,
+      })(viewer, button);
+    },
+  },
+  { title: "Compared Dates", group: "filters", open: (viewer) => void openLookups(viewer) },
+];
+
+/** The server here compares nobody with cohorts, so the page tells what was chosen. */
+function describeBenchmarking({ messages }: Viewer, filter: object): object {
+  return {
+    filter,
+    onSave: ({ benchmarkingOptions }: { benchmarkingOptions: object }) =>
+      messages.tell(Object.values(benchmarkingOptions).join(", ")),
+  };
+}
+
+async function openLookups({ dashboard, server, windows }: Viewer): Promise<void> {
+  if (!dashboard) return;
+  const answer = await server.ask(dashboard.pathTo("lookups"));
+  // The user has gone on meanwhile.
+  if (!answer || windows.top) return;
+  const advancedLookups = toList<unknown>(answer).map(toObject);
+  const properties = {
+    advancedLookups,
+    advancedLookupsOptions: advancedLookups.map(({ id, name }) => ({ key: id, value: name })),
+    initialSelectedLookupId: advancedLookups[0]?.id,
+    closeHandler: () => dialog.close(),
+  };
+  const settings = { width: 420, height: 480 };
+  const dialog = windows.createEmbeddedDialog(
+    "dialogs.AdvancedLookupCompareView",
+    properties,
+    settings,
+  );
+  dialog.showBy();
+}

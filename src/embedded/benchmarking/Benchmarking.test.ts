@@ -1,0 +1,42 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { openGrid } from "../grid-dialogs/viewerFixture.ts";
+import { type BenchmarkedFilter, Benchmarking } from "./Benchmarking.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+const STORE = { keyId: 1 };
+const saved = {
+  benchmarkType: "namedCohort",
+  cohortOption: "excludeFilteredMembers",
+  cohortGroupId: 12,
+  cohortGroupName: "Seaside Stores",
+} as const;
+
+async function open(filter: BenchmarkedFilter) {
+  const { server } = await openGrid("Sales Overview", "Best-Selling Products");
+  return { server, state: new Benchmarking(filter) };
+}
+
+test("a saved cohort stays while its groups are unknown, and also when they fail to load", async () => {
+  const filter = { ...STORE, benchmarkingOptions: saved };
+  const { server, state } = await open(filter);
+  expect(state.apply().benchmarkingOptions).toEqual(saved);
+  server.fail("viewer/api/cohorts", { status: 503 });
+  await state.exchange.load();
+  expect(state.exchange.canRetry).toBe(true);
+  state.chooseType("all");
+  expect(state.apply()).toBe(filter);
+  expect(filter.benchmarkingOptions).toEqual({ ...saved, benchmarkType: "all" });
+});
+
+test.each([
+  ["the saved one", STORE, 12, 12],
+  ["the first one for one that is gone", STORE, 99, 11],
+  ["none where there are none", { keyId: 3, dimId: 1 }, 12, undefined],
+])("of the groups that have come it chooses %s", async (_, dimension, cohortGroupId, chosen) => {
+  const options = { ...saved, cohortGroupId };
+  const { state } = await open({ ...dimension, benchmarkingOptions: options });
+  await state.exchange.load();
+  expect(state.exchange.message).toBeUndefined();
+  expect(state.apply().benchmarkingOptions?.cohortGroupId).toBe(chosen);
+});

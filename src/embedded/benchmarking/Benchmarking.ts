@@ -1,0 +1,94 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { isObject, toList } from "../../shared/core/json.ts";
+import type { Option } from "../controls/Select.tsx";
+import { request } from "../host/request.ts";
+import { addressOf } from "../host/widgetRequests.ts";
+import { Exchange } from "../window/Exchange.ts";
+
+const BENCHMARK_TYPES = ["none", "all", "allOthers", "namedCohort"] as const;
+const COHORT_OPTIONS = ["nonModified", "includeFilteredMembers", "excludeFilteredMembers"] as const;
+
+export type BenchmarkType = (typeof BENCHMARK_TYPES)[number];
+export type CohortOption = (typeof COHORT_OPTIONS)[number];
+type CohortGroup = Option<number | string>;
+
+/** With whom the members of a filter are compared. */
+interface BenchmarkingOptions {
+  readonly benchmarkType: BenchmarkType;
+  readonly cohortOption: CohortOption;
+  readonly cohortGroupId?: number | string;
+  readonly cohortGroupName?: string;
+}
+
+/** One of the page's filters, of which a dialog changes this field alone. */
+export interface BenchmarkedFilter {
+  readonly keyId: number;
+  readonly dimId?: number;
+  benchmarkingOptions?: BenchmarkingOptions;
+}
+
+/** The choices for one filter. Nothing of it changes before `apply`. */
+export class Benchmarking {
+  readonly #filter: BenchmarkedFilter;
+  readonly exchange = new Exchange(() => this.#readGroups());
+  type: BenchmarkType;
+  cohortOption: CohortOption;
+  groups: readonly CohortGroup[] = [];
+  /** Until the groups have come, it is the one that was saved. */
+  group: CohortGroup | null;
+
+  constructor(filter: BenchmarkedFilter) {
+    this.#filter = filter;
+    const {
+      benchmarkType,
+      cohortOption,
+      cohortGroupId,
+      cohortGroupName = "",
+    } = filter.benchmarkingOptions ?? {};
+    this.type = BENCHMARK_TYPES.find((type) => type === benchmarkType) ?? "none";
+    this.cohortOption = COHORT_OPTIONS.find((option) => option === cohortOption) ?? "nonModified";
+    this.group =
+      cohortGroupId === undefined ? null : { value: cohortGroupId, label: cohortGroupName };
+    makeAutoObservable(
+      this,
+      { exchange: false, groups: observableRef, group: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  get hasCohort(): boolean {
+    return this.type === "namedCohort";
+  }
+
+  chooseType(type: BenchmarkType): void {
+    this.type = type;
+  }
+
+  chooseOption(option: CohortOption): void {
+    this.cohortOption = option;
+  }
+
+  chooseGroup(group: CohortGroup): void {
+    this.group = group;
+  }
+
+  /** Writes the choice into the filter, which is the page's own. */
+  apply(): BenchmarkedFilter {
+    const { type, cohortOption, group } = this;
+    this.#filter.benchmarkingOptions = {
+      ...{ benchmarkType: type, cohortOption },
+      ...(group && { cohortGroupId: group.value, cohortGroupName: group.label }),
+    };
+    return this.#filter;
+  }
+
+  async #readGroups(): Promise<void> {
+    const { keyId, dimId = -1 } = this.#filter;
+    const answer = await request(addressOf("api", "cohorts", keyId, dimId));
+    this.groups = toList(answer)
+      .filter(isObject)
+      .map(({ id, name }) => ({ value: id as number | string, label: String(name) }));
+    const saved = this.groups.find(({ value }) => value === this.group?.value);
+    this.group = saved ?? this.groups[0] ?? null;
+  }
+}

@@ -1,0 +1,81 @@
+import { useMemo, useState } from "react";
+import { Button } from "../controls/Button.tsx";
+import { MessagePanel } from "../controls/MessagePanel.tsx";
+import { SearchBox } from "../controls/SearchBox.tsx";
+import { Select } from "../controls/Select.tsx";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { DialogFrame } from "../window/DialogFrame.tsx";
+import { type AdvancedLookup, entriesOf, searchEntries } from "./lookups.ts";
+import "./lookups.css";
+
+type Props = {
+  initialSelectedLookupId?: string;
+  /** Their ids and names. */
+  advancedLookupsOptions: readonly { readonly key: string; readonly value: string }[];
+  /** Absent as long as the page waits for them. */
+  advancedLookups?: readonly AdvancedLookup[] | undefined;
+  closeHandler: () => void;
+};
+
+/** With which date each one is compared, to be read only. */
+export function AdvancedLookupCompareView(props: Props) {
+  const { initialSelectedLookupId, advancedLookupsOptions, advancedLookups, closeHandler } = props;
+  const texts = useEmbeddedTexts();
+  const [id, setId] = useState(initialSelectedLookupId);
+  const [search, setSearch] = useState("");
+  const entries = entriesOf(advancedLookups, id);
+  const found = useMemo(() => searchEntries(entries, search), [entries, search]);
+  const hasEntries = entries.length > 0;
+  const options = advancedLookupsOptions.map(({ key, value }) => ({ value: key, label: value }));
+  return (
+    <DialogFrame
+      className="advanced-lookup-compare-view"
+      part="advanced-lookup-compare"
+      title={texts.ADVANCED_LOOKUP_COMPARE_VIEW}
+      isLoading={!advancedLookups}
+      onConfirm={closeHandler}
+      onClose={closeHandler}
+      footer={
+        <Button ui="blue" className="ok-btn" text={texts.IDS_BTN_OK_O} handler={closeHandler} />
+      }
+    >
+      {hasEntries && (
+        <SearchBox placeHolder={texts.IDS_BTN_SEARCH_S} value={search} searchHandler={setSearch} />
+      )}
+      <Select
+        className="advanced-lookup-compare-selector"
+        label={texts.ADVANCED_LOOKUP_COMPARE_VIEW}
+        options={options}
+        value={options.find(({ value }) => value === id) ?? null}
+        onSelectionChange={({ value }) => setId(value)}
+      />
+      {hasEntries && (
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it.
+        <div className="advanced-lookup-compare-grid" tabIndex={0}>
+          <table>
+            <thead>
+              <tr>
+                <th scope="col">{texts.DATE_MATCH}</th>
+                <th scope="col">{texts.DATE_MATCHED_TO}</th>
+              </tr>
+            </thead>
+            <tbody>
+              {found.map(({ key, value }, index) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: a date may be matched twice.
+                <tr key={index}>
+                  <td>{key}</td>
+                  <td>{value}</td>
+                </tr>
+              ))}
+            </tbody>
+          </table>
+          {found.length === 0 && <p role="status">{texts.NO_DATA_AVAILABLE}</p>}
+        </div>
+      )}
+      <MessagePanel
+        text={texts.NO_MAPPINGS_FOR_ADVANCED_LOOKUP}
+        isHidden={hasEntries || !advancedLookups}
+      />
+    </DialogFrame>
+  );
+}

@@ -1,0 +1,27 @@
+import { expect, test } from "vitest";
+import { entriesOf, searchEntries } from "./lookups.ts";
+
+const entries = [
+  { key: "1 Jan 2026", value: "2 Jan 2025" },
+  { key: "25 Dec 2026", value: "26 Dec 2025" },
+  { key: "3 Dec 2026", value: "4 Dec 2025" },
+];
+
+test.each([
+  ["", [0, 1, 2]],
+  ["  dec ", [1, 2]],
+  ["25\tDEC 26 25", [1, 2]],
+  ["2026 dec 3", [2]],
+  ["Jan Dec", []],
+  // The end of one date and the start of the other are no word.
+  ["20262", []],
+])("a pair of dates is found by every word in either of them: %j", (text, found) => {
+  expect(searchEntries(entries, text)).toEqual(found.map((index) => entries[index]));
+});
+
+test("a lookup that is unknown or has no dates is an empty one", () => {
+  const lookups = [{ id: "a", advancedLookupEntries: entries }, { id: "b" }];
+  expect(["a", "b", "c", undefined].map((id) => entriesOf(lookups, id).length)).toEqual([
+    3, 0, 0, 0,
+  ]);
+});

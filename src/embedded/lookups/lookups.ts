@@ -1,0 +1,30 @@
+/** A day, and the one with which it is compared, as the server writes them. */
+interface LookupEntry {
+  readonly key: string;
+  readonly value: string;
+}
+
+/** A table that says with which date each one is compared. */
+export interface AdvancedLookup {
+  readonly id: string;
+  readonly advancedLookupEntries?: readonly LookupEntry[] | null;
+}
+
+export function entriesOf(
+  lookups: readonly AdvancedLookup[] | undefined,
+  id: string | undefined,
+): readonly LookupEntry[] {
+  return lookups?.find((lookup) => lookup.id === id)?.advancedLookupEntries ?? [];
+}
+
+/** Those in which every word occurs, in either date. */
+export function searchEntries(
+  entries: readonly LookupEntry[],
+  text: string,
+): readonly LookupEntry[] {
+  const words = text.toLowerCase().split(/\s+/);
+  return entries.filter(({ key, value }) => {
+    const dates = `${key}\n${value}`.toLowerCase();
+    return words.every((word) => dates.includes(word));
+  });
+}
