@@ -17,6 +17,7 @@ import { overruleDates } from "./dashboards/scene.ts";
 import { spawnDashboard } from "./dashboards/spawn.ts";
 import { describeFilterSets } from "./filter-sets/filterSets.ts";
 import { addGlobalFilter, readGlobalFilter } from "./filter-sets/storedSelections.ts";
+import { noteAccess } from "./listing.ts";
 import { listLocationMembers } from "./locations/routes.ts";
 import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
 import { parse } from "./widgets/json.ts";
@@ -53,7 +54,7 @@ function open(call: SignedInCall): unknown {
 
   const found = findDashboard(call);
   if (!found) return { errorMessage: "This dashboard no longer exists." };
-  found.lastAccessed = new Date();
+  noteAccess(call, found);
   const opening = withLook(call, found.look);
   return found.makeContent().isExploring ? explore(opening, found) : show(opening, found);
 }

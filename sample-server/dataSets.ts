@@ -17,6 +17,8 @@ export interface User {
   filterSets: FilterSet[];
   /** Ids of dashboards. Absent for the sample user, whose favourites stand in the catalogue. */
   readonly favorites?: Set<string>;
+  /** When dashboards were last opened, by their ids. Absent for the sample user, as above. */
+  readonly lastAccessed?: Map<string, Date>;
 }
 
 /** One of the data sets among which the sign-in page lets the user choose. */
@@ -112,12 +114,13 @@ export function makeDataSets(): DataSet[] {
       styleSettings: { cssPath: null, loginFederationSupport: 0 },
       users: [
         makeUser(),
-        makeUser({ name: "admin", password: "admin", isAdmin: true }),
+        makeUser({ name: "admin", password: "admin", isAdmin: true, lastAccessed: new Map() }),
         makeUser({
           name: "ines",
           password: "ines",
           isAdvancedViewer: false,
           favorites: new Set(),
+          lastAccessed: new Map(),
         }),
       ],
     }),

@@ -15,7 +15,7 @@ export const listing: SignedInRoutes = {
 /** Favourites, and what the user has opened before. */
 function listOwn(call: SignedInCall): unknown {
   const own = call.state.catalogue.dashboards.filter(
-    (dashboard) => isFavorite(call, dashboard) || dashboard.lastAccessed,
+    (dashboard) => isFavorite(call, dashboard) || lastAccessOf(call, dashboard),
   );
   return { dashboards: own.map((dashboard) => describeDashboard(call, dashboard)) };
 }
@@ -23,6 +23,17 @@ function listOwn(call: SignedInCall): unknown {
 /** The marks in the catalogue are the sample user's; others have their own. */
 function isFavorite({ session }: SignedInCall, { id, isFavorite }: SampleDashboard): boolean {
   return session.user.favorites?.has(id) ?? isFavorite;
+}
+
+function lastAccessOf({ session }: SignedInCall, { id, lastAccessed }: SampleDashboard) {
+  const own = session.user.lastAccessed;
+  return own ? own.get(id) : lastAccessed;
+}
+
+export function noteAccess({ session }: SignedInCall, dashboard: SampleDashboard): void {
+  const own = session.user.lastAccessed;
+  if (own) own.set(dashboard.id, new Date());
+  else dashboard.lastAccessed = new Date();
 }
 
 function listFolder(call: SignedInCall): unknown {
@@ -85,7 +96,8 @@ function markFavorite({ session, state, fields }: SignedInCall): unknown {
 }
 
 function describeDashboard(call: SignedInCall, dashboard: SampleDashboard) {
-  const { id, path, isHome, lastAccessed } = dashboard;
+  const { id, path, isHome } = dashboard;
+  const lastAccessed = lastAccessOf(call, dashboard);
   return {
     id,
     name: nameOf(path),

@@ -1,5 +1,6 @@
 import { type Catalogue, depthOf, nameOf, parentOf, toPath, typeOf } from "./Catalogue.ts";
 import { keepState } from "./dashboards/keepState.ts";
+import { noteAccess } from "./listing.ts";
 import type { SignedInCall, SignedInRoutes } from "./routing.ts";
 import { type Fields, parse, toFields } from "./widgets/json.ts";
 
@@ -75,7 +76,8 @@ function fits(path: string, { type, parentName, isParentRoot }: Fields): boolean
 }
 
 /** Saves the open dashboard under another name. Older clients name the folder by its properties alone. */
-function saveAs({ state, fields }: SignedInCall): unknown {
+function saveAs(call: SignedInCall): unknown {
+  const { state, fields } = call;
   const { catalogue } = state;
   const { name, isOverwrite, ...place } = toFields(parse(fields.saveParams));
   const opened = state.opened.get(fields.sid ?? "");
@@ -97,9 +99,10 @@ function saveAs({ state, fields }: SignedInCall): unknown {
     path,
     isHome: false,
     isFavorite: existing?.isFavorite ?? false,
-    lastAccessed: new Date(),
+    lastAccessed: undefined,
     ...keepState(opened.dashboard, fields),
   };
+  noteAccess(call, saved);
   catalogue.addDashboard(saved);
   const layout = state.layouts.get(opened.dashboard.id);
   if (layout) state.layouts.set(saved.id, layout);

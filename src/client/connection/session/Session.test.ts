@@ -44,7 +44,7 @@ test("who signs in after another begins at the start, with nothing of the other"
   expect(client.app?.user.userName).toBe("ines");
   expect(client.app?.pages.shown).toBe("homeTab");
   await vi.waitFor(() => expect(client.app?.catalogue.own.status).toBe("ready"));
-  expect(client.app?.catalogue.own.favorites).toEqual([]);
+  expect(client.app?.catalogue.own.entries).toEqual([]);
 
   device.page.back();
   expect(client.app?.pages.shown).toBe("homeTab");
