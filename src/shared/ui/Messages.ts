@@ -105,8 +105,9 @@ export class Messages {
   async askToDiscard(): Promise<boolean> {
     const texts = this.#texts();
     const buttons = [
-      { id: "discard", text: texts.DISCARD },
+      // The first one has the focus, and a hasty Enter must lose nothing.
       { id: "keep", text: texts.KEEP_EDITING, className: "applyBtn" },
+      { id: "discard", text: texts.DISCARD },
     ];
     return (await this.ask("", texts.DISCARD_CHANGES, buttons)) === "discard";
   }

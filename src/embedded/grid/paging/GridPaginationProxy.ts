@@ -1,12 +1,16 @@
+import { makeObservable, observable } from "mobx";
 import { isObject } from "../../../shared/core/json.ts";
 import type { GridWidget } from "../GridWidget.ts";
 
 /** Leads from page to page. Its pages count from 0. */
 export class GridPaginationProxy {
   readonly #grid: GridWidget;
+  /** Another page is on its way. */
+  isLoading = false;
 
   constructor(grid: GridWidget) {
     this.#grid = grid;
+    makeObservable(this, { isLoading: observable });
   }
 
   get #pageData() {
@@ -41,7 +45,9 @@ export class GridPaginationProxy {
     const { host, state, showHeld } = this.#grid;
     const { widgetId } = host;
     const request = { action: "updateWidgetContext", widgetId, NewGridPage };
+    this.isLoading = true;
     const answer = await host.getDataHandlerData(request);
+    this.isLoading = false;
     if (!isObject(answer?.swapGrid)) return;
     state.updateSwapGrid(answer.swapGrid);
     showHeld();

@@ -32,7 +32,8 @@ export const PagingToolbar = observer(function PagingToolbar({ grid, onTurn }: P
   return (
     <div className="paging-panel">
       <span className="paging-rows">
-        <b>{formatCount(first)}</b> to <b>{formatCount(last)}</b> of <b>{formatCount(count)}</b>
+        <b>{formatCount(first)}</b> to <b>{proxy.isLoading ? "?" : formatCount(last)}</b> of{" "}
+        <b>{formatCount(count)}</b>
       </span>
       {draw("first.svg", "First Page", 0, page === 0)}
       {draw("previous.svg", "Previous Page", page - 1, page === 0)}
@@ -52,7 +53,10 @@ type FieldProps = { page: number; onEnter: (page: number) => void };
 function PageField({ page, onEnter }: FieldProps) {
   const [text, setText] = useState(String(page));
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key === "Enter") onEnter(text === "" ? Number.NaN : Number(text));
+    if (event.key !== "Enter") return;
+    onEnter(text === "" ? Number.NaN : Number(text));
+    // What it leads to begins anew with its own number. Without such a page, this one is still on show.
+    setText(String(page));
   };
   return (
     <input

@@ -1,4 +1,4 @@
-import { parseJson, toList } from "../../../shared/core/json.ts";
+import { isObject, parseJson, toList } from "../../../shared/core/json.ts";
 import type { GridRecord } from "../state/swapGrid.ts";
 
 interface PathStep {
@@ -41,8 +41,12 @@ export class GridLine {
   get pathList(): readonly PathStep[] {
     const path = this.row?.path;
     if (this.#path?.of !== path || !this.#path) {
-      this.#path = { of: path, list: toList(typeof path === "string" ? parseJson(path) : path) };
+      this.#path = { of: path, list: readPath(path) };
     }
     return this.#path.list;
   }
+}
+
+function readPath(path: unknown): readonly PathStep[] {
+  return toList<PathStep>(typeof path === "string" ? parseJson(path) : path).filter(isObject);
 }

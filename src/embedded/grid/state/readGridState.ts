@@ -10,7 +10,8 @@ import type {
   SwapGridRecord,
   WidgetData,
 } from "./GridStateValue.ts";
-import type { GridRecord, HeaderStructure, PageData, SelectedBy, SortInfo } from "./swapGrid.ts";
+import { readHeaders, readPaging, readSortInfo } from "./readHeaders.ts";
+import type { GridRecord, PageData, SelectedBy } from "./swapGrid.ts";
 
 export const VIEW_PROPERTIES = [
   "displayAnyGridSummaryRow",
@@ -51,19 +52,19 @@ export function readGridRecord(record: WidgetRecord): SwapGridRecord | undefined
 }
 
 export function readPageData(record: HostRecord): PageData | undefined {
-  return (record.getPath("swapGrid.paging") as PageData | null) ?? undefined;
+  return readPaging(record.getPath("swapGrid.paging"));
 }
 
 export function readGridData(record: WidgetRecord): Omit<GridData, "initialPage"> {
   const read = (field: string) => record.getPath(`swapGrid.${field}`);
   const { message, byName } = { message: read("message"), byName: read("byName") };
   return {
-    columns: read("columns") as HeaderStructure | undefined,
-    rows: read("rows") as HeaderStructure | undefined,
+    columns: readHeaders(read("columns")),
+    rows: readHeaders(read("rows")),
     pageData: readPageData(record),
     records: readRecords(read("records")),
     rowTotals: Array.isArray(read("rowTotals")) ? readRecords(read("rowTotals")) : undefined,
-    sortInfo: (read("sortInfo") as SortInfo | null) ?? undefined,
+    sortInfo: readSortInfo(read("sortInfo")),
     graphIndicators: read("graphIndicators"),
     byName: typeof byName === "string" ? byName : undefined,
     message: typeof message === "string" ? message : undefined,
@@ -103,5 +104,7 @@ export function readWidgetData(record: HostRecord, change: DrillOrderChange): Wi
 
 export function readSelectedBys(record: HostRecord): readonly SelectedBy[] | undefined {
   const given = record.get("selectedBys");
-  return Array.isArray(given) ? given : undefined;
+  if (!Array.isArray(given)) return undefined;
+  // The same list tells that nothing has changed.
+  return given.every(isObject) ? given : given.filter(isObject);
 }

@@ -1,0 +1,26 @@
+import { expect, test } from "vitest";
+import { readHeaders, readPaging, readSortInfo } from "./readHeaders.ts";
+
+test("odd fields of headers count as not sent", () => {
+  const given = {
+    headerTrees: [null, { id: 7 }, { id: "sales", children: [{ id: null }, { id: "plan" }] }],
+    headerMap: {
+      sales: { text: "Sales", dataIndex: 7, menuItems: [null, { name: 3 }, { name: "sort" }] },
+      plan: { dataIndex: "plan", menuItems: "", deltaIds: [null, { item1: "a", item2: "b" }] },
+      none: null,
+    },
+  };
+  expect(readHeaders(given)).toEqual({
+    headerTrees: [{ id: "sales", children: [{ id: "plan" }] }],
+    headerMap: {
+      sales: { text: "Sales", menuItems: [{ name: "sort" }] },
+      plan: { dataIndex: "plan", deltaIds: [{ item1: "a", item2: "b" }] },
+    },
+  });
+  expect(readHeaders(null)).toBeUndefined();
+  expect(readSortInfo({ field: "sales", direction: 7 })).toEqual({ field: "sales" });
+  expect(readPaging({ currentPage: "2", pageSize: "100" })).toEqual({
+    currentPage: 2,
+    pageSize: 100,
+  });
+});
