@@ -1,3 +1,4 @@
+import { uuid } from "../../../shared/core/uuid.ts";
 import { Cell } from "../../../shared/data-grid/cells/Cell.ts";
 import { drawSparkline, labelPoints, styleSparkline } from "./sparklines.ts";
 import type { MemberParts, Sparkline, WidgetCellLook } from "./WidgetCellLook.ts";
@@ -27,16 +28,18 @@ export class WidgetCell extends Cell<WidgetCellLook> {
 
   #drawMember({ isOpen, isChecked, hasMenu, hasSubtotalControl }: MemberParts): Element[] {
     const parts: Element[] = [];
+    const name = make("cell-pre-left-padding");
+    name.append(this.text);
     if (hasSubtotalControl) parts.push(make("enable-subtotals-control"));
     if (isOpen !== undefined) parts.push(make(`open-control${isOpen ? " is-open" : ""}`));
     if (isChecked !== undefined) {
       const box = document.createElement("input");
       Object.assign(box, { type: "checkbox", tabIndex: -1, className: "grid-checkbox-input" });
       box.checked = isChecked;
+      name.id = uuid();
+      box.setAttribute("aria-labelledby", name.id);
       parts.push(box);
     }
-    const name = make("cell-pre-left-padding");
-    name.append(this.text);
     parts.push(name);
     if (hasMenu) parts.push(make("row-group-menu-icon group-menu-icon"));
     return parts;

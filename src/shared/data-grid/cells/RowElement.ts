@@ -59,7 +59,9 @@ export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
     this.element.style.top = `${index * table.rowHeight}px`;
     this.element.ariaRowIndex = String(table.rowsBefore + index + 1);
     const look = table.describeRow(row, table.rows[index - 1]);
-    const { className, isSelected, level, isExpanded } = look;
+    const { className, isSelected } = look;
+    // Only one pane has the rows for screen readers; the others lend it their cells.
+    const { level, isExpanded } = this.element.role === "row" ? look : {};
     const known = this.#look;
     if (level !== known.level) this.element.ariaLevel = level ? String(level) : null;
     if (isExpanded !== known.isExpanded) {
@@ -67,7 +69,7 @@ export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
     }
     if (className !== known.className) this.element.className = className;
     if (isSelected !== known.isSelected) this.element.ariaSelected = isSelected ? "true" : null;
-    this.#look = look;
+    this.#look = { className, isSelected, level, isExpanded };
   }
 
   #cellFor(position: number, table: CellTable<Row, Column, Look>): Cell<Look> {
