@@ -92,6 +92,7 @@ export class Viewer {
     this.quickActions.close();
     this.chosenId = undefined;
     this.dashboard = new Dashboard(answer, this);
+    this.setEditing(this.isEditing);
     document.title = this.dashboard.name;
     history.replaceState(null, "", `?dashboard=${encodeURIComponent(this.dashboard.id)}`);
   }
