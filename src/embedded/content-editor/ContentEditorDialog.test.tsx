@@ -90,3 +90,15 @@ test("plain text loads nothing, and the markup runs in no mode", async () => {
   expect(run).not.toHaveBeenCalled();
   vi.unstubAllGlobals();
 });
+
+test("a preview can't be written in, and the editor after it can", async () => {
+  const dialog = await open("<p>One</p>");
+  await dialog.choose("Preview");
+  await userEvent.click(page.getByText("One", { exact: true }));
+  await userEvent.keyboard("{End}?");
+  await dialog.choose("Edit Code");
+  await dialog.choose("Preview");
+  await dialog.choose("Edit Text");
+  await dialog.type("Text", "{End}!");
+  expect(await dialog.confirm()).toBe("<p>One!</p>");
+});

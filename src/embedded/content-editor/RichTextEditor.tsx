@@ -48,6 +48,9 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
     return () => void editor.off("update", report);
   }, [editor, original, onChange]);
 
+  // Later drawings leave the setting as it was.
+  useEffect(() => editor.setEditable(isEditable, false), [editor, isEditable]);
+
   const allow = () => {
     canLose.current = true;
     setIsAsking(false);
