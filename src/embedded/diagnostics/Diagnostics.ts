@@ -6,6 +6,7 @@ import {
   showServerValidationError,
 } from "../host/failures.ts";
 import { type RequestFailure, request } from "../host/request.ts";
+import { addressOf } from "../host/widgetRequests.ts";
 
 export interface Trace {
   readonly traceId: string;
@@ -33,8 +34,7 @@ export class Diagnostics {
   async load(): Promise<void> {
     this.isLoading = true;
     try {
-      const address = globalThis.RuntimeConfig?.getAPIUrl("api", "traces") ?? "";
-      this.traces = readTraces(await request(address)) ?? [];
+      this.traces = readTraces(await request(addressOf("api", "traces"))) ?? [];
     } catch (failure) {
       handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(
         failure as RequestFailure,
