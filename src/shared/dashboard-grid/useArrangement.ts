@@ -1,4 +1,5 @@
 import { type RefObject, useCallback, useLayoutEffect, useRef, useState } from "react";
+import { trackPointer } from "../ui/trackPointer.ts";
 import { Dropping } from "./Dropping.ts";
 import { HeldCell, type HoldCell, type LiveGrid } from "./HeldCell.ts";
 import type { Gesture } from "./layout/gestures.ts";
@@ -10,7 +11,6 @@ import {
   isResizable,
   rulesOf,
 } from "./settings.ts";
-import { trackPointer } from "./trackPointer.ts";
 import { useTouchGuard } from "./useTouchGuard.ts";
 import { useLayoutReport, useWorkingLayout } from "./useWorkingLayout.ts";
 

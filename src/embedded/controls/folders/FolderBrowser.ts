@@ -4,6 +4,7 @@ import {
   findNode,
   type ItemPath,
   isSamePath,
+  isWithin,
   pathTo,
   searchNodes,
   type TreeNode,
@@ -12,6 +13,8 @@ import {
 export type ViewId = "card" | "list";
 
 interface Options {
+  /** The folder that is open at first. */
+  readonly path?: FolderPath;
   /** Selected from the start. */
   readonly selected?: ItemPath | undefined;
   readonly view?: ViewId;
@@ -22,7 +25,7 @@ interface Options {
 /** Where somebody is in a tree of folders, and what is selected there. */
 export class FolderBrowser<Node extends TreeNode<Node>> {
   /** The open folder. */
-  path: FolderPath = [];
+  path: FolderPath;
   /** What has been chosen last, in whatever folder. */
   selected: ItemPath | undefined;
   /** Several can be chosen, to do something with them all. */
@@ -38,9 +41,13 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
   readonly #readTree: () => Node;
   readonly #onPathChanged: ((path: FolderPath) => void) | undefined;
 
-  constructor(readTree: () => Node, { selected, view = "card", onPathChanged }: Options = {}) {
+  constructor(
+    readTree: () => Node,
+    { path = [], selected, view = "card", onPathChanged }: Options = {},
+  ) {
     this.#readTree = readTree;
     this.#onPathChanged = onPathChanged;
+    this.path = path;
     this.selected = selected;
     this.view = view;
     const refs = { path: observableRef, selected: observableRef, marked: observableRef };
@@ -119,10 +126,14 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
 
   /** What is gone can't be chosen any more. */
   forget(paths: readonly ItemPath[]): void {
-    const isGone = (selected: ItemPath) =>
-      paths.some((path) => isSamePath(path, selected.slice(0, path.length)));
+    const isGone = (selected: ItemPath) => paths.some((path) => isWithin(selected, path));
     if (this.selected && isGone(this.selected)) this.selected = undefined;
     this.marked = this.marked.filter((path) => !isGone(path));
+  }
+
+  /** What goes along when it is dragged: all that is marked, if it is one of them. */
+  takeAlong(node: Node): readonly ItemPath[] {
+    return this.isMultiSelecting && this.isSelected(node) ? this.marked : [pathTo(node)];
   }
 
   nameFolder(isNaming: boolean): void {

@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import {
   type KeyboardEvent,
+  type PointerEvent,
   type ReactNode,
   type UIEvent,
   useEffect,
@@ -10,11 +11,16 @@ import {
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { isFocusLost } from "../../../shared/ui/focus.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
+import { trackPointer } from "../../../shared/ui/trackPointer.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { Breadcrumbs } from "../Breadcrumbs.tsx";
 import { IconButton } from "../IconButton.tsx";
 import type { FolderBrowser } from "./FolderBrowser.ts";
-import { pathTo, type TreeNode } from "./tree.ts";
+import { HeldNodes } from "./HeldNodes.ts";
+import { type FolderPath, type ItemPath, pathTo, type TreeNode } from "./tree.ts";
+
+/** Puts them into another folder. */
+export type MoveNodes = (paths: readonly ItemPath[], destination: FolderPath) => void;
 
 /** How the items of a tree are drawn. */
 export interface NodeViews<Node> {
@@ -29,6 +35,10 @@ type Props<Node extends TreeNode<Node>> = NodeViews<Node> & {
   browser: FolderBrowser<Node>;
   className: string;
   hasContext: boolean;
+  /** Where this is given, they can be dragged onto folders. */
+  onMoveNodes: MoveNodes | undefined;
+  /** Stands before all that lies there already. */
+  newFolder: ReactNode;
 };
 
 /** So many are drawn at once. More follow when the end of the list comes near. */
@@ -38,8 +48,8 @@ const PORTION = 200;
 export const FolderContent = observer(function FolderContent<Node extends TreeNode<Node>>(
   props: Props<Node>,
 ) {
-  const { browser, className, ...views } = props;
-  const { nodes, shownPath, isMultiSelecting, view } = browser;
+  const { browser, className, newFolder, ...views } = props;
+  const { nodes, shownPath, isMultiSelecting, isNamingFolder, view } = browser;
   const content = useRef<HTMLDivElement>(null);
   const [count, setCount] = useState(PORTION);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another folder begins at its top.
@@ -57,7 +67,7 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
   useEffect(() => {
     if (!isFirst.current && isFocusLost()) content.current?.focus();
     isFirst.current = false;
-  }, [shownPath, isMultiSelecting]);
+  }, [shownPath, isMultiSelecting, isNamingFolder]);
   return (
     <div className={classNames(className, "nested-list")}>
       <div className="breadcrumbs">
@@ -78,6 +88,7 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
         onScroll={drawMore}
         onKeyDown={moveFocus}
       >
+        {newFolder}
         {nodes.slice(0, count).map((node) => (
           <NodeView key={pathTo(node).join("/")} node={node} browser={browser} {...views} />
         ))}
@@ -86,21 +97,35 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
   );
 });
 
-type NodeProps<Node extends TreeNode<Node>> = Omit<Props<Node>, "className"> & { node: Node };
+type NodeProps<Node extends TreeNode<Node>> = Omit<Props<Node>, "className" | "newFolder"> & {
+  node: Node;
+};
 
 const NodeView = observer(function NodeView<Node extends TreeNode<Node>>(props: NodeProps<Node>) {
-  const { node, browser, picture, describe, onOpen, hasContext } = props;
+  const { node, browser, picture, describe, onOpen, hasContext, onMoveNodes } = props;
   const texts = useEmbeddedTexts();
   const isFolder = node.children !== undefined;
   const isSelected = !isFolder && browser.isSelected(node);
   const kind = KINDS[browser.view][isFolder ? "folder" : "item"];
   // What was found may lie anywhere.
   const name = browser.isSearching ? pathTo(node).join("/") : node.name;
+  const press = (event: PointerEvent<HTMLElement>) => {
+    const list = event.currentTarget.parentElement;
+    // A finger scrolls the list.
+    if (!onMoveNodes || !list || event.button !== 0 || event.pointerType === "touch") return;
+    const paths = browser.takeAlong(node);
+    const onDrop = (destination: FolderPath) => onMoveNodes(paths, destination);
+    trackPointer(event.nativeEvent, event.currentTarget, new HeldNodes({ paths, list, onDrop }));
+  };
   return (
-    <div className={classNames(kind, isSelected && "selected")}>
+    <div
+      className={classNames(kind, isSelected && "selected")}
+      data-folder={isFolder ? pathTo(node).join("/") : undefined}
+      onPointerDown={press}
+    >
       <button
         type="button"
-        className="node-button"
+        className="node-parts node-button"
         title={name}
         aria-pressed={isFolder ? undefined : isSelected}
         onClick={() => (isFolder ? browser.openFolder(pathTo(node)) : browser.select(node))}
@@ -139,6 +164,8 @@ const ROWS: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 };
 
 /** Arrow keys go from one to the next, as they stand on the screen. */
 function moveFocus(event: KeyboardEvent<HTMLElement>): void {
+  // In the name of a new folder, they move the cursor.
+  if (event.target instanceof HTMLInputElement) return;
   const buttons = [...event.currentTarget.querySelectorAll<HTMLElement>(".node-button")];
   // The list itself has the focus after another folder was opened, and there is nothing to confirm.
   if (event.key === "Enter" && event.target === event.currentTarget) event.preventDefault();

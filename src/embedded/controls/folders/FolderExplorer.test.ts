@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
-import { FolderExplorer } from "./FolderExplorer.ts";
+import { type ExplorerNode, FolderExplorer } from "./FolderExplorer.ts";
+import type { FolderPath } from "./tree.ts";
 
 const FOLDERS: Readonly<Record<string, readonly string[]>> = {
   "": ["Logos", "a.png", "b.png"],
@@ -21,6 +22,44 @@ async function explore(agrees = true) {
   const names = () => explorer.browser.nodes.map(({ name }) => name);
   return { explorer, browser: explorer.browser, onOpenConfirm, request, names };
 }
+
+test("who begins further down asks for each folder once on the way up, and misses none", async () => {
+  const names = [["Catalogue", "Logos"], ["2020"], []];
+  const onRequestDirectoryChildren = vi.fn(async ({ length }: FolderPath) =>
+    names[length]?.map((name) => ({ name, isDir: true })),
+  );
+  const { browser, load } = new FolderExplorer({
+    startPath: ["Logos", "2020"],
+    onRequestDirectoryChildren,
+  });
+  await load();
+  for (const path of [["Logos"], [], ["Logos"], ["Logos", "2020"], []]) {
+    browser.openFolder(path);
+    await load();
+  }
+  expect(browser.nodes.map(({ name }) => name)).toEqual(["Catalogue", "Logos"]);
+  const asked = onRequestDirectoryChildren.mock.calls.map(([path]) => path.join("/"));
+  expect(asked).toEqual(["Logos/2020", "Logos", ""]);
+});
+
+test("what is known from the start is not asked for, but for folders that it lacks", async () => {
+  const known = (name: string, path: FolderPath, children: readonly ExplorerNode[] = []) => ({
+    ...{ name, path, children, loaded: true },
+  });
+  const originalTree = known("", [], [known("Logos", []), known("Catalogue", [])]);
+  const onRequestDirectoryChildren = vi.fn(async () => undefined);
+  const start = (startPath: FolderPath) =>
+    new FolderExplorer({ rootName: "Images", originalTree, startPath, onRequestDirectoryChildren });
+  const { browser, load } = start(["Logos"]);
+  await load();
+  browser.openFolder([]);
+  expect(browser.rootName).toBe("Images");
+  expect(browser.nodes).toHaveLength(2);
+  expect(onRequestDirectoryChildren).not.toHaveBeenCalled();
+  await start(["New"]).load();
+  // It can't be read, so the one above it opens, of which not all is known.
+  expect(onRequestDirectoryChildren.mock.calls).toEqual([[["New"]], [[]]]);
+});
 
 test("items are deleted only once the user agrees and the owner has done so", async () => {
   const paths = [["a.png"], ["b.png"]];

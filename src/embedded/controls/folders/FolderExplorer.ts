@@ -27,6 +27,10 @@ export interface ExplorerNode extends TreeNode<ExplorerNode> {
 /** What the owner of the folders does. Where something fails, the owner has told the user. */
 interface Owner {
   readonly rootName?: string;
+  /** What is known of the folders from the start. */
+  readonly originalTree?: ExplorerNode;
+  /** The folder that is open at first. */
+  readonly startPath?: FolderPath;
   readonly selected?: ItemPath | undefined;
   readonly view?: ViewId;
   /** Gives nothing if that fails. */
@@ -52,17 +56,18 @@ export class FolderExplorer {
   readonly #asked = new Set<string>();
 
   constructor(owner: Owner) {
-    const { rootName = "root", selected, view = "card" } = owner;
+    const { rootName = "root", originalTree, startPath = [], selected, view = "card" } = owner;
     this.#owner = owner;
-    this.tree = { name: rootName, path: [], children: [], loaded: false };
+    const tree = originalTree ?? { path: [], children: [], loaded: false };
+    this.tree = addWay({ ...tree, name: rootName }, startPath);
     this.browser = new FolderBrowser(() => this.tree, {
-      ...{ selected, view },
+      ...{ path: startPath, selected, view },
       onPathChanged: (path) => void this.load(path),
     });
     makeAutoObservable(this, { tree: observableRef, browser: false }, { autoBind: true });
   }
 
-  async load(path: FolderPath = []): Promise<void> {
+  async load(path = this.browser.shownPath): Promise<void> {
     const key = path.join("/");
     if (findNode(this.tree, path)?.loaded || this.#asked.has(key)) return;
     this.#asked.add(key);
@@ -77,7 +82,7 @@ export class FolderExplorer {
 
   async createDirectory(path: FolderPath, name: string): Promise<boolean> {
     const isDone = (await this.#owner.onCreateDirectoryRequest?.(path, name)) === true;
-    if (isDone) this.tree = addNode(this.tree, { name, path, children: [], loaded: false });
+    if (isDone) this.tree = addNode(this.tree, makeFolder(path, name));
     return isDone;
   }
 
@@ -101,19 +106,30 @@ export class FolderExplorer {
     return (await this.#owner.onOpenConfirm?.(question)) === true;
   }
 
-  /** What lies in a folder is known from now on. */
+  /** What lies in a folder is known from now on. Of the folders in it, more may be known already. */
   store(path: FolderPath, entries: readonly FolderEntry[]): void {
-    const children = entries.map(({ name, isDir, thumbnailUrl }) => ({
-      ...{ name, path, thumbnailUrl, loaded: false },
-      ...(isDir && { children: [] }),
+    this.tree = changeFolder(this.tree, path, (folder) => ({
+      ...folder,
+      loaded: true,
+      children: entries.map(({ name, isDir, thumbnailUrl }) => {
+        if (!isDir) return { name, path, thumbnailUrl, loaded: false };
+        const known = folder.children?.find((child) => child.name === name && child.children);
+        return known ?? makeFolder(path, name);
+      }),
     }));
-    const parent = path.slice(0, -1);
-    const fill = (folder: ExplorerNode) => ({ ...folder, children, loaded: true });
-    this.tree =
-      path.length === 0
-        ? fill(this.tree)
-        : changeFolder(this.tree, parent, (nodes) =>
-            nodes.map((node) => (node.name === path.at(-1) ? fill(node) : node)),
-          );
   }
+}
+
+function makeFolder(path: FolderPath, name: string): ExplorerNode {
+  return { name, path, children: [], loaded: false };
+}
+
+/** Puts in what is missing on the way to a folder. What else lies beside that has yet to be asked for. */
+function addWay(tree: ExplorerNode, path: FolderPath): ExplorerNode {
+  return path.reduce((grown, name, depth) => {
+    const above = path.slice(0, depth);
+    if (findNode(grown, [...above, name])?.children) return grown;
+    const folder = makeFolder(above, name);
+    return changeFolder(addNode(grown, folder), above, (one) => ({ ...one, loaded: false }));
+  }, tree);
 }

@@ -6,9 +6,9 @@ import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { Button } from "../Button.tsx";
 import { SearchBox } from "../SearchBox.tsx";
 import { SegmentedButton } from "../SegmentedButton.tsx";
-import { CreateDirectoryPanel } from "./CreateDirectoryPanel.tsx";
 import type { FolderBrowser } from "./FolderBrowser.ts";
-import { FolderContent, type NodeViews } from "./FolderContent.tsx";
+import { FolderContent, type MoveNodes, type NodeViews } from "./FolderContent.tsx";
+import { NewFolder } from "./NewFolder.tsx";
 import type { FolderPath, ItemPath, TreeNode } from "./tree.ts";
 import "./nested-list.css";
 
@@ -20,8 +20,10 @@ type Props<Node extends TreeNode<Node>> = NodeViews<Node> & {
   canSearch?: boolean;
   /** Without these, there are no tools for it. The first says whether it is done. */
   onDirectoryCreated?: ((path: FolderPath, name: string) => Promise<boolean>) | undefined;
-  onMoveNodes?: ((paths: readonly ItemPath[], destination: FolderPath) => void) | undefined;
+  onMoveNodes?: MoveNodes | undefined;
   onDeleteNodes?: ((paths: readonly ItemPath[]) => void) | undefined;
+  /** A new folder is named in its own card or row, and not above the list. */
+  namesInPlace?: boolean;
   /** What can be set for a node, below the list. */
   contextPanel?: (node: Node) => ReactNode;
 };
@@ -30,21 +32,27 @@ type Props<Node extends TreeNode<Node>> = NodeViews<Node> & {
 export const NestedList = observer(function NestedList<Node extends TreeNode<Node>>(
   props: Props<Node>,
 ) {
-  const { browser, onDirectoryCreated, onMoveNodes, contextPanel, picture, describe, onOpen } =
-    props;
+  const { browser, contextPanel, picture, describe, onOpen, namesInPlace } = props;
+  const { onDirectoryCreated, onMoveNodes } = props;
   const { destination, selection, contextNode } = browser;
+  // It has no place among what was found.
+  const place = namesInPlace && !browser.isSearching ? browser.view : "panel";
+  const newFolder = browser.isNamingFolder && onDirectoryCreated && (
+    <NewFolder
+      place={place}
+      onSubmit={(name) => onDirectoryCreated(browser.path, name)}
+      onClose={() => browser.nameFolder(false)}
+    />
+  );
   return (
     <div className="mutable-nested-list-container">
       <Tools {...props} />
-      {browser.isNamingFolder && onDirectoryCreated && (
-        <CreateDirectoryPanel
-          onSubmit={(name) => onDirectoryCreated(browser.path, name)}
-          onClose={() => browser.nameFolder(false)}
-        />
-      )}
+      {place === "panel" && newFolder}
       <FolderContent
         {...{ browser, picture, describe, onOpen }}
         className={classNames(destination && "move-select", browser.isSearching && "search-tree")}
+        newFolder={place !== "panel" && newFolder}
+        onMoveNodes={destination ? undefined : onMoveNodes}
         hasContext={contextPanel !== undefined && !destination && !browser.isSearching}
       />
       {contextNode && contextPanel?.(contextNode)}
@@ -68,6 +76,7 @@ export const NestedList = observer(function NestedList<Node extends TreeNode<Nod
 const Tools = observer(function Tools<Node extends TreeNode<Node>>(props: Props<Node>) {
   const { browser, addButton, canSearch = true } = props;
   const { onDirectoryCreated, onMoveNodes, onDeleteNodes } = props;
+  const { isNamingFolder } = browser;
   const texts = useEmbeddedTexts();
   const isMoving = browser.destination !== undefined;
   const hasSelection = browser.selection.length > 0;
@@ -77,10 +86,11 @@ const Tools = observer(function Tools<Node extends TreeNode<Node>>(props: Props<
       {onDirectoryCreated && (
         <Button
           ui="white"
-          className="create-folder-btn"
+          className={classNames("create-folder-btn", isNamingFolder && "active")}
           text="Create Folder"
+          isPressed={isNamingFolder}
           disabled={isMoving}
-          handler={() => browser.nameFolder(true)}
+          handler={() => browser.nameFolder(!isNamingFolder)}
         />
       )}
       {onMoveNodes && (

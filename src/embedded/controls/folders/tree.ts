@@ -20,6 +20,16 @@ export function isSamePath(one: ItemPath, other: ItemPath): boolean {
   return one.length === other.length && one.every((name, index) => name === other[index]);
 }
 
+/** The folder itself, and all that lies in it or further down. */
+export function isWithin(path: ItemPath, folder: FolderPath): boolean {
+  return isSamePath(path.slice(0, folder.length), folder);
+}
+
+/** Not into itself, nor to where it lies. */
+export function canMove(path: ItemPath, destination: FolderPath): boolean {
+  return !isWithin(destination, path) && !isSamePath(path.slice(0, -1), destination);
+}
+
 export function findNode<Node extends TreeNode<Node>>(
   tree: Node | undefined,
   path: ItemPath,
@@ -42,26 +52,36 @@ export function searchNodes<Node extends TreeNode<Node>>(
   ]);
 }
 
-/** The same tree with another content of one folder. */
+/** The same tree with another folder in the place of one. */
 export function changeFolder<Node extends TreeNode<Node>>(
   folder: Node,
   path: FolderPath,
-  change: (children: readonly Node[]) => readonly Node[],
+  change: (folder: Node) => Node,
 ): Node {
-  const { children = [] } = folder;
   const [name, ...rest] = path;
-  if (name === undefined) return { ...folder, children: change(children) };
+  if (name === undefined) return change(folder);
   return {
     ...folder,
-    children: children.map((child) =>
+    children: folder.children?.map((child) =>
       child.name === name && child.children ? changeFolder(child, rest, change) : child,
     ),
   };
 }
 
+function changeContent<Node extends TreeNode<Node>>(
+  tree: Node,
+  path: FolderPath,
+  change: (children: readonly Node[]) => readonly Node[],
+): Node {
+  return changeFolder(tree, path, (folder) => ({
+    ...folder,
+    children: change(folder.children ?? []),
+  }));
+}
+
 /** A new folder stands before all others, a new item before the other items. */
 export function addNode<Node extends TreeNode<Node>>(tree: Node, node: Node): Node {
-  return changeFolder(tree, node.path, (children) => {
+  return changeContent(tree, node.path, (children) => {
     const others = children.filter(({ name }) => name !== node.name);
     const isAfter = (child: Node) => !child.children;
     const place = node.children ? 0 : others.findIndex(isAfter);
@@ -75,7 +95,7 @@ export function removeNodes<Node extends TreeNode<Node>>(
 ): Node {
   return paths.reduce(
     (left, path) =>
-      changeFolder(left, path.slice(0, -1), (children) =>
+      changeContent(left, path.slice(0, -1), (children) =>
         children.filter(({ name }) => name !== path.at(-1)),
       ),
     tree,

@@ -21,7 +21,7 @@ import { SimpleListView } from "../SimpleListView.tsx";
 import { TextArea } from "../TextArea.tsx";
 import { TextBox } from "../TextBox.tsx";
 import { Tip } from "../Tip.tsx";
-import { Folders } from "./Folders.tsx";
+import { Folders, KnownFolders } from "./Folders.tsx";
 import "./controls-page.css";
 
 const KINDS = [
@@ -99,6 +99,7 @@ export function ControlsPage() {
       </Part>
       <Part title="Folders">
         <Folders say={say} />
+        <KnownFolders say={say} />
       </Part>
       <Part title="In place of content">
         <div className="controls-box">

@@ -1,8 +1,8 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { Icon } from "../../../shared/ui/Icon.tsx";
-import { FolderExplorer } from "../folders/FolderExplorer.ts";
+import { type ExplorerNode, FolderExplorer } from "../folders/FolderExplorer.ts";
 import { NestedList } from "../folders/NestedList.tsx";
-import { type FolderPath, pathTo } from "../folders/tree.ts";
+import { type FolderPath, findNode, pathTo } from "../folders/tree.ts";
 
 const FOLDERS: Readonly<Record<string, readonly string[]>> = {
   "": ["Catalogue/", "Logos/", "readme.txt", "a-name-that-is-too-long-for-its-card.txt"],
@@ -10,44 +10,85 @@ const FOLDERS: Readonly<Record<string, readonly string[]>> = {
   Logos: ["2020/", "mark.txt"],
   "Logos/2020": [],
 };
+/** As long as an answer may take. */
+const DELAY_MS = 300;
 
-/** Folders in which everything can be done. Nothing of it is kept. */
-export function Folders({ say }: { say: (text: string) => void }) {
-  const [explorer] = useState(() => {
-    const made = new FolderExplorer({
-      rootName: "Files",
-      view: "list",
-      onRequestDirectoryChildren: async (path) => listFolder(path),
-      onCreateDirectoryRequest: async (path, name) => {
-        const isTaken = made.browser.nodes.some((node) => node.name === name);
-        say(isTaken ? `There is already something named ${name}` : [...path, name].join("/"));
-        return !isTaken;
-      },
-      onDeleteItemsRequest: async () => true,
-      onMoveItemsRequest: async () => true,
-      onOpenConfirm: async (question) => confirm(question),
-    });
-    made.store([], listFolder([]));
-    return made;
-  });
+type Props = { say: (text: string) => void };
+
+/** Folders in which everything can be done, each asked for when it is first opened. */
+export function Folders({ say }: Props) {
+  const [explorer] = useState(() => explore(say, { startPath: ["Logos"] }));
+  useEffect(() => void explorer.load(), [explorer]);
+  return (
+    <div className="controls-folders">
+      <NestedList {...toolsOf(explorer, say)} canSearch={false} namesInPlace />
+    </div>
+  );
+}
+
+/** The same where all of them are known from the start. */
+export function KnownFolders({ say }: Props) {
+  const [explorer] = useState(() =>
+    explore(say, { view: "list", originalTree: describeFolder([], "") }),
+  );
   return (
     <div className="controls-folders">
       <NestedList
-        browser={explorer.browser}
-        picture={() => <Icon src="file.svg" className="controls-file" />}
-        onOpen={() => say(explorer.browser.selected?.join("/") ?? "")}
-        onDirectoryCreated={explorer.createDirectory}
-        onMoveNodes={explorer.moveItems}
-        onDeleteNodes={explorer.deleteItems}
+        {...toolsOf(explorer, say)}
         contextPanel={(node) => <p>{`Settings of ${pathTo(node).join("/")} would stand here.`}</p>}
       />
     </div>
   );
 }
 
+type Start = Partial<ConstructorParameters<typeof FolderExplorer>[0]>;
+
+/** Nothing that is done there is kept. */
+function explore(say: Props["say"], start: Start): FolderExplorer {
+  const explorer = new FolderExplorer({
+    rootName: "Files",
+    ...start,
+    onRequestDirectoryChildren: async (path) => {
+      say(`Asked for ${["Files", ...path].join("/")}`);
+      await new Promise((resolve) => setTimeout(resolve, DELAY_MS));
+      const entries = listFolder(path);
+      // What was put there before it was opened.
+      const isNew = (node: ExplorerNode) => entries.every(({ name }) => name !== node.name);
+      const added = findNode(explorer.tree, path)?.children?.filter(isNew) ?? [];
+      return [...added.map(({ name, children }) => ({ name, isDir: !!children })), ...entries];
+    },
+    onCreateDirectoryRequest: async (path, name) => {
+      const isTaken = findNode(explorer.tree, [...path, name]) !== undefined;
+      say(isTaken ? `There is already something named ${name}` : [...path, name].join("/"));
+      return !isTaken;
+    },
+    onDeleteItemsRequest: async () => true,
+    onMoveItemsRequest: async () => true,
+    onOpenConfirm: async (question) => confirm(question),
+  });
+  return explorer;
+}
+
+const toolsOf = (explorer: FolderExplorer, say: Props["say"]) => ({
+  browser: explorer.browser,
+  picture: () => <Icon src="file.svg" className="controls-file" />,
+  onOpen: () => say(explorer.browser.selected?.join("/") ?? ""),
+  onDirectoryCreated: explorer.createDirectory,
+  onMoveNodes: explorer.moveItems,
+  onDeleteNodes: explorer.deleteItems,
+});
+
 function listFolder(path: FolderPath) {
   return (FOLDERS[path.join("/")] ?? []).map((name) => ({
     name: name.replace("/", ""),
     isDir: name.endsWith("/"),
   }));
+}
+
+function describeFolder(path: FolderPath, name: string): ExplorerNode {
+  const own = name ? [...path, name] : path;
+  const children = listFolder(own).map((entry) =>
+    entry.isDir ? describeFolder(own, entry.name) : { name: entry.name, path: own, loaded: true },
+  );
+  return { name, path, children, loaded: true };
 }

@@ -1,14 +1,22 @@
-import type { HeldCell } from "./HeldCell.ts";
-
 /** A finger that only taps still moves this much, in pixels. */
 const TAP_SLACK = 3;
 
+/** Something in somebody's hand. */
+export interface Held {
+  /** Nobody moves it any more. */
+  readonly ended: AbortSignal;
+  follow(event: MouseEvent): void;
+  release(event: MouseEvent): void;
+  /** It goes back to where it was. */
+  putBack(): void;
+}
+
 /**
- * Moves a held cell with the pointer that was pressed on it, until that is released. When the browser
- * takes the pointer away, such as for a second finger, the cell goes back.
+ * Moves a held thing with the pointer that was pressed on it, until that is released. When the browser
+ * takes the pointer away, such as for a second finger, it goes back.
  */
-export function trackPointer(press: PointerEvent, element: HTMLElement, cell: HeldCell): void {
-  const signal = cell.ended;
+export function trackPointer(press: PointerEvent, element: HTMLElement, held: Held): void {
+  const signal = held.ended;
   let last = press;
   let hasMoved = false;
   const isOther = (event: PointerEvent) => event.pointerId !== press.pointerId;
@@ -20,18 +28,18 @@ export function trackPointer(press: PointerEvent, element: HTMLElement, cell: He
     if (!hasMoved && element.isConnected) element.setPointerCapture(event.pointerId);
     hasMoved = true;
     last = event;
-    cell.follow(event);
+    held.follow(event);
   };
   const scroll = () => {
-    if (hasMoved) cell.follow(last);
+    if (hasMoved) held.follow(last);
   };
   const release = (event: PointerEvent) => {
     if (isOther(event)) return;
     if (hasMoved) swallowClick();
-    cell.release(event);
+    held.release(event);
   };
   const cancel = (event: PointerEvent) => {
-    if (!isOther(event)) cell.putBack();
+    if (!isOther(event)) held.putBack();
   };
   window.addEventListener("pointermove", move, { signal });
   window.addEventListener("pointerup", release, { signal });

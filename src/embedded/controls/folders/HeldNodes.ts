@@ -1,0 +1,94 @@
+import type { Held } from "../../../shared/ui/trackPointer.ts";
+import { canMove, type FolderPath, type ItemPath } from "./tree.ts";
+
+const SCROLL_EVERY_MS = 30;
+const SCROLL_STEP_PX = 12;
+/** How near to the upper or lower end of the list it scrolls. Folders stand at its top. */
+const MARGIN_PX = 30;
+
+interface Parts {
+  readonly paths: readonly ItemPath[];
+  /** Scrolls, and holds the folders, which have their path as `data-folder`. */
+  readonly list: HTMLElement;
+  readonly onDrop: (destination: FolderPath) => void;
+}
+
+/** Items and folders of a list in somebody's hand, until they are let go over another folder. */
+export class HeldNodes implements Held {
+  readonly #parts: Parts;
+  readonly #label = document.createElement("div");
+  readonly #end = new AbortController();
+  readonly #timer: ReturnType<typeof setInterval>;
+  #target: HTMLElement | undefined;
+  #y: number | undefined;
+
+  constructor(parts: Parts) {
+    const { paths } = parts;
+    this.#parts = parts;
+    this.#label.className = "held-nodes";
+    this.#label.textContent = [paths[0]?.at(-1), paths.length > 1 && `+${paths.length - 1}`]
+      .filter(Boolean)
+      .join(" ");
+    this.#timer = setInterval(() => this.#scroll(), SCROLL_EVERY_MS);
+    const stopByKey = (event: KeyboardEvent) => {
+      if (event.key !== "Escape" || !this.#label.isConnected) return;
+      // The dialog around the list would close.
+      event.preventDefault();
+      event.stopPropagation();
+      this.putBack();
+    };
+    window.addEventListener("keydown", stopByKey, { capture: true, signal: this.ended });
+  }
+
+  get ended(): AbortSignal {
+    return this.#end.signal;
+  }
+
+  follow({ clientX, clientY }: MouseEvent): void {
+    const { list } = this.#parts;
+    list.after(this.#label);
+    const { left = 0, top = 0 } = this.#label.offsetParent?.getBoundingClientRect() ?? {};
+    this.#label.style.translate = `${clientX - left}px ${clientY - top}px`;
+    this.#y = clientY;
+    this.#mark(this.#findTarget(clientX, clientY));
+  }
+
+  release(): void {
+    const path = this.#target?.dataset.folder;
+    this.putBack();
+    if (path === undefined) return;
+    // What had it may go.
+    this.#parts.list.focus();
+    this.#parts.onDrop(path.split("/"));
+  }
+
+  putBack(): void {
+    clearInterval(this.#timer);
+    this.#mark(undefined);
+    this.#label.remove();
+    this.#end.abort();
+  }
+
+  #findTarget(x: number, y: number): HTMLElement | undefined {
+    const { list, paths } = this.#parts;
+    const under = document.elementFromPoint(x, y)?.closest<HTMLElement>("[data-folder]");
+    const folder = under?.dataset.folder?.split("/");
+    if (!under || !folder || !list.contains(under)) return undefined;
+    return paths.every((path) => canMove(path, folder)) ? under : undefined;
+  }
+
+  #mark(target: HTMLElement | undefined): void {
+    delete this.#target?.dataset.drag;
+    this.#target = target;
+    if (target) target.dataset.drag = "over";
+  }
+
+  /** What is held follows then, as it does when the user scrolls. */
+  #scroll(): void {
+    if (this.#y === undefined) return;
+    const { list } = this.#parts;
+    const { top, bottom } = list.getBoundingClientRect();
+    if (this.#y < top + MARGIN_PX) list.scrollTop -= SCROLL_STEP_PX;
+    if (this.#y > bottom - MARGIN_PX) list.scrollTop += SCROLL_STEP_PX;
+  }
+}

@@ -1,0 +1,98 @@
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { EmbeddedTextsProvider } from "../../text/EmbeddedTextsContext.tsx";
+import { loadEmbeddedTexts } from "../../text/embeddedTexts.ts";
+import { FolderBrowser } from "./FolderBrowser.ts";
+import { NestedList } from "./NestedList.tsx";
+import type { TreeNode } from "./tree.ts";
+
+interface Node extends TreeNode<Node> {}
+
+const texts = await loadEmbeddedTexts("english");
+const folders = ["Logos", "Catalogue"].map((name): Node => ({ name, path: [], children: [] }));
+const items = ["a.png", "b.png", "c.png"].map((name): Node => ({ name, path: [] }));
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+
+async function open() {
+  const browser = new FolderBrowser<Node>(() => ({
+    ...{ name: "Images", path: [], children: [...folders, ...items] },
+  }));
+  const onMoveNodes = vi.fn();
+  const onDirectoryCreated = vi.fn(async () => true);
+  const onKeyDown = vi.fn();
+  await render(
+    <EmbeddedTextsProvider texts={texts}>
+      <div
+        role="dialog"
+        aria-label="Images"
+        tabIndex={-1}
+        style={{ width: 800, height: 500 }}
+        onKeyDown={(event) => event.defaultPrevented || onKeyDown(event.key)}
+      >
+        <NestedList
+          browser={browser}
+          picture={() => null}
+          namesInPlace
+          {...{ onMoveNodes, onDirectoryCreated }}
+        />
+      </div>
+    </EmbeddedTextsProvider>,
+  );
+  return { browser, onMoveNodes, onDirectoryCreated, onKeyDown };
+}
+
+/** With the mouse, from the middle of one to the middle of the other. */
+function drag(from: string, to: string, end = "pointerup") {
+  const send = (type: string, name: string, x = 0) => {
+    const { left, top, width, height } = button(name).element().getBoundingClientRect();
+    const at = { clientX: left + width / 2 + x, clientY: top + height / 2 };
+    const init = { ...at, bubbles: true, cancelable: true, pointerId: 1, pointerType: "mouse" };
+    button(name).element().dispatchEvent(new PointerEvent(type, init));
+  };
+  // Such a pointer can't be captured.
+  vi.spyOn(Element.prototype, "setPointerCapture").mockImplementation(() => undefined);
+  send("pointerdown", from);
+  send("pointermove", from, 20);
+  send("pointermove", to);
+  send(end, to);
+}
+
+test("what is dragged onto a folder goes there, with all that is marked beside it", async () => {
+  const { browser, onMoveNodes } = await open();
+  drag("a.png", "Logos");
+  expect(onMoveNodes).toHaveBeenLastCalledWith([["a.png"]], ["Logos"]);
+  browser.toggleMultiSelecting();
+  for (const item of items.slice(1)) browser.select(item);
+  drag("b.png", "Catalogue");
+  expect(onMoveNodes).toHaveBeenLastCalledWith([["b.png"], ["c.png"]], ["Catalogue"]);
+  drag("a.png", "Logos");
+  expect(onMoveNodes).toHaveBeenLastCalledWith([["a.png"]], ["Logos"]);
+  drag("Logos", "Catalogue");
+  expect(onMoveNodes).toHaveBeenLastCalledWith([["Logos"]], ["Catalogue"]);
+});
+
+test("nothing moves into itself, onto an item, or when the pointer is taken away", async () => {
+  const { onMoveNodes } = await open();
+  drag("Logos", "Logos");
+  drag("a.png", "b.png");
+  drag("a.png", "Logos", "pointercancel");
+  expect(onMoveNodes).not.toHaveBeenCalled();
+});
+
+test("a new folder is named where it will stand, and keys go on from there", async () => {
+  const { onDirectoryCreated, onKeyDown } = await open();
+  onDirectoryCreated.mockResolvedValueOnce(false);
+  await button("Create Folder").click();
+  await userEvent.keyboard("220{ArrowLeft}{ArrowLeft}0{Enter}");
+  const field = page.getByRole("region", { name: "Images" }).getByRole("textbox");
+  await expect.element(field).toBeInvalid();
+  await userEvent.keyboard("2{Enter}");
+  await expect.element(field).not.toBeInTheDocument();
+  expect(onDirectoryCreated.mock.calls).toEqual([
+    [[], "2020"],
+    [[], "20220"],
+  ]);
+  expect(onKeyDown).not.toHaveBeenCalledWith("Enter");
+  await expect.element(page.getByRole("region", { name: "Images" })).toHaveFocus();
+});

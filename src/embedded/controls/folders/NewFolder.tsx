@@ -1,0 +1,81 @@
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { classNames } from "../../../shared/ui/classNames.ts";
+import { Icon } from "../../../shared/ui/Icon.tsx";
+import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
+import { Button } from "../Button.tsx";
+import { TextBox } from "../TextBox.tsx";
+import type { ViewId } from "./FolderBrowser.ts";
+
+type Props = {
+  /** In a panel of its own, or where it will stand in this view. */
+  place: "panel" | ViewId;
+  /** Says whether there is such a folder now. */
+  onSubmit: (name: string) => Promise<boolean>;
+  onClose: () => void;
+};
+
+/** Asks for the name of a new folder, until there is one. */
+export function NewFolder({ place, onSubmit, onClose }: Props) {
+  const texts = useEmbeddedTexts();
+  const [name, setName] = useState("");
+  const [state, setState] = useState<"open" | "waiting" | "failed">("open");
+  const element = useRef<HTMLDivElement>(null);
+  useEffect(() => element.current?.querySelector("input")?.focus(), []);
+  const wanted = name.trim();
+  const canSubmit = wanted !== "" && state !== "waiting";
+  const hasFailed = state === "failed";
+  const submit = async () => {
+    if (!canSubmit) return;
+    setState("waiting");
+    const isDone = await onSubmit(wanted);
+    if (isDone) onClose();
+    else setState("failed");
+  };
+  // A dialog around it would take these keys for itself.
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return;
+    if (event.key !== "Enter" && event.key !== "Escape") return;
+    event.preventDefault();
+    if (event.key === "Escape") onClose();
+    else void submit();
+  };
+  const field = (
+    <TextBox
+      value={name}
+      aria-label={texts.IDS_ST_NAME_2}
+      isInvalid={hasFailed}
+      onKeyDown={onKeyDown}
+      onChange={(text) => {
+        setName(text);
+        if (hasFailed) setState("open");
+      }}
+    />
+  );
+  const button = { className: "submit-new-folder-btn", disabled: !canSubmit, handler: submit };
+  if (place === "panel") {
+    return (
+      <div ref={element} className={classNames("create-directory-panel", hasFailed && "error")}>
+        <div className="icon">
+          <Icon src="foldergrid.svg" />
+        </div>
+        <div className="entry-panel">
+          <div className="entry-box">{field}</div>
+          <Button ui="blue" text="Create" {...button} />
+        </div>
+      </div>
+    );
+  }
+  return (
+    <div ref={element} className={place === "card" ? "directory-card" : "directory-list-item"}>
+      <div className="node-parts">
+        <span className="node-picture">
+          <Icon src="foldergrid.svg" className="folder-card-icon" />
+        </span>
+        <div className="card-details create-directory-details">
+          <div className="folder-name-entry-box">{field}</div>
+          <Button ui="blue" label="Create" icon={<Icon src="check.svg" />} {...button} />
+        </div>
+      </div>
+    </div>
+  );
+}
