@@ -1,6 +1,7 @@
 import type { FilterHost } from "../../src/embedded/dynamic-filters/FilterHost.ts";
 import { toObject } from "../../src/shared/core/json.ts";
 import { EmbeddedView } from "../EmbeddedView.tsx";
+import { describeItem, type FilterItem, readFilterItems } from "./FilterItem.ts";
 import type { HostDialogProps } from "./HostDialogProps.ts";
 import { useAnswer } from "./useAnswer.ts";
 
@@ -8,13 +9,19 @@ import { useAnswer } from "./useAnswer.ts";
 export function DynamicFilterWindow({ window, viewer, configuration }: HostDialogProps) {
   const cubes = useAnswer(viewer.server, "api/querycontext/cubes");
   if (!Array.isArray(cubes)) return null;
+  const { dashboard } = viewer;
+  const widget = dashboard?.findWidget(configuration.widgetId);
   const host: FilterHost = {
     ...configuration,
     availableCubeOptions: cubes,
     equivs: [{ value: "None", label: "None" }],
-    dashboardId: viewer.dashboard?.id,
+    dashboardId: dashboard?.id,
+    useDashboardFilters: true,
+    existingDashboardFiltersList: listInForce(dashboard?.record.get("filterList")),
+    existingWidgetFiltersList: listInForce(widget?.record.get("filters")),
     closeView: window.close,
-    editDate: () => window.addDialog({ type: "datesetupdialog" }),
+    editDate: ([dateSetup], filterUpdateProxy) =>
+      window.addDialog({ type: "datesetupdialog", dateSetup, filterUpdateProxy }),
     openFilters(_items, { setFilters }) {
       const add = (items: readonly object[]) =>
         setFilters(items.map((item) => ({ ...item, selected: true })));
@@ -34,4 +41,15 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
     },
   };
   return <EmbeddedView name="dialogs.DynamicFilterDialog" properties={host} viewer={viewer} />;
+}
+
+/** The server here has no filters that belong to the recipients of notifications. */
+function listInForce(filters: unknown): readonly FilterItem[] {
+  return readFilterItems(filters)
+    .filter(({ members }) => members.length > 0)
+    .map((item) => ({
+      ...item,
+      displayText: `${item.name}: ${describeItem(item)}`,
+      isRecipientFilter: false,
+    }));
 }

@@ -1,7 +1,7 @@
 import type { ComponentType } from "react";
 import { CollectionsDialog } from "./CollectionsDialog.tsx";
 import { ConfirmDialog } from "./ConfirmDialog.tsx";
-import { DatesDialog } from "./DatesDialog.tsx";
+import { DateSetupDialog, DatesDialog } from "./DatesDialog.tsx";
 import { DynamicFilterWindow } from "./DynamicFilterWindow.tsx";
 import { FiltersDialog } from "./FiltersDialog.tsx";
 import type { HostDialogProps } from "./HostDialogProps.ts";
@@ -16,6 +16,7 @@ export const hostDialogs: Readonly<Record<string, ComponentType<HostDialogProps>
   confirm: ConfirmDialog,
   dashboardlinks: LinksDialog,
   daterangecallout: DatesDialog,
+  datesetupdialog: DateSetupDialog,
   dynamicfilterbuilderdialog: DynamicFilterWindow,
   filtersdialog: FiltersDialog,
   importdashboard: ImportDialog,

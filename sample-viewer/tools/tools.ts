@@ -31,6 +31,13 @@ export const tools: readonly Tool[] = [
     fits: hasMembers,
     open: openForWidget("filtersdialog"),
   },
+  {
+    title: "Widget Dynamic Filter",
+    group: "widget",
+    fits: hasMembers,
+    open: ({ windows, chosenId }) =>
+      void windows.openDialog({ type: "dynamicfilterbuilderdialog", widgetId: chosenId }),
+  },
   ...gridTools,
   ...exceptionTools,
   {

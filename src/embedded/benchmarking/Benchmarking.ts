@@ -39,16 +39,12 @@ export class Benchmarking {
 
   constructor(filter: BenchmarkedFilter) {
     this.#filter = filter;
-    const {
-      benchmarkType,
-      cohortOption,
-      cohortGroupId,
-      cohortGroupName = "",
-    } = filter.benchmarkingOptions ?? {};
+    const { benchmarkType, cohortOption, cohortGroupId, cohortGroupName } =
+      filter.benchmarkingOptions ?? {};
     this.type = BENCHMARK_TYPES.find((type) => type === benchmarkType) ?? "none";
     this.cohortOption = COHORT_OPTIONS.find((option) => option === cohortOption) ?? "nonModified";
     this.group =
-      cohortGroupId === undefined ? null : { value: cohortGroupId, label: cohortGroupName };
+      cohortGroupId == null ? null : { value: cohortGroupId, label: cohortGroupName ?? "" };
     makeAutoObservable(
       this,
       { exchange: false, groups: observableRef, group: observableRef },
@@ -88,7 +84,7 @@ export class Benchmarking {
     this.groups = toList(answer)
       .filter(isObject)
       .map(({ id, name }) => ({ value: id as number | string, label: String(name) }));
-    const saved = this.groups.find(({ value }) => value === this.group?.value);
+    const saved = this.groups.find(({ value }) => String(value) === String(this.group?.value));
     this.group = saved ?? this.groups[0] ?? null;
   }
 }

@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from "react";
+import { type ComponentProps, type ReactNode, useRef } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import "./pill-box.css";
@@ -23,6 +23,12 @@ type Props<Given extends Pill> = {
 export function PillBox<Given extends Pill>(props: Props<Given>) {
   const { pills = [], className, actionLabel, actionHandler, removeHandler, clearHandler } = props;
   const texts = useEmbeddedTexts();
+  const action = useRef<HTMLButtonElement>(null);
+  /** The pressed button goes with what it takes away, or can't be pressed again. */
+  const takeAway = (take: () => void) => {
+    action.current?.focus();
+    take();
+  };
   return (
     <div className={classNames(className, "pillbox-container")}>
       <div className="pillbox-pill-container">
@@ -35,7 +41,7 @@ export function PillBox<Given extends Pill>(props: Props<Given>) {
               type="button"
               className="pillbox-pill-clear-button"
               aria-label={`${texts.CLEAR}: ${pill.text}`}
-              onClick={() => removeHandler(pill)}
+              onClick={() => takeAway(() => removeHandler(pill))}
             >
               <PillBoxCloseIcon />
             </button>
@@ -48,12 +54,13 @@ export function PillBox<Given extends Pill>(props: Props<Given>) {
           className={classNames("pillbox-clear-button", pills.length === 0 && "hidden")}
           disabled={pills.length === 0}
           aria-label={texts.CLEAR}
-          onClick={() => clearHandler()}
+          onClick={() => takeAway(clearHandler)}
         >
           <PillBoxCloseIcon />
         </button>
         <span className="pillbox-action-separator" />
         <button
+          ref={action}
           type="button"
           className="pillbox-action-button"
           aria-label={actionLabel}

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
+import { useEffect, useRef } from "react";
 import { Icon } from "../../shared/ui/Icon.tsx";
-import { IconButton } from "../controls/IconButton.tsx";
 import { PillBox } from "../controls/PillBox.tsx";
 import { MultiSelect, Select } from "../controls/Select.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
@@ -28,18 +28,22 @@ export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Pro
     text: nameItem(item),
     icon: item.isDynamic ? <Icon src="filterg.svg" /> : undefined,
   }));
+  const end = useRef<HTMLDivElement>(null);
+  // They open below what fits into a low window.
+  useEffect(() => void end.current?.scrollIntoView({ block: "nearest" }), []);
   return (
-    <div className="advanced-options">
+    <div ref={end} className="advanced-options">
       <Field label={texts.IDS_ST_CUBES}>
         <Select
           label={texts.IDS_ST_CUBES}
           options={cubes}
           value={cube}
           isInvalid={filter.isCubeUnfit}
+          className={filter.isCubeUnfit ? "dynamic-filter-select-invalid" : undefined}
           onSelectionChange={filter.setCube}
         />
         {filter.isCubeUnfit && (
-          <p className="dynamic-filters-error-message">
+          <p className="dynamic-filter-error-message">
             {texts.CUBE_NOT_VALID_FOR_ACCUMULATE} ({storedKey?.label})
           </p>
         )}
@@ -100,10 +104,15 @@ const Dates = observer(function Dates({ filter }: Props) {
         onSelectionChange={({ value }) => filter.setOwnDates(value === "false")}
       />
       {filter.hasOwnDates && (
-        <span className="date-range-label">
-          <IconButton src="editg.svg" label={texts.EDIT} onPress={filter.editDate} />
-          {filter.dateSetup?.name}
-        </span>
+        <button
+          type="button"
+          className="dynamic-filters-dates"
+          title={texts.EDIT}
+          onClick={filter.editDate}
+        >
+          <Icon src="editg.svg" className="text-primary icon-button edit-icon grid-edit-button" />
+          <span className="date-range-label">{filter.dateSetup?.name}</span>
+        </button>
       )}
     </Field>
   );

@@ -18,3 +18,16 @@ test("the cursor stays where one types, whatever commas come and go", async () =
   await userEvent.keyboard("0");
   await expect.element(box).toHaveValue("19,902,345");
 });
+
+test("commas are in the way of no key", async () => {
+  await render(<Box />);
+  const box = page.getByRole("textbox", { name: "Value" });
+  await box.click();
+  await userEvent.keyboard("{End}{ArrowLeft}{ArrowLeft}{ArrowLeft}{Backspace}");
+  await expect.element(box).toHaveValue("1,345");
+  await userEvent.keyboard("{Home}{ArrowRight}{Delete}");
+  await expect.element(box).toHaveValue("145");
+  // A second sign is none, and leaves the cursor where it was.
+  await userEvent.keyboard("-7");
+  await expect.element(box).toHaveValue("1,745");
+});

@@ -1,4 +1,5 @@
-import { useLayoutEffect, useRef } from "react";
+import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
+import { classNames } from "../../shared/ui/classNames.ts";
 import { TextBox } from "../controls/TextBox.tsx";
 import { isAmount, readTyped } from "./criteria/amounts.ts";
 
@@ -26,19 +27,34 @@ export function AmountBox({ value, label, onChange }: Props) {
     behind.current = text.slice(cursor).replaceAll(",", "").length;
     onChange(typed);
   };
+  const isInvalid = !isAmount(value);
   return (
     <TextBox
       ref={box}
-      className="cb-value"
+      className={classNames("cb-value", isInvalid && "cb-value-invalid")}
       inputMode="decimal"
       aria-label={label}
       value={value}
-      isInvalid={!isAmount(value)}
+      isInvalid={isInvalid}
+      onKeyDown={skipComma}
       // What is taken back later moves the cursor.
       onBeforeInput={(event) => {
-        if (/[^\d.,\s-]/.test((event.nativeEvent as InputEvent).data ?? "")) event.preventDefault();
+        const { selectionStart, selectionEnd } = event.currentTarget;
+        const { data } = event.nativeEvent as InputEvent;
+        const rest = value.slice(selectionEnd ?? value.length);
+        const text = value.slice(0, selectionStart ?? value.length) + (data ?? "") + rest;
+        if (readTyped(text) === undefined) event.preventDefault();
       }}
       onChange={change}
     />
   );
+}
+
+/** A comma that is deleted comes back at once, so the key takes the digit beyond it. */
+function skipComma({ key, currentTarget: input }: KeyboardEvent<HTMLInputElement>): void {
+  const { selectionStart: place, selectionEnd, value } = input;
+  if (place === null || place !== selectionEnd) return;
+  if (key === "Backspace" && value[place - 1] === ",")
+    input.setSelectionRange(place - 1, place - 1);
+  if (key === "Delete" && value[place] === ",") input.setSelectionRange(place + 1, place + 1);
 }

@@ -1,4 +1,6 @@
 import { observer } from "mobx-react-lite";
+import { useRef } from "react";
+import { classNames } from "../../shared/ui/classNames.ts";
 import { Button } from "../controls/Button.tsx";
 import { IconButton } from "../controls/IconButton.tsx";
 import { Select } from "../controls/Select.tsx";
@@ -6,7 +8,7 @@ import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { AmountBox } from "./AmountBox.tsx";
 import { findChoice, listOperators, PARAMETERS, toOptions } from "./choices.ts";
 import { isRange, type Rule, withOperator } from "./criteria/Formula.ts";
-import { figureForm } from "./criteria/forms.ts";
+import { type Figure, figureForm } from "./criteria/forms.ts";
 import type { DynamicFilter, RuleRow } from "./DynamicFilter.ts";
 import { Field } from "./Field.tsx";
 
@@ -17,12 +19,18 @@ export const CriteriaBuilder = observer(function CriteriaBuilder({
   filter: DynamicFilter;
 }) {
   const texts = useEmbeddedTexts();
+  const builder = useRef<HTMLDivElement>(null);
+  const deleteRule = (row: RuleRow) => {
+    // Its button goes as well, and the keys would no longer reach the window.
+    builder.current?.querySelector<HTMLElement>(".cb-btn-add")?.focus();
+    filter.deleteRule(row);
+  };
   const joints = [
     [true, texts.IDS_ST_MULTI_EXCP_OPERATOR_AND],
     [false, texts.IDS_ST_MULTI_EXCP_OPERATOR_OR],
   ] as const;
   return (
-    <div className="cb-criteria-builder">
+    <div ref={builder} className="cb-criteria-builder">
       <div className="cb-criteria-toolbar">
         <div className="cb-joint">
           {joints.map(([isAnd, text]) => (
@@ -39,48 +47,56 @@ export const CriteriaBuilder = observer(function CriteriaBuilder({
         </div>
         <Button
           ui="green"
-          className="cb-btn cb-btn-add"
+          className={classNames("cb-btn", "cb-btn-add", filter.isCubeUnfit && "disabled")}
           text={texts.ADD_RULE}
           disabled={filter.isCubeUnfit || !filter.exchange.isReady}
           handler={filter.addRule}
         />
       </div>
       {filter.rows.map((row) => (
-        <MeasureCriteria key={row.id} filter={filter} row={row} />
+        <MeasureCriteria key={row.id} filter={filter} row={row} onDelete={() => deleteRule(row)} />
       ))}
     </div>
   );
 });
 
-type RowProps = { filter: DynamicFilter; row: RuleRow };
+type RowProps = { filter: DynamicFilter; row: RuleRow; onDelete: () => void };
 
-const MeasureCriteria = observer(function MeasureCriteria({ filter, row }: RowProps) {
+const MeasureCriteria = observer(function MeasureCriteria(props: RowProps) {
   const texts = useEmbeddedTexts();
+  const { filter, row, onDelete } = props;
   const { rule } = row;
   const { tested } = rule;
   const isMarked = !filter.isCubeUnfit && filter.isUnavailable(rule);
+  const canDelete = filter.rows.length > 1;
   const parameters = toOptions(texts, PARAMETERS);
+  const nameFigure = (figure: Figure) =>
+    `${filter.findMeasure(figure).label} (${findChoice(parameters, figure.parameter)?.label})`;
   const operators = listOperators(texts);
   const change = (changed: Partial<Rule>) =>
     filter.changeRule(row, (current) => ({ ...current, ...changed }));
   return (
     <div className="cb-measure-criteria">
-      <div className="cb-btn-delete" data-hidden={filter.rows.length < 2 || undefined}>
+      <div className={classNames("cb-btn-delete", !canDelete && "hidden")}>
         <IconButton
           src="trashcang.svg"
           label={texts.DELETE}
           isDeleting
-          disabled={filter.rows.length < 2}
-          onPress={() => filter.deleteRule(row)}
+          disabled={!canDelete}
+          onPress={onDelete}
         />
       </div>
-      <Field label={texts.MEASURE}>
+      <Field
+        label={texts.MEASURE}
+        className={filter.isCubeUnfit ? "fix-vertical-alignment" : undefined}
+      >
         <Select
           label={texts.MEASURE}
           width="130px"
           options={filter.availableMeasures}
-          value={{ value: tested.id, label: tested.label, availableIn: [] }}
+          value={filter.findMeasure(tested)}
           isInvalid={isMarked}
+          className={isMarked ? "cb-measure-invalid" : undefined}
           onSelectionChange={({ value: id, label }) => change({ tested: { ...tested, id, label } })}
         />
       </Field>
@@ -104,7 +120,13 @@ const MeasureCriteria = observer(function MeasureCriteria({ filter, row }: RowPr
           }
         />
       </Field>
-      <Values rule={rule} onChange={change} />
+      <Values
+        rule={rule}
+        compared={
+          typeof rule.value === "string" ? "" : nameFigure(figureForm.read(rule.value.node))
+        }
+        onChange={change}
+      />
       {isMarked && (
         <p className="cb-error-message">
           {texts.MEASURE_NOT_IN_CUBE} ({filter.key?.label ?? texts.IDS_ST_KEY_LIST_NONE})
@@ -114,9 +136,9 @@ const MeasureCriteria = observer(function MeasureCriteria({ filter, row }: RowPr
   );
 });
 
-type ValuesProps = { rule: Rule; onChange: (changed: Partial<Rule>) => void };
+type ValuesProps = { rule: Rule; compared: string; onChange: (changed: Partial<Rule>) => void };
 
-function Values({ rule, onChange }: ValuesProps) {
+function Values({ rule, compared, onChange }: ValuesProps) {
   const texts = useEmbeddedTexts();
   const { value, min, max } = rule;
   if (isRange(rule)) {
@@ -148,7 +170,7 @@ function Values({ rule, onChange }: ValuesProps) {
           onChange={(text) => onChange({ value: text })}
         />
       ) : (
-        <output className="cb-compared">{figureForm.read(value.node).label}</output>
+        <output className="cb-compared">{compared}</output>
       )}
     </Field>
   );

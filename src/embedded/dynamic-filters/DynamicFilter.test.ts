@@ -98,6 +98,27 @@ test("a key without the measure of a rule marks it, and another one frees it", a
   expect(filter.canSave).toBe(true);
 });
 
+test("a measure is shown, and written again, by the name that it has now", async () => {
+  const id = "{{<:undefined:><:2:><:last:><:last:>}}";
+  const existingDynamicFilter = {
+    keyDimension: { keyId: 1 },
+    criteria: { operands: [{ nodeType: "equal", left: { id }, right: { value: 0.0000001 } }] },
+  };
+  const { filter, posted } = await open({ existingDynamicFilter });
+  await filter.exchange.load();
+  const [row] = filter.rows;
+  if (!row) throw new Error("The rule is gone.");
+  expect([filter.findMeasure(row.rule.tested).label, row.rule.value]).toEqual([
+    "Plan",
+    "0.0000001",
+  ]);
+  filter.changeRule(row, (rule) => ({ ...rule, value: "3" }));
+  await filter.apply();
+  expect(posted("filters/apply").dynamicFilterData.criteria).toMatchObject({
+    operands: [{ left: { id: "{{<:Plan:><:2:><:last:><:last:>}}" }, right: { value: "3" } }],
+  });
+});
+
 test("late answers about another cube change nothing", async () => {
   const { page, filter } = await open({ cubeId: 2 });
   page.server.delay("viewer/api/querycontext/measures", 60);

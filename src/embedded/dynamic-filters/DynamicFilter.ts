@@ -7,6 +7,7 @@ import { addressOf, updateWidget } from "../host/widgetRequests.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
 import { Formula, isFilledIn, makeRule, type Rule } from "./criteria/Formula.ts";
+import type { Figure } from "./criteria/forms.ts";
 import type {
   DateSetup,
   Equivalent,
@@ -16,7 +17,7 @@ import type {
   SaveFilter,
 } from "./FilterHost.ts";
 import { type FilterItem, includeItem, isOfSameDimension, mergeItems } from "./filterItems.ts";
-import { listAvailable, type MeasureGroup, readMeasures } from "./measures.ts";
+import { listAvailable, type Measure, type MeasureGroup, readMeasures } from "./measures.ts";
 
 /** Whose members are chosen, as the server lists it. */
 export interface FilterKey extends Option<unknown> {
@@ -52,7 +53,8 @@ export class DynamicFilter {
   items: readonly FilterItem[];
   isAdvancedShown = false;
   #rowCount = 0;
-  #isClosed = false;
+  /** The page has not taken its window away. */
+  isOpen = true;
   #filtersDialog: OpenFiltersDialog | undefined;
 
   constructor(host: FilterHost) {
@@ -113,6 +115,12 @@ export class DynamicFilter {
     );
   }
 
+  /** Under its present name. Those that are stored may have an old one, or none. */
+  findMeasure({ id, label }: Figure): Measure {
+    const all = this.measures.flatMap(({ options }) => options);
+    return all.find(({ value }) => value === id) ?? { value: id, label, availableIn: [] };
+  }
+
   setAnd(isAnd: boolean): void {
     this.isAnd = isAnd;
   }
@@ -129,7 +137,14 @@ export class DynamicFilter {
   }
 
   changeRule({ id }: RuleRow, change: (rule: Rule) => Rule): void {
-    this.rows = this.rows.map((row) => (row.id === id ? { id, rule: change(row.rule) } : row));
+    const changeIt = ({ rule }: RuleRow) => {
+      const { tested, ...others } = change(rule);
+      return {
+        id,
+        rule: { ...others, tested: { ...tested, label: this.findMeasure(tested).label } },
+      };
+    };
+    this.rows = this.rows.map((row) => (row.id === id ? changeIt(row) : row));
   }
 
   setKey(key: FilterKey): void {
@@ -184,17 +199,15 @@ export class DynamicFilter {
   }
 
   close(): void {
-    if (!this.#isClosed) this.host.closeView();
-    this.#isClosed = true;
+    if (this.isOpen) this.host.closeView();
+    this.isOpen = false;
   }
 
   async apply(): Promise<void> {
     let answer: JsonObject = {};
     const isApplied = await this.exchange.save(async () => {
       const body = this.#writeRequest();
-      answer = toObject(
-        await request(addressOf("api", "filters", "apply"), { method: "POST", body }),
-      );
+      answer = toObject(await ask(addressOf("api", "filters", "apply"), { method: "POST", body }));
       if (answer.message) refuse(String(answer.message));
     });
     if (!isApplied) return;
@@ -208,6 +221,7 @@ export class DynamicFilter {
 
   /** The page asks for a name, and calls back. */
   async save(): Promise<void> {
+    if (this.exchange.isLoading) return;
     if (this.rows.length > 0) {
       this.host.onSaveDynamicFilterButtonClick?.(this.#writeRequest(), this.#saveFilter);
     } else await this.exchange.save(async () => refuse(getResourceText("NO_VALID_CRITERIA")));
@@ -221,7 +235,7 @@ export class DynamicFilter {
         response = given;
       };
       const address = addressOf("api", "filters", "save");
-      answer = await request(address, { method: "POST", body, onResponse });
+      answer = await ask(address, { method: "POST", body, onResponse });
     });
     onDone?.(isSaved, response, answer);
     return isSaved && answer;
@@ -239,8 +253,8 @@ export class DynamicFilter {
     });
     const body = { dashboardSID: getSid(), widgetId, dashboardId, cubeId };
     const [keys, measures] = await Promise.all([
-      request(addressOf("api", "querycontext", "availablekeys"), { method: "POST", body, signal }),
-      request(`${addressOf("api", "querycontext", "measures")}?${query}`, { signal }),
+      ask(addressOf("api", "querycontext", "availablekeys"), { method: "POST", body, signal }),
+      ask(`${addressOf("api", "querycontext", "measures")}?${query}`, { signal }),
     ]);
     signal.throwIfAborted();
     const { errorMessage } = toObject(keys);
@@ -330,6 +344,16 @@ export class DynamicFilter {
       dateSetupId: this.#stored.dateSetupId ?? this.host.dateSetupId,
       filterItems: this.items.map(({ group: _, ...item }) => item),
     };
+  }
+}
+
+/** A refusal without a word of the server is told as such. */
+async function ask(...question: Parameters<typeof request>): Promise<unknown> {
+  try {
+    return await request(...question);
+  } catch (failure) {
+    const { response }: RequestFailure = Object(failure);
+    throw response ? { response, message: getResourceText("UNKNOWN_ERROR") } : failure;
   }
 }
 

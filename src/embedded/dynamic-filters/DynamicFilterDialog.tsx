@@ -20,7 +20,13 @@ export const DynamicFilterDialog = observer(function DynamicFilterDialog(host: F
   useEffect(() => {
     filter.host = host;
   });
-  useEffect(() => void exchange.load(), [exchange]);
+  useEffect(() => {
+    filter.isOpen = true;
+    void exchange.load();
+    return () => {
+      filter.isOpen = false;
+    };
+  }, [filter, exchange]);
   const confirm = isStored ? filter.save : filter.apply;
   return (
     <DialogFrame

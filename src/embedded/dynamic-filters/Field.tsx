@@ -1,9 +1,12 @@
 import type { ReactNode } from "react";
+import { classNames } from "../../shared/ui/classNames.ts";
+
+type Props = { label: string; className?: string | undefined; children: ReactNode };
 
 /** A control with its name above it, which the control also tells screen readers. */
-export function Field({ label, children }: { label: string; children: ReactNode }) {
+export function Field({ label, className, children }: Props) {
   return (
-    <div className="dynamic-filters-field">
+    <div className={classNames("dynamic-filters-field", className)}>
       <span aria-hidden="true">{label}</span>
       {children}
     </div>

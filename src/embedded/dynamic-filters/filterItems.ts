@@ -13,8 +13,11 @@ export interface FilterItem extends JsonObject {
   readonly selected?: boolean;
 }
 
+/** Pages may as well leave it out. */
+const NO_DIMENSION = -1;
+
 export function isOfSameDimension(one: FilterItem, other: FilterItem): boolean {
-  return one.keyId === other.keyId && (one.dimId ?? null) === (other.dimId ?? null);
+  return one.keyId === other.keyId && (one.dimId ?? NO_DIMENSION) === (other.dimId ?? NO_DIMENSION);
 }
 
 /** One that was never saved has no id, and is the same as itself alone. */

@@ -7,7 +7,7 @@ import {
 } from "../../shared/core/readers.ts";
 import type { Option } from "../controls/Select.tsx";
 
-interface Measure extends Option {
+export interface Measure extends Option {
   /** The ids of the keys whose members have figures of it. */
   readonly availableIn: readonly string[];
 }

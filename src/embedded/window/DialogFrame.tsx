@@ -74,8 +74,9 @@ export function DialogFrame(props: Props) {
   );
 }
 
+/** The first that can be used. */
 function focusFirst(element: Element | null): void {
-  element?.querySelector<HTMLElement>("input, select, textarea, button")?.focus();
+  element?.querySelector<HTMLElement>(":is(input, select, textarea, button):enabled")?.focus();
 }
 
 /** An open list takes the keys for itself. A closed one says so of Escape, but does nothing with it. */

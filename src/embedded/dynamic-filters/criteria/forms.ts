@@ -40,8 +40,12 @@ export const figureForm: Form<Figure> = {
   }),
 };
 
+const AMOUNT = new Intl.NumberFormat("en-US", { maximumFractionDigits: 20 });
+
 const amountForm: Form<string> = {
-  read: ({ value }) => groupThousands(String(value ?? "")),
+  // Tiny and huge ones would otherwise have an exponent.
+  read: ({ value }) =>
+    typeof value === "number" ? AMOUNT.format(value) : groupThousands(readText(value) ?? ""),
   write: (value) => ({ nodeType: "number", value }),
 };
 
