@@ -52,6 +52,7 @@ const FLOORS = {
     "dynamic-filters",
     "benchmarking",
     "lookups",
+    "merging",
   ],
 };
 const FOLDERS = Object.entries(FLOORS).flatMap(([floor, names]) =>

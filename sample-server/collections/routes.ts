@@ -82,9 +82,17 @@ interface Place {
   readonly parentId: number;
 }
 
-function changeShelf(call: SignedInCall, change: (place: Place) => unknown): unknown {
+/** For other pages, which send the same parameters in a form of their own. */
+export function saveCollection(call: SignedInCall, params: Fields): unknown {
+  return changeShelf(call, addCollection, params);
+}
+
+function changeShelf(
+  call: SignedInCall,
+  change: (place: Place) => unknown,
+  params = toFields(parse(call.fields.collectionParams)),
+): unknown {
   const { company, collections: saved } = call.state;
-  const params = toFields(parse(call.fields.collectionParams));
   const { keyDimension, categoryId, parentFolderId } = params;
   const dimension = readDimension(company, keyDimension);
   const category = listCategories(call).find(({ id }) => id === categoryId);

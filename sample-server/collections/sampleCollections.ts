@@ -31,7 +31,13 @@ const PLANS: readonly Plan[] = [
   {
     of: "store",
     categoryId: HEAD_OFFICE_ID,
-    content: { "Reporting to the Board": ["Munich", "Paris", "Madrid"] },
+    content: {
+      "Reporting to the Board": ["Munich", "Paris", "Madrid"],
+      Comparable: {
+        "Not Rebuilt": ["Galway", "Nantes"],
+        "Open All Year": ["Galway", "Porto", "Freiburg"],
+      },
+    },
   },
   {
     of: "region",
@@ -49,6 +55,8 @@ const PLANS: readonly Plan[] = [
 ];
 
 const DYNAMIC = ["Opened This Year"];
+/** They name who is left out. */
+const EXCLUDING = ["Not Rebuilt", "Open All Year"];
 
 /** What the company's people have saved so far. */
 export function makeSampleCollections(company: Company): Collections {
@@ -68,7 +76,7 @@ export function makeSampleCollections(company: Company): Collections {
           ...place,
           type: "collection",
           members,
-          isExclude: false,
+          isExclude: EXCLUDING.includes(name),
           isDynamic: DYNAMIC.includes(name),
         });
       }

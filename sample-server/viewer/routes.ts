@@ -1,5 +1,6 @@
 import { type Call, refuse } from "../routing.ts";
 import { cohorts } from "./cohorts.ts";
+import { collections } from "./collections.ts";
 import { filterDimensions } from "./columns/headerTexts.ts";
 import { precision } from "./columns/precision.ts";
 import { sorts } from "./columns/sorts.ts";
@@ -16,6 +17,7 @@ import { linking } from "./linking.ts";
 import { findSession } from "./login.ts";
 import { lookups } from "./lookups.ts";
 import { members } from "./members.ts";
+import { merging } from "./merging.ts";
 import { quickActions } from "./quick-actions/routes.ts";
 import { findViewerRoute, type ViewerRoutes } from "./routing.ts";
 import { session } from "./session.ts";
@@ -26,6 +28,8 @@ const routes: ViewerRoutes = {
   ...session,
   ...dashboards,
   ...members,
+  ...collections,
+  ...merging,
   ...filterDimensions,
   ...precision,
   ...sorts,

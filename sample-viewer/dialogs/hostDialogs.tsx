@@ -8,6 +8,8 @@ import type { HostDialogProps } from "./HostDialogProps.ts";
 import { ImportDialog } from "./ImportDialog.tsx";
 import { LinksDialog } from "./LinksDialog.tsx";
 import { MembersDialog } from "./MembersDialog.tsx";
+import { MergeChoiceDialog } from "./MergeChoiceDialog.tsx";
+import { SaveCollectionDialog } from "./SaveCollectionDialog.tsx";
 import { SavedFiltersDialog } from "./SavedFiltersDialog.tsx";
 
 /** The page's own dialogs, by the types under which they are asked for. */
@@ -21,5 +23,7 @@ export const hostDialogs: Readonly<Record<string, ComponentType<HostDialogProps>
   filtersdialog: FiltersDialog,
   importdashboard: ImportDialog,
   membersdialog: MembersDialog,
+  mergecollections: MergeChoiceDialog,
+  savecollection: SaveCollectionDialog,
   savedfilters: SavedFiltersDialog,
 };

@@ -55,6 +55,9 @@ function listen(viewer: Viewer): ViewerEvents {
   const events = new ViewerEvents();
   events.on("error", ({ msg }) => viewer.messages.fail(msg));
   events.on("processDashboardContext", (answer) => viewer.dashboard?.apply(answer));
+  events.on("mergecollectionsreadytosave", (merged) => {
+    viewer.windows.openDialog({ type: "savecollection", merged });
+  });
   events.on("updateDashboardContext", ({ updateParams }) => {
     void viewer.dashboard?.handle(updateParams);
   });

@@ -16,6 +16,11 @@ export const filterTools: readonly Tool[] = [
       })(viewer, button);
     },
   },
+  {
+    title: "Merge Collections",
+    group: "filters",
+    open: ({ windows }) => void windows.openDialog({ type: "mergecollections" }),
+  },
   { title: "Compared Dates", group: "filters", open: (viewer) => void openLookups(viewer) },
 ];
 

@@ -48,7 +48,10 @@ export class ViewerWindow implements CreatedDialog {
     this.#windows.close(this);
     const opener = this.#opener;
     // What was covered can take it only after it is drawn again.
-    setTimeout(() => opener instanceof HTMLElement && opener.focus());
+    setTimeout(() => {
+      const next = opener?.isConnected ? opener : this.#windows.top?.element;
+      if (next instanceof HTMLElement) next.focus();
+    });
   }
 
   /** What views call it. */

@@ -5,6 +5,8 @@ import { type DialogConfiguration, ViewerWindow, type WindowContent } from "./Vi
 /** Of those dialogs that need other windows than most. */
 const OWN_SETTINGS: Readonly<Record<string, WindowSettings>> = {
   dynamicfilterbuilderdialog: { width: 640 },
+  // What stands in it would be lost by a click beside it.
+  savecollection: {},
 };
 
 /** The windows over the dashboard, the one on top last. Only that one can be used. */

@@ -62,6 +62,9 @@ const views = {
   "dialogs.AdvancedLookupCompareView": later(
     async () => (await import("./lookups/AdvancedLookupCompareView.tsx")).AdvancedLookupCompareView,
   ),
+  "dialogs.MergeCollectionsView": later(
+    async () => (await import("./merging/MergeCollectionsView.tsx")).MergeCollectionsView,
+  ),
   "dialogs.GridPrecisionDialog": later(
     async () =>
       (await import("./grid-dialogs/precision/GridPrecisionDialog.tsx")).GridPrecisionDialog,

@@ -9,8 +9,8 @@ import { ContextMenu, type MenuEntry } from "../ContextMenu.tsx";
 import { FileUpload } from "../FileUpload.tsx";
 import { IconButton } from "../IconButton.tsx";
 import { LoadingMask } from "../LoadingMask.tsx";
-import { MergeAllIcon } from "../MergeAllIcon.tsx";
 import { MessagePanel } from "../MessagePanel.tsx";
+import * as mergeIcons from "../mergeIcons.tsx";
 import { PillBox } from "../PillBox.tsx";
 import { PlainTextContentView } from "../PlainTextContentView.tsx";
 import { Radio } from "../Radio.tsx";
@@ -160,11 +160,11 @@ function Texts({ say }: { say: (text: string) => void }) {
 function Choices({ say }: { say: (text: string) => void }) {
   const [isChecked, setChecked] = useState(true);
   const [radios, setRadios] = useState<readonly RadioOption[]>(
-    ["All", "Shared", "Different"].map((label, index) => ({
-      value: label,
+    Object.entries(mergeIcons).map(([name, MergeIcon], index) => ({
+      value: name,
       name: "merge",
-      icon: <MergeAllIcon width="30" />,
-      label,
+      icon: <MergeIcon />,
+      label: name.slice("Merge".length, -"Icon".length),
       description: "",
       selected: index === 0,
       isDisabled: index === 2,

@@ -1,0 +1,37 @@
+import type { Collection } from "../collections/Collections.ts";
+import { saveCollection } from "../collections/routes.ts";
+import { findDimension } from "../company/company.ts";
+import { describeDimension } from "../widgets/drills/selections.ts";
+import { orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
+
+/** Choices of members that people have saved, as all clients know them. */
+export const collections: ViewerRoutes = {
+  "GET api/collections": (call) => listCollections(call).map((entry) => describe(call, entry)),
+  "POST api/collections": save,
+};
+
+/** Private ones belong to the phone client's own lists. */
+export function listCollections({ state, session }: ViewerCall): readonly Collection[] {
+  const categories = new Set(session.dataSet.categories.map(({ id }) => id));
+  return state.collections.entries
+    .filter((entry) => entry.type === "collection")
+    .filter(({ categoryId }) => categories.has(categoryId));
+}
+
+function describe({ state: { company }, session }: ViewerCall, collection: Collection): object {
+  const { id, name, categoryId, isExclude, keyText } = collection;
+  const [keyId, dimId] = keyText.split(" ").map(Number);
+  const dimension = findDimension(company, keyId, dimId);
+  const category = session.dataSet.categories.find((each) => each.id === categoryId)?.name;
+  return {
+    ...(dimension && describeDimension(company, dimension)),
+    ...{ id, name, categoryId, category, isExclude },
+    members: collection.members.map((member) => ({ value: member.hostCode, name: member.name })),
+  };
+}
+
+/** In the first category that the user may change. */
+function save(call: ViewerCall): unknown {
+  const category = call.session.dataSet.categories.find(({ hasModifyRights }) => hasModifyRights);
+  return orRefuse(saveCollection(call, { ...call.body, categoryId: category?.id }));
+}

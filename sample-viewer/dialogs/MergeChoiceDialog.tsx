@@ -1,0 +1,35 @@
+import { useState } from "react";
+import { CollectionChoice } from "./CollectionChoice.tsx";
+import type { FilterItem } from "./FilterItem.ts";
+import type { HostDialogProps } from "./HostDialogProps.ts";
+import { PlainWindow } from "./PlainWindow.tsx";
+
+/** Which collections are to become one. All must be about the same kind of members. */
+export function MergeChoiceDialog({ window, viewer }: HostDialogProps) {
+  const [collections, setCollections] = useState<readonly FilterItem[]>([]);
+  const [first] = collections;
+  const merge = () => {
+    const { keyId, dimId = -1 } = first ?? {};
+    const properties = { keyId, dimId, collections, dashboardId: viewer.dashboard?.id };
+    viewer.windows
+      .createEmbeddedDialog("dialogs.MergeCollectionsView", properties)
+      .showBy(window.getEl(), "c-c?");
+  };
+  return (
+    <PlainWindow
+      title="Collections to Merge"
+      window={window}
+      applyText="Merge …"
+      isDisabled={collections.length < 2}
+      staysOpen
+      onApply={merge}
+    >
+      <CollectionChoice
+        server={viewer.server}
+        chosen={collections}
+        onChange={setCollections}
+        fits={({ keyId, dimId }) => !first || (keyId === first.keyId && dimId === first.dimId)}
+      />
+    </PlainWindow>
+  );
+}

@@ -1,0 +1,61 @@
+import { useState } from "react";
+import { isObject, toObject } from "../../src/shared/core/json.ts";
+import { describeItem, isFilterItem } from "./FilterItem.ts";
+import type { HostDialogProps } from "./HostDialogProps.ts";
+import { PlainWindow } from "./PlainWindow.tsx";
+
+/** Keeps a collection that the server has made out of others under a name of its own. */
+export function SaveCollectionDialog({ window, viewer, configuration }: HostDialogProps) {
+  const { merged } = configuration;
+  const [name, setName] = useState("");
+  const [isWaiting, setWaiting] = useState(false);
+  const [message, setMessage] = useState<string>();
+  if (!isObject(merged) || !isFilterItem(merged)) return null;
+  const { keyId, dimId, members, isExclude } = merged;
+
+  const save = async (isReplace: boolean) => {
+    const collectionName = name.trim();
+    const keyDimension = { keyId, dimId };
+    const body = { collectionName, keyDimension, selections: members, isExclude, isReplace };
+    setWaiting(true);
+    setMessage(undefined);
+    try {
+      finish(toObject(await viewer.server.send("api/collections", { body })));
+    } catch (failure) {
+      setMessage(String(Object(failure).message));
+    }
+    setWaiting(false);
+  };
+  const finish = ({ alreadyExists, message }: Readonly<Record<string, unknown>>) => {
+    const { open } = viewer.windows;
+    const isOpen = open.includes(window);
+    if (alreadyExists !== true) {
+      viewer.messages.tell(`Saved: ${name}`);
+      // With the windows from which it came.
+      if (isOpen) open[0]?.close();
+    } else if (isOpen) {
+      window.addDialog({ type: "confirm", message, answer: () => void save(true) });
+    }
+  };
+  return (
+    <PlainWindow
+      title="Save Collection"
+      window={window}
+      applyText="Save"
+      isDisabled={isWaiting || name.trim() === ""}
+      staysOpen
+      onApply={() => void save(false)}
+    >
+      <label className="viewer-field">
+        Name
+        <input value={name} onChange={({ target }) => setName(target.value)} />
+      </label>
+      <p>{describeItem(merged)}</p>
+      {message && (
+        <p className="viewer-window-failure" role="alert">
+          {message}
+        </p>
+      )}
+    </PlainWindow>
+  );
+}

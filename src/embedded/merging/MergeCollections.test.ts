@@ -1,0 +1,119 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { openGrid } from "../grid-dialogs/viewerFixture.ts";
+import { MergeCollections, type MergeType } from "./MergeCollections.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+const PATH = "viewer/api/mergecollections";
+
+interface Saved {
+  readonly name: string;
+  readonly members: readonly { readonly name: string }[];
+  readonly [field: string]: unknown;
+}
+
+const namesOf = (saved: unknown) => (saved as Saved).members.map(({ name }) => name).sort();
+
+async function open(...names: string[]) {
+  const { server } = await openGrid("Sales Overview", "Best-Selling Products");
+  const fireEvent = vi.fn();
+  vi.stubGlobal("GlobalEvents", { fireEvent });
+  const list = async (): Promise<readonly Saved[]> => (await fetch("api/collections")).json();
+  const collections = (await list()).filter(({ name }) => names.includes(name));
+  const state = new MergeCollections({ keyId: 1, dimId: -1, collections, dashboardId: "7" });
+  const bodies = () => server.requests.map(({ json }) => json as Record<string, Saved[]>);
+  return { server, state, list, fireEvent, sent: () => bodies().at(-1)?.collections };
+}
+
+test.each<[MergeType, string]>([
+  [
+    "all",
+    "Amsterdam Antwerp Berlin Bremen Dublin Hamburg Lisbon Madrid Munich Paris Porto Rotterdam",
+  ],
+  ["different", "Amsterdam Antwerp Berlin Bremen Dublin Hamburg Lisbon Munich Porto Rotterdam"],
+  ["sharedChecked", "Amsterdam Berlin Dublin Lisbon"],
+])("members are merged: %s", async (type, expected) => {
+  const { state, sent } = await open("Capital Cities", "Ports", "Reporting to the Board");
+  await state.exchange.load();
+  state.chooseType(type);
+  const [capitals] = state.entries;
+  if (capitals) state.toggle(capitals);
+  expect(await state.save()).toBe(true);
+  expect(namesOf(state.merged)).toEqual(expected.split(" "));
+  const isChecked = type === "sharedChecked" ? [true, false, false] : Array(3).fill(undefined);
+  expect(sent()?.map((entry) => entry.isChecked)).toEqual(isChecked);
+});
+
+test("what is merged can be saved and merged again", async () => {
+  const { state, list } = await open("Capital Cities", "Reporting to the Board");
+  await state.exchange.load();
+  state.chooseType("shared");
+  await state.save();
+  const { members: selections, isExclude } = state.merged ?? {};
+  const body = { collectionName: "Both", keyDimension: { keyId: 1 }, selections, isExclude };
+  const save = () =>
+    fetch("api/collections", {
+      method: "POST",
+      headers: { "content-type": "application/json" },
+      body: JSON.stringify(body),
+    });
+  await save();
+  expect(namesOf((await list()).find(({ name }) => name === "Both"))).toEqual(["Madrid", "Paris"]);
+  expect(await (await save()).json()).toMatchObject({ alreadyExists: true });
+});
+
+test("collections that name who is left out make another one like them", async () => {
+  const { state } = await open("Not Rebuilt", "Open All Year");
+  const loading = state.exchange.load();
+  // Nothing can be chosen yet.
+  state.toggleExclude();
+  await loading;
+  expect(state.isExclude).toBe(true);
+  await state.save();
+  expect(state.merged).toMatchObject({ isExclude: true });
+});
+
+test("what the user has chosen outlasts what the server proposes later", async () => {
+  const { server, state } = await open("Not Rebuilt", "Open All Year");
+  server.fail(PATH, { status: 0 });
+  await state.exchange.load();
+  state.toggleExclude();
+  state.toggleExclude();
+  await state.exchange.load();
+  expect(state).toMatchObject({ isExclude: false, exchange: { isReady: true } });
+});
+
+test("a refusal and a failure keep what was chosen, and the page hears of them", async () => {
+  const { server, state, fireEvent } = await open("Capital Cities", "Ports");
+  await state.exchange.load();
+  state.chooseType("shared");
+  expect(await state.save()).toBe(false);
+  expect(state.exchange.message).toBe("No Store would be left.");
+  server.fail(PATH, { status: 500 });
+  expect(await state.save()).toBe(false);
+  expect(fireEvent.mock.calls).toEqual([
+    ["error", { msg: "No Store would be left." }],
+    ["error", { msg: "Unexpected" }],
+  ]);
+  expect([state.mergeType, state.merged]).toEqual(["shared", undefined]);
+  state.chooseType("all");
+  expect(await state.save()).toBe(true);
+});
+
+test("what the server is working on can't be changed meanwhile", async () => {
+  const { state } = await open("Capital Cities", "Reporting to the Board");
+  await state.exchange.load();
+  const saving = state.save();
+  state.chooseType("shared");
+  state.toggleExclude();
+  await saving;
+  expect(state).toMatchObject({ mergeType: "all", isExclude: false });
+  expect(namesOf(state.merged)).toHaveLength(7);
+});
+
+test("collections of both kinds can't be merged", async () => {
+  const { state } = await open("Capital Cities", "Not Rebuilt");
+  await state.exchange.load();
+  expect(state.exchange.message).toMatch(/“Capital Cities” and “Not Rebuilt”/);
+  expect(await state.save()).toBe(false);
+});

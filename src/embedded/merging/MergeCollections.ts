@@ -1,0 +1,121 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { type JsonObject, toObject } from "../../shared/core/json.ts";
+import { readText } from "../../shared/core/readers.ts";
+import { explainFailure } from "../host/failures.ts";
+import { request } from "../host/request.ts";
+import { addressOf } from "../host/widgetRequests.ts";
+import { Exchange } from "../window/Exchange.ts";
+
+export type MergeType = "all" | "shared" | "different" | "sharedChecked";
+
+export interface MergeTarget {
+  /** What the members of all these collections belong to. */
+  readonly keyId: number;
+  readonly dimId?: number | undefined;
+  /** As the page holds them. */
+  readonly collections: readonly JsonObject[];
+  readonly dashboardId: string;
+}
+
+interface MergedEntry extends JsonObject {
+  /** Its place in the list. */
+  readonly index: number;
+  readonly checked: boolean;
+}
+
+/** How several collections become one. The server works out who belongs to it, the page saves it. */
+export class MergeCollections {
+  readonly #target: MergeTarget;
+  readonly exchange = new Exchange(() => this.#validate());
+  mergeType: MergeType = "all";
+  entries: readonly MergedEntry[];
+  proposesExclude = false;
+  /** Undefined for who leaves it at what the server has proposed. */
+  chosenExclude: boolean | undefined = undefined;
+  /** The new collection, once the server has made it. */
+  merged: JsonObject | undefined = undefined;
+
+  constructor(target: MergeTarget) {
+    this.#target = target;
+    this.entries = target.collections.map((collection, index) => ({
+      ...collection,
+      index,
+      checked: collection.checked === true,
+    }));
+    makeAutoObservable(
+      this,
+      { exchange: false, entries: observableRef, merged: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  /** The new collection names who is left out. */
+  get isExclude(): boolean {
+    return this.chosenExclude ?? this.proposesExclude;
+  }
+
+  /** Only then does it matter which collections are checked. */
+  get needsChecks(): boolean {
+    return this.mergeType === "sharedChecked";
+  }
+
+  chooseType(mergeType: MergeType): void {
+    this.#change({ mergeType });
+  }
+
+  toggle({ index }: MergedEntry): void {
+    this.#change({
+      entries: this.entries.map((entry) =>
+        entry.index === index ? { ...entry, checked: !entry.checked } : entry,
+      ),
+    });
+  }
+
+  toggleExclude(): void {
+    this.#change({ chosenExclude: !this.isExclude });
+  }
+
+  save(): Promise<boolean> {
+    const { mergeType, isExclude, entries, needsChecks } = this;
+    const collections = needsChecks
+      ? entries.map((entry) => ({ ...entry, isChecked: entry.checked }))
+      : entries;
+    return this.exchange.save(async () => {
+      this.merged = await this.#ask([], collections, { mergeType, isExclude });
+    });
+  }
+
+  /** What the server is working on stays as it was sent: keys also reach what a mask covers. */
+  #change(change: Partial<Pick<this, "mergeType" | "entries" | "chosenExclude">>): void {
+    if (!this.exchange.isLoading) Object.assign(this, change);
+  }
+
+  async #validate(): Promise<void> {
+    const { isExclude } = await this.#ask(["validateCollections"], this.#target.collections);
+    this.proposesExclude = isExclude === true;
+  }
+
+  /** The server refuses in answers that look like a success, too. The page hears of each failure. */
+  async #ask(
+    path: readonly string[],
+    collections: readonly object[],
+    options: object = {},
+  ): Promise<JsonObject> {
+    const { keyId, dimId: dimensionId, dashboardId } = this.#target;
+    const mergeOptions = { ...options, mergeCollectionKeyDimension: { keyId, dimensionId } };
+    try {
+      const answer = toObject(
+        await request(addressOf("api", "mergecollections", ...path), {
+          method: "POST",
+          body: { mergeOptions, collections, dashboardId },
+        }),
+      );
+      const message = readText(answer.message);
+      if (message) throw { message };
+      return answer;
+    } catch (failure) {
+      globalThis.GlobalEvents?.fireEvent("error", { msg: explainFailure(failure) });
+      throw failure;
+    }
+  }
+}

@@ -1,0 +1,97 @@
+import { observer } from "mobx-react-lite";
+import { useState } from "react";
+import { ButtonStyleRadios, type RadioOption } from "../controls/ButtonStyleRadios.tsx";
+import { Checkbox } from "../controls/Checkbox.tsx";
+import {
+  MergeAllIcon,
+  MergeCheckedIcon,
+  MergeDifferentIcon,
+  MergeSharedIcon,
+} from "../controls/mergeIcons.tsx";
+import { SimpleListView } from "../controls/SimpleListView.tsx";
+import type { HostWindow } from "../host/hostPage.ts";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
+import { EditDialog } from "../window/EditDialog.tsx";
+import { MergeCollections, type MergeTarget, type MergeType } from "./MergeCollections.ts";
+import "./merge-collections.css";
+
+type Props = MergeTarget & { hostContainer: HostWindow };
+
+/** Makes one collection out of several. The page saves it. */
+export const MergeCollectionsView = observer(function MergeCollectionsView(props: Props) {
+  const { hostContainer, ...target } = props;
+  const texts = useEmbeddedTexts();
+  const [state] = useState(() => new MergeCollections(target));
+  const types = listTypes(texts, state.mergeType);
+  const close = () => {
+    hostContainer.onCalloutCancel();
+    if (state.merged)
+      globalThis.GlobalEvents?.fireEvent("mergecollectionsreadytosave", state.merged);
+  };
+  return (
+    <EditDialog
+      exchange={state.exchange}
+      className="merge-collections-dialog-view"
+      part="merge-collections"
+      title={texts.MERGE_COLLECTIONS}
+      confirm={texts.IDS_BTN_SAVE_S}
+      confirmClass="save-btn"
+      cancelClass="cancel-btn"
+      onSave={state.save}
+      onClose={close}
+    >
+      <h3 className="merge-method-header">{texts.MERGE_METHOD}</h3>
+      <ButtonStyleRadios
+        label={texts.MERGE_METHOD}
+        options={types}
+        optionsSetter={(options) => {
+          const chosen = options.find(({ selected }) => selected);
+          if (chosen) state.chooseType(chosen.value);
+        }}
+      />
+      <p className="merge-method-description" aria-live="polite">
+        {types.find(({ selected }) => selected)?.description}
+      </p>
+      <SimpleListView
+        className="collections-to-merge-list"
+        label={texts.COLLECTIONS}
+        items={state.entries}
+        cellRenderer={(entry) => (
+          <Checkbox
+            className="collections-to-merge-list-item"
+            label={String(entry.name)}
+            checked={entry.checked}
+            disabled={!state.needsChecks}
+            onChange={() => state.toggle(entry)}
+          />
+        )}
+      />
+      <Checkbox
+        className="collections-to-merge-list-exclude"
+        label={texts.EXCLUDE_MEMBERS}
+        checked={state.isExclude}
+        onChange={state.toggleExclude}
+      />
+    </EditDialog>
+  );
+});
+
+function listTypes(texts: EmbeddedTexts, chosen: MergeType): readonly RadioOption<MergeType>[] {
+  const types = [
+    ["all", texts.ALL, texts.COLLECTION_MERGE_DESC_ALL, MergeAllIcon],
+    ["shared", texts.SHARED, texts.COLLECTION_MERGE_DESC_SHARED, MergeSharedIcon],
+    ["different", texts.DIFFERENT, texts.COLLECTION_MERGE_DESC_DIFF, MergeDifferentIcon],
+    [
+      "sharedChecked",
+      texts.SHARED_CHECKED,
+      texts.COLLECTION_MERGE_DESC_SHARED_CHECKED,
+      MergeCheckedIcon,
+    ],
+  ] as const;
+  return types.map(([value, label, description, TypeIcon]) => ({
+    ...{ value, label, description, name: "mergeType" },
+    icon: <TypeIcon />,
+    selected: value === chosen,
+  }));
+}
