@@ -28,7 +28,7 @@ export class ImageFolders {
       selected,
       onRequestDirectoryChildren: async (path) => {
         let entries: readonly Entry[] | undefined;
-        await this.exchange.save(async () => {
+        await this.exchange.saveInTurn(async () => {
           entries = await listFolder(path);
         });
         return entries;

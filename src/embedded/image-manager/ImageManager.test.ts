@@ -116,6 +116,34 @@ test("who gives such an upload up leaves nothing behind, and is told nothing", a
   ).rejects.toBeDefined();
 });
 
+test("who leaves meanwhile is not asked for a name, and leaves nothing behind", async () => {
+  const uploads = answerRename(() => undefined);
+  const uploading = manager.upload(makeImage("window.svg"));
+  manager.leave();
+  await uploading;
+  expect(uploads).toEqual([]);
+  const isDropped = () =>
+    server.requests.some(({ method, path }) => method === "DELETE" && path.includes("/tmp/"));
+  await vi.waitFor(() => expect(isDropped()).toBe(true));
+});
+
+test("images that are added while the library is read, and at once, all arrive", async () => {
+  manager = new ImageManager(undefined);
+  void manager.exchange.load();
+  await Promise.all(["a.png", "b.png"].map((name) => manager.upload(makeImage(name))));
+  expect(namesIn(manager)).toEqual(expect.arrayContaining(["a.png", "b.png", "window.svg"]));
+});
+
+test("an image that takes the name of a deleted one is not shown as that", async () => {
+  const addressAfter = async (content: string) => {
+    await manager.upload(makeImage("a.svg", content));
+    return manager.browser.nodes.find(({ name }) => name === "a.svg")?.thumbnailUrl;
+  };
+  const before = await addressAfter("<svg/>");
+  await manager.deleteNodes([["a.svg"]]);
+  expect(await addressAfter("<svg><g/></svg>")).not.toBe(before);
+});
+
 test("a window that closes while the server renames leaves the outcome to the server", async () => {
   answerRename((rename) => {
     rename.setName("mine.svg");
@@ -188,6 +216,8 @@ test("looking around asks for each folder once, and again only after a failure",
   await exchange.load();
   const open = async (...path: string[]) => {
     browser.openFolder(path);
+    // It takes its turn first.
+    await new Promise((resolve) => setTimeout(resolve));
     await vi.waitFor(() => expect(exchange.isLoading).toBe(false));
   };
   server.fail(`${IMAGES}/by-path`, { status: 503 });
@@ -200,6 +230,11 @@ test("looking around asks for each folder once, and again only after a failure",
   }
   const asked = server.requestsFor(`${IMAGES}/by-path`).map(({ fields }) => fields.path);
   expect(asked).toEqual(["Catalogue", "Catalogue/Spring 2027"]);
+
+  // With the keyboard, one can be faster than the server.
+  browser.openFolder(["Logos"]);
+  await open("Logos", "2020");
+  expect(namesIn(folders)).toEqual(["orvane-mark.svg"]);
 
   await open("Catalogue", "Spring 2027");
   const [, banner] = browser.nodes;

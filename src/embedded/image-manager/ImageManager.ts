@@ -10,6 +10,7 @@ export class ImageManager {
   readonly library = new ImageManagerState();
   readonly exchange = new Exchange(this.library.fetchImages);
   readonly browser: FolderBrowser<ImageNode>;
+  #hasLeft = false;
 
   constructor(selected: ItemPath | undefined) {
     this.browser = new FolderBrowser(() => this.library.imageTree, { selected });
@@ -18,10 +19,8 @@ export class ImageManager {
   /** Into the open folder. */
   readonly upload = async (file: File): Promise<void> => {
     const folder = this.browser.path;
-    // The first attempt to read the library may have failed.
-    await this.exchange.load();
     let waiting: WaitingUpload | undefined;
-    const isSent = await this.exchange.save(async () => {
+    const isSent = await this.exchange.saveInTurn(async () => {
       waiting = await this.library.pushImage(file, folder);
     });
     if (waiting) await this.#rename(waiting);
@@ -30,19 +29,24 @@ export class ImageManager {
   };
 
   readonly deleteNodes = async (paths: readonly ItemPath[]): Promise<void> => {
-    const isDone = await this.exchange.save(() => this.library.deleteNodes(paths));
+    const isDone = await this.exchange.saveInTurn(() => this.library.deleteNodes(paths));
     if (isDone) this.browser.forget(paths);
+  };
+
+  readonly leave = (): void => {
+    this.#hasLeft = true;
   };
 
   /** The page asks for another name, in a window of its own: this one must not seem to work. */
   async #rename(upload: WaitingUpload): Promise<void> {
-    const answer = await askForName(upload);
+    // Nobody expects the question any more after the dialog was closed.
+    const answer = this.#hasLeft ? { isCancelled: true } : await askForName(upload);
     if (answer?.success !== true) {
       // Nobody could do anything about a failure of this.
       this.library.cleanUpCancelledImageUpload(upload.id).catch(() => undefined);
     }
     if (answer?.isCancelled) return;
-    await this.exchange.save(async () => this.library.takeNode(answer));
+    await this.exchange.saveInTurn(async () => this.library.takeNode(answer));
     this.browser.search("");
   }
 }

@@ -41,7 +41,8 @@ test("an image is found and chosen by keyboard alone", async () => {
   await expect.element(page.getByRole("region", { name: "Logos" })).toHaveFocus();
   // Two cards in a row: from the first to the one below it.
   await userEvent.keyboard("{ArrowRight}{ArrowDown}{Enter}");
-  await page.getByRole("button", { name: "OK" }).click();
+  // The way on doesn't lead through all the others.
+  await userEvent.keyboard("{Tab}{Enter}");
   await expect.poll(() => onCalloutCancel.mock.calls.length).toBe(1);
   expect(onSave).toHaveBeenCalledWith("Logos/c.png", "/server/UploadedImages/Logos%2Fc.png");
 });

@@ -6,6 +6,7 @@ import { NestedList } from "../controls/folders/NestedList.tsx";
 import type { HostWindow } from "../host/hostPage.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../window/EditDialog.tsx";
+import { useLeaving } from "../window/useLeaving.ts";
 import { type OnSave, readStoredPath, saveImage } from "./chosenImage.ts";
 import { ImageFolders } from "./ImageFolders.ts";
 import { ImageManager } from "./ImageManager.ts";
@@ -67,7 +68,8 @@ export const ImageManagerDialog = observer(function ImageManagerDialog(props: Pr
 type LibraryProps = { images: ImageManager; onOpen: () => void };
 
 const Library = observer(function Library({ images, onOpen }: LibraryProps) {
-  const { browser, upload, deleteNodes } = images;
+  const { browser, upload, deleteNodes, leave } = images;
+  useLeaving(leave);
   const texts = useEmbeddedTexts();
   return (
     <NestedList

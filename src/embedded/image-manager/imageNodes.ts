@@ -27,9 +27,11 @@ function readNodeIn(path: FolderPath, given: unknown): ImageNode {
     return { name, path, children: readChildren([...path, name], children) };
   }
   const file = readText(thumbnailUrl) ?? pathTo({ name, path }).join("/");
+  const size = readAmount(fields.size);
   return {
-    ...{ name, path, thumbnailUrl: toPageAddress(file) },
-    size: readAmount(fields.size),
+    ...{ name, path, size },
+    // For the same address, browsers would go on showing an earlier image of this name.
+    thumbnailUrl: `${toPageAddress(file)}?size=${size ?? ""}`,
     width: readAmount(fields.width),
     height: readAmount(fields.height),
   };

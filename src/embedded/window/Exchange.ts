@@ -14,6 +14,8 @@ export class Exchange {
   message: string | undefined = undefined;
   readonly #read: Read | undefined;
   #reading = new AbortController();
+  #underWay: Promise<unknown> = Promise.resolve();
+  #lastTurn: Promise<unknown> = Promise.resolve();
 
   /** Without `read`, all is known from the start. */
   constructor(read?: Read) {
@@ -50,7 +52,24 @@ export class Exchange {
     return this.#attempt(write);
   }
 
-  async #attempt(work: Work, signal?: AbortSignal): Promise<boolean> {
+  /** For what must not get lost: waits its turn, and reads first what could not be read before. */
+  saveInTurn(write: Work): Promise<boolean> {
+    const turn = this.#lastTurn.then(async () => {
+      while (this.isLoading) await this.#underWay;
+      await this.load();
+      return this.save(write);
+    });
+    this.#lastTurn = turn;
+    return turn;
+  }
+
+  #attempt(work: Work, signal?: AbortSignal): Promise<boolean> {
+    const attempt = this.#try(work, signal);
+    this.#underWay = attempt;
+    return attempt;
+  }
+
+  async #try(work: Work, signal: AbortSignal | undefined): Promise<boolean> {
     this.isLoading = true;
     try {
       await work();

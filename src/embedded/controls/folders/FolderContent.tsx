@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import {
   type KeyboardEvent,
-  type PointerEvent,
+  type MouseEvent,
   type ReactNode,
   type UIEvent,
   useEffect,
@@ -11,31 +11,15 @@ import {
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { isFocusLost } from "../../../shared/ui/focus.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
-import { trackPointer } from "../../../shared/ui/trackPointer.ts";
-import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { Breadcrumbs } from "../Breadcrumbs.tsx";
-import { IconButton } from "../IconButton.tsx";
 import type { FolderBrowser } from "./FolderBrowser.ts";
-import { HeldNodes } from "./HeldNodes.ts";
-import { type FolderPath, type ItemPath, pathTo, type TreeNode } from "./tree.ts";
-
-/** Puts them into another folder. */
-export type MoveNodes = (paths: readonly ItemPath[], destination: FolderPath) => void;
-
-/** How the items of a tree are drawn. */
-export interface NodeViews<Node> {
-  readonly picture: (node: Node) => ReactNode;
-  /** Stands in small letters below its name. */
-  readonly describe?: ((node: Node) => string) | undefined;
-  /** A double click, which chooses an item for good. */
-  readonly onOpen?: (() => void) | undefined;
-}
+import { type MoveNodes, NodeView, type NodeViews } from "./NodeView.tsx";
+import { pathTo, type TreeNode } from "./tree.ts";
 
 type Props<Node extends TreeNode<Node>> = NodeViews<Node> & {
   browser: FolderBrowser<Node>;
   className: string;
   hasContext: boolean;
-  /** Where this is given, they can be dragged onto folders. */
   onMoveNodes: MoveNodes | undefined;
   /** Stands before all that lies there already. */
   newFolder: ReactNode;
@@ -68,6 +52,11 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
     if (!isFirst.current && isFocusLost()) content.current?.focus();
     isFirst.current = false;
   }, [shownPath, isMultiSelecting, isNamingFolder]);
+  // The keyboard stops at one of them, and goes on to the others with arrow keys.
+  const [last, setLast] = useState("");
+  const shown = nodes.slice(0, count).map((node) => ({ node, key: pathTo(node).join("/") }));
+  const stop = shown.some(({ key }) => key === last) ? last : shown[0]?.key;
+  const sortClick = useSecondClick();
   return (
     <div className={classNames(className, "nested-list")}>
       <div className="breadcrumbs">
@@ -87,77 +76,33 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
         tabIndex={-1}
         onScroll={drawMore}
         onKeyDown={moveFocus}
+        onClickCapture={sortClick}
+        onDoubleClickCapture={sortClick}
       >
         {newFolder}
-        {nodes.slice(0, count).map((node) => (
-          <NodeView key={pathTo(node).join("/")} node={node} browser={browser} {...views} />
+        {shown.map(({ node, key }) => (
+          <NodeView
+            key={key}
+            id={key}
+            isStop={key === stop}
+            onFocus={setLast}
+            {...{ browser, node, ...views }}
+          />
         ))}
       </section>
     </div>
   );
 });
 
-type NodeProps<Node extends TreeNode<Node>> = Omit<Props<Node>, "className" | "newFolder"> & {
-  node: Node;
-};
-
-const NodeView = observer(function NodeView<Node extends TreeNode<Node>>(props: NodeProps<Node>) {
-  const { node, browser, picture, describe, onOpen, hasContext, onMoveNodes } = props;
-  const texts = useEmbeddedTexts();
-  const isFolder = node.children !== undefined;
-  const isSelected = !isFolder && browser.isSelected(node);
-  const kind = KINDS[browser.view][isFolder ? "folder" : "item"];
-  // What was found may lie anywhere.
-  const name = browser.isSearching ? pathTo(node).join("/") : node.name;
-  const press = (event: PointerEvent<HTMLElement>) => {
-    const list = event.currentTarget.parentElement;
-    // A finger scrolls the list.
-    if (!onMoveNodes || !list || event.button !== 0 || event.pointerType === "touch") return;
-    const paths = browser.takeAlong(node);
-    const onDrop = (destination: FolderPath) => onMoveNodes(paths, destination);
-    trackPointer(event.nativeEvent, event.currentTarget, new HeldNodes({ paths, list, onDrop }));
+/** A folder opens with the first click of two. The second is not for what lies there then. */
+function useSecondClick() {
+  const first = useRef<Element | null>(null);
+  return (event: MouseEvent) => {
+    const button = event.target instanceof Element ? event.target.closest("button") : null;
+    if (event.detail <= 1) first.current = button;
+    else if (button !== first.current) event.stopPropagation();
   };
-  return (
-    <div
-      className={classNames(kind, isSelected && "selected")}
-      data-folder={isFolder ? pathTo(node).join("/") : undefined}
-      onPointerDown={press}
-    >
-      <button
-        type="button"
-        className="node-parts node-button"
-        title={name}
-        aria-pressed={isFolder ? undefined : isSelected}
-        onClick={() => (isFolder ? browser.openFolder(pathTo(node)) : browser.select(node))}
-        onDoubleClick={() => !isFolder && !browser.isMultiSelecting && onOpen?.()}
-      >
-        {browser.view === "list" && browser.isMultiSelecting && (
-          <span className="list-item-checkbox">{isSelected && <Icon src="check.svg" />}</span>
-        )}
-        <span className="node-picture">
-          {isFolder ? <Icon src="foldergrid.svg" className="folder-card-icon" /> : picture(node)}
-        </span>
-        <span className="card-details">
-          <span className="card-name">{name}</span>
-          {!isFolder && describe && <span className="card-size">{describe(node)}</span>}
-        </span>
-      </button>
-      {hasContext && (
-        <IconButton
-          src="dots.svg"
-          className={isFolder ? "directory-card-context-btn" : "item-card-context-btn"}
-          label={`${texts.IDS_BTN_SHOW_DETAILS_D}: ${name}`}
-          onPress={() => browser.showContext(node)}
-        />
-      )}
-    </div>
-  );
-});
-
-const KINDS = {
-  card: { folder: "directory-card", item: "item-card" },
-  list: { folder: "directory-list-item", item: "orvane-list-item" },
-} as const;
+}
 
 const STEPS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 };
 const ROWS: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 };

@@ -10,7 +10,10 @@ import type { TreeNode } from "./tree.ts";
 interface Node extends TreeNode<Node> {}
 
 const texts = await loadEmbeddedTexts("english");
-const folders = ["Logos", "Catalogue"].map((name): Node => ({ name, path: [], children: [] }));
+const folders: readonly Node[] = [
+  { name: "Logos", path: [], children: [{ name: "mark.png", path: ["Logos"] }] },
+  { name: "Catalogue", path: [], children: [] },
+];
 const items = ["a.png", "b.png", "c.png"].map((name): Node => ({ name, path: [] }));
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 
@@ -21,6 +24,7 @@ async function open() {
   const onMoveNodes = vi.fn();
   const onDirectoryCreated = vi.fn(async () => true);
   const onKeyDown = vi.fn();
+  const onOpen = vi.fn();
   await render(
     <EmbeddedTextsProvider texts={texts}>
       <div
@@ -34,12 +38,12 @@ async function open() {
           browser={browser}
           picture={() => null}
           namesInPlace
-          {...{ onMoveNodes, onDirectoryCreated }}
+          {...{ onMoveNodes, onDirectoryCreated, onOpen }}
         />
       </div>
     </EmbeddedTextsProvider>,
   );
-  return { browser, onMoveNodes, onDirectoryCreated, onKeyDown };
+  return { browser, onMoveNodes, onDirectoryCreated, onKeyDown, onOpen };
 }
 
 /** With the mouse, from the middle of one to the middle of the other. */
@@ -78,6 +82,23 @@ test("nothing moves into itself, onto an item, or when the pointer is taken away
   drag("a.png", "b.png");
   drag("a.png", "Logos", "pointercancel");
   expect(onMoveNodes).not.toHaveBeenCalled();
+});
+
+test("a double click on a folder chooses nothing of what it brings under the pointer", async () => {
+  const { browser, onOpen } = await open();
+  const send = (name: string, type: string, detail: number) =>
+    button(name)
+      .element()
+      .dispatchEvent(new MouseEvent(type, { detail, bubbles: true }));
+  send("Logos", "click", 1);
+  await expect.element(button("mark.png")).toBeVisible();
+  send("mark.png", "click", 2);
+  send("mark.png", "dblclick", 2);
+  expect(browser.selected).toBeUndefined();
+  expect(onOpen).not.toHaveBeenCalled();
+  await button("mark.png").dblClick();
+  expect(browser.selected).toEqual(["Logos", "mark.png"]);
+  expect(onOpen).toHaveBeenCalledOnce();
 });
 
 test("a new folder is named where it will stand, and keys go on from there", async () => {

@@ -7,8 +7,9 @@ import { Button } from "../Button.tsx";
 import { SearchBox } from "../SearchBox.tsx";
 import { SegmentedButton } from "../SegmentedButton.tsx";
 import type { FolderBrowser } from "./FolderBrowser.ts";
-import { FolderContent, type MoveNodes, type NodeViews } from "./FolderContent.tsx";
+import { FolderContent } from "./FolderContent.tsx";
 import { NewFolder } from "./NewFolder.tsx";
+import type { MoveNodes, NodeViews } from "./NodeView.tsx";
 import type { FolderPath, ItemPath, TreeNode } from "./tree.ts";
 import "./nested-list.css";
 

@@ -1,9 +1,10 @@
 import { observer } from "mobx-react-lite";
-import { useEffect, useId, useRef, useState } from "react";
+import { useId, useState } from "react";
 import { TextBox } from "../../controls/TextBox.tsx";
 import type { HostWindow } from "../../host/hostPage.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../../window/EditDialog.tsx";
+import { useLeaving } from "../../window/useLeaving.ts";
 import type { WaitingUpload } from "../ImageManagerState.ts";
 import { ImageRename, type OnRenamed } from "./ImageRename.ts";
 import "./image-rename.css";
@@ -20,7 +21,8 @@ export const ImageManagerRenameView = observer(function ImageManagerRenameView(p
   const texts = useEmbeddedTexts();
   const [state] = useState(() => new ImageRename(imageNode, onRenamed));
   const id = useId();
-  useLeaving(state);
+  // However the page closes the window, the upload must not wait for ever.
+  useLeaving(state.leave);
   return (
     <EditDialog
       exchange={state.exchange}
@@ -39,15 +41,3 @@ export const ImageManagerRenameView = observer(function ImageManagerRenameView(p
     </EditDialog>
   );
 });
-
-/** However the page closes the window, the upload must not wait for ever. */
-function useLeaving(state: ImageRename): void {
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => {
-    // While developing, React takes each view away once and puts it back at once.
-    clearTimeout(timer.current);
-    return () => {
-      timer.current = setTimeout(state.leave);
-    };
-  }, [state]);
-}

@@ -1,0 +1,99 @@
+import { observer } from "mobx-react-lite";
+import type { PointerEvent, ReactNode } from "react";
+import { classNames } from "../../../shared/ui/classNames.ts";
+import { Icon } from "../../../shared/ui/Icon.tsx";
+import { trackPointer } from "../../../shared/ui/trackPointer.ts";
+import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
+import { IconButton } from "../IconButton.tsx";
+import type { FolderBrowser } from "./FolderBrowser.ts";
+import { HeldNodes } from "./HeldNodes.ts";
+import { type FolderPath, type ItemPath, pathTo, type TreeNode } from "./tree.ts";
+
+/** Puts them into another folder. */
+export type MoveNodes = (paths: readonly ItemPath[], destination: FolderPath) => void;
+
+/** How the items of a tree are drawn. */
+export interface NodeViews<Node> {
+  readonly picture: (node: Node) => ReactNode;
+  /** Stands in small letters below its name. */
+  readonly describe?: ((node: Node) => string) | undefined;
+  /** A double click, which chooses an item for good. */
+  readonly onOpen?: (() => void) | undefined;
+}
+
+type Props<Node extends TreeNode<Node>> = NodeViews<Node> & {
+  browser: FolderBrowser<Node>;
+  node: Node;
+  /** Its path as one text. */
+  id: string;
+  /** Tab leads to it. */
+  isStop: boolean;
+  onFocus: (id: string) => void;
+  hasContext: boolean;
+  /** Where this is given, it can be dragged onto folders. */
+  onMoveNodes: MoveNodes | undefined;
+};
+
+/** A folder, or an item in one. */
+export const NodeView = observer(function NodeView<Node extends TreeNode<Node>>(
+  props: Props<Node>,
+) {
+  const { id, node, isStop, onFocus, browser, picture, describe, onOpen, hasContext, onMoveNodes } =
+    props;
+  const texts = useEmbeddedTexts();
+  const isFolder = node.children !== undefined;
+  const isSelected = !isFolder && browser.isSelected(node);
+  const kind = KINDS[browser.view][isFolder ? "folder" : "item"];
+  // What was found may lie anywhere.
+  const name = browser.isSearching ? id : node.name;
+  const press = (event: PointerEvent<HTMLElement>) => {
+    const list = event.currentTarget.parentElement;
+    // A finger scrolls the list.
+    if (!onMoveNodes || !list || event.button !== 0 || event.pointerType === "touch") return;
+    const paths = browser.takeAlong(node);
+    const onDrop = (destination: FolderPath) => onMoveNodes(paths, destination);
+    trackPointer(event.nativeEvent, event.currentTarget, new HeldNodes({ paths, list, onDrop }));
+  };
+  return (
+    <div
+      className={classNames(kind, isSelected && "selected")}
+      data-folder={isFolder ? id : undefined}
+      onPointerDown={press}
+    >
+      <button
+        type="button"
+        className="node-parts node-button"
+        title={name}
+        tabIndex={isStop ? 0 : -1}
+        onFocus={() => onFocus(id)}
+        aria-pressed={isFolder ? undefined : isSelected}
+        onClick={() => (isFolder ? browser.openFolder(pathTo(node)) : browser.select(node))}
+        onDoubleClick={() => !isFolder && !browser.isMultiSelecting && onOpen?.()}
+      >
+        {browser.view === "list" && browser.isMultiSelecting && (
+          <span className="list-item-checkbox">{isSelected && <Icon src="check.svg" />}</span>
+        )}
+        <span className="node-picture">
+          {isFolder ? <Icon src="foldergrid.svg" className="folder-card-icon" /> : picture(node)}
+        </span>
+        <span className="card-details">
+          <span className="card-name">{name}</span>
+          {!isFolder && describe && <span className="card-size">{describe(node)}</span>}
+        </span>
+      </button>
+      {hasContext && (
+        <IconButton
+          src="dots.svg"
+          className={isFolder ? "directory-card-context-btn" : "item-card-context-btn"}
+          label={`${texts.IDS_BTN_SHOW_DETAILS_D}: ${name}`}
+          onPress={() => browser.showContext(node)}
+        />
+      )}
+    </div>
+  );
+});
+
+const KINDS = {
+  card: { folder: "directory-card", item: "item-card" },
+  list: { folder: "directory-list-item", item: "orvane-list-item" },
+} as const;
