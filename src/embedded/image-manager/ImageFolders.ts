@@ -44,7 +44,7 @@ export class ImageFolders {
 async function listFolder(path: FolderPath): Promise<readonly Entry[]> {
   const address = addressOf("api", "media", "images", "by-path");
   const answer = await request(`${address}?path=${encodeURIComponent(path.join("/"))}`);
-  const entries = readEntries(answer);
+  const entries = readEntries(answer ?? []);
   if (!entries) throw { message: readText(toObject(answer).message) };
   return entries.map(({ thumbnailUrl, ...entry }) => ({
     ...entry,

@@ -45,6 +45,13 @@ test("what can't be read can't be saved, until another attempt brings it", async
   expect(write).toHaveBeenCalledOnce();
 });
 
+test("who waits for a slow server can leave with the mouse", async () => {
+  const { onClose } = await openDialog(() => new Promise(() => undefined));
+  await expect.element(page.getByRole("status")).toBeVisible();
+  await page.getByRole("button", { name: "Cancel" }).click();
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
 test("Escape closes an open list first, then the dialog", async () => {
   const { onClose } = await openDialog(async () => {});
   await userEvent.keyboard("{ArrowDown}");

@@ -11,7 +11,9 @@ import {
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { isFocusLost } from "../../../shared/ui/focus.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
+import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { Breadcrumbs } from "../Breadcrumbs.tsx";
+import { MessagePanel } from "../MessagePanel.tsx";
 import type { FolderBrowser } from "./FolderBrowser.ts";
 import { type MoveNodes, NodeView, type NodeViews } from "./NodeView.tsx";
 import { pathTo, type TreeNode } from "./tree.ts";
@@ -34,6 +36,7 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
 ) {
   const { browser, className, newFolder, ...views } = props;
   const { nodes, shownPath, isMultiSelecting, isNamingFolder, view } = browser;
+  const texts = useEmbeddedTexts();
   const content = useRef<HTMLDivElement>(null);
   const [count, setCount] = useState(PORTION);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another folder begins at its top.
@@ -89,6 +92,9 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
             {...{ browser, node, ...views }}
           />
         ))}
+        {browser.isSearching && nodes.length === 0 && (
+          <MessagePanel text={texts.MEMBER_SEARCH_NO_RESULTS} />
+        )}
       </section>
     </div>
   );
