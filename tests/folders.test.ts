@@ -50,6 +50,7 @@ const FLOORS = {
     "image-manager",
     "quick-expressions",
     "dynamic-filters",
+    "recipient-filters",
     "benchmarking",
     "lookups",
     "merging",

@@ -8,7 +8,11 @@ import type { DataWidget } from "../widgets/definition.ts";
 import { checkGroups } from "../widgets/dialogs/groupList.ts";
 import { applyMeasures } from "../widgets/dialogs/measureList.ts";
 import { replay } from "../widgets/drills/drill.ts";
-import { findMembers, toKeyText } from "../widgets/drills/selections.ts";
+import {
+  findMembers,
+  readSelections as readFilters,
+  toKeyText,
+} from "../widgets/drills/selections.ts";
 import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
 import { lookAt, type Surroundings } from "../widgets/view.ts";
 import { readChosenLocations } from "./chosenLocations.ts";
@@ -49,7 +53,12 @@ export function setScene(
       company,
       features,
       mapService,
-      filters: [...selections.filters, ...readChosenLocations(company, fields.locationSelections)],
+      filters: [
+        ...selections.filters,
+        ...readChosenLocations(company, fields.locationSelections),
+        // Each stands for itself, also where several are about the same members.
+        ...toList(parse(fields.recipientFilters)).flatMap((one) => readFilters(company, one)),
+      ],
       dates: selections.dates,
     },
     restated: selections.prices ? atPricesOf(company, selections.prices) : company,
@@ -153,13 +162,13 @@ function readFocus({ content, parameters, surroundings }: Scene, widget: DataWid
 
 /** Says which filter of the dashboard or of a widget lets nothing pass. */
 export function refuseFilters(scene: Scene): string | undefined {
-  const { content, parameters, selections, surroundings } = scene;
+  const { content, parameters, surroundings } = scene;
   const own = content.widgets
     .filter(isDataWidget)
     .flatMap(
       (widget) => lookAt(widget, parameters.get(widget.id) ?? {}, surroundings).drill.filters,
     );
-  const empty = [...selections.filters, ...own].find(
+  const empty = [...surroundings.filters, ...own].find(
     (filter) => filter.isExcluded && findMembers(filter).length === filter.dimension.members.length,
   );
   return empty && `Every ${empty.dimension.name} is excluded. Please leave at least one.`;

@@ -50,11 +50,20 @@ interface SelectedMember {
   readonly path: readonly unknown[];
 }
 
+/** What those who get to see the dashboard are limited to. */
+export interface RecipientFilters {
+  /** As the page has sent them. */
+  readonly items: readonly unknown[];
+  /** The members that each of them comes to, in the form of the phone client's requests. */
+  readonly selections: readonly Fields[];
+}
+
 /** All that makes a difference to what is shown. */
 interface Now {
   readonly content: DashboardContent;
   /** What the whole dashboard is filtered by, in the form of the phone client's requests. */
   readonly filters?: Fields | undefined;
+  readonly recipientFilters?: RecipientFilters;
   readonly changes: ReadonlyMap<number, WidgetChanges>;
 }
 
@@ -198,8 +207,20 @@ export class OpenDashboard {
 
   /** Answers with the filters and all widgets. */
   filter(filters: Fields): DashboardAnswer {
+    return this.#takeFilters({ filters });
+  }
+
+  get recipientFilters(): readonly unknown[] {
+    return this.#now.recipientFilters?.items ?? [];
+  }
+
+  filterForRecipients(recipientFilters: RecipientFilters): DashboardAnswer {
+    return this.#takeFilters({ recipientFilters });
+  }
+
+  #takeFilters(filters: Pick<Now, "filters" | "recipientFilters">): DashboardAnswer {
     const widgetIds = this.content.widgets.map(({ id }) => id);
-    return this.#take({ ...this.#now, filters }, widgetIds, { subAction: "applyFilters" });
+    return this.#take({ ...this.#now, ...filters }, widgetIds, { subAction: "applyFilters" });
   }
 
   /** Makes another dashboard of it, for as long as it is open. Answers with all of it. */
@@ -315,7 +336,7 @@ export class OpenDashboard {
   }
 
   #request(
-    { content, filters, changes }: Now,
+    { content, filters, recipientFilters, changes }: Now,
     more: Readonly<Record<string, string>> = {},
   ): DashboardRequest {
     const { dataSet, user } = this.#session;
@@ -335,6 +356,9 @@ export class OpenDashboard {
         sid: this.sid,
         widgets: JSON.stringify(widgets),
         ...(filters && { workspaceFilters: JSON.stringify(filters) }),
+        ...(recipientFilters && {
+          recipientFilters: JSON.stringify(recipientFilters.selections),
+        }),
         ...more,
       },
       features: { ...Object.fromEntries(features), ...FEATURES },

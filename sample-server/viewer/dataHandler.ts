@@ -7,6 +7,7 @@ import { customizeHeader } from "./columns/headerTexts.ts";
 import { chooseExceptionColumns, readExceptionStep } from "./exceptions.ts";
 import { collapseRows, expandRows } from "./grids/rows.ts";
 import type { OpenDashboard, WidgetChanges } from "./OpenDashboard.ts";
+import { describeMembers } from "./recipientFilters.ts";
 import { aboutOpen, type ViewerCall } from "./routing.ts";
 import { spawnWidget } from "./spawnWidget.ts";
 
@@ -26,6 +27,7 @@ const ACTIONS: Readonly<Record<string, HandlerAction>> = {
   updateDashboardContext: spawnWidget,
   expandrow: expandRows,
   collapserow: collapseRows,
+  getKeyDimMembers: describeMembers,
   setCustomDateHeader: customizeHeader,
   ...columnActions,
 };

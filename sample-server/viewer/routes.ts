@@ -19,6 +19,7 @@ import { lookups } from "./lookups.ts";
 import { members } from "./members.ts";
 import { merging } from "./merging.ts";
 import { quickActions } from "./quick-actions/routes.ts";
+import { recipientFilters } from "./recipientFilters.ts";
 import { findViewerRoute, type ViewerRoutes } from "./routing.ts";
 import { session } from "./session.ts";
 
@@ -39,6 +40,7 @@ const routes: ViewerRoutes = {
   ...ownFigures,
   ...exceptions,
   ...dynamicFilters,
+  ...recipientFilters,
   ...images,
   ...importing,
   ...quickActions,

@@ -1,4 +1,4 @@
-import { isObject, toList } from "../../src/shared/core/json.ts";
+import { isObject, type JsonObject, toList } from "../../src/shared/core/json.ts";
 import type { Server } from "../Server.ts";
 import { type FilterItem, isFilterItem } from "./FilterItem.ts";
 import { useAnswer } from "./useAnswer.ts";
@@ -21,18 +21,38 @@ export function CollectionChoice({ server, chosen, onChange, fits = () => true }
         : all.filter((other) => other === collection || chosen.includes(other)),
     );
   return (
+    <NamedChoices
+      all={all}
+      isChosen={(collection) => chosen.includes(collection)}
+      isDisabled={(collection) => !fits(collection)}
+      onToggle={toggle}
+    />
+  );
+}
+
+type ChoicesProps<Choice> = {
+  all: readonly Choice[];
+  isChosen: (choice: Choice) => boolean;
+  isDisabled?: (choice: Choice) => boolean;
+  onToggle: (choice: Choice) => void;
+};
+
+/** What has a name and is about some members, each with a check box. */
+export function NamedChoices<Choice extends JsonObject>(props: ChoicesProps<Choice>) {
+  const { all, isChosen, isDisabled = () => false, onToggle } = props;
+  return (
     <ul className="viewer-choices">
-      {all.map((collection) => (
-        <li key={String(collection.id)}>
+      {all.map((choice) => (
+        <li key={`${choice.type} ${choice.id}`}>
           <label>
             <input
               type="checkbox"
-              checked={chosen.includes(collection)}
-              disabled={!fits(collection)}
-              onChange={() => toggle(collection)}
+              checked={isChosen(choice)}
+              disabled={isDisabled(choice)}
+              onChange={() => onToggle(choice)}
             />
-            {String(collection.name)}
-            <small>{String(collection.dimName ?? collection.keyName)}</small>
+            {String(choice.name)}
+            <small>{String(choice.dimName ?? choice.keyName)}</small>
           </label>
         </li>
       ))}

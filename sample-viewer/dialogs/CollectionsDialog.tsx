@@ -1,32 +1,74 @@
-import { useState } from "react";
-import { CollectionChoice } from "./CollectionChoice.tsx";
-import type { FilterItem } from "./FilterItem.ts";
+import { useMemo, useState } from "react";
+import { isObject, type JsonObject, toList, toObject } from "../../src/shared/core/json.ts";
+import { NamedChoices } from "./CollectionChoice.tsx";
 import type { HostDialogProps } from "./HostDialogProps.ts";
 import { PlainWindow } from "./PlainWindow.tsx";
+import { useAnswer } from "./useAnswer.ts";
 
-/** Saved collections of members. Its opener gets the chosen ones as filters. */
+/**
+ * Saved collections of members, and saved rules. Its opener gets those that were ticked as filters,
+ * and those that no longer are.
+ */
 export function CollectionsDialog({ window, viewer, configuration }: HostDialogProps) {
-  const [chosen, setChosen] = useState<readonly FilterItem[]>([]);
+  const { selectedNodes, setIncludeInDynamicFilters: report } = configuration;
+  const collections = useAnswer(viewer.server, "api/collections");
+  const rules = useAnswer(viewer.server, "api/filters/dynamic");
+  const all = useMemo(
+    () => [
+      ...toList<unknown>(collections).filter(isObject).map(readCollection),
+      ...toList<unknown>(rules).filter(isObject).map(readRules),
+    ],
+    [collections, rules],
+  );
+  const [changed, setChanged] = useState<readonly JsonObject[]>([]);
+  const before = toList<unknown>(selectedNodes).map((node) => nameId(toObject(node)));
+  const isChosen = (item: JsonObject) => before.includes(nameId(item)) !== changed.includes(item);
+  const toggle = (item: JsonObject) =>
+    setChanged(
+      changed.includes(item) ? changed.filter((other) => other !== item) : [...changed, item],
+    );
   const apply = () => {
-    const items = chosen.map(({ id, categoryId, category, ...item }) => ({
-      ...item,
-      ...{ type: "collection", collectionSubType: "savedCollection", group: "widget" },
-      ...{ engineId: id, categoryId, collection: { id, categoryId, name: item.name } },
-      displayText: `${item.name} [${category}]`,
-      keyDimText: item.dimName ?? item.keyName,
-      keyDimensionGroupText: item.keyName,
-    }));
-    const { setIncludeInDynamicFilters: report } = configuration;
-    if (typeof report === "function") report(items);
+    if (typeof report !== "function") return;
+    report(changed.map((item) => ({ ...item, selected: isChosen(item) })));
   };
   return (
     <PlainWindow
       title="Collections"
       window={window}
-      isDisabled={chosen.length === 0}
+      isDisabled={changed.length === 0}
       onApply={apply}
     >
-      <CollectionChoice server={viewer.server} chosen={chosen} onChange={setChosen} />
+      <NamedChoices all={all} isChosen={isChosen} onToggle={toggle} />
     </PlainWindow>
   );
+}
+
+/** Of a collection or of rules, which are numbered apart. */
+function nameId({ collection, filterTreeFilter }: JsonObject): string {
+  return `${toObject(collection).id} ${toObject(filterTreeFilter).filterId}`;
+}
+
+function readCollection({ categoryId, category, ...item }: JsonObject): JsonObject {
+  const { id, name, dimName, keyName } = item;
+  return {
+    ...item,
+    ...{ type: "collection", collectionSubType: "savedCollection", group: "widget" },
+    ...{ engineId: id, categoryId, collection: { id, categoryId, name } },
+    displayText: `${name} [${category}]`,
+    keyDimText: dimName ?? keyName,
+    keyDimensionGroupText: keyName,
+  };
+}
+
+function readRules(filter: JsonObject): JsonObject {
+  const { filterId, categoryId, dynamicFilterName: name } = filter;
+  const { keyId, keyDescription, label } = toObject(filter.keyDimension ?? filter.accumulateBy);
+  const keyName = keyDescription ?? label;
+  return {
+    ...{ type: "dynamicFilter", collectionSubType: "dynamicFilter", group: "widget" },
+    ...{ id: filterId, keyId, keyName, name, isDynamic: true, isServerDynamic: true },
+    ...{ displayText: name, keyDimText: keyName, keyDimensionGroupText: keyName },
+    filterTreeFilter: { filterId, categoryId },
+    members: [],
+  };
 }

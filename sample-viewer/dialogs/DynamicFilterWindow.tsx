@@ -1,4 +1,5 @@
 import type { FilterHost } from "../../src/embedded/dynamic-filters/FilterHost.ts";
+import type { FilterItem as IncludedItem } from "../../src/embedded/dynamic-filters/filterItems.ts";
 import { toObject } from "../../src/shared/core/json.ts";
 import { EmbeddedView } from "../EmbeddedView.tsx";
 import { describeItem, type FilterItem, readFilterItems } from "./FilterItem.ts";
@@ -20,12 +21,22 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
     existingDashboardFiltersList: listInForce(dashboard?.record.get("filterList")),
     existingWidgetFiltersList: listInForce(widget?.record.get("filters")),
     closeView: window.close,
-    editDate: ([dateSetup], filterUpdateProxy) =>
-      window.addDialog({ type: "datesetupdialog", dateSetup, filterUpdateProxy }),
-    openFilters(_items, { setFilters }) {
-      const add = (items: readonly object[]) =>
-        setFilters(items.map((item) => ({ ...item, selected: true })));
-      window.addDialog({ type: "membersdialog", filterUpdateProxy: { setFilters: add } });
+    editDate: (dateSetups, filterUpdateProxy) =>
+      window.addDialog({ type: "datesetupdialog", dateSetups, filterUpdateProxy }),
+    openFilters(items, { setFilters }) {
+      const take = (kept: readonly IncludedItem[]) => {
+        const gone = items.filter((item) => !kept.includes(item));
+        setFilters([
+          ...gone.map((item) => ({ ...item, selected: false })),
+          ...kept.map((item) => ({ ...item, selected: true })),
+        ]);
+      };
+      viewer.windows
+        .createEmbeddedDialog("dialogs.FiltersDialogView", {
+          initialFilterItemsArray: items,
+          filterItemsCallback: take,
+        })
+        .showBy(window.element);
       return undefined;
     },
     onSaveDynamicFilterButtonClick(body, save) {
@@ -43,7 +54,7 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
   return <EmbeddedView name="dialogs.DynamicFilterDialog" properties={host} viewer={viewer} />;
 }
 
-/** The server here has no filters that belong to the recipients of notifications. */
+/** No widget here has filters that belong to the recipients of notifications. */
 function listInForce(filters: unknown): readonly FilterItem[] {
   return readFilterItems(filters)
     .filter(({ members }) => members.length > 0)

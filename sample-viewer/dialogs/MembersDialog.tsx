@@ -9,9 +9,12 @@ const NOTHING: FilterItem = { keyId: 1, members: [], isExclude: false };
 
 /** Members of one dimension to choose from. Its opener gets them as a filter of their own. */
 export function MembersDialog({ window, viewer, configuration }: HostDialogProps) {
-  const { filterItem, filterUpdateProxy, applyButtonText, disableApply } = configuration;
+  const { filterItem, filterItems, filterUpdateProxy, applyButtonText, disableApply } =
+    configuration;
   const given = isObject(filterItem) && isFilterItem(filterItem) ? filterItem : undefined;
   const [item, setItem] = useState(given ?? NOTHING);
+  const [isWaiting, setWaiting] = useState(false);
+  const [hasFailed, setFailed] = useState(false);
   const dimensions = useAnswer(viewer.server, "api/keydimensions");
   const choices = (Array.isArray(dimensions) ? dimensions : []).map(toObject);
   const chosen = choices.findIndex(
@@ -21,26 +24,42 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
     const { keyId, dimId } = choices[index] ?? {};
     setItem({ ...NOTHING, keyId: Number(keyId), ...(typeof dimId === "number" && { dimId }) });
   };
-  const apply = () => {
-    const name = String(choices[chosen]?.displayText ?? "");
-    const texts = {
-      name,
-      displayText: describeItem(item),
-      collectionListDisplayText: name,
-      keyDimensionGroupText: String(choices[chosen]?.keyName ?? ""),
-      keyDimText: name,
+  const apply = async () => {
+    const { members, isExclude } = item;
+    const { displayText, dimensionDescription } = choices[chosen] ?? {};
+    const texts = { name: displayText, displayText: describeItem(item), dimensionDescription };
+    const report = ([made]: readonly object[]) => {
+      const { setFilters } = toObject(filterUpdateProxy);
+      if (typeof setFilters === "function") setFilters([{ ...made, ...texts, selected: true }]);
     };
-    const changed = { ...texts, ...item, collectionSubType: "anonymous", group: "widget" };
-    const { setFilters } = toObject(filterUpdateProxy);
-    if (typeof setFilters === "function") setFilters([changed]);
+    const { server, dashboard } = viewer;
+    setWaiting(true);
+    const isApplied = await EmbeddedViews.applyAnonymousFilter({
+      appliedFilterItem: item,
+      appliedFilterItems: filterItems,
+      selectedHostCodes: members.map(({ value }) => ({ hostCode: value })),
+      isExclude,
+      hooks: {},
+      inject: () => ({
+        sid: dashboard?.sid ?? "",
+        requestUrl: server.addressOf("DataHandler.ashx"),
+        instanceId: server.instanceId,
+        filterItems: given ? [given] : [],
+        setFilterItems: report,
+      }),
+    });
+    setWaiting(false);
+    setFailed(!isApplied);
+    if (isApplied) window.close();
   };
   return (
     <PlainWindow
       title="Members"
       window={window}
       applyText={typeof applyButtonText === "string" ? applyButtonText : "Apply"}
-      isDisabled={disableApply === true}
-      onApply={apply}
+      isDisabled={disableApply === true || isWaiting}
+      staysOpen
+      onApply={() => void apply()}
     >
       {!given && (
         <label className="viewer-field">
@@ -60,6 +79,11 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
         server={viewer.server}
         onChange={setItem}
       />
+      {hasFailed && (
+        <p className="viewer-window-failure" role="alert">
+          {RESOURCES?.SERVER_UNABLE_TO_RESPOND}
+        </p>
+      )}
     </PlainWindow>
   );
 }

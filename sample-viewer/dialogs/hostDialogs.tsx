@@ -1,7 +1,8 @@
 import type { ComponentType } from "react";
 import { CollectionsDialog } from "./CollectionsDialog.tsx";
 import { ConfirmDialog } from "./ConfirmDialog.tsx";
-import { DateSetupDialog, DatesDialog } from "./DatesDialog.tsx";
+import { DateSetupDialog } from "./DateSetupDialog.tsx";
+import { DatesDialog } from "./DatesDialog.tsx";
 import { DynamicFilterWindow } from "./DynamicFilterWindow.tsx";
 import { FiltersDialog } from "./FiltersDialog.tsx";
 import type { HostDialogProps } from "./HostDialogProps.ts";

@@ -21,6 +21,7 @@ export const filterTools: readonly Tool[] = [
     group: "filters",
     open: ({ windows }) => void windows.openDialog({ type: "mergecollections" }),
   },
+  { title: "Recipient Filters", group: "filters", open: (viewer) => void openRecipients(viewer) },
   { title: "Compared Dates", group: "filters", open: (viewer) => void openLookups(viewer) },
 ];
 
@@ -52,4 +53,21 @@ async function openLookups({ dashboard, server, windows }: Viewer): Promise<void
     settings,
   );
   dialog.showBy();
+}
+
+/** Everybody gets the figures of the open dashboard as they are filtered here. */
+async function openRecipients({ dashboard, server, windows }: Viewer): Promise<void> {
+  if (!dashboard) return;
+  const path = dashboard.pathTo("recipient-filters");
+  const answer = await server.ask(path);
+  // The user has gone on meanwhile.
+  if (!answer || windows.top) return;
+  windows
+    .createEmbeddedDialog("dialogs.FiltersDialogView", {
+      initialFilterItemsArray: answer,
+      dashboardId: dashboard.id,
+      filterItemsCallback: async (filterItems: readonly object[]) =>
+        dashboard.apply(await server.send(path, { body: { filterItems } })),
+    })
+    .showBy();
 }

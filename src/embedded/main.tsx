@@ -7,6 +7,8 @@ import "./styles/design.css";
 import { AppState, type AppStateSettings } from "./host/AppState.tsx";
 import type { WidgetRecord } from "./host/hostPage.ts";
 import { makeMessageBox } from "./host/messageBox.tsx";
+import { applyAnonymousFilter } from "./recipient-filters/anonymousFilters.ts";
+import { canRemoveFilterItem } from "./recipient-filters/permissions.ts";
 import { EmbeddedTextsProvider } from "./text/EmbeddedTextsContext.tsx";
 import { loadPageTexts } from "./text/pageTexts.ts";
 import { WidgetState } from "./widget/WidgetState.tsx";
@@ -95,6 +97,9 @@ const views = {
   "dialogs.DynamicFilterDialog": later(
     async () => (await import("./dynamic-filters/DynamicFilterDialog.tsx")).DynamicFilterDialog,
   ),
+  "dialogs.FiltersDialogView": later(
+    async () => (await import("./recipient-filters/FiltersDialogView.tsx")).FiltersDialogView,
+  ),
   "widgets.GridWidgetView": later(
     async () => (await import("./grid/GridContainer.tsx")).GridContainer,
   ),
@@ -155,6 +160,10 @@ const embeddedViews = {
     roots.get(element)?.then((root) => root.unmount(), reportError);
     roots.delete(element);
   },
+
+  /** For the page's own lists of filters. */
+  applyAnonymousFilter,
+  canRemoveFilterItem,
 };
 
 export type EmbeddedViews = typeof embeddedViews;

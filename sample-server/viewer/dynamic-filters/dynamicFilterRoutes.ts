@@ -1,14 +1,10 @@
-import { chooseRange, DATE_CHOICES, type DateRange, isDateChoice } from "../../company/calendar.ts";
-import { type Company, findDimension } from "../../company/company.ts";
-import type { Filter } from "../../company/query.ts";
 import { refuse } from "../../routing.ts";
-import { readSelections, toKeyText } from "../../widgets/drills/selections.ts";
-import { type Fields, toFields, toList } from "../../widgets/json.ts";
-import type { WidgetView } from "../../widgets/view.ts";
+import { toKeyText } from "../../widgets/drills/selections.ts";
+import { type Fields, toFields } from "../../widgets/json.ts";
 import type { OpenDashboard } from "../OpenDashboard.ts";
 import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
-import { findMembers } from "./criteria.ts";
 import { CUBES, describeMeasures } from "./cubes.ts";
+import { findPassing } from "./passing.ts";
 
 /** Filters that are rules on figures: what these can be about, and which members they let pass. */
 export const dynamicFilters: ViewerRoutes = {
@@ -52,20 +48,13 @@ function save({ state, body }: ViewerCall): unknown {
 }
 
 /** The members that fulfil the rules now become a filter of the dashboard, or of one widget. */
-function apply(dashboard: OpenDashboard, { state: { company }, body }: ViewerCall): unknown {
-  const filter = toFields(body.dynamicFilterData);
-  const dimension = findDimension(company, Number(toFields(filter.accumulateBy).keyId), -1);
-  if (!dimension) return { message: "Please choose whose members are meant." };
+function apply(dashboard: OpenDashboard, { state, body }: ViewerCall): unknown {
   const widgetId = Number(body.widgetId);
   const view = dashboard.lookAt(widgetId);
-  const members = findMembers(toFields(filter.criteria), {
-    ...{ company, dimension, periods: filter.timePeriodCriteria },
-    range: readRange(company, filter, dashboard, view),
-    filters: readFilters(company, filter, dashboard, view),
-  });
-  if (members.length === 0) return { message: `No ${dimension.name} fulfils these rules.` };
+  const found = findPassing({ dashboard, state, view }, toFields(body.dynamicFilterData));
+  if (typeof found === "string") return { message: found };
+  const { dimension, hostCodes: chosen } = found;
   const key = toKeyText(dimension);
-  const chosen = members.map(({ hostCode }) => hostCode);
   const add = (before: Fields) => ({
     ...before,
     dimension: { ...toFields(before.dimension), [key]: chosen },
@@ -88,46 +77,4 @@ function filterWidget(dashboard: OpenDashboard, widgetId: number, add: Change) {
   return dashboard.change(widgetId, {
     downLevels: [...downLevels, { widgetFilters: add(before) }],
   });
-}
-
-/** Its own dates, else those that are on show. */
-function readRange(
-  { days }: Company,
-  filter: Fields,
-  dashboard: OpenDashboard,
-  view: WidgetView | undefined,
-): DateRange {
-  const find = (label: unknown) =>
-    Object.keys(DATE_CHOICES)
-      .filter(isDateChoice)
-      .find((choice) => DATE_CHOICES[choice] === label);
-  const own = find(toFields(filter.dynamicFilterDateSetup).name);
-  if (!own && view) return view.range;
-  return chooseRange(own ?? find(dashboard.filters.date) ?? "yearToDate", days);
-}
-
-/** What the filter brings along, and those in force that it names. */
-function readFilters(
-  company: Company,
-  filter: Fields,
-  dashboard: OpenDashboard,
-  view: WidgetView | undefined,
-): readonly Filter[] {
-  const brought = toList(filter.filterItems)
-    .map(toFields)
-    .map(({ keyId, dimId, ...item }) => {
-      const key = `${keyId} ${dimId ?? -1}`;
-      const isExcluded = { [key]: item.isExclude === true };
-      return { dimension: { [key]: item.members }, isExcluded };
-    });
-  const inForce: Readonly<Record<string, readonly Filter[] | undefined>> = {
-    workspace: readSelections(company, dashboard.filters),
-    downlevel: view?.drill.steps,
-    widget: view?.drill.filters,
-    widgetLinking: view?.linked,
-  };
-  return [
-    ...brought.flatMap((selections) => readSelections(company, selections)),
-    ...toList(filter.dynamicallyAppliedFilters).flatMap((kind) => inForce[String(kind)] ?? []),
-  ];
 }

@@ -1,7 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { isObject, type JsonObject, toList, toObject } from "../../shared/core/json.ts";
 import type { Option } from "../controls/Select.tsx";
-import { type RequestFailure, request } from "../host/request.ts";
+import { type RequestFailure, refuse, request } from "../host/request.ts";
 import { getSid } from "../host/widgetPage.ts";
 import { addressOf, updateWidget } from "../host/widgetRequests.ts";
 import { getResourceText } from "../text/pageTexts.ts";
@@ -355,11 +355,6 @@ async function ask(...question: Parameters<typeof request>): Promise<unknown> {
     const { response }: RequestFailure = Object(failure);
     throw response ? { response, message: getResourceText("UNKNOWN_ERROR") } : failure;
   }
-}
-
-function refuse(message: string): never {
-  const failure: RequestFailure = { message };
-  throw failure;
 }
 
 function readKey(stored: unknown): FilterKey | undefined {

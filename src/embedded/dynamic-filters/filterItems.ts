@@ -5,9 +5,16 @@ export interface FilterItem extends JsonObject {
   readonly keyId?: unknown;
   readonly dimId?: unknown;
   readonly collectionSubType?: string;
-  readonly collection?: { readonly id?: unknown } | null;
+  readonly collection?: {
+    readonly id?: unknown;
+    readonly name?: unknown;
+    readonly categoryId?: unknown;
+  } | null;
   readonly filterTreeFilter?: {
     readonly filterId?: unknown;
+    readonly categoryId?: unknown;
+    /** Of one that was never saved. */
+    readonly criteriaFormula?: unknown;
     readonly formulaString?: string;
   } | null;
   readonly selected?: boolean;
@@ -21,7 +28,7 @@ export function isOfSameDimension(one: FilterItem, other: FilterItem): boolean {
 }
 
 /** One that was never saved has no id, and is the same as itself alone. */
-function isSame(one: FilterItem, other: FilterItem): boolean {
+export function isSameFilter(one: FilterItem, other: FilterItem): boolean {
   if (one === other) return true;
   const isAnonymous = one.collectionSubType === "anonymous";
   if (isAnonymous || other.collectionSubType === "anonymous") {
@@ -29,7 +36,8 @@ function isSame(one: FilterItem, other: FilterItem): boolean {
   }
   const idOf = ({ collection, filterTreeFilter }: FilterItem) =>
     collection ? collection.id : filterTreeFilter?.filterId;
-  return !one.collection === !other.collection && idOf(one) != null && idOf(one) === idOf(other);
+  const id = idOf(one) ?? "";
+  return !one.collection === !other.collection && id !== "" && id === idOf(other);
 }
 
 /** Of those that are given, the selected ones are added or replaced, and the others go. */
@@ -37,7 +45,7 @@ export function mergeItems(
   items: readonly FilterItem[],
   given: readonly FilterItem[],
 ): readonly FilterItem[] {
-  const others = items.filter((item) => !given.some((other) => isSame(item, other)));
+  const others = items.filter((item) => !given.some((other) => isSameFilter(item, other)));
   return [...others, ...given.filter(({ selected }) => selected === true)].map((item) => ({
     ...includeItem(item),
     isFilterOnDynamic: true,

@@ -46,7 +46,7 @@ export interface WidgetRecord extends HostRecord {
 }
 
 /** A window, or the page itself, in which the host opens windows of its own. */
-interface DialogHolder {
+export interface DialogHolder {
   /** Opens one of the host's own windows by its type, such as "membersdialog". */
   addDialog(
     configuration: { readonly type: string; readonly [name: string]: unknown },
@@ -161,7 +161,7 @@ interface WebViewer {
   readonly custom: {
     readonly OrvaneUtil: {
       /** A click beside these windows closes none of them while the last one is open. */
-      registerMaskCloseBlocker(dialog: HostWindow, blocked: HostWindow): void;
+      registerMaskCloseBlocker(dialog: HostWindow, blocked: DialogHolder): void;
     };
   };
 }

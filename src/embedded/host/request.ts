@@ -48,6 +48,12 @@ export async function request(address: string, options: RequestOptions = {}): Pr
   throw failure;
 }
 
+/** For an answer that comes as a success, but says why nothing was done. */
+export function refuse(message: string): never {
+  const failure: RequestFailure = { message };
+  throw failure;
+}
+
 /** The line has failed, if the caller has not given the request up. */
 function failWith(cause: unknown): never {
   if (cause instanceof DOMException && cause.name === "AbortError") throw cause;

@@ -2,6 +2,7 @@ import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
 import { FailureMessage } from "./FailureMessage.tsx";
+import { useHeldFocus } from "./useHeldFocus.ts";
 import "./dialog-frame.css";
 
 type Props = {
@@ -30,7 +31,9 @@ type Props = {
 export function DialogFrame(props: Props) {
   const { className, part, title, hasHeader = true, footer, children } = props;
   const { isLoading = false, message, onRetry, onConfirm, onClose } = props;
+  const dialog = useRef<HTMLElement>(null);
   const body = useRef<HTMLDivElement>(null);
+  useHeldFocus(dialog);
   useEffect(() => {
     const before = document.activeElement;
     focusFirst(body.current);
@@ -55,6 +58,7 @@ export function DialogFrame(props: Props) {
 
   return (
     <section
+      ref={dialog}
       className={classNames("embedded-dialog", className)}
       aria-label={title}
       onKeyDown={onKeyDown}

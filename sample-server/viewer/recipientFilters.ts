@@ -1,0 +1,60 @@
+import { type Company, findDimension } from "../company/company.ts";
+import type { Dimension } from "../company/dimensions.ts";
+import type { Filter } from "../company/query.ts";
+import { refuse } from "../routing.ts";
+import { findMembers, toKeyText } from "../widgets/drills/selections.ts";
+import { parse, toFields, toList } from "../widgets/json.ts";
+import type { HandlerCall } from "./dataHandler.ts";
+import { readItem } from "./dynamic-filters/passing.ts";
+import type { OpenDashboard } from "./OpenDashboard.ts";
+import { aboutOpen, type ViewerCall, type ViewerRoutes } from "./routing.ts";
+
+/** What those who get to see an open dashboard are limited to: members, collections and rules. */
+export const recipientFilters: ViewerRoutes = {
+  "GET api/dashboards/:sid/recipient-filters": (call) =>
+    aboutOpen(call, call.path.sid, (dashboard) => dashboard.recipientFilters),
+  "POST api/dashboards/:sid/recipient-filters": (call) =>
+    aboutOpen(call, call.path.sid, (dashboard) => apply(dashboard, call)),
+};
+
+function apply(dashboard: OpenDashboard, { state, body }: ViewerCall): unknown {
+  const items = toList(body.filterItems);
+  const found = items.map((item) => readItem({ dashboard, state }, toFields(item)));
+  const errorMessage = found.find((one) => typeof one === "string");
+  if (errorMessage !== undefined) return { errorMessage };
+  const selections = found.filter((one) => typeof one !== "string").map(writeSelection);
+  return dashboard.filterForRecipients({ items, selections });
+}
+
+function writeSelection({ dimension, hostCodes, isExcluded }: Filter) {
+  const key = toKeyText(dimension);
+  return { dimension: { [key]: hostCodes }, isExcluded: { [key]: isExcluded === true } };
+}
+
+/** The chosen members of a dimension as they are called today, and what a filter of them is called. */
+export function describeMembers({ company, fields }: HandlerCall): unknown {
+  const { keyId, dimId, memberHostCodes } = toFields(parse(fields.filterItem));
+  const dimension = findDimension(company, Number(keyId), Number(dimId ?? -1));
+  if (!dimension) return refuse(400, "Please choose whose members are meant.");
+  const hostCodes = toList(memberHostCodes).map(String);
+  return {
+    selectedMembers: {
+      records: findMembers({ dimension, hostCodes }).map(({ hostCode, name }) => ({
+        hostcode: hostCode,
+        name,
+      })),
+    },
+    excludeChecked: fields.excludeChecked === "true",
+    ...describeTexts(company, dimension),
+  };
+}
+
+function describeTexts({ dimensions }: Company, { key, keyId, dimId, name }: Dimension) {
+  const keyName = dimensions[key].name;
+  return {
+    keyDim: { keyId, dimId: dimId ?? -1 },
+    collectionListDisplayText: name,
+    keyDimensionGroupText: keyName,
+    keyDimText: dimId === undefined ? name : `<em>${name}</em> ${keyName}`,
+  };
+}

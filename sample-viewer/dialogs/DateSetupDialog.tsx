@@ -1,0 +1,46 @@
+import { useState } from "react";
+import { toList, toObject } from "../../src/shared/core/json.ts";
+import type { HostDialogProps } from "./HostDialogProps.ts";
+import { PlainWindow } from "./PlainWindow.tsx";
+
+/** A range of days. Its opener gets it as dates of its own. */
+export function DateSetupDialog({ window, configuration }: HostDialogProps) {
+  const { dateSetups, filterUpdateProxy } = configuration;
+  const [given] = toList<unknown>(dateSetups).map(toObject);
+  const today = new Date().toISOString().slice(0, 10);
+  const [firstDay, setFirstDay] = useState(String(given?.firstDay ?? `${today.slice(0, 4)}-01-01`));
+  const [lastDay, setLastDay] = useState(String(given?.lastDay ?? today));
+  const apply = () => {
+    const { setDynamicDateSetup } = toObject(filterUpdateProxy);
+    if (typeof setDynamicDateSetup !== "function") return;
+    setDynamicDateSetup({ name: `${nameDay(firstDay)} - ${nameDay(lastDay)}`, firstDay, lastDay });
+  };
+  const isRange = firstDay !== "" && firstDay <= lastDay;
+  return (
+    <PlainWindow title="Date Range" window={window} isDisabled={!isRange} onApply={apply}>
+      <label className="viewer-field">
+        First day
+        <input type="date" value={firstDay} onChange={({ target }) => setFirstDay(target.value)} />
+      </label>
+      <label className="viewer-field">
+        Last day
+        <input
+          type="date"
+          min={firstDay}
+          value={lastDay}
+          onChange={({ target }) => setLastDay(target.value)}
+        />
+      </label>
+      {!isRange && (
+        <p className="viewer-window-failure">The last day can't be before the first one.</p>
+      )}
+    </PlainWindow>
+  );
+}
+
+/** As the figures are headed: 1 Jan 2026. */
+function nameDay(day: string): string {
+  return new Date(day).toLocaleDateString("en-GB", {
+    ...{ day: "numeric", month: "short", year: "numeric", timeZone: "UTC" },
+  });
+}

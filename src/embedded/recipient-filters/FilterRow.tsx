@@ -1,0 +1,90 @@
+import type { MouseEvent, ReactNode } from "react";
+import { toList, toObject } from "../../shared/core/json.ts";
+import { IconButton } from "../controls/IconButton.tsx";
+import type { FilterItem } from "../dynamic-filters/filterItems.ts";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { canClearFilterItem, canRemoveFilterItem } from "./permissions.ts";
+import type { RecipientFilters } from "./RecipientFilters.ts";
+
+type Kind = {
+  className: string;
+  titleClass: string;
+  describe: (item: FilterItem) => ReactNode;
+  title: (item: FilterItem) => unknown;
+};
+
+/** How each kind of filter is shown. Others are there, but say nothing. */
+const KINDS: Readonly<Record<string, Kind>> = {
+  anonymous: {
+    className: "anonymous-filter-item",
+    titleClass: "filter-first-line",
+    title: ({ collectionListDisplayText }) => collectionListDisplayText,
+    describe: ({ members }) =>
+      toList<unknown>(members)
+        .map(toObject)
+        .map(({ value, name }) => (
+          <span key={String(value)} className="member">
+            {String(name)}
+          </span>
+        )),
+  },
+  savedCollection: {
+    className: "saved-collection-filter-item",
+    titleClass: "filter-text",
+    title: ({ keyDimText }) => keyDimText,
+    describe: ({ displayText }) => String(displayText ?? ""),
+  },
+  dynamicFilter: {
+    className: "dynamic-collection-filter-item",
+    titleClass: "filter-text",
+    title: ({ keyDimText }) => keyDimText,
+    describe: ({ type, displayText, name, collection }) =>
+      String((type === "collection" ? displayText : name || collection?.name) ?? ""),
+  },
+};
+
+type Props = { item: FilterItem; filters: RecipientFilters };
+
+export function FilterRow({ item, filters }: Props) {
+  const texts = useEmbeddedTexts();
+  const kind = KINDS[item.collectionSubType ?? ""];
+  const type = String(item.type ?? "");
+  const title = String(kind?.title(item) ?? "").replaceAll(/<\/?em>/g, "");
+  const open = ({ target }: MouseEvent) => {
+    const isForTool = target instanceof Element && target.closest(".tool-button");
+    if (!isForTool) void filters.open(item);
+  };
+  return (
+    <li className={`filter filter-type-${type}`} data-type={type}>
+      {kind && (
+        // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the keyboard has the button in it.
+        <div className={kind.className} onClick={open}>
+          <div className="filter-line">
+            <button type="button" className={kind.titleClass}>
+              {title}
+            </button>
+            {item.isExclude === true && <span className="excluded">{texts.EXCLUDED}</span>}
+            {canClearFilterItem(item) && (
+              <IconButton
+                className="tool-button clear-filter-btn"
+                src="x.svg"
+                label={`${texts.CLEAR}: ${title}`}
+                onPress={() => filters.clear(item)}
+              />
+            )}
+            {canRemoveFilterItem(item) && (
+              <IconButton
+                className="tool-button remove-filter-btn"
+                src="trashcang.svg"
+                isDeleting
+                label={`${texts.DELETE}: ${title}`}
+                onPress={() => filters.remove(item)}
+              />
+            )}
+          </div>
+          <div className="members">{kind.describe(item)}</div>
+        </div>
+      )}
+    </li>
+  );
+}

@@ -1,0 +1,49 @@
+import { observer } from "mobx-react-lite";
+import { useEffect, useState } from "react";
+import { Button } from "../controls/Button.tsx";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { EditDialog } from "../window/EditDialog.tsx";
+import { FilterRow } from "./FilterRow.tsx";
+import { RecipientFilters, type RecipientFiltersHost } from "./RecipientFilters.ts";
+import "./recipient-filters.css";
+
+/** Puts together the filters of a recipient. The page gets them with Apply. */
+export const FiltersDialogView = observer(function FiltersDialogView(host: RecipientFiltersHost) {
+  const texts = useEmbeddedTexts();
+  const [filters] = useState(() => new RecipientFilters(host));
+  useEffect(() => {
+    filters.host = host;
+  });
+  useEffect(() => filters.begin(), [filters]);
+  return (
+    <EditDialog
+      exchange={filters.exchange}
+      className="recipient-filters-dialog-view"
+      part="recipient-filters"
+      title={texts.IDS_CONTEXT_FILTER}
+      confirm={texts.IDS_BTN_APPLY_A}
+      confirmClass="apply-btn"
+      onSave={filters.apply}
+      onClose={() => host.hostContainer.onCalloutCancel()}
+    >
+      <div className="recipient-filters-toolbar">
+        <Button
+          ui="white"
+          text={texts.FILTERS_DIALOG_LOAD_COLLECTION}
+          handler={filters.loadCollection}
+        />
+        <Button
+          ui="white-border-grey"
+          text={texts.FILTERS_DIALOG_CREATE_FILTER}
+          handler={filters.createFilter}
+        />
+      </div>
+      <ul className="filters-dialog-list">
+        {filters.sorted.map((item, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: two filters may be alike.
+          <FilterRow key={`filter-${index}`} item={item} filters={filters} />
+        ))}
+      </ul>
+    </EditDialog>
+  );
+});

@@ -1,0 +1,162 @@
+import { afterEach, expect, test, vi } from "vitest";
+import type { FilterUpdateProxy } from "../dynamic-filters/FilterHost.ts";
+import type { FilterItem } from "../dynamic-filters/filterItems.ts";
+import { openGrid } from "../grid-dialogs/viewerFixture.ts";
+import { applyAnonymousFilter } from "./anonymousFilters.ts";
+import { canClearFilterItem, canRemoveFilterItem } from "./permissions.ts";
+import { RecipientFilters } from "./RecipientFilters.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+const north = { collectionSubType: "anonymous", keyId: 1, dimId: 1, name: "North", members: [{}] };
+const south = { ...north, name: "South" };
+
+function open(items: readonly FilterItem[], filterItemsCallback = vi.fn()) {
+  const opened: Record<string, unknown>[] = [];
+  const addDialog = (configuration: Record<string, unknown>) => opened.push(configuration);
+  const hostContainer = { addDialog, getEl: () => undefined, onCalloutCancel: vi.fn() } as never;
+  const getMainPanel = () => ({ addDialog, getViewModel: () => ({ get: () => false }) });
+  vi.stubGlobal("References", { getMainPanel, getDashboardRecord: () => ({ get: () => ({}) }) });
+  const filters = new RecipientFilters({
+    ...{ hostContainer, filterItemsCallback, initialFilterItemsArray: items },
+    ...{ widgetId: 4, dashboardId: "7" },
+  });
+  return { filters, opened, filterItemsCallback, close: filters.begin() };
+}
+
+test("of two filters of one dimension the chosen one is cleared and removed, and the page's list stays", async () => {
+  const given = [north, south];
+  const before = structuredClone(given);
+  const { filters, filterItemsCallback } = open(given);
+  filters.clear(south);
+  const [, cleared] = filters.items;
+  expect(cleared).toMatchObject({ name: "South", members: [], isExclude: false });
+  if (cleared) filters.remove(cleared);
+  expect(filters.items).toEqual([north]);
+  expect(given).toEqual(before);
+  expect(filterItemsCallback).not.toHaveBeenCalled();
+  await filters.apply();
+  expect(filterItemsCallback).toHaveBeenCalledExactlyOnceWith([north]);
+});
+
+test("what the page's dialogs report takes its own place in the list", () => {
+  const saved = { collectionSubType: "savedCollection", collection: { id: 3 }, name: "Ports" };
+  const unsaved = { collectionSubType: "dynamicFilter", filterTreeFilter: { filterId: "" } };
+  const { filters, opened } = open([north, south, saved, unsaved]);
+  void filters.open(south);
+  const proxy = opened[0]?.filterUpdateProxy as FilterUpdateProxy;
+  proxy.setFilters([{ ...south, name: "Coast" }]);
+  filters.loadCollection();
+  const load = opened[1]?.setIncludeInDynamicFilters as FilterUpdateProxy["setFilters"];
+  load([
+    { ...saved, selected: false },
+    { ...unsaved, name: "Rules" },
+  ]);
+  expect(filters.items.map(({ name }) => name)).toEqual(["North", "Coast", undefined, "Rules"]);
+});
+
+test("rules open as the server keeps them, but not over a page that has closed the dialog", async () => {
+  const { server } = await openGrid("Grids", "Stores (Regular)");
+  const rules = (filterId: number) => ({ filterTreeFilter: { filterId, categoryId: 1 } });
+  const { filters, opened, close } = open([]);
+  await filters.open(rules(1));
+  expect(opened).toMatchObject([
+    {
+      type: "dynamicfilterbuilderdialog",
+      ...{ widgetId: 4, dashboardId: "7" },
+      existingDynamicFilter: { filterId: 1, criteria: { nodeType: "or" } },
+    },
+  ]);
+  await filters.open(rules(99));
+  expect(filters.exchange.message).toBe("This filter no longer exists.");
+  server.delay("viewer/api/filters/get/dynamic", 20);
+  const late = filters.open(rules(2));
+  close();
+  await late;
+  expect(opened).toHaveLength(1);
+});
+
+test("rules that were never saved open with their own formula", async () => {
+  const { filters, opened } = open([]);
+  const criteriaFormula = { nodeType: "Or", operands: [] };
+  await filters.open({ dateSetupId: 5, filterTreeFilter: { criteriaFormula } });
+  expect(opened[0]?.existingDynamicFilter).toMatchObject({
+    dateSetupId: 5,
+    criteria: criteriaFormula,
+  });
+});
+
+test("chosen members limit all figures, each filter for itself", async () => {
+  const page = await openGrid("Grids", "Stores (Regular)");
+  let filterItems: readonly FilterItem[] = [];
+  const inject = () => ({
+    ...{ sid: page.sid, requestUrl: "DataHandler.ashx", instanceId: "", filterItems },
+    setFilterItems: (items: readonly FilterItem[]) => {
+      filterItems = items;
+    },
+  });
+  const choose = (appliedFilterItem: FilterItem, isExclude: boolean, ...codes: string[]) =>
+    applyAnonymousFilter({
+      ...{ appliedFilterItem, isExclude, inject, hooks: {} },
+      selectedHostCodes: codes.map((hostCode) => ({ hostCode })),
+    });
+  expect(await choose({ keyId: 1, dimId: 1 }, false, "R-1")).toBe(true);
+  expect(await choose({ keyId: 1, dimId: 1 }, false, "R-2")).toBe(true);
+  expect(await choose({ keyId: 1 }, true, "S-08")).toBe(true);
+  expect(filterItems).toMatchObject([
+    { collectionListDisplayText: "Region", members: [{ value: "R-2", name: "Benelux" }] },
+    { collectionListDisplayText: "Store", isExclude: true },
+  ]);
+  page.server.fail("viewer/DataHandler.ashx", { status: 0 });
+  expect(await choose({ keyId: 2 }, false, "P-1")).toBe(false);
+  expect(filterItems).toHaveLength(2);
+
+  const apply = async (items: readonly FilterItem[]) => {
+    const address = `api/dashboards/${page.sid}/recipient-filters`;
+    const headers = { "Content-Type": "application/json" };
+    const body = JSON.stringify({ filterItems: items });
+    const { widgets } = await (await fetch(address, { method: "POST", headers, body })).json();
+    const { swapGrid } = widgets.find(({ id }: { id: number }) => id === page.widgetId);
+    return swapGrid.records.map(({ member }: { member: string }) => member);
+  };
+  const [region] = filterItems;
+  const cities = await apply([{ ...region }]);
+  const others = await apply(filterItems);
+  expect(cities).toHaveLength(5);
+  expect(others).toHaveLength(4);
+  expect(cities).toEqual(expect.arrayContaining(others));
+  const ports = { collection: { id: 2 }, keyId: 1 };
+  expect(await apply([{ ...region }, ports])).toEqual(["Rotterdam", "Antwerp"]);
+});
+
+const hidden = {
+  preferences: {
+    overrideCollectionCategoryVisibility: true,
+    collectionCategoryVisibility: { 2: true },
+  },
+};
+const collection = { categoryId: 1 };
+
+test.each([
+  ["one with members is cleared first", { ...north }, {}, "clear"],
+  ["then it can go", { ...north, members: [] }, {}, "remove"],
+  [
+    "one that can't be edited goes as a whole",
+    { ...north, permissions: { remove: true } },
+    {},
+    "remove",
+  ],
+  ["one that has to stay", { members: [], permissions: { remove: false, edit: true } }, {}, ""],
+  ["a collection", { collection }, {}, "remove"],
+  ["a collection of a hidden category", { collection }, hidden, ""],
+  ["… of one that is shown", { collection: { categoryId: 2 } }, hidden, "remove"],
+  ["… while the dashboard is edited", { collection }, { ...hidden, isEditing: true }, "remove"],
+])("%s", (_, item, page: Record<string, unknown>, allowed) => {
+  const record = { get: (name: string) => page[name] };
+  vi.stubGlobal("References", {
+    getDashboardRecord: () => record,
+    getMainPanel: () => ({ getViewModel: () => record }),
+  });
+  const offers = [canClearFilterItem(item) && "clear", canRemoveFilterItem(item) && "remove"];
+  expect(offers.filter(Boolean).join()).toBe(allowed);
+});

@@ -1,0 +1,188 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { toObject } from "../../shared/core/json.ts";
+import type { FilterUpdateProxy } from "../dynamic-filters/FilterHost.ts";
+import {
+  type FilterItem,
+  isOfSameDimension,
+  isSameFilter,
+} from "../dynamic-filters/filterItems.ts";
+import { isInMode, mainPanel, openChildDialog } from "../host/dialogs.ts";
+import type { WidgetId } from "../host/HostApi.ts";
+import type { DialogHolder, HostWindow } from "../host/hostPage.ts";
+import { refuse, request } from "../host/request.ts";
+import { addressOf } from "../host/widgetRequests.ts";
+import { getResourceText } from "../text/pageTexts.ts";
+import { Exchange } from "../window/Exchange.ts";
+
+/** What the page tells of the filters, and what it does itself. */
+export interface RecipientFiltersHost {
+  readonly hostContainer: HostWindow;
+  readonly initialFilterItemsArray?: readonly FilterItem[] | null;
+  /** Gets the whole list. Where it takes time or can fail, the dialog waits and says so. */
+  readonly filterItemsCallback: (items: readonly FilterItem[]) => unknown;
+  readonly widgetId?: WidgetId | null;
+  readonly dashboardId?: unknown;
+  readonly hideApplyAfterSave?: boolean;
+  readonly hidePrivatesInCollectionTree?: boolean;
+}
+
+/** The filters of a recipient: members, saved collections and rules. The page gets them when applied. */
+export class RecipientFilters {
+  host: RecipientFiltersHost;
+  readonly exchange = new Exchange();
+  items: readonly FilterItem[];
+  #isOpen = false;
+
+  constructor(host: RecipientFiltersHost) {
+    this.host = host;
+    this.items = host.initialFilterItemsArray ?? [];
+    makeAutoObservable(
+      this,
+      { host: observableRef, exchange: false, items: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  /** By what they are about, then by name. */
+  get sorted(): readonly FilterItem[] {
+    const compare = (one: unknown, other: unknown) =>
+      String(one ?? "").localeCompare(String(other ?? ""));
+    return this.items.toSorted(
+      (one, other) =>
+        compare(one.keyDimensionGroupText, other.keyDimensionGroupText) ||
+        compare(one.name ?? one.collection?.name, other.name ?? other.collection?.name),
+    );
+  }
+
+  /** Ends with what it returns. Nothing opens over the page after that. */
+  begin(): () => void {
+    this.#isOpen = true;
+    return () => {
+      this.#isOpen = false;
+    };
+  }
+
+  /** Leaves a filter that lets everybody pass. */
+  clear(item: FilterItem): void {
+    this.#replace(item, { ...item, members: [], memberHostCodes: [], isExclude: false });
+  }
+
+  remove(item: FilterItem): void {
+    this.#replace(item);
+  }
+
+  async apply(): Promise<boolean> {
+    return this.exchange.save(async () => this.host.filterItemsCallback([...this.items]));
+  }
+
+  /** Rules open in their builder, all else with its members. */
+  async open(item: FilterItem): Promise<void> {
+    const { filterTreeFilter: rules, dateSetupId } = item;
+    if (!rules) return this.#openMembers(item);
+    if (!rules.filterId) {
+      const unsaved = { ...rules, dateSetupId, criteria: rules.criteriaFormula };
+      return this.#openBuilder(unsaved);
+    }
+    let stored = {};
+    const isRead = await this.exchange.save(async () => {
+      stored = await readRules(rules);
+    });
+    if (isRead && this.#isOpen) this.#openBuilder(stored);
+  }
+
+  createFilter(): void {
+    this.#openMembers();
+  }
+
+  loadCollection(): void {
+    const { widgetId, hideApplyAfterSave, hidePrivatesInCollectionTree } = this.host;
+    this.#openOver({
+      type: "collectionsdialog",
+      allowLocalCollections: false,
+      filterItem: null,
+      ...{ hideApplyAfterSave, hidePrivatesInCollectionTree },
+      giveMeSimple: true,
+      setIncludeInDynamicFilters: this.#reportTo().setFilters,
+      disableServerDynamicFilters: false,
+      selectedNodes: [...this.items],
+      useSelectedBys: false,
+      widgetId,
+      copyWidgetSelections: false,
+      returnAllKeyDims: true,
+    });
+  }
+
+  #openMembers(item?: FilterItem): void {
+    this.#openOver({
+      type: "membersdialog",
+      filterItem: item ?? null,
+      hideApplyAfterSave: this.host.hideApplyAfterSave,
+      disableApply: Boolean(item?.collection),
+      allowLocalCollections: false,
+      applyToWorkspaceByDefault: false,
+      isNewCollection: true,
+      readOnly: false,
+      useFilterItemSelections: true,
+      disableSave: !isInMode("isBuilder") && !isInMode("isAdvancedViewer"),
+      ...{ includeEquivOption: false, includeDateOption: false, widgetId: null },
+      showSingleApplyButton: true,
+      applyButtonText: getResourceText("IDS_BTN_APPLY_A"),
+      useSelectedBys: false,
+      filterItems: [...this.items],
+      ...{ addEquivAndDate: false, applyNewCollectionOnCreation: false },
+      ...{ isCollectionSelected: false, isPortalWidget: false },
+      filterUpdateProxy: this.#reportTo(item),
+    });
+  }
+
+  #openOver(configuration: Parameters<DialogHolder["addDialog"]>[0]): void {
+    const { hostContainer } = this.host;
+    openChildDialog(hostContainer, configuration, hostContainer.getEl(), null, "body");
+  }
+
+  #openBuilder(existingDynamicFilter: object): void {
+    const { widgetId, dashboardId } = this.host;
+    const type = "dynamicfilterbuilderdialog";
+    const about = { hideApplyAfterSave: true, widgetId, dashboardId, existingDynamicFilter };
+    openChildDialog(mainPanel(), { type, ...about }, null, "tl-tr?");
+  }
+
+  /** What the page's dialogs report to. One that was opened for a filter changes that one. */
+  #reportTo(edited?: FilterItem): FilterUpdateProxy {
+    const setFilters = (given: readonly FilterItem[]) => {
+      for (const item of given) this.#take(item, edited);
+    };
+    return {
+      applySelections({ filterItems = [] }, onDone) {
+        setFilters(filterItems);
+        onDone?.();
+      },
+      filtersEqual: (one, other) => one.group === other.group && isOfSameDimension(one, other),
+      useClientManagedFilters: () => true,
+      setDynamicDateSetup: () => undefined,
+      setFilters,
+    };
+  }
+
+  /** Takes the place of the one that it is about, or goes with it when it is no longer selected. */
+  #take(given: FilterItem, edited?: FilterItem): void {
+    const before =
+      this.items.find((item) => item === edited) ??
+      this.items.find((item) => isSameFilter(item, given));
+    const taken = given.selected === false ? [] : [given];
+    if (before) this.#replace(before, ...taken);
+    else this.items = [...this.items, ...taken];
+  }
+
+  #replace(item: FilterItem, ...others: readonly FilterItem[]): void {
+    this.items = this.items.flatMap((each) => (each === item ? others : each));
+  }
+}
+
+/** Of a dynamic filter, as the server keeps them now. */
+async function readRules({ categoryId, filterId }: { categoryId?: unknown; filterId?: unknown }) {
+  const path = ["api", "filters", "get", "dynamic", String(categoryId), String(filterId)];
+  const stored = toObject(await request(`${addressOf(...path)}/`));
+  if (stored.message) refuse(String(stored.message));
+  return stored;
+}

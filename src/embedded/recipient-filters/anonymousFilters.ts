@@ -1,0 +1,117 @@
+import { isObject, type JsonObject, toList, toObject } from "../../shared/core/json.ts";
+import { type FilterItem, isOfSameDimension } from "../dynamic-filters/filterItems.ts";
+import { readAnswer } from "../host/request.ts";
+
+/** What a page has its own filters in, and where it asks about them. */
+interface Injected {
+  readonly sid: string;
+  readonly requestUrl: string;
+  readonly instanceId: string;
+  readonly filterItems: readonly FilterItem[];
+  readonly setFilterItems: (items: readonly FilterItem[]) => void;
+}
+
+type Inject = () => Injected;
+/** On an answer that is no success, and before and after one that is. False stops what follows. */
+type Hook = (response: Response, answer?: unknown) => unknown;
+
+interface Question {
+  readonly appliedFilterItem: FilterItem;
+  readonly appliedFilterItems?: unknown;
+  readonly selectedHostCodes: readonly { readonly hostCode: string }[];
+  readonly isExclude: boolean;
+  readonly inject: Inject;
+}
+
+type Handler = (
+  response: Response,
+  onStart: Hook | undefined,
+  onEnd: Hook | undefined,
+  inject: Inject,
+) => unknown;
+
+interface Options extends Question {
+  readonly request?: (question: Question) => Promise<Response>;
+  readonly successCallback?: Handler;
+  readonly failureCallback?: Handler;
+  readonly hooks: {
+    readonly onSuccessStart?: Hook;
+    readonly onSuccessEnd?: Hook;
+    readonly onFailureStart?: Hook;
+    readonly onFailureEnd?: Hook;
+  };
+}
+
+/** Makes a filter of chosen members, or changes the one that their dimension has. True if it did. */
+export async function applyAnonymousFilter(options: Options): Promise<boolean> {
+  const { request = requestKeyDimMembers, hooks, inject, ...question } = options;
+  const { successCallback = onAnonymousFilterApplied, failureCallback = onFailure } = options;
+  const response = await request({ ...question, inject });
+  if (response.ok) {
+    const { onSuccessStart, onSuccessEnd } = hooks;
+    return (await successCallback(response, onSuccessStart, onSuccessEnd, inject)) === true;
+  }
+  await failureCallback(response, hooks.onFailureStart, hooks.onFailureEnd, inject);
+  return false;
+}
+
+/** Asks for the names of the chosen members. A lost line is an answer without success. */
+function requestKeyDimMembers(question: Question): Promise<Response> {
+  const { appliedFilterItem, appliedFilterItems, selectedHostCodes, isExclude } = question;
+  const { sid, requestUrl, instanceId } = question.inject();
+  const memberHostCodes = selectedHostCodes.map(({ hostCode }) => hostCode);
+  const filterItems = Array.isArray(appliedFilterItems) ? appliedFilterItems : null;
+  const body = new URLSearchParams({
+    action: "getKeyDimMembers",
+    filterItem: JSON.stringify({ ...appliedFilterItem, memberHostCodes, isExclude }),
+    excludeChecked: String(isExclude),
+    filterItems: JSON.stringify(filterItems),
+    useFilterItemSelections: "true",
+    sid,
+    filterWidgetId: "null",
+    widgetId: "null",
+    searchParams: "null",
+    returnAllSelected: "true",
+  });
+  const headers = {
+    "api-version": "1.0",
+    "Content-Type": "application/x-www-form-urlencoded",
+    InstanceID: instanceId,
+  };
+  return fetch(requestUrl, { method: "POST", headers, body }).catch(() => Response.error());
+}
+
+const onAnonymousFilterApplied: Handler = async (response, onStart, onEnd, inject) => {
+  const answer = toObject(readAnswer(await response.text()));
+  if (onStart?.(response, answer) === false || !isObject(answer.keyDim)) return false;
+  const made = readFilter(answer);
+  const { filterItems, setFilterItems } = inject();
+  const isReplaced = (item: FilterItem) =>
+    (item.collectionSubType ?? "anonymous") === "anonymous" && isOfSameDimension(item, made);
+  const place = filterItems.findIndex(isReplaced);
+  const { group: _, ...changed } = made;
+  setFilterItems(
+    place < 0
+      ? [...filterItems, made]
+      : filterItems.with(place, { ...filterItems[place], ...changed }),
+  );
+  onEnd?.(response, answer);
+  return true;
+};
+
+function readFilter(answer: JsonObject): FilterItem {
+  const { keyId, dimId } = toObject(answer.keyDim);
+  const { collectionListDisplayText, keyDimensionGroupText, keyDimText } = answer;
+  const records = toList<unknown>(toObject(answer.selectedMembers).records).map(toObject);
+  return {
+    members: records.map(({ hostcode, name }) => ({ value: hostcode, name })),
+    ...{ keyId, dimId, isExclude: String(answer.excludeChecked) === "true" },
+    ...{ collectionSubType: "anonymous", group: "widget" },
+    ...{ collectionListDisplayText, keyDimensionGroupText, keyDimText },
+  };
+}
+
+const onFailure: Handler = (response, onStart, onEnd) => {
+  onStart?.(response);
+  onEnd?.(response);
+};

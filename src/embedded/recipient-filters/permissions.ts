@@ -1,0 +1,26 @@
+import { type JsonObject, toObject } from "../../shared/core/json.ts";
+import type { FilterItem } from "../dynamic-filters/filterItems.ts";
+import { isInMode } from "../host/dialogs.ts";
+import { isCategoryShown } from "../host/runtimeConfig.ts";
+
+/** Where nothing is said about removing a filter, everything may be done with it. */
+function permissionsOf({ permissions }: FilterItem): JsonObject {
+  const given = toObject(permissions);
+  return "remove" in given ? given : { remove: true, edit: true };
+}
+
+/** One with members is cleared first. */
+export function canClearFilterItem(item: FilterItem): boolean {
+  const { collectionSubType, members } = item;
+  const hasMembers = Array.isArray(members) && members.length > 0;
+  return collectionSubType === "anonymous" && hasMembers && Boolean(permissionsOf(item).edit);
+}
+
+export function canRemoveFilterItem(item: FilterItem): boolean {
+  const { members, groupByCollection, collectionSubType, collection } = item;
+  const { remove, edit } = permissionsOf(item);
+  const isEmpty = Array.isArray(members) && members.length === 0;
+  const isWhole = groupByCollection || collectionSubType === "localCollection" || collection;
+  if (!remove || !(isEmpty || !edit || isWhole)) return false;
+  return !collection || isInMode("isEditing") || isCategoryShown(collection.categoryId);
+}
