@@ -8,7 +8,7 @@ import { useAnswer } from "./useAnswer.ts";
 
 /** The window around the rules of a dynamic filter, a new one or one that is kept at the server. */
 export function DynamicFilterWindow({ window, viewer, configuration }: HostDialogProps) {
-  const cubes = useAnswer(viewer.server, "api/querycontext/cubes");
+  const cubes = useAnswer(viewer.server, "api/querycontext/cubes", window.close);
   if (!Array.isArray(cubes)) return null;
   const { dashboard } = viewer;
   const widget = dashboard?.findWidget(configuration.widgetId);

@@ -1,13 +1,19 @@
-import { useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import type { Server } from "../Server.ts";
 
-/** What the server last answered to a question. The next one leaves it in place for the time being. */
-export function useAnswer(server: Server, path: string): unknown {
+/**
+ * What the server last answered to a question. The next one leaves it in place for the time being.
+ * `onMissing` is for whoever can do nothing without it. The user has been told.
+ */
+export function useAnswer(server: Server, path: string, onMissing?: () => void): unknown {
   const [answer, setAnswer] = useState<unknown>();
+  const missing = useEffectEvent(() => onMissing?.());
   useEffect(() => {
     let isCurrent = true;
     server.ask(path).then((given) => {
-      if (isCurrent) setAnswer(given);
+      if (!isCurrent) return;
+      if (given === undefined) missing();
+      setAnswer(given);
     }, reportError);
     return () => {
       isCurrent = false;

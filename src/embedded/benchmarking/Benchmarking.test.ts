@@ -31,6 +31,7 @@ test("a saved cohort stays while its groups are unknown, and also when they fail
 
 test.each([
   ["the saved one", STORE, 12, 12],
+  ["the saved one, whose id was a text", STORE, "12", 12],
   ["the first one for one that is gone", STORE, 99, 11],
   ["none where there are none", { keyId: 3, dimId: 1 }, 12, undefined],
 ])("of the groups that have come it chooses %s", async (_, dimension, cohortGroupId, chosen) => {

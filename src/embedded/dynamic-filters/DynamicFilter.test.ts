@@ -98,6 +98,19 @@ test("a key without the measure of a rule marks it, and another one frees it", a
   expect(filter.canSave).toBe(true);
 });
 
+test("a cube without the key of a stored filter says so, until another one is chosen", async () => {
+  const { filter } = await open({
+    existingDynamicFilter: { cubeId: 2, accumulateBy: { keyId: 3 } },
+  });
+  await filter.exchange.load();
+  // The cube is chosen among the advanced options.
+  expect([filter.isCubeUnfit, filter.isAdvancedShown, filter.canSave]).toEqual([true, true, false]);
+  const [retail] = cubes;
+  if (retail) filter.setCube(retail);
+  await vi.waitFor(() => expect(filter.exchange.isReady).toBe(true));
+  expect([filter.isCubeUnfit, filter.key?.label]).toEqual([false, "Customer"]);
+});
+
 test("a measure is shown, and written again, by the name that it has now", async () => {
   const id = "{{<:undefined:><:2:><:last:><:last:>}}";
   const existingDynamicFilter = {

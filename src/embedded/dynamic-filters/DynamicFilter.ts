@@ -98,8 +98,11 @@ export class DynamicFilter {
 
   /** The cube has no figures of the stored key. */
   get isCubeUnfit(): boolean {
-    const { storedKey } = this;
-    return this.exchange.isReady && storedKey !== undefined && !this.#findKey(storedKey);
+    return this.exchange.isReady && this.#lacksStoredKey;
+  }
+
+  get #lacksStoredKey(): boolean {
+    return this.storedKey !== undefined && !this.#findKey(this.storedKey);
   }
 
   get canSave(): boolean {
@@ -267,6 +270,8 @@ export class DynamicFilter {
     this.measures = measures;
     this.key = (this.key && this.#findKey(this.key)) ?? this.storedKey ?? keys[0];
     if (this.rows.length === 0) this.addRule();
+    // The reason why nothing can be saved stands there.
+    if (this.#lacksStoredKey && !this.isAdvancedShown) this.toggleAdvanced();
     const isOffered = ({ keyId }: FilterItem) =>
       keyId == null || keys.some((key) => String(key.keyId) === String(keyId));
     if (keys.length > 0 && !this.items.every(isOffered)) {

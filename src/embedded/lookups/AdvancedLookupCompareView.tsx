@@ -5,13 +5,14 @@ import { SearchBox } from "../controls/SearchBox.tsx";
 import { Select } from "../controls/Select.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { DialogFrame } from "../window/DialogFrame.tsx";
+import { LookupGrid } from "./LookupGrid.tsx";
 import { type AdvancedLookup, entriesOf, searchEntries } from "./lookups.ts";
 import "./lookups.css";
 
 type Props = {
   initialSelectedLookupId?: string;
   /** Their ids and names. */
-  advancedLookupsOptions: readonly { readonly key: string; readonly value: string }[];
+  advancedLookupsOptions?: readonly { readonly key: string; readonly value: string }[];
   /** Absent as long as the page waits for them. */
   advancedLookups?: readonly AdvancedLookup[] | undefined;
   closeHandler: () => void;
@@ -19,7 +20,12 @@ type Props = {
 
 /** With which date each one is compared, to be read only. */
 export function AdvancedLookupCompareView(props: Props) {
-  const { initialSelectedLookupId, advancedLookupsOptions, advancedLookups, closeHandler } = props;
+  const {
+    initialSelectedLookupId,
+    advancedLookupsOptions = [],
+    advancedLookups,
+    closeHandler,
+  } = props;
   const texts = useEmbeddedTexts();
   const [id, setId] = useState(initialSelectedLookupId);
   const [search, setSearch] = useState("");
@@ -49,29 +55,7 @@ export function AdvancedLookupCompareView(props: Props) {
         value={options.find(({ value }) => value === id) ?? null}
         onSelectionChange={({ value }) => setId(value)}
       />
-      {hasEntries && (
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it.
-        <div className="advanced-lookup-compare-grid" tabIndex={0}>
-          <table>
-            <thead>
-              <tr>
-                <th scope="col">{texts.DATE_MATCH}</th>
-                <th scope="col">{texts.DATE_MATCHED_TO}</th>
-              </tr>
-            </thead>
-            <tbody>
-              {found.map(({ key, value }, index) => (
-                // biome-ignore lint/suspicious/noArrayIndexKey: a date may be matched twice.
-                <tr key={index}>
-                  <td>{key}</td>
-                  <td>{value}</td>
-                </tr>
-              ))}
-            </tbody>
-          </table>
-          {found.length === 0 && <p role="status">{texts.NO_DATA_AVAILABLE}</p>}
-        </div>
-      )}
+      {hasEntries && <LookupGrid entries={found} />}
       <MessagePanel
         text={texts.NO_MAPPINGS_FOR_ADVANCED_LOOKUP}
         isHidden={hasEntries || !advancedLookups}

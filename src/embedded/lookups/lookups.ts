@@ -1,5 +1,5 @@
 /** A day, and the one with which it is compared, as the server writes them. */
-interface LookupEntry {
+export interface LookupEntry {
   readonly key: string;
   readonly value: string;
 }

@@ -1,0 +1,74 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
+import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
+import { DynamicFilterDialog } from "./DynamicFilterDialog.tsx";
+import type { FilterHost } from "./FilterHost.ts";
+
+const texts = await loadEmbeddedTexts("english");
+
+afterEach(() => vi.unstubAllGlobals());
+
+const answers: Readonly<Record<string, unknown>> = {
+  availablekeys: [{ keyId: 1, value: "1", label: "Store" }],
+  measures: [{ options: [{ value: "1", label: "Sales", availableIn: [1] }] }],
+  apply: {},
+};
+
+async function openDialog(host: Partial<FilterHost> = {}) {
+  const server = vi.fn(async (address: string, _: RequestInit) =>
+    Response.json(answers[address.replace(/\?.*/, "").split("/").at(-1) ?? ""]),
+  );
+  vi.stubGlobal("fetch", server);
+  vi.stubGlobal("RuntimeConfig", { getAPIUrl: (path: string) => path });
+  const closeView = vi.fn();
+  const view = (
+    <EmbeddedTextsProvider texts={texts}>
+      <DynamicFilterDialog closeView={closeView} {...host} />
+    </EmbeddedTextsProvider>
+  );
+  return { server, closeView, ...(await render(view)) };
+}
+
+const values = page.getByRole("textbox", { name: "Value" });
+
+test("rules are made, deleted and applied by keyboard alone", async () => {
+  const { server, closeView } = await openDialog();
+  await expect.element(values).toHaveValue("1");
+  await userEvent.keyboard("{Tab}{Tab}{Tab}{Enter}");
+  await expect.poll(() => values.elements().length).toBe(2);
+  // Its button goes with the rule.
+  await userEvent.keyboard("{Tab}{Enter}");
+  await expect.poll(() => values.elements().length).toBe(1);
+  await userEvent.keyboard("{Tab}{Tab}{Tab}{Tab}{Backspace}9000000{Enter}");
+  await expect.poll(() => closeView.mock.calls.length).toBe(1);
+  expect(JSON.parse(String(server.mock.lastCall?.[1].body))).toMatchObject({
+    dynamicFilterData: { criteria: { operands: [{ right: { value: "9,000,000" } }] } },
+  });
+});
+
+test("a stored filter is ready for the keyboard, although its key can't be changed", async () => {
+  const { closeView } = await openDialog({
+    existingDynamicFilter: { filterId: 1, cubeId: 1, keyDimension: { keyId: 1 } },
+  });
+  await expect.element(page.getByRole("button", { name: "AND" })).toHaveFocus();
+  await userEvent.keyboard("{Escape}");
+  expect(closeView).toHaveBeenCalledOnce();
+});
+
+test("a window that was taken away is not closed again by a late answer", async () => {
+  const { server, closeView, unmount } = await openDialog();
+  await expect.element(values).toHaveValue("1");
+  let answer = (_: Response) => {};
+  server.mockReturnValueOnce(
+    new Promise((resolve) => {
+      answer = resolve;
+    }),
+  );
+  await page.getByRole("button", { name: "Apply" }).click();
+  await unmount();
+  answer(Response.json({}));
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(closeView).not.toHaveBeenCalled();
+});

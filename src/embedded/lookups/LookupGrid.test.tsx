@@ -1,0 +1,29 @@
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
+import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
+import { AdvancedLookupCompareView } from "./AdvancedLookupCompareView.tsx";
+
+const texts = await loadEmbeddedTexts("english");
+const entries = Array.from({ length: 20_000 }, (_, day) => ({
+  key: `Day ${day}`,
+  value: `Day ${day + 364}`,
+}));
+
+test("of very many dates the last ones are reached, and found", async () => {
+  await render(
+    <EmbeddedTextsProvider texts={texts}>
+      <AdvancedLookupCompareView
+        initialSelectedLookupId="a"
+        advancedLookups={[{ id: "a", advancedLookupEntries: entries }]}
+        closeHandler={() => {}}
+      />
+    </EmbeddedTextsProvider>,
+  );
+  const grid = page.getByRole("table").element().parentElement;
+  grid?.scrollTo(0, grid.scrollHeight);
+  await expect.element(page.getByRole("cell", { name: "Day 19999" })).toBeInViewport();
+  await page.getByRole("searchbox").fill("day 1999 2363");
+  await expect.element(page.getByRole("cell", { name: "Day 1999", exact: true })).toBeInViewport();
+});
