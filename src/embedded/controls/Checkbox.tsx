@@ -20,8 +20,13 @@ export function Checkbox({ checked, onChange, label, disabled, className }: Prop
         disabled={disabled}
         onChange={onChange}
       />
-      <span className="checkbox-checkmark" />
+      <CheckMark isChecked={checked} />
       <span className={classNames("label", disabled && "disabled-label")}>{label}</span>
     </label>
   );
+}
+
+/** The box alone, for what is a button itself. */
+export function CheckMark({ isChecked }: { isChecked: boolean }) {
+  return <span className={classNames("checkbox-checkmark", isChecked && "is-checked")} />;
 }

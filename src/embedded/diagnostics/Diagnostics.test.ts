@@ -13,9 +13,8 @@ test("a field that would break its line of the export is quoted", async () => {
   ];
   vi.stubGlobal("fetch", async () => Response.json(traces));
   const diagnostics = new Diagnostics();
-  await diagnostics.load();
+  await diagnostics.exchange.load();
   expect(diagnostics.csv).toBe('a1,Open,12\na2,"Save ""Plan"", again\nand again","1,5 s"');
-  expect(diagnostics.isLoading).toBe(false);
 });
 
 test("the mark of a copied id stays for its full time after another copy", async () => {

@@ -1,12 +1,8 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { readList, readObject, readWord } from "../../shared/core/readers.ts";
-import {
-  handleRequestError,
-  redirectToLoginOnAuthError,
-  showServerValidationError,
-} from "../host/failures.ts";
-import { type RequestFailure, request } from "../host/request.ts";
+import { request } from "../host/request.ts";
 import { addressOf } from "../host/widgetRequests.ts";
+import { Exchange } from "../window/Exchange.ts";
 
 export interface Trace {
   readonly traceId: string;
@@ -22,25 +18,15 @@ const readTraces = readList(
 
 /** What the server has noted about its latest work, for whoever asks support. */
 export class Diagnostics {
+  readonly exchange = new Exchange(async () => {
+    this.traces = readTraces(await request(addressOf("api", "traces"))) ?? [];
+  });
   traces: readonly Trace[] = [];
-  isLoading = false;
   copiedId: string | undefined = undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
-    makeAutoObservable(this, { traces: observableRef }, { autoBind: true });
-  }
-
-  async load(): Promise<void> {
-    this.isLoading = true;
-    try {
-      this.traces = readTraces(await request(addressOf("api", "traces"))) ?? [];
-    } catch (failure) {
-      handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(
-        failure as RequestFailure,
-      );
-    }
-    this.isLoading = false;
+    makeAutoObservable(this, { exchange: false, traces: observableRef }, { autoBind: true });
   }
 
   async copy(traceId: string): Promise<void> {

@@ -15,14 +15,17 @@ type Props = { hostContainer: HostWindow };
 export const DiagnosticsDialog = observer(function DiagnosticsDialog({ hostContainer }: Props) {
   const texts = useEmbeddedTexts();
   const [diagnostics] = useState(() => new Diagnostics());
-  useEffect(() => void diagnostics.load(), [diagnostics]);
+  const { exchange } = diagnostics;
+  useEffect(() => void exchange.load(), [exchange]);
   const close = () => hostContainer.onCalloutCancel();
   return (
     <DialogFrame
       className="diagnostics-dialog-view"
       part="diagnostics-dialog"
       title="Diagnostics"
-      isLoading={diagnostics.isLoading}
+      isLoading={exchange.isLoading}
+      message={exchange.message}
+      onRetry={exchange.canRetry ? exchange.load : undefined}
       onClose={close}
       footer={
         <>

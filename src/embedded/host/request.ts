@@ -1,4 +1,5 @@
-import { parseJson } from "../../shared/core/json.ts";
+import { type JsonObject, parseJson, toObject } from "../../shared/core/json.ts";
+import { readWord } from "../../shared/core/readers.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
 /** Why a request has failed. Its fields are there as far as they are known. */
@@ -46,6 +47,16 @@ export async function request(address: string, options: RequestOptions = {}): Pr
     response: { status: response.status, data },
   };
   throw failure;
+}
+
+/** The same for fields. The server refuses in answers that look like a success, too. */
+export async function requestFields(
+  address: string,
+  options?: RequestOptions,
+): Promise<JsonObject> {
+  const answer = toObject(await request(address, options));
+  const message = readWord(answer.message);
+  return message ? refuse(message) : answer;
 }
 
 /** For an answer that comes as a success, but says why nothing was done. */

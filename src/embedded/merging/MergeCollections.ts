@@ -1,8 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import { type JsonObject, toObject } from "../../shared/core/json.ts";
-import { readText } from "../../shared/core/readers.ts";
+import type { JsonObject } from "../../shared/core/json.ts";
 import { explainFailure } from "../host/failures.ts";
-import { request } from "../host/request.ts";
+import { requestFields } from "../host/request.ts";
 import { addressOf } from "../host/widgetRequests.ts";
 import { Exchange } from "../window/Exchange.ts";
 
@@ -95,7 +94,7 @@ export class MergeCollections {
     this.proposesExclude = isExclude === true;
   }
 
-  /** The server refuses in answers that look like a success, too. The page hears of each failure. */
+  /** The page hears of each failure, too. */
   async #ask(
     path: readonly string[],
     collections: readonly object[],
@@ -104,15 +103,10 @@ export class MergeCollections {
     const { keyId, dimId: dimensionId, dashboardId } = this.#target;
     const mergeOptions = { ...options, mergeCollectionKeyDimension: { keyId, dimensionId } };
     try {
-      const answer = toObject(
-        await request(addressOf("api", "mergecollections", ...path), {
-          method: "POST",
-          body: { mergeOptions, collections, dashboardId },
-        }),
-      );
-      const message = readText(answer.message);
-      if (message) throw { message };
-      return answer;
+      return await requestFields(addressOf("api", "mergecollections", ...path), {
+        method: "POST",
+        body: { mergeOptions, collections, dashboardId },
+      });
     } catch (failure) {
       globalThis.GlobalEvents?.fireEvent("error", { msg: explainFailure(failure) });
       throw failure;

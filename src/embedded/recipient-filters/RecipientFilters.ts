@@ -1,5 +1,4 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import { toObject } from "../../shared/core/json.ts";
 import type { FilterUpdateProxy } from "../dynamic-filters/FilterHost.ts";
 import {
   type FilterItem,
@@ -9,7 +8,7 @@ import {
 import { isInMode, mainPanel, openChildDialog } from "../host/dialogs.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 import type { DialogHolder, HostWindow } from "../host/hostPage.ts";
-import { refuse, request } from "../host/request.ts";
+import { requestFields } from "../host/request.ts";
 import { addressOf } from "../host/widgetRequests.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
@@ -180,9 +179,7 @@ export class RecipientFilters {
 }
 
 /** Of a dynamic filter, as the server keeps them now. */
-async function readRules({ categoryId, filterId }: { categoryId?: unknown; filterId?: unknown }) {
+function readRules({ categoryId, filterId }: { categoryId?: unknown; filterId?: unknown }) {
   const path = ["api", "filters", "get", "dynamic", String(categoryId), String(filterId)];
-  const stored = toObject(await request(`${addressOf(...path)}/`));
-  if (stored.message) refuse(String(stored.message));
-  return stored;
+  return requestFields(`${addressOf(...path)}/`);
 }

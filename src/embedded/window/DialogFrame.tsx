@@ -61,6 +61,7 @@ export function DialogFrame(props: Props) {
       ref={dialog}
       className={classNames("embedded-dialog", className)}
       aria-label={title}
+      tabIndex={-1}
       onKeyDown={onKeyDown}
     >
       {hasHeader && (
@@ -78,9 +79,11 @@ export function DialogFrame(props: Props) {
   );
 }
 
-/** The first that can be used. */
-function focusFirst(element: Element | null): void {
-  element?.querySelector<HTMLElement>(":is(input, select, textarea, button):enabled")?.focus();
+const USABLE = ":is(input, select, textarea, button):enabled";
+
+/** The first that can be used. Without any, the dialog itself hears the keys. */
+function focusFirst(body: HTMLElement | null): void {
+  (body?.querySelector<HTMLElement>(USABLE) ?? body?.parentElement)?.focus();
 }
 
 /** An open list takes the keys for itself. A closed one says so of Escape, but does nothing with it. */

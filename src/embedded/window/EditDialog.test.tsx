@@ -10,7 +10,10 @@ import { Exchange } from "./Exchange.ts";
 const texts = await loadEmbeddedTexts("english");
 const options = ["Benelux", "France"].map((name) => ({ value: name, label: name }));
 
-async function openDialog(read: () => Promise<void>) {
+async function openDialog(
+  read: () => Promise<void>,
+  content = <Select label="Region" options={options} />,
+) {
   const exchange = new Exchange(read);
   const onClose = vi.fn();
   const write = vi.fn(async () => {});
@@ -24,7 +27,7 @@ async function openDialog(read: () => Promise<void>) {
         onSave={() => exchange.save(write)}
         onClose={onClose}
       >
-        <Select label="Region" options={options} />
+        {content}
       </EditDialog>
     </EmbeddedTextsProvider>,
   );
@@ -49,6 +52,16 @@ test("who waits for a slow server can leave with the mouse", async () => {
   const { onClose } = await openDialog(() => new Promise(() => undefined));
   await expect.element(page.getByRole("status")).toBeVisible();
   await page.getByRole("button", { name: "Cancel" }).click();
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+test("a dialog without fields hears the keys, also after another attempt", async () => {
+  const read = vi.fn(async () => {});
+  read.mockRejectedValueOnce({ message: "No line." });
+  const { onClose } = await openDialog(read, <p>Nothing to enter.</p>);
+  await page.getByRole("button", { name: "Try Again" }).click();
+  await expect.element(page.getByRole("alert")).not.toBeInTheDocument();
+  await userEvent.keyboard("{Escape}");
   expect(onClose).toHaveBeenCalledOnce();
 });
 

@@ -4,6 +4,7 @@ import { classNames } from "../../../shared/ui/classNames.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
 import { trackPointer } from "../../../shared/ui/trackPointer.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
+import { CheckMark } from "../Checkbox.tsx";
 import { IconButton } from "../IconButton.tsx";
 import type { FolderBrowser } from "./FolderBrowser.ts";
 import { HeldNodes } from "./HeldNodes.ts";
@@ -71,7 +72,9 @@ export const NodeView = observer(function NodeView<Node extends TreeNode<Node>>(
         onDoubleClick={() => !isFolder && !browser.isMultiSelecting && onOpen?.()}
       >
         {browser.view === "list" && browser.isMultiSelecting && (
-          <span className="list-item-checkbox">{isSelected && <Icon src="check.svg" />}</span>
+          <span className="list-item-checkbox">
+            <CheckMark isChecked={isSelected} />
+          </span>
         )}
         <span className="node-picture">
           {isFolder ? <Icon src="foldergrid.svg" className="folder-card-icon" /> : picture(node)}

@@ -1,8 +1,7 @@
 import { makeAutoObservable } from "mobx";
-import { toObject } from "../../../shared/core/json.ts";
 import { readAmount } from "../../../shared/core/readers.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
-import { request } from "../../host/request.ts";
+import { requestFields } from "../../host/request.ts";
 import { addressOf, showWidget } from "../../host/widgetRequests.ts";
 import { Exchange } from "../../window/Exchange.ts";
 
@@ -53,15 +52,10 @@ export class GridPrecision {
     this.precision = readAmount(precision) ?? DEFAULT_PRECISION;
   }
 
-  /** The server refuses in answers that look like a success, too. */
-  async #ask(body?: object) {
+  #ask(body?: object) {
     const { widgetId, dataIndex, dashboardSid } = this.#target;
-    const answer = await request(
-      addressOf("api", "widget", widgetId, "param", dataIndex, "precision"),
-      { headers: { dashboardSid }, ...(body && { method: "POST", body }) },
-    );
-    const fields = toObject(answer);
-    if (fields.message) throw { message: String(fields.message) };
-    return fields;
+    const address = addressOf("api", "widget", widgetId, "param", dataIndex, "precision");
+    const options = { headers: { dashboardSid }, ...(body && ({ method: "POST", body } as const)) };
+    return requestFields(address, options);
   }
 }
