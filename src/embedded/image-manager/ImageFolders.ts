@@ -1,5 +1,5 @@
 import { toObject } from "../../shared/core/json.ts";
-import { readFlag, readList, readObject, readText } from "../../shared/core/readers.ts";
+import { readFlag, readList, readObject, readText, readWord } from "../../shared/core/readers.ts";
 import { FolderExplorer } from "../controls/folders/FolderExplorer.ts";
 import type { FolderPath, ItemPath } from "../controls/folders/tree.ts";
 import { request } from "../host/request.ts";
@@ -14,7 +14,7 @@ interface Entry {
 }
 
 const readEntries = readList(
-  readObject<Entry>({ name: readText, isDir: readFlag, thumbnailUrl: readText }, "name"),
+  readObject<Entry>({ name: readWord, isDir: readFlag, thumbnailUrl: readText }, "name"),
 );
 
 /** The library for looking around in it: each folder is asked for when it is first opened. */

@@ -210,6 +210,20 @@ test("folders and moved images show where the server has put them", async () => 
   expect(namesIn(manager)).toEqual(["mark.svg"]);
 });
 
+test("a folder that is named by a year is there, also where the server sends a number", async () => {
+  server.fail(IMAGES, {
+    status: 200,
+    body: { children: [null, {}, { name: 2021, children: [{ name: "a.png" }] }] },
+  });
+  const { browser } = await reload();
+  browser.openFolder(["2021"]);
+  expect(browser.nodes).toMatchObject([{ name: "a.png", path: ["2021"] }]);
+  server.fail(`${IMAGES}/by-path`, { status: 200, body: [{ name: 2021, isDir: true }] });
+  const folders = new ImageFolders(undefined);
+  await folders.exchange.load();
+  expect(namesIn(folders)).toEqual(["2021"]);
+});
+
 test("looking around asks for each folder once, and again only after a failure", async () => {
   const folders = new ImageFolders(["Logos", "orvane-mark.svg"]);
   const { browser, exchange } = folders;

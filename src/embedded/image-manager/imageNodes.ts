@@ -1,5 +1,5 @@
 import { toObject } from "../../shared/core/json.ts";
-import { readAmount, readList, readText } from "../../shared/core/readers.ts";
+import { readAmount, readList, readText, readWord } from "../../shared/core/readers.ts";
 import { type FolderPath, pathTo, type TreeNode } from "../controls/folders/tree.ts";
 
 /** An image of the library, or a folder of it. */
@@ -12,7 +12,7 @@ export interface ImageNode extends TreeNode<ImageNode> {
   readonly height?: number | undefined;
 }
 
-const readNames = readList(readText);
+const readNames = readList(readWord);
 
 /** What a server tells of a node by itself, such as one that is new. */
 export function readNode(given: unknown): ImageNode {
@@ -22,7 +22,7 @@ export function readNode(given: unknown): ImageNode {
 /** Where a node lies follows from the folders above it. */
 function readNodeIn(path: FolderPath, given: unknown): ImageNode {
   const { children, thumbnailUrl, ...fields } = toObject(given);
-  const name = readText(fields.name) ?? "";
+  const name = readWord(fields.name) ?? "";
   if (Array.isArray(children)) {
     return { name, path, children: readChildren([...path, name], children) };
   }
