@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { DashboardView } from "./dashboard/DashboardView.tsx";
+import { DashboardPage } from "./dashboard/DashboardPage.tsx";
 import { MessagesView } from "./messages/MessagesView.tsx";
 import { QuickActionsView } from "./quick-actions/QuickActionsView.tsx";
 import { TopBar } from "./TopBar.tsx";
@@ -21,11 +21,7 @@ export const ViewerPage = observer(function ViewerPage({ viewer }: { viewer: Vie
         <MessagesView list={viewer.messages} />
       </aside>
       <main className="viewer-main">
-        {dashboard && (
-          <div className="viewer-dashboard" inert={isWaiting}>
-            <DashboardView key={dashboard.sid} dashboard={dashboard} viewer={viewer} />
-          </div>
-        )}
+        {dashboard && <DashboardPage dashboard={dashboard} viewer={viewer} isWaiting={isWaiting} />}
         {viewer.loading.isOn && <LoadingMask />}
         {viewer.isMasked && (
           // The keyboard has Escape.

@@ -1,4 +1,5 @@
 import { toFields, toList } from "../widgets/json.ts";
+import type { DashboardContent } from "./definition.ts";
 
 type Orientation = "horizontal" | "vertical";
 
@@ -41,6 +42,27 @@ function countIn([, contains]: Group): number {
   return typeof contains === "number"
     ? contains
     : contains.reduce((sum, group) => sum + countIn(group), 0);
+}
+
+/** Gives each added widget a slot of its own, in a larger layout or on a free grid if there are too few. */
+export function addToSlots(
+  { layout, slots }: Pick<DashboardContent, "layout" | "slots">,
+  added: readonly number[],
+): Pick<DashboardContent, "layout" | "slots"> {
+  const filled = slots.filter(({ length }) => length > 0);
+  const needed = filled.length + added.length;
+  const larger = FIXED_LAYOUTS.toSorted((one, other) => countSlots(one) - countSlots(other));
+  const fitting =
+    layout === "dl" ? undefined : [layout, ...larger].find((each) => countSlots(each) >= needed);
+  if (!fitting) return { layout: "dl", slots: [[...slots.flat(), ...added]] };
+  const rest = [...added];
+  const isFree = (index: number) => (slots[index] ?? []).length === 0;
+  return {
+    layout: fitting,
+    slots: Array.from({ length: countSlots(fitting) }, (_, index) =>
+      isFree(index) ? rest.splice(0, 1) : (slots[index] ?? []),
+    ),
+  };
 }
 
 type Structure =

@@ -1,5 +1,5 @@
 import type { DashboardContent } from "../dashboards/definition.ts";
-import type { Place } from "../dashboards/layouts.ts";
+import { addToSlots, type Place } from "../dashboards/layouts.ts";
 import {
   type DashboardAnswer,
   type DashboardRequest,
@@ -19,7 +19,7 @@ import type { ColumnSettings } from "./columns/ColumnSettings.ts";
 import { describeColumns } from "./columns/describeColumns.ts";
 import { type Contents, fillIn } from "./contents.ts";
 import { describeWidget } from "./describeWidget.ts";
-import { GRID, type Places, placeWidgets } from "./places.ts";
+import { arrangeInRows, GRID, type Places, placeWidgets } from "./places.ts";
 import { isTabGroup, placeInTabs, type TabPlace } from "./tabs.ts";
 
 /** What a user has made of one widget. */
@@ -91,6 +91,12 @@ export class OpenDashboard {
   readonly #state: ServerState;
   readonly #session: Session;
   readonly #saved: OpenedDashboard;
+  /** Later widgets move none of those that were there. */
+  readonly #inRows: Places;
+  readonly #savedIds: ReadonlySet<number>;
+  /** The places of widgets that only this opening has. */
+  #ownPlaces: Places = new Map();
+  #highestId: number;
   #now: Now;
 
   constructor(state: ServerState, session: Session, saved: OpenedDashboard) {
@@ -100,6 +106,9 @@ export class OpenDashboard {
     const inTabs = state.viewerTabs.get(saved.id) ?? new Map();
     const content = fillIn(saved.makeContent(), state.viewerContents.get(saved.id) ?? new Map());
     this.#now = { content: placeInTabs(content, inTabs), changes: new Map() };
+    this.#inRows = arrangeInRows(content);
+    this.#savedIds = new Set(content.widgets.map(({ id }) => id));
+    this.#highestId = Math.max(0, ...this.#savedIds);
   }
 
   belongsTo({ user }: Session): boolean {
@@ -232,22 +241,24 @@ export class OpenDashboard {
     return answer;
   }
 
+  /** For a new widget. Nothing that was done to a removed one is left for it. */
+  takeId(): number {
+    this.#highestId += 1;
+    return this.#highestId;
+  }
+
   /** Puts a widget on the dashboard, and answers with it. It gets an id of its own. */
   addWidget(
     widget: WidgetDefinition,
     place: { readonly x: number; readonly y: number },
     change = UNCHANGED,
   ): DashboardAnswer {
-    const id = Math.max(0, ...this.content.widgets.map((other) => other.id)) + 1;
-    const {
-      widgets,
-      slots: [first = [], ...slots],
-    } = this.content;
+    const id = this.takeId();
     const content = {
       ...this.content,
-      widgets: [...widgets, { ...widget, id }],
+      widgets: [...this.content.widgets, { ...widget, id }],
       // Only what is in the layout comes with its figures.
-      slots: [[...first, id], ...slots],
+      ...addToSlots(this.content, [id]),
     };
     const changes = new Map(this.#now.changes).set(id, change);
     const answer = this.#take({ ...this.#now, content, changes }, [id]);
@@ -258,18 +269,28 @@ export class OpenDashboard {
 
   removeWidgets(isRemoved: (widget: WidgetDefinition) => boolean): void {
     const widgets = this.content.widgets.filter((widget) => !isRemoved(widget));
-    this.#now = { ...this.#now, content: { ...this.content, widgets } };
+    const left = new Set(widgets.map(({ id }) => id));
+    const slots = this.content.slots.map((slot) => slot.filter((id) => left.has(id)));
+    this.#now = { ...this.#now, content: { ...this.content, widgets, slots } };
   }
 
+  /** Those of the saved dashboard stand there for all who open it from now on. */
   moveWidgets(places: Places): void {
-    this.#state.viewerPlaces.set(this.#saved.id, new Map([...this.#places, ...places]));
+    const saved = [...places].filter(([id]) => this.#savedIds.has(id));
+    this.#state.viewerPlaces.set(this.#saved.id, new Map([...this.#savedPlaces, ...saved]));
+    this.#ownPlaces = new Map([...this.#ownPlaces, ...places]);
   }
 
   /** Puts a widget into a tab, or on the dashboard's own grid. Answers with all groups of tabs. */
   moveToTab(widgetId: number, tab: TabPlace | null, place: Place): DashboardAnswer {
     const { id } = this.#saved;
     const moved = new Map([[widgetId, tab]]);
-    this.#state.viewerTabs.set(id, new Map([...(this.#state.viewerTabs.get(id) ?? []), ...moved]));
+    if (this.#savedIds.has(widgetId) && (!tab || this.#savedIds.has(tab.groupId))) {
+      this.#state.viewerTabs.set(
+        id,
+        new Map([...(this.#state.viewerTabs.get(id) ?? []), ...moved]),
+      );
+    }
     this.moveWidgets(new Map([[widgetId, place]]));
     this.#now = { ...this.#now, content: placeInTabs(this.content, moved) };
     const groupIds = this.content.widgets.filter(isTabGroup).map((group) => group.id);
@@ -279,10 +300,11 @@ export class OpenDashboard {
 
   /** Where each widget stands on the grid of large screens. */
   get places() {
-    return placeWidgets(this.content, this.#places);
+    const moved = new Map([...this.#savedPlaces, ...this.#ownPlaces]);
+    return placeWidgets(this.content, moved, this.#inRows);
   }
 
-  get #places(): Places {
+  get #savedPlaces(): Places {
     return this.#state.viewerPlaces.get(this.#saved.id) ?? new Map();
   }
 

@@ -1,6 +1,6 @@
 import { listAll } from "../collections/keyDimensions.ts";
 import type { DashboardContent } from "../dashboards/definition.ts";
-import type { Place } from "../dashboards/layouts.ts";
+import { addToSlots, type Place } from "../dashboards/layouts.ts";
 import { refuse } from "../routing.ts";
 import { isDataWidget } from "../widgets/answer.ts";
 import type { WidgetDefinition } from "../widgets/definition.ts";
@@ -63,10 +63,9 @@ function describeSource(source: OpenDashboard): unknown {
 function bring(dashboard: OpenDashboard, source: OpenDashboard, call: ViewerCall): unknown {
   const { body, state } = call;
   const { content } = dashboard;
-  const wanted = toList(body.widgetIdsToImport).map(Number);
+  const wanted = withTabs(source.content, toList(body.widgetIdsToImport).map(Number));
   const found = source.content.widgets.filter(({ id }) => wanted.includes(id));
-  const highest = Math.max(0, ...content.widgets.map(({ id }) => id));
-  const ids = new Map(found.map(({ id }, index) => [id, highest + 1 + index]));
+  const ids = new Map(found.map(({ id }) => [id, dashboard.takeId()]));
   const items = toList(body.filterItems).map(toFields);
   const before = dashboard.places;
   const answer = dashboard.revise(
@@ -80,6 +79,12 @@ function bring(dashboard: OpenDashboard, source: OpenDashboard, call: ViewerCall
   if (answer.errorMessage) return answer;
   dashboard.moveWidgets(placeBelow([...before.values()], source, ids));
   return dashboard.describe();
+}
+
+/** A group of tabs brings along what stands in them. */
+function withTabs({ widgets }: DashboardContent, ids: readonly number[]): readonly number[] {
+  const groups = widgets.filter(isTabGroup).filter(({ id }) => ids.includes(id));
+  return [...ids, ...groups.flatMap(({ tabs }) => tabs.flatMap((tab) => tab.widgets))];
 }
 
 /** Copies have ids of their own, and know each other by them. */
@@ -102,11 +107,10 @@ function addWidgets(
   const steps = [...(source.parameters ?? [])].flatMap(([id, parameter]) =>
     rename([id]).map((own) => [own, parameter] as const),
   );
-  const [first = [], ...slots] = content.slots;
   return {
     ...content,
     widgets: [...content.widgets, ...copies],
-    slots: [[...first, ...ids.values()], ...slots],
+    ...addToSlots(content, [...ids.values()]),
     parameters: new Map([...(content.parameters ?? []), ...steps]),
   };
 }

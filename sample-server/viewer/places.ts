@@ -20,11 +20,10 @@ const CHARTS_IN_ROW = 3;
 const CHART = { width: 4, height: 4 };
 const GRID_WIDGET = { width: 12, height: 8 };
 
-/** Where each widget stands: as a user has left it, as the dashboard says, or in rows. */
-export function placeWidgets(content: DashboardContent, moved: Places) {
-  const inRows = arrangeInRows(content);
+/** Where each widget stands: as a user has left it, as the dashboard says, or in its row. */
+export function placeWidgets({ widgets }: DashboardContent, moved: Places, inRows: Places) {
   return new Map(
-    content.widgets.map((widget) => {
+    widgets.map((widget) => {
       const place = moved.get(widget.id) ??
         readPlace(widget) ??
         inRows.get(widget.id) ?? { x: 0, y: 0, ...CHART };
@@ -41,7 +40,7 @@ function readPlace({ properties = {} }: WidgetDefinition): Place | undefined {
 }
 
 /** Dashboards with fixed slots: a row of charts, the grids, and whatever is left. */
-function arrangeInRows({ widgets, slots }: DashboardContent): Places {
+export function arrangeInRows({ widgets, slots }: DashboardContent): Places {
   const turnOf = ({ id }: WidgetDefinition) => Math.max(...slots.map((slot) => slot.indexOf(id)));
   const inTurn = widgets.toSorted((one, other) => turnOf(one) - turnOf(other));
   const charts = inTurn.filter((widget) => !isGrid(widget));

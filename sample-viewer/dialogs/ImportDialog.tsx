@@ -10,7 +10,8 @@ const heightOfView = () => Math.max(160, innerHeight - FRAME_HEIGHT);
 /** Parts of another dashboard for the open one. The view in it does the work, once it is told to. */
 export function ImportDialog({ window, viewer }: HostDialogProps) {
   const sources = viewer.entries.filter(({ id }) => id !== viewer.dashboard?.id);
-  const [first] = sources;
+  // The view may still be loading when somebody turns to another one.
+  const [sourceId, setSourceId] = useState(sources[0]?.id);
   const [attempt, setAttempt] = useState(makeAttempt);
   const [isWaiting, setWaiting] = useState(false);
   const [message, setMessage] = useState<string>();
@@ -20,36 +21,45 @@ export function ImportDialog({ window, viewer }: HostDialogProps) {
     return () => removeEventListener("resize", resize);
   }, []);
   useEffect(() => {
+    if (!isWaiting) return;
     let failure: string | undefined;
     const fail = ({ msg }: { msg: string }) => {
       failure = msg;
+      // Widgets behind the window report theirs as well. That of an import comes with its end.
+      queueMicrotask(() => {
+        failure = undefined;
+      });
     };
     const finish = () => {
       if (failure === undefined) return window.close();
       // What was chosen can be tried again.
       setMessage(failure);
-      failure = undefined;
       setWaiting(false);
       setAttempt(makeAttempt());
     };
     GlobalEvents?.on("error", fail);
     GlobalEvents?.on("importdashboardfinished", finish);
+    attempt.start();
     return () => {
       GlobalEvents?.un("error", fail);
       GlobalEvents?.un("importdashboardfinished", finish);
     };
-  }, [window]);
+  }, [window, isWaiting, attempt]);
+  const turnTo = (id: string) => {
+    setSourceId(id);
+    setMessage(undefined);
+    GlobalEvents?.fireEvent("dashboardimportchanged", id);
+  };
   const start = () => {
     setWaiting(true);
     setMessage(undefined);
-    attempt.start();
   };
   return (
     <PlainWindow
       title="Import from Dashboard"
       window={window}
       applyText="Import"
-      isDisabled={isWaiting || !first}
+      isDisabled={isWaiting || !sourceId}
       staysOpen
       onApply={start}
     >
@@ -57,7 +67,8 @@ export function ImportDialog({ window, viewer }: HostDialogProps) {
         Dashboard
         <select
           disabled={isWaiting}
-          onChange={({ target }) => GlobalEvents?.fireEvent("dashboardimportchanged", target.value)}
+          value={sourceId}
+          onChange={({ target }) => turnTo(target.value)}
         >
           {sources.map(({ id, name, folder }) => (
             <option key={id} value={id}>
@@ -66,11 +77,11 @@ export function ImportDialog({ window, viewer }: HostDialogProps) {
           ))}
         </select>
       </label>
-      {first && (
+      {sourceId && (
         <EmbeddedView
           name="dialogs.ImportFromDashboardDialog"
           properties={{
-            dashboardId: first.id,
+            dashboardId: sourceId,
             dialogHeight: heightOfView(),
             handlerPromise: attempt.promise,
           }}

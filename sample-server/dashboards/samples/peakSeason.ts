@@ -74,6 +74,7 @@ export function makePeakSeason(): DashboardContent {
     layout: "dl",
     slots: [widgets.map(({ id }) => id)],
     filters: ["region", "store"],
+    header: "Every Hour Counts until New Year",
     background: "#E8EEF4",
     backgroundImage: "paper.svg",
     widgets,

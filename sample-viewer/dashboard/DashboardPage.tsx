@@ -1,0 +1,33 @@
+import { observer } from "mobx-react-lite";
+import type { DashboardDescription } from "../../src/client/dashboard/DashboardResponse.ts";
+import { backgroundOf } from "../../src/client/dashboard/page/background.ts";
+import { backgroundImageOf } from "../../src/client/layouts/grid/background.ts";
+import type { Viewer } from "../Viewer.ts";
+import { useRecord } from "../widgets/useRecord.ts";
+import type { Dashboard } from "./Dashboard.ts";
+import { DashboardView } from "./DashboardView.tsx";
+
+type Props = { dashboard: Dashboard; viewer: Viewer; isWaiting: boolean };
+
+/** The whole dashboard: its heading, if it has one, and the widgets on its own background. */
+export const DashboardPage = observer(function DashboardPage(props: Props) {
+  const { dashboard, viewer, isWaiting } = props;
+  const description: DashboardDescription = useRecord(dashboard.record);
+  const { layout, preferences } = description;
+  const { color, ...background } = backgroundOf(description);
+  const backgroundImage = backgroundImageOf(
+    preferences?.dashboardBackgroundImage,
+    viewer.server.addressOf("..").replace(/\/$/, ""),
+  );
+  const heading = String(layout?.header ?? "").trim();
+  return (
+    <div className="viewer-dashboard" inert={isWaiting} style={{ ...background, backgroundImage }}>
+      {heading && (
+        <h1 className="viewer-heading" style={{ color }}>
+          {heading}
+        </h1>
+      )}
+      <DashboardView key={dashboard.sid} dashboard={dashboard} viewer={viewer} />
+    </div>
+  );
+});
