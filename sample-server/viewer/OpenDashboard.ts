@@ -94,7 +94,7 @@ export class OpenDashboard {
   /** Later widgets move none of those that were there. */
   readonly #inRows: Places;
   readonly #savedIds: ReadonlySet<number>;
-  /** The places of widgets that only this opening has. */
+  /** Those that this opening has set, also for widgets that only it has. */
   #ownPlaces: Places = new Map();
   #highestId: number;
   #now: Now;
@@ -264,7 +264,8 @@ export class OpenDashboard {
     const answer = this.#take({ ...this.#now, content, changes }, [id]);
     if (answer.errorMessage) return answer;
     this.moveWidgets(new Map([[id, { ...place, ...NEW_WIDGET }]]));
-    return { widgets: this.describe().widgets?.filter((other) => other.id === id) ?? [] };
+    const widgets = this.describe().widgets?.filter((other) => other.id === id) ?? [];
+    return { sid: this.sid, widgets };
   }
 
   removeWidgets(isRemoved: (widget: WidgetDefinition) => boolean): void {
@@ -295,7 +296,7 @@ export class OpenDashboard {
     this.#now = { ...this.#now, content: placeInTabs(this.content, moved) };
     const groupIds = this.content.widgets.filter(isTabGroup).map((group) => group.id);
     const isGroup = (widget: WidgetAnswer) => groupIds.includes(widget.id);
-    return { widgets: this.describe().widgets?.filter(isGroup) ?? [] };
+    return { sid: this.sid, widgets: this.describe().widgets?.filter(isGroup) ?? [] };
   }
 
   /** Where each widget stands on the grid of large screens. */

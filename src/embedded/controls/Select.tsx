@@ -45,6 +45,11 @@ interface SharedProps<Given extends Option<unknown>> {
   /** Hears the keys first, and keeps those to itself whose default it prevents. */
   onKeyDown?: KeyboardEventHandler<HTMLDivElement>;
   autoFocus?: boolean;
+  /** Without it, Tab only leads on, also while the list is open. */
+  tabSelectsValue?: boolean;
+  /** What is typed to find an option, where somebody else has to know it. */
+  inputValue?: string;
+  onInputChange?: (text: string) => void;
   formatOptionLabel?: (option: Given, meta: FormatOptionLabelMeta<Given>) => ReactNode;
 }
 

@@ -1,10 +1,21 @@
-import { isObject } from "../../shared/core/json.ts";
-import { request } from "./request.ts";
+import { isObject, toObject } from "../../shared/core/json.ts";
+import { type RequestFailure, request } from "./request.ts";
 
 /** The full address of a path at the server, of which each part may hold anything. */
 export function addressOf(...path: readonly (string | number)[]): string {
   const parts = path.map((part) => encodeURIComponent(part));
   return globalThis.RuntimeConfig?.getAPIUrl(parts.join("/")) ?? "";
+}
+
+/** Has the server change the dashboard. Some refusals come as an answer, and reject like all others. */
+export async function submitChange(address: string, change: object): Promise<unknown> {
+  const answer = await request(address, { method: "POST", body: change });
+  const { errorMessage, id, widgets } = toObject(answer);
+  if (typeof errorMessage !== "string" || errorMessage === "") return answer;
+  // Widgets may tell what is wrong with their figures.
+  if (id !== undefined || widgets !== undefined) return answer;
+  const failure: RequestFailure = { message: errorMessage };
+  throw failure;
 }
 
 /** Saves a change of a widget, and has the page show what comes of it. */

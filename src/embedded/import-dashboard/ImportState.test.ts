@@ -76,18 +76,22 @@ test("nothing chosen sends nothing, and a promise counts once", async () => {
   expect(sent()).toEqual([]);
 });
 
-test("a failed import says so, ends the waiting and keeps what was chosen", async () => {
-  const state = await turnTo("Peak Season");
-  state.copyAll(true);
-  page.server.fail("viewer/api/importfromdashboard", { body: { errorMessage: "It is full." } });
-  await state.submit();
-  expect(fired.mock.calls).toEqual([
-    ["error", { msg: "It is full." }],
-    ["importdashboardfinished", {}],
-  ]);
-  expect(state.getGroupHeaderChecked("main")).toBe(true);
-  expect(state.isImporting).toBe(false);
-});
+test.each([500, 200])(
+  "a failed import says so, ends the waiting and keeps what was chosen: %i",
+  async (status) => {
+    const state = await turnTo("Peak Season");
+    state.copyAll(true);
+    const body = { errorMessage: "It is full." };
+    page.server.fail("viewer/api/importfromdashboard", { status, body });
+    await state.submit();
+    expect(fired.mock.calls).toEqual([
+      ["error", { msg: "It is full." }],
+      ["importdashboardfinished", {}],
+    ]);
+    expect(state.getGroupHeaderChecked("main")).toBe(true);
+    expect(state.isImporting).toBe(false);
+  },
+);
 
 test("a header is ticked as long as all below it is chosen", async () => {
   const state = await turnTo("Grids");

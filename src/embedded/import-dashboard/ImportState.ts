@@ -3,7 +3,7 @@ import { toObject } from "../../shared/core/json.ts";
 import { readFlag, readList, readText, readWithin } from "../../shared/core/readers.ts";
 import { explainFailure, redirectToLoginOnAuthError } from "../host/failures.ts";
 import { request } from "../host/request.ts";
-import { addressOf } from "../host/widgetRequests.ts";
+import { addressOf, submitChange } from "../host/widgetRequests.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
 /** What can be chosen. All else that the server has sent of it goes back as it came. */
@@ -129,13 +129,10 @@ export class ImportState {
     if (Object.values(chosen).every(({ length }) => length === 0)) return finish();
     this.isImporting = true;
     try {
-      const answer = await request(addressOf("api", "importfromdashboard"), {
-        method: "POST",
-        body: {
-          ...chosen,
-          sourceDashboardId: this.dashboardId,
-          destinationDashboardSID: globalThis.RuntimeConfig?.getSID(),
-        },
+      const answer = await submitChange(addressOf("api", "importfromdashboard"), {
+        ...chosen,
+        sourceDashboardId: this.dashboardId,
+        destinationDashboardSID: globalThis.RuntimeConfig?.getSID(),
       });
       finish();
       globalThis.GlobalEvents?.fireEvent("processDashboardContext", toObject(answer));

@@ -64,9 +64,9 @@ export class ActionList {
     return [...groups].map(([label, options]) => ({ label, options }));
   }
 
-  find({ key, subKey }: DispatchedAction): QuickAction | undefined {
+  find({ key, subKey = "" }: DispatchedAction): QuickAction | undefined {
     return this.availableQuickActions.find(
-      (action) => action.key === key && action.subKey === subKey,
+      (action) => action.key === key && (action.subKey ?? "") === subKey,
     );
   }
 

@@ -24,6 +24,8 @@ type Props = {
 export const QuickActionPicker = observer(function QuickActionPicker(props: Props) {
   const { hostApi, getPage, dialogClosed, onClose, dispatchedAction } = props;
   const [actions] = useState(() => new QuickActions({ hostApi, getPage, onEnd: onClose }));
+  // It is there when somebody opens the picker and types on.
+  useEffect(() => void actions.list.load(), [actions]);
   useEffect(() => {
     hostApi.setMainPanelMasked?.(!dialogClosed);
     if (dialogClosed) return actions.clear();
@@ -31,13 +33,15 @@ export const QuickActionPicker = observer(function QuickActionPicker(props: Prop
     return () => hostApi.setMainPanelMasked?.(false);
   }, [actions, hostApi, dialogClosed]);
   useEffect(() => {
-    if (dispatchedAction) void actions.dispatch(dispatchedAction);
+    void actions.dispatch(dispatchedAction);
   }, [actions, dispatchedAction]);
   return (
     <section
       role="dialog"
       aria-label="Quick Actions"
       className={classNames("quick-action-dialog", dialogClosed && "dialog-closed")}
+      onKeyDownCapture={dropHeldEnter}
+      onKeyDown={keepFocus}
     >
       {!dialogClosed && <ActionSelect key={actions.turn} actions={actions} onClose={onClose} />}
       {!dialogClosed && actions.selected?.isParameterized && (
@@ -47,6 +51,23 @@ export const QuickActionPicker = observer(function QuickActionPicker(props: Prop
     </section>
   );
 });
+
+/** The key that has chosen an action is not to choose a value as well, unseen. */
+function dropHeldEnter(event: KeyboardEvent): void {
+  if (event.key !== "Enter" || !event.repeat) return;
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+/** What lies around the picker waits until it is closed. */
+function keepFocus(event: KeyboardEvent<HTMLElement>): void {
+  if (event.key !== "Tab") return;
+  const fields = [...event.currentTarget.querySelectorAll("input")];
+  const [last, next] = event.shiftKey ? [fields[0], fields.at(-1)] : [fields.at(-1), fields[0]];
+  if (event.target !== last) return;
+  event.preventDefault();
+  next?.focus();
+}
 
 type PartProps = { actions: QuickActions; onClose: () => void };
 
@@ -71,6 +92,7 @@ const ActionSelect = observer(function ActionSelect({ actions, onClose }: PartPr
       menuPosition="absolute"
       autoFocus={!selected}
       defaultMenuIsOpen={!selected}
+      tabSelectsValue={false}
       formatOptionLabel={markTyped}
       onKeyDown={(event) => {
         if (event.key !== "Escape" || (selected && isListOpen(event))) return;
@@ -83,7 +105,7 @@ const ActionSelect = observer(function ActionSelect({ actions, onClose }: PartPr
 
 /** Takes the values for an action. Enter counts for the whole choice while the list is closed. */
 const ValueSelect = observer(function ValueSelect({ actions, onClose }: PartProps) {
-  const { selected, options, chosen, isLoading, message } = actions;
+  const { selected, shownOptions: options, hiddenCount, chosen, isLoading, message } = actions;
   const label = selected?.label ?? "";
   const settings = {
     ...{ label, options, isLoading, emptyText: message },
@@ -91,23 +113,35 @@ const ValueSelect = observer(function ValueSelect({ actions, onClose }: PartProp
     menuPosition: "absolute" as const,
     autoFocus: true,
     defaultMenuIsOpen: true,
+    tabSelectsValue: false,
     formatOptionLabel: markTyped,
+    inputValue: actions.typed,
+    onInputChange: actions.type,
     onKeyDown(event: KeyboardEvent) {
-      if (isListOpen(event)) return;
+      if (isListOpen(event)) {
+        if (event.key === "Enter") actions.confirmTyped();
+        return;
+      }
       if (event.key === "Escape") onClose();
       if (event.key === "Enter") void actions.submit();
     },
   };
-  if (!selected?.isMultiSelect) {
-    const pick = (option: (typeof options)[number]) => void actions.pick([option]);
-    return <Select {...settings} value={chosen[0] ?? null} onSelectionChange={pick} />;
-  }
+  const pick = (option: (typeof options)[number]) => void actions.pick([option]);
   return (
     <>
-      <MultiSelect {...settings} value={chosen} onSelectionChange={actions.pick} />
-      {chosen.length > 0 && (
+      {selected?.isMultiSelect ? (
+        <MultiSelect {...settings} value={chosen} onSelectionChange={actions.pick} />
+      ) : (
+        <Select {...settings} value={chosen[0] ?? null} onSelectionChange={pick} />
+      )}
+      {(chosen.length > 0 || hiddenCount > 0) && (
         <p className="quick-keys">
-          <kbd>Esc</kbd> <kbd>Enter</kbd> applies {chosen.length}
+          {chosen.length > 0 && (
+            <span>
+              <kbd>Esc</kbd> <kbd>Enter</kbd> applies {chosen.length}
+            </span>
+          )}
+          {hiddenCount > 0 && <span>{hiddenCount} more, found by typing</span>}
         </p>
       )}
     </>

@@ -1,6 +1,7 @@
 import { isObject, type JsonObject, toObject } from "../../shared/core/json.ts";
 import type { HostApi, WidgetId } from "../host/HostApi.ts";
 import { request } from "../host/request.ts";
+import { submitChange } from "../host/widgetRequests.ts";
 import type { QuickAction, QuickActionPage } from "./QuickAction.ts";
 
 /** One action in progress, with all that it may need to know. */
@@ -10,16 +11,16 @@ export interface Task {
   readonly hostApi: HostApi;
   /** What the filter is about that this run has created last. */
   readonly selectedKeyDimCreated: JsonObject | undefined;
+  /** The user has left it, or gone on to another one. */
+  readonly isLeft: () => boolean;
 }
 
 /** One of the things to choose from, as it came. */
 export type Entry = JsonObject;
 
-const post = (address: string | undefined, body: object) =>
-  request(address ?? "", { method: "POST", body });
-
-const fetchFor = ({ action }: Task, body: object) => post(action.apiFetch, body);
-const submitFor = ({ action }: Task, body: object) => post(action.apiSubmit, body);
+const fetchFor = ({ action }: Task, body: object) =>
+  request(action.apiFetch ?? "", { method: "POST", body });
+const submitFor = ({ action }: Task, body: object) => submitChange(action.apiSubmit ?? "", body);
 
 const nameWidget = ({ page: { dashboardSessionId, widgetId } }: Task) => ({
   dashboardSessionId,
@@ -82,6 +83,8 @@ export async function openDashboard(task: Task, [dashboard]: readonly Entry[]): 
   const { dashboardSessionId, clientMode } = task.page;
   const { dashboardId } = dashboard ?? {};
   const answer = await submitFor(task, { dashboardId, dashboardSessionId, clientMode });
+  // Whoever works on in this one is not to be torn out of it.
+  if (task.isLeft()) return;
   task.hostApi.openDashboardCallback?.({ responseText: JSON.stringify(answer) });
 }
 

@@ -46,7 +46,7 @@ async function openPicker() {
     getPage: () => ({
       ...{ dashboardSessionId: sid, clientMode: "view", widgetId },
       selectedWidget: { widgetType: "comparative" },
-      availableWidgets: [{ id: 3, title: "Margin" }],
+      availableWidgets: [{ id: 3, title: "Margin" }, ...widgets.values()],
       widgetConfigs: ADD_WIDGET_CONFIGS,
     }),
   });
@@ -142,10 +142,16 @@ test("what the page starts runs unasked, and the next action by hand is free of 
   expect(posts()).toEqual([...own, "measures/list"]);
   expect(actions.options.map(({ label }) => label)).not.toContain("Plan");
 
-  // A later one is about the same widget, whichever is chosen by then.
+  // A later one is about the same widget, whichever is chosen by then, for as long as it is there.
   hostApi.selectWidget(1);
-  await actions.dispatch({ key: "ADD_MEASURE", profile: "plan", measures: ["Visitors"] });
+  const add: DispatchedAction = { key: "ADD_MEASURE", profile: "plan", measures: ["Visitors"] };
+  await actions.dispatch(add);
   expect(namesOf(widgets.get(created?.id ?? 0))).toContain("Visitors");
+  widgets.delete(created?.id ?? 0);
+  hostApi.selectWidget(1);
+  await actions.dispatch(undefined);
+  await actions.dispatch(add);
+  expect(namesOf(widgets.get(1))).toContain("Visitors");
 });
 
 test("values that the server does not know are asked of the user", async () => {
@@ -183,6 +189,42 @@ test("what is refused ends the run with a message, before anything else is chang
   expect(onEnd).toHaveBeenCalledOnce();
   expect(hostApi.handleDashboardResponse).not.toHaveBeenCalled();
   expect(actions.selected).toBeUndefined();
+});
+
+test("a refusal that comes as an answer is one, too", async () => {
+  const { server, hostApi, onEnd } = picker;
+  await picker.choose("Change Cube");
+  server.fail("api/quickactions/cube", { status: 200, body: { errorMessage: "Not now." } });
+  await picker.pick("Stock");
+  expect(errors.mock.calls).toEqual([["error", { msg: "Not now." }]]);
+  expect(hostApi.handleWidgetResponse).not.toHaveBeenCalled();
+  expect(onEnd).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ["all of them", ["visit", "RETURNS"], ["measures/list", "measures"], []],
+  ["one that there is not", ["visit", "weather"], ["measures/list"], ["Visitors"]],
+])("values can be typed before they have come: %s", async (_, texts, posts, left) => {
+  const { actions } = picker;
+  const loading = picker.choose("Add Measures");
+  for (const text of texts) {
+    actions.type(text);
+    actions.confirmTyped();
+  }
+  await actions.submit();
+  await loading;
+  expect(picker.posts()).toEqual(posts);
+  expect(actions.chosen.map(({ label }) => label)).toEqual(left);
+});
+
+test("a dashboard that comes after the picker was closed opens no more", async () => {
+  const { actions, hostApi } = picker;
+  await picker.choose("Open Dashboard");
+  const opening = picker.pick("Published / Returns Desk");
+  actions.clear();
+  await opening;
+  expect(picker.posts()).toEqual(["dashboard/list", "dashboard"]);
+  expect(hostApi.openDashboardCallback).not.toHaveBeenCalled();
 });
 
 test("values that come after their action was left are dropped", async () => {

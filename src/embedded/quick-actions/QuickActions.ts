@@ -30,6 +30,9 @@ interface Settings {
   readonly onEnd: () => void;
 }
 
+/** More of them are found by typing; drawing all would take seconds. */
+const MOST_OPTIONS = 200;
+
 /** A command line for the open dashboard: an action, its values, and the actions that follow. */
 export class QuickActions {
   readonly #settings: Settings;
@@ -39,6 +42,8 @@ export class QuickActions {
   /** The values for the present action, and those that are chosen. */
   options: readonly ValueOption[] = [];
   chosen: readonly ValueOption[] = [];
+  /** Narrows the options. */
+  typed = "";
   isLoading = false;
   isSubmitting = false;
   /** Why there are no values. */
@@ -47,6 +52,9 @@ export class QuickActions {
   /** With each of them the lists in the picker begin anew. */
   turn = 0;
   #dispatched: DispatchedAction | undefined;
+  /** What somebody has confirmed blindly, before there were options, and whether that was all. */
+  #typedAhead: readonly string[] = [];
+  #isConfirmed = false;
   readonly #profileMap = new Map<string, WidgetId>();
 
   constructor(settings: Settings) {
@@ -60,6 +68,16 @@ export class QuickActions {
 
   get selected(): QuickAction | undefined {
     return this.step?.action;
+  }
+
+  /** Of those that are found, as many as can be drawn. */
+  get shownOptions(): readonly ValueOption[] {
+    return this.#find(this.typed).slice(0, MOST_OPTIONS);
+  }
+
+  /** How many more there are. */
+  get hiddenCount(): number {
+    return Math.max(0, this.#find(this.typed).length - MOST_OPTIONS);
   }
 
   /** The picker comes into view. */
@@ -79,12 +97,15 @@ export class QuickActions {
   }
 
   /** Does what the page wants, with its values. The user is asked where it has named none. */
-  async dispatch(dispatchedAction: DispatchedAction): Promise<void> {
+  async dispatch(dispatchedAction: DispatchedAction | undefined): Promise<void> {
     if (dispatchedAction === this.#dispatched) return;
     this.#dispatched = dispatchedAction;
+    if (!dispatchedAction) return;
     await this.list.load();
     const action = this.list.find(dispatchedAction);
-    if (action) await this.#start({ action, dispatchedAction, pending: [], followed: [] });
+    // The page may have closed the picker meanwhile.
+    if (action && dispatchedAction === this.#dispatched)
+      await this.#start({ action, dispatchedAction, pending: [], followed: [] });
   }
 
   /** Several values wait for `submit`, unless one of them was taken back. */
@@ -95,8 +116,20 @@ export class QuickActions {
     await this.submit();
   }
 
+  type(text: string): void {
+    this.typed = text;
+  }
+
+  /** Takes what is typed as a value that is yet to come. */
+  confirmTyped(): void {
+    if (!this.isLoading || this.typed.trim() === "") return;
+    this.#typedAhead = [...this.#typedAhead, this.typed];
+    this.typed = "";
+  }
+
   async submit(): Promise<void> {
     const { step } = this;
+    if (this.isLoading) this.#isConfirmed = true;
     if (!step || this.isLoading || this.isSubmitting) return;
     const kind = kinds[step.action.key];
     // What follows would build on a choice that was not made.
@@ -140,7 +173,22 @@ export class QuickActions {
     }));
     const presets = step.dispatchedAction && findPresets?.(entries, step.dispatchedAction);
     const chosen = presets?.filter((entry) => entry !== undefined) ?? [];
-    if (chosen.length > 0) await this.#submit(step, chosen);
+    if (chosen.length > 0) return this.#submit(step, chosen);
+    await this.#takeTyped();
+  }
+
+  /** Chooses what was typed before the options came. What is not among them is left to the user. */
+  async #takeTyped(): Promise<void> {
+    const found = this.#typedAhead.flatMap((text) => this.#find(text)[0] ?? []);
+    if (found.length === 0) return;
+    const isAll = found.length === this.#typedAhead.length;
+    this.chosen = this.selected?.isMultiSelect ? [...new Set(found)] : found.slice(0, 1);
+    if (isAll && (this.#isConfirmed || !this.selected?.isMultiSelect)) await this.submit();
+  }
+
+  #find(text: string): readonly ValueOption[] {
+    const wanted = fold(text.trim());
+    return this.options.filter(({ label }) => fold(label).includes(wanted));
   }
 
   async #submit(step: Step, chosen: readonly Entry[]): Promise<void> {
@@ -171,8 +219,11 @@ export class QuickActions {
       return step;
     }
     if (dispatchedAction) {
+      const { availableWidgets, widgetId } = getPage();
       const own = this.#profileMap.get(dispatchedAction.profile ?? "");
-      await focusWidget(hostApi, own ?? getPage().widgetId);
+      // It may have been removed since.
+      const isThere = availableWidgets.some(({ id }) => id === own);
+      await focusWidget(hostApi, isThere && own !== undefined ? own : widgetId);
     }
     await kind.submit(this.#describe(step), chosen);
     return action.key === "CREATE_FILTER" ? { ...step, selectedKeyDimCreated: chosen[0] } : step;
@@ -186,7 +237,8 @@ export class QuickActions {
 
   #describe({ action, selectedKeyDimCreated }: Step): Task {
     const { hostApi, getPage } = this.#settings;
-    return { action, selectedKeyDimCreated, hostApi, page: getPage() };
+    const isLeft = () => this.selected !== action;
+    return { action, selectedKeyDimCreated, hostApi, page: getPage(), isLeft };
   }
 
   #end(): void {
@@ -198,9 +250,17 @@ export class QuickActions {
     this.step = step;
     this.options = [];
     this.chosen = [];
+    this.typed = "";
+    this.#typedAhead = [];
+    this.#isConfirmed = false;
     this.message = undefined;
     this.isLoading = false;
     this.isSubmitting = false;
     this.turn += 1;
   }
+}
+
+/** As the lists compare texts, whatever their capitals and accents. */
+function fold(text: string): string {
+  return text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
 }
