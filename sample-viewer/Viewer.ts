@@ -101,6 +101,26 @@ export class Viewer {
     this.chosenId = id;
   }
 
+  /** Shows the chosen widget. The keyboard goes on there. */
+  goToChosen(): void {
+    const { chosen } = this;
+    if (!chosen) return;
+    this.dashboard?.reveal(chosen);
+    this.quickActions.leadTo(chosen.focusTitle);
+  }
+
+  /** Takes over what a view has changed of the dashboard, and shows where new widgets stand. */
+  takeContext(answer: object): void {
+    const { dashboard } = this;
+    const before = dashboard?.widgets;
+    dashboard?.apply(answer);
+    const added = dashboard?.widgets.filter((widget) => !before?.includes(widget)) ?? [];
+    const [first] = added;
+    if (!first) return;
+    dashboard?.reveal(first);
+    this.messages.tell(`${added.length === 1 ? first.title : `${added.length} widgets`} added.`);
+  }
+
   setEditing(isEditing: boolean): void {
     this.isEditing = isEditing;
     this.dashboard?.record.apply({ currentMode: isEditing ? "edit" : "view" });

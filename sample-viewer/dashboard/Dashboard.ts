@@ -67,6 +67,15 @@ export class Dashboard {
     return this.widgets.filter(({ id }) => !inTabs.has(Number(id)));
   }
 
+  /** Brings a widget into view, from behind a tab as well. */
+  reveal(widget: ViewerWidget): void {
+    for (const group of this.widgets) {
+      const tab = group.tabs.findIndex(({ ids }) => ids.includes(widget.id));
+      if (tab >= 0) group.showTab(tab);
+    }
+    widget.whenShown((element) => element.scrollIntoView({ block: "nearest" }));
+  }
+
   /** Takes over what an answer says of the dashboard, or of one of its widgets. */
   apply(answer: unknown): void {
     if (!isObject(answer)) return;

@@ -18,6 +18,8 @@ export class ViewerWidget {
   /** The page draws the widget in it, wherever the grid puts it. */
   readonly element = document.createElement("div");
   place: Place;
+  /** Which of its tabs can be seen. */
+  activeTab = 0;
 
   constructor(answer: JsonObject) {
     this.record = new ViewerRecord(answer);
@@ -50,6 +52,25 @@ export class ViewerWidget {
 
   get isGrid(): boolean {
     return this.record.getPath("properties.mode") === "grid";
+  }
+
+  showTab(index: number): void {
+    this.activeTab = index;
+  }
+
+  /** At once, or when its grid has given it a place. */
+  whenShown(act: (element: HTMLElement) => void): void {
+    const observer = new ResizeObserver(() => {
+      if (this.element.offsetHeight === 0) return;
+      observer.disconnect();
+      act(this.element);
+    });
+    observer.observe(this.element);
+  }
+
+  /** Its first button. */
+  focusTitle(): void {
+    this.whenShown((element) => element.querySelector("button")?.focus({ preventScroll: true }));
   }
 
   /** Of a group of widgets. */

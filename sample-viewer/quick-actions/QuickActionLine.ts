@@ -9,25 +9,30 @@ import type { Viewer } from "../Viewer.ts";
 export class QuickActionLine {
   isOpen = false;
   dispatchedAction: DispatchedAction | undefined = undefined;
-  #opener: Element | null = null;
+  /** Where the keyboard goes on afterwards. */
+  #goOn = () => {};
 
   constructor() {
     makeAutoObservable(this, { dispatchedAction: observableRef }, { autoBind: true });
   }
 
   open(dispatchedAction?: DispatchedAction): void {
-    if (!this.isOpen) this.#opener = document.activeElement;
+    const opener = document.activeElement;
+    if (!this.isOpen) this.leadTo(() => opener instanceof HTMLElement && opener.focus());
     this.dispatchedAction = dispatchedAction;
     this.isOpen = true;
+  }
+
+  leadTo(goOn: () => void): void {
+    this.#goOn = goOn;
   }
 
   close(): void {
     if (!this.isOpen) return;
     this.isOpen = false;
     this.dispatchedAction = undefined;
-    const opener = this.#opener;
-    // It can take the focus only after the page is drawn again.
-    setTimeout(() => opener instanceof HTMLElement && opener.focus());
+    // The dashboard can take the focus only after the page is drawn again.
+    setTimeout(this.#goOn);
   }
 }
 

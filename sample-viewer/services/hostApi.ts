@@ -26,6 +26,8 @@ export function makeHostApi(viewer: Viewer): HostApi {
     setGridLines: (isShown, grid) => grid.classList.toggle("viewer-grid-lines", isShown),
     selectWidget(id, onSelected) {
       viewer.choose(id);
+      // Their user may have asked for one that is out of sight.
+      if (viewer.quickActions.isOpen) viewer.goToChosen();
       onSelected?.();
     },
     confirm(message, answer) {

@@ -54,7 +54,7 @@ export function installServices(viewer: Viewer): void {
 function listen(viewer: Viewer): ViewerEvents {
   const events = new ViewerEvents();
   events.on("error", ({ msg }) => viewer.messages.fail(msg));
-  events.on("processDashboardContext", (answer) => viewer.dashboard?.apply(answer));
+  events.on("processDashboardContext", viewer.takeContext);
   events.on("mergecollectionsreadytosave", (merged) => {
     viewer.windows.openDialog({ type: "savecollection", merged });
   });

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { type ReactNode, useState } from "react";
+import type { ReactNode } from "react";
 import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 import "./tab-group.css";
 
@@ -7,7 +7,7 @@ type Props = { widget: ViewerWidget; drawTab: (ids: readonly number[]) => ReactN
 
 /** Widgets on grids of their own, of which one can be seen. */
 export const TabGroup = observer(function TabGroup({ widget, drawTab }: Props) {
-  const [active, setActive] = useState(0);
+  const { activeTab } = widget;
   const nameOf = (index: number) => `tab-${widget.id}-${index}`;
   return (
     <div className="tab-widget" id={`tab-widget-${widget.id}`}>
@@ -18,8 +18,8 @@ export const TabGroup = observer(function TabGroup({ widget, drawTab }: Props) {
             type="button"
             role="tab"
             id={nameOf(index)}
-            aria-selected={index === active}
-            onClick={() => setActive(index)}
+            aria-selected={index === activeTab}
+            onClick={() => widget.showTab(index)}
           >
             {name}
           </button>
@@ -31,7 +31,7 @@ export const TabGroup = observer(function TabGroup({ widget, drawTab }: Props) {
             key={nameOf(index)}
             role="tabpanel"
             aria-labelledby={nameOf(index)}
-            hidden={index !== active}
+            hidden={index !== activeTab}
           >
             {drawTab(ids)}
           </div>

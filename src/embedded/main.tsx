@@ -1,5 +1,6 @@
 import { configure } from "mobx";
 import { type ComponentType, lazy, StrictMode, Suspense } from "react";
+import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
 import "./styles/base.css";
 import "../shared/ui/design.css";
@@ -131,11 +132,12 @@ const embeddedViews = {
     const { widgetRecord, ...appSettings } = settings;
     const View = views[name] as ComponentType<object> | undefined;
     if (!View) throw new Error(`There is no view ${name}.`);
+    const isDrawn = roots.has(element);
     const root = roots.get(element) ?? makeRoot(element);
     roots.set(element, root);
     Promise.all([root, texts]).then(([ready, words]) => {
       if (roots.get(element) !== root) return;
-      ready.render(
+      const view = (
         <StrictMode>
           <EmbeddedTextsProvider texts={words}>
             <AppState {...appSettings}>
@@ -150,8 +152,11 @@ const embeddedViews = {
               </Suspense>
             </AppState>
           </EmbeddedTextsProvider>
-        </StrictMode>,
+        </StrictMode>
       );
+      // Whoever opens a view by a key may type on at once, so a change is there before the next one.
+      if (isDrawn) flushSync(() => ready.render(view));
+      else ready.render(view);
     }, reportError);
   },
 

@@ -160,3 +160,24 @@ test("a cell that is fixed lets the page scroll", async () => {
   await expect.poll(() => window.scrollY).toBeGreaterThan(0);
   expect(changes).toEqual([]);
 });
+
+test("an element of the page keeps the focus while the grid is drawn again", async () => {
+  const element = document.createElement("button");
+  const draw = (title: string) => (
+    <EmbeddedTextsProvider texts={texts}>
+      <AppState hostApi={{}}>
+        <DynamicLayout
+          breakpointConfigs={configs}
+          widgets={[
+            { key: "1", title, layouts: [place("mobile", 0, 0, 2, 2)], renderable: element },
+          ]}
+        />
+      </AppState>
+    </EmbeddedTextsProvider>
+  );
+  const { rerender } = await render(draw("Sales"));
+  await expect.poll(() => element.isConnected).toBe(true);
+  element.focus();
+  await rerender(draw("Margin"));
+  expect(document.activeElement).toBe(element);
+});

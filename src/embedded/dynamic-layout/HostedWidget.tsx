@@ -16,5 +16,9 @@ export function entryOf({ renderable, ...entry }: HostedWidget): DynamicWidgetEn
 
 /** The host's element keeps the styles of its page. */
 function Hosted({ element }: { element: Element }) {
-  return <div className="embedded-hosted" ref={(place) => place?.append(element)} />;
+  const hold = (place: Element | null) => {
+    // Put in again, it would lose the focus and how far it is scrolled.
+    if (place && element.parentElement !== place) place.append(element);
+  };
+  return <div className="embedded-hosted" ref={hold} />;
 }

@@ -52,6 +52,13 @@ test("by the keyboard alone: type, Enter, two values, Escape, Enter", async () =
   await expect.poll(() => onClose.mock.calls.length).toBe(1);
   expect(submitted).toEqual([[{ name: "Sales" }, { name: "Plan" }]]);
 
+  // Neither Tab nor a space chooses what nobody has asked for, and the focus stays here.
+  await rerender(draw(true));
+  await rerender(draw(false));
+  await userEvent.keyboard("{Tab} ");
+  await expect.element(page.getByRole("combobox", { name: "Action" })).toHaveFocus();
+  expect(onClose).toHaveBeenCalledTimes(1);
+
   await rerender(draw(true));
   expect(hostApi.setMainPanelMasked).toHaveBeenLastCalledWith(false);
   await rerender(draw(false));

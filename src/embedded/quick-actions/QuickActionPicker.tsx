@@ -40,7 +40,7 @@ export const QuickActionPicker = observer(function QuickActionPicker(props: Prop
       role="dialog"
       aria-label="Quick Actions"
       className={classNames("quick-action-dialog", dialogClosed && "dialog-closed")}
-      onKeyDownCapture={dropHeldEnter}
+      onKeyDownCapture={dropHastyKeys}
       onKeyDown={keepFocus}
     >
       {!dialogClosed && <ActionSelect key={actions.turn} actions={actions} onClose={onClose} />}
@@ -52,9 +52,16 @@ export const QuickActionPicker = observer(function QuickActionPicker(props: Prop
   );
 });
 
-/** The key that has chosen an action is not to choose a value as well, unseen. */
-function dropHeldEnter(event: KeyboardEvent): void {
-  if (event.key !== "Enter" || !event.repeat) return;
+/**
+ * The Enter that has chosen an action is not to choose a value as well while it is held, and a
+ * space between two words chooses nothing.
+ */
+function dropHastyKeys(event: KeyboardEvent): void {
+  const isHeldEnter = event.key === "Enter" && event.repeat;
+  const { target } = event;
+  const isFirstSpace =
+    event.key === " " && target instanceof HTMLInputElement && target.value === "";
+  if (!isHeldEnter && !isFirstSpace) return;
   event.preventDefault();
   event.stopPropagation();
 }

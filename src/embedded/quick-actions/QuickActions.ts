@@ -9,6 +9,8 @@ import { type Entry, focusWidget, type Task } from "./QuickActionService.ts";
 
 export interface ValueOption extends Option {
   readonly entry: Entry;
+  /** The label as it is searched for. */
+  readonly folded: string;
 }
 
 /** One action on the way from the first to the last that follows it. */
@@ -31,7 +33,7 @@ interface Settings {
 }
 
 /** More of them are found by typing; drawing all would take seconds. */
-const MOST_OPTIONS = 200;
+const MOST_OPTIONS = 100;
 
 /** A command line for the open dashboard: an action, its values, and the actions that follow. */
 export class QuickActions {
@@ -167,10 +169,10 @@ export class QuickActions {
     if (this.step !== step) return;
     this.isLoading = false;
     this.message = message;
-    this.options = entries.map((entry, index) => ({
-      ...{ value: String(index), entry },
-      label: String(entry[label] ?? ""),
-    }));
+    this.options = entries.map((entry, index) => {
+      const text = String(entry[label] ?? "");
+      return { value: String(index), label: text, folded: fold(text), entry };
+    });
     const presets = step.dispatchedAction && findPresets?.(entries, step.dispatchedAction);
     const chosen = presets?.filter((entry) => entry !== undefined) ?? [];
     if (chosen.length > 0) return this.#submit(step, chosen);
@@ -188,7 +190,7 @@ export class QuickActions {
 
   #find(text: string): readonly ValueOption[] {
     const wanted = fold(text.trim());
-    return this.options.filter(({ label }) => fold(label).includes(wanted));
+    return this.options.filter(({ folded }) => folded.includes(wanted));
   }
 
   async #submit(step: Step, chosen: readonly Entry[]): Promise<void> {
