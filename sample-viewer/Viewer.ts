@@ -118,7 +118,7 @@ export class Viewer {
     const [first] = added;
     if (!first) return;
     dashboard?.reveal(first);
-    this.messages.tell(`${added.length === 1 ? first.title : `${added.length} widgets`} added.`);
+    this.messages.tell(added.length === 1 ? "1 widget added." : `${added.length} widgets added.`);
   }
 
   setEditing(isEditing: boolean): void {

@@ -148,7 +148,7 @@ const ValueSelect = observer(function ValueSelect({ actions, onClose }: PartProp
               <kbd>Esc</kbd> <kbd>Enter</kbd> applies {chosen.length}
             </span>
           )}
-          {hiddenCount > 0 && <span>{hiddenCount} more, found by typing</span>}
+          {hiddenCount > 0 && <span>Type to find {hiddenCount} more</span>}
         </p>
       )}
     </>
