@@ -28,7 +28,12 @@ export const WidgetFrame = observer(function WidgetFrame(props: Props) {
     >
       <header className="viewer-widget-head">
         <h2>
-          <button type="button" aria-pressed={isChosen} onClick={() => viewer.choose(widget.id)}>
+          <button
+            type="button"
+            className="viewer-widget-title"
+            aria-pressed={isChosen}
+            onClick={() => viewer.choose(widget.id)}
+          >
             {String(title)}
           </button>
         </h2>

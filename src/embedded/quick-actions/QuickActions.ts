@@ -106,8 +106,9 @@ export class QuickActions {
     await this.list.load();
     const action = this.list.find(dispatchedAction);
     // The page may have closed the picker meanwhile.
-    if (action && dispatchedAction === this.#dispatched)
+    if (action && dispatchedAction === this.#dispatched) {
       await this.#start({ action, dispatchedAction, pending: [], followed: [] });
+    }
   }
 
   /** Several values wait for `submit`, unless one of them was taken back. */
@@ -237,9 +238,10 @@ export class QuickActions {
     await this.#start({ ...step, action, pending });
   }
 
-  #describe({ action, selectedKeyDimCreated }: Step): Task {
+  #describe(step: Step): Task {
+    const { action, selectedKeyDimCreated } = step;
     const { hostApi, getPage } = this.#settings;
-    const isLeft = () => this.selected !== action;
+    const isLeft = () => this.step !== step;
     return { action, selectedKeyDimCreated, hostApi, page: getPage(), isLeft };
   }
 
