@@ -220,7 +220,7 @@ test("a stored password stands for the name that it belongs to, and for no other
 
 test("who does not want to wait for the sign-in any longer can go on", async () => {
   const { client, entrance, login, server, signIn } = await openLogin();
-  server.delay("authentication/login", 5000);
+  server.delay("authentication/login", 600);
   const signingIn = signIn("demo", "demo");
   await vi.waitFor(() => expect(entrance.mask.cancel).toBeDefined());
   entrance.mask.cancel?.();
@@ -228,7 +228,7 @@ test("who does not want to wait for the sign-in any longer can go on", async () 
   expect([entrance.mask.isBlocking, login.refusal]).toEqual([false, ""]);
   login.offlineButtonTapped();
   await client.entered;
-  await new Promise((resolve) => setTimeout(resolve, 150));
+  await new Promise((resolve) => setTimeout(resolve, 700));
   expect([entrance.session.isLoggedIn, entrance.viewport.isOfflineMode]).toEqual([false, true]);
 });
 
