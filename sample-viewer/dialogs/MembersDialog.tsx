@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { isObject, toObject } from "../../src/shared/core/json.ts";
 import { describeItem, type FilterItem, isFilterItem } from "./FilterItem.ts";
 import type { HostDialogProps } from "./HostDialogProps.ts";
@@ -15,6 +15,13 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
   const [item, setItem] = useState(given ?? NOTHING);
   const [isWaiting, setWaiting] = useState(false);
   const [hasFailed, setFailed] = useState(false);
+  const isOpen = useRef(false);
+  useEffect(() => {
+    isOpen.current = true;
+    return () => {
+      isOpen.current = false;
+    };
+  }, []);
   const dimensions = useAnswer(viewer.server, "api/keydimensions");
   const choices = (Array.isArray(dimensions) ? dimensions : []).map(toObject);
   const chosen = choices.findIndex(
@@ -25,6 +32,7 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
     setItem({ ...NOTHING, keyId: Number(keyId), ...(typeof dimId === "number" && { dimId }) });
   };
   const apply = async () => {
+    if (isWaiting) return;
     const { members, isExclude } = item;
     const { displayText, dimensionDescription } = choices[chosen] ?? {};
     const texts = { name: displayText, displayText: describeItem(item), dimensionDescription };
@@ -39,7 +47,8 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
       appliedFilterItems: filterItems,
       selectedHostCodes: members.map(({ value }) => ({ hostCode: value })),
       isExclude,
-      hooks: {},
+      // Who has closed the window meanwhile wants no filter.
+      hooks: { onSuccessStart: () => isOpen.current },
       inject: () => ({
         sid: dashboard?.sid ?? "",
         requestUrl: server.addressOf("DataHandler.ashx"),
@@ -48,16 +57,16 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
         setFilterItems: report,
       }),
     });
+    if (isApplied) return window.close();
     setWaiting(false);
-    setFailed(!isApplied);
-    if (isApplied) window.close();
+    setFailed(true);
   };
   return (
     <PlainWindow
       title="Members"
       window={window}
       applyText={typeof applyButtonText === "string" ? applyButtonText : "Apply"}
-      isDisabled={disableApply === true || isWaiting}
+      isDisabled={disableApply === true}
       staysOpen
       onApply={() => void apply()}
     >
@@ -79,7 +88,8 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
         server={viewer.server}
         onChange={setItem}
       />
-      {hasFailed && (
+      {isWaiting && <output className="viewer-hint">{RESOURCES?.LOADING}</output>}
+      {hasFailed && !isWaiting && (
         <p className="viewer-window-failure" role="alert">
           {RESOURCES?.SERVER_UNABLE_TO_RESPOND}
         </p>

@@ -12,7 +12,16 @@ export const WindowsView = observer(function WindowsView({ viewer }: { viewer: V
       {open.map((window) => (
         <WindowView key={window.id} window={window} viewer={viewer} isOnTop={window === top}>
           {/* The keyboard has Escape and the window's own buttons. */}
-          <div className="viewer-mask" aria-hidden="true" onPointerDown={tapMask} />
+          <div
+            className="viewer-mask"
+            aria-hidden="true"
+            onMouseDown={(event) => {
+              // The focus stays in the window.
+              event.preventDefault();
+              // The second click of a double one belongs to what has opened it.
+              if (event.detail === 1) tapMask();
+            }}
+          />
         </WindowView>
       ))}
     </div>

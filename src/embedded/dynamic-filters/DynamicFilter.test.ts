@@ -54,6 +54,57 @@ test("an applied filter leaves those members whose figures fulfil its rules", as
   expect(grid?.records.map(({ member }) => member)).toEqual(large);
 });
 
+test("rules hold on their own days, among the members that the filter brings along", async () => {
+  const { page, filter, shown } = await open({
+    editDate: (_, proxy) =>
+      proxy.setDynamicDateSetup({ firstDay: "2025-01-01", lastDay: "2025-12-31" }),
+    openFilters(_, proxy) {
+      const members = [{ value: "R-2", name: "Benelux" }];
+      const region = { collectionSubType: "anonymous", keyId: 1, dimId: 1, members };
+      proxy.setFilters([{ ...region, selected: true }]);
+      return undefined;
+    },
+  });
+  const address = `api/dashboards/${page.sid}/widgets/${page.widgetId}/dates`;
+  const headers = { "Content-Type": "application/json" };
+  const body = JSON.stringify({ date: "Last year" });
+  const { swapGrid } = await (await fetch(address, { method: "POST", headers, body })).json();
+  const cities = ["Amsterdam", "Antwerp", "Ghent", "Rotterdam", "Utrecht"];
+  const isLarge = ({ member = "", this_1 = "" }: Record<string, string>) =>
+    cities.includes(member) && Number(this_1.replaceAll(",", "")) > 6_000_000;
+  const large = swapGrid.records.filter(isLarge);
+
+  await filter.exchange.load();
+  filter.openFilters();
+  filter.editDate();
+  await vi.waitFor(() => expect(filter.exchange.isReady).toBe(true));
+  const [row] = filter.rows;
+  if (row) filter.changeRule(row, (rule) => ({ ...rule, value: "6,000,000" }));
+  await filter.apply();
+  const grid = shown[0]?.widgets.find(({ id }) => id === page.widgetId)?.swapGrid;
+  expect(large.length).toBeGreaterThan(0);
+  expect(large.length).toBeLessThan(cities.length);
+  expect(grid?.records.map(({ member }) => member)).toEqual(
+    large.map(({ member }: { member: string }) => member),
+  );
+});
+
+test("a filter that brings itself along is refused", async () => {
+  const { filter } = await open();
+  const stored = await (await fetch("api/filters/get/dynamic/1/1/")).json();
+  const itself = { filterTreeFilter: { filterId: 1 }, name: "Itself" };
+  const again = new DynamicFilter({
+    ...filter.host,
+    existingDynamicFilter: { ...stored, filterItems: [itself] },
+    onSaveDynamicFilterButtonClick: (body, save) => void save(body),
+  });
+  await again.exchange.load();
+  await again.save();
+  await vi.waitFor(() => expect(again.exchange.isLoading).toBe(false));
+  await again.apply();
+  expect(again.exchange.message).toBe('"Large or growing stores" is a part of itself.');
+});
+
 test("what the server has against a filter is told where it can be mended", async () => {
   const { filter, closeView, shown } = await open();
   await filter.exchange.load();
