@@ -25,13 +25,13 @@ to go back up to any folder above.</li>
 <li>Tap the magnifying glass to search all folders by name.</li>
 </ul>
 <h2>Keep it at hand</h2>
-<p>Tap the star of an open dashboard to make it a favourite.</p>
+<p>Make an open dashboard a favourite with the star.</p>
 <h2>Keep it in order</h2>
 <p>Hold a folder or dashboard to rename or delete it, or to have it open right after you sign in.
-<b>Save As</b>, the arrow at the top of an open dashboard, keeps a copy as you see it.</p>
+<b>Save As</b> keeps a copy of an open dashboard as you see it.</p>
 <h2>Show it to others</h2>
-<p>Share an open dashboard with the button beside the star. The link opens it with everything that
-you did to it. On a phone, all these buttons are in <b>Menu</b>.</p>`,
+<p><b>Share</b> gives a link to an open dashboard. It opens it with everything that you did to it.</p>
+<p>These commands stand beside the title of a dashboard. On a phone, its <b>Menu</b> holds them.</p>`,
   },
   {
     title: "Reading a dashboard",
@@ -70,7 +70,7 @@ foot of the page turn it into another kind of chart, and choose what it is about
     summary: "See only the figures that you need.",
     body: `<h2>Set a filter</h2>
 <ol>
-<li>Open the filters of the dashboard with the funnel at the top.</li>
+<li>Tap <b>Filters</b>, the funnel beside the title of the dashboard. On a phone, it is in <b>Menu</b>.</li>
 <li>Choose what to filter by, such as regions or products, and tick what you want to see.</li>
 <li>Tap <b>Apply</b>. The line below the title tells which filters are in force.</li>
 </ol>
@@ -94,11 +94,11 @@ collection or a folder for a moment to rename or delete it.</p>
     title: "Knowledge",
     summary: "Read what your colleagues know about the figures, and add to it.",
     body: `<h2>About the dashboard</h2>
-<p>Open the book at the top of a dashboard. It holds the dashboard's description, links, photos and
-comments.</p>
+<p>Tap <b>Knowledge Manager</b>, the book beside the title of a dashboard. On a phone, it is in <b>Menu</b>.
+It holds the dashboard's description, links, photos and comments.</p>
 <h2>About a store, a product or a customer</h2>
-<p>Tap it in a chart or in a table, then tap the book. What you find there belongs to that entry, on
-whatever dashboard you meet it.</p>
+<p>Tap it in a chart or in a table, then open the <b>Knowledge Manager</b>. What you
+find there belongs to that entry, on whatever dashboard you meet it.</p>
 <h2>Add something</h2>
 <p>Write a comment, add a link, or a photo of what you saw in the store. Everybody who may open the
 dashboard can read it.</p>`,
@@ -140,8 +140,8 @@ Tap it once more to go on scrolling.</p>`,
 <p>Tap <b>Offline</b> on the sign-in page or in the menu. Every widget is there as a chart and as a
 table, with the figures of the day when you saved it.</p>
 <h2>Keep it fresh</h2>
-<p>While you are signed in, the two round arrows above your offline dashboards fetch new figures for
-those that you choose.</p>
+<p>While you are signed in, <b>Sync</b>, on the page of your offline dashboards, fetches new figures
+for those that you choose.</p>
 <h2>Who can see it</h2>
 <p><b>Everybody who holds this device.</b> Offline dashboards open without a password and stay after
 you log out. Delete them before you hand the device on.</p>`,

@@ -27,12 +27,19 @@ export async function openClient(
 
 /** The client with the sample user signed in, at the page that the hash names. */
 export async function startClient(
-  options: { dataSet?: number; hash?: string; isPhone?: boolean; server?: SampleServer } = {},
+  options: {
+    dataSet?: number;
+    hash?: string;
+    isPhone?: boolean;
+    language?: string;
+    server?: SampleServer;
+  } = {},
 ): Promise<StartedClient & { app: App }> {
   const server = options.server ?? new SampleServer();
   const device = new FakeDevice((request) => server.answer(request));
   device.isPhone = options.isPhone ?? false;
   device.managed = { serverUrl: SERVER, serverIndex: options.dataSet ?? 0 };
+  device.texts.setItem("appLanguage", options.language ?? "english");
   device.page.replace(null, options.hash ?? "");
   const { client } = await openClient({ device, server });
   client.login.userName = "demo";

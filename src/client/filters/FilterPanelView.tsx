@@ -15,6 +15,7 @@ import {
   PanelBar,
   PanelContent,
   PanelTabs,
+  PanelTop,
 } from "../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../shared/ui/TextsContext.tsx";
@@ -79,12 +80,12 @@ const Start = observer(function Start({ filters, children }: Props) {
   return (
     <>
       <SimpleHeader title={texts.IDS_CONTEXT_FILTER} />
-      {context.title && (
-        <p className="filter-context-title" data-item-id="filterContextTitle">
-          {context.title}
-        </p>
-      )}
       {tabs.length > 1 && <Tabs filters={filters} />}
+      {context.title && (
+        <PanelTop className="filter-context-title">
+          <p data-item-id="filterContextTitle">{context.title}</p>
+        </PanelTop>
+      )}
       <PanelContent key={tab}>
         {tab === "saved" && <SavedSetList tab={saved} />}
         {tab === "available" && children}

@@ -48,7 +48,7 @@ export const DashboardsPage = observer(function DashboardsPage(props: Props) {
         dashboard && (
           <>
             {panButton}
-            <Toolbar items={listToolbarItems(app, dashboard)} />
+            <Toolbar label={app.texts.DASHBOARD} items={listToolbarItems(app, dashboard)} />
           </>
         )
       }

@@ -29,10 +29,13 @@ type IconButtonProps = Omit<ComponentProps<"button">, "onClick" | "children"> & 
   iconClassName?: string | undefined;
   svgClassName?: string;
   badge?: string | undefined;
+  /** Shows the label below the icon in a bar that has the room. */
+  isNamed?: boolean;
 };
 
 export function IconButton(props: IconButtonProps) {
-  const { src, label, onPress, className, iconClassName, svgClassName, badge, ...others } = props;
+  const { src, label, onPress, className, iconClassName, svgClassName, badge, isNamed, ...others } =
+    props;
   return (
     <button
       type="button"
@@ -43,6 +46,11 @@ export function IconButton(props: IconButtonProps) {
       onClick={onPress}
     >
       <Icon src={src} className={iconClassName} svgClassName={svgClassName} />
+      {isNamed && (
+        <span className="orvane-button-name" aria-hidden>
+          {label}
+        </span>
+      )}
       {badge && (
         <span className="orvane-button-badge">
           <Badge text={badge} />

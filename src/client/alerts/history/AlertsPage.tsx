@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import { SelectionBar } from "../../../shared/ui/headers/SelectionBar.tsx";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
 import type { App } from "../../app/App.ts";
+import { Toolbar } from "../../dashboard/toolbar/Toolbar.tsx";
 import { MenuButton } from "../../shell/menu/MenuButton.tsx";
 import { Page } from "../../shell/Page.tsx";
 import { DetailsPanel } from "./DetailsPanel.tsx";
@@ -21,24 +22,27 @@ export const AlertsPage = observer(function AlertsPage({ app }: { app: App }) {
       heading={<h1 className="header-title header-title-long">{texts.NOTIFICATIONS}</h1>}
       bar={selected.length > 0 && <SelectionToolbar app={app} />}
       actions={
-        <>
-          <IconButton
-            data-item-id="markAllNotificationsReadBtn"
-            className="mark-all-read-button"
-            src="read.svg"
-            label={texts.MARK_ALL_AS_READ}
-            disabled={shown.length === 0}
-            onPress={() => void markAll(true)}
-          />
-          <IconButton
-            data-item-id="markAllNotificationsUnreadBtn"
-            className="mark-all-unread-button"
-            src="unread.svg"
-            label={texts.MARK_ALL_AS_UNREAD}
-            disabled={shown.length === 0}
-            onPress={() => void markAll(false)}
-          />
-        </>
+        <Toolbar
+          label={texts.NOTIFICATIONS}
+          items={[
+            {
+              itemId: "markAllNotificationsReadBtn",
+              className: "mark-all-read-button",
+              icon: "read.svg",
+              text: texts.MARK_ALL_AS_READ,
+              isDisabled: shown.length === 0,
+              onPress: () => void markAll(true),
+            },
+            {
+              itemId: "markAllNotificationsUnreadBtn",
+              className: "mark-all-unread-button",
+              icon: "unread.svg",
+              text: texts.MARK_ALL_AS_UNREAD,
+              isDisabled: shown.length === 0,
+              onPress: () => void markAll(false),
+            },
+          ]}
+        />
       }
     >
       <NotificationList alerts={alerts} />
@@ -63,6 +67,7 @@ const SelectionToolbar = observer(function SelectionToolbar({ app }: { app: App 
     >
       {selected.some(({ isRead }) => !isRead) && (
         <IconButton
+          isNamed
           data-item-id="markNotificationReadBtn"
           className="mark-as-read-button"
           src="read.svg"
@@ -72,6 +77,7 @@ const SelectionToolbar = observer(function SelectionToolbar({ app }: { app: App 
       )}
       {selected.some(({ isRead }) => isRead) && (
         <IconButton
+          isNamed
           data-item-id="markNotificationUnreadBtn"
           className="mark-as-unread-button"
           src="unread.svg"
@@ -81,6 +87,7 @@ const SelectionToolbar = observer(function SelectionToolbar({ app }: { app: App 
       )}
       {selected.length === 1 && (
         <IconButton
+          isNamed
           data-item-id="notificationDetailsBtn"
           className="alert-details-button"
           src="info.svg"
@@ -89,6 +96,7 @@ const SelectionToolbar = observer(function SelectionToolbar({ app }: { app: App 
         />
       )}
       <IconButton
+        isNamed
         data-item-id="unsubscribeNotificationBtn"
         className="unsubscribe-alert-button"
         src="unsubscribe.svg"

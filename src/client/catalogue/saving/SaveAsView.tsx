@@ -8,7 +8,12 @@ import { IconButton } from "../../../shared/ui/Icon.tsx";
 import { LoadingDots } from "../../../shared/ui/LoadingDots.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
 import { Markup } from "../../../shared/ui/Markup.tsx";
-import { PanelBar, PanelFields, PanelTabs } from "../../../shared/ui/panel/PanelParts.tsx";
+import {
+  PanelBar,
+  PanelFields,
+  PanelTabs,
+  PanelTop,
+} from "../../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
 import { NamePromptView } from "../../../shared/ui/prompt/NamePromptView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
@@ -138,7 +143,7 @@ type FieldProps = { saving: SaveAs; field: RefObject<HTMLInputElement | null> };
 
 const NameField = observer(function NameField({ saving, field }: FieldProps) {
   return (
-    <div className="save-as-name">
+    <PanelTop className="save-as-name">
       <TextField
         ref={field}
         label={useTexts().IDS_ST_NAME_2}
@@ -147,7 +152,7 @@ const NameField = observer(function NameField({ saving, field }: FieldProps) {
         value={saving.text}
         onChange={saving.setText}
       />
-    </div>
+    </PanelTop>
   );
 });
 

@@ -17,7 +17,7 @@ async function show(widthPx: number) {
   ];
   await render(
     <TextsProvider texts={texts}>
-      <Toolbar items={items} />
+      <Toolbar items={items} label="Dashboard" />
     </TextsProvider>,
   );
   return onPress;

@@ -9,10 +9,14 @@ import { useNarrowScreen } from "../../shell/useNarrowScreen.ts";
 import type { ToolbarItem } from "./toolbarItems.ts";
 import "./toolbar.css";
 
-type Props = { items: readonly ToolbarItem[] };
+type Props = {
+  items: readonly ToolbarItem[];
+  /** What the commands are about, for screen readers. */
+  label: string;
+};
 
-/** The commands beside a dashboard's title. Where there is no room for them, a menu holds them. */
-export function Toolbar({ items }: Props) {
+/** The commands beside a page's title. Where there is no room for them, a menu holds them. */
+export function Toolbar({ items, label }: Props) {
   const isNarrow = useNarrowScreen();
   const others = items.filter(({ isMain }) => !isMain);
   // For a single command, a menu is only one tap more.
@@ -23,18 +27,18 @@ export function Toolbar({ items }: Props) {
       {shown.map((item) => (
         <ItemButton key={item.itemId} item={item} />
       ))}
-      {hasMenu && <ToolbarMenu items={others} />}
+      {hasMenu && <ToolbarMenu items={others} label={label} />}
     </>
   );
 }
 
-function ToolbarMenu({ items }: Props) {
+function ToolbarMenu({ items, label }: Props) {
   const texts = useTexts();
   const [isOpen, setOpen] = useState(false);
   const opener = useRef<HTMLButtonElement>(null);
   const close = () => setOpen(false);
   // The main menu stands in the same bar.
-  const label = `${texts.MENU}: ${texts.DASHBOARD}`;
+  const name = `${texts.MENU}: ${label}`;
   return (
     <>
       <Button
@@ -42,7 +46,7 @@ function ToolbarMenu({ items }: Props) {
         kind="text"
         className="toolbar-menu-button"
         data-item-id="dashboardMenuButton"
-        aria-label={label}
+        aria-label={name}
         aria-haspopup="dialog"
         aria-expanded={isOpen}
         onPress={() => setOpen(true)}
@@ -51,14 +55,14 @@ function ToolbarMenu({ items }: Props) {
       </Button>
       {isOpen && (
         <Floating
-          label={label}
+          label={name}
           itemId="dashboardMenu"
           className="toolbar-menu"
           target={opener.current}
           alignment="tr-tr"
           onClose={close}
         >
-          {items.map(({ itemId, text, icon, isOn, onPress }) => (
+          {items.map(({ itemId, text, icon, isOn, isDisabled, onPress }) => (
             <ListRow
               key={itemId}
               data-item-id={itemId}
@@ -66,6 +70,7 @@ function ToolbarMenu({ items }: Props) {
               text={text}
               end={isOn && <Icon src="check.svg" />}
               aria-pressed={isOn}
+              disabled={isDisabled}
               onPress={() => {
                 close();
                 onPress();
@@ -79,8 +84,8 @@ function ToolbarMenu({ items }: Props) {
 }
 
 function ItemButton({ item }: { item: ToolbarItem }) {
-  const { itemId, text, icon, iconClassName, className, isMain, isOn, onPress } = item;
-  const shared = { "data-item-id": itemId, "aria-pressed": isOn, onPress };
+  const { itemId, text, icon, iconClassName, className, isMain, isOn, isDisabled, onPress } = item;
+  const shared = { "data-item-id": itemId, "aria-pressed": isOn, disabled: isDisabled, onPress };
   if (icon === undefined) {
     return (
       <Button kind={isMain ? "primary" : "text"} className="toolbar-text" {...shared}>
@@ -91,6 +96,7 @@ function ItemButton({ item }: { item: ToolbarItem }) {
   return (
     <IconButton
       {...shared}
+      isNamed
       className={classNames("toolbar-icon", className)}
       src={icon}
       label={text}

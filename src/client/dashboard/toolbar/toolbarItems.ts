@@ -4,7 +4,7 @@ import { editItem, editorItems } from "../editor/editorItems.ts";
 import { NEW_DASHBOARD_ID } from "../references.ts";
 import { Sharing } from "../sharing/Sharing.ts";
 
-/** A command of the dashboard's toolbar. On a narrow screen it stands in the toolbar's menu. */
+/** A command of a page's toolbar. On a narrow screen it stands in the toolbar's menu. */
 export interface ToolbarItem {
   readonly itemId: string;
   /** The caption of a button; with an icon, its name for screen readers. */
@@ -14,6 +14,7 @@ export interface ToolbarItem {
   readonly className?: string | undefined;
   /** For what can be switched on and off. */
   readonly isOn?: boolean;
+  readonly isDisabled?: boolean;
   /** What most come for. It stays in view, however narrow the screen is. */
   readonly isMain?: boolean;
   readonly onPress: () => void;

@@ -51,7 +51,11 @@ export const SettingsPage = observer(function SettingsPage({ app }: { app: App }
             <legend>{texts.IDS_DLG_TTL_EDIT_PASSWORD}</legend>
             <PasswordFields password={settings.password} />
           </fieldset>
-          <Button type="submit" kind="primary" data-item-id="editPasswordSaveButtonId">
+          <Button
+            type="submit"
+            kind={settings.password.isBlank ? "quiet" : "primary"}
+            data-item-id="editPasswordSaveButtonId"
+          >
             {texts.IDS_BTN_SAVE_S}
           </Button>
         </form>

@@ -63,6 +63,7 @@ const Tasks = observer(function Tasks({ app, saved: { startChoosing } }: Props) 
     <>
       {session.isLoggedIn && (
         <IconButton
+          isNamed
           data-item-id="offlineSyncBtnId"
           src="syncg.svg"
           label={texts.SYNC}
@@ -70,12 +71,14 @@ const Tasks = observer(function Tasks({ app, saved: { startChoosing } }: Props) 
         />
       )}
       <IconButton
+        isNamed
         data-item-id="offlineMoveBtnId"
         src="ofolderg.svg"
         label={texts.IDS_ST_MOVE_M}
         onPress={() => startChoosing("move")}
       />
       <IconButton
+        isNamed
         data-item-id="offlineDeleteBtnId"
         src="trashcang.svg"
         label={texts.DELETE}
@@ -100,6 +103,8 @@ const ChoosingBar = observer(function ChoosingBar({ saved, task }: BarProps) {
 const ChoosingButtons = observer(function ChoosingButtons({ saved, task }: BarProps) {
   const { chooseAll, chosen, finish, stopChoosing } = saved;
   const texts = useTexts();
+  // In the bar of the chosen ones, its colour is that of the bar.
+  const isLeading = useNarrowScreen() && chosen.size > 0;
   const labels = { delete: texts.DELETE, move: texts.IDS_ST_MOVE_M, sync: texts.SYNC };
   return (
     <>
@@ -110,6 +115,7 @@ const ChoosingButtons = observer(function ChoosingButtons({ saved, task }: BarPr
         {texts.IDS_SELECTALL}
       </Button>
       <Button
+        kind={isLeading ? "primary" : "quiet"}
         data-item-id={task === "sync" ? "offlineServerSyncBtnId" : "offlineOkBtnId"}
         disabled={chosen.size === 0}
         onPress={() => void finish()}

@@ -46,6 +46,11 @@ export function PanelTabs({ children, count }: TabsProps) {
   );
 }
 
+/** What the list below depends on, or what it is for. On a phone held sideways it stands beside the list. */
+export function PanelTop({ className, children }: Omit<ContentProps, "isLoading">) {
+  return <div className={classNames("panel-top", className)}>{children}</div>;
+}
+
 /** Choices about the whole list, between the list and the bar. */
 export function PanelFoot({ children }: { children: ReactNode }) {
   return <div className="panel-foot">{children}</div>;

@@ -3,13 +3,12 @@ import { Button } from "../../../../shared/ui/Button.tsx";
 import { CheckBox } from "../../../../shared/ui/fields/CheckBox.tsx";
 import { TextField } from "../../../../shared/ui/fields/TextField.tsx";
 import { SimpleHeader } from "../../../../shared/ui/headers/SimpleHeader.tsx";
-import { PanelBar, PanelFoot } from "../../../../shared/ui/panel/PanelParts.tsx";
+import { PanelBar, PanelFoot, PanelTop } from "../../../../shared/ui/panel/PanelParts.tsx";
 import { usePanelPage } from "../../../../shared/ui/panel/PanelView.tsx";
 import { NamePromptView } from "../../../../shared/ui/prompt/NamePromptView.tsx";
 import { useTexts } from "../../../../shared/ui/TextsContext.tsx";
 import { BranchRow, TreeLevels } from "../tree/TreeLevels.tsx";
 import type { SaveCollection } from "./SaveCollection.ts";
-import "./save-collection.css";
 
 /** Asks where members are to be kept, and under which name. */
 export const SaveCollectionPage = observer(function SaveCollectionPage(props: {
@@ -22,14 +21,14 @@ export const SaveCollectionPage = observer(function SaveCollectionPage(props: {
   return (
     <>
       <SimpleHeader isPath title={title} onBack={walk.isAtTop ? undefined : walk.back} />
-      <div className="save-collection-name">
+      <PanelTop>
         <TextField
           label={texts.COLLECTION_NAME}
           data-item-id="collectionName"
           value={collectionName}
           onChange={page.setName}
         />
-      </div>
+      </PanelTop>
       <TreeLevels walk={walk} emptyText={texts.NO_COLLECTIONS_FOUND}>
         {(node) => (
           <BranchRow
@@ -59,7 +58,11 @@ export const SaveCollectionPage = observer(function SaveCollectionPage(props: {
           </Button>
         )}
         {canSave && (
-          <Button kind="primary" data-item-id="saveCollectionBtn" onPress={() => void page.save()}>
+          <Button
+            kind={collectionName === "" ? "quiet" : "primary"}
+            data-item-id="saveCollectionBtn"
+            onPress={() => void page.save()}
+          >
             {texts.IDS_BTN_SAVE_S}
           </Button>
         )}

@@ -40,7 +40,8 @@ test("a long press offers what can be done with a folder, and does not open it",
     await page.getByRole("group").getByRole("button", { name }).click();
   }
   const folder = page.getByRole("group").getByRole("button", { name: "Campaigns <2027>" });
-  await expect.element(folder).toBeInViewport({ ratio: 1 });
+  // It has slid in. The frame of the test is scaled, which takes a sliver of the ratio.
+  await expect.element(folder).toBeInViewport({ ratio: 0.99 });
   const { x, y } = folder.element().getBoundingClientRect();
   await tap(x + 20, y + 20, LONG_MS);
   await button("Rename").click();

@@ -8,7 +8,12 @@ import { Menu } from "../../../../shared/ui/floating/Menu.tsx";
 import { SearchHeaderView } from "../../../../shared/ui/headers/SearchHeaderView.tsx";
 import { EmptyState } from "../../../../shared/ui/lists/EmptyState.tsx";
 import { ListRow } from "../../../../shared/ui/lists/ListRow.tsx";
-import { PanelBar, PanelContent, PanelFoot } from "../../../../shared/ui/panel/PanelParts.tsx";
+import {
+  PanelBar,
+  PanelContent,
+  PanelFoot,
+  PanelTop,
+} from "../../../../shared/ui/panel/PanelParts.tsx";
 import { usePanelPage } from "../../../../shared/ui/panel/PanelView.tsx";
 import { NamePromptView } from "../../../../shared/ui/prompt/NamePromptView.tsx";
 import { useTexts } from "../../../../shared/ui/TextsContext.tsx";
@@ -34,11 +39,11 @@ export const CollectionBrowserView = observer(function CollectionBrowserView(pro
     <>
       <SearchHeaderView header={header} onBack={walk.isAtTop || hits ? undefined : back} />
       {children}
-      <PanelFoot>
+      <PanelTop>
         <Button kind="text" data-item-id="createCollectionButton" onPress={create}>
           {texts.CREATE_NEW_COLLECTION}
         </Button>
-      </PanelFoot>
+      </PanelTop>
       {hits ? (
         <Hits browser={browser} hits={hits} />
       ) : (

@@ -1,0 +1,104 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { startClient } from "../../../tests/startClient.ts";
+import { LoadMaskView } from "../../shared/ui/LoadMaskView.tsx";
+import { MessageBox } from "../../shared/ui/MessageBox.tsx";
+import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
+import type { App } from "./App.ts";
+import AppView from "./AppView.tsx";
+import { routeTo } from "./links/Links.ts";
+import "../../shared/ui/design.css";
+import "./client.css";
+
+/** What is made to be scrolled or cut off whole, or belongs to the content of a dashboard. */
+const FREE =
+  ".information, .search-box, .layout-page, .map-box, .help-document, .unseen, svg, input";
+
+/** Texts that are cut off at their side, and parts that reach beyond the screen or what holds them. */
+function findCut(): string[] {
+  const root = [...document.querySelectorAll("dialog:modal")].at(-1) ?? document.body;
+  const elements = [...root.querySelectorAll<HTMLElement>("*")].filter(
+    (element) => element.checkVisibility({ visibilityProperty: true }) && !element.closest(FREE),
+  );
+  const cut = elements.filter((element) => {
+    const holdsBack = getComputedStyle(element).overflowX !== "visible";
+    return holdsBack && element.clientWidth > 0 && element.scrollWidth > element.clientWidth + 1;
+  });
+  return cut.map(({ className, textContent }) => `${className}: ${textContent.slice(0, 60)}`);
+}
+
+async function open(app: App, name: string) {
+  app.routes.go(name);
+  await expect.poll(() => app.mask.isBlocking).toBe(false);
+}
+
+/** In their order, as some build on the one before. */
+const SCREENS: readonly [name: string, show: (app: App) => unknown][] = [
+  ["home", (app) => open(app, "home")],
+  [
+    "menu",
+    (app) => {
+      app.pages.isMenuOpen = true;
+    },
+  ],
+  ["folders", (app) => open(app, "dashboards")],
+  ["settings", (app) => open(app, "settings")],
+  ["notifications", (app) => open(app, "alerts")],
+  ["question", (app) => void app.messages.askToDiscard()],
+  ["places", (app) => app.locations.open()],
+  ["dashboard", (app) => open(app, routeTo({ path: "/Published/Sales+Overview" }))],
+  ["saving", (app) => app.dashboards.current && app.catalogue.saveAs(app.dashboards.current)],
+  ["filters", (app) => app.dashboards.current?.interaction.openFilters()],
+];
+
+beforeEach(() => {
+  document.documentElement.lang = "de";
+  // Pages and panels are at their place at once.
+  document.documentElement.style.setProperty("--calm", "0ms");
+});
+
+afterEach(() => {
+  document.documentElement.removeAttribute("style");
+  document.documentElement.lang = "en";
+});
+
+test.each([
+  [320, 640, "100%"],
+  [320, 640, "200%"],
+  [390, 844, "200%"],
+  [844, 390, "200%"],
+  [1024, 768, "200%"],
+])("on %i x %i with text at %s nothing is cut off at its side", async (width, height, size) => {
+  await page.viewport(width, height);
+  document.documentElement.style.fontSize = size;
+  const { app } = await startClient({ language: "german", isPhone: width < 1000 });
+  app.home.help.closeTopic();
+  await render(
+    <TextsProvider texts={app.texts}>
+      <div style={{ blockSize: height }}>
+        <AppView app={app} />
+      </div>
+      <MessageBox messages={app.messages} />
+      <LoadMaskView mask={app.mask} />
+    </TextsProvider>,
+  );
+  const found: Record<string, string[]> = {};
+  for (const [name, show] of SCREENS) {
+    // Whatever the screen before has left open.
+    app.pages.isMenuOpen = false;
+    app.messages.closeBox();
+    app.layers.closeAll();
+    await show(app);
+    app.home.help.closeTopic();
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    found[name] = findCut();
+  }
+  expect(found).toEqual(Object.fromEntries(SCREENS.map(([name]) => [name, []])));
+
+  // The filters are open now: some can be seen before anybody scrolls.
+  const list = document.querySelector(".filter-panel .panel-content")?.getBoundingClientRect();
+  const rows = [...document.querySelectorAll(".filter-panel .filter-row-name")];
+  const seen = rows.filter((row) => row.getBoundingClientRect().bottom < (list?.bottom ?? 0));
+  expect(seen.length).toBeGreaterThan(0);
+});
