@@ -49,7 +49,7 @@ export const CriteriaBuilder = observer(function CriteriaBuilder({
           ui="green"
           className={classNames("cb-btn", "cb-btn-add", filter.isCubeUnfit && "disabled")}
           text={texts.ADD_RULE}
-          disabled={filter.isCubeUnfit || !filter.exchange.isReady}
+          disabled={filter.isCubeUnfit || !filter.exchange.isReady || filter.measures.length === 0}
           handler={filter.addRule}
         />
       </div>

@@ -225,13 +225,17 @@ test("of two filters that were never saved, the one that is removed goes", async
         { isDynamic: true, selected: true, name: "Rules" },
       ]);
       proxy.setFilters([{ ...own, name: "Other stores" }]);
+      // Pages work on copies.
+      const rules = { name: "More rules", selected: true, filterTreeFilter: {} };
+      proxy.setFilters([rules]);
+      proxy.setFilters([{ ...rules }]);
       return undefined;
     },
   });
   filter.openFilters();
   const names = () => filter.items.map(({ name }) => name);
-  expect(names()).toEqual(["Region", "Rules", "Other stores"]);
+  expect(names()).toEqual(["Region", "Rules", "Other stores", "More rules"]);
   const [region] = filter.items;
   if (region) filter.removeItem(region);
-  expect(names()).toEqual(["Rules", "Other stores"]);
+  expect(names()).toEqual(["Rules", "Other stores", "More rules"]);
 });

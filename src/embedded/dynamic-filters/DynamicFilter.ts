@@ -262,7 +262,10 @@ export class DynamicFilter {
     signal.throwIfAborted();
     const { errorMessage } = toObject(keys);
     if (errorMessage) refuse(String(errorMessage));
-    this.#take(toList<FilterKey>(keys).filter(isObject), readMeasures(measures) ?? []);
+    const named = toList<FilterKey>(keys)
+      .filter(isObject)
+      .map((key) => ({ ...key, label: String(key.label ?? key.value ?? key.keyId) }));
+    this.#take(named, readMeasures(measures) ?? []);
   }
 
   #take(keys: readonly FilterKey[], measures: readonly MeasureGroup[]): void {

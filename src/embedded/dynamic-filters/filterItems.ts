@@ -27,9 +27,10 @@ export function isOfSameDimension(one: FilterItem, other: FilterItem): boolean {
   return one.keyId === other.keyId && (one.dimId ?? NO_DIMENSION) === (other.dimId ?? NO_DIMENSION);
 }
 
-/** One that was never saved has no id, and is the same as itself alone. */
+/** One that was never saved has no id, and is the same as itself alone, or as a page's copy of it. */
 export function isSameFilter(one: FilterItem, other: FilterItem): boolean {
-  if (one === other) return true;
+  const { filterTreeFilter: rules } = one;
+  if (one === other || (rules && rules === other.filterTreeFilter)) return true;
   const isAnonymous = one.collectionSubType === "anonymous";
   if (isAnonymous || other.collectionSubType === "anonymous") {
     return one.collectionSubType === other.collectionSubType && isOfSameDimension(one, other);

@@ -50,7 +50,7 @@ test("what the page's dialogs report takes its own place in the list", () => {
   const load = opened[1]?.setIncludeInDynamicFilters as FilterUpdateProxy["setFilters"];
   load([
     { ...saved, selected: false },
-    { ...unsaved, name: "Rules" },
+    { ...unsaved, filterTreeFilter: { filterId: "" }, name: "Rules" },
   ]);
   expect(filters.items.map(({ name }) => name)).toEqual(["North", "Coast", undefined, "Rules"]);
 });
