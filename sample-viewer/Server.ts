@@ -50,7 +50,7 @@ export class Server {
     const answer = parseJson((await response?.text().catch(() => undefined)) ?? "");
     if (response?.ok && answer !== undefined) return answer;
     if (response?.status === 401) this.#signIn();
-    const failure: RequestFailure = { message: describeFailure(answer), response };
+    const failure: RequestFailure = { message: describeFailure(response, answer), response };
     throw failure;
   }
 
@@ -60,7 +60,9 @@ export class Server {
   }
 }
 
-function describeFailure(answer: unknown): string {
+function describeFailure(response: Response | undefined, answer: unknown): string {
   const own = isObject(answer) ? answer.errorMessage : undefined;
-  return typeof own === "string" ? own : (RESOURCES?.SERVER_UNABLE_TO_RESPOND ?? "");
+  if (typeof own === "string") return own;
+  const key = response ? "UNEXPECTED_UNKNOWN_ERROR" : "SERVER_UNABLE_TO_RESPOND";
+  return RESOURCES?.[key] ?? "";
 }

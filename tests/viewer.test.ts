@@ -43,6 +43,28 @@ test("an analyst signs in, goes into a member, and filters the whole dashboard",
   expect(errors).toEqual([]);
 });
 
+test("a dashboard takes over a widget and the look of another one", {
+  timeout: TIMEOUT_MS,
+}, async () => {
+  const page = await openViewer();
+  await page.getByRole("button", { name: "Import from Dashboard" }).click();
+  // Chosen before the view has come.
+  const source = page.getByRole("dialog", { name: "Import from Dashboard" }).locator("select");
+  await source.selectOption("Peak Season (Published)");
+  await page.getByRole("button", { name: "Where It Sells" }).click();
+  await page.getByRole("checkbox", { name: "Appearance" }).check();
+  await page.getByRole("button", { name: "Import", exact: true }).click();
+  await page.getByRole("heading", { name: "Every Hour Counts until New Year" }).waitFor();
+  const tab = page.getByRole("tab", { name: "Products" });
+  await expect.poll(() => tab.evaluate((element) => element.checkVisibility())).toBe(true);
+  const readBackground = () =>
+    page.locator(".viewer-dashboard").evaluate((element) => {
+      const { backgroundColor, backgroundImage } = getComputedStyle(element);
+      return backgroundColor + backgroundImage;
+    });
+  expect(await readBackground()).toMatch(/^rgb\(232, 238, 244\)url\(.*paper\.svg/);
+});
+
 test("views and the page around them keep their own looks", { timeout: TIMEOUT_MS }, async () => {
   const page = await openViewer();
   const colorsOf = () =>

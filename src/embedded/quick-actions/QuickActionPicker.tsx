@@ -144,9 +144,15 @@ const ValueSelect = observer(function ValueSelect({ actions, onClose }: PartProp
       {(chosen.length > 0 || hiddenCount > 0) && (
         <p className="quick-keys">
           {chosen.length > 0 && (
-            <span>
+            // For the mouse; the keyboard stays in the list.
+            <button
+              type="button"
+              tabIndex={-1}
+              onMouseDown={(event) => event.preventDefault()}
+              onClick={actions.submit}
+            >
               <kbd>Esc</kbd> <kbd>Enter</kbd> applies {chosen.length}
-            </span>
+            </button>
           )}
           {hiddenCount > 0 && <span>Type to find {hiddenCount} more</span>}
         </p>
