@@ -2,6 +2,7 @@ import { configure } from "mobx";
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { loadEmbeddedTexts } from "../src/embedded/text/embeddedTexts.ts";
+import { readPageLanguage } from "../src/embedded/text/pageTexts.ts";
 import { installServices } from "./services/install.ts";
 import { Viewer } from "./Viewer.ts";
 import { ViewerPage } from "./ViewerPage.tsx";
@@ -14,7 +15,7 @@ const areViewsReady = new Promise((resolve) => {
   else addEventListener("embeddedviewsready", resolve, { once: true });
 });
 
-const viewer = new Viewer(await loadEmbeddedTexts("english"));
+const viewer = new Viewer(await loadEmbeddedTexts(readPageLanguage()));
 installServices(viewer);
 await areViewsReady;
 const root = document.querySelector("#viewer");

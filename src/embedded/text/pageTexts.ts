@@ -14,10 +14,15 @@ const LANGUAGES: Readonly<Record<string, string>> = {
   zh: "chinese",
 };
 
+/** The language that the page says it is in. */
+export function readPageLanguage(): string {
+  const [language = ""] = document.documentElement.lang.toLowerCase().split("-");
+  return LANGUAGES[language] ?? "english";
+}
+
 /** The page's texts in its own words, and in ours where it has none. */
 export async function loadPageTexts(): Promise<EmbeddedTexts> {
-  const [language = ""] = document.documentElement.lang.split("-");
-  const texts = await loadEmbeddedTexts(LANGUAGES[language] ?? "english");
+  const texts = await loadEmbeddedTexts(readPageLanguage());
   globalThis.RESOURCES = { ...texts, ...globalThis.RESOURCES };
   return globalThis.RESOURCES as EmbeddedTexts;
 }
