@@ -12,6 +12,8 @@ export interface Picture {
   /** In pixels. Unknown of those that users have added. */
   readonly width?: number;
   readonly height?: number;
+  /** Tells it from earlier images of its name. */
+  readonly version?: string;
   /** Dashboards show it. */
   readonly isInUse?: boolean;
 }
@@ -60,8 +62,8 @@ export class ImageLibrary {
     if (!this.#folders.has(path)) return { errorMessage: NOT_THERE };
     const folder = path.split("/").filter(Boolean);
     return toList(toFields(this.describe(folder)).children).map((child) => {
-      const { name, children, thumbnailUrl } = toFields(child);
-      return { name, isDir: children !== undefined, thumbnailUrl };
+      const { name, children, thumbnailUrl, version } = toFields(child);
+      return { name, isDir: children !== undefined, thumbnailUrl, version };
     });
   }
 
@@ -74,9 +76,10 @@ export class ImageLibrary {
     const place = { path: folder.split("/").filter(Boolean), name: content.name };
     const refusal = this.#refuse(place);
     if (refusal) return refusal;
-    if (!this.#isTaken(place)) return this.#put(place, { content });
     const id = crypto.randomUUID();
-    this.#waiting.set(id, { content });
+    const picture = { content, version: id };
+    if (!this.#isTaken(place)) return this.#put(place, picture);
+    this.#waiting.set(id, picture);
     return { alreadyExists: true, imageNode: { ...place, id, size: content.size } };
   }
 
@@ -127,8 +130,8 @@ export class ImageLibrary {
 
   #describePicture({ path, name }: Place): object {
     const thumbnailUrl = toPath({ path, name });
-    const { content, width, height } = this.#pictures.get(thumbnailUrl) ?? {};
-    return { name, path, thumbnailUrl, size: content?.size, width, height };
+    const { content, ...details } = this.#pictures.get(thumbnailUrl) ?? {};
+    return { name, path, thumbnailUrl, size: content?.size, ...details };
   }
 
   #refuse(place: Place): Refusal | undefined {

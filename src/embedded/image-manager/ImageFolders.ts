@@ -11,10 +11,14 @@ interface Entry {
   readonly name: string;
   readonly isDir?: boolean;
   readonly thumbnailUrl?: string;
+  readonly version?: string;
 }
 
 const readEntries = readList(
-  readObject<Entry>({ name: readWord, isDir: readFlag, thumbnailUrl: readText }, "name"),
+  readObject<Entry>(
+    { name: readWord, isDir: readFlag, thumbnailUrl: readText, version: readWord },
+    "name",
+  ),
 );
 
 /** The library for looking around in it: each folder is asked for when it is first opened. */
@@ -46,8 +50,8 @@ async function listFolder(path: FolderPath): Promise<readonly Entry[]> {
   const answer = await request(`${address}?path=${encodeURIComponent(path.join("/"))}`);
   const entries = readEntries(answer ?? []);
   if (!entries) throw { message: readText(toObject(answer).message) };
-  return entries.map(({ thumbnailUrl, ...entry }) => ({
+  return entries.map(({ thumbnailUrl, version, ...entry }) => ({
     ...entry,
-    ...(thumbnailUrl && { thumbnailUrl: toPageAddress(thumbnailUrl) }),
+    ...(thumbnailUrl && { thumbnailUrl: toPageAddress(thumbnailUrl, version) }),
   }));
 }

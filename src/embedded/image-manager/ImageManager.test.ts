@@ -141,7 +141,7 @@ test("an image that takes the name of a deleted one is not shown as that", async
   };
   const before = await addressAfter("<svg/>");
   await manager.deleteNodes([["a.svg"]]);
-  expect(await addressAfter("<svg><g/></svg>")).not.toBe(before);
+  expect(await addressAfter("<svg/>")).not.toBe(before);
 });
 
 test("a window that closes while the server renames leaves the outcome to the server", async () => {

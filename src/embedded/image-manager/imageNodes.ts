@@ -27,11 +27,9 @@ function readNodeIn(path: FolderPath, given: unknown): ImageNode {
     return { name, path, children: readChildren([...path, name], children) };
   }
   const file = readText(thumbnailUrl) ?? pathTo({ name, path }).join("/");
-  const size = readAmount(fields.size);
   return {
-    ...{ name, path, size },
-    // For the same address, browsers would go on showing an earlier image of this name.
-    thumbnailUrl: `${toPageAddress(file)}?size=${size ?? ""}`,
+    ...{ name, path, size: readAmount(fields.size) },
+    thumbnailUrl: toPageAddress(file, readWord(fields.version) ?? readWord(fields.size)),
     width: readAmount(fields.width),
     height: readAmount(fields.height),
   };
@@ -49,9 +47,13 @@ function readChildren(path: FolderPath, given: readonly unknown[]): readonly Ima
   return given.map((child) => readNodeIn(path, child)).filter(({ name }) => name !== "");
 }
 
-/** Of a file of the library, whatever its name holds. */
-export function toPageAddress(file: string): string {
-  return `./UploadedImages/${file.split("/").map(encodeURIComponent).join("/")}`;
+/**
+ * Of a file of the library, whatever its name holds. For the same address, browsers would go on showing
+ * an earlier image of this name, so it says which one this is.
+ */
+export function toPageAddress(file: string, version?: string): string {
+  const address = `./UploadedImages/${file.split("/").map(encodeURIComponent).join("/")}`;
+  return version ? `${address}?version=${encodeURIComponent(version)}` : address;
 }
 
 /** As far as it is known: "1200 x 900, 214 kB". */

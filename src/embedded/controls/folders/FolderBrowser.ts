@@ -124,8 +124,10 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
     this.#leaveList();
   }
 
-  /** What is gone can't be chosen any more. */
+  /** What is gone can't be chosen any more, nor stay open. */
   forget(paths: readonly ItemPath[]): void {
+    const open = paths.find((path) => isWithin(this.path, path));
+    if (open) this.openFolder(open.slice(0, -1));
     const isGone = (selected: ItemPath) => paths.some((path) => isWithin(selected, path));
     if (this.selected && isGone(this.selected)) this.selected = undefined;
     this.marked = this.marked.filter((path) => !isGone(path));

@@ -96,6 +96,47 @@ test("what is moved keeps being selected on the way, and is found in its new fol
   expect(browser.nodes[0]?.path).toEqual(["Logos"]);
 });
 
+test("a folder that is made while its surroundings are read stays there", async () => {
+  const old = { name: "Old", isDir: true };
+  let answer: (entries: (typeof old)[]) => void = () => undefined;
+  const onRequestDirectoryChildren = vi
+    .fn(async () => [{ name: "New", isDir: true }, old])
+    .mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  const explorer = new FolderExplorer({
+    onRequestDirectoryChildren,
+    onCreateDirectoryRequest: async () => true,
+  });
+  const loading = explorer.load();
+  await explorer.createDirectory([], "New");
+  answer([old]);
+  await loading;
+  expect(explorer.browser.nodes.map(({ name }) => name)).toEqual(["New", "Old"]);
+});
+
+test("what the owner rejects changes nothing, and can be tried again", async () => {
+  const { explorer, request, names } = await explore();
+  request.mockRejectedValue({ message: "No line" });
+  expect(await explorer.createDirectory([], "New")).toBe(false);
+  await explorer.moveItems([["a.png"]], ["Logos"]);
+  await explorer.deleteItems([["a.png"]]);
+  expect(names()).toEqual(["Logos", "a.png", "b.png"]);
+
+  const onRequestDirectoryChildren = vi.fn(async () => [{ name: "a.png" }]);
+  onRequestDirectoryChildren.mockRejectedValueOnce({ message: "No line" });
+  const other = new FolderExplorer({ onRequestDirectoryChildren });
+  await other.load();
+  await other.load();
+  expect(other.browser.nodes).toHaveLength(1);
+});
+
+test("who is in a folder while it is moved does not stay where it was", async () => {
+  const { explorer, browser, names } = await explore();
+  await explorer.createDirectory([], "New");
+  browser.openFolder(["Logos"]);
+  await explorer.moveItems([["Logos"]], ["New"]);
+  expect(names()).toEqual(["New", "a.png", "b.png"]);
+});
+
 test("nothing stays marked that can't be seen", async () => {
   const { browser } = await explore();
   browser.toggleMultiSelecting();

@@ -24,7 +24,7 @@ export interface ExplorerNode extends TreeNode<ExplorerNode> {
   readonly loaded: boolean;
 }
 
-/** What the owner of the folders does. Where something fails, the owner has told the user. */
+/** What the owner of the folders does. Where something fails or rejects, the owner has told the user. */
 interface Owner {
   readonly rootName?: string;
   /** What is known of the folders from the start. */
@@ -71,9 +71,12 @@ export class FolderExplorer {
     const key = path.join("/");
     if (findNode(this.tree, path)?.loaded || this.#asked.has(key)) return;
     this.#asked.add(key);
-    const entries = await this.#owner.onRequestDirectoryChildren(path);
+    const known = this.#listNames(path);
+    const entries = await settle(this.#owner.onRequestDirectoryChildren(path));
     this.#asked.delete(key);
-    if (entries) this.store(path, entries);
+    // The answer may not know yet what was done there meanwhile.
+    if (entries && this.#listNames(path) !== known) await this.load(path);
+    else if (entries) this.store(path, entries);
     // From the folder above, it can be opened again.
     else if (path.length > 0 && this.browser.shownPath === path) {
       this.browser.openFolder(path.slice(0, -1));
@@ -81,29 +84,37 @@ export class FolderExplorer {
   }
 
   async createDirectory(path: FolderPath, name: string): Promise<boolean> {
-    const isDone = (await this.#owner.onCreateDirectoryRequest?.(path, name)) === true;
+    // It would seem to be a folder in another one.
+    if (name.includes("/")) return false;
+    const isDone = await settle(this.#owner.onCreateDirectoryRequest?.(path, name));
     if (isDone) this.tree = addNode(this.tree, makeFolder(path, name));
-    return isDone;
+    return isDone === true;
   }
 
   async deleteItems(paths: readonly ItemPath[]): Promise<void> {
     if (!(await this.#confirm("delete", paths))) return;
-    if (!(await this.#owner.onDeleteItemsRequest?.(paths))) return;
+    if (!(await settle(this.#owner.onDeleteItemsRequest?.(paths)))) return;
     this.tree = removeNodes(this.tree, paths);
     this.browser.forget(paths);
   }
 
   async moveItems(paths: readonly ItemPath[], destination: FolderPath): Promise<void> {
     if (!(await this.#confirm("move", paths))) return;
-    if (!(await this.#owner.onMoveItemsRequest?.(destination, paths))) return;
+    if (!(await settle(this.#owner.onMoveItemsRequest?.(destination, paths)))) return;
     this.tree = paths.reduce((tree, path) => moveNode(tree, path, destination), this.tree);
     this.browser.forget(paths);
+  }
+
+  #listNames(path: FolderPath): string | undefined {
+    return findNode(this.tree, path)
+      ?.children?.map(({ name }) => name)
+      .join("/");
   }
 
   async #confirm(action: string, paths: readonly ItemPath[]): Promise<boolean> {
     const names = paths.map((path) => `"${path.at(-1)}"`).join(", ");
     const question = `Are you sure you want to ${action} these items: ${names}?`;
-    return (await this.#owner.onOpenConfirm?.(question)) === true;
+    return (await settle(this.#owner.onOpenConfirm?.(question))) === true;
   }
 
   /** What lies in a folder is known from now on. Of the folders in it, more may be known already. */
@@ -117,6 +128,16 @@ export class FolderExplorer {
         return known ?? makeFolder(path, name);
       }),
     }));
+  }
+}
+
+/** Nothing for what was rejected. Only a mistake in the code has yet to be told. */
+async function settle<Answer>(answer: Promise<Answer> | undefined): Promise<Answer | undefined> {
+  try {
+    return await answer;
+  } catch (failure) {
+    if (failure instanceof Error) reportError(failure);
+    return undefined;
   }
 }
 

@@ -117,3 +117,17 @@ test("a new folder is named where it will stand, and keys go on from there", asy
   expect(onKeyDown).not.toHaveBeenCalledWith("Enter");
   await expect.element(page.getByRole("region", { name: "Images" })).toHaveFocus();
 });
+
+test("a folder that is made late closes no other one that is being named", async () => {
+  const { onDirectoryCreated } = await open();
+  let finish: (isDone: boolean) => void = () => undefined;
+  onDirectoryCreated.mockReturnValueOnce(new Promise((resolve) => (finish = resolve)));
+  await button("Create Folder").click();
+  await userEvent.keyboard("2020{Enter}{Escape}");
+  await button("Create Folder").click();
+  await userEvent.keyboard("20");
+  finish(true);
+  await userEvent.keyboard("21");
+  const field = page.getByRole("region", { name: "Images" }).getByRole("textbox");
+  await expect.element(field).toHaveValue("2021");
+});

@@ -10,7 +10,7 @@ import type { FolderBrowser } from "./FolderBrowser.ts";
 import { FolderContent } from "./FolderContent.tsx";
 import { NewFolder } from "./NewFolder.tsx";
 import type { MoveNodes, NodeViews } from "./NodeView.tsx";
-import type { FolderPath, ItemPath, TreeNode } from "./tree.ts";
+import { canMove, type FolderPath, type ItemPath, type TreeNode } from "./tree.ts";
 import "./nested-list.css";
 
 type Props<Node extends TreeNode<Node>> = NodeViews<Node> & {
@@ -36,6 +36,7 @@ export const NestedList = observer(function NestedList<Node extends TreeNode<Nod
   const { browser, contextPanel, picture, describe, onOpen, namesInPlace } = props;
   const { onDirectoryCreated, onMoveNodes } = props;
   const { destination, selection, contextNode } = browser;
+  const movable = selection.filter((path) => destination && canMove(path, destination));
   // It has no place among what was found.
   const place = namesInPlace && !browser.isSearching ? browser.view : "panel";
   const newFolder = browser.isNamingFolder && onDirectoryCreated && (
@@ -63,8 +64,9 @@ export const NestedList = observer(function NestedList<Node extends TreeNode<Nod
             ui="green"
             className="commit-move-items-btn"
             text="Move Here"
+            disabled={movable.length === 0}
             handler={() => {
-              onMoveNodes?.(selection, destination);
+              onMoveNodes?.(movable, destination);
               browser.stopMoving();
             }}
           />

@@ -28,6 +28,8 @@ export function NewFolder({ place, onSubmit, onClose }: Props) {
     if (!canSubmit) return;
     setState("waiting");
     const isDone = await onSubmit(wanted);
+    // Another one may be named here by now.
+    if (!element.current) return;
     if (isDone) onClose();
     else setState("failed");
   };

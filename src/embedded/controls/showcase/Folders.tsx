@@ -57,15 +57,17 @@ function explore(say: Props["say"], start: Start): FolderExplorer {
       const added = findNode(explorer.tree, path)?.children?.filter(isNew) ?? [];
       return [...added.map(({ name, children }) => ({ name, isDir: !!children })), ...entries];
     },
-    onCreateDirectoryRequest: async (path, name) => {
-      const isTaken = findNode(explorer.tree, [...path, name]) !== undefined;
-      say(isTaken ? `There is already something named ${name}` : [...path, name].join("/"));
-      return !isTaken;
-    },
+    onCreateDirectoryRequest: async (path, name) => isFree([...path, name]),
     onDeleteItemsRequest: async () => true,
-    onMoveItemsRequest: async () => true,
+    onMoveItemsRequest: async (destination, paths) =>
+      paths.every((path) => isFree([...destination, path.at(-1) ?? ""])),
     onOpenConfirm: async (question) => confirm(question),
   });
+  const isFree = (path: FolderPath) => {
+    const isTaken = findNode(explorer.tree, path) !== undefined;
+    say(isTaken ? `There is already something named ${path.at(-1)}` : path.join("/"));
+    return !isTaken;
+  };
   return explorer;
 }
 
