@@ -13,6 +13,8 @@ type Props = { window: ViewerWindow; viewer: Viewer; isOnTop: boolean; children:
 export const WindowView = observer(function WindowView(props: Props) {
   const { window, viewer, isOnTop, children } = props;
   const { className = "", width = 420, height } = window.settings;
+  // What went wrong may need more room than the dialog asked for, and the page may have less.
+  const minHeight = height && `min(${height}px, 100% - 16px)`;
   const { ref, place, drag } = usePlace(window);
   useLayoutEffect(() => ref.current?.focus(), [ref]);
   const closeByKey = (event: KeyboardEvent) => {
@@ -29,8 +31,7 @@ export const WindowView = observer(function WindowView(props: Props) {
         className={`viewer-window ${className}`}
         inert={!isOnTop}
         data-resizable={window.settings.isResizable || undefined}
-        // What went wrong may need more room than the dialog asked for.
-        style={{ width, minHeight: height, left: place?.left, top: place?.top }}
+        style={{ width, minHeight, left: place?.left, top: place?.top }}
         onPointerDown={drag}
         onKeyDown={closeByKey}
       >
