@@ -62,6 +62,11 @@ export const chinese: Record<TextKey, string> = {
   IMAGE_MANAGER_UPLOAD_IMAGE: "添加图像",
   IMAGE_MANAGER: "图像管理器",
   IMAGE_NAME_UNUSABLE: "地址无法包含此图像的名称。请使用不含“%”的名称添加。",
+  IMAGE_RENAME: "重命名图像",
+  IMAGE_NAME_TAKEN: "已存在同名图像。请选择其他名称。",
+  SELECT_SEVERAL: "选择多项",
+  VIEW_AS_CARDS: "卡片",
+  VIEW_AS_LIST: "列表",
 
   // Other dialogs
   IDS_UD_ALL_OTHERS: "所有其他",

@@ -60,6 +60,11 @@ export const english = {
   IMAGE_MANAGER_UPLOAD_IMAGE: "Add Image",
   IMAGE_MANAGER: "Image Manager",
   IMAGE_NAME_UNUSABLE: `An address can't carry the name of this image. Please add it under a name without "%".`,
+  IMAGE_RENAME: "Rename Image",
+  IMAGE_NAME_TAKEN: "There is already an image with this name. Please choose another one.",
+  SELECT_SEVERAL: "Select several",
+  VIEW_AS_CARDS: "Cards",
+  VIEW_AS_LIST: "List",
 
   // Other dialogs
   IDS_UD_ALL_OTHERS: "All Others",

@@ -63,6 +63,11 @@ export const french: Record<TextKey, string> = {
   IMAGE_MANAGER: "Gestionnaire d’images",
   IMAGE_NAME_UNUSABLE:
     "Une adresse ne peut pas contenir le nom de cette image. Ajoutez-la sous un nom sans « % ».",
+  IMAGE_RENAME: "Renommer l’image",
+  IMAGE_NAME_TAKEN: "Une image porte déjà ce nom. Choisissez-en un autre.",
+  SELECT_SEVERAL: "Sélectionner plusieurs éléments",
+  VIEW_AS_CARDS: "Cartes",
+  VIEW_AS_LIST: "Liste",
 
   // Other dialogs
   IDS_UD_ALL_OTHERS: "Tous les autres",

@@ -63,6 +63,11 @@ export const german: Record<TextKey, string> = {
   IMAGE_MANAGER: "Bildverwaltung",
   IMAGE_NAME_UNUSABLE:
     "Eine Adresse kann den Namen dieses Bildes nicht wiedergeben. Bitte fügen Sie es unter einem Namen ohne „%“ hinzu.",
+  IMAGE_RENAME: "Bild umbenennen",
+  IMAGE_NAME_TAKEN: "Es gibt bereits ein Bild mit diesem Namen. Bitte wählen Sie einen anderen.",
+  SELECT_SEVERAL: "Mehrere auswählen",
+  VIEW_AS_CARDS: "Karten",
+  VIEW_AS_LIST: "Liste",
 
   // Other dialogs
   IDS_UD_ALL_OTHERS: "Alle Sonstigen",

@@ -63,6 +63,11 @@ export const japanese: Record<TextKey, string> = {
   IMAGE_MANAGER: "画像マネージャー",
   IMAGE_NAME_UNUSABLE:
     "この画像の名前はアドレスに使用できません。「%」を含まない名前で追加してください。",
+  IMAGE_RENAME: "画像名の変更",
+  IMAGE_NAME_TAKEN: "この名前の画像は既に存在します。別の名前を選択してください。",
+  SELECT_SEVERAL: "複数選択",
+  VIEW_AS_CARDS: "カード",
+  VIEW_AS_LIST: "リスト",
 
   // Other dialogs
   IDS_UD_ALL_OTHERS: "その他すべて",

@@ -63,6 +63,11 @@ export const portuguese: Record<TextKey, string> = {
   IMAGE_MANAGER: "Gerenciador de imagens",
   IMAGE_NAME_UNUSABLE:
     "Um endereço não pode conter o nome desta imagem. Adicione-a com um nome sem “%”.",
+  IMAGE_RENAME: "Renomear imagem",
+  IMAGE_NAME_TAKEN: "Já existe uma imagem com este nome. Escolha outro.",
+  SELECT_SEVERAL: "Selecionar várias",
+  VIEW_AS_CARDS: "Cartões",
+  VIEW_AS_LIST: "Lista",
 
   // Other dialogs
   IDS_UD_ALL_OTHERS: "Todos os outros",

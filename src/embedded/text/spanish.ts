@@ -63,6 +63,11 @@ export const spanish: Record<TextKey, string> = {
   IMAGE_MANAGER: "Gestor de imágenes",
   IMAGE_NAME_UNUSABLE:
     "Una dirección no puede contener el nombre de esta imagen. Añádala con un nombre sin «%».",
+  IMAGE_RENAME: "Cambiar nombre de la imagen",
+  IMAGE_NAME_TAKEN: "Ya existe una imagen con este nombre. Elija otro.",
+  SELECT_SEVERAL: "Seleccionar varias",
+  VIEW_AS_CARDS: "Tarjetas",
+  VIEW_AS_LIST: "Lista",
 
   // Other dialogs
   IDS_UD_ALL_OTHERS: "Todos los otros",

@@ -64,7 +64,7 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
     <div className={classNames(className, "nested-list")}>
       <div className="breadcrumbs">
         <Breadcrumbs
-          label="Folder"
+          label={texts.FOLDERS}
           path={["", ...browser.breadcrumbs].map((name, depth) => ({
             text: depth === 0 ? browser.rootName : name,
             icon: depth === 0 && <Icon src="orvane-homeb.svg" />,

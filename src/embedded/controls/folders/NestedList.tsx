@@ -111,7 +111,7 @@ const Tools = observer(function Tools<Node extends TreeNode<Node>>(props: Props<
           ui="white"
           className={classNames("multi-select-mode-btn", browser.isMultiSelecting && "active")}
           icon={<Icon src="multiselect.svg" />}
-          label="Select several"
+          label={texts.SELECT_SEVERAL}
           isPressed={browser.isMultiSelecting}
           disabled={isMoving}
           handler={browser.toggleMultiSelecting}
@@ -142,8 +142,8 @@ const Tools = observer(function Tools<Node extends TreeNode<Node>>(props: Props<
         className="view-selector-btn"
         label={texts.IDS_BTN_VIEW_E}
         segments={[
-          { id: "card", icon: <Icon src="gridg.svg" />, label: "Cards" },
-          { id: "list", icon: <Icon src="listg.svg" />, label: "List" },
+          { id: "card", icon: <Icon src="gridg.svg" />, label: texts.VIEW_AS_CARDS },
+          { id: "list", icon: <Icon src="listg.svg" />, label: texts.VIEW_AS_LIST },
         ]}
         initialId={browser.view}
         onChange={browser.setView}

@@ -28,14 +28,14 @@ export const ImageManagerRenameView = observer(function ImageManagerRenameView(p
       exchange={state.exchange}
       className="image-rename-view"
       part="image-rename"
-      title="Rename Image"
+      title={texts.IMAGE_RENAME}
       confirm={texts.IDS_BTN_RENAME_R}
       canSave={state.canSave}
       onSave={state.rename}
       onClose={() => hostContainer.onCalloutCancel()}
     >
       <label htmlFor={id} className="image-rename-label">
-        There is already an image with this name. Please choose another one.
+        {texts.IMAGE_NAME_TAKEN}
       </label>
       <TextBox id={id} value={state.name} onChange={state.setName} />
     </EditDialog>
