@@ -210,15 +210,20 @@ test("folders and moved images show where the server has put them", async () => 
   expect(namesIn(manager)).toEqual(["mark.svg"]);
 });
 
-test("a folder that is named by a year is there, also where the server sends a number", async () => {
+test("a folder that is named by a year is there, and nothing twice, whatever the server sends", async () => {
   server.fail(IMAGES, {
     status: 200,
-    body: { children: [null, {}, { name: 2021, children: [{ name: "a.png" }] }] },
+    body: {
+      children: [null, {}, { name: 2021, children: [{ name: "a.png" }, { name: "a.png" }] }],
+    },
   });
   const { browser } = await reload();
   browser.openFolder(["2021"]);
   expect(browser.nodes).toMatchObject([{ name: "a.png", path: ["2021"] }]);
-  server.fail(`${IMAGES}/by-path`, { status: 200, body: [{ name: 2021, isDir: true }] });
+  server.fail(`${IMAGES}/by-path`, {
+    status: 200,
+    body: [{ name: 2021, isDir: true }, { name: "2021" }],
+  });
   const folders = new ImageFolders(undefined);
   await folders.exchange.load();
   expect(namesIn(folders)).toEqual(["2021"]);

@@ -1,6 +1,11 @@
 import { toObject } from "../../shared/core/json.ts";
 import { readAmount, readList, readText, readWord } from "../../shared/core/readers.ts";
-import { type FolderPath, pathTo, type TreeNode } from "../controls/folders/tree.ts";
+import {
+  type FolderPath,
+  keepFirstNamed,
+  pathTo,
+  type TreeNode,
+} from "../controls/folders/tree.ts";
 
 /** An image of the library, or a folder of it. */
 export interface ImageNode extends TreeNode<ImageNode> {
@@ -44,7 +49,8 @@ export function readTree(given: unknown): ImageNode {
 export const EMPTY_TREE: ImageNode = { name: "Images", path: [], children: [] };
 
 function readChildren(path: FolderPath, given: readonly unknown[]): readonly ImageNode[] {
-  return given.map((child) => readNodeIn(path, child)).filter(({ name }) => name !== "");
+  const nodes = given.map((child) => readNodeIn(path, child));
+  return keepFirstNamed(nodes.filter(({ name }) => name !== ""));
 }
 
 /**

@@ -6,6 +6,7 @@ import {
   type FolderPath,
   findNode,
   type ItemPath,
+  keepFirstNamed,
   moveNode,
   removeNodes,
   type TreeNode,
@@ -122,7 +123,7 @@ export class FolderExplorer {
     this.tree = changeFolder(this.tree, path, (folder) => ({
       ...folder,
       loaded: true,
-      children: entries.map(({ name, isDir, thumbnailUrl }) => {
+      children: keepFirstNamed(entries).map(({ name, isDir, thumbnailUrl }) => {
         if (!isDir) return { name, path, thumbnailUrl, loaded: false };
         const known = folder.children?.find((child) => child.name === name && child.children);
         return known ?? makeFolder(path, name);

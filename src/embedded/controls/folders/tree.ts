@@ -30,6 +30,14 @@ export function canMove(path: ItemPath, destination: FolderPath): boolean {
   return !isWithin(destination, path) && !isSamePath(path.slice(0, -1), destination);
 }
 
+/** A name leads to one node of a folder, so of several that bear it only the first one counts. */
+export function keepFirstNamed<Node extends { readonly name: string }>(
+  nodes: readonly Node[],
+): readonly Node[] {
+  const names = new Set<string>();
+  return nodes.filter(({ name }) => !names.has(name) && names.add(name));
+}
+
 export function findNode<Node extends TreeNode<Node>>(
   tree: Node | undefined,
   path: ItemPath,

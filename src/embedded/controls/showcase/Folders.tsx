@@ -2,7 +2,14 @@ import { useEffect, useState } from "react";
 import { Icon } from "../../../shared/ui/Icon.tsx";
 import { type ExplorerNode, FolderExplorer } from "../folders/FolderExplorer.ts";
 import { NestedList } from "../folders/NestedList.tsx";
-import { type FolderPath, findNode, pathTo } from "../folders/tree.ts";
+import {
+  addNode,
+  type FolderPath,
+  findNode,
+  moveNode,
+  pathTo,
+  removeNodes,
+} from "../folders/tree.ts";
 
 const FOLDERS: Readonly<Record<string, readonly string[]>> = {
   "": ["Catalogue/", "Logos/", "readme.txt", "a-name-that-is-too-long-for-its-card.txt"],
@@ -43,32 +50,39 @@ export function KnownFolders({ say }: Props) {
 
 type Start = Partial<ConstructorParameters<typeof FolderExplorer>[0]>;
 
-/** Nothing that is done there is kept. */
+/** Their owner keeps all that is done there until the page closes. */
 function explore(say: Props["say"], start: Start): FolderExplorer {
-  const explorer = new FolderExplorer({
+  let files = describeFolder([], "");
+  const isFree = (path: FolderPath) => {
+    const isTaken = findNode(files, path) !== undefined;
+    say(isTaken ? `There is already something named ${path.at(-1)}` : path.join("/"));
+    return !isTaken;
+  };
+  return new FolderExplorer({
     rootName: "Files",
     ...start,
     onRequestDirectoryChildren: async (path) => {
       say(`Asked for ${["Files", ...path].join("/")}`);
       await new Promise((resolve) => setTimeout(resolve, DELAY_MS));
-      const entries = listFolder(path);
-      // What was put there before it was opened.
-      const isNew = (node: ExplorerNode) => entries.every(({ name }) => name !== node.name);
-      const added = findNode(explorer.tree, path)?.children?.filter(isNew) ?? [];
-      return [...added.map(({ name, children }) => ({ name, isDir: !!children })), ...entries];
+      const { children } = findNode(files, path) ?? {};
+      return children?.map((node) => ({ name: node.name, isDir: !!node.children }));
     },
-    onCreateDirectoryRequest: async (path, name) => isFree([...path, name]),
-    onDeleteItemsRequest: async () => true,
-    onMoveItemsRequest: async (destination, paths) =>
-      paths.every((path) => isFree([...destination, path.at(-1) ?? ""])),
+    onCreateDirectoryRequest: async (path, name) => {
+      if (!isFree([...path, name])) return false;
+      files = addNode(files, { name, path, children: [], loaded: true });
+      return true;
+    },
+    onDeleteItemsRequest: async (paths) => {
+      files = removeNodes(files, paths);
+      return true;
+    },
+    onMoveItemsRequest: async (destination, paths) => {
+      if (!paths.every((path) => isFree([...destination, path.at(-1) ?? ""]))) return false;
+      files = paths.reduce((tree, path) => moveNode(tree, path, destination), files);
+      return true;
+    },
     onOpenConfirm: async (question) => confirm(question),
   });
-  const isFree = (path: FolderPath) => {
-    const isTaken = findNode(explorer.tree, path) !== undefined;
-    say(isTaken ? `There is already something named ${path.at(-1)}` : path.join("/"));
-    return !isTaken;
-  };
-  return explorer;
 }
 
 const toolsOf = (explorer: FolderExplorer, say: Props["say"]) => ({
