@@ -13,7 +13,7 @@ export function FailureMessage({ message, onRetry }: Props) {
   if (!message) return null;
   return (
     <p className="embedded-message" role="alert">
-      {message}
+      {message}{" "}
       {onRetry && (
         <button type="button" className="embedded-retry" onClick={onRetry}>
           {texts.TRY_AGAIN}
