@@ -1,5 +1,4 @@
 import { observer } from "mobx-react-lite";
-import { useRef } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { Button } from "../controls/Button.tsx";
 import { IconButton } from "../controls/IconButton.tsx";
@@ -19,18 +18,12 @@ export const CriteriaBuilder = observer(function CriteriaBuilder({
   filter: DynamicFilter;
 }) {
   const texts = useEmbeddedTexts();
-  const builder = useRef<HTMLDivElement>(null);
-  const deleteRule = (row: RuleRow) => {
-    // Its button goes as well, and the keys would no longer reach the window.
-    builder.current?.querySelector<HTMLElement>(".cb-btn-add")?.focus();
-    filter.deleteRule(row);
-  };
   const joints = [
     [true, texts.IDS_ST_MULTI_EXCP_OPERATOR_AND],
     [false, texts.IDS_ST_MULTI_EXCP_OPERATOR_OR],
   ] as const;
   return (
-    <div ref={builder} className="cb-criteria-builder">
+    <div className="cb-criteria-builder">
       <div className="cb-criteria-toolbar">
         <div className="cb-joint">
           {joints.map(([isAnd, text]) => (
@@ -54,17 +47,16 @@ export const CriteriaBuilder = observer(function CriteriaBuilder({
         />
       </div>
       {filter.rows.map((row) => (
-        <MeasureCriteria key={row.id} filter={filter} row={row} onDelete={() => deleteRule(row)} />
+        <MeasureCriteria key={row.id} filter={filter} row={row} />
       ))}
     </div>
   );
 });
 
-type RowProps = { filter: DynamicFilter; row: RuleRow; onDelete: () => void };
+type RowProps = { filter: DynamicFilter; row: RuleRow };
 
-const MeasureCriteria = observer(function MeasureCriteria(props: RowProps) {
+const MeasureCriteria = observer(function MeasureCriteria({ filter, row }: RowProps) {
   const texts = useEmbeddedTexts();
-  const { filter, row, onDelete } = props;
   const { rule } = row;
   const { tested } = rule;
   const isMarked = !filter.isCubeUnfit && filter.isUnavailable(rule);
@@ -83,7 +75,7 @@ const MeasureCriteria = observer(function MeasureCriteria(props: RowProps) {
           label={texts.DELETE}
           isDeleting
           disabled={!canDelete}
-          onPress={onDelete}
+          onPress={() => filter.deleteRule(row)}
         />
       </div>
       <Field

@@ -38,10 +38,10 @@ test("rules are made, deleted and applied by keyboard alone", async () => {
   await expect.element(values).toHaveValue("1");
   await userEvent.keyboard("{Tab}{Tab}{Tab}{Enter}");
   await expect.poll(() => values.elements().length).toBe(2);
-  // Its button goes with the rule.
+  // Its button goes with the rule, and what stands there now has the focus.
   await userEvent.keyboard("{Tab}{Enter}");
   await expect.poll(() => values.elements().length).toBe(1);
-  await userEvent.keyboard("{Tab}{Tab}{Tab}{Tab}{Backspace}9000000{Enter}");
+  await userEvent.keyboard("{Tab}{Tab}{Tab}{Backspace}9000000{Enter}");
   await expect.poll(() => closeView.mock.calls.length).toBe(1);
   expect(JSON.parse(String(server.mock.lastCall?.[1].body))).toMatchObject({
     dynamicFilterData: { criteria: { operands: [{ right: { value: "9,000,000" } }] } },
