@@ -105,11 +105,13 @@ function usePlace(window: ViewerWindow) {
   return { ref, place, drag };
 }
 
-/** The room for windows, and where it begins on the screen. */
+/** The room for windows, and where it begins on the screen. What is scrolled out of view is none. */
 function areaOf(element: HTMLElement) {
-  const { left, top, width, height } =
+  const { left, right, top, height } =
     element.parentElement?.getBoundingClientRect() ?? new DOMRect();
-  return { left, top, box: { left: 0, top: 0, width, height } };
+  const start = Math.max(left, 0);
+  const width = Math.min(right, innerWidth) - start;
+  return { left, top, box: { left: start - left, top: 0, width, height } };
 }
 
 function within(area: { left: number; top: number }, rect: DOMRect): Box {

@@ -176,10 +176,11 @@ function FilterRow({ item, onToggle }: { item: ImportFilter; onToggle: () => voi
 }
 
 function SettingRow({ setting, onToggle }: { setting: ImportSetting; onToggle: () => void }) {
+  const texts = useEmbeddedTexts();
   const { key, name = key, value, selected = false } = setting;
   const choices = [
-    { text: "Copy", className: "db-settings-copy", isOn: selected },
-    { text: "Don't Copy", className: "db-settings-dont-copy", isOn: !selected },
+    { text: texts.COPY_SETTING, className: "db-settings-copy", isOn: selected },
+    { text: texts.DONT_COPY_SETTING, className: "db-settings-dont-copy", isOn: !selected },
   ];
   return (
     <fieldset className="setting-container" aria-label={name}>

@@ -1,9 +1,11 @@
 import { observer } from "mobx-react-lite";
-import { type KeyboardEvent, useEffect, useState } from "react";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { format } from "../../shared/text/texts.ts";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
 import { MultiSelect, Select } from "../controls/Select.tsx";
 import type { HostApi } from "../host/HostApi.ts";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import type { DispatchedAction, QuickActionPage } from "./QuickAction.ts";
 import { QuickActions } from "./QuickActions.ts";
 import "./quick-action-picker.css";
@@ -23,13 +25,17 @@ type Props = {
 /** A small box over the dashboard for whoever would rather type than look for a menu. */
 export const QuickActionPicker = observer(function QuickActionPicker(props: Props) {
   const { hostApi, getPage, dialogClosed, onClose, dispatchedAction } = props;
+  const texts = useEmbeddedTexts();
   const [actions] = useState(() => new QuickActions({ hostApi, getPage, onEnd: onClose }));
+  const box = useRef<HTMLElement>(null);
   // It is there when somebody opens the picker and types on.
   useEffect(() => void actions.list.load(), [actions]);
   useEffect(() => {
     hostApi.setMainPanelMasked?.(!dialogClosed);
     if (dialogClosed) return actions.clear();
     actions.open();
+    // Where the page is wider than the screen, its middle may be out of sight.
+    box.current?.scrollIntoView({ block: "nearest", inline: "nearest" });
     return () => hostApi.setMainPanelMasked?.(false);
   }, [actions, hostApi, dialogClosed]);
   useEffect(() => {
@@ -37,8 +43,9 @@ export const QuickActionPicker = observer(function QuickActionPicker(props: Prop
   }, [actions, dispatchedAction]);
   return (
     <section
+      ref={box}
       role="dialog"
-      aria-label="Quick Actions"
+      aria-label={texts.QUICK_ACTIONS}
       className={classNames("quick-action-dialog", dialogClosed && "dialog-closed")}
       onKeyDownCapture={dropHastyKeys}
       onKeyDown={keepFocus}
@@ -79,6 +86,7 @@ function keepFocus(event: KeyboardEvent<HTMLElement>): void {
 type PartProps = { actions: QuickActions; onClose: () => void };
 
 const ActionSelect = observer(function ActionSelect({ actions, onClose }: PartProps) {
+  const texts = useEmbeddedTexts();
   const { list, selected, hasWidget } = actions;
   const groups = list.group(hasWidget);
   const options = groups.flatMap((group) => group.options);
@@ -88,7 +96,7 @@ const ActionSelect = observer(function ActionSelect({ actions, onClose }: PartPr
   };
   return (
     <Select
-      label="Action"
+      label={texts.ACTION}
       placeholder="Pick an action..."
       options={groups}
       value={chosen ?? null}
@@ -113,6 +121,7 @@ const ActionSelect = observer(function ActionSelect({ actions, onClose }: PartPr
 /** Takes the values for an action. Enter counts for the whole choice while the list is closed. */
 const ValueSelect = observer(function ValueSelect({ actions, onClose }: PartProps) {
   const { selected, shownOptions: options, hiddenCount, chosen, isLoading, message } = actions;
+  const texts = useEmbeddedTexts();
   const label = selected?.label ?? "";
   const settings = {
     ...{ label, options, isLoading, emptyText: message },
@@ -151,10 +160,10 @@ const ValueSelect = observer(function ValueSelect({ actions, onClose }: PartProp
               onMouseDown={(event) => event.preventDefault()}
               onClick={actions.submit}
             >
-              <kbd>Esc</kbd> <kbd>Enter</kbd> applies {chosen.length}
+              <kbd>Esc</kbd> <kbd>Enter</kbd> {format(texts.KEYS_APPLY, chosen.length)}
             </button>
           )}
-          {hiddenCount > 0 && <span>Type to find {hiddenCount} more</span>}
+          {hiddenCount > 0 && <span>{format(texts.TYPE_TO_FIND_MORE, hiddenCount)}</span>}
         </p>
       )}
     </>

@@ -68,12 +68,20 @@ export const chinese: Record<TextKey, string> = {
   VIEW_AS_CARDS: "卡片",
   VIEW_AS_LIST: "列表",
 
+  // Quick actions
+  QUICK_ACTIONS: "快速操作",
+  ACTION: "操作",
+  KEYS_APPLY: "应用 {0} 项",
+  TYPE_TO_FIND_MORE: "输入以查找其余 {0} 项",
+
   // Other dialogs
   IDS_UD_ALL_OTHERS: "所有其他",
   SHARED: "共有",
   COPY_PASTE_WIDGET_TIP:
     "要将小部件导入仪表板，请选择一个小部件并按 Ctrl/Cmd + C 复制，然后在焦点位于仪表板工作区时按 Ctrl/Cmd + V 粘贴。",
   IMPORT_OPTIONS: "导入选项",
+  COPY_SETTING: "复制",
+  DONT_COPY_SETTING: "不复制",
   ADVANCED_LOOKUP_COMPARE_VIEW: "高级查找比较视图",
   NO_MAPPINGS_FOR_ADVANCED_LOOKUP: "此高级查找没有映射",
   DATE_MATCH: "日期匹配",

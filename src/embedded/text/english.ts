@@ -66,12 +66,20 @@ export const english = {
   VIEW_AS_CARDS: "Cards",
   VIEW_AS_LIST: "List",
 
+  // Quick actions
+  QUICK_ACTIONS: "Quick Actions",
+  ACTION: "Action",
+  KEYS_APPLY: "applies {0}",
+  TYPE_TO_FIND_MORE: "Type to find {0} more",
+
   // Other dialogs
   IDS_UD_ALL_OTHERS: "All Others",
   SHARED: "Shared",
   COPY_PASTE_WIDGET_TIP:
     "To import widgets onto your dashboard, you can copy widgets by selecting a widget and hitting Ctrl/Cmd + C on the keyboard and hitting Ctrl/Cmd + V to paste it when you are focused on a dashboard workspace.",
   IMPORT_OPTIONS: "Import Options",
+  COPY_SETTING: "Copy",
+  DONT_COPY_SETTING: "Don't Copy",
   ADVANCED_LOOKUP_COMPARE_VIEW: "Advanced Lookup Compare View",
   NO_MAPPINGS_FOR_ADVANCED_LOOKUP: "No Mappings for this Advanced Lookup",
   DATE_MATCH: "Date Match",

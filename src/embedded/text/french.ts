@@ -69,12 +69,20 @@ export const french: Record<TextKey, string> = {
   VIEW_AS_CARDS: "Cartes",
   VIEW_AS_LIST: "Liste",
 
+  // Quick actions
+  QUICK_ACTIONS: "Actions rapides",
+  ACTION: "Action",
+  KEYS_APPLY: "applique {0}",
+  TYPE_TO_FIND_MORE: "Tapez pour les {0} autres",
+
   // Other dialogs
   IDS_UD_ALL_OTHERS: "Tous les autres",
   SHARED: "Communs",
   COPY_PASTE_WIDGET_TIP:
     "Pour importer des widgets dans votre tableau de bord, sélectionnez un widget et copiez-le avec Ctrl/Cmd + C, puis collez-le avec Ctrl/Cmd + V lorsque l’espace de travail d’un tableau de bord est actif.",
   IMPORT_OPTIONS: "Options d’importation",
+  COPY_SETTING: "Copier",
+  DONT_COPY_SETTING: "Ne pas copier",
   ADVANCED_LOOKUP_COMPARE_VIEW: "Vue comparative de la recherche avancée",
   NO_MAPPINGS_FOR_ADVANCED_LOOKUP: "Aucun mappage pour cette recherche avancée",
   DATE_MATCH: "Correspondance des dates",

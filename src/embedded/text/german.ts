@@ -69,12 +69,20 @@ export const german: Record<TextKey, string> = {
   VIEW_AS_CARDS: "Karten",
   VIEW_AS_LIST: "Liste",
 
+  // Quick actions
+  QUICK_ACTIONS: "Schnellaktionen",
+  ACTION: "Aktion",
+  KEYS_APPLY: "wendet {0} an",
+  TYPE_TO_FIND_MORE: "Tippen zeigt {0} weitere",
+
   // Other dialogs
   IDS_UD_ALL_OTHERS: "Alle Sonstigen",
   SHARED: "Gemeinsam",
   COPY_PASTE_WIDGET_TIP:
     "Um Widgets in Ihr Dashboard zu importieren, wählen Sie ein Widget aus und kopieren Sie es mit Strg/Cmd + C. Fügen Sie es mit Strg/Cmd + V ein, wenn der Arbeitsbereich eines Dashboards den Fokus hat.",
   IMPORT_OPTIONS: "Importoptionen",
+  COPY_SETTING: "Kopieren",
+  DONT_COPY_SETTING: "Nicht kopieren",
   ADVANCED_LOOKUP_COMPARE_VIEW: "Vergleichsansicht der erweiterten Suche",
   NO_MAPPINGS_FOR_ADVANCED_LOOKUP: "Keine Zuordnungen für diese erweiterte Suche",
   DATE_MATCH: "Datumszuordnung",

@@ -69,12 +69,20 @@ export const japanese: Record<TextKey, string> = {
   VIEW_AS_CARDS: "カード",
   VIEW_AS_LIST: "リスト",
 
+  // Quick actions
+  QUICK_ACTIONS: "クイックアクション",
+  ACTION: "アクション",
+  KEYS_APPLY: "で {0} 件を適用",
+  TYPE_TO_FIND_MORE: "入力で残り {0} 件を検索",
+
   // Other dialogs
   IDS_UD_ALL_OTHERS: "その他すべて",
   SHARED: "共通",
   COPY_PASTE_WIDGET_TIP:
     "ウィジェットをダッシュボードにインポートするには、ウィジェットを選択して Ctrl/Cmd + C でコピーし、ダッシュボードのワークスペースにフォーカスがある状態で Ctrl/Cmd + V で貼り付けます。",
   IMPORT_OPTIONS: "インポートオプション",
+  COPY_SETTING: "コピーする",
+  DONT_COPY_SETTING: "コピーしない",
   ADVANCED_LOOKUP_COMPARE_VIEW: "高度な検索の比較表示",
   NO_MAPPINGS_FOR_ADVANCED_LOOKUP: "この高度な検索のマッピングはありません",
   DATE_MATCH: "日付の対応付け",

@@ -69,12 +69,20 @@ export const portuguese: Record<TextKey, string> = {
   VIEW_AS_CARDS: "Cartões",
   VIEW_AS_LIST: "Lista",
 
+  // Quick actions
+  QUICK_ACTIONS: "Ações rápidas",
+  ACTION: "Ação",
+  KEYS_APPLY: "aplica {0}",
+  TYPE_TO_FIND_MORE: "Digite para ver mais {0}",
+
   // Other dialogs
   IDS_UD_ALL_OTHERS: "Todos os outros",
   SHARED: "Compartilhados",
   COPY_PASTE_WIDGET_TIP:
     "Para importar widgets para o seu painel, selecione um widget e copie-o com Ctrl/Cmd + C; depois, cole-o com Ctrl/Cmd + V quando o foco estiver na área de trabalho de um painel.",
   IMPORT_OPTIONS: "Opções de importação",
+  COPY_SETTING: "Copiar",
+  DONT_COPY_SETTING: "Não copiar",
   ADVANCED_LOOKUP_COMPARE_VIEW: "Exibição de comparação da pesquisa avançada",
   NO_MAPPINGS_FOR_ADVANCED_LOOKUP: "Não há mapeamentos para esta pesquisa avançada",
   DATE_MATCH: "Correspondência de datas",

@@ -69,12 +69,20 @@ export const spanish: Record<TextKey, string> = {
   VIEW_AS_CARDS: "Tarjetas",
   VIEW_AS_LIST: "Lista",
 
+  // Quick actions
+  QUICK_ACTIONS: "Acciones rápidas",
+  ACTION: "Acción",
+  KEYS_APPLY: "aplica {0}",
+  TYPE_TO_FIND_MORE: "Escriba para ver {0} más",
+
   // Other dialogs
   IDS_UD_ALL_OTHERS: "Todos los otros",
   SHARED: "Compartidos",
   COPY_PASTE_WIDGET_TIP:
     "Para importar widgets a su panel, seleccione un widget y cópielo con Ctrl/Cmd + C; después, péguelo con Ctrl/Cmd + V cuando el foco esté en el área de trabajo de un panel.",
   IMPORT_OPTIONS: "Opciones de importación",
+  COPY_SETTING: "Copiar",
+  DONT_COPY_SETTING: "No copiar",
   ADVANCED_LOOKUP_COMPARE_VIEW: "Vista de comparación de la búsqueda avanzada",
   NO_MAPPINGS_FOR_ADVANCED_LOOKUP: "No hay asignaciones para esta búsqueda avanzada",
   DATE_MATCH: "Correspondencia de fechas",
