@@ -10,12 +10,12 @@ import { type DataSet, makeDataSets, type User } from "./dataSets.ts";
 import { ImageLibrary } from "./images/ImageLibrary.ts";
 import { Knowledge } from "./knowledge/knowledge.ts";
 import type { ReceivedRequest } from "./requests.ts";
-import type { Contents } from "./viewer/contents.ts";
+import type { Contents } from "./viewer/dashboard/contents.ts";
+import type { OpenDashboard } from "./viewer/dashboard/OpenDashboard.ts";
+import type { Places } from "./viewer/dashboard/places.ts";
+import type { TabPlaces } from "./viewer/dashboard/tabs.ts";
 import { DynamicFilters } from "./viewer/dynamic-filters/DynamicFilters.ts";
-import type { OpenDashboard } from "./viewer/OpenDashboard.ts";
-import type { Places } from "./viewer/places.ts";
 import { Traces } from "./viewer/Traces.ts";
-import type { TabPlaces } from "./viewer/tabs.ts";
 
 export interface Session {
   readonly instanceId: string;

@@ -5,10 +5,10 @@ import { refuse } from "../routing.ts";
 import { isDataWidget } from "../widgets/answer.ts";
 import { switchAnalysisType } from "../widgets/dialogs/analysisTypes.ts";
 import { type Fields, toFields, toList } from "../widgets/json.ts";
-import { hasText } from "./contents.ts";
-import { OpenDashboard } from "./OpenDashboard.ts";
+import { hasText } from "./dashboard/contents.ts";
+import { OpenDashboard } from "./dashboard/OpenDashboard.ts";
+import { isTabGroup } from "./dashboard/tabs.ts";
 import { aboutOpen, orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
-import { isTabGroup } from "./tabs.ts";
 
 type OpenHandler = (dashboard: OpenDashboard, call: ViewerCall) => unknown;
 

@@ -4,10 +4,10 @@ import { decodeHostCode } from "../widgets/drills/hostCodes.ts";
 import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
 import { changeColumns, columnActions } from "./columns/columnActions.ts";
 import { customizeHeader } from "./columns/headerTexts.ts";
+import type { OpenDashboard, WidgetChanges } from "./dashboard/OpenDashboard.ts";
 import { chooseExceptionColumns, readExceptionStep } from "./exceptions.ts";
+import { describeMembers } from "./filters/recipientFilters.ts";
 import { collapseRows, expandRows } from "./grids/rows.ts";
-import type { OpenDashboard, WidgetChanges } from "./OpenDashboard.ts";
-import { describeMembers } from "./recipientFilters.ts";
 import { aboutOpen, type ViewerCall } from "./routing.ts";
 import { spawnWidget } from "./spawnWidget.ts";
 

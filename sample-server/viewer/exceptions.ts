@@ -5,8 +5,8 @@ import { askCounted, countedIn, countPassed } from "../widgets/exceptions.ts";
 import { listExceptionColumns } from "../widgets/grids/exceptionColumns.ts";
 import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
 import type { WidgetView } from "../widgets/view.ts";
+import type { OpenDashboard } from "./dashboard/OpenDashboard.ts";
 import type { HandlerCall } from "./dataHandler.ts";
-import type { OpenDashboard } from "./OpenDashboard.ts";
 import { aboutOpen, type ViewerRoutes } from "./routing.ts";
 
 /** What widgets show that count who reaches a target. */

@@ -6,9 +6,9 @@ import { isDataWidget } from "../widgets/answer.ts";
 import type { WidgetDefinition } from "../widgets/definition.ts";
 import { readDimension, readHostCodes, toKeyText } from "../widgets/drills/selections.ts";
 import { type Fields, toFields, toList } from "../widgets/json.ts";
-import { OpenDashboard } from "./OpenDashboard.ts";
+import { OpenDashboard } from "./dashboard/OpenDashboard.ts";
+import { isTabGroup } from "./dashboard/tabs.ts";
 import { aboutOpen, orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
-import { isTabGroup } from "./tabs.ts";
 
 /** Parts of one dashboard, to be used in another. */
 export const importing: ViewerRoutes = {

@@ -1,7 +1,7 @@
 import { isDataWidget } from "../widgets/answer.ts";
 import type { DataWidget, WidgetDefinition } from "../widgets/definition.ts";
 import { toList } from "../widgets/json.ts";
-import type { OpenDashboard } from "./OpenDashboard.ts";
+import type { OpenDashboard } from "./dashboard/OpenDashboard.ts";
 import { aboutOpen, orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
 
 /** Which widgets follow the member that is in focus in another. */

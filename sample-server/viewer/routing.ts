@@ -2,7 +2,7 @@ import type { Call } from "../routing.ts";
 import { decode, refuse } from "../routing.ts";
 import type { Session } from "../ServerState.ts";
 import { type Fields, toFields } from "../widgets/json.ts";
-import type { OpenDashboard } from "./OpenDashboard.ts";
+import type { OpenDashboard } from "./dashboard/OpenDashboard.ts";
 
 export interface ViewerCall extends Call {
   readonly session: Session;

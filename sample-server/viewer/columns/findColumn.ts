@@ -1,5 +1,5 @@
 import { type Column, makeColumns } from "../../widgets/grids/columns.ts";
-import type { OpenDashboard } from "../OpenDashboard.ts";
+import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
 
 export const GONE = "This column is not in the grid any more.";
 

@@ -1,5 +1,5 @@
 import { toFields } from "../../widgets/json.ts";
-import type { OpenDashboard } from "../OpenDashboard.ts";
+import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
 import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 import { findColumn, GONE } from "./findColumn.ts";
 

@@ -2,7 +2,7 @@ import { MEASURES } from "../../company/measures.ts";
 import { isDataWidget } from "../../widgets/answer.ts";
 import type { WidgetDefinition } from "../../widgets/definition.ts";
 import { type Fields, toFields, toList } from "../../widgets/json.ts";
-import type { WidgetChanges } from "../OpenDashboard.ts";
+import type { WidgetChanges } from "../dashboard/OpenDashboard.ts";
 import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 import type { ColumnSort } from "./ColumnSettings.ts";
 import { findColumn, GONE } from "./findColumn.ts";

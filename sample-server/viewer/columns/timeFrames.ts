@@ -5,7 +5,7 @@ import { idOfSetup } from "../../widgets/dates/DateSetup.ts";
 import type { Column, Columns } from "../../widgets/grids/columns.ts";
 import type { Fields } from "../../widgets/json.ts";
 import type { WidgetView } from "../../widgets/view.ts";
-import type { OpenDashboard } from "../OpenDashboard.ts";
+import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
 import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 import type { ColumnSettings, TimeFrames } from "./ColumnSettings.ts";
 import { findColumn, GONE } from "./findColumn.ts";

@@ -1,7 +1,7 @@
 import { refuse } from "../../routing.ts";
 import { toKeyText } from "../../widgets/drills/selections.ts";
 import { type Fields, toFields } from "../../widgets/json.ts";
-import type { OpenDashboard } from "../OpenDashboard.ts";
+import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
 import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 import { CUBES, describeMeasures } from "./cubes.ts";
 import { findPassing } from "./passing.ts";

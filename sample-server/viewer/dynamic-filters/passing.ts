@@ -11,7 +11,7 @@ import type { ServerState } from "../../ServerState.ts";
 import { readHostCodes, readSelections } from "../../widgets/drills/selections.ts";
 import { type Fields, toFields, toList } from "../../widgets/json.ts";
 import type { WidgetView } from "../../widgets/view.ts";
-import type { OpenDashboard } from "../OpenDashboard.ts";
+import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
 import { findMembers } from "./criteria.ts";
 
 interface Question {

@@ -9,8 +9,8 @@ import { describeMeasures, listAvailableMeasures } from "../../widgets/dialogs/m
 import { describeDimension, readDimension, toKeyText } from "../../widgets/drills/selections.ts";
 import { type Fields, toFields, toList } from "../../widgets/json.ts";
 import type { WidgetView } from "../../widgets/view.ts";
+import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
 import { openSaved } from "../dashboards.ts";
-import type { OpenDashboard } from "../OpenDashboard.ts";
 import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 import { QUICK_ACTIONS } from "./actions.ts";
 

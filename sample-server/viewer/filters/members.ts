@@ -1,8 +1,8 @@
-import { listAll } from "../collections/keyDimensions.ts";
-import { findDimension } from "../company/company.ts";
-import { describeDimension } from "../widgets/drills/selections.ts";
-import { makeMemberTest } from "../widgets/memberTest.ts";
-import type { ViewerCall, ViewerRoutes } from "./routing.ts";
+import { listAll } from "../../collections/keyDimensions.ts";
+import { findDimension } from "../../company/company.ts";
+import { describeDimension } from "../../widgets/drills/selections.ts";
+import { makeMemberTest } from "../../widgets/memberTest.ts";
+import type { ViewerCall, ViewerRoutes } from "../routing.ts";
 
 /** What filters are made of. */
 export const members: ViewerRoutes = {

@@ -1,9 +1,9 @@
-import type { Collection } from "../collections/Collections.ts";
-import type { Dimension, Member } from "../company/dimensions.ts";
-import { describeDimension, readDimension, toKeyText } from "../widgets/drills/selections.ts";
-import { toFields, toList } from "../widgets/json.ts";
+import type { Collection } from "../../collections/Collections.ts";
+import type { Dimension, Member } from "../../company/dimensions.ts";
+import { describeDimension, readDimension, toKeyText } from "../../widgets/drills/selections.ts";
+import { toFields, toList } from "../../widgets/json.ts";
+import type { ViewerCall, ViewerRoutes } from "../routing.ts";
 import { listCollections } from "./collections.ts";
-import type { ViewerCall, ViewerRoutes } from "./routing.ts";
 
 /** One collection out of several. What can't be merged is refused in an answer like any other. */
 export const merging: ViewerRoutes = {

@@ -1,13 +1,13 @@
-import { type Company, findDimension } from "../company/company.ts";
-import type { Dimension } from "../company/dimensions.ts";
-import type { Filter } from "../company/query.ts";
-import { refuse } from "../routing.ts";
-import { findMembers, toKeyText } from "../widgets/drills/selections.ts";
-import { parse, toFields, toList } from "../widgets/json.ts";
-import type { HandlerCall } from "./dataHandler.ts";
-import { readItem } from "./dynamic-filters/passing.ts";
-import type { OpenDashboard } from "./OpenDashboard.ts";
-import { aboutOpen, type ViewerCall, type ViewerRoutes } from "./routing.ts";
+import { type Company, findDimension } from "../../company/company.ts";
+import type { Dimension } from "../../company/dimensions.ts";
+import type { Filter } from "../../company/query.ts";
+import { refuse } from "../../routing.ts";
+import { findMembers, toKeyText } from "../../widgets/drills/selections.ts";
+import { parse, toFields, toList } from "../../widgets/json.ts";
+import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
+import type { HandlerCall } from "../dataHandler.ts";
+import { readItem } from "../dynamic-filters/passing.ts";
+import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 
 /** What those who get to see an open dashboard are limited to: members, collections and rules. */
 export const recipientFilters: ViewerRoutes = {

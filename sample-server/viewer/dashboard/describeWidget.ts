@@ -1,9 +1,9 @@
-import type { WidgetAnswer } from "../widgets/answer.ts";
-import { encodeHostCode } from "../widgets/drills/hostCodes.ts";
-import { type Fields, toFields } from "../widgets/json.ts";
-import { addControls, describeActions } from "./grids/addControls.ts";
-import { describeGrid } from "./grids/describeGrid.ts";
-import { addOwnFigures } from "./grids/ownFigures.ts";
+import type { WidgetAnswer } from "../../widgets/answer.ts";
+import { encodeHostCode } from "../../widgets/drills/hostCodes.ts";
+import { type Fields, toFields } from "../../widgets/json.ts";
+import { addControls, describeActions } from "../grids/addControls.ts";
+import { describeGrid } from "../grids/describeGrid.ts";
+import { addOwnFigures } from "../grids/ownFigures.ts";
 import type { WidgetChanges } from "./OpenDashboard.ts";
 
 /** A widget as pages for large screens know it: with its selected member, and its grid in pages. */

@@ -1,8 +1,8 @@
-import type { DashboardContent } from "../dashboards/definition.ts";
-import { BREAKPOINTS, type Place } from "../dashboards/layouts.ts";
-import { isDataWidget } from "../widgets/answer.ts";
-import type { WidgetDefinition } from "../widgets/definition.ts";
-import { toFields, toList } from "../widgets/json.ts";
+import type { DashboardContent } from "../../dashboards/definition.ts";
+import { BREAKPOINTS, type Place } from "../../dashboards/layouts.ts";
+import { isDataWidget } from "../../widgets/answer.ts";
+import type { WidgetDefinition } from "../../widgets/definition.ts";
+import { toFields, toList } from "../../widgets/json.ts";
 
 const DESKTOP = "desktop";
 

@@ -1,7 +1,7 @@
-import { listAll } from "../collections/keyDimensions.ts";
-import { findDimension } from "../company/company.ts";
-import type { DimensionId } from "../company/dimensions.ts";
-import type { ViewerCall, ViewerRoutes } from "./routing.ts";
+import { listAll } from "../../collections/keyDimensions.ts";
+import { findDimension } from "../../company/company.ts";
+import type { DimensionId } from "../../company/dimensions.ts";
+import type { ViewerCall, ViewerRoutes } from "../routing.ts";
 
 interface CohortGroup {
   readonly id: number;

@@ -1,5 +1,5 @@
-import type { DashboardContent } from "../dashboards/definition.ts";
-import type { TabWidget, WidgetDefinition } from "../widgets/definition.ts";
+import type { DashboardContent } from "../../dashboards/definition.ts";
+import type { TabWidget, WidgetDefinition } from "../../widgets/definition.ts";
 
 /** A tab of a group of widgets. */
 export interface TabPlace {

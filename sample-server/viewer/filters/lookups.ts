@@ -5,9 +5,9 @@ import {
   formatRange,
   splitRange,
   yearBefore,
-} from "../company/calendar.ts";
-import { isDataWidget } from "../widgets/answer.ts";
-import { aboutOpen, type ViewerCall, type ViewerRoutes } from "./routing.ts";
+} from "../../company/calendar.ts";
+import { isDataWidget } from "../../widgets/answer.ts";
+import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 
 const DAYS_IN_52_WEEKS = 364;
 

@@ -1,5 +1,5 @@
-import type { DashboardContent } from "../dashboards/definition.ts";
-import type { ContentWidget, WidgetDefinition } from "../widgets/definition.ts";
+import type { DashboardContent } from "../../dashboards/definition.ts";
+import type { ContentWidget, WidgetDefinition } from "../../widgets/definition.ts";
 
 /** What users have written into widgets, by the ids of these. */
 export type Contents = ReadonlyMap<number, string>;

@@ -1,22 +1,22 @@
-import type { DashboardContent } from "../dashboards/definition.ts";
-import { addToSlots, type Place } from "../dashboards/layouts.ts";
+import type { DashboardContent } from "../../dashboards/definition.ts";
+import { addToSlots, type Place } from "../../dashboards/layouts.ts";
 import {
   type DashboardAnswer,
   type DashboardRequest,
   type OpenedDashboard,
   openDashboard,
   updateDashboard,
-} from "../dashboards/open.ts";
-import { setScene, surround } from "../dashboards/scene.ts";
-import type { ServerState, Session } from "../ServerState.ts";
-import { isDataWidget, type WidgetAnswer } from "../widgets/answer.ts";
-import type { WidgetDefinition } from "../widgets/definition.ts";
-import { type Fields, toFields } from "../widgets/json.ts";
-import { readPageSize } from "../widgets/listing.ts";
-import { lookAt, type WidgetView } from "../widgets/view.ts";
-import { arrangeGrids } from "./columns/arrangeColumns.ts";
-import type { ColumnSettings } from "./columns/ColumnSettings.ts";
-import { describeColumns } from "./columns/describeColumns.ts";
+} from "../../dashboards/open.ts";
+import { setScene, surround } from "../../dashboards/scene.ts";
+import type { ServerState, Session } from "../../ServerState.ts";
+import { isDataWidget, type WidgetAnswer } from "../../widgets/answer.ts";
+import type { WidgetDefinition } from "../../widgets/definition.ts";
+import { type Fields, toFields } from "../../widgets/json.ts";
+import { readPageSize } from "../../widgets/listing.ts";
+import { lookAt, type WidgetView } from "../../widgets/view.ts";
+import { arrangeGrids } from "../columns/arrangeColumns.ts";
+import type { ColumnSettings } from "../columns/ColumnSettings.ts";
+import { describeColumns } from "../columns/describeColumns.ts";
 import { type Contents, fillIn } from "./contents.ts";
 import { describeWidget } from "./describeWidget.ts";
 import { arrangeInRows, GRID, type Places, placeWidgets } from "./places.ts";

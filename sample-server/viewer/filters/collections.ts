@@ -1,8 +1,8 @@
-import type { Collection } from "../collections/Collections.ts";
-import { saveCollection } from "../collections/routes.ts";
-import { findDimension } from "../company/company.ts";
-import { describeDimension } from "../widgets/drills/selections.ts";
-import { orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
+import type { Collection } from "../../collections/Collections.ts";
+import { saveCollection } from "../../collections/routes.ts";
+import { findDimension } from "../../company/company.ts";
+import { describeDimension } from "../../widgets/drills/selections.ts";
+import { orRefuse, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 
 /** Choices of members that people have saved, as all clients know them. */
 export const collections: ViewerRoutes = {
