@@ -3,6 +3,7 @@ import { classNames } from "../../../shared/ui/classNames.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
 import { LongPress } from "../../../shared/ui/LongPress.ts";
 import type { Look } from "../Catalogue.ts";
+import { EntryName } from "./EntryName.tsx";
 import type { Entry } from "./entries.ts";
 import "./entry-tile.css";
 
@@ -84,7 +85,7 @@ export const EntryTile = memo(function EntryTile(props: Props) {
         ) : (
           <Picture entry={entry} isFlying={isFlying} turn={turn} />
         )}
-        <span className="db-title primary-font-color">{entry.name}</span>
+        <EntryName name={entry.name} widthPx={widthPx} heightPx={heightPx} />
         {entry.note && <span className="entry-note">{entry.note}</span>}
       </button>
     </li>

@@ -120,7 +120,7 @@ const SearchField = observer(function SearchField({ header }: { header: SearchHe
 const Title = observer(function Title({ header }: { header: SearchHeader }) {
   if (!header.allowSearch) {
     return (
-      <h2 tabIndex={-1} className="header-title" data-item-id="title">
+      <h2 tabIndex={-1} className="header-title header-title-long" data-item-id="title">
         {header.title}
       </h2>
     );
@@ -133,7 +133,7 @@ const Title = observer(function Title({ header }: { header: SearchHeader }) {
         data-item-id="title"
         onClick={() => header.onEnableSearch(header.showSearchResults)}
       >
-        {header.title}
+        <span className="header-title-long">{header.title}</span>
       </button>
     </h2>
   );
