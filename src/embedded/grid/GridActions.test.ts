@@ -30,7 +30,7 @@ async function openLastPages() {
 test("one click selects a member, by its place among those of all pages", async () => {
   const { grid, posted, page } = await openLastPages();
   const place = placeOf(grid, 4);
-  grid.actions.onCellClick?.(place, click());
+  grid.actions.onCellClick(place, click());
   await vi.advanceTimersByTimeAsync(249);
   expect(posted).toHaveLength(0);
   await vi.advanceTimersByTimeAsync(1);
@@ -51,10 +51,10 @@ test("one click selects a member, by its place among those of all pages", async 
 test("two clicks drill, and select nothing", async () => {
   const { grid, posted, page } = await openLastPages();
   const place = placeOf(grid, 4);
-  grid.actions.onCellClick?.(place, click());
+  grid.actions.onCellClick(place, click());
   await vi.advanceTimersByTimeAsync(200);
-  grid.actions.onCellClick?.(place, click());
-  grid.actions.onCellDoubleClick?.(place, click());
+  grid.actions.onCellClick(place, click());
+  grid.actions.onCellDoubleClick(place, click());
   await vi.advanceTimersByTimeAsync(1000);
   expect(posted).toHaveLength(0);
   expect(page.updateWidgetContext.mock.calls).toMatchObject([
@@ -65,7 +65,7 @@ test("two clicks drill, and select nothing", async () => {
 test("a refused selection is taken back", async () => {
   const { grid, server } = await openLastPages();
   server.fail("*", { status: 500 });
-  grid.actions.onCellClick?.(placeOf(grid, 4), click());
+  grid.actions.onCellClick(placeOf(grid, 4), click());
   await vi.advanceTimersByTimeAsync(250);
   await vi.waitFor(() => expect(globalThis.MessageBox.error).toHaveBeenCalled());
   expect(grid.selected).toBeUndefined();
@@ -74,7 +74,7 @@ test("a refused selection is taken back", async () => {
 test("Shift and a click check all from the selected row on, and their figures are added up", async () => {
   const { grid, sent, isDone } = await startGridPage("Grids", "Stores (Regular)");
   grid.select(grid.rows.lines[5]);
-  grid.actions.onCellClick?.(placeOf(grid, 2), click({ shiftKey: true }));
+  grid.actions.onCellClick(placeOf(grid, 2), click({ shiftKey: true }));
   vi.advanceTimersByTime(250);
   const checked = () => grid.rows.lines.flatMap(({ row }, index) => (row?.checked ? index : []));
   const findSum = () => grid.listTotals("Loading...").find(({ rowId }) => rowId === "selected");
@@ -93,12 +93,12 @@ test("boxes are as the server has them when it refuses, whatever was clicked mea
   const { grid, server, isDone } = await startGridPage("Grids", "Stores (Regular)");
   const { line } = placeOf(grid, 0);
   const other = placeOf(grid, 1).line;
-  grid.actions.onCheck?.(other, true, false);
+  grid.actions.onCheck(other, true, false);
   await isDone();
   server.fail("viewer/DataHandler.ashx", { status: 500, times: 3 });
-  grid.actions.onCheck?.(line, true, false);
-  grid.actions.onCheck?.(line, false, false);
-  grid.actions.onCheck?.(other, false, false);
+  grid.actions.onCheck(line, true, false);
+  grid.actions.onCheck(line, false, false);
+  grid.actions.onCheck(other, false, false);
   expect([line.row?.checked, other.row?.checked]).toEqual([false, false]);
   await isDone();
   await vi.waitFor(() => expect(grid.isCheckPending).toBe(false));
@@ -110,7 +110,7 @@ test("a dragged width and its end are both kept by the server", async () => {
   const { def } = placeOf(grid, 0, "this_1");
   const before = grid.columns.widthOf(def);
   grid.columns.resize("this_1", 150);
-  grid.actions.onColumnResized?.(def, 150);
+  grid.actions.onColumnResized(def, 150);
   await isDone();
   expect(sent.at(-1)).toMatchObject({
     action: "userColumnResized",
@@ -133,7 +133,7 @@ test("a column that was moved stays there", async () => {
   if (!move) throw new Error("The column did not move.");
   const moved = order();
   const { sort } = grid;
-  grid.actions.onColumnMoved?.(move);
+  grid.actions.onColumnMoved(move);
   expect(sent.at(-1)).toMatchObject({ action: "movecolumns", oldIndex: second, newIndex: first });
   await isDone();
   expect(order()).toEqual(moved);
@@ -152,7 +152,7 @@ test("an entered figure changes the sums that it belongs to", async () => {
   if (!region) throw new Error("The grid has no rows.");
   await grid.open(region);
   const enter = async (row: number, value: number) => {
-    grid.actions.onEdited?.(placeOf(grid, row, "own_figure"), value);
+    grid.actions.onEdited(placeOf(grid, row, "own_figure"), value);
     await vi.waitFor(() => expect(read(grid.rows.lines[row]?.row?.own_figure)).toBe(value));
   };
   await enter(1, 1200);

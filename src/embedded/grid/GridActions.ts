@@ -21,20 +21,20 @@ export interface GridPlace {
 /** What users can do in a grid beyond reading, sorting and opening it. */
 export interface GridActions {
   /** The menu button of a header, or of a group of columns. */
-  readonly openColumnMenu?: (def: ColumnDef, button: Element) => void;
+  readonly openColumnMenu: (def: ColumnDef, button: Element) => void;
   /** The menu button of a row. */
-  readonly openCellMenu?: (place: GridPlace, button: Element) => void;
-  readonly onCellClick?: (place: GridPlace, event: MouseEvent) => void;
-  readonly onCellDoubleClick?: (place: GridPlace, event: MouseEvent) => void;
+  readonly openCellMenu: (place: GridPlace, button: Element) => void;
+  readonly onCellClick: (place: GridPlace, event: MouseEvent) => void;
+  readonly onCellDoubleClick: (place: GridPlace, event: MouseEvent) => void;
   /** The box of a row was ticked; with Shift held, it ends a range. */
-  readonly onCheck?: (line: GridLine, isChecked: boolean, isRange: boolean) => void;
+  readonly onCheck: (line: GridLine, isChecked: boolean, isRange: boolean) => void;
   /** The cell keeps its figure until the server has sent another one. */
-  readonly onEdited?: (place: GridPlace, value: number) => void;
+  readonly onEdited: (place: GridPlace, value: number) => void;
   /** An edge was dragged, and let go. */
-  readonly onColumnResized?: (def: ColumnDef, width: number) => void;
-  readonly onColumnMoved?: (move: ColumnMove) => void;
+  readonly onColumnResized: (def: ColumnDef, width: number) => void;
+  readonly onColumnMoved: (move: ColumnMove) => void;
   /** The grid is not on show any more. */
-  readonly end?: () => void;
+  readonly end: () => void;
 }
 
 export function makeGridActions(grid: GridWidget): GridActions {

@@ -38,7 +38,7 @@ function makeSwapGrid() {
   };
 }
 
-async function show(actions: GridActions = {}) {
+async function show(actions: Partial<GridActions> = {}) {
   const widgetRecord = new ViewerRecord({ id: 1, type: "comparative", swapGrid: makeSwapGrid() });
   const getDataHandlerData = vi.fn(async () => ({}));
   const grid = new GridWidget({

@@ -1,5 +1,5 @@
 import { computedStruct, makeAutoObservable, observableRef } from "mobx";
-import { type JsonObject, toObject } from "../../shared/core/json.ts";
+import { type JsonObject, toList, toObject } from "../../shared/core/json.ts";
 import { changeGrid } from "./changeGrid.ts";
 import {
   type ColumnDef,
@@ -10,14 +10,16 @@ import {
 import { GridColumns } from "./columns/GridColumns.ts";
 import { insertColumns } from "./columns/insertColumns.ts";
 import { type GridActions, type GridPlace, makeGridActions } from "./GridActions.ts";
+import type { GridHost } from "./GridHost.ts";
 import { GridMenu } from "./menus/GridMenu.ts";
 import { GridLine } from "./rows/GridLine.ts";
 import { listTotals } from "./rows/listTotals.ts";
-import { type GridHost, RowSource, type Sort } from "./rows/RowSource.ts";
+import { RowSource, type Sort } from "./rows/RowSource.ts";
 import { type RowBlock, ServerRowStore } from "./rows/ServerRowStore.ts";
 import { GridState } from "./state/GridState.ts";
 import type { GridStateValue } from "./state/GridStateValue.ts";
 import { isListOfRows } from "./state/readGridState.ts";
+import { readHeaders } from "./state/readHeaders.ts";
 import type { GridRecord, HeaderInfo } from "./state/swapGrid.ts";
 
 /** The page sets this field to 1 when the selected member is to be scrolled to. */
@@ -77,7 +79,7 @@ export class GridWidget {
     return () => {
       end();
       this.rows.end();
-      this.actions.end?.();
+      this.actions.end();
     };
   }
 
@@ -282,8 +284,7 @@ export class GridWidget {
     // Meanwhile the grid may have begun anew.
     if (!this.#opening.delete(line) || !answer) return false;
     this.#takeNewColumns(answer);
-    const { children } = answer;
-    this.#addChildren(line, Array.isArray(children) ? children : []);
+    this.#addChildren(line, toList(answer.children));
     return true;
   }
 
@@ -324,7 +325,7 @@ export class GridWidget {
 
   #takeNewColumns({ columns, columnWidths }: JsonObject): void {
     const { headerMap = columns } = toObject(columns);
-    const headers = Object.values(toObject(headerMap)) as HeaderInfo[];
+    const headers = Object.values(readHeaders({ headerMap })?.headerMap ?? {});
     const { columnGroupOrder } = this.state.widgetData;
     this.#added = [...this.#added, ...headers];
     this.columns.defs = insertColumns(this.columns.defs, headers, columnGroupOrder);

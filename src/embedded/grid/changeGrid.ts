@@ -1,5 +1,5 @@
 import type { JsonObject } from "../../shared/core/json.ts";
-import type { GridHost } from "./rows/RowSource.ts";
+import type { GridHost } from "./GridHost.ts";
 
 /**
  * Has the server change the widget, and the page show what comes of it. Without an answer the user

@@ -4,8 +4,8 @@ import { ViewerRecord } from "../../../sample-viewer/dashboard/ViewerRecord.ts";
 import { isObject, type JsonObject, toList } from "../../shared/core/json.ts";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import type { HandlerRequest } from "../widget/WidgetRequestQueue.ts";
+import type { GridHost } from "./GridHost.ts";
 import { GridWidget } from "./GridWidget.ts";
-import type { GridHost } from "./rows/RowSource.ts";
 
 const BASE = "http://shop.test/server/viewer";
 

@@ -42,16 +42,12 @@ function isHidden({ headerSubType, dataIndex = "" }: HeaderInfo, view: GridViewF
   );
 }
 
-const UNSORTED: Surroundings = {
-  sortInfo: undefined,
-  gridView: {} as GridViewFlags,
-  isUnsortable: false,
-};
+const UNSORTED = { sortInfo: undefined, isUnsortable: false };
 
 export function makeColumnDef(
   id: string,
   header: HeaderInfo,
-  { sortInfo, isUnsortable, hasChildRows = false }: Surroundings = UNSORTED,
+  { sortInfo, isUnsortable, hasChildRows = false }: Omit<Surroundings, "gridView"> = UNSORTED,
 ): ColumnDef {
   const { dataIndex: colId = id, headerSubType, locked, headerType } = header;
   const kind = kindOf(colId, header);

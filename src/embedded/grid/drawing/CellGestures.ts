@@ -37,15 +37,15 @@ export class CellGestures {
     if (!place) return;
     const { actions } = this.#grid;
     if (target instanceof HTMLInputElement) {
-      actions.onCheck?.(place.line, target.checked, shiftKey);
-    } else if (!this.#press(place, target)) actions.onCellClick?.(place, event);
+      actions.onCheck(place.line, target.checked, shiftKey);
+    } else if (!this.#press(place, target)) actions.onCellClick(place, event);
   }
 
   doubleClick(event: MouseEvent): void {
     const { target } = event;
     const place = target instanceof Element && this.#panes.find(target);
     if (!place || target.closest(".open-control, input, .group-menu-icon, .barcode-icon")) return;
-    if (!this.beginEdit(place, place.cell)) this.#grid.actions.onCellDoubleClick?.(place, event);
+    if (!this.beginEdit(place, place.cell)) this.#grid.actions.onCellDoubleClick(place, event);
   }
 
   /** Tells whether the cell can be edited, and the key begins that. Without one, it was a click. */
@@ -67,7 +67,7 @@ export class CellGestures {
     // Whoever has gone elsewhere is not to be called back.
     const { scroller } = this.#panes;
     if (scroller?.parentElement?.contains(document.activeElement)) scroller.focus();
-    if (value !== undefined) this.#grid.actions.onEdited?.(edit.at, value);
+    if (value !== undefined) this.#grid.actions.onEdited(edit.at, value);
   }
 
   closeBarcode(): void {
@@ -83,7 +83,7 @@ export class CellGestures {
     if (control.matches(".open-control")) this.#grid.toggle(place.line);
     else if (control.matches(".enable-subtotals-control")) this.#grid.showCheckedTotals();
     else if (control.matches(".barcode-icon")) this.barcode = place.cell.textContent ?? "";
-    else this.#grid.actions.openCellMenu?.(place, control);
+    else this.#grid.actions.openCellMenu(place, control);
     return true;
   }
 }

@@ -133,7 +133,7 @@ function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
           aria-haspopup="menu"
           onClick={(event) => {
             event.stopPropagation();
-            grid.actions.openColumnMenu?.(def, event.currentTarget);
+            grid.actions.openColumnMenu(def, event.currentTarget);
           }}
         />
       )}

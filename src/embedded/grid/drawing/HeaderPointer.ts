@@ -65,7 +65,7 @@ export class HeaderPointer {
     this.#line.style.left = `${origin + edge - left}px`;
   };
 
-  /** Tells whether something was dragged, so that it counts as no click. */
+  /** What was dragged stays where it was let go. */
   readonly end = (): void => {
     const grip = this.#grip;
     this.#grip = undefined;
@@ -73,13 +73,13 @@ export class HeaderPointer {
     const { columns, actions } = this.#grid;
     if (grip.width !== undefined) {
       columns.isResizing = false;
-      actions.onColumnResized?.(grip.def, columns.widthOf(grip.def));
+      actions.onColumnResized(grip.def, columns.widthOf(grip.def));
       return;
     }
     this.#line.remove();
     if (grip.places.length === 0) return;
     const move = columns.move(grip.def, this.#before?.def);
-    if (move) actions.onColumnMoved?.(move);
+    if (move) actions.onColumnMoved(move);
   };
 
   /** The browser has taken the pointer away: nothing is moved. */

@@ -110,17 +110,14 @@ export class WidgetPanes {
       describeRow: () => ({ className: "grid-row", isSelected: false }),
       describeCell: ({ row = {} }, column) => describeTotalsCell(row, column, rowHeaders),
     };
-    const headers = state.gridData.rows?.headerMap ?? {};
     const hasSpans = state.gridView.renderHeaders;
-    this.#spans = hasSpans ? listSpans(lines, bands.left.columns, headers) : [];
+    this.#spans = hasSpans ? listSpans(lines, bands.left.columns, rowHeaders) : [];
     let columnsBefore = 0;
     for (const side of SIDES) {
       const own = { ...common, columns: bands[side].columns, columnsBefore };
       const isLead = side !== "middle";
-      const isSpanned = side === "left" && state.gridView.renderHeaders;
-      const pane = this.#paneOf(`${side}-rows`);
-      if (isSpanned) pane?.show({ ...own, ...body, rows: [], isLead }, views["left-rows"]);
-      else pane?.show({ ...own, ...body, isLead }, views[`${side}-rows`]);
+      const rows = side === "left" && hasSpans ? [] : lines;
+      this.#paneOf(`${side}-rows`)?.show({ ...own, ...body, rows, isLead }, views[`${side}-rows`]);
       this.#paneOf(`${side}-totals`)?.show({ ...own, ...sums, isLead }, views[`${side}-totals`]);
       columnsBefore += own.columns.length;
     }

@@ -43,8 +43,8 @@ export function memberOf(grid: GridWidget, { line, def }: GridPlace, side: Side)
     if (!header) return {};
     const { hostcode, encodedHostcode, name, text, rowIndex, dates, yMin, yMax } = header;
     return {
-      ...({ hostcode, encodedHostcode, dates, yMin, yMax } as CellMember),
-      ...({ memberName: text, memberDescription: name, focusIndex: rowIndex } as CellMember),
+      ...{ hostcode, encodedHostcode, dates, yMin, yMax },
+      ...{ memberName: text, memberDescription: name, focusIndex: rowIndex },
       ...{ groupBy: 1, leaf: true },
       ...{ xMin: row?.xMin, xMax: row?.xMax, seriesId: row?.seriesId },
     };
@@ -54,7 +54,7 @@ export function memberOf(grid: GridWidget, { line, def }: GridPlace, side: Side)
   return {
     ...{ hostcode, encodedHostcode, memberName: member, memberDescription, groupBy, leaf },
     focusIndex: line.index,
-    ...({ dates: row.dates, yMin: row.yMin, yMax: row.yMax } as CellMember),
+    ...{ dates: row.dates, yMin: row.yMin, yMax: row.yMax },
     ...{ xMin: header?.xMin, xMax: header?.xMax, seriesId: header?.seriesId },
   };
 }
@@ -68,7 +68,7 @@ export function focusPathOf(
   if (side === "column") {
     const header = findHeader(grid, def.colId);
     if (!header) return undefined;
-    const { hostcode: hostCode, name: memberDescription } = header as Record<string, string>;
+    const { hostcode: hostCode, name: memberDescription } = header;
     return [{ hostCode, memberDescription, keyDim: keyDimensionOf(grid, 1) }];
   }
   if (!line.row?.path) return undefined;

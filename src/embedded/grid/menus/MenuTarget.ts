@@ -32,8 +32,8 @@ export function aimAtCell({ state }: GridWidget, place: GridPlace): MenuTarget {
   const found = rows?.headerMap?.[field] ?? columns?.headerMap?.[field] ?? {};
   const header = {
     ...found,
-    deltaIds: readLabel(line.row, def.colId, "delta") as HeaderInfo["deltaIds"],
-    coloredRanges: readLabel(line.row, def.colId, "coloredRanges") as HeaderInfo["coloredRanges"],
+    deltaIds: readLabel(line.row, def.colId, "delta"),
+    coloredRanges: readLabel(line.row, def.colId, "coloredRanges"),
   } as HeaderInfo;
   return { def, place, field, header, items: found.menuItems ?? def.menuItems ?? [] };
 }

@@ -1,24 +1,13 @@
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
-import type { InvokeApi, WidgetId } from "../../host/HostApi.ts";
-import type { WidgetRecord } from "../../host/hostPage.ts";
 import type { HandlerRequest } from "../../widget/WidgetRequestQueue.ts";
 import type { SortDirection } from "../columns/ColumnDef.ts";
+import type { GridHost } from "../GridHost.ts";
 import type { GridState } from "../state/GridState.ts";
 import { isSwapped } from "../state/readGridState.ts";
-import type { GridRecord, PageData, SortInfo } from "../state/swapGrid.ts";
+import { readPaging, readSortInfo } from "../state/readHeaders.ts";
+import type { GridRecord, PageData } from "../state/swapGrid.ts";
 import type { GridLine } from "./GridLine.ts";
 import type { RowBlock } from "./ServerRowStore.ts";
-
-/** What a grid needs of the widget that it stands in. */
-export interface GridHost {
-  readonly widgetRecord: WidgetRecord;
-  readonly widgetId: WidgetId;
-  /** Waits for the widget's earlier requests. Without an answer, the user has been told. */
-  getDataHandlerData(request: HandlerRequest): Promise<JsonObject | undefined>;
-  /** Has the page take over the answer to a request about the widget. */
-  updateWidget(answer: object): void;
-  readonly invokeApi: InvokeApi;
-}
 
 /** By which column the rows are put in order. */
 export interface Sort {
@@ -104,15 +93,13 @@ export class RowSource {
     const { records, sortInfo, paging } = toObject(swapGrid);
     if (!Array.isArray(records)) return undefined;
     this.#state.forceRecordsUpdate(records);
-    if (sortInfo) this.#state.updateSortInfo(sortInfo as SortInfo);
-    if (paging && !this.#isSwapped) this.#state.updateGridPaging(paging as PageData);
+    const sorted = readSortInfo(sortInfo);
+    const pageData = readPaging(paging);
+    if (sorted) this.#state.updateSortInfo(sorted);
+    if (pageData && !isSwapped(this.#host.widgetRecord)) this.#state.updateGridPaging(pageData);
     // The page applies the rest. The rows are not to come back from there.
     this.#host.invokeApi("handleWidgetResponse", others, null, {});
-    return this.#place(toList<GridRecord>(records), paging as PageData | undefined);
-  }
-
-  get #isSwapped(): boolean {
-    return isSwapped(this.#host.widgetRecord);
+    return this.#place(toList<GridRecord>(records), pageData);
   }
 
   #place(rows: readonly GridRecord[], pageData: PageData | undefined): RowBlock {

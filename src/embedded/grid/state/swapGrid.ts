@@ -26,7 +26,7 @@ export interface SparkLineOptions {
     readonly enabled?: boolean;
     readonly color?: string;
     readonly placement?: string;
-    /** Writes `{value}` and `{label}` in a text of its own. */
+    /** A text of its own, with `{name}` and `{value}` in it. */
     readonly labelFormatter?: string;
   };
 }
@@ -65,6 +65,13 @@ export interface HeaderInfo {
   readonly isShowBarcode?: boolean;
   /** The level of the members that it names. */
   readonly groupBy?: number;
+  /** These are told where members stand in the columns. */
+  readonly hostcode?: string;
+  readonly encodedHostcode?: string;
+  readonly name?: string;
+  readonly rowIndex?: number;
+  /** One, or two that are compared. */
+  readonly dates?: readonly string[];
   readonly menuItems?: readonly ServerMenuItem[];
   readonly [name: string]: unknown;
 }
@@ -94,6 +101,8 @@ export interface GridRecord {
   readonly children?: readonly GridRecord[];
   /** Missing on rows that can't be checked. */
   readonly checked?: boolean;
+  /** Where dates stand in the rows. */
+  readonly dates?: readonly string[];
   readonly [field: string]: unknown;
 }
 
