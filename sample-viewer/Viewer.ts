@@ -1,7 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { HostApi, WidgetId } from "../src/embedded/host/HostApi.ts";
 import type { EmbeddedTexts } from "../src/embedded/text/embeddedTexts.ts";
-import { isObject, type JsonObject, toObject } from "../src/shared/core/json.ts";
+import { isObject, type JsonObject, toList, toObject } from "../src/shared/core/json.ts";
 import { Dashboard } from "./dashboard/Dashboard.ts";
 import { Loading } from "./dashboard/Loading.ts";
 import { ViewerRecord } from "./dashboard/ViewerRecord.ts";
@@ -69,8 +69,7 @@ export class Viewer {
     if (!isObject(session)) return;
     this.session = new ViewerRecord(session);
     this.server.instanceId = String(session.instanceId);
-    const entries = await this.server.ask("api/dashboards");
-    this.entries = Array.isArray(entries) ? entries : [];
+    this.entries = toList(await this.server.ask("api/dashboards"));
     await this.openDashboard(new URLSearchParams(location.search).get("dashboard") ?? undefined);
   }
 

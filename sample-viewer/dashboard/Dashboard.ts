@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { WidgetId } from "../../src/embedded/host/HostApi.ts";
-import { isObject, type JsonObject } from "../../src/shared/core/json.ts";
+import { isObject, type JsonObject, toList } from "../../src/shared/core/json.ts";
 import type { BreakpointConfig } from "../../src/shared/dashboard-grid/breakpoints.ts";
 import {
   type GridItems,
@@ -51,8 +51,7 @@ export class Dashboard {
   }
 
   get breakpointConfigs(): readonly BreakpointConfig[] {
-    const configs = this.record.getPath("preferences.breakpointConfigs");
-    return Array.isArray(configs) ? configs : [];
+    return toList(this.record.getPath("preferences.breakpointConfigs"));
   }
 
   findWidget(id: unknown): ViewerWidget | undefined {
@@ -185,7 +184,7 @@ export class Dashboard {
   }
 
   #takeWidgets(given: unknown): void {
-    const answers = (Array.isArray(given) ? given : []).filter(isObject);
+    const answers = toList(given).filter(isObject);
     const isNew = (answer: JsonObject) => !this.findWidget(answer.id);
     for (const answer of answers) this.findWidget(answer.id)?.record.apply(answer);
     const added = answers.filter(isNew).map((answer) => new ViewerWidget(answer));

@@ -1,5 +1,5 @@
 import { computedStruct, makeAutoObservable, observableRef } from "mobx";
-import { type JsonObject, toObject } from "../../src/shared/core/json.ts";
+import { type JsonObject, toList, toObject } from "../../src/shared/core/json.ts";
 import type { DynamicWidgetEntry } from "../../src/shared/dashboard-grid/widgetEntries.ts";
 import { Loading } from "./Loading.ts";
 import { ViewerRecord } from "./ViewerRecord.ts";
@@ -75,12 +75,10 @@ export class ViewerWidget {
 
   /** Of a group of widgets. */
   get tabs(): readonly Tab[] {
-    const tabs = this.record.get("tabs");
-    return (Array.isArray(tabs) ? tabs : []).map((tab) => ({
-      name: String(tab.tabName),
-      ids: (Array.isArray(tab.widgets) ? tab.widgets : []).map((one: unknown) =>
-        Number(toObject(one).widgetId),
-      ),
+    const tabs = toList(this.record.get("tabs")).map(toObject);
+    return tabs.map(({ tabName, widgets }) => ({
+      name: String(tabName),
+      ids: toList(widgets).map((one) => Number(toObject(one).widgetId)),
     }));
   }
 }

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { toList } from "../../src/shared/core/json.ts";
 import { ViewerRecord } from "../dashboard/ViewerRecord.ts";
 import type { HostDialogProps } from "./HostDialogProps.ts";
 import { PlainWindow } from "./PlainWindow.tsx";
@@ -9,8 +10,7 @@ export function DatesDialog({ window, viewer, configuration }: HostDialogProps) 
   const { widgetRecord: record } = configuration;
   const widget =
     record instanceof ViewerRecord ? dashboard?.findWidget(record.get("id")) : undefined;
-  const given = dashboard?.record.getPath("dateFilter.dateFilter.dates");
-  const all: readonly string[] = Array.isArray(given) ? given : [];
+  const all = toList<string>(dashboard?.record.getPath("dateFilter.dateFilter.dates"));
   // The first leaves the choice to each widget.
   const choices = widget ? all.slice(1) : all;
   const [date, setDate] = useState(

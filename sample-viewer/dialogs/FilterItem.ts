@@ -1,4 +1,4 @@
-import { isObject, type JsonObject } from "../../src/shared/core/json.ts";
+import { isObject, type JsonObject, toList } from "../../src/shared/core/json.ts";
 
 /** One of the filters that the server tells of a dashboard or widget, as views know them. */
 export interface FilterItem {
@@ -20,8 +20,7 @@ interface FilterMember {
 
 /** Those for which members can be chosen one by one. */
 export function readFilterItems(given: unknown): readonly FilterItem[] {
-  const items: readonly unknown[] = Array.isArray(given) ? given : [];
-  return items.filter(isObject).filter(isFilterItem);
+  return toList(given).filter(isObject).filter(isFilterItem);
 }
 
 export function isFilterItem(item: JsonObject): item is FilterItem {

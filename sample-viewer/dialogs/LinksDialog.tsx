@@ -1,10 +1,10 @@
-import { toObject } from "../../src/shared/core/json.ts";
+import { toList, toObject } from "../../src/shared/core/json.ts";
 import type { HostDialogProps } from "./HostDialogProps.ts";
 import { PlainWindow } from "./PlainWindow.tsx";
 
 /** Dashboards that tell more about a widget. */
 export function LinksDialog({ window, viewer, configuration }: HostDialogProps) {
-  const links = Array.isArray(configuration.links) ? configuration.links.map(toObject) : [];
+  const links = toList(configuration.links).map(toObject);
   return (
     <PlainWindow title="More about this" window={window}>
       <ul className="viewer-choices">

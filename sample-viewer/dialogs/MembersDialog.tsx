@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import { isObject, toObject } from "../../src/shared/core/json.ts";
+import { isObject, toList, toObject } from "../../src/shared/core/json.ts";
 import { describeItem, type FilterItem, isFilterItem } from "./FilterItem.ts";
 import type { HostDialogProps } from "./HostDialogProps.ts";
 import { PlainWindow } from "./PlainWindow.tsx";
@@ -23,7 +23,7 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
     };
   }, []);
   const dimensions = useAnswer(viewer.server, "api/keydimensions");
-  const choices = (Array.isArray(dimensions) ? dimensions : []).map(toObject);
+  const choices = toList(dimensions).map(toObject);
   const chosen = choices.findIndex(
     ({ keyId, dimId }) => keyId === item.keyId && (dimId ?? -1) === (item.dimId ?? -1),
   );
@@ -109,7 +109,7 @@ function MemberChoice({ item, server, onChange }: ChoiceProps) {
   const { keyId, dimId = -1, members, isExclude } = item;
   const query = new URLSearchParams({ keyId: `${keyId}`, dimId: `${dimId}`, search });
   const answer = toObject(useAnswer(server, `api/members?${query}`));
-  const found = (Array.isArray(answer.records) ? answer.records : []).map(toObject);
+  const found = toList(answer.records).map(toObject);
   const toggle = (value: string, name: string) => {
     const others = members.filter((member) => member.value !== value);
     const isNew = others.length === members.length;

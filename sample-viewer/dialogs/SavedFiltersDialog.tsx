@@ -1,4 +1,4 @@
-import { toObject } from "../../src/shared/core/json.ts";
+import { toList, toObject } from "../../src/shared/core/json.ts";
 import type { HostDialogProps } from "./HostDialogProps.ts";
 import { PlainWindow } from "./PlainWindow.tsx";
 import { useAnswer } from "./useAnswer.ts";
@@ -16,7 +16,7 @@ export function SavedFiltersDialog({ window, viewer }: HostDialogProps) {
   return (
     <PlainWindow title="Saved Dynamic Filters" window={window}>
       <ul className="viewer-choices">
-        {(Array.isArray(answer) ? answer : [])
+        {toList(answer)
           .map(toObject)
           .map(({ categoryId, filterId, dynamicFilterName }) => (
             <li key={String(filterId)}>

@@ -3,6 +3,7 @@ import type {
   DispatchedAction,
   QuickActionPage,
 } from "../../src/embedded/quick-actions/QuickAction.ts";
+import { toList } from "../../src/shared/core/json.ts";
 import type { Viewer } from "../Viewer.ts";
 
 /** What the page knows of the quick actions: whether they are open, and what it wants of them. */
@@ -37,13 +38,12 @@ export class QuickActionLine {
 }
 
 export function describePage({ dashboard, chosen, session, isEditing }: Viewer): QuickActionPage {
-  const configs = session.get("widgetTypes");
   return {
     dashboardSessionId: dashboard?.sid ?? "",
     clientMode: isEditing ? "edit" : "view",
     widgetId: chosen?.id ?? -1,
     selectedWidget: chosen && { widgetType: String(chosen.record.get("widgetType")) },
     availableWidgets: dashboard?.widgets.map(({ id, title }) => ({ id, title })) ?? [],
-    widgetConfigs: Array.isArray(configs) ? configs : [],
+    widgetConfigs: toList(session.get("widgetTypes")),
   };
 }

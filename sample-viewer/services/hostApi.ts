@@ -1,5 +1,5 @@
-import type { Drop, HostApi, WidgetId } from "../../src/embedded/host/HostApi.ts";
-import { isObject, parseJson } from "../../src/shared/core/json.ts";
+import type { AnalysisType, Drop, HostApi, WidgetId } from "../../src/embedded/host/HostApi.ts";
+import { isObject, parseJson, toList } from "../../src/shared/core/json.ts";
 import { findTarget } from "../dashboard/gridTarget.ts";
 import type { Viewer } from "../Viewer.ts";
 
@@ -50,9 +50,9 @@ export function makeHostApi(viewer: Viewer): HostApi {
     },
     getAnalysisSectionWidgetTypes(widgetType) {
       const types = viewer.session.get("widgetTypes");
-      const isOther = (type: { widgetType: string }) =>
-        type.widgetType.toLowerCase() !== widgetType.toLowerCase();
-      return Array.isArray(types) ? types.filter(isOther) : [];
+      return toList<AnalysisType>(types).filter(
+        (type) => type.widgetType.toLowerCase() !== widgetType.toLowerCase(),
+      );
     },
     changeWidgetType(widgetType, id) {
       const { dashboard } = viewer;

@@ -1,4 +1,4 @@
-import { isObject, type JsonObject, toObject } from "../../src/shared/core/json.ts";
+import { isObject, type JsonObject, toList, toObject } from "../../src/shared/core/json.ts";
 import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 import type { Viewer } from "../Viewer.ts";
 import { openView, type Tool } from "./Tool.ts";
@@ -17,7 +17,7 @@ function findHeader({ record, isGrid }: ViewerWidget, item: string): Header | un
 }
 
 function namesOf(items: unknown): readonly unknown[] {
-  return Array.isArray(items) ? items.map((item) => toObject(item).name) : [];
+  return toList(items).map((item) => toObject(item).name);
 }
 
 /** A dialog about one column, which is opened for the first one that has it in its menu. */
@@ -106,10 +106,10 @@ function openPrecision(
 
 function openHeader(viewer: Viewer, { id, element, record }: ViewerWidget, header: Header) {
   const { dateSetupIndex, dateSetupId } = header;
-  const infos = record.getPath("context.dateSetupInfos");
-  const info = Array.isArray(infos) && infos.find((one) => toObject(one).id === dateSetupId);
+  const infos = toList(record.getPath("context.dateSetupInfos")).map(toObject);
+  const info = infos.find(({ id }) => id === dateSetupId);
   const properties = {
-    previousCustomHeaderConfig: toObject(info).customHeaderConfiguration,
+    previousCustomHeaderConfig: info?.customHeaderConfiguration,
     ...{ dateSetupIndex, dateSetupId, appliedFilters: record.get("filters") },
     onSave: (index: number, configuration: object) =>
       viewer.dashboard?.save({

@@ -1,4 +1,5 @@
 import type { WidgetLinkingData } from "../../src/embedded/widget-linking/WidgetLinking.ts";
+import { toList } from "../../src/shared/core/json.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 
@@ -28,6 +29,5 @@ export function hasMembers({ record }: ViewerWidget): boolean {
 }
 
 function sourcesOf({ record }: ViewerWidget): readonly number[] {
-  const sources = record.get("linkedSourceWidgets");
-  return Array.isArray(sources) ? sources.map(Number) : [];
+  return toList(record.get("linkedSourceWidgets")).map(Number);
 }

@@ -1,4 +1,5 @@
 import { type ReactNode, useRef } from "react";
+import { toList } from "../../shared/core/json.ts";
 import { useOneStop } from "../../shared/ui/choices/useOneStop.ts";
 import { classNames } from "../../shared/ui/classNames.ts";
 import "./simple-list-view.css";
@@ -23,7 +24,7 @@ export function SimpleListView<Item>({ items, label, className, cellRenderer }: 
       aria-label={label}
       {...oneStop}
     >
-      {(Array.isArray(items) ? (items as readonly Item[]) : []).map((item, index) => (
+      {toList<Item>(items).map((item, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a row is its place in the list.
         <li key={index} className="simple-list-row">
           {cellRenderer(item, index)}

@@ -78,7 +78,7 @@ interface HostOperations {
   ): void;
 }
 
-interface AnalysisType {
+export interface AnalysisType {
   readonly widgetType: string;
   readonly displayName: string;
 }

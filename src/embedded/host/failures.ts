@@ -1,4 +1,4 @@
-import { isObject, toObject } from "../../shared/core/json.ts";
+import { isObject, toList, toObject } from "../../shared/core/json.ts";
 import { readText } from "../../shared/core/readers.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import type { RequestFailure } from "./request.ts";
@@ -55,6 +55,6 @@ export function explainFailure(failure: unknown): string {
 function messageOf({ status, data }: NonNullable<RequestFailure["response"]>): string | undefined {
   if (status === TOO_LARGE) return getResourceText("FILE_SIZE_TOO_LARGE");
   if (!REFUSED.includes(status) || !isObject(data)) return undefined;
-  const [first] = Array.isArray(data.validationMessages) ? data.validationMessages : [];
+  const [first] = toList(data.validationMessages);
   return readText(isObject(first) ? first.message : data.errorMessage);
 }

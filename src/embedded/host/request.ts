@@ -60,7 +60,7 @@ export async function requestFields(
 }
 
 /** For an answer that comes as a success, but says why nothing was done. */
-export function refuse(message: string): never {
+export function refuse(message: string | undefined): never {
   const failure: RequestFailure = { message };
   throw failure;
 }

@@ -1,5 +1,5 @@
 import { isObject, toObject } from "../../shared/core/json.ts";
-import { type RequestFailure, request } from "./request.ts";
+import { refuse, request } from "./request.ts";
 
 /** The full address of a path at the server, of which each part may hold anything. */
 export function addressOf(...path: readonly (string | number)[]): string {
@@ -14,8 +14,7 @@ export async function submitChange(address: string, change: object): Promise<unk
   if (typeof errorMessage !== "string" || errorMessage === "") return answer;
   // Widgets may tell what is wrong with their figures.
   if (id !== undefined || widgets !== undefined) return answer;
-  const failure: RequestFailure = { message: errorMessage };
-  throw failure;
+  return refuse(errorMessage);
 }
 
 /** Saves a change of a widget, and has the page show what comes of it. */

@@ -2,7 +2,7 @@ import { toObject } from "../../shared/core/json.ts";
 import { readFlag, readList, readObject, readText, readWord } from "../../shared/core/readers.ts";
 import { FolderExplorer } from "../controls/folders/FolderExplorer.ts";
 import type { FolderPath, ItemPath } from "../controls/folders/tree.ts";
-import { request } from "../host/request.ts";
+import { refuse, request } from "../host/request.ts";
 import { addressOf } from "../host/widgetRequests.ts";
 import { Exchange } from "../window/Exchange.ts";
 import { toPageAddress } from "./imageNodes.ts";
@@ -49,7 +49,7 @@ async function listFolder(path: FolderPath): Promise<readonly Entry[]> {
   const address = addressOf("api", "media", "images", "by-path");
   const answer = await request(`${address}?path=${encodeURIComponent(path.join("/"))}`);
   const entries = readEntries(answer ?? []);
-  if (!entries) throw { message: readText(toObject(answer).message) };
+  if (!entries) return refuse(readText(toObject(answer).message));
   return entries.map(({ thumbnailUrl, version, ...entry }) => ({
     ...entry,
     ...(thumbnailUrl && { thumbnailUrl: toPageAddress(thumbnailUrl, version) }),

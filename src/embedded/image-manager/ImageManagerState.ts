@@ -2,7 +2,7 @@ import { makeAutoObservable, observableRef } from "mobx";
 import { toObject } from "../../shared/core/json.ts";
 import { readList, readText } from "../../shared/core/readers.ts";
 import { addNode, type FolderPath, type ItemPath, removeNodes } from "../controls/folders/tree.ts";
-import { type RequestFailure, request } from "../host/request.ts";
+import { refuse, request } from "../host/request.ts";
 import { addressOf } from "../host/widgetRequests.ts";
 import { EMPTY_TREE, type ImageNode, readNode, readTree } from "./imageNodes.ts";
 
@@ -39,7 +39,7 @@ export class ImageManagerState {
 
   async deleteNodes(paths: readonly ItemPath[]): Promise<void> {
     const answer = await request(api(), { method: "DELETE", body: paths.map(toLocation) });
-    if (answer !== true) throw failureOf(answer);
+    if (answer !== true) refuseFor(answer);
     this.imageTree = removeNodes(this.imageTree, paths);
   }
 
@@ -60,7 +60,7 @@ export class ImageManagerState {
   /** Gives the server's answer to each of them, of which some may be refusals. */
   async moveImages(moves: readonly Move[]): Promise<readonly object[]> {
     const answers = readAnswers(await request(api("move"), { method: "POST", body: moves }));
-    if (!answers) throw failureOf(undefined);
+    if (!answers) return refuse(undefined);
     for (const [index, answer] of answers.entries()) {
       if (answer.success !== true) continue;
       const { from } = moves[index] ?? {};
@@ -72,7 +72,7 @@ export class ImageManagerState {
 
   async cleanUpCancelledImageUpload(id: string): Promise<void> {
     const answer = await request(api("tmp", id), { method: "DELETE" });
-    if (answer !== true) throw failureOf(answer);
+    if (answer !== true) refuseFor(answer);
   }
 
   async createDirectory(location: NodeLocation): Promise<void> {
@@ -82,7 +82,7 @@ export class ImageManagerState {
   /** Shows a node that the server has made. */
   takeNode(answer: unknown): void {
     const { success, imageNode } = toObject(answer);
-    if (success !== true) throw failureOf(answer);
+    if (success !== true) refuseFor(answer);
     const node: ImageNode = readNode(imageNode);
     this.imageTree = addNode(this.imageTree, node);
   }
@@ -94,6 +94,6 @@ function toLocation(path: ItemPath): NodeLocation {
   return { path: path.slice(0, -1), name: path.at(-1) ?? "" };
 }
 
-function failureOf(answer: unknown): RequestFailure {
-  return { message: readText(toObject(answer).message) };
+function refuseFor(answer: unknown): never {
+  refuse(readText(toObject(answer).message));
 }

@@ -1,4 +1,6 @@
 import type { ItemPath } from "../controls/folders/tree.ts";
+import { refuse } from "../host/request.ts";
+import { addressOf } from "../host/widgetRequests.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
 /** Gives the page the path of an image in the library, and its full address. */
@@ -13,9 +15,8 @@ export async function saveImage(selected: ItemPath | undefined, onSave: OnSave):
   if (!selected) return;
   const path = selected.join("/");
   // Whoever reads it later would take it for an encoded one, and find another image or none.
-  if (decodePath(path) !== path) throw { message: getResourceText("IMAGE_NAME_UNUSABLE") };
-  const folder = globalThis.RuntimeConfig?.getAPIUrl("UploadedImages") ?? "";
-  await onSave(path, `${folder}/${encodePath(path)}`);
+  if (decodePath(path) !== path) refuse(getResourceText("IMAGE_NAME_UNUSABLE"));
+  await onSave(path, `${addressOf("UploadedImages")}/${encodePath(path)}`);
 }
 
 /** A path with any other "%" in it was never encoded. */

@@ -1,4 +1,4 @@
-import { toObject } from "../../shared/core/json.ts";
+import { toList, toObject } from "../../shared/core/json.ts";
 import { readAmount, readList, readText, readWord } from "../../shared/core/readers.ts";
 import {
   type FolderPath,
@@ -43,7 +43,7 @@ function readNodeIn(path: FolderPath, given: unknown): ImageNode {
 /** The library as a whole. Its own name is no part of any path. */
 export function readTree(given: unknown): ImageNode {
   const { children } = toObject(given);
-  return { ...EMPTY_TREE, children: readChildren([], Array.isArray(children) ? children : []) };
+  return { ...EMPTY_TREE, children: readChildren([], toList(children)) };
 }
 
 export const EMPTY_TREE: ImageNode = { name: "Images", path: [], children: [] };

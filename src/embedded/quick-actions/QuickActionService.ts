@@ -1,4 +1,4 @@
-import { isObject, type JsonObject, toObject } from "../../shared/core/json.ts";
+import { isObject, type JsonObject, toList, toObject } from "../../shared/core/json.ts";
 import type { HostApi, WidgetId } from "../host/HostApi.ts";
 import { request } from "../host/request.ts";
 import { submitChange } from "../host/widgetRequests.ts";
@@ -27,8 +27,7 @@ const nameWidget = ({ page: { dashboardSessionId, widgetId } }: Task) => ({
   widgetId,
 });
 
-const listIn = (answer: unknown): readonly Entry[] =>
-  Array.isArray(answer) ? answer.filter(isObject) : [];
+const listIn = (answer: unknown): readonly Entry[] => toList(answer).filter(isObject);
 
 export async function fetchMeasures(task: Task): Promise<readonly Entry[]> {
   return listIn(toObject(await fetchFor(task, nameWidget(task))).measures);

@@ -1,4 +1,4 @@
-import { isObject, toObject } from "../../shared/core/json.ts";
+import { isObject, toList, toObject } from "../../shared/core/json.ts";
 import { readText } from "../../shared/core/readers.ts";
 
 type Props = {
@@ -30,14 +30,16 @@ interface Entry {
 }
 
 function readEntries(series: unknown): readonly Entry[] {
-  const entries = (Array.isArray(series) ? series : []).map(toObject).flatMap((one) => {
-    const name = readText(one.name);
-    return name ? [[name, { name, color: readText(one.color) ?? "" }] as const] : [];
-  });
+  const entries = toList(series)
+    .map(toObject)
+    .flatMap((one) => {
+      const name = readText(one.name);
+      return name ? [[name, { name, color: readText(one.color) ?? "" }] as const] : [];
+    });
   return [...new Map(entries).values()];
 }
 
 function seriesOf(matrix: unknown): readonly Entry[] {
-  const charts = (Array.isArray(matrix) ? matrix.flat() : []).filter(isObject);
+  const charts = toList(matrix).flat().filter(isObject);
   return readEntries(charts.flatMap(({ series }) => series));
 }

@@ -1,4 +1,4 @@
-import { isObject, type JsonObject, toObject } from "../../shared/core/json.ts";
+import { isObject, type JsonObject, toList, toObject } from "../../shared/core/json.ts";
 import { readAmount, readText } from "../../shared/core/readers.ts";
 import type { TrellisSettings } from "./readTrellis.ts";
 
@@ -56,12 +56,15 @@ interface Placed {
 }
 
 function listRows(matrix: unknown, { rows, columns }: TrellisSettings): Placed[][] {
-  const given: unknown[] = Array.isArray(matrix) ? matrix.slice(0, rows) : [];
-  return given.map((row) =>
-    (Array.isArray(row) ? row.slice(0, columns) : []).flatMap((chart, column) =>
-      isObject(chart) && Object.keys(chart).length > 0 ? [{ chart, column }] : [],
-    ),
-  );
+  return toList(matrix)
+    .slice(0, rows)
+    .map((row) =>
+      toList(row)
+        .slice(0, columns)
+        .flatMap((chart, column) =>
+          isObject(chart) && Object.keys(chart).length > 0 ? [{ chart, column }] : [],
+        ),
+    );
 }
 
 function labelRow(
@@ -107,7 +110,7 @@ function adjustChart(
 }
 
 function listOf(value: unknown): readonly JsonObject[] {
-  return Array.isArray(value) ? value.map(toObject) : [];
+  return toList(value).map(toObject);
 }
 
 /** Its values stand at the edge of the row alone, and its name beside the row. */

@@ -1,5 +1,5 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import { toObject } from "../../shared/core/json.ts";
+import { toList, toObject } from "../../shared/core/json.ts";
 import type { CheckItem } from "../controls/CheckList.tsx";
 import { request } from "../host/request.ts";
 import { addressOf, showWidget } from "../host/widgetRequests.ts";
@@ -92,7 +92,7 @@ export class WidgetLinking {
     };
     return this.exchange.save(async () => {
       const answer = toObject(await request(addressOf(...path), { method: "POST", body }));
-      for (const widget of Array.isArray(answer.widgets) ? answer.widgets : []) showWidget(widget);
+      for (const widget of toList(answer.widgets)) showWidget(widget);
     });
   }
 

@@ -1,5 +1,5 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import { type JsonObject, toObject } from "../../../shared/core/json.ts";
+import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
 import { readList } from "../../../shared/core/readers.ts";
 import { request } from "../../host/request.ts";
 import { addressOf } from "../../host/widgetRequests.ts";
@@ -79,9 +79,8 @@ export class HeaderCustomization {
   async #readDashboardFilters(): Promise<void> {
     const sid = globalThis.RuntimeConfig?.getSID() ?? "";
     const answer = await request(addressOf("api", "dashboards", sid, "filter-dimensions"));
-    const entries = Array.isArray(answer) ? answer : [];
-    this.dashboardFilters =
-      readList(readNamedKeyDim)(entries.map((entry) => toObject(entry).keyDimension)) ?? [];
+    const keyDims = toList(answer).map((entry) => toObject(entry).keyDimension);
+    this.dashboardFilters = readList(readNamedKeyDim)(keyDims) ?? [];
   }
 }
 

@@ -1,4 +1,5 @@
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
+import { refuse } from "../../host/request.ts";
 import { componentOf, getSid, isViewing } from "../../host/widgetPage.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
 import { changeGrid } from "../changeGrid.ts";
@@ -84,7 +85,7 @@ export function openHeader({ grid, target }: MenuCall): void {
     };
     const isSaved = await changeGrid(grid.host, fields, "setCustomDateHeader");
     // The window stays open, and says so.
-    if (!isSaved) throw { message: getResourceText("UNEXPECTED_UNKNOWN_ERROR") };
+    if (!isSaved) refuse(getResourceText("UNEXPECTED_UNKNOWN_ERROR"));
   };
   globalThis.EmbeddedDialogCreator?.createEmbeddedDialog(
     "dialogs.HeaderCustomizationDialog",

@@ -1,6 +1,7 @@
 import { makeAutoObservable } from "mobx";
 import { toObject } from "../../../shared/core/json.ts";
 import { readText } from "../../../shared/core/readers.ts";
+import { refuse } from "../../host/request.ts";
 import { Exchange } from "../../window/Exchange.ts";
 import { ImageManagerState, type WaitingUpload } from "../ImageManagerState.ts";
 
@@ -45,7 +46,7 @@ export class ImageRename {
       const move = { uploadId, to: { path, name: this.name.trim() } };
       const [answer = {}] = await new ImageManagerState().moveImages([move]);
       const { success, message } = toObject(answer);
-      if (success !== true) throw { message: readText(message) };
+      if (success !== true) refuse(readText(message));
       this.#answer(answer);
     });
     if (!isDone && this.#hasLeft) this.leave();
