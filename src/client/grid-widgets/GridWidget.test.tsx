@@ -256,11 +256,11 @@ test("Shift and Space choose a row as a long press does", async () => {
   await show(new SampleGrid(texts, SAMPLES.expandable));
   const chosen = () => document.querySelectorAll("[aria-selected]").length;
   await userEvent.keyboard("{Tab}{Shift>} {/Shift}");
-  await expect.poll(chosen).toBe(2);
+  await expect.poll(chosen).toBe(1);
   await userEvent.keyboard("{ArrowDown}{Shift>} {/Shift}");
-  await expect.poll(chosen).toBe(4);
-  await userEvent.keyboard("{Shift>} {/Shift}");
   await expect.poll(chosen).toBe(2);
+  await userEvent.keyboard("{Shift>} {/Shift}");
+  await expect.poll(chosen).toBe(1);
 });
 
 test("a pinned band without room for all its rows scrolls, and its names with it", async () => {

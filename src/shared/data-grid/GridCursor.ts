@@ -114,6 +114,8 @@ export class GridCursor {
     if (!scroller || element === this.#marked) return;
     this.#marked?.removeAttribute("data-current");
     element?.setAttribute("data-current", "");
+    // The header of a column that has just come into view.
+    element?.removeAttribute("aria-hidden");
     if (element) scroller.setAttribute("aria-activedescendant", this.#panes.idOf(element));
     else scroller.removeAttribute("aria-activedescendant");
     this.#marked = element;

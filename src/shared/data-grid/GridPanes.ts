@@ -40,6 +40,7 @@ export class GridPanes {
   /** The pinned band scrolls by itself where there is no room for all; then its parts keep step. */
   readonly band: Holder = { current: null };
   readonly bandPartner: Holder = { current: null };
+  readonly header: Holder = { current: null };
   readonly rowHeaders: Holder = { current: null };
   readonly elements: Readonly<Record<PaneName, Holder>> = {
     main: { current: null },
@@ -238,7 +239,10 @@ export class GridPanes {
     const headers = [...(this.rowHeaders.current?.children ?? [])];
     const join = (name: PaneName, lead: PaneName) =>
       this.#order.tell(this.#panes.get(name), (row) => [
-        ...headers.filter((_, index) => rowHeaders?.headers[index]?.row === row),
+        ...headers.filter((_, index) => {
+          const header = rowHeaders?.headers[index];
+          return header?.row === row && !header.isGroup;
+        }),
         ...(this.#panes.get(lead)?.cellsOf(row) ?? []),
       ]);
     if (rowHeaders) join("main", "pinned");
@@ -246,6 +250,22 @@ export class GridPanes {
       join("main", "locked");
       join("pinned", "pinnedLocked");
     }
+    if (this.header.current) this.#putHeadersInOrder(this.header.current);
+  }
+
+  #putHeadersInOrder(header: Element): void {
+    const { main, pinnedColumns } = this.#grid.layout;
+    const isDrawnIn = (name: PaneName) => (position: number) =>
+      this.#panes.get(name)?.hasColumn(position) ?? true;
+    const titles = [...header.querySelectorAll("[role=columnheader]")];
+    const mainTitles = titles.slice(titles.length - main.columns.length);
+    this.#order.tellHeaders(mainTitles, isDrawnIn("main"));
+    if (pinnedColumns) {
+      const pinnedTitles = titles.slice(1, 1 + pinnedColumns.columns.length);
+      this.#order.tellHeaders(pinnedTitles, isDrawnIn("pinned"));
+    }
+    const groups = this.scroller.current?.querySelectorAll(".grid-header-cell[role=gridcell]");
+    this.#order.tellGroups(header, [...(groups ?? [])]);
   }
 
   idOf(element: Element): string {

@@ -84,7 +84,7 @@ test("whoever has rows can have them drawn", async () => {
   await userEvent.click(page.getByText("The sales"));
   expect(grid.taps).toEqual(["Lille", "sales"]);
   await userEvent.keyboard("{Shift>} {/Shift}");
-  await expect.poll(() => document.querySelectorAll("[aria-selected]").length).toBe(2);
+  await expect.poll(() => document.querySelectorAll("[aria-selected]").length).toBe(1);
   grid.given = [{ member: "Metz", hostcode: "3", sales: "56" }];
   await expect.element(page.getByText("56")).toBeVisible();
   await expect.element(page.getByText("Ghent")).not.toBeInTheDocument();

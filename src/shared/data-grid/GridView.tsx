@@ -24,7 +24,7 @@ export const GridView = observer(function GridView({ grid }: Props) {
   const [gestures] = useState(() => new GridGestures(grid, panes));
   const [cursor] = useState(() => new GridCursor(grid, panes));
   const { layout, containerSize, supportsRowExpansion } = grid;
-  const { headerHeight, leadWidth, stuckWidth, rowHeaders, main, rows } = layout;
+  const { headerHeight, leadWidth, stuckWidth, rowHeaders, main } = layout;
   const tables = panes.makeTables();
   useLayoutEffect(() => panes.attach(), [panes]);
   useLayoutEffect(() => cursor.attach(), [cursor]);
@@ -52,7 +52,7 @@ export const GridView = observer(function GridView({ grid }: Props) {
       role={supportsRowExpansion ? "treegrid" : "grid"}
       aria-label={grid.title}
       aria-multiselectable={grid.selection.isMultiple}
-      aria-rowcount={1 + rows.main.length + (rowHeaders ? 0 : rows.pinned.length)}
+      aria-rowcount={tables.main.rowsBefore + tables.main.rows.length}
       aria-colcount={tables.main.columnsBefore + main.columns.length}
       tabIndex={0}
       onKeyDown={cursor.onKeyDown}
@@ -67,14 +67,19 @@ export const GridView = observer(function GridView({ grid }: Props) {
         <div className="grid-inner" style={{ width: leadWidth + main.width }}>
           {/* biome-ignore lint/a11y/useSemanticElements: a table would not let its parts stick. */}
           {/* biome-ignore lint/a11y/useFocusableInteractive: the grid has the focus as a whole. */}
-          <div className="grid-header" role="row">
+          <div className="grid-header" role="row" ref={panes.header}>
             <HeaderLead grid={grid} panes={panes} />
-            <ColumnHeaders grid={grid} band={main} />
+            <ColumnHeaders grid={grid} band={main} columnsBefore={tables.main.columnsBefore} />
           </div>
-          {!rowHeaders && rows.pinned.length > 0 && <PinnedRows grid={grid} panes={panes} />}
-          <div className="regular-grid" style={{ height: rows.main.length * ROW_HEIGHT }}>
+          {!rowHeaders && layout.rows.pinned.length > 0 && <PinnedRows grid={grid} panes={panes} />}
+          <div className="regular-grid" style={{ height: layout.rows.main.length * ROW_HEIGHT }}>
             <RowLead grid={grid} panes={panes} />
-            <div className="regular-grid-main grid-pane" ref={panes.elements.main} />
+            {/* biome-ignore lint/a11y/useSemanticElements: as above. */}
+            <div
+              className="regular-grid-main grid-pane"
+              role="rowgroup"
+              ref={panes.elements.main}
+            />
           </div>
         </div>
       )}
@@ -96,7 +101,7 @@ const HeaderLead = observer(function HeaderLead({ grid, panes }: PartProps) {
   if (locked) {
     return (
       <div className="grid-lead locked-column">
-        <ColumnHeaders grid={grid} band={locked} />
+        <ColumnHeaders grid={grid} band={locked} columnsBefore={0} />
       </div>
     );
   }
@@ -111,7 +116,7 @@ const HeaderLead = observer(function HeaderLead({ grid, panes }: PartProps) {
           style={{ width: pinnedExtent }}
           onScroll={panes.onBandScroll}
         >
-          <ColumnHeaders grid={grid} band={pinnedColumns} />
+          <ColumnHeaders grid={grid} band={pinnedColumns} columnsBefore={1} />
         </div>
       )}
     </div>
@@ -174,7 +179,8 @@ const PinnedRows = observer(function PinnedRows({ grid, panes }: PartProps) {
         ref={panes.band}
         onScroll={panes.onBandScroll}
       >
-        <div className="grid-pane" ref={panes.elements.pinned} style={{ height }} />
+        {/* biome-ignore lint/a11y/useSemanticElements: a table would not let its parts stick. */}
+        <div className="grid-pane" role="rowgroup" ref={panes.elements.pinned} style={{ height }} />
       </div>
     </div>
   );

@@ -9,6 +9,10 @@ export interface GridColumn extends PaneColumn {
 
 export interface PlacedHeader {
   readonly def: ColumnDef;
+  /** Its name with those of the groups that it stands in. */
+  readonly label: string;
+  /** The columns that stand before it in its band. */
+  readonly position: number;
   /** From the top; a header without others below it reaches down to the cells. */
   readonly level: number;
   readonly left: number;
@@ -154,9 +158,11 @@ function placeBand(defs: readonly ColumnDef[], widthOf: (def: ColumnDef) => numb
   const headers: PlacedHeader[] = [];
   const columns: GridColumn[] = [];
   let left = 0;
-  const place = (def: ColumnDef, level: number, startsGroup: boolean) => {
+  const place = (def: ColumnDef, groups: readonly string[], startsGroup: boolean) => {
     const start = left;
-    for (const child of def.children ?? []) place(child, level + 1, child === def.children?.[0]);
+    const position = columns.length;
+    const names = [def.headerName, ...groups];
+    for (const child of def.children ?? []) place(child, names, child === def.children?.[0]);
     if (!def.children) {
       const width = widthOf(def);
       const className = classNames(
@@ -167,9 +173,12 @@ function placeBand(defs: readonly ColumnDef[], widthOf: (def: ColumnDef) => numb
       columns.push({ def, left, width, className, isRowHeader: def.kind === "member" });
       left += width;
     }
-    headers.push({ def, level, left: start, width: left - start, startsGroup });
+    const label = names.filter(Boolean).join(", ");
+    const level = groups.length;
+    const width = left - start;
+    headers.push({ def, label, position, level, left: start, width, startsGroup });
   };
-  for (const def of defs) place(def, 0, Boolean(def.children));
+  for (const def of defs) place(def, [], Boolean(def.children));
   return { headers, columns, width: left };
 }
 

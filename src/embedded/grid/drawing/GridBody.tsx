@@ -108,7 +108,11 @@ const Panes = observer(function Panes({ grid, part }: Props & { part: "rows" | "
   const hasSpans = part === "rows" && grid.state.gridView.renderHeaders;
   return SIDES.map((side) => (
     <div key={side} className={`widgetgrid-part is-${side}`} style={{ width: bands[side].width }}>
-      <div className="grid-pane" data-pane={`${side}-${part}`} />
+      <div
+        className="grid-pane"
+        role={side === "middle" ? "rowgroup" : undefined}
+        data-pane={`${side}-${part}`}
+      />
       {side === "left" && hasSpans && <div className="widgetgrid-spans" />}
     </div>
   ));

@@ -100,6 +100,8 @@ export class GridCursor {
     scroller.removeAttribute("aria-activedescendant");
     if (!element) return;
     element.setAttribute("data-current", "");
+    // The header of a column that has just come into view.
+    element.removeAttribute("aria-hidden");
     scroller.setAttribute("aria-activedescendant", this.#panes.idOf(element));
   };
 }

@@ -17,6 +17,12 @@ type Props = { grid: GridWidget; heights: readonly number[] };
 export const GridHeader = observer(function GridHeader({ grid, heights }: Props) {
   const [pointer] = useState(() => new HeaderPointer(grid));
   const { bands } = grid.columns;
+  const { left, middle } = bands;
+  const columnsBefore = {
+    left: 0,
+    middle: left.columns.length,
+    right: left.columns.length + middle.columns.length,
+  };
   const { sort } = grid;
   return (
     // biome-ignore lint/a11y/useSemanticElements: a table would not let its parts stick.
@@ -37,6 +43,7 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
         >
           <Headers
             band={bands[side]}
+            columnsBefore={columnsBefore[side]}
             heights={heights}
             grid={grid}
             pointer={pointer}
@@ -51,12 +58,14 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
 
 type HeadersProps = Props & {
   band: ColumnBand;
+  columnsBefore: number;
   pointer: HeaderPointer;
   sortedBy: string | undefined;
   isUp: boolean;
 };
 
-const Headers = memo(function Headers({ band, heights, sortedBy, isUp, ...others }: HeadersProps) {
+const Headers = memo(function Headers(props: HeadersProps) {
+  const { band, columnsBefore, heights, sortedBy, isUp, ...others } = props;
   return band.headers.map((header) => {
     const { level, def } = header;
     const top = sum(heights.slice(0, level));
@@ -66,6 +75,7 @@ const Headers = memo(function Headers({ band, heights, sortedBy, isUp, ...others
       <Header
         key={def.colId}
         header={header}
+        column={columnsBefore + header.position + 1}
         top={top}
         height={height}
         sorting={sorting}
@@ -77,6 +87,8 @@ const Headers = memo(function Headers({ band, heights, sortedBy, isUp, ...others
 
 type HeaderProps = {
   header: PlacedHeader;
+  /** Its place in the whole grid, counted from 1. */
+  column: number;
   top: number;
   height: number;
   sorting: "ascending" | "descending" | undefined;
@@ -84,16 +96,19 @@ type HeaderProps = {
   pointer: HeaderPointer;
 };
 
-function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
-  const { def, left, width, level, startsGroup } = header;
+function Header({ header, column, top, height, sorting, grid, pointer }: HeaderProps) {
+  const { def, label, left, width, level, startsGroup } = header;
   const { colId, headerName, children } = def;
   const { tooltip, color, hasFilter } = def.header;
   return (
-    // biome-ignore lint/a11y/useSemanticElements: as above.
+    // biome-ignore lint/a11y/noStaticElementInteractions: it has one of two roles.
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: for the same reason.
     // biome-ignore lint/a11y/useKeyWithClickEvents: the grid leads the keys.
-    // biome-ignore lint/a11y/useFocusableInteractive: as above.
     <div
-      role="columnheader"
+      // The caption of a group is a cell: what screen readers hear of it are the headers below it.
+      role={children ? "gridcell" : "columnheader"}
+      aria-colindex={children ? undefined : column}
+      aria-label={label}
       aria-sort={sorting}
       title={tooltip || headerName}
       data-header-id={colId}

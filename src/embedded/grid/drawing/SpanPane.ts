@@ -27,9 +27,17 @@ export class SpanPane {
     return [...this.#drawn].find(([, element]) => element.contains(target))?.[0];
   }
 
-  /** The outer headers come first. */
-  startingAt(row: number): readonly HTMLElement[] {
-    return [...this.#drawn].filter(([{ first }]) => first === row).map(([, element]) => element);
+  headersOf(row: number): readonly HTMLElement[] {
+    return this.#list(({ first, isGroup }) => !isGroup && first === row);
+  }
+
+  /** The headers that have others behind them. */
+  get groups(): readonly HTMLElement[] {
+    return this.#list(({ isGroup }) => isGroup);
+  }
+
+  #list(isWanted: (span: Span) => boolean): readonly HTMLElement[] {
+    return [...this.#drawn].filter(([span]) => isWanted(span)).map(([, element]) => element);
   }
 
   elementAt(row: number, column: number): HTMLElement | undefined {
@@ -41,16 +49,20 @@ export class SpanPane {
     return found?.[1];
   }
 
-  #draw({ column, line, first, count, text, hasMenu }: Span, rowHeight: number): HTMLElement {
+  #draw(
+    { column, line, first, count, text, label, isGroup, hasMenu }: Span,
+    rowHeight: number,
+  ): HTMLElement {
     const element = document.createElement("div");
     const color = readLabel(line.row, column.def.colId, "color");
     element.className = "cell-span";
-    element.role = "rowheader";
+    element.role = isGroup ? "gridcell" : "rowheader";
+    element.ariaLabel = label;
     element.style.cssText = `${color ? readStyle(`color:${color}`) : ""}left:${column.left}px;width:${column.width}px;top:${first * rowHeight}px;height:${count * rowHeight}px`;
-    const label = document.createElement("span");
-    label.className = "cell-pre-left-padding";
-    label.textContent = text;
-    element.append(label);
+    const shown = document.createElement("span");
+    shown.className = "cell-pre-left-padding";
+    shown.textContent = text;
+    element.append(shown);
     if (hasMenu) {
       const menu = document.createElement("span");
       menu.className = "group-menu-icon";

@@ -154,13 +154,11 @@ export class WidgetPanes {
 
   /** The parts of the row at an element: one for each pane. */
   rowsAt(target: Element): readonly Element[] {
-    const row = target.closest(".grid-row");
-    const part = row?.closest<HTMLElement>("[data-pane]")?.dataset.pane?.split("-")[1];
-    const index =
-      Number(row?.ariaRowIndex) - 1 - (part === "totals" ? this.#shown.lines.length : 0);
-    return SIDES.flatMap(
-      (side) => this.#panes.get(`${side}-${part as Part}`)?.rowAt(index - 1)?.element ?? [],
-    );
+    const [name, pane] = [...this.#panes].find(([, each]) => each.element.contains(target)) ?? [];
+    if (!name || !pane) return [];
+    const part: Part = name.endsWith("totals") ? "totals" : "rows";
+    const index = pane.indexOf(target);
+    return SIDES.flatMap((side) => this.#panes.get(`${side}-${part}`)?.rowAt(index)?.element ?? []);
   }
 
   /** Totals count too. */
@@ -211,13 +209,35 @@ export class WidgetPanes {
   }
 
   #putInOrder(): void {
+    // However many headers stand before a row, it has one for screen readers.
+    const hasSpans = this.#grid.state.gridView.renderHeaders;
     for (const part of ["rows", "totals"] as const) {
-      const cellsOf = (side: Side) => (index: number) => [
-        ...(side === "left" && part === "rows" ? (this.#spanPane?.startingAt(index) ?? []) : []),
-        ...(this.#panes.get(`${side}-${part}`)?.cellsOf(index) ?? []),
-      ];
-      this.#order.tell(this.#panes.get(`middle-${part}`), cellsOf("left"), cellsOf("right"));
+      const cellsOf = (side: Side, index: number) =>
+        this.#panes.get(`${side}-${part}`)?.cellsOf(index) ?? [];
+      const leadOf = (index: number) => {
+        if (!hasSpans) return cellsOf("left", index);
+        if (part === "rows") return this.#spanPane?.headersOf(index) ?? [];
+        return cellsOf("left", index).slice(-1);
+      };
+      const endOf = (index: number) => cellsOf("right", index);
+      this.#order.tell(this.#panes.get(`middle-${part}`), leadOf, endOf);
     }
+    const header = this.#scroller?.querySelector(".widgetgrid-header");
+    if (header) this.#putHeadersInOrder(header, hasSpans);
+  }
+
+  #putHeadersInOrder(header: Element, hasSpans: boolean): void {
+    for (const side of SIDES) {
+      const titles = [...header.querySelectorAll(`.is-${side} [role=columnheader]`)];
+      const pane = this.#panes.get(`${side}-rows`);
+      this.#order.tellHeaders(titles, (position) =>
+        hasSpans && side === "left"
+          ? position === titles.length - 1
+          : (pane?.hasColumn(position) ?? true),
+      );
+    }
+    const groups = [...header.querySelectorAll("[role=gridcell]")];
+    this.#order.tellGroups(header, [...groups, ...(this.#spanPane?.groups ?? [])]);
   }
 
   #look(isResting: boolean): void {

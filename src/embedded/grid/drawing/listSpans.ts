@@ -10,6 +10,10 @@ export interface Span {
   readonly first: number;
   readonly count: number;
   readonly text: string;
+  /** Its name with those of the headers that it stands behind. */
+  readonly label: string;
+  /** It has others behind it. */
+  readonly isGroup: boolean;
   readonly hasMenu: boolean;
 }
 
@@ -20,6 +24,7 @@ export function listSpans(
   headers: HeaderMap,
 ): readonly Span[] {
   const ends = new Map<GridColumn, number>();
+  const names = new Map<GridColumn, string>();
   return lines.flatMap((line, first) =>
     columns.flatMap((column) => {
       const { colId } = column.def;
@@ -27,9 +32,18 @@ export function listSpans(
       if (text === undefined || first < (ends.get(column) ?? 0)) return [];
       const count = Number(readLabel(line.row, colId, "span") ?? 1);
       ends.set(column, first + count);
+      names.set(column, String(text));
+      const isAbove = (other: GridColumn) =>
+        other.left <= column.left && first < (ends.get(other) ?? 0);
+      const label = columns
+        .filter(isAbove)
+        .reverse()
+        .map((other) => names.get(other));
       const header = headers[String(readLabel(line.row, colId, "field"))];
       const hasMenu = Boolean(header?.menuItems?.length);
-      return [{ column, line, first, count, text: String(text), hasMenu }];
+      const isGroup = column !== columns.at(-1);
+      const own = { text: String(text), label: label.join(", "), isGroup, hasMenu };
+      return [{ column, line, first, count, ...own }];
     }),
   );
 }

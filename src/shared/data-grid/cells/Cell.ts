@@ -28,6 +28,9 @@ export class Cell<Look extends CellLook = CellLook> {
     if (!this.#column) return;
     this.drawParts(undefined);
     this.#draw(this.#column, NOTHING);
+    // Screen readers would count it among the cells of its row.
+    this.element.role = "none";
+    this.#column = undefined;
   }
 
   /** Without a look, there is nothing to show. */

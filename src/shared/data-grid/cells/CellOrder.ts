@@ -4,6 +4,10 @@ import type { CellLook, PaneColumn } from "./CellTable.ts";
 /**
  * Tells screen readers which cells make up a row, and their order: they stand in several panes, and
  * scrolling has mixed up the elements.
+ *
+ * Chromium takes the header with the same place in its row for that of a cell, whatever either says
+ * of its column. So all rows must begin with one header, and have as many cells as there are
+ * headers: what else stands there follows the cells, or is hidden.
  */
 export class CellOrder {
   readonly #id: string;
@@ -35,6 +39,20 @@ export class CellOrder {
       pane.element,
       rows.map(({ element }) => element),
     );
+  }
+
+  /** Captions of groups follow the headers, whose names hold theirs. */
+  tellGroups(headers: Element, groups: readonly Element[]): void {
+    if (groups.length > 0) this.#own(headers, groups);
+    else headers.removeAttribute("aria-owns");
+  }
+
+  /** Leaves the headers of columns out whose cells are not drawn. */
+  tellHeaders(headers: readonly Element[], isDrawn: (position: number) => boolean): void {
+    headers.forEach((header, position) => {
+      const hidden = isDrawn(position) ? null : "true";
+      if (header.ariaHidden !== hidden) header.ariaHidden = hidden;
+    });
   }
 
   #own(owner: Element, elements: readonly Element[]): void {

@@ -72,11 +72,23 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
     const columns = findColumns(view, table.columns, isLeap ? 0 : WIDTH_AHEAD);
     const isWaiting = !isResting && !isSame(columns, this.#columnRange);
     const rows = findRows(view, table, isWaiting ? 0 : ROWS_AHEAD);
-    if (isSame(rows, this.#rowRange) && isSame(columns, this.#columnRange)) return;
-    this.#rowRange = rows;
-    this.#columnRange = columns;
-    for (let index = rows.first; index < rows.end; index++) {
-      this.#rowFor(index, table).show(index, table, columns);
+    if (!isSame(rows, this.#rowRange) || !isSame(columns, this.#columnRange)) {
+      this.#rowRange = rows;
+      this.#columnRange = columns;
+      for (let index = rows.first; index < rows.end; index++) {
+        this.#rowFor(index, table).show(index, table, columns);
+      }
+    }
+    if (isResting) this.#hidePassed();
+  }
+
+  /** Screen readers are to find the same columns in all rows, and no row out of its order. */
+  #hidePassed(): void {
+    const shown = new Set(this.listRows());
+    for (const row of this.#rows) {
+      if (!row) continue;
+      if (shown.has(row)) row.clearBeside(this.#columnRange);
+      else row.setHidden(true);
     }
   }
 
@@ -85,9 +97,20 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
     return row?.index === index ? row : undefined;
   }
 
+  /** Whether the cells of a column are drawn, in all rows alike. */
+  hasColumn(position: number): boolean {
+    const { first, end } = this.#columnRange;
+    return first <= position && position < end;
+  }
+
   /** The elements of a row's cells from left to right; none while it is out of view. */
   cellsOf(index: number): readonly Element[] {
     return (this.rowAt(index)?.listCells() ?? []).map(({ element }) => element);
+  }
+
+  /** The place of the row that an element belongs to; below zero if it is not of this pane. */
+  indexOf(target: Element): number {
+    return this.#rows.find((each) => each?.element.contains(target))?.index ?? -1;
   }
 
   /** The row that an element belongs to, and the cell in it. */
@@ -112,7 +135,7 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
     const place = index % this.#rowCount;
     const known = this.#rows[place];
     if (known) return known;
-    const row = new RowElement<Row, Column, Look>(this.#cellCount, table.isLead ? "none" : "row");
+    const row = new RowElement<Row, Column, Look>(this.#cellCount, table.isLead);
     this.#rows[place] = row;
     this.element.append(row.element);
     return row;

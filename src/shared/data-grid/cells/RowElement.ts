@@ -9,17 +9,24 @@ export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
   readonly #cells: Cell<Look>[] = [];
   readonly #cellCount: number;
   #look: RowLook = { className: "", isSelected: false };
+  #isHidden = false;
   /** The row's place in the table; below zero if nothing that it shows holds any more. */
   index = -1;
 
-  constructor(cellCount: number, role: "row" | "none") {
+  /** Only one pane has the rows for screen readers; the others lend it their cells. */
+  readonly #isLent: boolean;
+
+  constructor(cellCount: number, isLent: boolean) {
     this.#cellCount = cellCount;
-    this.element.role = role;
+    this.#isLent = isLent;
+    this.element.role = isLent ? "none" : "row";
   }
 
-  show(index: number, table: CellTable<Row, Column, Look>, { first, end }: Range): void {
+  show(index: number, table: CellTable<Row, Column, Look>, range: Range): void {
     const row = table.rows[index];
     if (row === undefined) return;
+    if (this.#isHidden) this.setHidden(false);
+    const { first, end } = range;
     const isNew = index !== this.index;
     if (isNew) this.#place(index, row, table);
     for (let position = first; position < end; position++) {
@@ -32,10 +39,21 @@ export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
         cell.element.ariaColIndex = String(table.columnsBefore + position + 1);
       }
     }
-    if (!isNew) return;
+    if (isNew) this.clearBeside(range);
+  }
+
+  /** Empties the cells of columns outside of the range. */
+  clearBeside({ first, end }: Range): void {
     for (const cell of this.#cells) {
       if (cell && (cell.position < first || cell.position >= end)) cell.clear();
     }
+  }
+
+  /** From screen readers. */
+  setHidden(isHidden: boolean): void {
+    if (isHidden === this.#isHidden) return;
+    this.#isHidden = isHidden;
+    this.element.ariaHidden = isHidden ? "true" : null;
   }
 
   /** The cell of a column, if it is drawn. */
@@ -57,19 +75,18 @@ export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
   #place(index: number, row: Row, table: CellTable<Row, Column, Look>): void {
     this.index = index;
     this.element.style.top = `${index * table.rowHeight}px`;
-    this.element.ariaRowIndex = String(table.rowsBefore + index + 1);
     const look = table.describeRow(row, table.rows[index - 1]);
-    const { className, isSelected } = look;
-    // Only one pane has the rows for screen readers; the others lend it their cells.
-    const { level, isExpanded } = this.element.role === "row" ? look : {};
     const known = this.#look;
+    this.#look = look;
+    if (look.className !== known.className) this.element.className = look.className;
+    if (this.#isLent) return;
+    const { isSelected, level, isExpanded } = look;
+    this.element.ariaRowIndex = String(table.rowsBefore + index + 1);
     if (level !== known.level) this.element.ariaLevel = level ? String(level) : null;
     if (isExpanded !== known.isExpanded) {
       this.element.ariaExpanded = isExpanded === undefined ? null : String(isExpanded);
     }
-    if (className !== known.className) this.element.className = className;
     if (isSelected !== known.isSelected) this.element.ariaSelected = isSelected ? "true" : null;
-    this.#look = { className, isSelected, level, isExpanded };
   }
 
   #cellFor(position: number, table: CellTable<Row, Column, Look>): Cell<Look> {

@@ -3,25 +3,26 @@ import type { GridModel } from "../GridModel.ts";
 import type { ColumnBand } from "./arrangeColumns.ts";
 import { HeaderCell } from "./HeaderCell.tsx";
 
-type Props = { grid: GridModel; band: ColumnBand };
+type Props = { grid: GridModel; band: ColumnBand; columnsBefore: number };
 
 /** The captions of columns that scroll together, below those of their groups. */
-export const ColumnHeaders = observer(function ColumnHeaders({ grid, band }: Props) {
+export const ColumnHeaders = observer(function ColumnHeaders(props: Props) {
+  const { grid, band, columnsBefore } = props;
   const { sortInfo, layout } = grid;
   const { groupHeight, headerHeight } = layout;
   return (
     <div className="column-headers" style={{ width: band.width }}>
-      {band.groups.map(({ id, text, left, width }) => (
+      {band.groups.map((group) => (
         <HeaderCell
-          key={id}
-          id={id}
-          of="column"
-          text={text}
+          key={group.id}
+          id={group.id}
+          of="group"
+          text={group.text}
           className="header-group-content"
-          style={{ left, width, height: groupHeight }}
+          style={{ left: group.left, width: group.width, height: groupHeight }}
         />
       ))}
-      {band.columns.map(({ id, dataIndex, text, className, left, width, group }) => {
+      {band.columns.map(({ id, dataIndex, text, className, left, width, group }, position) => {
         const top = group ? groupHeight : 0;
         return (
           <HeaderCell
@@ -29,6 +30,8 @@ export const ColumnHeaders = observer(function ColumnHeaders({ grid, band }: Pro
             id={id}
             of="column"
             text={text}
+            column={columnsBefore + position + 1}
+            label={group && `${text}, ${group.text}`}
             className={`column-header ${className}`}
             style={{ left, width, top, height: headerHeight - top }}
             sort={sortInfo?.field === dataIndex ? sortInfo.direction : undefined}

@@ -19,16 +19,16 @@ export const RowHeaders = observer(function RowHeaders({ grid, table, holder }: 
       data-item-id="rowHeaders"
       style={{ width: table.width }}
     >
-      {table.headers.map(({ id, text, header, row, rowSpan, left, width }) => (
+      {table.headers.map(({ id, text, label, header, isGroup, row, rowSpan, left, width }) => (
         <HeaderCell
           key={id}
           id={id}
-          of="row"
+          of={isGroup ? "group" : "row"}
           text={text}
+          label={label}
           className={`header-row-td ${header.dataIndex ? "header-cell" : "header-group-cell"}`}
           style={{ left, width, top: row * ROW_HEIGHT, height: rowSpan * ROW_HEIGHT }}
           sort={sortInfo?.field === id ? sortInfo.direction : undefined}
-          rowSpan={rowSpan}
         />
       ))}
     </div>

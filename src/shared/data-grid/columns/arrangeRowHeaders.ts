@@ -5,7 +5,10 @@ import { type MeasureText, measureHeader } from "./columnWidths.ts";
 interface RowHeader {
   readonly id: string;
   readonly text: string;
+  /** Its name with those of the groups that it stands in. */
+  readonly label: string;
   readonly header: HeaderDescriptor;
+  readonly isGroup: boolean;
   readonly row: number;
   readonly rowSpan: number;
   readonly left: number;
@@ -21,6 +24,7 @@ export interface RowHeaderTable {
 
 interface PlacedNode {
   readonly node: HeaderNode;
+  readonly label: string;
   readonly level: number;
   readonly row: number;
   readonly rowSpan: number;
@@ -34,7 +38,7 @@ export function arrangeRowHeaders(
   measure: MeasureText,
 ): RowHeaderTable {
   const shown = chooseRowHeaders(nodes, choice);
-  const placed = placeNodes(shown, 0, 0);
+  const placed = placeNodes(shown, 0);
   const widthOf = ({ header }: HeaderNode) => measureHeader(header.text ?? "", measure);
 
   const starts = [0];
@@ -45,11 +49,12 @@ export function arrangeRowHeaders(
   // A header without others behind it reaches up to the rows.
   const ends = placed.map(({ node, level }) => (starts[level] ?? 0) + widthOf(node));
   const width = Math.max(measureHeader(byName, measure), ...ends);
-  const headers = placed.map(({ node, level, row, rowSpan }) => {
-    const { id, header } = node;
+  const headers = placed.map(({ node, label, level, row, rowSpan }) => {
+    const { id, header, children } = node;
     const left = starts[level] ?? 0;
     const right = node.children ? (starts[level + 1] ?? width) : width;
-    return { id, text: header.text ?? "", header, row, rowSpan, left, width: right - left };
+    const own = { id, text: header.text ?? "", label, header, isGroup: children !== undefined };
+    return { ...own, row, rowSpan, left, width: right - left };
   });
   const shownIds = new Set(listIds(shown));
   const hiddenRows = new Set(listIds(nodes).filter((id) => !shownIds.has(id)));
@@ -72,14 +77,15 @@ function chooseRowHeaders(
 function placeNodes(
   nodes: readonly HeaderNode[],
   firstRow: number,
-  level: number,
+  groups: readonly string[] = [],
 ): readonly PlacedNode[] {
   let row = firstRow;
   return nodes.flatMap((node) => {
     const rowSpan = countRows(node);
+    const names = [node.header.text ?? "", ...groups];
     const placed = [
-      { node, level, row, rowSpan },
-      ...placeNodes(node.children ?? [], row, level + 1),
+      { node, label: names.join(", "), level: groups.length, row, rowSpan },
+      ...placeNodes(node.children ?? [], row, names),
     ];
     row += rowSpan;
     return placed;
