@@ -60,6 +60,20 @@ test("after the message, they go on from the page that stands in for a failed on
   await expect.poll(focused).toBe("Dashboards");
 });
 
+test("they go on from the button that opened the filters, also after the first look at their help", async () => {
+  const { app } = await show();
+  app.routes.go(routeTo({ path: "/Published/Sales+Overview" }));
+  await expect.poll(() => app.pages.shown).toBe("dashboardView");
+  app.home.help.closeTopic();
+  await page.getByRole("button", { name: "Menu: Dashboard" }).click();
+  await page.getByRole("button", { name: "Filters" }).click();
+  await expect.poll(() => app.home.help.topic).toBeDefined();
+  await page.getByRole("button", { name: "Close" }).click();
+  await expect.element(page.getByRole("heading", { name: "Filters", exact: true })).toHaveFocus();
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(focused).toBe("Menu: Dashboard");
+});
+
 test("nothing stays open behind the sign-in, where it would keep that from reacting", async () => {
   const { app } = await show();
   app.home.settings.welcome({ instanceId: "1", passwordResetMsg: "Expired" });

@@ -17,7 +17,7 @@ export function LegendView({ layers, label }: Props) {
           className="geo-legend-layer"
           {...{ "layer-type": layerType, "layer-index": layerIndex }}
         >
-          <h4 title={tooltip}>{name}</h4>
+          <h3 title={tooltip}>{name}</h3>
           {keys.map((each, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: keys never move.
             <Key key={index} {...each} />

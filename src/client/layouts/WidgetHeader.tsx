@@ -12,11 +12,13 @@ type Props = { widget: Widget; layout: Layout; host: LayoutHost; number: number 
 export const WidgetHeader = observer(function WidgetHeader(props: Props) {
   const { widget, layout, host, number } = props;
   const { events, texts, widgetAlert } = host;
+  // A heading without a text would be one more stop that says nothing.
+  const Title = widget.title ? "h2" : "span";
   return (
     <header className="orvane-widget-buttons" data-item-id={`btnsContainer${number}`}>
-      <h3 className="widget-title" data-item-id="widgetName">
+      <Title className="widget-title" data-item-id="widgetName">
         {widget.title}
-      </h3>
+      </Title>
       {widgetAlert?.id === widget.id && (
         <span className="widget-alert-icon" data-item-id="widgetAlertIcon">
           <Icon src="bellg.svg" />

@@ -67,7 +67,7 @@ export const Page = observer(function Page(props: Props) {
           {!isNarrow && tools}
         </header>
       )}
-      {children}
+      <main className="page-content">{children}</main>
       {isNarrow && tools && <footer className="page-tools">{tools}</footer>}
     </>
   );

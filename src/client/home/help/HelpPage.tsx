@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { useLayoutEffect } from "react";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { useFocusedPage } from "../../../shared/ui/focus.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
@@ -11,6 +12,7 @@ export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
   const { texts } = app;
   const { address, closeTopic, topic, wasOpened } = app.home.help;
   const bar = useFocusedPage(topic !== undefined && app.viewport.active === "home", app);
+  useKeptPlace(topic !== undefined);
   const site = wasOpened && (
     // The site is not the client's own, so its scripts run without the client's origin.
     <iframe
@@ -37,7 +39,7 @@ export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
   }
   return (
     <>
-      {site}
+      <main className="page-content">{site}</main>
       <footer ref={bar} className="help-splash" data-item-id="helpSplashControlBar">
         <Button kind="primary" data-item-id="closeSplashHelpButton" onPress={closeTopic}>
           <Icon src="x.svg" />
@@ -47,3 +49,15 @@ export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
     </>
   );
 });
+
+/**
+ * Gives the focus back to where it was before the topic came. React runs this before anything opens
+ * that has waited for the topic to close, and that will give the focus back in its turn.
+ */
+function useKeptPlace(isCovered: boolean): void {
+  useLayoutEffect(() => {
+    const { activeElement, body } = document;
+    if (!isCovered || !(activeElement instanceof HTMLElement) || activeElement === body) return;
+    return () => activeElement.focus({ preventScroll: true });
+  }, [isCovered]);
+}

@@ -22,10 +22,10 @@ export const MainMenu = observer(function MainMenu({ app }: { app: App }) {
       className="main-menu"
       onClose={close}
     >
-      <header className="main-menu-head">
+      <div className="main-menu-head">
         <Icon src="loginscreen_logo_landscape.svg" svgClassName="main-menu-logo" />
         <p className="main-menu-place">{user.dataSetName}</p>
-      </header>
+      </div>
       <nav>
         {mainMenu(app).map((entry) => {
           const isActive = entry.id === pages.tab;

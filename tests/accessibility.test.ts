@@ -1,0 +1,163 @@
+import { readFileSync } from "node:fs";
+import { createRequire } from "node:module";
+import type { Page, ViewportSize } from "playwright";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { signIn } from "./signIn.ts";
+
+const TIMEOUT_MS = 120_000;
+const TABLET = { width: 1024, height: 768 };
+const DEVICES = [
+  ["tablet", TABLET],
+  ["phone", { width: 390, height: 844 }],
+] as const;
+const axeScript = createRequire(import.meta.url).resolve("axe-core/axe.min.js");
+
+let built: BuiltClient;
+let page: Page;
+let device: ViewportSize | undefined;
+
+beforeAll(async () => {
+  built = await buildClient();
+}, TIMEOUT_MS);
+afterAll(() => built?.close());
+
+/** Signs in on a device of this size, unless it is the one at hand. */
+async function take(viewport: ViewportSize): Promise<void> {
+  if (device === viewport) return;
+  device = viewport;
+  page = await built.newPage({ viewport });
+  page.setDefaultTimeout(15_000);
+  // What fades in has not got its colours yet.
+  await page.emulateMedia({ reducedMotion: "reduce" });
+  await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
+  await signIn(page);
+  await page.getByRole("heading", { name: "Home" }).waitFor();
+  await page.evaluate(readFileSync(axeScript, "utf8"));
+}
+
+const routeTo = (dashboard: string) =>
+  `dashboards/${encodeURIComponent(JSON.stringify({ path: `/Published/${dashboard}` }))}`;
+
+interface Screen {
+  readonly route: string;
+  /** What is to be seen before it counts as there. */
+  readonly shows: string;
+  /** The item id of a button that opens something over it. */
+  readonly opens?: string;
+}
+
+const SCREENS: Readonly<Record<string, Screen>> = {
+  home: { route: "home", shows: "[data-item-id=homeTab] h1" },
+  menu: { route: "home", shows: ".main-menu", opens: "mainMenuBtn" },
+  folder: { route: "dashboards", shows: "[data-item-id=dashboardList] button" },
+  notifications: { route: "alerts", shows: "[data-item-id=alertHistoryCard] h2" },
+  settings: { route: "settings", shows: "[data-item-id=settingsTab] select" },
+  charts: { route: routeTo("Samples/Charts"), shows: ".orvane-chart svg" },
+  grids: { route: routeTo("Samples/Grids"), shows: "[role=row][aria-owns]" },
+  map: { route: routeTo("Samples/Map+of+the+Stores"), shows: ".map-button" },
+  card: { route: routeTo("Sales+Overview"), shows: ".panel", opens: "widgetMenuIcon" },
+};
+
+async function show({ route, shows, opens }: Screen): Promise<void> {
+  await page.evaluate((hash) => location.assign(hash), `#${route}`);
+  if (opens) await page.locator(`[data-item-id=${opens}]:visible`).first().click();
+  await page.locator(`${shows}:visible`).first().waitFor();
+}
+
+/** What hinders people on the page, as far as a machine can tell. */
+function findViolations(): Promise<readonly string[]> {
+  return page.evaluate(async () => {
+    const { axe } = globalThis as unknown as { axe: typeof import("axe-core") };
+    const { violations } = await axe.run({ resultTypes: ["violations"] });
+    // The names of rows stand beside these, and `aria-owns` puts them in. Axe takes them for
+    // children of the grid as well.
+    const isOwned = ({ target }: { readonly target: readonly unknown[] }) => {
+      const id = document.querySelector(String(target[0]))?.id;
+      return Boolean(id && document.querySelector(`[aria-owns~="${CSS.escape(id)}"]`));
+    };
+    return violations
+      .filter(({ impact }) => impact !== "minor")
+      .flatMap(({ id, nodes }) =>
+        nodes
+          .filter(
+            ({ any }) =>
+              !any.some(({ relatedNodes: strays = [] }) => strays[0] && strays.every(isOwned)),
+          )
+          .map(({ html }) => `${id}: ${html}`),
+      );
+  });
+}
+
+type Figure = `${string}: ${string} = ${string}`;
+
+/** What Chromium tells screen readers of a grid: it counts the cells of a row. */
+async function hearFigures(title: string): Promise<readonly Figure[]> {
+  const session = await page.context().newCDPSession(page);
+  const { nodes } = await session.send("Accessibility.getFullAXTree");
+  await session.detach();
+  const byId = new Map(nodes.map((node) => [node.nodeId, node]));
+  type Node = (typeof nodes)[number];
+  const findIn = (node: Node | undefined, roles: RegExp): readonly Node[] =>
+    (node?.childIds ?? []).flatMap((id) => {
+      const child = byId.get(id);
+      return child && roles.test(String(child.role?.value)) ? [child] : findIn(child, roles);
+    });
+  const grid = nodes.find(({ role, name }) => role?.value === "treegrid" && name?.value === title);
+  const rows = findIn(grid, /^row$/).map((row) =>
+    findIn(row, /^(gridcell|rowheader|columnheader)$/).map(({ name }) => String(name?.value)),
+  );
+  const [headers = [], ...others] = rows;
+  return others.flatMap(([row, ...figures]) =>
+    figures.map((figure, index): Figure => `${row}: ${headers[index + 1]} = ${figure}`),
+  );
+}
+
+/** What stands where on the screen. */
+async function seeFigures(title: string): Promise<readonly Figure[]> {
+  const grid = page.getByRole("treegrid", { name: title });
+  return grid.evaluate((element) => {
+    const find = (role: string) =>
+      [...element.querySelectorAll(`[role=${role}]`)].map((each) => {
+        const { left, top, width } = each.getBoundingClientRect();
+        return { place: `${left} ${width}`, top, name: each.ariaLabel ?? each.textContent ?? "" };
+      });
+    const [columns, rows] = [find("columnheader"), find("rowheader")];
+    return find("gridcell").flatMap(({ place, top, name }): Figure[] => {
+      const column = columns.find((header) => header.place === place);
+      const row = rows.find((header) => header.top === top);
+      return column && row && name ? [`${row.name}: ${column.name} = ${name}`] : [];
+    });
+  });
+}
+
+test.each([0, 300])(
+  "figures are heard under the headers that they stand under, %i pixels on",
+  async (left) => {
+    await take(TABLET);
+    await show(SCREENS.grids as Screen);
+    for (const title of ["Regions (Filters by Date)", "Regions (Swapped)", "Stores (Regular)"]) {
+      const grid = page.getByRole("treegrid", { name: title });
+      await grid.evaluate((element, to) => element.scrollTo(to, 0), left);
+      // Cells that were scrolled out of view stay until the grid rests.
+      const findMisheard = async () => {
+        const seen = await seeFigures(title);
+        const heard = new Set(await hearFigures(title));
+        return seen.length > 20 && seen.filter((figure) => !heard.has(figure));
+      };
+      await expect.poll(findMisheard).toEqual([]);
+    }
+  },
+);
+
+for (const [name, size] of DEVICES) {
+  test.each(Object.entries(SCREENS))(
+    `nothing on a ${name} hinders anybody: %s`,
+    async (_, screen) => {
+      await take(size);
+      await show(screen);
+      expect(await findViolations()).toEqual([]);
+      if (screen.opens) await page.keyboard.press("Escape");
+    },
+  );
+}
