@@ -43,25 +43,30 @@ interface Screen {
   readonly route: string;
   /** What is to be seen before it counts as there. */
   readonly shows: string;
-  /** The item id of a button that opens something over it. */
+  /** A tap on it opens something over the page. */
   readonly opens?: string;
 }
 
 const SCREENS: Readonly<Record<string, Screen>> = {
   home: { route: "home", shows: "[data-item-id=homeTab] h1" },
-  menu: { route: "home", shows: ".main-menu", opens: "mainMenuBtn" },
+  menu: { route: "home", shows: ".main-menu", opens: "[data-item-id=mainMenuBtn]" },
   folder: { route: "dashboards", shows: "[data-item-id=dashboardList] button" },
   notifications: { route: "alerts", shows: "[data-item-id=alertHistoryCard] h2" },
   settings: { route: "settings", shows: "[data-item-id=settingsTab] select" },
   charts: { route: routeTo("Samples/Charts"), shows: ".orvane-chart svg" },
   grids: { route: routeTo("Samples/Grids"), shows: "[role=row][aria-owns]" },
   map: { route: routeTo("Samples/Map+of+the+Stores"), shows: ".map-button" },
-  card: { route: routeTo("Sales+Overview"), shows: ".panel", opens: "widgetMenuIcon" },
+  card: {
+    route: routeTo("Sales+Overview"),
+    shows: ".panel",
+    opens: "[data-item-id=widgetMenuIcon]",
+  },
+  member: { route: routeTo("Samples/Grids"), shows: ".figures", opens: ".grid-cell.align-right" },
 };
 
 async function show({ route, shows, opens }: Screen): Promise<void> {
   await page.evaluate((hash) => location.assign(hash), `#${route}`);
-  if (opens) await page.locator(`[data-item-id=${opens}]:visible`).first().click();
+  if (opens) await page.locator(`${opens}:visible`).first().click();
   await page.locator(`${shows}:visible`).first().waitFor();
 }
 

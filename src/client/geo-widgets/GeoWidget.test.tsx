@@ -78,7 +78,7 @@ test("the legend tells of areas, then of markers, and can be put away", async ()
   const markerLegends = [block("Stores"), block("Depots")];
   const { container } = await draw({ polygonLegend: block("Regions"), markerLegends });
   const titles = () =>
-    [...container.querySelectorAll(".geo-legend h4")].map((each) => each.textContent);
+    [...container.querySelectorAll(".geo-legend h3")].map((each) => each.textContent);
   expect(titles()).toEqual(["Regions", "Stores", "Depots"]);
   const mark = container.querySelector(".buckets svg");
   expect(mark?.getBoundingClientRect()).toMatchObject({ width: 12, height: 12 });

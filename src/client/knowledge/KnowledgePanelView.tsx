@@ -49,7 +49,11 @@ const Content = observer(function Content({ knowledge }: Props) {
         <AddForm tab={memberTab} draft={memberTab.member.draft} />
       ) : (
         <>
-          <PanelContent key={tab} isLoading={isMember && memberTab.member?.state === "loading"}>
+          <PanelContent
+            key={tab}
+            isToRead
+            isLoading={isMember && memberTab.member?.state === "loading"}
+          >
             {isMember ? (
               <MemberTabView tab={memberTab} onOpen={knowledge.openLink} />
             ) : (

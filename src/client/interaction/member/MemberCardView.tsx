@@ -44,7 +44,7 @@ export const MemberCardView = observer(function MemberCardView({ card }: { card:
               ))}
             </Actions>
           )}
-          <PanelContent>
+          <PanelContent isToRead>
             <MemberFigures card={card} />
           </PanelContent>
         </>

@@ -7,12 +7,23 @@ import { useTexts } from "../TextsContext.tsx";
 import { usePanelPage } from "./PanelView.tsx";
 import "./panel.css";
 
-type ContentProps = { isLoading?: boolean; className?: string; children?: ReactNode };
+type ContentProps = {
+  isLoading?: boolean;
+  /** It may hold nothing that takes the focus; then keys scroll it by itself. */
+  isToRead?: boolean;
+  className?: string;
+  children?: ReactNode;
+};
 
 /** The part of a page that scrolls. While it loads it keeps its height. */
-export function PanelContent({ isLoading = false, className, children }: ContentProps) {
+export function PanelContent(props: ContentProps) {
+  const { isLoading = false, isToRead = false, className, children } = props;
   return (
-    <div className={classNames("panel-content", className)} aria-busy={isLoading}>
+    <div
+      className={classNames("panel-content", className)}
+      aria-busy={isLoading}
+      tabIndex={isToRead ? 0 : undefined}
+    >
       {children}
       {isLoading && (
         <div className="panel-waiting">
