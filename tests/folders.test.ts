@@ -123,6 +123,13 @@ test("what all features build on names no later folder, not even for a type", ()
   expect(mentions.filter(leadsUp).map(show)).toEqual([]);
 });
 
+test("embedded views ask their page through `host/` and `text/` alone", () => {
+  const asksPage = (file: string) =>
+    readFileSync(join(SOURCE, file), "utf8").includes("globalThis.");
+  const others = files.filter((file) => !/^embedded\/(host|text)\//.test(file));
+  expect(others.filter((file) => floorOf(file) === "embedded").filter(asksPage)).toEqual([]);
+});
+
 test("state runs without a page: no .ts file loads a view or a style sheet", () => {
   const isView = (file: string) => /\.(tsx|css)$/.test(file);
   expect(loads.filter(({ from, to }) => !isView(from) && isView(to)).map(show)).toEqual([]);

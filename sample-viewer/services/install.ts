@@ -6,14 +6,13 @@ import { ViewerEvents } from "./EventBus.ts";
 /** Offers the views all that they ask their page for, under the names that they know. */
 export function installServices(viewer: Viewer): void {
   const { server, windows, hostApi } = viewer;
-  const getSID = () => viewer.dashboard?.sid;
   const apply = (answer: object) => viewer.dashboard?.apply(answer);
 
   globalThis.RESOURCES = viewer.texts;
   globalThis.RuntimeConfig = {
     getInitData: () => viewer.session,
     getAPIUrl: server.addressOf,
-    getSID,
+    getSID: () => viewer.dashboard?.sid,
     getRelativePageUrl: server.getPageUrl,
   };
   globalThis.References = {
@@ -43,7 +42,6 @@ export function installServices(viewer: Viewer): void {
   globalThis.EmbeddedViewApi = hostApi;
   globalThis.WebViewer = {
     createChartView,
-    config: { Runtime: { getSID } },
     // Only the window on top hears a click beside it, so there is nothing to block.
     custom: { OrvaneUtil: { registerMaskCloseBlocker: () => undefined } },
   };

@@ -13,7 +13,6 @@ const cubes = [
 
 async function open(host: Partial<FilterHost> = {}) {
   const page = await openGrid("Grids", "Stores (Regular)");
-  vi.stubGlobal("WebViewer", { config: { Runtime: { getSID: () => page.sid } } });
   const shown: { widgets: { id: number; swapGrid: { records: { member: string }[] } }[] }[] = [];
   vi.stubGlobal("GlobalEvents", { fireEvent: (_: string, answer: never) => shown.push(answer) });
   const closeView = vi.fn();

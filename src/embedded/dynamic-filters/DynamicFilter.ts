@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { isObject, type JsonObject, toList, toObject } from "../../shared/core/json.ts";
 import type { Option } from "../controls/Select.tsx";
+import { tellPage } from "../host/events.ts";
 import { type RequestFailure, refuse, request } from "../host/request.ts";
 import { getSid } from "../host/widgetPage.ts";
 import { addressOf, updateWidget } from "../host/widgetRequests.ts";
@@ -218,7 +219,7 @@ export class DynamicFilter {
     const { responseWithFilters: shown } = answer;
     if (!isObject(shown)) return;
     if (shown.widgets || shown.filterList) {
-      globalThis.GlobalEvents?.fireEvent("processDashboardContext", shown);
+      tellPage("processDashboardContext", shown);
     } else updateWidget(shown);
   }
 

@@ -1,5 +1,6 @@
 import type { BreakpointConfig } from "../../shared/dashboard-grid/breakpoints.ts";
 import type { DraggedCell, LayoutChange } from "../../shared/dashboard-grid/WidgetGrid.tsx";
+import { isInMode } from "../host/dialogs.ts";
 import type { Drop, InvokeApi } from "../host/HostApi.ts";
 
 /** A grid of the page, and how large a column and a row of it are. */
@@ -96,7 +97,7 @@ export class CrossGridDrag {
 
 /** The dashboard's own grid is the first of the page. */
 function findGrids(configs: readonly BreakpointConfig[]): readonly GridArea[] {
-  const isMobile = globalThis.References?.getMainPanel().getViewModel().get("previewMobileLayout");
+  const isMobile = isInMode("previewMobileLayout");
   const config = configs.find(({ name }) => name === (isMobile ? "mobile" : "desktop"));
   const { cols = 1, rowHeight = 1 } = config ?? {};
   return [...document.querySelectorAll(".dynamic-wrapper")].flatMap((wrapper) => {

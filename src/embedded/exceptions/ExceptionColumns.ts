@@ -7,7 +7,7 @@ import {
   showServerValidationError,
 } from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
-import { type RequestFailure, request } from "../host/request.ts";
+import { request } from "../host/request.ts";
 import { addressOf, updateWidget } from "../host/widgetRequests.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
@@ -63,8 +63,7 @@ export class ExceptionColumns {
     try {
       updateWidget(await request(addressOf("DataHandler.ashx"), { method: "POST", body: form }));
     } catch (failure) {
-      const tell = handleRequestError([redirectToLoginOnAuthError, showServerValidationError]);
-      tell(failure as RequestFailure);
+      handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(failure);
     }
   }
 

@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useMemo } from "react";
 import { useAppState } from "../host/AppState.tsx";
+import { updateWidget } from "../host/widgetRequests.ts";
 import { useWidget } from "../widget/WidgetState.tsx";
 import { GridBody } from "./drawing/GridBody.tsx";
 import { GridWidget } from "./GridWidget.ts";
@@ -18,7 +19,6 @@ export const GridContainer = observer(function GridContainer({ hide = false }: P
   const { invokeApi } = useAppState();
   const grid = useMemo(() => {
     const { getDataHandlerData } = api;
-    const updateWidget = (answer: object) => globalThis.WidgetUtil?.updateWidgetWithContext(answer);
     return new GridWidget({ widgetRecord, widgetId, getDataHandlerData, updateWidget, invokeApi });
   }, [widgetRecord, widgetId, api, invokeApi]);
   useEffect(() => grid.attach(), [grid]);

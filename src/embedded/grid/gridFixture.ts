@@ -74,7 +74,6 @@ export async function startGridPage(dashboard: string, title: string, currentMod
     ...{ getEl: () => undefined, getXY: () => [0, 0], setLoading: vi.fn() },
     getController: () => ({ fireEvent: page.fireOnController }),
   };
-  const getSID = () => sid;
   vi.stubGlobal("fetch", (address: string, init: RequestInit = {}) => {
     posted.push({ address, body: JSON.parse(String(init.body)) });
     return server.answer(
@@ -86,9 +85,8 @@ export async function startGridPage(dashboard: string, title: string, currentMod
   vi.stubGlobal("RuntimeConfig", {
     getInitData: () => new ViewerRecord({ serverFeatures: { mixTypesEnabled: true } }),
     getAPIUrl: (path: string) => path,
-    getSID,
+    getSID: () => sid,
   });
-  vi.stubGlobal("WebViewer", { config: { Runtime: { getSID } } });
   vi.stubGlobal("References", {
     getDashboardRecord: () => new ViewerRecord({ currentMode }),
     getComponentByWidgetId: () => component,

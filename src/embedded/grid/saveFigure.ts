@@ -1,5 +1,6 @@
 import { toObject } from "../../shared/core/json.ts";
 import { readText } from "../../shared/core/readers.ts";
+import { tellPage } from "../host/events.ts";
 import { redirectToLoginOnAuthError } from "../host/failures.ts";
 import { request } from "../host/request.ts";
 import { getSid } from "../host/widgetPage.ts";
@@ -12,6 +13,7 @@ import {
   type FocusStep,
   findSelectedBy,
   focusPathOf,
+  keyDimensionOf,
   memberOf,
   sideOf,
 } from "./members/cellMember.ts";
@@ -33,12 +35,12 @@ export async function saveFigure(grid: GridWidget, place: GridPlace, value: numb
     const address = addressOf("api", "userdefineddata", "updatedata");
     const answer = toObject(await request(address, { method: "POST", body }));
     const message = readText(answer.message);
-    if (message) globalThis.GlobalEvents?.fireEvent("error", { msg: message });
-    else globalThis.GlobalEvents?.fireEvent("processDashboardContext", answer);
+    if (message) tellPage("error", { msg: message });
+    else tellPage("processDashboardContext", answer);
   } catch (failure) {
     if (redirectToLoginOnAuthError(Object(failure))) return;
     const msg = getResourceText("UNEXPECTED_UNKNOWN_ERROR");
-    globalThis.GlobalEvents?.fireEvent("error", { msg });
+    tellPage("error", { msg });
   }
 }
 
@@ -57,7 +59,6 @@ function nameWithoutPath(grid: GridWidget, { memberName, dates }: CellMember) {
   const isLineItem = selectedBy?.byType === "lineItem";
   const hostCode = isLineItem ? memberName : dates?.[0];
   if (hostCode === undefined) return {};
-  const keyDim = selectedBy && globalThis.SelectedByUtil?.toKeyDimension(selectedBy);
-  const focusPath: readonly FocusStep[] = [{ hostCode, keyDim }];
+  const focusPath: readonly FocusStep[] = [{ hostCode, keyDim: keyDimensionOf(grid, 1) }];
   return { focusId: hostCode, focusPath };
 }

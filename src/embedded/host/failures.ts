@@ -1,6 +1,7 @@
 import { isObject, toList, toObject } from "../../shared/core/json.ts";
 import { readText } from "../../shared/core/readers.ts";
 import { getResourceText } from "../text/pageTexts.ts";
+import { tellPage } from "./events.ts";
 import type { RequestFailure } from "./request.ts";
 
 declare global {
@@ -19,10 +20,11 @@ const TOO_LARGE = 413;
 export function handleRequestError(
   handlers: readonly FailureHandler[] = [],
   onDone?: (failure: RequestFailure) => void,
-): (failure: RequestFailure) => void {
-  return (failure) => {
+): (failure: unknown) => void {
+  return (given) => {
+    const failure: RequestFailure = Object(given);
     const isHandled = handlers.some((handle) => handle(failure));
-    if (!isHandled) MessageBox.error(failure?.message);
+    if (!isHandled) MessageBox.error(failure.message);
     onDone?.(failure);
   };
 }
@@ -43,12 +45,21 @@ export function showServerValidationError({ response }: RequestFailure): boolean
   return true;
 }
 
-/** For a view that says itself what went wrong, beside what can be tried again. */
-export function explainFailure(failure: unknown): string {
+/**
+ * For a view that says itself what went wrong, beside what can be tried again. Who has lost the
+ * session is led to the sign-in.
+ */
+export function settleFailure(failure: unknown): string {
+  redirectToLoginOnAuthError(Object(failure));
   if (failure instanceof Error) reportError(failure);
   const { response, message }: RequestFailure = isObject(failure) ? failure : {};
   const own = response && (messageOf(response) || readText(toObject(response.data).message));
   return own || message || getResourceText("UNEXPECTED_UNKNOWN_ERROR");
+}
+
+/** For work whose view is gone or says nothing itself: the page tells what went wrong. */
+export function reportFailure(failure: unknown): void {
+  tellPage("error", { msg: settleFailure(failure) });
 }
 
 /** The server's own words about what it has refused. */

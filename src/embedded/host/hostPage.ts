@@ -157,7 +157,6 @@ export interface ChartView {
 interface WebViewer {
   /** By the name of a kind of chart, such as "compchart". */
   createChartView(type: string, settings: ChartViewSettings): ChartView;
-  readonly config: { readonly Runtime: Pick<PageConfig, "getSID"> };
   readonly custom: {
     readonly OrvaneUtil: {
       /** A click beside these windows closes none of them while the last one is open. */

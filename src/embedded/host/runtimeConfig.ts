@@ -1,4 +1,6 @@
 import { toObject } from "../../shared/core/json.ts";
+import { dashboardRecord, getSid } from "./widgetPage.ts";
+import { addressOf } from "./widgetRequests.ts";
 
 export function isConfirmingClose(): boolean {
   return globalThis.RuntimeConfig?.getInitData().getPath("userPreferences.confirmClose") === true;
@@ -6,7 +8,7 @@ export function isConfirmingClose(): boolean {
 
 /** Some collections are shown only to those who edit dashboards. */
 export function isCategoryShown(categoryId: unknown): boolean {
-  const preferences = toObject(globalThis.References?.getDashboardRecord().get("preferences"));
+  const preferences = toObject(dashboardRecord()?.get("preferences"));
   const isHiding =
     preferences.overrideCollectionCategoryVisibility ||
     globalThis.RuntimeConfig?.getInitData().get("hideCollectionCategoriesInViewer");
@@ -14,10 +16,16 @@ export function isCategoryShown(categoryId: unknown): boolean {
   return !isHiding || Boolean(shown[String(categoryId)]);
 }
 
+export function isAllowed(right: string): boolean {
+  return Boolean(globalThis.SystemUtil?.isPermissionAllowed(right));
+}
+
+export function hasServerFeature(name: string): boolean {
+  return Boolean(globalThis.RuntimeConfig?.getInitData().getPath(`serverFeatures.${name}`));
+}
+
 /** Where the server reports news of the open dashboard, if it does. */
 export function streamAddress(): string | undefined {
-  const config = globalThis.RuntimeConfig;
-  if (!config?.getInitData().getPath("serverFeatures.dataStreaming")) return undefined;
-  const sid = config.getSID();
-  return sid && config.getAPIUrl(`api/dashboards/${encodeURIComponent(sid)}/stream`);
+  const sid = hasServerFeature("dataStreaming") && getSid();
+  return sid ? addressOf("api", "dashboards", sid, "stream") : undefined;
 }

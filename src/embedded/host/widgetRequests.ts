@@ -1,4 +1,4 @@
-import { isObject, toObject } from "../../shared/core/json.ts";
+import { isObject, type JsonObject, toObject } from "../../shared/core/json.ts";
 import { refuse, request } from "./request.ts";
 
 /** The full address of a path at the server, of which each part may hold anything. */
@@ -25,6 +25,12 @@ export async function changeWidget(address: string, change: object): Promise<voi
 /** Has the page show what comes of a change of a widget. */
 export function showWidget(answer: unknown): void {
   globalThis.EmbeddedViewApi?.handleWidgetResponse?.(answer);
+}
+
+/** Has the page send a change of a widget's members, and take over what comes back. */
+export function updateWidgetContext(fields: JsonObject): void {
+  const updateParams = { ...fields, action: "updateWidgetContext" };
+  globalThis.WidgetUtil?.updateWidgetContext({ updateParams });
 }
 
 /** Hands the answer of the page's data handler back to it. */

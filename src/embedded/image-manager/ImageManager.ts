@@ -1,5 +1,6 @@
 import { FolderBrowser } from "../controls/folders/FolderBrowser.ts";
 import type { ItemPath } from "../controls/folders/tree.ts";
+import { askForImageName } from "../host/dialogs.ts";
 import { Exchange } from "../window/Exchange.ts";
 import { ImageManagerState, type WaitingUpload } from "./ImageManagerState.ts";
 import type { ImageNode } from "./imageNodes.ts";
@@ -40,7 +41,9 @@ export class ImageManager {
   /** The page asks for another name, in a window of its own: this one must not seem to work. */
   async #rename(upload: WaitingUpload): Promise<void> {
     // Nobody expects the question any more after the dialog was closed.
-    const answer = this.#hasLeft ? { isCancelled: true } : await askForName(upload);
+    const answer: RenameAnswer | undefined = this.#hasLeft
+      ? { isCancelled: true }
+      : await askForImageName(upload);
     if (answer?.success !== true) {
       // Nobody could do anything about a failure of this.
       this.library.cleanUpCancelledImageUpload(upload.id).catch(() => undefined);
@@ -49,12 +52,4 @@ export class ImageManager {
     await this.exchange.saveInTurn(async () => this.library.takeNode(answer));
     this.browser.search("");
   }
-}
-
-function askForName(upload: WaitingUpload): Promise<RenameAnswer | undefined> {
-  return new Promise((resolve) => {
-    const ask = globalThis.EmbeddedViewApi?.spawnRenameImageDialog;
-    if (ask) ask(upload, ([answer]: readonly RenameAnswer[] = []) => resolve(answer));
-    else resolve(undefined);
-  });
 }

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { Checkbox } from "../controls/Checkbox.tsx";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
+import { hearPage } from "../host/events.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import {
   type ImportFilter,
@@ -27,16 +28,9 @@ export const ImportFromDashboardDialog = observer(function ImportFromDashboardDi
   const texts = useEmbeddedTexts();
   const [state] = useState(() => new ImportState(dashboardId));
   const [height, setHeight] = useState(dialogHeight);
-  useEffect(() => {
-    void state.fetchData();
-    const events = globalThis.GlobalEvents;
-    events?.on("dashboardimportchanged", state.changeSource);
-    events?.on("viewportresized", setHeight);
-    return () => {
-      events?.un("dashboardimportchanged", state.changeSource);
-      events?.un("viewportresized", setHeight);
-    };
-  }, [state]);
+  useEffect(() => void state.fetchData(), [state]);
+  useEffect(() => hearPage("dashboardimportchanged", state.changeSource), [state]);
+  useEffect(() => hearPage("viewportresized", setHeight), []);
   useEffect(() => state.registerHandler(handlerPromise), [state, handlerPromise]);
   const isAll = state.getGroupHeaderChecked("main");
   return (

@@ -1,8 +1,10 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { toObject } from "../../shared/core/json.ts";
 import { readFlag, readList, readText, readWithin } from "../../shared/core/readers.ts";
-import { explainFailure, redirectToLoginOnAuthError } from "../host/failures.ts";
+import { tellPage } from "../host/events.ts";
+import { reportFailure, settleFailure } from "../host/failures.ts";
 import { request } from "../host/request.ts";
+import { getSid } from "../host/widgetPage.ts";
 import { addressOf, submitChange } from "../host/widgetRequests.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
@@ -132,13 +134,12 @@ export class ImportState {
       const answer = await submitChange(addressOf("api", "importfromdashboard"), {
         ...chosen,
         sourceDashboardId: this.dashboardId,
-        destinationDashboardSID: globalThis.RuntimeConfig?.getSID(),
+        destinationDashboardSID: getSid(),
       });
       finish();
-      globalThis.GlobalEvents?.fireEvent("processDashboardContext", toObject(answer));
+      tellPage("processDashboardContext", toObject(answer));
     } catch (failure) {
-      redirectToLoginOnAuthError(Object(failure));
-      globalThis.GlobalEvents?.fireEvent("error", { msg: explainFailure(failure) });
+      reportFailure(failure);
       finish();
     } finally {
       this.isImporting = false;
@@ -218,12 +219,11 @@ export class ImportState {
 
 /** The page's window waits for it, however the import has ended. */
 function finish(): void {
-  globalThis.GlobalEvents?.fireEvent("importdashboardfinished", {});
+  tellPage("importdashboardfinished", {});
 }
 
 function explainMissing(failure: unknown): string {
-  redirectToLoginOnAuthError(Object(failure));
   const { response } = Object(failure);
   if (response?.status === NOT_FOUND) return getResourceText("KMAN_DASHBOARD_NOT_FOUND");
-  return explainFailure(failure);
+  return settleFailure(failure);
 }

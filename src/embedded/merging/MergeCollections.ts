@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { JsonObject } from "../../shared/core/json.ts";
-import { explainFailure } from "../host/failures.ts";
+import { reportFailure } from "../host/failures.ts";
 import { requestFields } from "../host/request.ts";
 import { addressOf } from "../host/widgetRequests.ts";
 import { Exchange } from "../window/Exchange.ts";
@@ -108,7 +108,7 @@ export class MergeCollections {
         body: { mergeOptions, collections, dashboardId },
       });
     } catch (failure) {
-      globalThis.GlobalEvents?.fireEvent("error", { msg: explainFailure(failure) });
+      reportFailure(failure);
       throw failure;
     }
   }

@@ -9,6 +9,7 @@ import {
   MergeSharedIcon,
 } from "../controls/mergeIcons.tsx";
 import { SimpleListView } from "../controls/SimpleListView.tsx";
+import { tellPage } from "../host/events.ts";
 import type { HostWindow } from "../host/hostPage.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
@@ -26,8 +27,7 @@ export const MergeCollectionsView = observer(function MergeCollectionsView(props
   const types = listTypes(texts, state.mergeType);
   const close = () => {
     hostContainer.onCalloutCancel();
-    if (state.merged)
-      globalThis.GlobalEvents?.fireEvent("mergecollectionsreadytosave", state.merged);
+    if (state.merged) tellPage("mergecollectionsreadytosave", state.merged);
   };
   return (
     <EditDialog

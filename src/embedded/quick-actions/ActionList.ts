@@ -1,7 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { toObject } from "../../shared/core/json.ts";
 import type { Option } from "../controls/Select.tsx";
-import { explainFailure, redirectToLoginOnAuthError } from "../host/failures.ts";
+import { settleFailure } from "../host/failures.ts";
 import { request } from "../host/request.ts";
 import { kinds } from "./kinds.ts";
 import { type DispatchedAction, type QuickAction, readQuickActions } from "./QuickAction.ts";
@@ -46,8 +46,7 @@ export class ActionList {
       const isKnown = ({ key }: QuickAction) => Object.hasOwn(kinds, key);
       this.availableQuickActions = (readQuickActions(quickActions) ?? []).filter(isKnown);
     } catch (failure) {
-      redirectToLoginOnAuthError(Object(failure));
-      this.message = explainFailure(failure);
+      this.message = settleFailure(failure);
     }
     this.isLoading = false;
     if (this.availableQuickActions.length === 0) this.#loading = undefined;

@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { Option } from "../controls/Select.tsx";
-import { explainFailure, redirectToLoginOnAuthError } from "../host/failures.ts";
+import { reportFailure, settleFailure } from "../host/failures.ts";
 import type { HostApi, WidgetId } from "../host/HostApi.ts";
 import { ActionList } from "./ActionList.ts";
 import { type Choosing, kinds } from "./kinds.ts";
@@ -162,10 +162,7 @@ export class QuickActions {
     this.isLoading = true;
     const { entries, message } = await fetch(this.#describe(step)).then(
       (found) => ({ entries: found, message: undefined }),
-      (failure) => {
-        redirectToLoginOnAuthError(Object(failure));
-        return { entries: [], message: explainFailure(failure) };
-      },
+      (failure) => ({ entries: [], message: settleFailure(failure) }),
     );
     if (this.step !== step) return;
     this.isLoading = false;
@@ -200,8 +197,7 @@ export class QuickActions {
       const next = await this.#carryOut(step, chosen);
       if (this.step === step) await this.#goOn(next);
     } catch (failure) {
-      redirectToLoginOnAuthError(Object(failure));
-      globalThis.GlobalEvents?.fireEvent("error", { msg: explainFailure(failure) });
+      reportFailure(failure);
       // What follows would change something else than was meant.
       if (this.step === step) this.#end();
     }

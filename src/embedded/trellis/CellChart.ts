@@ -1,5 +1,6 @@
 import type { JsonObject } from "../../shared/core/json.ts";
 import type { ChartView, ChartViewSettings } from "../host/hostPage.ts";
+import { createChartView } from "../host/widgetPage.ts";
 import type { Turns } from "./Turns.ts";
 
 interface CellSettings extends Omit<ChartViewSettings, "height" | "chartData" | "className"> {
@@ -62,7 +63,7 @@ export class CellChart {
   #build(config: JsonObject): void {
     const { type, findRoom: _, ...settings } = this.#settings;
     this.#view?.destroy();
-    this.#view = globalThis.WebViewer?.createChartView(type, {
+    this.#view = createChartView(type, {
       ...settings,
       height: this.#height,
       className: "trellis-chart-body",

@@ -1,6 +1,8 @@
 import { isObject, type JsonObject } from "../../shared/core/json.ts";
+import { tellPage } from "../host/events.ts";
 import { redirectToLoginOnAuthError } from "../host/failures.ts";
 import { readAnswer } from "../host/request.ts";
+import { getSid } from "../host/widgetPage.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
 /** One action of the data handler with its fields, in the order in which they are sent. */
@@ -53,10 +55,6 @@ export class WidgetRequestQueue {
   }
 }
 
-function getSid(): string | undefined {
-  return globalThis.RuntimeConfig?.getSID();
-}
-
 async function send(address: string, request: HandlerRequest): Promise<JsonObject | undefined> {
   try {
     const response = await fetch(`${address}?_dc=${Date.now()}`, {
@@ -77,7 +75,7 @@ async function send(address: string, request: HandlerRequest): Promise<JsonObjec
 
 function tell(message = getResourceText("UNEXPECTED_UNKNOWN_ERROR")): void {
   try {
-    globalThis.GlobalEvents?.fireEvent("error", { msg: message });
+    tellPage("error", { msg: message });
   } catch (error) {
     // A fault of the page must not hold up what waits behind.
     reportError(error);

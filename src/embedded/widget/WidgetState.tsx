@@ -3,6 +3,8 @@ import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import { useAppState } from "../host/AppState.tsx";
 import type { WidgetId } from "../host/HostApi.ts";
 import type { WidgetRecord } from "../host/hostPage.ts";
+import { idOf } from "../host/widgetPage.ts";
+import { updateWidgetContext } from "../host/widgetRequests.ts";
 import { type HandlerRequest, WidgetRequestQueue } from "./WidgetRequestQueue.ts";
 
 interface WidgetContextValue {
@@ -33,7 +35,7 @@ type Props = { widgetRecord: WidgetRecord; children: ReactNode };
 /** Stands around the views of one widget, and asks the server on their behalf. */
 export function WidgetState({ widgetRecord, children }: Props) {
   const { invokeApi } = useAppState();
-  const widgetId = widgetRecord.get("id") as WidgetId;
+  const widgetId = idOf(widgetRecord);
   const [queue] = useState(
     () =>
       new WidgetRequestQueue("./DataHandler.ashx", (isBusy) =>
@@ -48,11 +50,6 @@ export function WidgetState({ widgetRecord, children }: Props) {
 }
 
 function makeApi(record: WidgetRecord, queue: WidgetRequestQueue): WidgetApi {
-  /** The page sends it, and applies the answer to its record of the widget. */
-  const update = (fields: JsonObject) =>
-    globalThis.WidgetUtil?.updateWidgetContext({
-      updateParams: { ...fields, action: "updateWidgetContext" },
-    });
   const widgetFields = () => ({
     widgetId: record.get("id"),
     widgetType: record.get("widgetType"),
@@ -61,11 +58,15 @@ function makeApi(record: WidgetRecord, queue: WidgetRequestQueue): WidgetApi {
     getDataHandlerData: (request) => queue.addRequestToQueue(request),
     drillIntoCheckedMembers() {
       const { updatePathByType: _, ...path } = pathFieldsOf(record);
-      update({ ...path, hostCodes: true, ...widgetFields() });
+      updateWidgetContext({ ...path, hostCodes: true, ...widgetFields() });
     },
     drillIntoSelectedMember: () =>
-      update({ ...pathFieldsOf(record), ...selectedMemberOf(record), ...widgetFields() }),
-    uplevel: () => update({ uplevel: true, widgetId: record.get("id") }),
+      updateWidgetContext({
+        ...pathFieldsOf(record),
+        ...selectedMemberOf(record),
+        ...widgetFields(),
+      }),
+    uplevel: () => updateWidgetContext({ uplevel: true, widgetId: record.get("id") }),
   };
 }
 

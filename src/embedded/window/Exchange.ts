@@ -1,5 +1,5 @@
 import { makeAutoObservable } from "mobx";
-import { explainFailure, redirectToLoginOnAuthError } from "../host/failures.ts";
+import { settleFailure } from "../host/failures.ts";
 
 type Work = () => Promise<unknown>;
 /** With a signal that tells when nobody waits for it any more. */
@@ -77,8 +77,7 @@ export class Exchange {
       return true;
     } catch (failure) {
       if (signal?.aborted) return false;
-      redirectToLoginOnAuthError(Object(failure));
-      this.message = explainFailure(failure);
+      this.message = settleFailure(failure);
       return false;
     } finally {
       if (!signal?.aborted) this.isLoading = false;

@@ -2,6 +2,7 @@ import { makeAutoObservable, observableRef } from "mobx";
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
 import { readList } from "../../../shared/core/readers.ts";
 import { request } from "../../host/request.ts";
+import { getSid } from "../../host/widgetPage.ts";
 import { addressOf } from "../../host/widgetRequests.ts";
 import { Exchange } from "../../window/Exchange.ts";
 import { type HeaderConfiguration, readConfiguration } from "./HeaderConfiguration.ts";
@@ -77,7 +78,7 @@ export class HeaderCustomization {
   }
 
   async #readDashboardFilters(): Promise<void> {
-    const sid = globalThis.RuntimeConfig?.getSID() ?? "";
+    const sid = getSid() ?? "";
     const answer = await request(addressOf("api", "dashboards", sid, "filter-dimensions"));
     const keyDims = toList(answer).map((entry) => toObject(entry).keyDimension);
     this.dashboardFilters = readList(readNamedKeyDim)(keyDims) ?? [];

@@ -3,7 +3,8 @@ import { type ReactNode, useId, useState } from "react";
 import { Button } from "../../controls/Button.tsx";
 import { Select } from "../../controls/Select.tsx";
 import { TextBox } from "../../controls/TextBox.tsx";
-import type { HostRecord, WidgetId } from "../../host/HostApi.ts";
+import type { HostRecord } from "../../host/HostApi.ts";
+import { idOf } from "../../host/widgetPage.ts";
 import { EditDialog } from "../../window/EditDialog.tsx";
 import { SparklineSetup } from "./SparklineSetup.ts";
 import { ANALYSIS, RESOLUTION, SERIES_TYPES } from "./sparklineOptions.ts";
@@ -36,8 +37,10 @@ type Props = {
 export const SparklineSetupDialog = observer(function SparklineSetupDialog(props: Props) {
   const { widgetRecord, dataIndex, dashboardSid, sparkLineOptions, onClose } = props;
   const [state] = useState(() => {
-    const widgetId = widgetRecord.get("id") as WidgetId;
-    return new SparklineSetup({ widgetId, dashboardSid, dataIndex }, sparkLineOptions);
+    return new SparklineSetup(
+      { widgetId: idOf(widgetRecord), dashboardSid, dataIndex },
+      sparkLineOptions,
+    );
   });
   const { options, change } = state;
   return (

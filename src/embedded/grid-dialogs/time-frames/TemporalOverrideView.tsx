@@ -1,8 +1,9 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
 import { Select } from "../../controls/Select.tsx";
-import type { HostRecord, WidgetId } from "../../host/HostApi.ts";
+import type { HostRecord } from "../../host/HostApi.ts";
 import type { HostWindow } from "../../host/hostPage.ts";
+import { idOf } from "../../host/widgetPage.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../../window/EditDialog.tsx";
 import { TemporalOverride } from "./TemporalOverride.ts";
@@ -20,8 +21,7 @@ export const TemporalOverrideView = observer(function TemporalOverrideView(props
   const { hostContainer, widgetRecord, dataIndex, dashboardSid } = props;
   const texts = useEmbeddedTexts();
   const [state] = useState(() => {
-    const widgetId = widgetRecord.get("id") as WidgetId;
-    return new TemporalOverride({ widgetId, dashboardSid, dataIndex });
+    return new TemporalOverride({ widgetId: idOf(widgetRecord), dashboardSid, dataIndex });
   });
   const { options, thisFrame = null, lastFrame = null } = state;
   return (

@@ -1,3 +1,4 @@
+import { toKeyDimension } from "../../host/widgetPage.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import type { HeaderInfo, SelectedBy } from "../state/swapGrid.ts";
@@ -81,9 +82,9 @@ export function findSelectedBy(grid: GridWidget, level: unknown): SelectedBy | u
   return grid.state.widgetData.selectedBys?.find(({ drillOrder }) => drillOrder === level);
 }
 
-function keyDimensionOf(grid: GridWidget, level: number): object | undefined {
+export function keyDimensionOf(grid: GridWidget, level: number): object | undefined {
   const selectedBy = findSelectedBy(grid, level);
-  return selectedBy && globalThis.SelectedByUtil?.toKeyDimension(selectedBy);
+  return selectedBy && toKeyDimension(selectedBy);
 }
 
 function findHeader({ state }: GridWidget, colId: string): HeaderInfo | undefined {

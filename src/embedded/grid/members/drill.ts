@@ -1,5 +1,6 @@
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
 import { componentOf } from "../../host/widgetPage.ts";
+import { updateWidgetContext } from "../../host/widgetRequests.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { typeOf } from "../state/readGridState.ts";
@@ -17,14 +18,12 @@ export function drillFrom(grid: GridWidget, place: GridPlace, { target }: MouseE
   const { keyId, dimId, byType, collectionId } = toObject(
     widgetRecord.getPath("context.selectedFirstBy"),
   );
-  globalThis.WidgetUtil?.updateWidgetContext({
-    updateParams: {
-      ...{ updatePathKeyId: keyId, updatePathDimId: dimId, updatePathByType: byType },
-      ...{ sbtCollectionId: collectionId, hostCode: member.hostcode },
-      memberDescription: member.memberDescription,
-      focusPath: JSON.stringify(describePath(grid, place, member, selectedBys) ?? null),
-      ...{ widgetId, widgetType: widgetRecord.get("type"), action: "updateWidgetContext" },
-    },
+  updateWidgetContext({
+    ...{ updatePathKeyId: keyId, updatePathDimId: dimId, updatePathByType: byType },
+    ...{ sbtCollectionId: collectionId, hostCode: member.hostcode },
+    memberDescription: member.memberDescription,
+    focusPath: JSON.stringify(describePath(grid, place, member, selectedBys) ?? null),
+    ...{ widgetId, widgetType: widgetRecord.get("type") },
   });
 }
 

@@ -1,6 +1,7 @@
 import { toObject } from "../../../shared/core/json.ts";
+import { tellPage } from "../../host/events.ts";
 import { handleRequestError, redirectToLoginOnAuthError } from "../../host/failures.ts";
-import { type RequestFailure, request } from "../../host/request.ts";
+import { request } from "../../host/request.ts";
 import { componentOf, getSid } from "../../host/widgetPage.ts";
 import { addressOf } from "../../host/widgetRequests.ts";
 import type { GridPlace } from "../GridActions.ts";
@@ -44,7 +45,7 @@ export async function selectMember(grid: GridWidget, place: GridPlace): Promise<
       grid.chosen = chosenBefore;
       host.widgetRecord.set("selectedPath", pathBefore);
     }
-    handleRequestError([redirectToLoginOnAuthError])(failure as RequestFailure);
+    handleRequestError([redirectToLoginOnAuthError])(failure);
   } finally {
     component?.setLoading(false);
   }
@@ -68,7 +69,7 @@ function take({ host }: GridWidget, answer: unknown): void {
 function tellKnowledge(grid: GridWidget, member: CellMember, memberDisplayText: string): void {
   const { keyId, dimId, displayText } = findSelectedBy(grid, member.groupBy) ?? {};
   if (!(Number(keyId) >= 0)) return;
-  globalThis.GlobalEvents?.fireEvent("updateKManMemberInfo", {
+  tellPage("updateKManMemberInfo", {
     ...{ infoType: "member", hostCode: member.hostcode, dimId, keyId },
     ...{ memberDisplayText, dimDisplayText: displayText },
   });

@@ -1,4 +1,5 @@
-import { spawnWidget } from "../../host/widgetPage.ts";
+import { tellPage } from "../../host/events.ts";
+import { findSpawnPlace, spawnWidget } from "../../host/widgetPage.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
@@ -34,7 +35,7 @@ export function spawnFrom(grid: GridWidget, place: GridPlace, { pageX, pageY }: 
   const tabWidgetId = widgetRecord.get("tabWidgetId");
   const type = typeOf(widgetRecord);
   if (type === "exceptiontimeseries") {
-    const location = globalThis.WidgetUtil?.getSpawnLocation([pageX, pageY], tabWidgetId);
+    const location = findSpawnPlace([pageX, pageY], tabWidgetId);
     spawnExceptions(grid, place, location);
     return;
   }
@@ -54,7 +55,7 @@ function spawnExceptions(
   if (widgetRecord.getPath("context.keyList.isListOn") || isOfAll) return;
   const member = dateOf(grid, place);
   const isFigure = colId !== "member" && colId !== "member_1";
-  globalThis.GlobalEvents?.fireEvent("updateDashboardContext", {
+  tellPage("updateDashboardContext", {
     updateParams: {
       ...{ action: "updateDashboardContext", newWidgetType: "dimensionException" },
       ...{ sourceWidgetId: widgetId, x: location?.x, y: location?.y, startdate: nameDate(member) },

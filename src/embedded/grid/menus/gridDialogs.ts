@@ -1,6 +1,7 @@
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
+import { createDialog, mainPanel } from "../../host/dialogs.ts";
 import { refuse } from "../../host/request.ts";
-import { componentOf, getSid, isViewing } from "../../host/widgetPage.ts";
+import { componentOf, dashboardRecord, getSid, isViewing } from "../../host/widgetPage.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
 import { changeGrid } from "../changeGrid.ts";
 import type { MenuCall } from "./menuItems.ts";
@@ -12,8 +13,7 @@ import type { MenuCall } from "./menuItems.ts";
 
 export function openHighlighting({ grid, target }: MenuCall): void {
   const { widgetId, widgetRecord } = grid.host;
-  const panel = globalThis.References?.getMainPanel();
-  panel?.addDialog(
+  mainPanel()?.addDialog(
     {
       type: "highlightColumnDialog",
       ...{ widgetId, widgetRecord, dataIndex: target.field },
@@ -28,7 +28,7 @@ export function openHighlighting({ grid, target }: MenuCall): void {
 }
 
 export function openPrecision({ grid, target, beside }: MenuCall): void {
-  const dialog = globalThis.EmbeddedDialogCreator?.createEmbeddedDialog(
+  const dialog = createDialog(
     "dialogs.GridPrecisionDialog",
     {
       ...{ dataIndex: target.field, widgetId: grid.host.widgetId, dashboardSid: getSid() },
@@ -45,7 +45,7 @@ export function openPrecision({ grid, target, beside }: MenuCall): void {
 /** By what the figures of some dates alone are filtered. */
 export function openDateFilters({ grid, target }: MenuCall): void {
   const { widgetId, widgetRecord } = grid.host;
-  const dashboard = globalThis.References?.getDashboardRecord();
+  const dashboard = dashboardRecord();
   const { dateSetupIndex, dateSetupId } = target.header;
   componentOf(widgetId)?.addDialog(
     {
@@ -61,10 +61,10 @@ export function openDateFilters({ grid, target }: MenuCall): void {
 export function openDates({ grid, target }: MenuCall): void {
   const { widgetId, widgetRecord } = grid.host;
   const { dateSetupIndex, dateSetupId } = target.header;
-  globalThis.References?.getMainPanel().addDialog(
+  mainPanel()?.addDialog(
     {
       ...{ type: "daterangecallout", widgetRecord, isViewer: isViewing() },
-      isSavedDashboard: globalThis.References.getDashboardRecord().get("isSaved"),
+      isSavedDashboard: dashboardRecord()?.get("isSaved"),
       ...{ dateSetupIndex, dateSetupId, isNewRange: false },
     },
     componentOf(widgetId)?.getEl(),
@@ -87,7 +87,7 @@ export function openHeader({ grid, target }: MenuCall): void {
     // The window stays open, and says so.
     if (!isSaved) refuse(getResourceText("UNEXPECTED_UNKNOWN_ERROR"));
   };
-  globalThis.EmbeddedDialogCreator?.createEmbeddedDialog(
+  createDialog(
     "dialogs.HeaderCustomizationDialog",
     {
       previousCustomHeaderConfig: toObject(setup).customHeaderConfiguration ?? null,
@@ -95,5 +95,5 @@ export function openHeader({ grid, target }: MenuCall): void {
       onSave: save,
     },
     { width: 300, height: 465, isResizable: true, closesOnMask: true },
-  ).showBy(componentOf(widgetId)?.getEl(), "tl-tl?");
+  )?.showBy(componentOf(widgetId)?.getEl(), "tl-tl?");
 }

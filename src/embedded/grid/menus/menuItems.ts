@@ -1,4 +1,5 @@
 import type { MenuItem } from "../../controls/ContextMenu.tsx";
+import { hasServerFeature, isAllowed } from "../../host/runtimeConfig.ts";
 import { componentOf, getSid, isViewing, spawnWidget } from "../../host/widgetPage.ts";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
@@ -90,8 +91,7 @@ export function describeItem(item: ServerMenuItem, call: MenuCall): MenuItem | u
   const name = item.name.toLowerCase();
   const kind = KINDS_BY_NAME.get(name);
   if (!kind || !(isViewing() ? item.viewer : item.editor)) return undefined;
-  const isForbidden = !globalThis.SystemUtil?.isPermissionAllowed("engineComparative");
-  if (name === "showcomp" && isForbidden) return undefined;
+  if (name === "showcomp" && !isAllowed("engineComparative")) return undefined;
   const { label, act } = kind;
   return {
     text: typeof label === "string" ? getResourceText(label) : label.text,
@@ -112,11 +112,7 @@ function listDeltas(call: MenuCall): Pick<MenuItem, "items"> {
 }
 
 function hasMixTypes({ host }: GridWidget): boolean {
-  const features = globalThis.RuntimeConfig?.getInitData();
-  return (
-    typeOf(host.widgetRecord) === "crosstab" &&
-    Boolean(features?.getPath("serverFeatures.mixTypesEnabled"))
-  );
+  return typeOf(host.widgetRecord) === "crosstab" && hasServerFeature("mixTypesEnabled");
 }
 
 function listMixes(call: MenuCall): Pick<MenuItem, "items" | "act"> {
