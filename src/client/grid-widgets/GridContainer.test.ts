@@ -343,7 +343,7 @@ describe("more rows below an open member", () => {
 });
 
 describe("the names of the members", () => {
-  /** The width of the names that stay at the edge of a grid, where there is room for all of it. */
+  /** The width of the names, whether they stay at the edge of a grid or scroll with it. */
   function lock(width: number, lockColumn: "auto" | "on" | "off" = "auto") {
     const { server, grid } = openGrid();
     const member = "x".repeat(46);
@@ -354,13 +354,20 @@ describe("the names of the members", () => {
     };
     server.host.user.lockColumn = lockColumn;
     grid.resize({ width, height: 600 });
-    return grid.layout.locked?.width;
+    const { locked, main } = grid.layout;
+    return { locked: locked?.width, scrolling: locked ? undefined : main.columns[0]?.width };
   }
 
   it("stay at the edge if enough room is left for figures, or if the user wants it so", () => {
-    expect([lock(600), lock(500), lock(600, "off")]).toEqual([306, undefined, undefined]);
+    const widths = [lock(600), lock(500), lock(600, "off")].map(({ locked }) => locked);
+    expect(widths).toEqual([306, undefined, undefined]);
     // Names that would cover the figures are cut short.
-    expect(lock(500, "on")).toBe(300);
+    expect(lock(500, "on").locked).toBe(300);
+  });
+
+  it("leave room for the first figure on a phone", () => {
+    expect(lock(360).scrolling).toBe(285);
+    expect(lock(160, "on").locked).toBe(85);
   });
 
   it("scroll with the others while a row stands open", async () => {

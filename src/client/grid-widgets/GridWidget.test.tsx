@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { cleanup, render } from "vitest-browser-react";
+import { touch } from "../../../tests/tap.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { CELL_PADDING } from "../../shared/data-grid/sizes.ts";
 import { loadTexts, type Texts } from "../../shared/text/texts.ts";
@@ -67,6 +68,14 @@ test("header, names and pinned rows keep step with the figures", async () => {
   expect(left("Column c3") - CELL_PADDING).toBe(left("p1 c3"));
   expect(top("r20")).toBe(top("r20 c3"));
   expect([left("r20"), top("Column c3"), top("p1 c3")]).toEqual([names, header, pinned]);
+});
+
+test("a finger that scrolls sideways leaves whole columns", async () => {
+  const grid = await showNumbers(50, 60);
+  const headers = grid.querySelectorAll<HTMLElement>(".column-headers:not(.locked-column *) > *");
+  const starts = [...headers].map(({ offsetLeft }) => offsetLeft).filter((start) => start > 0);
+  await touch(grid, [300, 200], [270, 200], [200, 200]);
+  await expect.poll(() => starts.includes(grid.scrollLeft)).toBe(true);
 });
 
 test("a large grid is drawn on few elements, wherever one looks", async () => {

@@ -1,13 +1,14 @@
 import { CellOrder } from "./cells/CellOrder.ts";
 import { CellPane, distanceTo, type View } from "./cells/CellPane.ts";
 import type { CellTable } from "./cells/CellTable.ts";
-import { describeCell, type MemberLook } from "./cells/describeCell.ts";
+import { describeCell, keepEnd, type MemberLook } from "./cells/describeCell.ts";
 import { MemberCell } from "./cells/MemberCell.ts";
 import type { ColumnBand, GridColumn } from "./columns/arrangeColumns.ts";
 import type { GridModel } from "./GridModel.ts";
 import type { GridRow } from "./gridData.ts";
 import type { DataGridLayout } from "./layout.ts";
 import { describeRow } from "./rows/describeRow.ts";
+import { settleColumns } from "./settleColumns.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
 import { findStart, type Position } from "./startPosition.ts";
 
@@ -79,8 +80,11 @@ export class GridPanes {
     const observer = new ResizeObserver(measure);
     observer.observe(scroller);
     scroller.addEventListener("scroll", this.#onScroll, { passive: true });
+    const detached = new AbortController();
+    settleColumns(scroller, () => this.#grid.layout, detached.signal);
     return () => {
       observer.disconnect();
+      detached.abort();
       clearTimeout(this.#restTimer);
       scroller.removeEventListener("scroll", this.#onScroll);
     };
@@ -97,8 +101,9 @@ export class GridPanes {
     const common: Pick<PaneTable, "rowHeight" | "describeRow" | "describeCell" | "makeCell"> = {
       rowHeight: ROW_HEIGHT,
       describeRow: (row, previous) => describeRow(row, previous, surroundings),
-      describeCell(row, { header, dataIndex }) {
-        const look = describeCell(row, header, supportsRowExpansion);
+      describeCell(row, { header, dataIndex, isShortened }) {
+        const whole = describeCell(row, header, supportsRowExpansion);
+        const look = isShortened ? keepEnd(whole) : whole;
         const isFocused = dataIndex === focusColumn;
         if (!isFocused && !(look.style && selection.isMarked(row))) return look;
         // The server's colours are made for the ground of other cells.

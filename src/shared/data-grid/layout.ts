@@ -12,6 +12,8 @@ const CAPTION_LINE_HEIGHT = 15;
 const HEADER_HEIGHT_BELOW_GROUPS = 32;
 /** Of the grid's width, the most that stays at the left edge unless the user wants it so. */
 const MOST_LOCKED = 0.6;
+/** Of the grid's width, what names get even if no figure fits beside them. */
+const LEAST_FOR_NAMES = 0.4;
 
 export interface Size {
   readonly width: number;
@@ -60,11 +62,12 @@ export function makeLayout(source: LayoutSource): DataGridLayout {
 }
 
 function makeRegularLayout(source: LayoutSource, headers: readonly HeaderNode[]): DataGridLayout {
-  const { columnSizes, containerSize, rows } = source;
+  const { containerSize, rows } = source;
   const [members, others] = splitMembers(headers);
   const isLocked = members.length > 0 && shouldLockColumn(source);
-  const locked = isLocked ? arrangeColumns(members, narrowNames(source)) : undefined;
-  const main = arrangeColumns(isLocked ? others : headers, columnSizes);
+  const sizes = narrowNames(source, others, isLocked ? MOST_LOCKED : 1);
+  const locked = isLocked ? arrangeColumns(members, sizes) : undefined;
+  const main = arrangeColumns(isLocked ? others : headers, sizes);
   const header = measureHeader([main, locked], source.measure);
   const room = (containerSize.height - header.headerHeight) / 2;
   return {
@@ -114,12 +117,24 @@ function shouldLockColumn({ rows, columnSizes, containerSize, lockColumn }: Layo
   return lockColumn === "on" || containerSize.width * MOST_LOCKED > width;
 }
 
-/** Names that would cover the figures are cut short. */
-function narrowNames({ columnSizes, containerSize }: LayoutSource) {
+/** Names are cut short where they would leave no room for the first figure beside them. */
+function narrowNames(
+  { columnSizes, containerSize }: LayoutSource,
+  figures: readonly HeaderNode[],
+  most: number,
+): ReadonlyMap<string, ColumnSize> {
   const { width = 0, hasSigns = false } = columnSizes.get("member") ?? {};
-  const room = Math.floor(containerSize.width * MOST_LOCKED);
+  const [first] = listLeaves(figures);
+  const besideFigure = containerSize.width - (columnSizes.get(first?.dataIndex ?? "")?.width ?? 0);
+  const least = containerSize.width * LEAST_FOR_NAMES;
+  const room = Math.floor(Math.min(Math.max(besideFigure, least), containerSize.width * most));
   if (width <= room) return columnSizes;
-  return new Map([["member", { width: room, hasSigns, isTight: true }]]);
+  return new Map(columnSizes).set("member", {
+    width: room,
+    hasSigns,
+    isTight: true,
+    isShortened: true,
+  });
 }
 
 function splitMembers(headers: readonly HeaderNode[]) {

@@ -1,27 +1,42 @@
 import { Cell } from "./Cell.ts";
 import type { MemberLook, MemberSign } from "./describeCell.ts";
 
-/** Members that have others below them get an arrow, and those above the row's own are greyed. */
+/**
+ * Members that have others below them get an arrow, and those above the row's own are greyed. Where
+ * there is no room for a whole name, its end stands by itself.
+ */
 export class MemberCell extends Cell<MemberLook> {
   #arrow: HTMLElement | undefined;
   #name: HTMLElement | undefined;
+  #end: HTMLElement | undefined;
   #sign: MemberSign | undefined;
+  #shownEnd: string | undefined;
 
   protected override drawParts(look: MemberLook | undefined): void {
     const sign = look?.sign;
-    if (sign?.arrow === this.#sign?.arrow && sign?.isActive === this.#sign?.isActive) return;
+    const end = look?.end;
+    const isSame = sign?.arrow === this.#sign?.arrow && sign?.isActive === this.#sign?.isActive;
+    if (isSame && end === this.#shownEnd) return;
     this.#sign = sign;
-    if (!sign) {
+    this.#shownEnd = end;
+    if (!sign && end === undefined) {
       this.element.replaceChildren(this.text);
       return;
     }
     this.#name ??= document.createElement("span");
-    this.#name.className = `expand-membername${sign.isActive ? " is-active" : ""}`;
+    this.#name.className = `expand-membername${sign?.isActive === false ? "" : " is-active"}`;
     this.#name.append(this.text);
     this.element.replaceChildren(this.#name);
-    if (!sign.arrow) return;
+    if (end !== undefined) this.element.append(this.#drawEnd(end));
+    if (!sign?.arrow) return;
     this.#arrow ??= document.createElement("span");
     this.#arrow.className = `expand-collapse-icon ${sign.arrow} is-active`;
     this.element.prepend(this.#arrow);
+  }
+
+  #drawEnd(text: string): HTMLElement {
+    this.#end ??= document.createElement("span");
+    this.#end.textContent = text;
+    return this.#end;
   }
 }

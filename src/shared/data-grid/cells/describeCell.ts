@@ -12,6 +12,8 @@ export interface MemberSign {
 }
 
 export interface MemberLook extends CellLook {
+  /** The last letters of a name that is cut short before them. */
+  readonly end?: string;
   readonly sign: MemberSign | undefined;
 }
 
@@ -49,6 +51,15 @@ export function describeCell(
     sign,
     style: style && row.rowId && !isTotalOrAverage(row) ? readStyle(String(style)) : "",
   };
+}
+
+const LAST_WORD = /^(.{6,})(\s\S{2,9})$/su;
+const LAST_LETTERS = /^(.{6,})(.{6})$/su;
+
+/** Long names often differ at their end alone, so it is the middle that gives way. */
+export function keepEnd(look: MemberLook): MemberLook {
+  const [, text, end] = LAST_WORD.exec(look.text) ?? LAST_LETTERS.exec(look.text) ?? [];
+  return text && end ? { ...look, text, end } : look;
 }
 
 function describeSign(row: GridRow, header: HeaderDescriptor): MemberSign | undefined {

@@ -19,6 +19,8 @@ export interface GridColumn extends PaneColumn {
   readonly text: string;
   readonly header: HeaderDescriptor;
   readonly group: HeaderGroup | undefined;
+  /** Its names lose their middle. */
+  readonly isShortened: boolean;
 }
 
 /** Columns that stand side by side and scroll together. */
@@ -48,15 +50,18 @@ export function arrangeColumns(
   let left = 0;
   const add = ({ id, header }: HeaderNode, group?: HeaderGroup) => {
     const { dataIndex = "", text = "" } = header;
-    const { width = 0, hasSigns = false, isTight = false } = sizes.get(dataIndex) ?? {};
+    const size = sizes.get(dataIndex);
+    const { width = 0, hasSigns = false, isTight = false, isShortened = false } = size ?? {};
     const className = classNames(
       `align-${alignOf(header)}`,
       hasSigns && "has-signs",
       isTight && "is-tight",
+      isShortened && "is-shortened",
       group?.left === left && "starts-group",
     );
     const isRowHeader = dataIndex === "member";
-    columns.push({ id, dataIndex, text, header, className, isRowHeader, left, width, group });
+    const place = { left, width, group, isShortened };
+    columns.push({ id, dataIndex, text, header, className, isRowHeader, ...place });
     left += width;
   };
   for (const node of headers) {

@@ -15,6 +15,8 @@ export interface ColumnSize {
   readonly hasSigns: boolean;
   /** Some text may not fit, and must not run into the next column. */
   readonly isTight: boolean;
+  /** There is no room for whole names. */
+  readonly isShortened?: boolean;
 }
 
 const NARROWEST = 75;
