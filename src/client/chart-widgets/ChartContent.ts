@@ -10,6 +10,7 @@ import { pinnedMembersOf } from "../widgets/pinnedMembers.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
+import { bandAround, type MemberTarget } from "./bandAround.ts";
 import { describeCell, describeName } from "./cross-tab/describeCell.ts";
 import { listMembers, toggleMember } from "./cross-tab/members.ts";
 import { selectDates } from "./dateSelection.ts";
@@ -45,12 +46,23 @@ export class ChartContent {
   /** The slice that taps have pulled out, if any, for as long as the widget has the same data. */
   pulledOut: { readonly chart: object | undefined; readonly slice?: number } | undefined;
 
+  /** What was tapped last, and who that is. */
+  #tapped: { readonly target: MemberTarget; readonly member: TappedMember } | undefined;
+  /** The member that a panel tells of. */
+  opened: TappedMember | undefined;
+
   constructor(widget: Widget, host: WidgetHost) {
     this.widget = widget;
     this.#host = host;
     makeAutoObservable(
       this,
-      { widget: false, size: observableRef, switchedOff: observableRef, pulledOut: observableRef },
+      {
+        widget: false,
+        size: observableRef,
+        switchedOff: observableRef,
+        pulledOut: observableRef,
+        opened: observableRef,
+      },
       { autoBind: true },
     );
   }
@@ -85,7 +97,7 @@ export class ChartContent {
     if (width <= 0 || height <= 0 || !this.widget.chart) return undefined;
     const paging = this.widget.getWidgetInfo()?.paging;
     return {
-      options: this.#withPins(this.#withRanges(this.#withSlices(this.options))),
+      options: this.#withOpened(this.#withPins(this.#withRanges(this.#withSlices(this.options)))),
       width,
       height,
       hidden: this.hidden,
@@ -168,11 +180,14 @@ export class ChartContent {
       return;
     }
     const member = settingOf(this.kind, "hasPointTaps") ? this.#describe(target) : undefined;
-    if (member) this.#host.events.fireEvent("membertap", this.widget, member, anchor);
+    if (member) {
+      this.#tapped = { target, member };
+      this.#host.events.fireEvent("membertap", this.widget, member, anchor);
+    }
     if (this.kind === chartKinds.mix) this.#pullOut(target.index);
   }
 
-  #describe(target: Exclude<Target, { kind: "band" }>): TappedMember | undefined {
+  #describe(target: MemberTarget): TappedMember | undefined {
     const chart = this.options;
     if (this.kind === chartKinds.gauge) return describeGauge(chart, this.widget, this.#host.texts);
     const { context } = this.widget;
@@ -250,6 +265,20 @@ export class ChartContent {
     return {
       ...options,
       xAxis: [{ ...first, plotBands: [...(first.plotBands ?? []), ...bands] }, ...others],
+    };
+  }
+
+  /** Its panel covers much of a phone: a band over the whole height tells which member is meant. */
+  #withOpened(chart: WidgetChart): WidgetChart {
+    const { opened } = this;
+    const [first, ...others] = chart.xAxis ?? [];
+    if (!first || !opened || this.#tapped?.member !== opened) return chart;
+    // Its points have their names beside them, and share no places.
+    if (this.kind === chartKinds.scattergram) return chart;
+    const band = bandAround(chart, this.#tapped.target);
+    return {
+      ...chart,
+      xAxis: [{ ...first, plotBands: [...(first.plotBands ?? []), band] }, ...others],
     };
   }
 

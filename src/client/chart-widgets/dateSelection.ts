@@ -3,7 +3,7 @@ import type { Range } from "../../shared/charts/range.ts";
 import type { DateSelection } from "../widgets/DateRanges.ts";
 import type { WidgetChart, WidgetPoint, WidgetSeries } from "./WidgetChart.ts";
 
-function xOf(point: WidgetPoint, index: number): number {
+export function xOf(point: WidgetPoint, index: number): number {
   if (isPointRecord(point)) return point.x ?? index;
   return typeof point === "object" && point !== null ? (point[0] ?? index) : index;
 }

@@ -15,7 +15,9 @@ import type { Widget } from "./Widget.ts";
 import type { ParameterChange, Values, WidgetParameters } from "./WidgetParameters.ts";
 
 /** Where a panel about something is to open. */
-export type Anchor = Element | { readonly x: number; readonly y: number };
+export type Anchor =
+  | Element
+  | { readonly x: number; readonly y: number; readonly width?: number; readonly height?: number };
 
 /** The values at the edges of a box. */
 export interface SelectedArea {

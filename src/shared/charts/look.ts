@@ -15,4 +15,6 @@ export const look = {
   scrollBar: "#cccccc",
   /** Over what a drag marks. */
   selection: "rgba(69,114,167,0.25)",
+  /** Behind the member that a panel tells of. */
+  opened: "rgba(11,97,112,0.16)",
 } as const;

@@ -1,6 +1,7 @@
 import { makeAutoObservable } from "mobx";
 import { decodePath } from "../../../shared/data-grid/rows/paths.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
+import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { GridContainer } from "../../grid-widgets/GridContainer.ts";
 import { ALL_MEMBERS } from "../../widgets/Filter.ts";
 import type { MemberField, TappedMember } from "../../widgets/TappedMember.ts";
@@ -180,11 +181,19 @@ export class MemberCard implements PanelPage {
   /** Marks the member where it was tapped, until the returned function is called. */
   mark(): () => void {
     const { row } = this.member;
-    if (!row) return () => undefined;
+    if (!row) return this.#markInChart();
     const { selection } = this.#host.contentOf(this.widget, GridContainer);
     selection.opened = row;
     return () => {
       selection.opened = undefined;
+    };
+  }
+
+  #markInChart(): () => void {
+    const chart = this.#host.contentOf(this.widget, ChartContent);
+    chart.opened = this.member;
+    return () => {
+      chart.opened = undefined;
     };
   }
 

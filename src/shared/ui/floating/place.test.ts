@@ -60,3 +60,9 @@ test.each([-900, 1500])("a layer stays on the screen with its target at %i", (y)
 test("a layer wider than the screen keeps its beginning in view", () => {
   expect(open({ width: 500, height: 100 }, inMiddle, "tl-bl").left).toBe(8);
 });
+
+test("in a low window a layer goes beside a narrow target", () => {
+  const low = { width: 800, height: 360 };
+  const column = { x: 500, y: 100, width: 40, height: 46 };
+  expect(open({ width: 360, height: 280 }, column, "tc-bc", low)).toMatchObject({ left: 136 });
+});

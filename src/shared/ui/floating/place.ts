@@ -24,14 +24,25 @@ const GAP_PX = 4;
 /** With less room beside its target, a layer may grow over it: a mere slit would be of no use. */
 const ENOUGH_PX = 360;
 
-/** The side that was asked for when the layer fits there, else the other one, else the roomier. */
+/**
+ * The side that was asked for when the layer fits there, else the other one. A window too low for
+ * both may have room to the right or left; else it is the roomier of the two.
+ */
 export function chooseSide(layer: Size, target: Box, screen: Size, alignment: Alignment): Side {
   const asked = readAlignment(alignment);
-  return {
-    row: chooseOnAxis(layer.height, rows(target), screen.height, asked.row),
-    column: chooseOnAxis(layer.width, columns(target), screen.width, asked.column),
-  };
+  const row = chooseOnAxis(layer.height, rows(target), screen.height, asked.row);
+  const column = chooseOnAxis(layer.width, columns(target), screen.width, asked.column);
+  if (layer.height <= roomOnAxis(rows(target), screen.height, row)) return { row, column };
+  const aside = ASIDE.find(
+    (shares) => layer.width <= roomOnAxis(columns(target), screen.width, shares),
+  );
+  return aside ? { row: { layer: 0.5, target: 0.5 }, column: aside } : { row, column };
 }
+
+const ASIDE: readonly Shares[] = [
+  { layer: 0, target: 1 },
+  { layer: 1, target: 0 },
+];
 
 /**
  * Where the layer lies on that side, never off the screen, and how high it may be there. While it

@@ -1,0 +1,23 @@
+import { look } from "../../shared/charts/look.ts";
+import type { PlotBand } from "../../shared/charts/options.ts";
+import type { Target } from "../../shared/charts/scene.ts";
+import { xOf } from "./dateSelection.ts";
+import type { WidgetChart } from "./WidgetChart.ts";
+
+/** Of the whole axis: less could not be seen among many dates. */
+const LEAST_SHARE = 0.01;
+
+/** A point, or the name of its member. */
+export type MemberTarget = Exclude<Target, { kind: "band" }>;
+
+/** A band that marks the place of a member or date, halfway to its neighbours. */
+export function bandAround({ series = [] }: WidgetChart, target: MemberTarget): PlotBand {
+  const { index } = target;
+  const data = series[target.kind === "point" ? target.series : 0]?.data ?? [];
+  const places = data.map(xOf);
+  const at = places[index] ?? index;
+  const next = places[index + 1] ?? places[index - 1] ?? at + 1;
+  const span = Math.abs((places.at(-1) ?? at) - (places[0] ?? at));
+  const half = Math.max(Math.abs(next - at), span * LEAST_SHARE) / 2;
+  return { from: at - half, to: at + half, color: look.opened };
+}
