@@ -3,26 +3,25 @@ import { useLayoutEffect, useRef, useState } from "react";
 import { Chart, type Drawing } from "../../shared/charts/Chart.ts";
 import type { Target } from "../../shared/charts/scene.ts";
 import type { Texts } from "../../shared/text/texts.ts";
+import { readTextScale } from "../../shared/ui/textScale.ts";
 import type { WidgetContentProps } from "../widgets/widgetViews.ts";
 import { ChartContent } from "./ChartContent.ts";
 import { ChartLegendView } from "./ChartLegendView.tsx";
 import { chartKinds } from "./preparation/chartKinds.ts";
 import "./chart-content.css";
 
-/** A panel about a point opens beside it, not on it. */
-const PANEL_OFFSET = { x: 15, y: 30 };
+/** What stays in view around a tapped point: a panel about it opens beside that. */
+const POINT_IN_VIEW = { aside: 20, above: 8, below: 38 };
 
 /** Letters grow with the user's size of text as long as the chart keeps this much room. */
 const LEAST_ROOM = { width: 240, height: 140 };
 /** One value needs less. */
 const LEAST_ROOM_FOR_GAUGE = { width: 110, height: 70 };
-const USUAL_REM_PX = 16;
 
 /** How much larger than usual a chart is drawn, for people who need large letters. */
 function enlargementFor({ clientWidth, clientHeight }: Element, least: typeof LEAST_ROOM): number {
-  const remPx = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
   const most = Math.min(clientWidth / least.width, clientHeight / least.height);
-  return Math.max(Math.min(remPx / USUAL_REM_PX, most), 1);
+  return Math.max(Math.min(readTextScale(), most), 1);
 }
 
 /** Error 19 says that an axis has more ticks than anyone can draw. */
@@ -60,7 +59,13 @@ export const ChartContentView = observer(function ChartContentView({
     const place = (target: Target) => {
       const { left, top } = element.getBoundingClientRect();
       const [x, y] = "x" in target ? [target.x * scale, target.y * scale] : [0, 0];
-      return { x: left + x + PANEL_OFFSET.x, y: top + y + PANEL_OFFSET.y };
+      const { aside, above, below } = POINT_IN_VIEW;
+      return {
+        x: left + x - aside,
+        y: top + y - above,
+        width: 2 * aside,
+        height: above + below,
+      };
     };
     const made = new Chart(element, {
       tap: (target) => content.tap(target, place(target)),

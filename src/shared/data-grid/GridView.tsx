@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { type CSSProperties, useId, useLayoutEffect, useState } from "react";
 import { classNames } from "../ui/classNames.ts";
+import { readTextScale } from "../ui/textScale.ts";
 import { ColumnHeaders } from "./columns/ColumnHeaders.tsx";
 import { GridCorner, RowHeaders } from "./columns/RowHeaders.tsx";
 import { GridCursor } from "./GridCursor.ts";
@@ -19,7 +20,8 @@ type PartProps = Props & { panes: GridPanes };
 /** A grid in all its forms. The cells are drawn by `GridPanes`, without the view library. */
 export const GridView = observer(function GridView({ grid }: Props) {
   const id = useId();
-  const [zoom] = useState(readTextZoom);
+  // All its sizes are fixed to each other, so that it grows as a whole for who reads large text.
+  const [zoom] = useState(readTextScale);
   const [panes] = useState(() => new GridPanes(grid, id));
   const [gestures] = useState(() => new GridGestures(grid, panes));
   const [cursor] = useState(() => new GridCursor(grid, panes));
@@ -86,14 +88,6 @@ export const GridView = observer(function GridView({ grid }: Props) {
     </div>
   );
 });
-
-const USUAL_TEXT_PX = 16;
-
-/** All sizes of a grid are fixed to each other, so that it grows as a whole for who reads large text. */
-function readTextZoom(): number {
-  const { fontSize } = getComputedStyle(document.documentElement);
-  return Math.max(1, Number.parseFloat(fontSize) / USUAL_TEXT_PX);
-}
 
 /** What stays at the left edge of the header. */
 const HeaderLead = observer(function HeaderLead({ grid, panes }: PartProps) {

@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import type { CSSProperties } from "react";
 import { readAmount, readText, readWord } from "../../../shared/core/readers.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
+import { readTextScale } from "../../../shared/ui/textScale.ts";
 import { imageAddress } from "../panes/addresses.ts";
 import type { WidgetProperties } from "../Widget.ts";
 import type { WidgetContentProps } from "../widgetViews.ts";
@@ -62,7 +63,7 @@ function styleOf(properties: WidgetProperties): CSSProperties {
   const { borderShape, fontFamily } = properties;
   const family = readText(fontFamily);
   const style: { readonly [name in keyof CSSProperties]: string | undefined } = {
-    fontSize: inPixels(properties.labelSize),
+    fontSize: growing(inPixels(properties.labelSize)),
     color: readText(properties.labelColor),
     fontFamily: family && `${JSON.stringify(family)}, var(--font)`,
     fontWeight: readWord(properties.fontWeight),
@@ -84,4 +85,12 @@ function sizeOfIcon({ iconWidth, iconHeight }: WidgetProperties): CSSProperties 
 function inPixels(size: unknown): string | undefined {
   const pixels = Number.parseFloat(readWord(size) ?? "");
   return Number.isNaN(pixels) ? undefined : `${pixels}px`;
+}
+
+/**
+ * Designers think of the usual size of text; the user's may be larger, as far as that leaves words
+ * whole on a narrow button.
+ */
+function growing(size: string | undefined): string | undefined {
+  return size && `min(${size} * ${readTextScale()}, max(${size}, 16cqi))`;
 }

@@ -33,7 +33,7 @@ export function SelectionBar(props: Props) {
     >
       {start}
       <IconButton data-item-id={backId} src="backg.svg" label={useTexts().BACK} onPress={onBack} />
-      {title && <h1 className="header-title">{title}</h1>}
+      {title && <h1 className="header-title header-title-long">{title}</h1>}
       <span className="selection-bar-count" data-item-id={countId} role="status">
         {count}
       </span>
