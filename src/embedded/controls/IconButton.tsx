@@ -1,3 +1,4 @@
+import type { MouseEvent } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { Icon } from "../../shared/ui/Icon.tsx";
 import "./icon-button.css";
@@ -15,6 +16,10 @@ type Props = {
 
 /** An icon that acts, without a border of its own. */
 export function IconButton({ src, label, onPress, isDeleting, disabled, className }: Props) {
+  const press = ({ detail }: MouseEvent) => {
+    // The second click of a double one was meant for what is gone, not for what has taken its place.
+    if (!isDeleting || detail < 2) onPress();
+  };
   return (
     <button
       type="button"
@@ -22,7 +27,7 @@ export function IconButton({ src, label, onPress, isDeleting, disabled, classNam
       title={label}
       aria-label={label}
       disabled={disabled}
-      onClick={onPress}
+      onClick={press}
     >
       <Icon src={src} />
     </button>

@@ -6,6 +6,7 @@ import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { Button } from "./Button.tsx";
 import { ButtonStyleRadios, type RadioOption } from "./ButtonStyleRadios.tsx";
 import { CheckList } from "./CheckList.tsx";
+import { IconButton } from "./IconButton.tsx";
 import { PillBox } from "./PillBox.tsx";
 import { PlainTextContentView } from "./PlainTextContentView.tsx";
 import { MultiSelect, Select } from "./Select.tsx";
@@ -116,4 +117,14 @@ test("of square radios, exactly one is chosen; a disabled button is not pressed"
   ]);
   await page.getByRole("button", { name: "OK" }).click({ force: true });
   expect(press).not.toHaveBeenCalled();
+});
+
+test("a double click deletes one thing, and not the next that takes its place", async () => {
+  const remove = vi.fn();
+  await draw(<IconButton src="trashcang.svg" label="Delete" isDeleting onPress={remove} />);
+  const button = page.getByRole("button", { name: "Delete" });
+  await button.dblClick();
+  expect(remove).toHaveBeenCalledOnce();
+  await userEvent.keyboard("{Enter}");
+  expect(remove).toHaveBeenCalledTimes(2);
 });
