@@ -54,8 +54,11 @@ interface SelectedMember {
 export interface RecipientFilters {
   /** As the page has sent them. */
   readonly items: readonly unknown[];
-  /** The members that each of them comes to, in the form of the phone client's requests. */
-  readonly selections: readonly Fields[];
+  /**
+   * The members that each of them comes to while the dashboard is filtered so, in the form of the
+   * phone client's requests. Rules may be about the dates on show.
+   */
+  readonly select: (filters: Fields) => readonly Fields[];
 }
 
 /** All that makes a difference to what is shown. */
@@ -380,7 +383,7 @@ export class OpenDashboard {
         widgets: JSON.stringify(widgets),
         ...(filters && { workspaceFilters: JSON.stringify(filters) }),
         ...(recipientFilters && {
-          recipientFilters: JSON.stringify(recipientFilters.selections),
+          recipientFilters: JSON.stringify(recipientFilters.select(filters ?? {})),
         }),
         ...more,
       },

@@ -15,7 +15,7 @@ import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
 import { findMembers } from "./criteria.ts";
 
 interface Question {
-  readonly dashboard: OpenDashboard;
+  readonly dashboard: Pick<OpenDashboard, "filters">;
   readonly state: ServerState;
   /** Of the widget that is filtered; absent for the whole dashboard. */
   readonly view?: WidgetView | undefined;

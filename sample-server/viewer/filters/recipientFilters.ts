@@ -3,11 +3,15 @@ import type { Dimension } from "../../company/dimensions.ts";
 import type { Filter } from "../../company/query.ts";
 import { refuse } from "../../routing.ts";
 import { findMembers, toKeyText } from "../../widgets/drills/selections.ts";
-import { parse, toFields, toList } from "../../widgets/json.ts";
+import { type Fields, parse, toFields, toList } from "../../widgets/json.ts";
 import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
 import type { HandlerCall } from "../dataHandler.ts";
 import { readItem } from "../dynamic-filters/passing.ts";
 import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
+
+const ALL_STORES = "1 -1";
+/** No member has this code. */
+const NOBODY = "-";
 
 /** What those who get to see an open dashboard are limited to: members, collections and rules. */
 export const recipientFilters: ViewerRoutes = {
@@ -19,16 +23,22 @@ export const recipientFilters: ViewerRoutes = {
 
 function apply(dashboard: OpenDashboard, { state, body }: ViewerCall): unknown {
   const items = toList(body.filterItems);
-  const found = items.map((item) => readItem({ dashboard, state }, toFields(item)));
-  const errorMessage = found.find((one) => typeof one === "string");
+  const read = (filters: Fields) =>
+    items.map((item) => readItem({ dashboard: { filters }, state }, toFields(item)));
+  const errorMessage = read(dashboard.filters).find((one) => typeof one === "string");
   if (errorMessage !== undefined) return { errorMessage };
-  const selections = found.filter((one) => typeof one !== "string").map(writeSelection);
-  return dashboard.filterForRecipients({ items, selections });
+  return dashboard.filterForRecipients({
+    items,
+    select: (filters) => read(filters).map(writeSelection),
+  });
 }
 
-function writeSelection({ dimension, hostCodes, isExcluded }: Filter) {
+/** Rules that held for somebody may hold for nobody on other dates. Then there are no figures. */
+function writeSelection(found: Filter | string): Fields {
+  if (typeof found === "string") return { dimension: { [ALL_STORES]: [NOBODY] } };
+  const { dimension, hostCodes, isExcluded = false } = found;
   const key = toKeyText(dimension);
-  return { dimension: { [key]: hostCodes }, isExcluded: { [key]: isExcluded === true } };
+  return { dimension: { [key]: hostCodes }, isExcluded: { [key]: isExcluded } };
 }
 
 /** The chosen members of a dimension as they are called today, and what a filter of them is called. */

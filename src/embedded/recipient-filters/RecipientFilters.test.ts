@@ -129,6 +129,29 @@ test("chosen members limit all figures, each filter for itself", async () => {
   expect(await apply([{ ...region }, ports])).toEqual(["Rotterdam", "Antwerp"]);
 });
 
+test("rules are about the dates on show, also when these change later", async () => {
+  const { sid } = await openGrid("Grids", "Stores (Regular)");
+  const send = async (path: string, fields: object) => {
+    const headers = { "Content-Type": "application/json" };
+    const question = { method: "POST", headers, body: JSON.stringify(fields) };
+    const { widgets } = await (await fetch(`api/dashboards/${sid}/${path}`, question)).json();
+    const { swapGrid } = widgets.find(({ title }: { title: string }) => title.startsWith("Stores"));
+    return swapGrid.records.map(({ member }: { member: string }) => member);
+  };
+  const behindPlan = { filterItems: [{ filterTreeFilter: { filterId: 2 } }] };
+  expect(await send("recipient-filters", behindPlan)).not.toContain("Rotterdam");
+  const later = await send("filters", { date: "Last 13 weeks" });
+  expect(later).toContain("Rotterdam");
+  expect(await send("recipient-filters", behindPlan)).toEqual(later);
+
+  const left = { nodeType: "variable", id: "{{<:Sales:><:1:><:this:><:this:>}}" };
+  const right = { nodeType: "number", value: "2,500,000" };
+  const criteria = { nodeType: "And", operands: [{ nodeType: "greaterThan", left, right }] };
+  const large = { filterTreeFilter: { keyDimension: { keyId: 1 }, criteria } };
+  expect(await send("recipient-filters", { filterItems: [large] })).toContain("Rotterdam");
+  expect(await send("filters", { date: "Last 30 days" })).toEqual([]);
+});
+
 const hidden = {
   preferences: {
     overrideCollectionCategoryVisibility: true,
