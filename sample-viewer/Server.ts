@@ -49,9 +49,19 @@ export class Server {
     }).catch(() => undefined);
     const answer = parseJson((await response?.text().catch(() => undefined)) ?? "");
     if (response?.ok && answer !== undefined) return answer;
-    if (response?.status === 401) this.#signIn();
-    const failure: RequestFailure = { message: describeFailure(response, answer), response };
+    const failure: RequestFailure = { message: this.#explain(response, answer), response };
     throw failure;
+  }
+
+  /** Why a request of a view has failed, for the user. Without a session, the sign-in follows. */
+  async explainFailure(response: Response | undefined): Promise<string> {
+    const text = await response?.text().catch(() => undefined);
+    return this.#explain(response?.status ? response : undefined, parseJson(text ?? ""));
+  }
+
+  #explain(response: Response | undefined, answer: unknown): string {
+    if (response?.status === 401) this.#signIn();
+    return describeFailure(response, answer);
   }
 
   #signIn(): void {

@@ -14,7 +14,7 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
   const given = isObject(filterItem) && isFilterItem(filterItem) ? filterItem : undefined;
   const [item, setItem] = useState(given ?? NOTHING);
   const [isWaiting, setWaiting] = useState(false);
-  const [hasFailed, setFailed] = useState(false);
+  const [message, setMessage] = useState<string>();
   const isOpen = useRef(false);
   useEffect(() => {
     isOpen.current = true;
@@ -41,14 +41,21 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
       if (typeof setFilters === "function") setFilters([{ ...made, ...texts, selected: true }]);
     };
     const { server, dashboard } = viewer;
+    let failed: Response | undefined;
     setWaiting(true);
+    setMessage(undefined);
     const isApplied = await EmbeddedViews.applyAnonymousFilter({
       appliedFilterItem: item,
       appliedFilterItems: filterItems,
       selectedHostCodes: members.map(({ value }) => ({ hostCode: value })),
       isExclude,
       // Who has closed the window meanwhile wants no filter.
-      hooks: { onSuccessStart: () => isOpen.current },
+      hooks: {
+        onSuccessStart: () => isOpen.current,
+        onFailureStart: (response) => {
+          failed = response;
+        },
+      },
       inject: () => ({
         sid: dashboard?.sid ?? "",
         requestUrl: server.addressOf("DataHandler.ashx"),
@@ -58,15 +65,17 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
       }),
     });
     if (isApplied) return window.close();
+    if (!isOpen.current) return;
+    setMessage(await server.explainFailure(failed));
     setWaiting(false);
-    setFailed(true);
   };
   return (
     <PlainWindow
       title="Members"
       window={window}
       applyText={typeof applyButtonText === "string" ? applyButtonText : "Apply"}
-      isDisabled={disableApply === true}
+      // A new filter needs somebody. One that is there may be left without.
+      isDisabled={disableApply === true || (!given && item.members.length === 0)}
       staysOpen
       onApply={() => void apply()}
     >
@@ -86,12 +95,13 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
         key={`${item.keyId} ${item.dimId}`}
         item={item}
         server={viewer.server}
-        onChange={setItem}
+        // What is under way would not hold a later choice.
+        onChange={(changed) => isWaiting || setItem(changed)}
       />
       {isWaiting && <output className="viewer-hint">{RESOURCES?.LOADING}</output>}
-      {hasFailed && !isWaiting && (
+      {message && (
         <p className="viewer-window-failure" role="alert">
-          {RESOURCES?.SERVER_UNABLE_TO_RESPOND}
+          {message}
         </p>
       )}
     </PlainWindow>

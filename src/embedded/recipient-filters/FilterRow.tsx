@@ -1,5 +1,5 @@
 import type { MouseEvent, ReactNode } from "react";
-import { toList, toObject } from "../../shared/core/json.ts";
+import { isObject, toList } from "../../shared/core/json.ts";
 import { IconButton } from "../controls/IconButton.tsx";
 import type { FilterItem } from "../dynamic-filters/filterItems.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
@@ -21,10 +21,11 @@ const KINDS: Readonly<Record<string, Kind>> = {
     title: ({ collectionListDisplayText }) => collectionListDisplayText,
     describe: ({ members }) =>
       toList<unknown>(members)
-        .map(toObject)
-        .map(({ value, name }) => (
-          <span key={String(value)} className="member">
-            {String(name)}
+        .filter(isObject)
+        .map(({ value, name }, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a page may name a member twice.
+          <span key={`member-${index}`} className="member">
+            {String(name ?? value)}
           </span>
         )),
   },
@@ -49,7 +50,10 @@ export function FilterRow({ item, filters }: Props) {
   const texts = useEmbeddedTexts();
   const kind = KINDS[item.collectionSubType ?? ""];
   const type = String(item.type ?? "");
-  const title = String(kind?.title(item) ?? "").replaceAll(/<\/?em>/g, "");
+  const title = String(kind?.title(item) || item.name || item.collection?.name || "").replaceAll(
+    /<\/?em>/g,
+    "",
+  );
   const open = ({ target }: MouseEvent) => {
     const isForTool = target instanceof Element && target.closest(".tool-button");
     if (!isForTool) void filters.open(item);
