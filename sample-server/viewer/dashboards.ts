@@ -1,19 +1,14 @@
 import { nameOf, parentOf } from "../Catalogue.ts";
 import { DATE_CHOICES, isDateChoice } from "../company/calendar.ts";
-import type { Place } from "../dashboards/layouts.ts";
 import { refuse } from "../routing.ts";
 import { isDataWidget } from "../widgets/answer.ts";
 import { switchAnalysisType } from "../widgets/dialogs/analysisTypes.ts";
-import { type Fields, toFields, toList } from "../widgets/json.ts";
+import { toFields, toList } from "../widgets/json.ts";
 import { hasText } from "./dashboard/contents.ts";
 import { OpenDashboard } from "./dashboard/OpenDashboard.ts";
+import { readPlace } from "./dashboard/places.ts";
 import { isTabGroup } from "./dashboard/tabs.ts";
-import { aboutOpen, orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
-
-type OpenHandler = (dashboard: OpenDashboard, call: ViewerCall) => unknown;
-
-const inPath = (answer: OpenHandler) => (call: ViewerCall) =>
-  aboutOpen(call, call.path.sid, (dashboard) => answer(dashboard, call));
+import { inPath, orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
 
 /** Dashboards to choose from, and those that are open, by their `sid`. */
 export const dashboards: ViewerRoutes = {
@@ -62,11 +57,6 @@ function moveToTab(dashboard: OpenDashboard, { path, body }: ViewerCall): unknow
   if (groupId && !group?.tabs[tab]) return refuse(404, "There is no such tab.");
   const target = group ? { groupId, tab } : null;
   return orRefuse(dashboard.moveToTab(Number(path.widgetId), target, readPlace(body)));
-}
-
-function readPlace({ x, y, width, height }: Fields): Place {
-  const whole = (value: unknown, least: number) => Math.max(Math.round(Number(value)) || 0, least);
-  return { x: whole(x, 0), y: whole(y, 0), width: whole(width, 1), height: whole(height, 1) };
 }
 
 /**

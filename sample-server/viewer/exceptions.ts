@@ -7,15 +7,14 @@ import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
 import type { WidgetView } from "../widgets/view.ts";
 import type { OpenDashboard } from "./dashboard/OpenDashboard.ts";
 import type { HandlerCall } from "./dataHandler.ts";
-import { aboutOpen, type ViewerRoutes } from "./routing.ts";
+import { inPath, type ViewerRoutes } from "./routing.ts";
 
 /** What widgets show that count who reaches a target. */
 export const exceptions: ViewerRoutes = {
-  "GET api/widgets/exception/:sid/:widgetId/groupColumns": (call) =>
-    aboutOpen(call, call.path.sid, (dashboard) => {
-      const view = findExceptions(dashboard, Number(call.path.widgetId));
-      return view ? listExceptionColumns(view) : refuse(404, "This widget counts no exceptions.");
-    }),
+  "GET api/widgets/exception/:sid/:widgetId/groupColumns": inPath((dashboard, { path }) => {
+    const view = findExceptions(dashboard, Number(path.widgetId));
+    return view ? listExceptionColumns(view) : refuse(404, "This widget counts no exceptions.");
+  }),
 };
 
 function findExceptions(dashboard: OpenDashboard, widgetId: number): WidgetView | undefined {

@@ -2,12 +2,11 @@ import { isDataWidget } from "../widgets/answer.ts";
 import type { DataWidget, WidgetDefinition } from "../widgets/definition.ts";
 import { toList } from "../widgets/json.ts";
 import type { OpenDashboard } from "./dashboard/OpenDashboard.ts";
-import { aboutOpen, orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
+import { inPath, orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
 
 /** Which widgets follow the member that is in focus in another. */
 export const linking: ViewerRoutes = {
-  "POST api/dashboards/:sid/widgets/:widgetId/widget-linking": (call) =>
-    aboutOpen(call, call.path.sid, (dashboard) => link(dashboard, call)),
+  "POST api/dashboards/:sid/widgets/:widgetId/widget-linking": inPath(link),
 };
 
 /** Answers with all widgets that follow others than before. */

@@ -48,6 +48,11 @@ export function aboutOpen(
   return orRefuse(answer(dashboard));
 }
 
+/** The same for routes that have its handle as `:sid`. */
+export const inPath =
+  (answer: (dashboard: OpenDashboard, call: ViewerCall) => unknown) => (call: ViewerCall) =>
+    aboutOpen(call, call.path.sid, (dashboard) => answer(dashboard, call));
+
 export function orRefuse(answer: unknown): unknown {
   const { errorMessage } = toFields(answer);
   return typeof errorMessage === "string" ? refuse(400, errorMessage) : answer;

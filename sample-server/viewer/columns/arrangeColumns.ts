@@ -3,7 +3,7 @@ import { isDataWidget } from "../../widgets/answer.ts";
 import { idOfSetup } from "../../widgets/dates/DateSetup.ts";
 import type { ColumnGroup, Columns } from "../../widgets/grids/columns.ts";
 import type { WidgetView } from "../../widgets/view.ts";
-import type { WidgetChanges } from "../dashboard/OpenDashboard.ts";
+import type { WidgetChanges } from "../dashboard/changes.ts";
 import { addColumns } from "./addedColumns.ts";
 import { crossMembers } from "./crossTab.ts";
 import { indexOfDates, nameDates } from "./dateTexts.ts";

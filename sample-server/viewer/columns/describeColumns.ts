@@ -2,7 +2,7 @@ import type { WidgetAnswer } from "../../widgets/answer.ts";
 import { idOfSetup } from "../../widgets/dates/DateSetup.ts";
 import type { WidgetDefinition } from "../../widgets/definition.ts";
 import { toFields, toList } from "../../widgets/json.ts";
-import type { WidgetChanges } from "../dashboard/OpenDashboard.ts";
+import type { WidgetChanges } from "../dashboard/changes.ts";
 import { describeSorts } from "./sorts.ts";
 
 /** Tells what dialogs need to know of what was set for the columns of a grid. */

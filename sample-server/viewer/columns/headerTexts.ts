@@ -5,7 +5,7 @@ import { describeDimension, findMembers } from "../../widgets/drills/selections.
 import { type Fields, parse, toFields, toList } from "../../widgets/json.ts";
 import type { WidgetView } from "../../widgets/view.ts";
 import type { HandlerCall } from "../dataHandler.ts";
-import { aboutOpen, type ViewerRoutes } from "../routing.ts";
+import { inPath, type ViewerRoutes } from "../routing.ts";
 import type { ColumnSettings } from "./ColumnSettings.ts";
 
 const DELIMITERS: Readonly<Record<string, string>> = {
@@ -74,18 +74,13 @@ export function customizeHeader({ dashboard, widgetId, fields }: HandlerCall): u
 
 /** By what the whole dashboard can be filtered: its headers can say so before anybody does it. */
 export const filterDimensions: ViewerRoutes = {
-  "GET api/dashboards/:sid/filter-dimensions": (call) =>
-    aboutOpen(call, call.path.sid, ({ content }) =>
-      (content.filters ?? []).map((id, index) => {
-        const { company } = call.state;
-        const { keyId, keyName, dimId, dimName } = describeDimension(
-          company,
-          company.dimensions[id],
-        );
-        return {
-          id: index + 1,
-          keyDimension: { keyId, keyName, dimensionId: dimId ?? -1, dimensionName: dimName },
-        };
-      }),
-    ),
+  "GET api/dashboards/:sid/filter-dimensions": inPath(({ content }, { state: { company } }) =>
+    (content.filters ?? []).map((id, index) => {
+      const { keyId, keyName, dimId, dimName } = describeDimension(company, company.dimensions[id]);
+      return {
+        id: index + 1,
+        keyDimension: { keyId, keyName, dimensionId: dimId ?? -1, dimensionName: dimName },
+      };
+    }),
+  ),
 };

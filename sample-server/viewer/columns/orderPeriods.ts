@@ -2,7 +2,7 @@ import { type Row, valueIn } from "../../company/query.ts";
 import type { ColumnGroup, Columns } from "../../widgets/grids/columns.ts";
 import { toFields, toList } from "../../widgets/json.ts";
 import { askForAll, type WidgetView } from "../../widgets/view.ts";
-import type { WidgetChanges } from "../dashboard/OpenDashboard.ts";
+import type { WidgetChanges } from "../dashboard/changes.ts";
 import type { ColumnSort } from "./ColumnSettings.ts";
 import { DATE } from "./sorts.ts";
 

@@ -2,8 +2,8 @@ import { MEASURES } from "../../company/measures.ts";
 import { isDataWidget } from "../../widgets/answer.ts";
 import type { WidgetDefinition } from "../../widgets/definition.ts";
 import { type Fields, toFields, toList } from "../../widgets/json.ts";
-import type { WidgetChanges } from "../dashboard/OpenDashboard.ts";
-import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
+import type { WidgetChanges } from "../dashboard/changes.ts";
+import { inPath, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 import type { ColumnSort } from "./ColumnSettings.ts";
 import { findColumn, GONE } from "./findColumn.ts";
 
@@ -13,19 +13,18 @@ const ASCENDING = "ASCENDING";
 const COLUMN_AXIS = 1;
 
 export const sorts: ViewerRoutes = {
-  "POST api/dashboards/:sid/widgets/:widgetId/sorts": (call) =>
-    aboutOpen(call, call.path.sid, (dashboard) => {
-      const id = Number(call.path.widgetId);
-      const change = readSorts(call.body);
-      const isKnown = ({ item2 }: Fields) => item2 === "member" || findColumn(dashboard, id, item2);
-      if (!change.sort.every(isKnown)) return { errorMessage: GONE };
-      const { columns } = dashboard.changesOf(id);
-      return dashboard.change(id, {
-        ...change,
-        columns: { ...columns, ...change.columns },
-        page: 1,
-      });
-    }),
+  "POST api/dashboards/:sid/widgets/:widgetId/sorts": inPath((dashboard, { path, body }) => {
+    const id = Number(path.widgetId);
+    const change = readSorts(body);
+    const isKnown = ({ item2 }: Fields) => item2 === "member" || findColumn(dashboard, id, item2);
+    if (!change.sort.every(isKnown)) return { errorMessage: GONE };
+    const { columns } = dashboard.changesOf(id);
+    return dashboard.change(id, {
+      ...change,
+      columns: { ...columns, ...change.columns },
+      page: 1,
+    });
+  }),
 };
 
 function readSorts({ sorts, isRowSyncActive }: ViewerCall["body"]) {

@@ -5,7 +5,7 @@ import { ask, type Period, type Row, valueIn } from "../../company/query.ts";
 import type { Column, ColumnGroup, Columns } from "../../widgets/grids/columns.ts";
 import { type Fields, toFields, toList } from "../../widgets/json.ts";
 import type { WidgetView } from "../../widgets/view.ts";
-import { aboutOpen, type ViewerRoutes } from "../routing.ts";
+import { inPath, type ViewerRoutes } from "../routing.ts";
 import type { ColumnSettings } from "./ColumnSettings.ts";
 import { findColumn, GONE } from "./findColumn.ts";
 
@@ -21,19 +21,20 @@ const MOST_WEEKS = 26;
 const START = "trend_";
 
 export const sparklines: ViewerRoutes = {
-  "POST api/dashboards/:sid/widgets/:widgetId/columns/:dataIndex/sparkline": (call) =>
-    aboutOpen(call, call.path.sid, (dashboard) => {
-      const { widgetId = "", dataIndex = "" } = call.path;
+  "POST api/dashboards/:sid/widgets/:widgetId/columns/:dataIndex/sparkline": inPath(
+    (dashboard, { path, body }) => {
+      const { widgetId = "", dataIndex = "" } = path;
       const id = Number(widgetId);
       if (!findColumn(dashboard, id, dataIndex)) return { errorMessage: GONE };
-      const errorMessage = findMistake(call.body);
+      const errorMessage = findMistake(body);
       if (errorMessage) return { errorMessage };
       const { columns } = dashboard.changesOf(id);
       // The column of a trend is about the one from which it was made.
       const source = dataIndex.replace(START, "");
-      const all = { ...columns?.sparklines, [source]: call.body };
+      const all = { ...columns?.sparklines, [source]: body };
       return dashboard.change(id, { columns: { ...columns, sparklines: all } });
-    }),
+    },
+  ),
 };
 
 function findMistake(options: Fields): string | undefined {

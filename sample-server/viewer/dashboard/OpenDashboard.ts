@@ -15,72 +15,14 @@ import { type Fields, toFields } from "../../widgets/json.ts";
 import { readPageSize } from "../../widgets/listing.ts";
 import { lookAt, type WidgetView } from "../../widgets/view.ts";
 import { arrangeGrids } from "../columns/arrangeColumns.ts";
-import type { ColumnSettings } from "../columns/ColumnSettings.ts";
 import { describeColumns } from "../columns/describeColumns.ts";
+import { type Now, type RecipientFilters, UNCHANGED, type WidgetChanges } from "./changes.ts";
 import { type Contents, fillIn } from "./contents.ts";
 import { describeWidget } from "./describeWidget.ts";
-import { arrangeInRows, GRID, type Places, placeWidgets } from "./places.ts";
+import { GRID, type Places } from "./places.ts";
 import { isTabGroup, placeInTabs, type TabPlace } from "./tabs.ts";
-
-/** What a user has made of one widget. */
-export interface WidgetChanges {
-  /** The way through its members, each step as the phone client writes it. */
-  readonly downLevels: readonly Fields[];
-  /** By one field, or by several. */
-  readonly sort?: Fields | readonly Fields[];
-  /** Of its grid, the first is 1. */
-  readonly page?: number;
-  /** Display properties that differ from those of the dashboard. */
-  readonly properties?: Fields;
-  readonly columns?: ColumnSettings;
-  readonly selected?: SelectedMember | undefined;
-  /** The codes of the members whose figures are added up. */
-  readonly checked?: readonly string[];
-  /** Figures that were entered, by the codes of the members down to the one that they are about. */
-  readonly ownFigures?: Readonly<Record<string, number>>;
-  /** The rows that stand open in its grid, by their paths. */
-  readonly expanded?: readonly string[];
-}
-
-interface SelectedMember {
-  readonly index: number;
-  readonly hostCode: string;
-  readonly name: string;
-  /** Its levels from the first one down, as the page has sent them. */
-  readonly path: readonly unknown[];
-}
-
-/** What those who get to see the dashboard are limited to. */
-export interface RecipientFilters {
-  /** As the page has sent them. */
-  readonly items: readonly unknown[];
-  /**
-   * The members that each of them comes to while the dashboard is filtered so, in the form of the
-   * phone client's requests. Rules may be about the dates on show.
-   */
-  readonly select: (filters: Fields) => readonly Fields[];
-}
-
-/** All that makes a difference to what is shown. */
-interface Now {
-  readonly content: DashboardContent;
-  /** What the whole dashboard is filtered by, in the form of the phone client's requests. */
-  readonly filters?: Fields | undefined;
-  readonly recipientFilters?: RecipientFilters;
-  readonly changes: ReadonlyMap<number, WidgetChanges>;
-}
-
-const UNCHANGED: WidgetChanges = { downLevels: [] };
-
-/** The page for large screens shows all widgets at once, and holds the paths of members as texts. */
-const FEATURES = {
-  lazyLoadWidgets: false,
-  rowTotalsSeparate: true,
-  usesMemberList: true,
-  hasSparklines: true,
-  showsShares: true,
-  expandsWhole: true,
-};
+import { WidgetPlaces } from "./WidgetPlaces.ts";
+import { writeRequest } from "./writeRequest.ts";
 
 /** In columns and rows. */
 const NEW_WIDGET = { width: 4, height: 4 };
@@ -94,11 +36,7 @@ export class OpenDashboard {
   readonly #state: ServerState;
   readonly #session: Session;
   readonly #saved: OpenedDashboard;
-  /** Later widgets move none of those that were there. */
-  readonly #inRows: Places;
-  readonly #savedIds: ReadonlySet<number>;
-  /** Those that this opening has set, also for widgets that only it has. */
-  #ownPlaces: Places = new Map();
+  readonly #places: WidgetPlaces;
   #highestId: number;
   #now: Now;
 
@@ -109,9 +47,8 @@ export class OpenDashboard {
     const inTabs = state.viewerTabs.get(saved.id) ?? new Map();
     const content = fillIn(saved.makeContent(), state.viewerContents.get(saved.id) ?? new Map());
     this.#now = { content: placeInTabs(content, inTabs), changes: new Map() };
-    this.#inRows = arrangeInRows(content);
-    this.#savedIds = new Set(content.widgets.map(({ id }) => id));
-    this.#highestId = Math.max(0, ...this.#savedIds);
+    this.#places = new WidgetPlaces(state, saved.id, content);
+    this.#highestId = Math.max(0, ...content.widgets.map(({ id }) => id));
   }
 
   belongsTo({ user }: Session): boolean {
@@ -131,18 +68,14 @@ export class OpenDashboard {
 
   /** What a widget is to show, after all that was done to it. Nothing for one without figures. */
   lookAt(widgetId: number): WidgetView | undefined {
-    const scene = setScene(
-      this.#state.company,
-      this.#shown.makeContent(),
-      this.#request(this.#now),
-    );
+    const scene = setScene(this.#state.company, this.#shown.makeContent(), this.#write(this.#now));
     const widget = scene.content.widgets.filter(isDataWidget).find(({ id }) => id === widgetId);
     return widget && lookAt(widget, scene.parameters.get(widgetId) ?? {}, surround(scene, widget));
   }
 
   /** All that a page needs to show it. */
   describe(): DashboardAnswer {
-    const answer = openDashboard(this.#state.company, this.#shown, this.#request(this.#now));
+    const answer = openDashboard(this.#state.company, this.#shown, this.#write(this.#now));
     if (!answer.widgets) return answer;
     const preferences = toFields(answer.preferences);
     const { places } = this;
@@ -172,7 +105,7 @@ export class OpenDashboard {
     const changes = new Map(this.#now.changes);
     changes.set(widgetId, { ...others, expanded: [path] });
     const about = { widgetId: String(widgetId), isExpansion: "true" };
-    const request = this.#request({ ...this.#now, changes }, about);
+    const request = this.#write({ ...this.#now, changes }, about);
     const answer = updateDashboard(this.#state.company, this.#shown, request);
     if (answer.errorMessage) return answer;
     this.trackRows(widgetId, [...expanded, path]);
@@ -230,11 +163,6 @@ export class OpenDashboard {
     return this.#takeFilters({ recipientFilters });
   }
 
-  #takeFilters(filters: Pick<Now, "filters" | "recipientFilters">): DashboardAnswer {
-    const widgetIds = this.content.widgets.map(({ id }) => id);
-    return this.#take({ ...this.#now, ...filters }, widgetIds, { subAction: "applyFilters" });
-  }
-
   /** Makes another dashboard of it, for as long as it is open. Answers with all of it. */
   revise(content: DashboardContent, filters = this.#now.filters): DashboardAnswer {
     const before = this.#now;
@@ -278,25 +206,15 @@ export class OpenDashboard {
     this.#now = { ...this.#now, content: { ...this.content, widgets, slots } };
   }
 
-  /** Those of the saved dashboard stand there for all who open it from now on. */
   moveWidgets(places: Places): void {
-    const saved = [...places].filter(([id]) => this.#savedIds.has(id));
-    this.#state.viewerPlaces.set(this.#saved.id, new Map([...this.#savedPlaces, ...saved]));
-    this.#ownPlaces = new Map([...this.#ownPlaces, ...places]);
+    this.#places.move(places);
   }
 
   /** Puts a widget into a tab, or on the dashboard's own grid. Answers with all groups of tabs. */
   moveToTab(widgetId: number, tab: TabPlace | null, place: Place): DashboardAnswer {
-    const { id } = this.#saved;
-    const moved = new Map([[widgetId, tab]]);
-    if (this.#savedIds.has(widgetId) && (!tab || this.#savedIds.has(tab.groupId))) {
-      this.#state.viewerTabs.set(
-        id,
-        new Map([...(this.#state.viewerTabs.get(id) ?? []), ...moved]),
-      );
-    }
+    this.#places.keepTab(widgetId, tab);
     this.moveWidgets(new Map([[widgetId, place]]));
-    this.#now = { ...this.#now, content: placeInTabs(this.content, moved) };
+    this.#now = { ...this.#now, content: placeInTabs(this.content, new Map([[widgetId, tab]])) };
     const groupIds = this.content.widgets.filter(isTabGroup).map((group) => group.id);
     const isGroup = (widget: WidgetAnswer) => groupIds.includes(widget.id);
     return { sid: this.sid, widgets: this.describe().widgets?.filter(isGroup) ?? [] };
@@ -304,12 +222,12 @@ export class OpenDashboard {
 
   /** Where each widget stands on the grid of large screens. */
   get places() {
-    const moved = new Map([...this.#savedPlaces, ...this.#ownPlaces]);
-    return placeWidgets(this.content, moved, this.#inRows);
+    return this.#places.list(this.content);
   }
 
-  get #savedPlaces(): Places {
-    return this.#state.viewerPlaces.get(this.#saved.id) ?? new Map();
+  #takeFilters(filters: Pick<Now, "filters" | "recipientFilters">): DashboardAnswer {
+    const widgetIds = this.content.widgets.map(({ id }) => id);
+    return this.#take({ ...this.#now, ...filters }, widgetIds, { subAction: "applyFilters" });
   }
 
   /** Some display properties decide how charts are made. */
@@ -345,8 +263,8 @@ export class OpenDashboard {
     const before = this.#now;
     this.#now = now;
     const answer = updateDashboard(this.#state.company, this.#shown, {
-      ...this.#request(now, { widgetIds: JSON.stringify(widgetIds), ...fields }),
-      previousFields: this.#request(before).fields,
+      ...this.#write(now, { widgetIds: JSON.stringify(widgetIds), ...fields }),
+      previousFields: this.#write(before).fields,
     });
     if (answer.errorMessage) this.#now = before;
     return answer.errorMessage ? answer : { ...answer, widgets: this.#describe(answer) };
@@ -361,35 +279,7 @@ export class OpenDashboard {
     });
   }
 
-  #request(
-    { content, filters, recipientFilters, changes }: Now,
-    more: Readonly<Record<string, string>> = {},
-  ): DashboardRequest {
-    const { dataSet, user } = this.#session;
-    const widgets = content.widgets.map(({ id }) => {
-      const { downLevels, sort, expanded, checked } = changes.get(id) ?? UNCHANGED;
-      const rows = { expandedMembers: expanded, checkedMembers: checked };
-      // Pages are cut from the whole grid.
-      return { id, downLevels, sort, ...rows, gridPageSize: Number.MAX_SAFE_INTEGER };
-    });
-    const features = Object.entries(dataSet.features).map(([name, value]) => [
-      name,
-      value === true,
-    ]);
-    return {
-      sid: this.sid,
-      fields: {
-        sid: this.sid,
-        widgets: JSON.stringify(widgets),
-        ...(filters && { workspaceFilters: JSON.stringify(filters) }),
-        ...(recipientFilters && {
-          recipientFilters: JSON.stringify(recipientFilters.select(filters ?? {})),
-        }),
-        ...more,
-      },
-      features: { ...Object.fromEntries(features), ...FEATURES },
-      isAdvancedViewer: user.isAdvancedViewer,
-      findByPath: (path) => this.#state.catalogue.dashboards.find((each) => each.path === path),
-    };
+  #write(now: Now, more?: Readonly<Record<string, string>>): DashboardRequest {
+    return writeRequest(this.sid, this.#state, this.#session, now, more);
   }
 }

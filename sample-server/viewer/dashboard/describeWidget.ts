@@ -4,7 +4,7 @@ import { type Fields, toFields } from "../../widgets/json.ts";
 import { addControls, describeActions } from "../grids/addControls.ts";
 import { describeGrid } from "../grids/describeGrid.ts";
 import { addOwnFigures } from "../grids/ownFigures.ts";
-import type { WidgetChanges } from "./OpenDashboard.ts";
+import type { WidgetChanges } from "./changes.ts";
 
 /** A widget as pages for large screens know it: with its selected member, and its grid in pages. */
 export function describeWidget(

@@ -2,7 +2,7 @@ import type { DashboardContent } from "../../dashboards/definition.ts";
 import { BREAKPOINTS, type Place } from "../../dashboards/layouts.ts";
 import { isDataWidget } from "../../widgets/answer.ts";
 import type { WidgetDefinition } from "../../widgets/definition.ts";
-import { toFields, toList } from "../../widgets/json.ts";
+import { type Fields, toFields, toList } from "../../widgets/json.ts";
 
 const DESKTOP = "desktop";
 
@@ -25,7 +25,7 @@ export function placeWidgets({ widgets }: DashboardContent, moved: Places, inRow
   return new Map(
     widgets.map((widget) => {
       const place = moved.get(widget.id) ??
-        readPlace(widget) ??
+        findOwnPlace(widget) ??
         inRows.get(widget.id) ?? { x: 0, y: 0, ...CHART };
       const { x, y, width, height } = place;
       return [widget.id, { breakpointName: DESKTOP, position: { x, y }, size: { width, height } }];
@@ -33,10 +33,16 @@ export function placeWidgets({ widgets }: DashboardContent, moved: Places, inRow
   );
 }
 
-function readPlace({ properties = {} }: WidgetDefinition): Place | undefined {
+function findOwnPlace({ properties = {} }: WidgetDefinition): Place | undefined {
   const layouts = toList(properties.layoutConfig).map(toFields);
   const found = layouts.find(({ breakpointName }) => breakpointName === DESKTOP);
-  return found && ({ ...toFields(found.position), ...toFields(found.size) } as unknown as Place);
+  return found && readPlace({ ...toFields(found.position), ...toFields(found.size) });
+}
+
+/** In whole columns and rows, whatever a page has sent. */
+export function readPlace({ x, y, width, height }: Fields): Place {
+  const whole = (value: unknown, least: number) => Math.max(Math.round(Number(value)) || 0, least);
+  return { x: whole(x, 0), y: whole(y, 0), width: whole(width, 1), height: whole(height, 1) };
 }
 
 /** Dashboards with fixed slots: a row of charts, the grids, and whatever is left. */

@@ -7,7 +7,8 @@ import {
   yearBefore,
 } from "../../company/calendar.ts";
 import { isDataWidget } from "../../widgets/answer.ts";
-import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
+import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
+import { inPath, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 
 const DAYS_IN_52_WEEKS = 364;
 
@@ -20,24 +21,22 @@ const LOOKUPS: Readonly<Record<string, ((day: DateRange) => Day) | undefined>> =
 };
 
 export const lookups: ViewerRoutes = {
-  "GET api/dashboards/:sid/lookups": listLookups,
+  "GET api/dashboards/:sid/lookups": inPath(listLookups),
 };
 
 /** Where nothing is measured, no dates are compared. */
-function listLookups(call: ViewerCall): unknown {
-  const days = splitRange(chooseRange("yearToDate", call.state.company.days), "day");
+function listLookups({ content }: OpenDashboard, { state }: ViewerCall): unknown {
+  const days = splitRange(chooseRange("yearToDate", state.company.days), "day");
   const format = (day: Day) => formatRange({ first: day, last: day });
-  return aboutOpen(call, call.path.sid, ({ content }) =>
-    Object.entries(content.widgets.some(isDataWidget) ? LOOKUPS : {}).map(
-      ([name, match], index) => ({
-        ...{ id: `lookup-${index + 1}`, name },
-        ...(match && {
-          advancedLookupEntries: days.map((day) => ({
-            key: format(day.first),
-            value: format(match(day)),
-          })),
-        }),
+  return Object.entries(content.widgets.some(isDataWidget) ? LOOKUPS : {}).map(
+    ([name, match], index) => ({
+      ...{ id: `lookup-${index + 1}`, name },
+      ...(match && {
+        advancedLookupEntries: days.map((day) => ({
+          key: format(day.first),
+          value: format(match(day)),
+        })),
       }),
-    ),
+    }),
   );
 }

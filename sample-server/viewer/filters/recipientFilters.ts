@@ -7,7 +7,7 @@ import { type Fields, parse, toFields, toList } from "../../widgets/json.ts";
 import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
 import type { HandlerCall } from "../dataHandler.ts";
 import { readItem } from "../dynamic-filters/passing.ts";
-import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
+import { inPath, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 
 const ALL_STORES = "1 -1";
 /** No member has this code. */
@@ -15,10 +15,8 @@ const NOBODY = "-";
 
 /** What those who get to see an open dashboard are limited to: members, collections and rules. */
 export const recipientFilters: ViewerRoutes = {
-  "GET api/dashboards/:sid/recipient-filters": (call) =>
-    aboutOpen(call, call.path.sid, (dashboard) => dashboard.recipientFilters),
-  "POST api/dashboards/:sid/recipient-filters": (call) =>
-    aboutOpen(call, call.path.sid, (dashboard) => apply(dashboard, call)),
+  "GET api/dashboards/:sid/recipient-filters": inPath((dashboard) => dashboard.recipientFilters),
+  "POST api/dashboards/:sid/recipient-filters": inPath(apply),
 };
 
 function apply(dashboard: OpenDashboard, { state, body }: ViewerCall): unknown {

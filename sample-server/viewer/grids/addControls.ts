@@ -1,7 +1,7 @@
 import { encodeHostCode } from "../../widgets/drills/hostCodes.ts";
 import { type Fields, toFields, toList } from "../../widgets/json.ts";
 import { listMemberItems } from "../columns/menuItems.ts";
-import type { WidgetChanges } from "../dashboard/OpenDashboard.ts";
+import type { WidgetChanges } from "../dashboard/changes.ts";
 
 /** What users can do in a grid on a large screen: in the menus of its columns, and with its members. */
 export function addControls(grid: Fields, changes: WidgetChanges): Fields {

@@ -1,6 +1,7 @@
 import { formatValue } from "../../company/measures.ts";
 import { type Fields, parse, toFields, toList } from "../../widgets/json.ts";
-import type { OpenDashboard, WidgetChanges } from "../dashboard/OpenDashboard.ts";
+import type { WidgetChanges } from "../dashboard/changes.ts";
+import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
 import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 
 const FIELD = "own_figure";

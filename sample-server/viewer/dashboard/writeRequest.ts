@@ -1,0 +1,45 @@
+import type { DashboardRequest } from "../../dashboards/open.ts";
+import type { ServerState, Session } from "../../ServerState.ts";
+import { type Now, UNCHANGED } from "./changes.ts";
+
+/** The page for large screens shows all widgets at once, and holds the paths of members as texts. */
+const FEATURES = {
+  lazyLoadWidgets: false,
+  rowTotalsSeparate: true,
+  usesMemberList: true,
+  hasSparklines: true,
+  showsShares: true,
+  expandsWhole: true,
+};
+
+/** What a dashboard shows after all that was done to it, asked for as the phone client would. */
+export function writeRequest(
+  sid: string,
+  state: ServerState,
+  { dataSet, user }: Session,
+  { content, filters, recipientFilters, changes }: Now,
+  more: Readonly<Record<string, string>> = {},
+): DashboardRequest {
+  const widgets = content.widgets.map(({ id }) => {
+    const { downLevels, sort, expanded, checked } = changes.get(id) ?? UNCHANGED;
+    const rows = { expandedMembers: expanded, checkedMembers: checked };
+    // Pages are cut from the whole grid.
+    return { id, downLevels, sort, ...rows, gridPageSize: Number.MAX_SAFE_INTEGER };
+  });
+  const features = Object.entries(dataSet.features).map(([name, value]) => [name, value === true]);
+  return {
+    sid,
+    fields: {
+      sid,
+      widgets: JSON.stringify(widgets),
+      ...(filters && { workspaceFilters: JSON.stringify(filters) }),
+      ...(recipientFilters && {
+        recipientFilters: JSON.stringify(recipientFilters.select(filters ?? {})),
+      }),
+      ...more,
+    },
+    features: { ...Object.fromEntries(features), ...FEATURES },
+    isAdvancedViewer: user.isAdvancedViewer,
+    findByPath: (path) => state.catalogue.dashboards.find((each) => each.path === path),
+  };
+}
