@@ -1,5 +1,5 @@
 import { toList, toObject } from "../../src/shared/core/json.ts";
-import { readFilterItems } from "../dialogs/FilterItem.ts";
+import { readFilterItems } from "../dialogs/filters/FilterItem.ts";
 import type { Viewer } from "../Viewer.ts";
 import { openView, type Tool } from "./Tool.ts";
 

@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { hostDialogs } from "../dialogs/hostDialogs.tsx";
-import { PlainDialog } from "../dialogs/PlainDialog.tsx";
+import { MissingDialog } from "../dialogs/MissingDialog.tsx";
 import { EmbeddedView } from "../EmbeddedView.tsx";
 import type { Viewer } from "../Viewer.ts";
 import { align, type Box, keepIn } from "./align.ts";
@@ -55,7 +55,7 @@ function Content({ window, viewer }: Pick<Props, "window" | "viewer">) {
     );
   }
   const { dialog } = content;
-  const Dialog = hostDialogs[dialog.type] ?? PlainDialog;
+  const Dialog = hostDialogs[dialog.type] ?? MissingDialog;
   return <Dialog window={window} viewer={viewer} configuration={dialog} />;
 }
 

@@ -1,8 +1,8 @@
 import { useState } from "react";
-import { ViewerRecord } from "../dashboard/ViewerRecord.ts";
+import { ViewerRecord } from "../../dashboard/ViewerRecord.ts";
+import type { HostDialogProps } from "../HostDialogProps.ts";
+import { PlainWindow } from "../PlainWindow.tsx";
 import { describeItem, type FilterItem, readFilterItems, writeSelections } from "./FilterItem.ts";
-import type { HostDialogProps } from "./HostDialogProps.ts";
-import { PlainWindow } from "./PlainWindow.tsx";
 
 /** What one widget is filtered by or, without a widget, the whole dashboard. */
 export function FiltersDialog({ window, viewer, configuration }: HostDialogProps) {

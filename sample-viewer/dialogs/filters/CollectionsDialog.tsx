@@ -1,9 +1,9 @@
 import { useMemo, useState } from "react";
-import { isObject, type JsonObject, toList, toObject } from "../../src/shared/core/json.ts";
+import { isObject, type JsonObject, toList, toObject } from "../../../src/shared/core/json.ts";
+import type { HostDialogProps } from "../HostDialogProps.ts";
+import { PlainWindow } from "../PlainWindow.tsx";
+import { useAnswer } from "../useAnswer.ts";
 import { NamedChoices } from "./CollectionChoice.tsx";
-import type { HostDialogProps } from "./HostDialogProps.ts";
-import { PlainWindow } from "./PlainWindow.tsx";
-import { useAnswer } from "./useAnswer.ts";
 
 /**
  * Saved collections of members, and saved rules. Its opener gets those that were ticked as filters,

@@ -1,8 +1,8 @@
 import { useState } from "react";
-import { isObject, toObject } from "../../src/shared/core/json.ts";
+import { isObject, toObject } from "../../../src/shared/core/json.ts";
+import type { HostDialogProps } from "../HostDialogProps.ts";
+import { PlainWindow } from "../PlainWindow.tsx";
 import { describeItem, isFilterItem } from "./FilterItem.ts";
-import type { HostDialogProps } from "./HostDialogProps.ts";
-import { PlainWindow } from "./PlainWindow.tsx";
 
 /** Keeps a collection that the server has made out of others under a name of its own. */
 export function SaveCollectionDialog({ window, viewer, configuration }: HostDialogProps) {

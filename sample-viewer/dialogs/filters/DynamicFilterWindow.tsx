@@ -1,10 +1,10 @@
-import type { FilterHost } from "../../src/embedded/dynamic-filters/FilterHost.ts";
-import type { FilterItem as IncludedItem } from "../../src/embedded/dynamic-filters/filterItems.ts";
-import { toObject } from "../../src/shared/core/json.ts";
-import { EmbeddedView } from "../EmbeddedView.tsx";
+import type { FilterHost } from "../../../src/embedded/dynamic-filters/FilterHost.ts";
+import type { FilterItem as IncludedItem } from "../../../src/embedded/dynamic-filters/filterItems.ts";
+import { toObject } from "../../../src/shared/core/json.ts";
+import { EmbeddedView } from "../../EmbeddedView.tsx";
+import type { HostDialogProps } from "../HostDialogProps.ts";
+import { useAnswer } from "../useAnswer.ts";
 import { describeItem, type FilterItem, readFilterItems } from "./FilterItem.ts";
-import type { HostDialogProps } from "./HostDialogProps.ts";
-import { useAnswer } from "./useAnswer.ts";
 
 /** The window around the rules of a dynamic filter, a new one or one that is kept at the server. */
 export function DynamicFilterWindow({ window, viewer, configuration }: HostDialogProps) {

@@ -1,4 +1,4 @@
-import { isObject, type JsonObject, toList } from "../../src/shared/core/json.ts";
+import { isObject, type JsonObject, toList } from "../../../src/shared/core/json.ts";
 
 /** One of the filters that the server tells of a dashboard or widget, as views know them. */
 export interface FilterItem {

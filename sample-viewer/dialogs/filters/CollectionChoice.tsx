@@ -1,7 +1,7 @@
-import { isObject, type JsonObject, toList } from "../../src/shared/core/json.ts";
-import type { Server } from "../Server.ts";
+import { isObject, type JsonObject, toList } from "../../../src/shared/core/json.ts";
+import type { Server } from "../../Server.ts";
+import { useAnswer } from "../useAnswer.ts";
 import { type FilterItem, isFilterItem } from "./FilterItem.ts";
-import { useAnswer } from "./useAnswer.ts";
 
 type Props = {
   server: Server;

@@ -1,7 +1,7 @@
-import { toList, toObject } from "../../src/shared/core/json.ts";
-import type { HostDialogProps } from "./HostDialogProps.ts";
-import { PlainWindow } from "./PlainWindow.tsx";
-import { useAnswer } from "./useAnswer.ts";
+import { toList, toObject } from "../../../src/shared/core/json.ts";
+import type { HostDialogProps } from "../HostDialogProps.ts";
+import { PlainWindow } from "../PlainWindow.tsx";
+import { useAnswer } from "../useAnswer.ts";
 
 /** The dynamic filters that the server keeps. Each opens with its rules. */
 export function SavedFiltersDialog({ window, viewer }: HostDialogProps) {

@@ -1,8 +1,8 @@
 import { useState } from "react";
+import type { HostDialogProps } from "../HostDialogProps.ts";
+import { PlainWindow } from "../PlainWindow.tsx";
 import { CollectionChoice } from "./CollectionChoice.tsx";
 import type { FilterItem } from "./FilterItem.ts";
-import type { HostDialogProps } from "./HostDialogProps.ts";
-import { PlainWindow } from "./PlainWindow.tsx";
 
 /** Which collections are to become one. All must be about the same kind of members. */
 export function MergeChoiceDialog({ window, viewer }: HostDialogProps) {

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from "react";
-import { isObject, toList, toObject } from "../../src/shared/core/json.ts";
+import { isObject, toList, toObject } from "../../../src/shared/core/json.ts";
+import type { HostDialogProps } from "../HostDialogProps.ts";
+import { PlainWindow } from "../PlainWindow.tsx";
+import { useAnswer } from "../useAnswer.ts";
 import { describeItem, type FilterItem, isFilterItem } from "./FilterItem.ts";
-import type { HostDialogProps } from "./HostDialogProps.ts";
-import { PlainWindow } from "./PlainWindow.tsx";
-import { useAnswer } from "./useAnswer.ts";
 
 const NOTHING: FilterItem = { keyId: 1, members: [], isExclude: false };
 
