@@ -3,6 +3,7 @@ import type { Server } from "../Server.ts";
 
 /**
  * What the server last answered to a question. The next one leaves it in place for the time being.
+ * Undefined before the first answer, and null where none could be had.
  * `onMissing` is for whoever can do nothing without it. The user has been told.
  */
 export function useAnswer(server: Server, path: string, onMissing?: () => void): unknown {
@@ -13,7 +14,7 @@ export function useAnswer(server: Server, path: string, onMissing?: () => void):
     server.ask(path).then((given) => {
       if (!isCurrent) return;
       if (given === undefined) missing();
-      setAnswer(given);
+      setAnswer(given ?? null);
     }, reportError);
     return () => {
       isCurrent = false;

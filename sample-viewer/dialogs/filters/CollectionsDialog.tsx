@@ -39,6 +39,9 @@ export function CollectionsDialog({ window, viewer, configuration }: HostDialogP
       onApply={apply}
     >
       <NamedChoices all={all} isChosen={isChosen} onToggle={toggle} />
+      {[collections, rules].includes(undefined) && (
+        <output className="viewer-hint">{RESOURCES?.LOADING}</output>
+      )}
     </PlainWindow>
   );
 }

@@ -118,14 +118,15 @@ function MemberChoice({ item, server, onChange }: ChoiceProps) {
   const [search, setSearch] = useState("");
   const { keyId, dimId = -1, members, isExclude } = item;
   const query = new URLSearchParams({ keyId: `${keyId}`, dimId: `${dimId}`, search });
-  const answer = toObject(useAnswer(server, `api/members?${query}`));
-  const found = toList(answer.records).map(toObject);
+  const answer = useAnswer(server, `api/members?${query}`);
+  const { records, total } = toObject(answer);
+  const found = toList(records).map(toObject);
   const toggle = (value: string, name: string) => {
     const others = members.filter((member) => member.value !== value);
     const isNew = others.length === members.length;
     onChange({ ...item, members: isNew ? [...members, { value, name }] : others });
   };
-  const missing = Number(answer.total) - found.length;
+  const missing = Number(total) - found.length;
   return (
     <>
       <label className="viewer-field">
@@ -146,6 +147,7 @@ function MemberChoice({ item, server, onChange }: ChoiceProps) {
           </li>
         ))}
       </ul>
+      {answer === undefined && <output className="viewer-hint">{RESOURCES?.LOADING}</output>}
       {missing > 0 && <p className="viewer-hint">{missing} more. Search to see them.</p>}
       <label className="viewer-check">
         <input
