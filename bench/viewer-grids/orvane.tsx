@@ -65,5 +65,5 @@ export function show(element: HTMLElement): void {
 
 export function openFirst(): void {
   const [first] = grid?.rows.lines ?? [];
-  if (first) void grid?.open(first);
+  if (first) void grid?.openRows.open(first);
 }

@@ -1,7 +1,7 @@
 import { type ComponentType, useCallback, useEffect, useRef, useState } from "react";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
 import { PlainTextContentView } from "../controls/PlainTextContentView.tsx";
-import { getResourceText } from "../text/pageTexts.ts";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { FailureMessage } from "../window/FailureMessage.tsx";
 import "./content-editor.css";
 
@@ -58,6 +58,7 @@ type LaterProps = EditorProps & { load: () => Promise<ComponentType<EditorProps>
 
 /** The editors are large, and come when somebody wants them. Without a line, that can be repeated. */
 function LaterEditor({ load, ...props }: LaterProps) {
+  const texts = useEmbeddedTexts();
   const [Loaded, setLoaded] = useState<{ View?: ComponentType<EditorProps>; hasFailed?: boolean }>(
     {},
   );
@@ -71,5 +72,5 @@ function LaterEditor({ load, ...props }: LaterProps) {
   useEffect(start, [start]);
   if (Loaded.View) return <Loaded.View {...props} />;
   if (!Loaded.hasFailed) return <LoadingMask isShown />;
-  return <FailureMessage message={getResourceText("SERVER_UNABLE_TO_RESPOND")} onRetry={start} />;
+  return <FailureMessage message={texts.SERVER_UNABLE_TO_RESPOND} onRetry={start} />;
 }

@@ -150,7 +150,7 @@ test("an entered figure changes the sums that it belongs to", async () => {
   const { grid, posted } = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
   const [region] = grid.rows.lines;
   if (!region) throw new Error("The grid has no rows.");
-  await grid.open(region);
+  await grid.openRows.open(region);
   const enter = async (row: number, value: number) => {
     grid.actions.onEdited(placeOf(grid, row, "own_figure"), value);
     await vi.waitFor(() => expect(read(grid.rows.lines[row]?.row?.own_figure)).toBe(value));

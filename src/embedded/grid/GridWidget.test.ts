@@ -19,8 +19,8 @@ test("a member opens once, also after two quick clicks, and takes its columns al
   const before = columnsOf(grid);
   const [first] = grid.rows.lines;
   if (!first) throw new Error("The grid has no rows.");
-  grid.toggle(first);
-  grid.toggle(first);
+  grid.openRows.toggle(first);
+  grid.openRows.toggle(first);
   await vi.waitFor(() => expect(first.isOpen).toBe(true));
   expect(sent).toMatchObject([{ action: "expandrow", hostcode: first.row?.hostcode }]);
   const below = grid.rows.lines.filter(({ level }) => level === 2);
@@ -28,7 +28,7 @@ test("a member opens once, also after two quick clicks, and takes its columns al
   expect(shares.reduce((sum, share) => sum + share, 0)).toBeCloseTo(100, 0);
   expect(columnsOf(grid)).toEqual([before[0], "share_of_parent", ...before.slice(1)]);
 
-  grid.toggle(first);
+  grid.openRows.toggle(first);
   expect(columnsOf(grid)).toEqual(before);
   expect(grid.rows.lines.every(({ level }) => level === 1)).toBe(true);
   expect(sent.at(-1)).toMatchObject({
@@ -36,7 +36,7 @@ test("a member opens once, also after two quick clicks, and takes its columns al
     pathsToUpdateTrackingOn: [[{ hostCode: first.row?.hostcode }]],
   });
   // What has come already is not asked for again; the server only keeps that it stands open.
-  grid.toggle(first);
+  grid.openRows.toggle(first);
   expect(sent.at(-1)).toMatchObject({ action: "expandrow", pathsToUpdateTrackingOn: [[{}]] });
   expect(sent.at(-1)).not.toHaveProperty("requestExpansionRows");
   await isDone();
@@ -46,7 +46,7 @@ test("rows that the server sends as open are open, without a request", async () 
   const { grid, sent, apply, isDone } = await startDepartments();
   const [first] = grid.rows.lines;
   if (!first) throw new Error("The grid has no rows.");
-  await grid.open(first);
+  await grid.openRows.open(first);
   const opened = namesIn(grid);
   const properties = JSON.stringify({ hideGridAverages: true });
   const about = { action: "updateWidgetContext", widgetId: 4, properties };

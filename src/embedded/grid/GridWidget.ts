@@ -1,5 +1,5 @@
 import { computedStruct, makeAutoObservable, observableRef } from "mobx";
-import { type JsonObject, toList, toObject } from "../../shared/core/json.ts";
+import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import { changeGrid } from "./changeGrid.ts";
 import {
   type ColumnDef,
@@ -12,8 +12,9 @@ import { insertColumns } from "./columns/insertColumns.ts";
 import { type GridActions, type GridPlace, makeGridActions } from "./GridActions.ts";
 import type { GridHost } from "./GridHost.ts";
 import { GridMenu } from "./menus/GridMenu.ts";
-import { GridLine } from "./rows/GridLine.ts";
+import type { GridLine } from "./rows/GridLine.ts";
 import { listTotals } from "./rows/listTotals.ts";
+import { OpenRows } from "./rows/OpenRows.ts";
 import { RowSource, type Sort } from "./rows/RowSource.ts";
 import { type RowBlock, ServerRowStore } from "./rows/ServerRowStore.ts";
 import { GridState } from "./state/GridState.ts";
@@ -25,21 +26,17 @@ import type { GridRecord, HeaderInfo } from "./state/swapGrid.ts";
 /** The page sets this field to 1 when the selected member is to be scrolled to. */
 const REVEALED = "scrollWhenZero";
 
-/** Stands for no single member. */
-const ALL_ROWS = "01";
-
 /** The grid of a widget on a large screen: its rows, its columns, and what is open and selected. */
 export class GridWidget {
   readonly host: GridHost;
   readonly state: GridState;
   readonly columns = new GridColumns((field) => this.carriedFields.has(field));
   readonly rows: ServerRowStore;
+  readonly openRows: OpenRows;
   /** All that users can do beyond reading. */
   readonly actions: GridActions;
   readonly menu: GridMenu;
   readonly #source: RowSource;
-  /** The rows that are being asked for, by the line above them. */
-  readonly #opening = new Set<GridLine>();
   /** The columns that opened rows have brought along. */
   #added: readonly HeaderInfo[] = [];
   /** As shown beside the headers. Of two changes, the later one counts. */
@@ -57,14 +54,18 @@ export class GridWidget {
     this.#source = new RowSource(host, this.state);
     this.rows = new ServerRowStore(
       (first) => this.#source.loadBlock(first, this.sort),
-      (lines) => this.#openByDefault(lines),
+      (lines) => this.openRows.openByDefault(lines),
+    );
+    this.openRows = new OpenRows(this.rows, this.#source, this.state, (answer) =>
+      this.#takeNewColumns(answer),
     );
     this.actions = makeGridActions(this);
     this.menu = new GridMenu(this);
     makeAutoObservable(
       this,
       {
-        ...{ host: false, state: false, columns: false, rows: false, actions: false, menu: false },
+        ...{ host: false, state: false, columns: false, rows: false },
+        ...{ openRows: false, actions: false, menu: false },
         ...{ sort: observableRef, chosen: observableRef, carriedFields: computedStruct },
       },
       { autoBind: true },
@@ -167,42 +168,6 @@ export class GridWidget {
     );
   }
 
-  canOpen({ isGroup }: GridLine): boolean {
-    return isGroup && !this.state.gridView.renderHeaders;
-  }
-
-  toggle(line: GridLine): void {
-    if (line.isOpen) this.close(line);
-    else void this.open(line);
-  }
-
-  /** A second click while the rows are on their way changes nothing. */
-  async open(line: GridLine): Promise<void> {
-    if (!this.canOpen(line) || line.isOpen || this.#opening.has(line)) return;
-    const isKnown = line.children !== undefined;
-    if (!isKnown && !(await this.#load(line))) return;
-    line.isOpen = true;
-    if (isKnown) this.#source.trackExpansion("expandrow", line.row?.hostcode, listOpenPaths(line));
-    this.rows.update();
-  }
-
-  close(line: GridLine): void {
-    if (!line.isOpen) return;
-    line.isOpen = false;
-    this.#source.trackExpansion("collapserow", line.row?.hostcode, [line.pathList]);
-    this.rows.update();
-  }
-
-  /** All rows that stand open, also those below closed ones. */
-  closeAll(): void {
-    const open = this.rows.lines.filter(({ parent }) => !parent).flatMap(listOpenLines);
-    if (open.length === 0) return;
-    for (const line of open) line.isOpen = false;
-    const paths = open.map(({ pathList }) => pathList);
-    this.#source.trackExpansion("collapserow", ALL_ROWS, paths);
-    this.rows.update();
-  }
-
   showCheckedTotals(): void {
     void this.setCheckedTotalsHidden(false);
   }
@@ -232,7 +197,7 @@ export class GridWidget {
       return;
     }
     const { selectedBys, selectedMember, drillOrderChanged } = widgetData;
-    if (selectedBys !== before.widgetData.selectedBys && drillOrderChanged) this.#reopen();
+    if (selectedBys !== before.widgetData.selectedBys && drillOrderChanged) this.openRows.reopen();
     if (selectedMember !== before.widgetData.selectedMember) {
       this.chosen = undefined;
       this.#reveal();
@@ -240,7 +205,7 @@ export class GridWidget {
   }
 
   #show(block: RowBlock): void {
-    this.#opening.clear();
+    this.openRows.forget();
     this.#added = [];
     this.chosen = undefined;
     this.rows.start(block, this.#source.blockSize);
@@ -272,57 +237,6 @@ export class GridWidget {
     return this.state.gridData.sortInfo?.memberSortTypes?.[colId] === "hostCode";
   }
 
-  /** Gives the line the rows below it, from the server if it has not sent them along. */
-  async #load(line: GridLine): Promise<boolean> {
-    const { row } = line;
-    if (row?.children) {
-      this.#addChildren(line, row.children);
-      return true;
-    }
-    this.#opening.add(line);
-    const answer = await this.#source.loadChildren(line);
-    // Meanwhile the grid may have begun anew.
-    if (!this.#opening.delete(line) || !answer) return false;
-    this.#takeNewColumns(answer);
-    this.#addChildren(line, toList(answer.children));
-    return true;
-  }
-
-  #addChildren(line: GridLine, rows: readonly GridRecord[]): void {
-    line.children = rows.map((row, index) => new GridLine(index, row, line));
-    this.#openByDefault(line.children);
-  }
-
-  /** The server keeps which rows stood open. Below another grouping, that no longer holds. */
-  #openByDefault(lines: readonly GridLine[]): void {
-    const { drillOrderChanged, drillOrderChangeStart, lastExpandableDrillOrder } =
-      this.state.widgetData;
-    const isRegrouped =
-      drillOrderChanged && (drillOrderChangeStart ?? 0) - 1 > (lastExpandableDrillOrder ?? 0);
-    if (isRegrouped) return;
-    for (const line of lines) {
-      const { row } = line;
-      if (!row?.expanded || !line.isGroup || !Number.isInteger(row.groupBy)) continue;
-      if (row.children) {
-        this.#addChildren(line, row.children);
-        line.isOpen = true;
-      } else void this.open(line);
-    }
-  }
-
-  /** What stands below these rows is of another grouping now. */
-  #reopen(): void {
-    const level = (this.state.widgetData.drillOrderChangeStart ?? 0) - 1;
-    const stale = this.rows.lines.filter(({ row }) => row?.groupBy === level);
-    for (const line of stale) {
-      const { isOpen, row = {} } = line;
-      const { children: _stale, ...others } = row;
-      Object.assign(line, { row: others, children: undefined, isOpen: false });
-      if (isOpen) void this.open(line);
-    }
-    this.rows.update();
-  }
-
   #takeNewColumns({ columns, columnWidths }: JsonObject): void {
     const { headerMap = columns } = toObject(columns);
     const headers = Object.values(readHeaders({ headerMap })?.headerMap ?? {});
@@ -331,15 +245,4 @@ export class GridWidget {
     this.columns.defs = insertColumns(this.columns.defs, headers, columnGroupOrder);
     this.columns.widen(toObject(columnWidths));
   }
-}
-
-function listOpenLines(line: GridLine): readonly GridLine[] {
-  const below = (line.children ?? []).flatMap(listOpenLines);
-  return line.isOpen ? [line, ...below] : below;
-}
-
-/** Its own path, and those of all open rows below it. */
-function listOpenPaths(line: GridLine): readonly GridLine["pathList"][] {
-  const below = (line.children ?? []).filter(({ isOpen }) => isOpen).flatMap(listOpenPaths);
-  return [line.pathList, ...below];
 }

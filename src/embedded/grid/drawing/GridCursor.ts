@@ -57,14 +57,15 @@ export class GridCursor {
     const isName = place?.def.kind === "member";
     if (key === "Enter") click(cell);
     else if (key === " ") click(cell.querySelector("input"), shiftKey);
-    else if (key === "ArrowRight" && isName && line && this.#canOpen(line)) this.#grid.toggle(line);
-    else if (key === "ArrowLeft" && isName && line?.isOpen) this.#grid.toggle(line);
+    else if (key === "ArrowRight" && isName && line && this.#canOpen(line))
+      this.#grid.openRows.toggle(line);
+    else if (key === "ArrowLeft" && isName && line?.isOpen) this.#grid.openRows.toggle(line);
     else return place !== undefined && this.#edit(place, cell, key);
     return true;
   }
 
   #canOpen(line: GridPlace["line"]): boolean {
-    return this.#grid.canOpen(line) && !line.isOpen;
+    return this.#grid.openRows.canOpen(line) && !line.isOpen;
   }
 
   #move(event: KeyPress): boolean {

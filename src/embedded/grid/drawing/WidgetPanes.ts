@@ -96,12 +96,13 @@ export class WidgetPanes {
     const { bands } = columns;
     const views = this.#makeViews();
     const rowHeaders = state.gridData.rows?.headerMap ?? {};
-    const surroundings = { rowHeaders, canOpen: this.#grid.canOpen };
+    const surroundings = { rowHeaders, canOpen: this.#grid.openRows.canOpen };
     const common = { rowHeight: ROW_HEIGHT, makeCell: () => new WidgetCell() };
     const body: Pick<Table, "rows" | "rowsBefore" | "describeRow" | "describeCell"> = {
       rows: lines,
       rowsBefore: 1,
-      describeRow: (line) => describeRow(line, line === selected, this.#grid.canOpen(line)),
+      describeRow: (line) =>
+        describeRow(line, line === selected, this.#grid.openRows.canOpen(line)),
       describeCell: (line, column) => describeWidgetCell(line, column, surroundings),
     };
     const sums: typeof body = {

@@ -184,7 +184,7 @@ test("all open rows close at once, and the server learns of them together", asyn
     "Grids",
     "Departments, Categories, Products (Expandable)",
   );
-  for (const line of grid.rows.lines.slice(0, 2)) await grid.open(line);
+  for (const line of grid.rows.lines.slice(0, 2)) await grid.openRows.open(line);
   openColumn(grid, "member");
   choose(grid, "Collapse ALL");
   await vi.waitFor(() => expect(grid.rows.lines.every(({ isOpen }) => !isOpen)).toBe(true));

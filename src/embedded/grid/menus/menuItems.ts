@@ -56,7 +56,7 @@ const KINDS: Readonly<Record<string, ItemKind>> = {
   sortDescending: { label: "SORT_DESCENDING", act: sortFromMenu("desc", false) },
   sortHostCodeAscending: { label: "SORT_HOST_CODE_ASCENDING", act: sortFromMenu("asc", true) },
   sortHostCodeDescending: { label: "SORT_HOST_CODE_DESCENDING", act: sortFromMenu("desc", true) },
-  collapseAll: { label: "IDS_BTN_COLLAPSE_ALL_A", act: ({ grid }) => grid.closeAll() },
+  collapseAll: { label: "IDS_BTN_COLLAPSE_ALL_A", act: ({ grid }) => grid.openRows.closeAll() },
   customSort: {
     label: "CUSTOM_SORT",
     act: ({ grid: { host, state } }) =>
