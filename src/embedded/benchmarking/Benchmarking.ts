@@ -1,8 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { isObject, toList } from "../../shared/core/json.ts";
 import type { Option } from "../controls/Select.tsx";
-import { request } from "../host/request.ts";
-import { addressOf } from "../host/widgetRequests.ts";
+import { addressOf, request } from "../host/request.ts";
 import { Exchange } from "../window/Exchange.ts";
 
 const BENCHMARK_TYPES = ["none", "all", "allOthers", "namedCohort"] as const;

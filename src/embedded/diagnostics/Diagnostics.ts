@@ -1,7 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { readList, readObject, readWord } from "../../shared/core/readers.ts";
-import { request } from "../host/request.ts";
-import { addressOf } from "../host/widgetRequests.ts";
+import { addressOf, request } from "../host/request.ts";
 import { Exchange } from "../window/Exchange.ts";
 
 export interface Trace {

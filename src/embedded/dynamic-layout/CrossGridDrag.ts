@@ -1,7 +1,7 @@
 import type { BreakpointConfig } from "../../shared/dashboard-grid/breakpoints.ts";
 import type { DraggedCell, LayoutChange } from "../../shared/dashboard-grid/WidgetGrid.tsx";
-import { isInMode } from "../host/dialogs.ts";
 import type { Drop, InvokeApi } from "../host/HostApi.ts";
+import { isInMode } from "../host/page.ts";
 
 /** A grid of the page, and how large a column and a row of it are. */
 interface GridArea {

@@ -7,8 +7,8 @@ import {
   showServerValidationError,
 } from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
-import { request } from "../host/request.ts";
-import { addressOf, updateWidget } from "../host/widgetRequests.ts";
+import { addressOf, request } from "../host/request.ts";
+import { updateWidget } from "../host/widgets.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
 

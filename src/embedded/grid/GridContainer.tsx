@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useMemo } from "react";
 import { useAppState } from "../host/AppState.tsx";
-import { updateWidget } from "../host/widgetRequests.ts";
+import { updateWidget } from "../host/widgets.ts";
 import { useWidget } from "../widget/WidgetState.tsx";
 import { GridBody } from "./drawing/GridBody.tsx";
 import { GridWidget } from "./GridWidget.ts";

@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import type { HostApi, HostRecord, InvokeApi, WidgetId } from "./HostApi.ts";
-import { isConfirmingClose } from "./runtimeConfig.ts";
+import { isConfirmingClose } from "./page.ts";
 
 /** What every embedded view finds around it. */
 interface EmbeddedState {

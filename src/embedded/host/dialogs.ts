@@ -27,14 +27,3 @@ export function askForImageName(image: object): Promise<object | undefined> {
     else resolve(undefined);
   });
 }
-
-/** The dashboard's own panel, and what it says of itself and its user. */
-export function mainPanel() {
-  return globalThis.References?.getMainPanel();
-}
-
-type Mode = "isEditing" | "isBuilder" | "isAdvancedViewer" | "previewMobileLayout";
-
-export function isInMode(flag: Mode): boolean {
-  return mainPanel()?.getViewModel().get(flag) === true;
-}

@@ -28,6 +28,12 @@ function buildApiHeaders(extra: Readonly<Record<string, string>> = {}) {
   return headers;
 }
 
+/** The full address of a path at the server, of which each part may hold anything. */
+export function addressOf(...path: readonly (string | number)[]): string {
+  const parts = path.map((part) => encodeURIComponent(part));
+  return globalThis.RuntimeConfig?.getAPIUrl(parts.join("/")) ?? "";
+}
+
 /** Gives the decoded answer, null for an empty one. Rejects with a `RequestFailure`. @public */
 export async function request(address: string, options: RequestOptions = {}): Promise<unknown> {
   const { method = "GET", body, headers, signal, onResponse } = options;
@@ -57,6 +63,16 @@ export async function requestFields(
   const answer = toObject(await request(address, options));
   const message = readWord(answer.message);
   return message ? refuse(message) : answer;
+}
+
+/** Has the server change the dashboard. Some refusals come as an answer, and reject like all others. */
+export async function submitChange(address: string, change: object): Promise<unknown> {
+  const answer = await request(address, { method: "POST", body: change });
+  const { errorMessage, id, widgets } = toObject(answer);
+  if (typeof errorMessage !== "string" || errorMessage === "") return answer;
+  // Widgets may tell what is wrong with their figures.
+  if (id !== undefined || widgets !== undefined) return answer;
+  return refuse(errorMessage);
 }
 
 /** For an answer that comes as a success, but says why nothing was done. */

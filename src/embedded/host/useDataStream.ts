@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import type { InvokeApi } from "./HostApi.ts";
-import { streamAddress } from "./runtimeConfig.ts";
+import { streamAddress } from "./page.ts";
 
 /** Hands on what the server reports of the open dashboard, on pages that can receive it. */
 export function useDataStream(invokeApi: InvokeApi): void {

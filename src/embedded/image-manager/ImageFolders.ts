@@ -2,8 +2,7 @@ import { toObject } from "../../shared/core/json.ts";
 import { readFlag, readList, readObject, readText, readWord } from "../../shared/core/readers.ts";
 import { FolderExplorer } from "../controls/folders/FolderExplorer.ts";
 import type { FolderPath, ItemPath } from "../controls/folders/tree.ts";
-import { refuse, request } from "../host/request.ts";
-import { addressOf } from "../host/widgetRequests.ts";
+import { addressOf, refuse, request } from "../host/request.ts";
 import { Exchange } from "../window/Exchange.ts";
 import { toPageAddress } from "./imageNodes.ts";
 

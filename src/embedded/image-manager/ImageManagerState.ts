@@ -2,8 +2,7 @@ import { makeAutoObservable, observableRef } from "mobx";
 import { toObject } from "../../shared/core/json.ts";
 import { readList, readText } from "../../shared/core/readers.ts";
 import { addNode, type FolderPath, type ItemPath, removeNodes } from "../controls/folders/tree.ts";
-import { refuse, request } from "../host/request.ts";
-import { addressOf } from "../host/widgetRequests.ts";
+import { addressOf, refuse, request } from "../host/request.ts";
 import { EMPTY_TREE, type ImageNode, readNode, readTree } from "./imageNodes.ts";
 
 interface NodeLocation {

@@ -1,6 +1,5 @@
 import type { ItemPath } from "../controls/folders/tree.ts";
-import { refuse } from "../host/request.ts";
-import { addressOf } from "../host/widgetRequests.ts";
+import { addressOf, refuse } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
 /** Gives the page the path of an image in the library, and its full address. */

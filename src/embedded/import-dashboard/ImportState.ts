@@ -3,9 +3,8 @@ import { toObject } from "../../shared/core/json.ts";
 import { readFlag, readList, readText, readWithin } from "../../shared/core/readers.ts";
 import { tellPage } from "../host/events.ts";
 import { reportFailure, settleFailure } from "../host/failures.ts";
-import { request } from "../host/request.ts";
-import { getSid } from "../host/widgetPage.ts";
-import { addressOf, submitChange } from "../host/widgetRequests.ts";
+import { getSid } from "../host/page.ts";
+import { addressOf, request, submitChange } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
 /** What can be chosen. All else that the server has sent of it goes back as it came. */

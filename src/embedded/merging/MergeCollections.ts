@@ -1,8 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { reportFailure } from "../host/failures.ts";
-import { requestFields } from "../host/request.ts";
-import { addressOf } from "../host/widgetRequests.ts";
+import { addressOf, requestFields } from "../host/request.ts";
 import { Exchange } from "../window/Exchange.ts";
 
 export type MergeType = "all" | "shared" | "different" | "sharedChecked";

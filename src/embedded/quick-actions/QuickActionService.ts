@@ -1,7 +1,6 @@
 import { isObject, type JsonObject, toList, toObject } from "../../shared/core/json.ts";
 import type { HostApi, WidgetId } from "../host/HostApi.ts";
-import { request } from "../host/request.ts";
-import { submitChange } from "../host/widgetRequests.ts";
+import { request, submitChange } from "../host/request.ts";
 import type { QuickAction, QuickActionPage } from "./QuickAction.ts";
 
 /** One action in progress, with all that it may need to know. */

@@ -5,11 +5,11 @@ import {
   isOfSameDimension,
   isSameFilter,
 } from "../dynamic-filters/filterItems.ts";
-import { isInMode, mainPanel, openChildDialog } from "../host/dialogs.ts";
+import { openChildDialog } from "../host/dialogs.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 import type { DialogHolder, HostWindow } from "../host/hostPage.ts";
-import { requestFields } from "../host/request.ts";
-import { addressOf } from "../host/widgetRequests.ts";
+import { isInMode, mainPanel } from "../host/page.ts";
+import { addressOf, requestFields } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
 

@@ -1,7 +1,6 @@
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import type { FilterItem } from "../dynamic-filters/filterItems.ts";
-import { isInMode } from "../host/dialogs.ts";
-import { isCategoryShown } from "../host/runtimeConfig.ts";
+import { isCategoryShown, isInMode } from "../host/page.ts";
 
 /** Where nothing is said about removing a filter, everything may be done with it. */
 function permissionsOf({ permissions }: FilterItem): JsonObject {

@@ -1,6 +1,6 @@
 import type { JsonObject } from "../../shared/core/json.ts";
 import type { ChartView, ChartViewSettings } from "../host/hostPage.ts";
-import { createChartView } from "../host/widgetPage.ts";
+import { createChartView } from "../host/widgets.ts";
 import type { Turns } from "./Turns.ts";
 
 interface CellSettings extends Omit<ChartViewSettings, "height" | "chartData" | "className"> {

@@ -1,8 +1,8 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { toList, toObject } from "../../shared/core/json.ts";
 import type { CheckItem } from "../controls/CheckList.tsx";
-import { request } from "../host/request.ts";
-import { addressOf, showWidget } from "../host/widgetRequests.ts";
+import { addressOf, request } from "../host/request.ts";
+import { showWidget } from "../host/widgets.ts";
 import { Exchange } from "../window/Exchange.ts";
 
 /** A widget or a group of tabs, as the page describes it. */

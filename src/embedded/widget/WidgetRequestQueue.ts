@@ -1,8 +1,8 @@
 import { isObject, type JsonObject } from "../../shared/core/json.ts";
 import { tellPage } from "../host/events.ts";
 import { redirectToLoginOnAuthError } from "../host/failures.ts";
+import { getSid } from "../host/page.ts";
 import { readAnswer } from "../host/request.ts";
-import { getSid } from "../host/widgetPage.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
 /** One action of the data handler with its fields, in the order in which they are sent. */

@@ -3,8 +3,7 @@ import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import { useAppState } from "../host/AppState.tsx";
 import type { WidgetId } from "../host/HostApi.ts";
 import type { WidgetRecord } from "../host/hostPage.ts";
-import { idOf } from "../host/widgetPage.ts";
-import { updateWidgetContext } from "../host/widgetRequests.ts";
+import { idOf, updateWidgetContext } from "../host/widgets.ts";
 import { type HandlerRequest, WidgetRequestQueue } from "./WidgetRequestQueue.ts";
 
 interface WidgetContextValue {

@@ -1,9 +1,8 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
 import { readList } from "../../../shared/core/readers.ts";
-import { request } from "../../host/request.ts";
-import { getSid } from "../../host/widgetPage.ts";
-import { addressOf } from "../../host/widgetRequests.ts";
+import { getSid } from "../../host/page.ts";
+import { addressOf, request } from "../../host/request.ts";
 import { Exchange } from "../../window/Exchange.ts";
 import { type HeaderConfiguration, readConfiguration } from "./HeaderConfiguration.ts";
 import { isSameKeyDim, type NamedKeyDim, readNamedKeyDim } from "./keyDims.ts";

@@ -1,8 +1,8 @@
 import { makeAutoObservable } from "mobx";
 import { readAmount } from "../../../shared/core/readers.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
-import { requestFields } from "../../host/request.ts";
-import { addressOf, showWidget } from "../../host/widgetRequests.ts";
+import { addressOf, requestFields } from "../../host/request.ts";
+import { showWidget } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
 
 /** Leaves the number of decimal places to the server. */

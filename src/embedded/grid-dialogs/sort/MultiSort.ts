@@ -1,7 +1,8 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { uuid } from "../../../shared/core/uuid.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
-import { addressOf, changeWidget } from "../../host/widgetRequests.ts";
+import { addressOf } from "../../host/request.ts";
+import { changeWidget } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
 import { readSorts, type Sort, type SortableField } from "./readSorts.ts";
 

@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { WidgetId } from "../../host/HostApi.ts";
-import { addressOf, changeWidget } from "../../host/widgetRequests.ts";
+import { addressOf } from "../../host/request.ts";
+import { changeWidget } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
 import {
   ANALYSIS,

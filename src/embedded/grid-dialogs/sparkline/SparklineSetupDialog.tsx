@@ -4,7 +4,7 @@ import { Button } from "../../controls/Button.tsx";
 import { Select } from "../../controls/Select.tsx";
 import { TextBox } from "../../controls/TextBox.tsx";
 import type { HostRecord } from "../../host/HostApi.ts";
-import { idOf } from "../../host/widgetPage.ts";
+import { idOf } from "../../host/widgets.ts";
 import { EditDialog } from "../../window/EditDialog.tsx";
 import { SparklineSetup } from "./SparklineSetup.ts";
 import { ANALYSIS, RESOLUTION, SERIES_TYPES } from "./sparklineOptions.ts";

@@ -2,8 +2,8 @@ import { makeAutoObservable, observableRef } from "mobx";
 import { toObject } from "../../../shared/core/json.ts";
 import { readAmount, readList, readObject, readWord } from "../../../shared/core/readers.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
-import { request } from "../../host/request.ts";
-import { addressOf, showWidget } from "../../host/widgetRequests.ts";
+import { addressOf, request } from "../../host/request.ts";
+import { showWidget } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
 
 export interface TimeFrame {

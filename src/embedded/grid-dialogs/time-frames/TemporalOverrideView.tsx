@@ -3,7 +3,7 @@ import { useState } from "react";
 import { Select } from "../../controls/Select.tsx";
 import type { HostRecord } from "../../host/HostApi.ts";
 import type { HostWindow } from "../../host/hostPage.ts";
-import { idOf } from "../../host/widgetPage.ts";
+import { idOf } from "../../host/widgets.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../../window/EditDialog.tsx";
 import { TemporalOverride } from "./TemporalOverride.ts";

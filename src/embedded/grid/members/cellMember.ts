@@ -1,4 +1,4 @@
-import { toKeyDimension } from "../../host/widgetPage.ts";
+import { toKeyDimension } from "../../host/widgets.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import type { HeaderInfo, SelectedBy } from "../state/swapGrid.ts";

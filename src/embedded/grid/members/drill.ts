@@ -1,6 +1,5 @@
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
-import { componentOf } from "../../host/widgetPage.ts";
-import { updateWidgetContext } from "../../host/widgetRequests.ts";
+import { componentOf, updateWidgetContext } from "../../host/widgets.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { typeOf } from "../state/readGridState.ts";

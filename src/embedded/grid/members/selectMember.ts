@@ -1,9 +1,9 @@
 import { toObject } from "../../../shared/core/json.ts";
 import { tellPage } from "../../host/events.ts";
 import { handleRequestError, redirectToLoginOnAuthError } from "../../host/failures.ts";
-import { request } from "../../host/request.ts";
-import { componentOf, getSid } from "../../host/widgetPage.ts";
-import { addressOf } from "../../host/widgetRequests.ts";
+import { getSid } from "../../host/page.ts";
+import { addressOf, request } from "../../host/request.ts";
+import { componentOf } from "../../host/widgets.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { typeOf } from "../state/readGridState.ts";

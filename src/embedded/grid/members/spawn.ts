@@ -1,5 +1,5 @@
 import { tellPage } from "../../host/events.ts";
-import { findSpawnPlace, spawnWidget } from "../../host/widgetPage.ts";
+import { findSpawnPlace, spawnWidget } from "../../host/widgets.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";

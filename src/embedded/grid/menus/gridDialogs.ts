@@ -1,7 +1,8 @@
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
-import { createDialog, mainPanel } from "../../host/dialogs.ts";
+import { createDialog } from "../../host/dialogs.ts";
+import { dashboardRecord, getSid, isViewing, mainPanel } from "../../host/page.ts";
 import { refuse } from "../../host/request.ts";
-import { componentOf, dashboardRecord, getSid, isViewing } from "../../host/widgetPage.ts";
+import { componentOf } from "../../host/widgets.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
 import { changeGrid } from "../changeGrid.ts";
 import type { MenuCall } from "./menuItems.ts";

@@ -1,6 +1,6 @@
 import type { MenuItem } from "../../controls/ContextMenu.tsx";
-import { hasServerFeature, isAllowed } from "../../host/runtimeConfig.ts";
-import { componentOf, getSid, isViewing, spawnWidget } from "../../host/widgetPage.ts";
+import { getSid, hasServerFeature, isAllowed, isViewing } from "../../host/page.ts";
+import { componentOf, spawnWidget } from "../../host/widgets.ts";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
 import { changeGrid } from "../changeGrid.ts";

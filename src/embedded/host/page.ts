@@ -1,6 +1,36 @@
 import { toObject } from "../../shared/core/json.ts";
-import { dashboardRecord, getSid } from "./widgetPage.ts";
-import { addressOf } from "./widgetRequests.ts";
+import type { HostRecord } from "./HostApi.ts";
+import { addressOf } from "./request.ts";
+
+/*
+ * What the page says about itself, its dashboard and its user.
+ */
+
+/** The handle of the open dashboard. */
+export function getSid(): string | undefined {
+  return globalThis.RuntimeConfig?.getSID();
+}
+
+/** The dashboard is only looked at, and not edited. */
+export function isViewing(): boolean {
+  return dashboardRecord()?.get("currentMode") === "view";
+}
+
+/** The record of the open dashboard. */
+export function dashboardRecord(): HostRecord | undefined {
+  return globalThis.References?.getDashboardRecord();
+}
+
+/** The dashboard's own panel, and what it says of itself and its user. */
+export function mainPanel() {
+  return globalThis.References?.getMainPanel();
+}
+
+type Mode = "isEditing" | "isBuilder" | "isAdvancedViewer" | "previewMobileLayout";
+
+export function isInMode(flag: Mode): boolean {
+  return mainPanel()?.getViewModel().get(flag) === true;
+}
 
 export function isConfirmingClose(): boolean {
   return globalThis.RuntimeConfig?.getInitData().getPath("userPreferences.confirmClose") === true;

@@ -1,5 +1,11 @@
+import { isObject, type JsonObject } from "../../shared/core/json.ts";
 import type { HostRecord, WidgetId } from "./HostApi.ts";
 import type { ChartView, ChartViewSettings, WidgetComponent } from "./hostPage.ts";
+import { request } from "./request.ts";
+
+/*
+ * The widgets of the page: how they are found, changed and added.
+ */
 
 type Position = readonly [x: number, y: number];
 
@@ -8,24 +14,9 @@ export function componentOf(id: WidgetId): WidgetComponent | undefined {
   return globalThis.References?.getComponentByWidgetId(id);
 }
 
-/** The handle of the open dashboard. */
-export function getSid(): string | undefined {
-  return globalThis.RuntimeConfig?.getSID();
-}
-
-/** The dashboard is only looked at, and not edited. */
-export function isViewing(): boolean {
-  return dashboardRecord()?.get("currentMode") === "view";
-}
-
-/** Under which the page and the server know a widget. */
+/** The id by which the page and the server know a widget. */
 export function idOf(record: HostRecord): WidgetId {
   return record.get("id") as WidgetId;
-}
-
-/** The record of the open dashboard. */
-export function dashboardRecord(): HostRecord | undefined {
-  return globalThis.References?.getDashboardRecord();
 }
 
 /** What the members of a level belong to, in the form in which requests name it. */
@@ -53,4 +44,25 @@ export function spawnWidget(
   const component = componentOf(id);
   const settings = { ...findSpawnPlace(position, tabWidgetId), ...about };
   component?.getController().fireEvent("spawnCompFromSourceWidget", component, settings);
+}
+
+/** Saves a change of a widget, and has the page show what comes of it. */
+export async function changeWidget(address: string, change: object): Promise<void> {
+  showWidget(await request(address, { method: "POST", body: change }));
+}
+
+/** Has the page show what comes of a change of a widget. */
+export function showWidget(answer: unknown): void {
+  globalThis.EmbeddedViewApi?.handleWidgetResponse?.(answer);
+}
+
+/** Has the page send a change of a widget's members, and take over what comes back. */
+export function updateWidgetContext(fields: JsonObject): void {
+  const updateParams = { ...fields, action: "updateWidgetContext" };
+  globalThis.WidgetUtil?.updateWidgetContext({ updateParams });
+}
+
+/** Hands the answer of the page's data handler back to it. */
+export function updateWidget(answer: unknown): void {
+  if (isObject(answer)) globalThis.WidgetUtil?.updateWidgetWithContext(answer);
 }
