@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { openGrid } from "../grid-dialogs/viewerFixture.ts";
+import { openGrid } from "../host/viewerFixture.ts";
 import { ExceptionColumns } from "./ExceptionColumns.ts";
 
 afterEach(() => vi.unstubAllGlobals());

@@ -1,34 +1,16 @@
 import { vi } from "vitest";
-import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { ViewerRecord } from "../../../sample-viewer/dashboard/ViewerRecord.ts";
 import { isObject, type JsonObject, toList } from "../../shared/core/json.ts";
+import { openDashboard } from "../host/viewerFixture.ts";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import type { HandlerRequest } from "../widget/WidgetRequestQueue.ts";
 import type { GridHost } from "./GridHost.ts";
 import { GridWidget } from "./GridWidget.ts";
 
-const BASE = "http://shop.test/server/viewer";
-
 /** A grid of one of the sample dashboards, with the server behind it and without a page. */
 export async function startGrid(dashboard: string, title: string, properties: object = {}) {
-  const server = new SampleServer();
-  const signedIn = await server.answer(
-    new Request(`${BASE}/Login`, {
-      method: "POST",
-      body: new URLSearchParams({ person: "demo", secret: "demo" }),
-    }),
-  );
-  const cookie = signedIn.headers.get("set-cookie") ?? "";
-  const ask = async (path: string, init: RequestInit = {}) => {
-    const answer = await server.answer(
-      new Request(`${BASE}/${path}`, { ...init, headers: { cookie } }),
-    );
-    return answer.ok ? answer.json() : undefined;
-  };
-  const all = await ask("api/dashboards");
-  const { id } = all.find(({ name }: { name: string }) => name === dashboard);
-  const { sid, widgets } = await ask(`api/dashboards/${id}/open`, { method: "POST" });
-  const found = toList<JsonObject>(widgets).find((widget) => widget.title === title) ?? {};
+  const { server, send, sid, widgets } = await openDashboard(dashboard);
+  const found = widgets.find((widget) => widget.title === title) ?? {};
   const record = new ViewerRecord({
     ...found,
     properties: { ...(found.properties as object), ...properties },
@@ -44,7 +26,10 @@ export async function startGrid(dashboard: string, title: string, properties: ob
     for (const [name, value] of Object.entries(request)) {
       if (value !== undefined) body.set(name, isText(value) ? value : JSON.stringify(value));
     }
-    const answer = last.then(() => ask("DataHandler.ashx", { method: "POST", body }));
+    const answer = last.then(async () => {
+      const response = await send("DataHandler.ashx", { method: "POST", body });
+      return response.ok ? response.json() : undefined;
+    });
     last = answer;
     return answer;
   };
@@ -56,13 +41,13 @@ export async function startGrid(dashboard: string, title: string, properties: ob
     invokeApi: (name, ...[answer]) => name === "handleWidgetResponse" && apply(answer),
   });
   grid.attach();
-  return { grid, record, server, sent, apply, sid, cookie, isDone: () => last };
+  return { grid, record, server, send, sent, apply, sid, isDone: () => last };
 }
 
 /** The same on a page that offers what menus and clicks lead to, and keeps what it was asked for. */
 export async function startGridPage(dashboard: string, title: string, currentMode = "edit") {
   const started = await startGrid(dashboard, title);
-  const { server, cookie, sid, record, apply } = started;
+  const { send, sid, record, apply } = started;
   const posted: { readonly address: string; readonly body: JsonObject }[] = [];
   const page = {
     updateWidgetContext: vi.fn(),
@@ -76,9 +61,7 @@ export async function startGridPage(dashboard: string, title: string, currentMod
   };
   vi.stubGlobal("fetch", (address: string, init: RequestInit = {}) => {
     posted.push({ address, body: JSON.parse(String(init.body)) });
-    return server.answer(
-      new Request(`${BASE}/${address}`, { ...init, headers: { ...init.headers, cookie } }),
-    );
+    return send(address, init);
   });
   vi.stubGlobal("MessageBox", { error: vi.fn() });
   vi.stubGlobal("RESOURCES", await loadEmbeddedTexts("english"));

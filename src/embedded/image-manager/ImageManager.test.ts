@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { openGrid } from "../grid-dialogs/viewerFixture.ts";
+import { openGrid } from "../host/viewerFixture.ts";
 import { readStoredPath, saveImage } from "./chosenImage.ts";
 import { ImageFolders } from "./ImageFolders.ts";
 import { ImageManager } from "./ImageManager.ts";

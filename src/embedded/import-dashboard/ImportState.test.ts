@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { openGrid } from "../grid-dialogs/viewerFixture.ts";
+import { openGrid } from "../host/viewerFixture.ts";
 import { ImportState } from "./ImportState.ts";
 
 const fired = vi.fn();

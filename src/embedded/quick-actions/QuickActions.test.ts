@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ADD_WIDGET_CONFIGS } from "../../../sample-server/widgets/dialogs/analysisTypes.ts";
-import { openGrid } from "../grid-dialogs/viewerFixture.ts";
 import type { HostApi } from "../host/HostApi.ts";
+import { openGrid } from "../host/viewerFixture.ts";
 import type { DispatchedAction } from "./QuickAction.ts";
 import { QuickActions } from "./QuickActions.ts";
 

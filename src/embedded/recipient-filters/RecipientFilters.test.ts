@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import type { FilterUpdateProxy } from "../dynamic-filters/FilterHost.ts";
 import type { FilterItem } from "../dynamic-filters/filterItems.ts";
-import { openGrid } from "../grid-dialogs/viewerFixture.ts";
+import { openGrid } from "../host/viewerFixture.ts";
 import { applyAnonymousFilter } from "./anonymousFilters.ts";
 import { canClearFilterItem, canRemoveFilterItem } from "./permissions.ts";
 import { RecipientFilters } from "./RecipientFilters.ts";

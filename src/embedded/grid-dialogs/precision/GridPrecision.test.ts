@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { openGrid } from "../viewerFixture.ts";
+import { openGrid } from "../../host/viewerFixture.ts";
 import { GridPrecision } from "./GridPrecision.ts";
 
 afterEach(() => vi.unstubAllGlobals());

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { openGrid } from "../viewerFixture.ts";
+import { openGrid } from "../../host/viewerFixture.ts";
 import { SparklineSetup } from "./SparklineSetup.ts";
 import { ANALYSIS, RESOLUTION } from "./sparklineOptions.ts";
 

@@ -1,7 +1,29 @@
 import { vi } from "vitest";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
+import { type JsonObject, toList } from "../../shared/core/json.ts";
 
 const BASE = "http://shop.test/server/viewer/";
+
+/** The sample server with somebody signed in at its web viewer, and one of its dashboards open. */
+export async function openDashboard(name: string) {
+  const server = new SampleServer();
+  let cookie = "";
+  const send = (address: string, init: RequestInit = {}) =>
+    server.answer(
+      new Request(new URL(address, BASE), { ...init, headers: { ...init.headers, cookie } }),
+    );
+  const signedIn = await send("Login", {
+    method: "POST",
+    body: new URLSearchParams({ person: "demo", secret: "demo" }),
+  });
+  cookie = signedIn.headers.get("set-cookie") ?? "";
+  const entries = await (await send("api/dashboards")).json();
+  const { id } = entries.find((entry: { name: string }) => entry.name === name);
+  const { sid, widgets } = await (
+    await send(`api/dashboards/${id}/open`, { method: "POST" })
+  ).json();
+  return { server, send, sid: String(sid), widgets: toList<JsonObject>(widgets) };
+}
 
 type Row = Readonly<Record<string, string>>;
 
@@ -27,23 +49,11 @@ interface Widget {
 
 /** A page of the sample server with an open dashboard, as the dialogs find it around them. */
 export async function openGrid(dashboard: string, title: string) {
-  const server = new SampleServer();
-  const send = (address: string | URL, init?: RequestInit) =>
-    server.answer(new Request(new URL(address, BASE), init));
-  const signedIn = await send("Login", {
-    method: "POST",
-    body: new URLSearchParams({ person: "demo", secret: "demo" }),
-  });
-  const cookie = signedIn.headers.get("set-cookie") ?? "";
-  vi.stubGlobal("fetch", (address: string, init: RequestInit = {}) =>
-    send(address, { ...init, headers: { ...init.headers, cookie } }),
-  );
-  const entries = await (await fetch("api/dashboards")).json();
-  const { id } = entries.find(({ name }: { name: string }) => name === dashboard);
-  const opened = await (await fetch(`api/dashboards/${id}/open`, { method: "POST" })).json();
-  let widget: Widget = opened.widgets.find((one: { title: string }) => one.title === title);
-  const sid: string = opened.sid;
-
+  const { server, send, sid, widgets } = await openDashboard(dashboard);
+  const found = toList<Widget>(widgets).find((one) => one.title === title);
+  if (!found) throw new Error(`There is no widget ${title}.`);
+  let widget = found;
+  vi.stubGlobal("fetch", send);
   vi.stubGlobal("RESOURCES", { UNEXPECTED_UNKNOWN_ERROR: "Unexpected" });
   vi.stubGlobal("RuntimeConfig", {
     getInitData: () => ({ get: () => undefined }),
