@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { isObject, toList } from "../../shared/core/json.ts";
-import type { Option } from "../controls/Select.tsx";
+import type { Option } from "../controls/choices/Select.tsx";
 import { addressOf, request } from "../host/request.ts";
 import { Exchange } from "../window/Exchange.ts";
 

@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import { Select } from "../controls/Select.tsx";
+import { Select } from "../controls/choices/Select.tsx";
 import type { HostWindow } from "../host/hostPage.ts";
 import { EditDialog } from "../window/EditDialog.tsx";
 import { Exchange } from "../window/Exchange.ts";

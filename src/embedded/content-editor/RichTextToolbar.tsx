@@ -3,8 +3,8 @@ import { type ReactNode, useState } from "react";
 import { isSafeLink } from "../../shared/core/links.ts";
 import { Icon } from "../../shared/ui/Icon.tsx";
 import { Button } from "../controls/Button.tsx";
-import { Select } from "../controls/Select.tsx";
-import { TextBox } from "../controls/TextBox.tsx";
+import { Select } from "../controls/choices/Select.tsx";
+import { TextBox } from "../controls/fields/TextBox.tsx";
 
 const FONTS = [
   "Open Sans",

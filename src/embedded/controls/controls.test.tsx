@@ -4,12 +4,12 @@ import { render } from "vitest-browser-react";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { Button } from "./Button.tsx";
-import { ButtonStyleRadios, type RadioOption } from "./ButtonStyleRadios.tsx";
-import { CheckList } from "./CheckList.tsx";
+import { ButtonStyleRadios, type RadioOption } from "./choices/ButtonStyleRadios.tsx";
+import { CheckList } from "./choices/CheckList.tsx";
+import { MultiSelect, Select } from "./choices/Select.tsx";
 import { IconButton } from "./IconButton.tsx";
-import { PillBox } from "./PillBox.tsx";
+import { PillBox } from "./lists/PillBox.tsx";
 import { PlainTextContentView } from "./PlainTextContentView.tsx";
-import { MultiSelect, Select } from "./Select.tsx";
 
 const texts = await loadEmbeddedTexts("english");
 const draw = (view: React.ReactNode) =>

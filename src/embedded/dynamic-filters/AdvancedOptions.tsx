@@ -1,8 +1,8 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useRef } from "react";
 import { Icon } from "../../shared/ui/Icon.tsx";
-import { PillBox } from "../controls/PillBox.tsx";
-import { MultiSelect, Select } from "../controls/Select.tsx";
+import { MultiSelect, Select } from "../controls/choices/Select.tsx";
+import { PillBox } from "../controls/lists/PillBox.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { summarizeApplied } from "./appliedFilters.ts";
 import { APPLIED_FILTERS, DATES, findChoice, PERIODS, toOptions } from "./choices.ts";

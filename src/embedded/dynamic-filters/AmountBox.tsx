@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
-import { TextBox } from "../controls/TextBox.tsx";
+import { TextBox } from "../controls/fields/TextBox.tsx";
 import { isAmount, readTyped } from "./criteria/amounts.ts";
 
 type Props = { value: string; label: string; onChange: (text: string) => void };

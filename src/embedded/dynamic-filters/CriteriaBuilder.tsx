@@ -1,8 +1,8 @@
 import { observer } from "mobx-react-lite";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { Button } from "../controls/Button.tsx";
+import { Select } from "../controls/choices/Select.tsx";
 import { IconButton } from "../controls/IconButton.tsx";
-import { Select } from "../controls/Select.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { AmountBox } from "./AmountBox.tsx";
 import { findChoice, listOperators, PARAMETERS, toOptions } from "./choices.ts";

@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { isObject, type JsonObject, toList, toObject } from "../../shared/core/json.ts";
-import type { Option } from "../controls/Select.tsx";
+import type { Option } from "../controls/choices/Select.tsx";
 import { tellPage } from "../host/events.ts";
 import { getSid } from "../host/page.ts";
 import { addressOf, type RequestFailure, refuse, request } from "../host/request.ts";

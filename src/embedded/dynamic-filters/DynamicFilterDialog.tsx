@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
 import { Icon } from "../../shared/ui/Icon.tsx";
 import { Button } from "../controls/Button.tsx";
-import { Select } from "../controls/Select.tsx";
+import { Select } from "../controls/choices/Select.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { DialogFrame } from "../window/DialogFrame.tsx";
 import { AdvancedOptions } from "./AdvancedOptions.tsx";

@@ -1,5 +1,5 @@
 import type { JsonObject } from "../../shared/core/json.ts";
-import type { Option } from "../controls/Select.tsx";
+import type { Option } from "../controls/choices/Select.tsx";
 import type { WidgetId } from "../host/HostApi.ts";
 import type { FilterItem } from "./filterItems.ts";
 

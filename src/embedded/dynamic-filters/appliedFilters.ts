@@ -1,4 +1,4 @@
-import type { Option } from "../controls/Select.tsx";
+import type { Option } from "../controls/choices/Select.tsx";
 import type { FilterHost } from "./FilterHost.ts";
 import type { FilterItem } from "./filterItems.ts";
 

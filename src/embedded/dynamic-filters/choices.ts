@@ -1,4 +1,4 @@
-import type { Option } from "../controls/Select.tsx";
+import type { Option } from "../controls/choices/Select.tsx";
 import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
 
 type Choices = Readonly<Record<string, keyof EmbeddedTexts>>;

@@ -5,7 +5,7 @@ import {
   readText,
   readWord,
 } from "../../shared/core/readers.ts";
-import type { Option } from "../controls/Select.tsx";
+import type { Option } from "../controls/choices/Select.tsx";
 
 export interface Measure extends Option {
   /** The ids of the keys whose members have figures of it. */

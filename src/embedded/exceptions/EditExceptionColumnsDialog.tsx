@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
 import { Button } from "../controls/Button.tsx";
-import { CheckList } from "../controls/CheckList.tsx";
+import { CheckList } from "../controls/choices/CheckList.tsx";
 import type { WidgetId } from "../host/HostApi.ts";
 import type { HostWindow } from "../host/hostPage.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";

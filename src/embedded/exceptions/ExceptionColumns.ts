@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { toObject } from "../../shared/core/json.ts";
-import type { CheckItem } from "../controls/CheckList.tsx";
+import type { CheckItem } from "../controls/choices/CheckList.tsx";
 import {
   handleRequestError,
   redirectToLoginOnAuthError,

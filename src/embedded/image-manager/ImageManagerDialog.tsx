@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
 import { Icon } from "../../shared/ui/Icon.tsx";
-import { FileUpload } from "../controls/FileUpload.tsx";
+import { FileUpload } from "../controls/fields/FileUpload.tsx";
 import { NestedList } from "../controls/folders/NestedList.tsx";
 import type { HostWindow } from "../host/hostPage.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";

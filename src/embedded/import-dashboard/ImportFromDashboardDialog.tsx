@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useEffect, useState } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
-import { Checkbox } from "../controls/Checkbox.tsx";
+import { Checkbox } from "../controls/choices/Checkbox.tsx";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
 import { hearPage } from "../host/events.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";

@@ -1,8 +1,8 @@
 import { useMemo, useState } from "react";
 import { Button } from "../controls/Button.tsx";
+import { Select } from "../controls/choices/Select.tsx";
+import { SearchBox } from "../controls/fields/SearchBox.tsx";
 import { MessagePanel } from "../controls/MessagePanel.tsx";
-import { SearchBox } from "../controls/SearchBox.tsx";
-import { Select } from "../controls/Select.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { DialogFrame } from "../window/DialogFrame.tsx";
 import { LookupGrid } from "./LookupGrid.tsx";

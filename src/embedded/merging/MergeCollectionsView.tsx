@@ -1,20 +1,20 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
-import { ButtonStyleRadios, type RadioOption } from "../controls/ButtonStyleRadios.tsx";
-import { Checkbox } from "../controls/Checkbox.tsx";
-import {
-  MergeAllIcon,
-  MergeCheckedIcon,
-  MergeDifferentIcon,
-  MergeSharedIcon,
-} from "../controls/mergeIcons.tsx";
-import { SimpleListView } from "../controls/SimpleListView.tsx";
+import { ButtonStyleRadios, type RadioOption } from "../controls/choices/ButtonStyleRadios.tsx";
+import { Checkbox } from "../controls/choices/Checkbox.tsx";
+import { SimpleListView } from "../controls/lists/SimpleListView.tsx";
 import { tellPage } from "../host/events.ts";
 import type { HostWindow } from "../host/hostPage.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
 import { EditDialog } from "../window/EditDialog.tsx";
 import { MergeCollections, type MergeTarget, type MergeType } from "./MergeCollections.ts";
+import {
+  MergeAllIcon,
+  MergeCheckedIcon,
+  MergeDifferentIcon,
+  MergeSharedIcon,
+} from "./mergeIcons.tsx";
 import "./merge-collections.css";
 
 type Props = MergeTarget & { hostContainer: HostWindow };

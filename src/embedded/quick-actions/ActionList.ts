@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { toObject } from "../../shared/core/json.ts";
-import type { Option } from "../controls/Select.tsx";
+import type { Option } from "../controls/choices/Select.tsx";
 import { settleFailure } from "../host/failures.ts";
 import { request } from "../host/request.ts";
 import { kinds } from "./kinds.ts";

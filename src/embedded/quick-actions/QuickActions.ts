@@ -1,5 +1,5 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import type { Option } from "../controls/Select.tsx";
+import type { Option } from "../controls/choices/Select.tsx";
 import { reportFailure, settleFailure } from "../host/failures.ts";
 import type { HostApi, WidgetId } from "../host/HostApi.ts";
 import { ActionList } from "./ActionList.ts";

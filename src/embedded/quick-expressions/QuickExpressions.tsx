@@ -1,4 +1,4 @@
-import { SimpleListView } from "../controls/SimpleListView.tsx";
+import { SimpleListView } from "../controls/lists/SimpleListView.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import "./quick-expressions.css";
 

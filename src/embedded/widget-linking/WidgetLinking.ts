@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { toList, toObject } from "../../shared/core/json.ts";
-import type { CheckItem } from "../controls/CheckList.tsx";
+import type { CheckItem } from "../controls/choices/CheckList.tsx";
 import { addressOf, request } from "../host/request.ts";
 import { showWidget } from "../host/widgets.ts";
 import { Exchange } from "../window/Exchange.ts";

@@ -1,8 +1,8 @@
 import { observer } from "mobx-react-lite";
 import { useRef, useState } from "react";
-import { Checkbox } from "../controls/Checkbox.tsx";
-import { CheckList, type CheckListHandle } from "../controls/CheckList.tsx";
-import { type Option, Select } from "../controls/Select.tsx";
+import { Checkbox } from "../controls/choices/Checkbox.tsx";
+import { CheckList, type CheckListHandle } from "../controls/choices/CheckList.tsx";
+import { type Option, Select } from "../controls/choices/Select.tsx";
 import type { HostWindow } from "../host/hostPage.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../text/embeddedTexts.ts";

@@ -12,7 +12,7 @@ import { classNames } from "../../../shared/ui/classNames.ts";
 import { isFocusLost } from "../../../shared/ui/focus.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
-import { Breadcrumbs } from "../Breadcrumbs.tsx";
+import { Breadcrumbs } from "../lists/Breadcrumbs.tsx";
 import { MessagePanel } from "../MessagePanel.tsx";
 import type { FolderBrowser } from "./FolderBrowser.ts";
 import { type MoveNodes, NodeView, type NodeViews } from "./NodeView.tsx";

@@ -3,7 +3,7 @@ import { classNames } from "../../../shared/ui/classNames.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { Button } from "../Button.tsx";
-import { TextBox } from "../TextBox.tsx";
+import { TextBox } from "../fields/TextBox.tsx";
 import type { ViewId } from "./FolderBrowser.ts";
 
 type Props = {

@@ -4,7 +4,7 @@ import { classNames } from "../../../shared/ui/classNames.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
 import { trackPointer } from "../../../shared/ui/trackPointer.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
-import { CheckMark } from "../Checkbox.tsx";
+import { CheckMark } from "../choices/Checkbox.tsx";
 import { IconButton } from "../IconButton.tsx";
 import type { FolderBrowser } from "./FolderBrowser.ts";
 import { HeldNodes } from "./HeldNodes.ts";

@@ -1,25 +1,24 @@
 import { type ReactNode, useState } from "react";
 import { Icon } from "../../../shared/ui/Icon.tsx";
-import { Breadcrumbs } from "../Breadcrumbs.tsx";
 import { Button } from "../Button.tsx";
-import { ButtonStyleRadios, type RadioOption } from "../ButtonStyleRadios.tsx";
-import { Checkbox } from "../Checkbox.tsx";
-import { CheckList } from "../CheckList.tsx";
 import { ContextMenu, type MenuEntry } from "../ContextMenu.tsx";
-import { FileUpload } from "../FileUpload.tsx";
+import { ButtonStyleRadios, type RadioOption } from "../choices/ButtonStyleRadios.tsx";
+import { Checkbox } from "../choices/Checkbox.tsx";
+import { CheckList } from "../choices/CheckList.tsx";
+import { Radio } from "../choices/Radio.tsx";
+import { SegmentedButton } from "../choices/SegmentedButton.tsx";
+import { MultiSelect, type Option, Select } from "../choices/Select.tsx";
+import { FileUpload } from "../fields/FileUpload.tsx";
+import { SearchBox } from "../fields/SearchBox.tsx";
+import { TextArea } from "../fields/TextArea.tsx";
+import { TextBox } from "../fields/TextBox.tsx";
 import { IconButton } from "../IconButton.tsx";
 import { LoadingMask } from "../LoadingMask.tsx";
+import { Breadcrumbs } from "../lists/Breadcrumbs.tsx";
+import { PillBox } from "../lists/PillBox.tsx";
+import { SimpleListView } from "../lists/SimpleListView.tsx";
 import { MessagePanel } from "../MessagePanel.tsx";
-import * as mergeIcons from "../mergeIcons.tsx";
-import { PillBox } from "../PillBox.tsx";
 import { PlainTextContentView } from "../PlainTextContentView.tsx";
-import { Radio } from "../Radio.tsx";
-import { SearchBox } from "../SearchBox.tsx";
-import { SegmentedButton } from "../SegmentedButton.tsx";
-import { MultiSelect, type Option, Select } from "../Select.tsx";
-import { SimpleListView } from "../SimpleListView.tsx";
-import { TextArea } from "../TextArea.tsx";
-import { TextBox } from "../TextBox.tsx";
 import { Tip } from "../Tip.tsx";
 import { Folders, KnownFolders } from "./Folders.tsx";
 import "./controls-page.css";
@@ -160,11 +159,11 @@ function Texts({ say }: { say: (text: string) => void }) {
 function Choices({ say }: { say: (text: string) => void }) {
   const [isChecked, setChecked] = useState(true);
   const [radios, setRadios] = useState<readonly RadioOption[]>(
-    Object.entries(mergeIcons).map(([name, MergeIcon], index) => ({
+    ["add", "link", "trashcang", "check"].map((name, index) => ({
       value: name,
-      name: "merge",
-      icon: <MergeIcon />,
-      label: name.slice("Merge".length, -"Icon".length),
+      name: "tool",
+      icon: <Icon src={`${name}.svg`} />,
+      label: name,
       description: "",
       selected: index === 0,
       isDisabled: index === 2,
@@ -184,7 +183,7 @@ function Choices({ say }: { say: (text: string) => void }) {
         ]}
         onChange={say}
       />
-      <ButtonStyleRadios label="Merge Method" options={radios} optionsSetter={setRadios} />
+      <ButtonStyleRadios label="Tool" options={radios} optionsSetter={setRadios} />
     </>
   );
 }

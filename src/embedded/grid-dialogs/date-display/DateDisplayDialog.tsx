@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { Checkbox } from "../../controls/Checkbox.tsx";
+import { Checkbox } from "../../controls/choices/Checkbox.tsx";
 import type { HostWindow } from "../../host/hostPage.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../../window/EditDialog.tsx";

@@ -1,9 +1,9 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
-import { Checkbox } from "../../controls/Checkbox.tsx";
-import { Radio } from "../../controls/Radio.tsx";
-import { MultiSelect, Select } from "../../controls/Select.tsx";
-import { TextArea } from "../../controls/TextArea.tsx";
+import { Checkbox } from "../../controls/choices/Checkbox.tsx";
+import { Radio } from "../../controls/choices/Radio.tsx";
+import { MultiSelect, Select } from "../../controls/choices/Select.tsx";
+import { TextArea } from "../../controls/fields/TextArea.tsx";
 import type { HostWindow } from "../../host/hostPage.ts";
 import { EditDialog } from "../../window/EditDialog.tsx";
 import { DELIMITERS, type HeaderConfiguration } from "./HeaderConfiguration.ts";

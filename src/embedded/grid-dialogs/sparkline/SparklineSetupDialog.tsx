@@ -1,8 +1,8 @@
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useId, useState } from "react";
 import { Button } from "../../controls/Button.tsx";
-import { Select } from "../../controls/Select.tsx";
-import { TextBox } from "../../controls/TextBox.tsx";
+import { Select } from "../../controls/choices/Select.tsx";
+import { TextBox } from "../../controls/fields/TextBox.tsx";
 import type { HostRecord } from "../../host/HostApi.ts";
 import { idOf } from "../../host/widgets.ts";
 import { EditDialog } from "../../window/EditDialog.tsx";

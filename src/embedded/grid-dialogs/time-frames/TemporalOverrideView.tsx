@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
-import { Select } from "../../controls/Select.tsx";
+import { Select } from "../../controls/choices/Select.tsx";
 import type { HostRecord } from "../../host/HostApi.ts";
 import type { HostWindow } from "../../host/hostPage.ts";
 import { idOf } from "../../host/widgets.ts";

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useId, useState } from "react";
-import { TextBox } from "../../controls/TextBox.tsx";
+import { TextBox } from "../../controls/fields/TextBox.tsx";
 import type { HostWindow } from "../../host/hostPage.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../../window/EditDialog.tsx";

@@ -7,8 +7,8 @@ import ReactSelect, {
   type MenuPlacement,
   type MenuPosition,
 } from "react-select";
-import { classNames } from "../../shared/ui/classNames.ts";
-import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { classNames } from "../../../shared/ui/classNames.ts";
+import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import "./select.css";
 
 export interface Option<Value = string> {

@@ -1,4 +1,4 @@
-import { classNames } from "../../shared/ui/classNames.ts";
+import { classNames } from "../../../shared/ui/classNames.ts";
 import "./checkbox.css";
 
 type Props = {

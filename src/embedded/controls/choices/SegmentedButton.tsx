@@ -1,5 +1,5 @@
 import { type ReactNode, useId, useState } from "react";
-import { classNames } from "../../shared/ui/classNames.ts";
+import { classNames } from "../../../shared/ui/classNames.ts";
 import "./segmented-button.css";
 
 interface Segment<Id extends string> {

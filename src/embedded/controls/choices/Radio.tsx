@@ -1,5 +1,5 @@
 import type { ComponentProps } from "react";
-import { classNames } from "../../shared/ui/classNames.ts";
+import { classNames } from "../../../shared/ui/classNames.ts";
 import "./radio.css";
 
 type Props = Omit<ComponentProps<"input">, "onChange" | "type"> & {

@@ -1,6 +1,6 @@
 import { type ComponentProps, type ReactNode, useRef } from "react";
-import { classNames } from "../../shared/ui/classNames.ts";
-import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { classNames } from "../../../shared/ui/classNames.ts";
+import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import "./pill-box.css";
 
 interface Pill {

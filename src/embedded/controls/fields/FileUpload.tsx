@@ -1,6 +1,6 @@
 import { type ChangeEvent, useRef } from "react";
-import { classNames } from "../../shared/ui/classNames.ts";
-import { Button } from "./Button.tsx";
+import { classNames } from "../../../shared/ui/classNames.ts";
+import { Button } from "../Button.tsx";
 import "./file-upload.css";
 
 type Props = {

@@ -1,7 +1,7 @@
 import { type ReactNode, useRef } from "react";
-import { toList } from "../../shared/core/json.ts";
-import { useOneStop } from "../../shared/ui/choices/useOneStop.ts";
-import { classNames } from "../../shared/ui/classNames.ts";
+import { toList } from "../../../shared/core/json.ts";
+import { useOneStop } from "../../../shared/ui/choices/useOneStop.ts";
+import { classNames } from "../../../shared/ui/classNames.ts";
 import "./simple-list-view.css";
 
 type Props<Item> = {

@@ -1,6 +1,6 @@
 import { type Ref, useImperativeHandle, useRef, useState } from "react";
-import { useOneStop } from "../../shared/ui/choices/useOneStop.ts";
-import { classNames } from "../../shared/ui/classNames.ts";
+import { useOneStop } from "../../../shared/ui/choices/useOneStop.ts";
+import { classNames } from "../../../shared/ui/classNames.ts";
 import { Checkbox } from "./Checkbox.tsx";
 import "./check-list.css";
 

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useId, useState } from "react";
-import { classNames } from "../../shared/ui/classNames.ts";
-import { Icon } from "../../shared/ui/Icon.tsx";
-import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { classNames } from "../../../shared/ui/classNames.ts";
+import { Icon } from "../../../shared/ui/Icon.tsx";
+import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import "./search-box.css";
 
 type Props = {

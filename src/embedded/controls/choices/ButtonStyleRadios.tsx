@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { classNames } from "../../shared/ui/classNames.ts";
+import { classNames } from "../../../shared/ui/classNames.ts";
 import "./button-style-radios.css";
 
 export interface RadioOption<Value extends string = string> {
