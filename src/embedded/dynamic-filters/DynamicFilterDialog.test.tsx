@@ -21,7 +21,7 @@ async function openDialog(host: Partial<FilterHost> = {}) {
     Response.json(answers[address.replace(/\?.*/, "").split("/").at(-1) ?? ""]),
   );
   vi.stubGlobal("fetch", server);
-  vi.stubGlobal("RuntimeConfig", { getAPIUrl: (path: string) => path });
+  vi.stubGlobal("RuntimeConfig", { getAPIUrl: (path: string) => path, getSID: () => "7" });
   const closeView = vi.fn();
   const view = (
     <EmbeddedTextsProvider texts={texts}>
