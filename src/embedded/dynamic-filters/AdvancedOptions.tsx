@@ -23,7 +23,7 @@ export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Pro
     (value) => kinds.find((kind) => kind.value === value) ?? { value, label: value },
   );
   const summary = summarizeApplied(host, applied);
-  const pills = filter.items.map((item) => ({
+  const pills = filter.included.items.map((item) => ({
     item,
     text: nameItem(item),
     icon: item.isDynamic ? <Icon src="filterg.svg" /> : undefined,
@@ -72,8 +72,8 @@ export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Pro
           pills={pills}
           actionLabel={texts.IDS_BTN_DIM_FILTERS}
           actionHandler={filter.openFilters}
-          removeHandler={({ item }) => filter.removeItem(item)}
-          clearHandler={filter.clearItems}
+          removeHandler={({ item }) => filter.included.remove(item)}
+          clearHandler={filter.included.clear}
         />
       </Field>
       <Field label={texts.DYNAMICALLY_APPLIED_FILTERS}>

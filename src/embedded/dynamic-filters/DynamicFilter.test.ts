@@ -232,9 +232,9 @@ test("of two filters that were never saved, the one that is removed goes", async
     },
   });
   filter.openFilters();
-  const names = () => filter.items.map(({ name }) => name);
+  const names = () => filter.included.items.map(({ name }) => name);
   expect(names()).toEqual(["Region", "Rules", "Other stores", "More rules"]);
-  const [region] = filter.items;
-  if (region) filter.removeItem(region);
+  const [region] = filter.included.items;
+  if (region) filter.included.remove(region);
   expect(names()).toEqual(["Rules", "Other stores", "More rules"]);
 });

@@ -14,16 +14,12 @@ import type {
   Equivalent,
   FilterHost,
   FilterUpdateProxy,
-  OpenFiltersDialog,
   SaveFilter,
 } from "./FilterHost.ts";
-import { type FilterItem, includeItem, isOfSameDimension, mergeItems } from "./filterItems.ts";
+import { isOfSameDimension } from "./filterItems.ts";
+import { type FilterKey, findCube, findEquivalent, readKey } from "./givenChoices.ts";
+import { IncludedFilters } from "./IncludedFilters.ts";
 import { listAvailable, type Measure, type MeasureGroup, readMeasures } from "./measures.ts";
-
-/** Whose members are chosen, as the server lists it. */
-export interface FilterKey extends Option<unknown> {
-  readonly keyId: unknown;
-}
 
 /** A rule in its place. Two may be alike. */
 export interface RuleRow {
@@ -51,12 +47,11 @@ export class DynamicFilter {
   hasOwnDates: boolean;
   /** The kinds of filters in force that count as well. */
   appliedFilters: readonly string[];
-  items: readonly FilterItem[];
+  readonly included: IncludedFilters;
   isAdvancedShown = false;
   #rowCount = 0;
   /** The page has not taken its window away. */
   isOpen = true;
-  #filtersDialog: OpenFiltersDialog | undefined;
 
   constructor(host: FilterHost) {
     const stored = toObject(host.existingDynamicFilter);
@@ -74,14 +69,14 @@ export class DynamicFilter {
       : undefined;
     this.hasOwnDates = this.dateSetup !== undefined;
     this.appliedFilters = toList<unknown>(stored.dynamicallyAppliedFilters).map(String);
-    this.items = toList<FilterItem>(stored.filterItems).filter(isObject).map(includeItem);
+    this.included = new IncludedFilters(stored.filterItems);
     makeAutoObservable(
       this,
       {
         ...{ host: observableRef, exchange: false, storedKey: false },
         ...{ keys: observableRef, key: observableRef, measures: observableRef },
         ...{ rows: observableRef, cube: observableRef, equiv: observableRef },
-        ...{ dateSetup: observableRef, appliedFilters: observableRef, items: observableRef },
+        ...{ dateSetup: observableRef, appliedFilters: observableRef, included: false },
       },
       { autoBind: true },
     );
@@ -186,15 +181,8 @@ export class DynamicFilter {
   }
 
   openFilters(): void {
-    this.#filtersDialog = this.host.openFilters?.([...this.items], this.#proxy, this.cube?.value);
-  }
-
-  removeItem(item: FilterItem): void {
-    this.#setItems(this.items.filter((other) => other !== item));
-  }
-
-  clearItems(): void {
-    this.#setItems([]);
+    const { items, showIn } = this.included;
+    showIn(this.host.openFilters?.([...items], this.#proxy, this.cube?.value));
   }
 
   toggleAdvanced(): void {
@@ -276,11 +264,7 @@ export class DynamicFilter {
     if (this.rows.length === 0) this.addRule();
     // The reason why nothing can be saved stands there.
     if (this.#lacksStoredKey && !this.isAdvancedShown) this.toggleAdvanced();
-    const isOffered = ({ keyId }: FilterItem) =>
-      keyId == null || keys.some((key) => String(key.keyId) === String(keyId));
-    if (keys.length > 0 && !this.items.every(isOffered)) {
-      this.#setItems(this.items.filter(isOffered));
-    }
+    if (keys.length > 0) this.included.keepKeys(keys.map(({ keyId }) => keyId));
   }
 
   #findKey({ keyId }: FilterKey): FilterKey | undefined {
@@ -292,20 +276,13 @@ export class DynamicFilter {
     this.rows = [...this.rows, { id: this.#rowCount, rule }];
   };
 
-  /** The page's dialog shows the same ones, as long as it is open. */
-  #setItems(items: readonly FilterItem[]): void {
-    this.items = items;
-    const dialog = this.#filtersDialog;
-    if (dialog && !dialog.isDestroyed) dialog.setFilterItems?.([...items]);
-  }
-
   get #ownDates(): DateSetup | undefined {
     return this.hasOwnDates ? this.dateSetup : undefined;
   }
 
   readonly #proxy: FilterUpdateProxy = {
     applySelections: ({ filterItems = [] }, onDone) => {
-      this.#setItems(mergeItems(this.items, filterItems));
+      this.included.merge(filterItems);
       onDone?.();
     },
     filtersEqual: (one, other) => one.group === other.group && isOfSameDimension(one, other),
@@ -315,7 +292,7 @@ export class DynamicFilter {
       this.hasOwnDates = this.dateSetup !== undefined;
       void this.exchange.reload();
     },
-    setFilters: (items) => this.#setItems(mergeItems(this.items, items)),
+    setFilters: (items) => this.included.merge(items),
   };
 
   #writeRequest(): object {
@@ -351,7 +328,7 @@ export class DynamicFilter {
       parentFolderId: parentFolderId ?? null,
       parentFolderName: parentFolderName ?? null,
       dateSetupId: this.#stored.dateSetupId ?? this.host.dateSetupId,
-      filterItems: this.items.map(({ group: _, ...item }) => item),
+      filterItems: this.included.items.map(({ group: _, ...item }) => item),
     };
   }
 }
@@ -364,23 +341,4 @@ async function ask(...question: Parameters<typeof request>): Promise<unknown> {
     const { response }: RequestFailure = Object(failure);
     throw response ? { response, message: getResourceText("UNKNOWN_ERROR") } : failure;
   }
-}
-
-function readKey(stored: unknown): FilterKey | undefined {
-  const { keyId, keyDescription, label } = toObject(stored);
-  if (keyId == null) return undefined;
-  return { keyId, value: String(keyId), label: String(keyDescription ?? label ?? "") };
-}
-
-function findCube(host: FilterHost): Option<unknown> | undefined {
-  const { availableCubeOptions: cubes = [], cubeId = 0, existingDynamicFilter } = host;
-  const wanted = existingDynamicFilter ? existingDynamicFilter.cubeId : cubeId;
-  return cubes.find(({ value }) => String(value) === String(wanted)) ?? cubes[0];
-}
-
-function findEquivalent({ equivs = [], existingDynamicFilter }: FilterHost) {
-  const { equivId, equivName } = toObject(existingDynamicFilter);
-  const isStored = ({ id, value }: Equivalent) =>
-    equivId == null ? value === equivName : String(id) === String(equivId);
-  return equivs.find(isStored) ?? equivs[0];
 }

@@ -1,0 +1,44 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { isObject, toList } from "../../shared/core/json.ts";
+import type { OpenFiltersDialog } from "./FilterHost.ts";
+import { type FilterItem, includeItem, mergeItems } from "./filterItems.ts";
+
+/** The filters that a dynamic filter brings along. The page's dialog shows the same ones while it is open. */
+export class IncludedFilters {
+  items: readonly FilterItem[];
+  #dialog: OpenFiltersDialog | undefined;
+
+  constructor(stored: unknown) {
+    this.items = toList<FilterItem>(stored).filter(isObject).map(includeItem);
+    makeAutoObservable(this, { items: observableRef }, { autoBind: true });
+  }
+
+  showIn(dialog: OpenFiltersDialog | undefined): void {
+    this.#dialog = dialog;
+  }
+
+  /** Those that are `selected` are added or replaced, all others go. */
+  merge(given: readonly FilterItem[]): void {
+    this.#set(mergeItems(this.items, given));
+  }
+
+  remove(item: FilterItem): void {
+    this.#set(this.items.filter((other) => other !== item));
+  }
+
+  clear(): void {
+    this.#set([]);
+  }
+
+  /** Drops those that are about other keys. */
+  keepKeys(keyIds: readonly unknown[]): void {
+    const known = new Set(keyIds.map(String));
+    const isOffered = ({ keyId }: FilterItem) => keyId == null || known.has(String(keyId));
+    if (!this.items.every(isOffered)) this.#set(this.items.filter(isOffered));
+  }
+
+  #set(items: readonly FilterItem[]): void {
+    this.items = items;
+    if (this.#dialog && !this.#dialog.isDestroyed) this.#dialog.setFilterItems?.([...items]);
+  }
+}

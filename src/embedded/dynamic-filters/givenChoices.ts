@@ -1,0 +1,29 @@
+import { toObject } from "../../shared/core/json.ts";
+import type { Option } from "../controls/choices/Select.tsx";
+import type { Equivalent, FilterHost } from "./FilterHost.ts";
+
+/** Whose members are chosen, as the server lists it. */
+export interface FilterKey extends Option<unknown> {
+  readonly keyId: unknown;
+}
+
+/** That of a stored filter. */
+export function readKey(stored: unknown): FilterKey | undefined {
+  const { keyId, keyDescription, label } = toObject(stored);
+  if (keyId == null) return undefined;
+  return { keyId, value: String(keyId), label: String(keyDescription ?? label ?? "") };
+}
+
+/** That of a stored filter, else the one that the page wants. */
+export function findCube(host: FilterHost): Option<unknown> | undefined {
+  const { availableCubeOptions: cubes = [], cubeId = 0, existingDynamicFilter } = host;
+  const wanted = existingDynamicFilter ? existingDynamicFilter.cubeId : cubeId;
+  return cubes.find(({ value }) => String(value) === String(wanted)) ?? cubes[0];
+}
+
+export function findEquivalent({ equivs = [], existingDynamicFilter }: FilterHost) {
+  const { equivId, equivName } = toObject(existingDynamicFilter);
+  const isStored = ({ id, value }: Equivalent) =>
+    equivId == null ? value === equivName : String(id) === String(equivId);
+  return equivs.find(isStored) ?? equivs[0];
+}
