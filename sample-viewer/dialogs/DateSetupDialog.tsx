@@ -17,7 +17,13 @@ export function DateSetupDialog({ window, configuration }: HostDialogProps) {
   };
   const isRange = firstDay !== "" && firstDay <= lastDay;
   return (
-    <PlainWindow title="Date Range" window={window} isDisabled={!isRange} onApply={apply}>
+    <PlainWindow
+      title="Date Range"
+      window={window}
+      message={isRange ? undefined : "The last day can't be before the first one."}
+      isDisabled={!isRange}
+      onApply={apply}
+    >
       <label className="viewer-field">
         First day
         <input type="date" value={firstDay} onChange={({ target }) => setFirstDay(target.value)} />
@@ -31,9 +37,6 @@ export function DateSetupDialog({ window, configuration }: HostDialogProps) {
           onChange={({ target }) => setLastDay(target.value)}
         />
       </label>
-      {!isRange && (
-        <p className="viewer-window-failure">The last day can't be before the first one.</p>
-      )}
     </PlainWindow>
   );
 }

@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { EmbeddedView } from "../EmbeddedView.tsx";
 import type { HostDialogProps } from "./HostDialogProps.ts";
 import { PlainWindow } from "./PlainWindow.tsx";
+import { useImport } from "./useImport.ts";
 
 /** The part of the window that is not the view's. */
 const FRAME_HEIGHT = 260;
@@ -12,52 +13,22 @@ export function ImportDialog({ window, viewer }: HostDialogProps) {
   const sources = viewer.entries.filter(({ id }) => id !== viewer.dashboard?.id);
   // The view may still be loading when somebody turns to another one.
   const [sourceId, setSourceId] = useState(sources[0]?.id);
-  const [attempt, setAttempt] = useState(makeAttempt);
-  const [isWaiting, setWaiting] = useState(false);
-  const [message, setMessage] = useState<string>();
+  const { promise, isWaiting, message, start, forget } = useImport(window.close);
   useEffect(() => {
     const resize = () => GlobalEvents?.fireEvent("viewportresized", heightOfView());
     addEventListener("resize", resize);
     return () => removeEventListener("resize", resize);
   }, []);
-  useEffect(() => {
-    if (!isWaiting) return;
-    let failure: string | undefined;
-    const fail = ({ msg }: { msg: string }) => {
-      failure = msg;
-      // Widgets behind the window report theirs as well. That of an import comes with its end.
-      queueMicrotask(() => {
-        failure = undefined;
-      });
-    };
-    const finish = () => {
-      if (failure === undefined) return window.close();
-      // What was chosen can be tried again.
-      setMessage(failure);
-      setWaiting(false);
-      setAttempt(makeAttempt());
-    };
-    GlobalEvents?.on("error", fail);
-    GlobalEvents?.on("importdashboardfinished", finish);
-    attempt.start();
-    return () => {
-      GlobalEvents?.un("error", fail);
-      GlobalEvents?.un("importdashboardfinished", finish);
-    };
-  }, [window, isWaiting, attempt]);
   const turnTo = (id: string) => {
     setSourceId(id);
-    setMessage(undefined);
+    forget();
     GlobalEvents?.fireEvent("dashboardimportchanged", id);
-  };
-  const start = () => {
-    setWaiting(true);
-    setMessage(undefined);
   };
   return (
     <PlainWindow
       title="Import from Dashboard"
       window={window}
+      message={message}
       applyText="Import"
       isDisabled={isWaiting || !sourceId}
       staysOpen
@@ -83,25 +54,11 @@ export function ImportDialog({ window, viewer }: HostDialogProps) {
           properties={{
             dashboardId: sourceId,
             dialogHeight: heightOfView(),
-            handlerPromise: attempt.promise,
+            handlerPromise: promise,
           }}
           viewer={viewer}
         />
       )}
-      {message && (
-        <p className="viewer-window-failure" role="alert">
-          {message}
-        </p>
-      )}
     </PlainWindow>
   );
-}
-
-/** The view waits for the promise, and sends what was chosen. */
-function makeAttempt() {
-  let start = () => {};
-  const promise = new Promise<void>((resolve) => {
-    start = resolve;
-  });
-  return { promise, start };
 }

@@ -11,7 +11,9 @@ type Props = {
   /** Whoever applies it closes it. */
   staysOpen?: boolean;
   applyText?: string;
-  isDisabled?: boolean;
+  isDisabled?: boolean | undefined;
+  /** What went wrong. */
+  message?: string | undefined;
 };
 
 /** The frame of the page's own dialogs. */
@@ -24,6 +26,7 @@ export function PlainWindow(props: Props) {
     applyText = "Apply",
     staysOpen = false,
     isDisabled,
+    message,
   } = props;
   const body = useRef<HTMLDivElement>(null);
   useEffect(() => body.current?.querySelector<HTMLElement>("input, select, button")?.focus(), []);
@@ -37,6 +40,11 @@ export function PlainWindow(props: Props) {
       <h2 className="viewer-window-bar drag-delegate">{title}</h2>
       <div ref={body} className="viewer-window-body">
         {children}
+        {message && (
+          <p className="viewer-window-failure" role="alert">
+            {message}
+          </p>
+        )}
       </div>
       <footer className="viewer-window-foot">
         {onApply && (

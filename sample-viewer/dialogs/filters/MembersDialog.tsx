@@ -4,6 +4,8 @@ import type { HostDialogProps } from "../HostDialogProps.ts";
 import { PlainWindow } from "../PlainWindow.tsx";
 import { useAnswer } from "../useAnswer.ts";
 import { describeItem, type FilterItem, isFilterItem } from "./FilterItem.ts";
+import { MemberChoice } from "./MemberChoice.tsx";
+import { makeFilter } from "./makeFilter.ts";
 
 const NOTHING: FilterItem = { keyId: 1, members: [], isExclude: false };
 
@@ -33,46 +35,28 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
   };
   const apply = async () => {
     if (isWaiting) return;
-    const { members, isExclude } = item;
     const { displayText, dimensionDescription } = choices[chosen] ?? {};
     const texts = { name: displayText, displayText: describeItem(item), dimensionDescription };
     const report = ([made]: readonly object[]) => {
       const { setFilters } = toObject(filterUpdateProxy);
       if (typeof setFilters === "function") setFilters([{ ...made, ...texts, selected: true }]);
     };
-    const { server, dashboard } = viewer;
-    let failed: Response | undefined;
     setWaiting(true);
     setMessage(undefined);
-    const isApplied = await EmbeddedViews.applyAnonymousFilter({
-      appliedFilterItem: item,
-      appliedFilterItems: filterItems,
-      selectedHostCodes: members.map(({ value }) => ({ hostCode: value })),
-      isExclude,
+    const failure = await makeFilter(viewer, {
+      ...{ item, before: given, others: filterItems, report },
       // Who has closed the window meanwhile wants no filter.
-      hooks: {
-        onSuccessStart: () => isOpen.current,
-        onFailureStart: (response) => {
-          failed = response;
-        },
-      },
-      inject: () => ({
-        sid: dashboard?.sid ?? "",
-        requestUrl: server.addressOf("DataHandler.ashx"),
-        instanceId: server.instanceId,
-        filterItems: given ? [given] : [],
-        setFilterItems: report,
-      }),
+      isWanted: () => isOpen.current,
     });
-    if (isApplied) return window.close();
-    if (!isOpen.current) return;
-    setMessage(await server.explainFailure(failed));
+    if (failure === undefined) return window.close();
+    setMessage(failure);
     setWaiting(false);
   };
   return (
     <PlainWindow
       title="Members"
       window={window}
+      message={message}
       applyText={typeof applyButtonText === "string" ? applyButtonText : "Apply"}
       // A new filter needs somebody. One that is there may be left without.
       isDisabled={disableApply === true || (!given && item.members.length === 0)}
@@ -99,64 +83,6 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
         onChange={(changed) => isWaiting || setItem(changed)}
       />
       {isWaiting && <output className="viewer-hint">{RESOURCES?.LOADING}</output>}
-      {message && (
-        <p className="viewer-window-failure" role="alert">
-          {message}
-        </p>
-      )}
     </PlainWindow>
-  );
-}
-
-type ChoiceProps = {
-  item: FilterItem;
-  server: HostDialogProps["viewer"]["server"];
-  onChange: (item: FilterItem) => void;
-};
-
-function MemberChoice({ item, server, onChange }: ChoiceProps) {
-  const [search, setSearch] = useState("");
-  const { keyId, dimId = -1, members, isExclude } = item;
-  const query = new URLSearchParams({ keyId: `${keyId}`, dimId: `${dimId}`, search });
-  const answer = useAnswer(server, `api/members?${query}`);
-  const { records, total } = toObject(answer);
-  const found = toList(records).map(toObject);
-  const toggle = (value: string, name: string) => {
-    const others = members.filter((member) => member.value !== value);
-    const isNew = others.length === members.length;
-    onChange({ ...item, members: isNew ? [...members, { value, name }] : others });
-  };
-  const missing = Number(total) - found.length;
-  return (
-    <>
-      <label className="viewer-field">
-        Search
-        <input type="search" value={search} onChange={({ target }) => setSearch(target.value)} />
-      </label>
-      <ul className="viewer-choices">
-        {found.map(({ hostcode, name }) => (
-          <li key={String(hostcode)}>
-            <label>
-              <input
-                type="checkbox"
-                checked={members.some(({ value }) => value === hostcode)}
-                onChange={() => toggle(String(hostcode), String(name))}
-              />
-              {String(name)}
-            </label>
-          </li>
-        ))}
-      </ul>
-      {answer === undefined && <output className="viewer-hint">{RESOURCES?.LOADING}</output>}
-      {missing > 0 && <p className="viewer-hint">{missing} more. Search to see them.</p>}
-      <label className="viewer-check">
-        <input
-          type="checkbox"
-          checked={isExclude}
-          onChange={({ target }) => onChange({ ...item, isExclude: target.checked })}
-        />
-        All but these
-      </label>
-    </>
   );
 }

@@ -41,6 +41,7 @@ export function SaveCollectionDialog({ window, viewer, configuration }: HostDial
     <PlainWindow
       title="Save Collection"
       window={window}
+      message={message}
       applyText="Save"
       isDisabled={isWaiting || name.trim() === ""}
       staysOpen
@@ -51,11 +52,6 @@ export function SaveCollectionDialog({ window, viewer, configuration }: HostDial
         <input value={name} onChange={({ target }) => setName(target.value)} />
       </label>
       <p>{describeItem(merged)}</p>
-      {message && (
-        <p className="viewer-window-failure" role="alert">
-          {message}
-        </p>
-      )}
     </PlainWindow>
   );
 }

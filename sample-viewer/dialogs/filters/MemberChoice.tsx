@@ -1,0 +1,59 @@
+import { useState } from "react";
+import { toList, toObject } from "../../../src/shared/core/json.ts";
+import type { Server } from "../../Server.ts";
+import { useAnswer } from "../useAnswer.ts";
+import type { FilterItem } from "./FilterItem.ts";
+
+type Props = {
+  item: FilterItem;
+  server: Server;
+  onChange: (item: FilterItem) => void;
+};
+
+/** The members of one dimension, each with a check box. */
+export function MemberChoice({ item, server, onChange }: Props) {
+  const [search, setSearch] = useState("");
+  const { keyId, dimId = -1, members, isExclude } = item;
+  const query = new URLSearchParams({ keyId: `${keyId}`, dimId: `${dimId}`, search });
+  const answer = useAnswer(server, `api/members?${query}`);
+  const { records, total } = toObject(answer);
+  const found = toList(records).map(toObject);
+  const toggle = (value: string, name: string) => {
+    const others = members.filter((member) => member.value !== value);
+    const isNew = others.length === members.length;
+    onChange({ ...item, members: isNew ? [...members, { value, name }] : others });
+  };
+  const missing = Number(total) - found.length;
+  return (
+    <>
+      <label className="viewer-field">
+        Search
+        <input type="search" value={search} onChange={({ target }) => setSearch(target.value)} />
+      </label>
+      <ul className="viewer-choices">
+        {found.map(({ hostcode, name }) => (
+          <li key={String(hostcode)}>
+            <label>
+              <input
+                type="checkbox"
+                checked={members.some(({ value }) => value === hostcode)}
+                onChange={() => toggle(String(hostcode), String(name))}
+              />
+              {String(name)}
+            </label>
+          </li>
+        ))}
+      </ul>
+      {answer === undefined && <output className="viewer-hint">{RESOURCES?.LOADING}</output>}
+      {missing > 0 && <p className="viewer-hint">{missing} more. Search to see them.</p>}
+      <label className="viewer-check">
+        <input
+          type="checkbox"
+          checked={isExclude}
+          onChange={({ target }) => onChange({ ...item, isExclude: target.checked })}
+        />
+        All but these
+      </label>
+    </>
+  );
+}

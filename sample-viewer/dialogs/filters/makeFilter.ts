@@ -1,0 +1,40 @@
+import type { Viewer } from "../../Viewer.ts";
+import type { FilterItem } from "./FilterItem.ts";
+
+interface Wish {
+  readonly item: FilterItem;
+  /** The filter that is changed, if it is not a new one. */
+  readonly before: FilterItem | undefined;
+  /** As the opener of the dialog has given them. */
+  readonly others: unknown;
+  readonly isWanted: () => boolean;
+  readonly report: (made: readonly object[]) => void;
+}
+
+/** Has the views make a filter of the chosen members. Gives why that has failed, if it has. */
+export async function makeFilter(viewer: Viewer, wish: Wish): Promise<string | undefined> {
+  const { item, before, others, isWanted, report } = wish;
+  const { server, dashboard } = viewer;
+  let failed: Response | undefined;
+  const isMade = await EmbeddedViews.applyAnonymousFilter({
+    appliedFilterItem: item,
+    appliedFilterItems: others,
+    selectedHostCodes: item.members.map(({ value }) => ({ hostCode: value })),
+    isExclude: item.isExclude,
+    hooks: {
+      onSuccessStart: isWanted,
+      onFailureStart: (response) => {
+        failed = response;
+      },
+    },
+    inject: () => ({
+      sid: dashboard?.sid ?? "",
+      requestUrl: server.addressOf("DataHandler.ashx"),
+      instanceId: server.instanceId,
+      filterItems: before ? [before] : [],
+      setFilterItems: report,
+    }),
+  });
+  if (isMade) return undefined;
+  return isWanted() ? server.explainFailure(failed) : "";
+}

@@ -1,0 +1,48 @@
+import { useEffect, useState } from "react";
+
+/** Has the view in the window import what was chosen, and says what became of it. */
+export function useImport(onDone: () => void) {
+  const [attempt, setAttempt] = useState(makeAttempt);
+  const [isWaiting, setWaiting] = useState(false);
+  const [message, setMessage] = useState<string>();
+  useEffect(() => {
+    if (!isWaiting) return;
+    let failure: string | undefined;
+    const fail = ({ msg }: { msg: string }) => {
+      failure = msg;
+      // Widgets behind the window report theirs as well. That of an import comes with its end.
+      queueMicrotask(() => {
+        failure = undefined;
+      });
+    };
+    const finish = () => {
+      if (failure === undefined) return onDone();
+      // What was chosen can be tried again.
+      setMessage(failure);
+      setWaiting(false);
+      setAttempt(makeAttempt());
+    };
+    GlobalEvents?.on("error", fail);
+    GlobalEvents?.on("importdashboardfinished", finish);
+    attempt.start();
+    return () => {
+      GlobalEvents?.un("error", fail);
+      GlobalEvents?.un("importdashboardfinished", finish);
+    };
+  }, [onDone, isWaiting, attempt]);
+  const forget = () => setMessage(undefined);
+  const start = () => {
+    setWaiting(true);
+    forget();
+  };
+  return { promise: attempt.promise, isWaiting, message, start, forget };
+}
+
+/** The view waits for the promise, and sends what was chosen. */
+function makeAttempt() {
+  let start = () => {};
+  const promise = new Promise<void>((resolve) => {
+    start = resolve;
+  });
+  return { promise, start };
+}
