@@ -1,6 +1,8 @@
 import { EditorContent, useEditor } from "@tiptap/react";
 import { useEffect, useRef, useState } from "react";
+import { format } from "../../shared/text/texts.ts";
 import { Button } from "../controls/Button.tsx";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { lostMarkup } from "./lostMarkup.ts";
 import { RichTextToolbar } from "./RichTextToolbar.tsx";
 import { guardChanges, richTextExtensions } from "./richTextExtensions.ts";
@@ -16,6 +18,7 @@ type Props = {
 
 /** Edits markup as it looks. Until something is really changed, the markup stays as it was written. */
 export function RichTextEditor({ content, isEditable, onChange }: Props) {
+  const texts = useEmbeddedTexts();
   const [original] = useState(content);
   const [isAsking, setIsAsking] = useState(false);
   const canLose = useRef(false);
@@ -61,11 +64,8 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
       {isEditable && <RichTextToolbar editor={editor} />}
       {isEditable && isAsking && (
         <div className="rich-text-warning" role="alert">
-          <p>
-            A change here would lose markup that this editor does not know: {lost.join(", ")}. The
-            code can be edited without a loss.
-          </p>
-          <Button ui="white-border-grey" text="Edit Anyway" handler={allow} />
+          <p>{format(texts.MARKUP_WOULD_BE_LOST, lost.join(", "))}</p>
+          <Button ui="white-border-grey" text={texts.EDIT_ANYWAY} handler={allow} />
         </div>
       )}
       <EditorContent editor={editor} className="rich-text-area" />

@@ -34,7 +34,7 @@ export function addressOf(...path: readonly (string | number)[]): string {
   return globalThis.RuntimeConfig?.getAPIUrl(parts.join("/")) ?? "";
 }
 
-/** Gives the decoded answer, null for an empty one. Rejects with a `RequestFailure`. @public */
+/** Gives the decoded answer, null for an empty one. Rejects with a `RequestFailure`. */
 export async function request(address: string, options: RequestOptions = {}): Promise<unknown> {
   const { method = "GET", body, headers, signal, onResponse } = options;
   // A form's type names its boundary, which only the browser knows.

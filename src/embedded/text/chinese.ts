@@ -75,6 +75,8 @@ export const chinese: Record<TextKey, string> = {
   TYPE_TO_FIND_MORE: "输入以查找其余 {0} 项",
 
   // Other dialogs
+  MARKUP_WOULD_BE_LOST: "在此处更改会丢失此编辑器无法识别的标记：{0}。编辑代码则不会丢失。",
+  EDIT_ANYWAY: "仍要编辑",
   IDS_UD_ALL_OTHERS: "所有其他",
   SHARED: "共有",
   COPY_PASTE_WIDGET_TIP:

@@ -73,6 +73,9 @@ export const english = {
   TYPE_TO_FIND_MORE: "Type to find {0} more",
 
   // Other dialogs
+  MARKUP_WOULD_BE_LOST:
+    "A change here would lose markup that this editor does not know: {0}. The code can be edited without a loss.",
+  EDIT_ANYWAY: "Edit Anyway",
   IDS_UD_ALL_OTHERS: "All Others",
   SHARED: "Shared",
   COPY_PASTE_WIDGET_TIP:

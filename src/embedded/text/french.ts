@@ -76,6 +76,9 @@ export const french: Record<TextKey, string> = {
   TYPE_TO_FIND_MORE: "Tapez pour les {0} autres",
 
   // Other dialogs
+  MARKUP_WOULD_BE_LOST:
+    "Une modification ici supprimerait du balisage que cet éditeur ne connaît pas : {0}. Le code peut être modifié sans perte.",
+  EDIT_ANYWAY: "Modifier quand même",
   IDS_UD_ALL_OTHERS: "Tous les autres",
   SHARED: "Communs",
   COPY_PASTE_WIDGET_TIP:

@@ -76,6 +76,9 @@ export const german: Record<TextKey, string> = {
   TYPE_TO_FIND_MORE: "Tippen zeigt {0} weitere",
 
   // Other dialogs
+  MARKUP_WOULD_BE_LOST:
+    "Eine Änderung hier würde Markup entfernen, das dieser Editor nicht kennt: {0}. Im Code lässt sich alles ohne Verlust bearbeiten.",
+  EDIT_ANYWAY: "Trotzdem bearbeiten",
   IDS_UD_ALL_OTHERS: "Alle Sonstigen",
   SHARED: "Gemeinsam",
   COPY_PASTE_WIDGET_TIP:

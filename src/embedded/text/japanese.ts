@@ -76,6 +76,9 @@ export const japanese: Record<TextKey, string> = {
   TYPE_TO_FIND_MORE: "入力で残り {0} 件を検索",
 
   // Other dialogs
+  MARKUP_WOULD_BE_LOST:
+    "ここで変更すると、このエディターが対応していないマークアップが失われます: {0}。コードであれば失われずに編集できます。",
+  EDIT_ANYWAY: "このまま編集",
   IDS_UD_ALL_OTHERS: "その他すべて",
   SHARED: "共通",
   COPY_PASTE_WIDGET_TIP:

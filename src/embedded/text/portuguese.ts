@@ -76,6 +76,9 @@ export const portuguese: Record<TextKey, string> = {
   TYPE_TO_FIND_MORE: "Digite para ver mais {0}",
 
   // Other dialogs
+  MARKUP_WOULD_BE_LOST:
+    "Uma alteração aqui removeria marcação que este editor não conhece: {0}. O código pode ser editado sem perdas.",
+  EDIT_ANYWAY: "Editar mesmo assim",
   IDS_UD_ALL_OTHERS: "Todos os outros",
   SHARED: "Compartilhados",
   COPY_PASTE_WIDGET_TIP:

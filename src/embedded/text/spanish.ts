@@ -76,6 +76,9 @@ export const spanish: Record<TextKey, string> = {
   TYPE_TO_FIND_MORE: "Escriba para ver {0} más",
 
   // Other dialogs
+  MARKUP_WOULD_BE_LOST:
+    "Un cambio aquí eliminaría marcado que este editor no conoce: {0}. El código se puede editar sin pérdidas.",
+  EDIT_ANYWAY: "Editar de todos modos",
   IDS_UD_ALL_OTHERS: "Todos los otros",
   SHARED: "Compartidos",
   COPY_PASTE_WIDGET_TIP:

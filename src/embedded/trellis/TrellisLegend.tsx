@@ -1,5 +1,6 @@
 import { isObject, toList, toObject } from "../../shared/core/json.ts";
 import { readText } from "../../shared/core/readers.ts";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 
 type Props = {
   /** The series by name and colour. */
@@ -10,10 +11,11 @@ type Props = {
 
 /** Names the series of all charts at once. */
 export function TrellisLegend({ trellisLegend, trellisMatrix }: Props) {
+  const texts = useEmbeddedTexts();
   const entries = readEntries(trellisLegend);
   const own = entries.length > 0 ? entries : seriesOf(trellisMatrix);
   return (
-    <ul className="trellis-shared-legend legend-list" aria-label="Legend">
+    <ul className="trellis-shared-legend legend-list" aria-label={texts.LEGEND}>
       {own.map(({ name, color }) => (
         <li key={name} className="legend-menu-context-item">
           <span className="legendSymbolTrellis" style={{ background: color }} />

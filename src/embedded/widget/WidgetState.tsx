@@ -22,7 +22,7 @@ interface WidgetApi {
 
 const WidgetContext = createContext<WidgetContextValue | undefined>(undefined);
 
-/** The widget around a view. @public */
+/** The widget around a view. */
 export function useWidget(): WidgetContextValue {
   const widget = useContext(WidgetContext);
   if (!widget) throw new Error("This view needs a WidgetState around it.");

@@ -85,18 +85,16 @@ type MultiProps<Given extends Option<unknown>> = SharedProps<Given> & {
   value: readonly Given[];
   /** Gets all that are chosen now. */
   onSelectionChange: (options: readonly Given[]) => void;
-  /** Ends a choice that only the keyboard makes. */
-  closeMenuOnSelect?: boolean;
 };
 
 /** Several of many. */
 export function MultiSelect<Given extends Option<unknown>>(props: MultiProps<Given>) {
-  const { value, onSelectionChange, closeMenuOnSelect = false, ...others } = props;
+  const { value, onSelectionChange, ...others } = props;
   return (
     <ReactSelect<Given, true, GroupBase<Given>>
       {...usePackageProps(others)}
       isMulti
-      closeMenuOnSelect={closeMenuOnSelect}
+      closeMenuOnSelect={false}
       value={value}
       onChange={onSelectionChange}
     />
