@@ -22,8 +22,9 @@ function findCut(): string[] {
     (element) => element.checkVisibility({ visibilityProperty: true }) && !element.closest(FREE),
   );
   const cut = elements.filter((element) => {
-    const holdsBack = getComputedStyle(element).overflowX !== "visible";
-    return holdsBack && element.clientWidth > 0 && element.scrollWidth > element.clientWidth + 1;
+    const { clientHeight, clientWidth, scrollHeight, scrollWidth } = element;
+    if (element.matches(".entry > button") && scrollHeight > clientHeight + 1) return true;
+    return getComputedStyle(element).overflowX !== "visible" && scrollWidth > clientWidth + 1;
   });
   return cut.map(({ className, textContent }) => `${className}: ${textContent.slice(0, 60)}`);
 }
@@ -31,6 +32,21 @@ function findCut(): string[] {
 async function open(app: App, name: string) {
   app.routes.go(name);
   await expect.poll(() => app.mask.isBlocking).toBe(false);
+}
+
+/** Lists what is on the device, while some of it is chosen. */
+async function chooseOffline(app: App) {
+  const { current } = app.dashboards;
+  if (!current) throw new Error("There is no open dashboard.");
+  const place = app.offline.choosePlace(current);
+  await place.addFolder("Filialen");
+  await place.open(place.entries[0]?.path);
+  await place.save("Umsatzentwicklung der Filialen in Belgien und den Niederlanden");
+  await open(app, "offline");
+  const { saved } = app.offline;
+  await expect.poll(() => saved.entries).toHaveLength(1);
+  saved.setLook("list");
+  saved.startChoosing("sync");
 }
 
 /** In their order, as some build on the one before. */
@@ -49,6 +65,8 @@ const SCREENS: readonly [name: string, show: (app: App) => unknown][] = [
   ["places", (app) => app.locations.open()],
   ["dashboard", (app) => open(app, routeTo({ path: "/Published/Sales+Overview" }))],
   ["saving", (app) => app.dashboards.current && app.catalogue.saveAs(app.dashboards.current)],
+  ["offline", chooseOffline],
+  ["dashboard again", (app) => open(app, routeTo({ path: "/Published/Sales+Overview" }))],
   ["filters", (app) => app.dashboards.current?.interaction.openFilters()],
 ];
 

@@ -90,7 +90,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
         <div className="login-buttons location-bottom-buttons">
           <Button
             type="submit"
-            kind="primary"
+            kind={canApply ? "primary" : "quiet"}
             className="login-btn-apply"
             data-item-id="locationOkButton"
             disabled={!canApply}

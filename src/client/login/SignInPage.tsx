@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import type { FormEvent, KeyboardEvent } from "react";
 import { Button } from "../../shared/ui/Button.tsx";
 import { CheckBox } from "../../shared/ui/fields/CheckBox.tsx";
+import { PasswordField } from "../../shared/ui/fields/PasswordField.tsx";
 import { TextField } from "../../shared/ui/fields/TextField.tsx";
 import { useFocusedPage } from "../../shared/ui/focus.ts";
 import { Icon } from "../../shared/ui/Icon.tsx";
@@ -117,10 +118,9 @@ const Credentials = observer(function Credentials({ login }: { login: Login }) {
         spellCheck={false}
         enterKeyHint="next"
       />
-      <TextField
+      <PasswordField
         className="login-password"
         data-item-id="password"
-        type="password"
         name="password"
         label={texts.PASSWORD}
         value={login.password}

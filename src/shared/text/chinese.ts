@@ -422,6 +422,7 @@ export const chinese: Record<TextKey, string> = {
   EMPTY: "空",
   USERNAME: "用户名",
   PASSWORD: "密码",
+  SHOW_PASSWORD: "显示密码",
   LANGUAGE: "语言",
   DASHBOARD_NOT_FOUND: "找不到仪表板",
 };

@@ -441,6 +441,7 @@ export const english = {
   EMPTY: "Empty",
   USERNAME: "Username",
   PASSWORD: "Password",
+  SHOW_PASSWORD: "Show Password",
   LANGUAGE: "Language",
   DASHBOARD_NOT_FOUND: "Dashboard not found",
 };

@@ -446,6 +446,7 @@ export const french: Record<TextKey, string> = {
   EMPTY: "Vide",
   USERNAME: "Nom d’utilisateur",
   PASSWORD: "Mot de passe",
+  SHOW_PASSWORD: "Afficher le mot de passe",
   LANGUAGE: "Langue",
   DASHBOARD_NOT_FOUND: "Tableau de bord introuvable",
 };

@@ -142,7 +142,7 @@ export const german: Record<TextKey, string> = {
   DASHBOARD_INVALID_CHARACTERS: "Der Dashboard-Name enthält ungültige Zeichen",
   FOLDER_INVALID_CHARACTERS: "Der Ordnername enthält ungültige Zeichen",
   DASHBOARD_SAVE_MAKE_SELECTION: "Bitte wählen Sie einen Ordner für das Dashboard aus.",
-  NOTIFICATIONS: "Benachrichtigungen",
+  NOTIFICATIONS: "Benach\u00ADrichtigungen",
   GLOBAL_FILTER: "Globaler Filter",
   GLOBAL_FILTER_PROMPT: "Nachfrage zu globalen Filtern",
   GLOBAL_FILTERS: "Globale Filter",
@@ -449,6 +449,7 @@ export const german: Record<TextKey, string> = {
   EMPTY: "Leer",
   USERNAME: "Benutzername",
   PASSWORD: "Passwort",
+  SHOW_PASSWORD: "Passwort anzeigen",
   LANGUAGE: "Sprache",
   DASHBOARD_NOT_FOUND: "Dashboard nicht gefunden",
 };

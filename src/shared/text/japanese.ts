@@ -129,7 +129,7 @@ export const japanese: Record<TextKey, string> = {
   TOUCH_TO_DELETE_FOLDER: "このフォルダーを削除するにはここをタップしてください",
   MENU: "メニュー",
   SELECTED_WITH_NUM: "選択済み ({0})",
-  OFFLINE_DASHBOARDS: "オフラインダッシュボード",
+  OFFLINE_DASHBOARDS: "オフライン\u200Bダッシュボード",
   NO_SAVED_DASHBOARDS_IN_FOLDER: "このフォルダーに保存されたダッシュボードはありません",
   SEARCH_RESULTS_FOR: "{0} の検索結果",
   OFFLINE_FOLDER_NAME_OVERWRITE:
@@ -440,6 +440,7 @@ export const japanese: Record<TextKey, string> = {
   EMPTY: "空",
   USERNAME: "ユーザー名",
   PASSWORD: "パスワード",
+  SHOW_PASSWORD: "パスワードを表示",
   LANGUAGE: "言語",
   DASHBOARD_NOT_FOUND: "ダッシュボードが見つかりません",
 };

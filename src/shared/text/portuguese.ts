@@ -440,6 +440,7 @@ export const portuguese: Record<TextKey, string> = {
   EMPTY: "Vazio",
   USERNAME: "Nome de usuário",
   PASSWORD: "Senha",
+  SHOW_PASSWORD: "Mostrar senha",
   LANGUAGE: "Idioma",
   DASHBOARD_NOT_FOUND: "Painel não encontrado",
 };

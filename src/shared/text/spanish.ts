@@ -445,6 +445,7 @@ export const spanish: Record<TextKey, string> = {
   EMPTY: "Vacío",
   USERNAME: "Nombre de usuario",
   PASSWORD: "Contraseña",
+  SHOW_PASSWORD: "Mostrar contraseña",
   LANGUAGE: "Idioma",
   DASHBOARD_NOT_FOUND: "Panel no encontrado",
 };

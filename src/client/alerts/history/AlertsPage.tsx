@@ -5,6 +5,7 @@ import type { App } from "../../app/App.ts";
 import { Toolbar } from "../../dashboard/toolbar/Toolbar.tsx";
 import { MenuButton } from "../../shell/menu/MenuButton.tsx";
 import { Page } from "../../shell/Page.tsx";
+import { useNarrowScreen } from "../../shell/useNarrowScreen.ts";
 import { DetailsPanel } from "./DetailsPanel.tsx";
 import { NotificationList } from "./NotificationList.tsx";
 
@@ -21,6 +22,7 @@ export const AlertsPage = observer(function AlertsPage({ app }: { app: App }) {
       title={texts.NOTIFICATIONS}
       heading={<h1 className="header-title header-title-long">{texts.NOTIFICATIONS}</h1>}
       bar={selected.length > 0 && <SelectionToolbar app={app} />}
+      tools={selected.length > 0 && <SelectionActions app={app} />}
       actions={
         <Toolbar
           label={texts.NOTIFICATIONS}
@@ -51,10 +53,10 @@ export const AlertsPage = observer(function AlertsPage({ app }: { app: App }) {
   );
 });
 
-/** What can be done with the selected notifications. */
+/** On a phone the actions lie below, where there is room for their words. */
 const SelectionToolbar = observer(function SelectionToolbar({ app }: { app: App }) {
-  const { alerts, texts } = app;
-  const { clearSelection, markSelected, selected, showDetails, unsubscribe } = alerts.history;
+  const { clearSelection, selected } = app.alerts.history;
+  const isNarrow = useNarrowScreen();
   return (
     <SelectionBar
       className="page-bar"
@@ -65,6 +67,17 @@ const SelectionToolbar = observer(function SelectionToolbar({ app }: { app: App 
       countId="selectedNotificationsCountLbl"
       count={String(selected.length)}
     >
+      {!isNarrow && <SelectionActions app={app} />}
+    </SelectionBar>
+  );
+});
+
+/** What can be done with the selected notifications. */
+const SelectionActions = observer(function SelectionActions({ app }: { app: App }) {
+  const { alerts, texts } = app;
+  const { markSelected, selected, showDetails, unsubscribe } = alerts.history;
+  return (
+    <>
       {selected.some(({ isRead }) => !isRead) && (
         <IconButton
           isNamed
@@ -103,6 +116,6 @@ const SelectionToolbar = observer(function SelectionToolbar({ app }: { app: App 
         label={texts.UNSUBSCRIBE}
         onPress={() => void unsubscribe()}
       />
-    </SelectionBar>
+    </>
   );
 });

@@ -85,7 +85,12 @@ export const EntryTile = memo(function EntryTile(props: Props) {
         ) : (
           <Picture entry={entry} isFlying={isFlying} turn={turn} />
         )}
-        <EntryName name={entry.name} widthPx={widthPx} heightPx={heightPx} />
+        <EntryName
+          key={`${isChosen !== undefined}`}
+          name={entry.name}
+          widthPx={widthPx}
+          heightPx={heightPx}
+        />
         {entry.note && <span className="entry-note">{entry.note}</span>}
       </button>
     </li>

@@ -29,6 +29,8 @@ const MIN_PAIRED_PICTURE_REM = 8;
 /** A picture's height as a share of its width. */
 const PICTURE_SHARE = 0.625;
 const TITLE_REM = 2.75;
+/** A line below the title. */
+const NOTE_REM = 1;
 const FOLDER_REM = 3.5;
 const LINE_REM = 3.75;
 
@@ -43,7 +45,8 @@ export function arrange(entries: readonly Entry[], look: Look, room: Room): Tile
   const dashboards = entries.filter(({ isFolder }) => !isFolder);
   const folder = tileIn(room, MIN_PAIRED_FOLDER_REM);
   const picture = tileIn(room, MIN_PAIRED_PICTURE_REM);
-  const pictureHeightPx = picture.tileWidthPx * PICTURE_SHARE + TITLE_REM * remPx;
+  const textRem = dashboards.some(({ note }) => note) ? TITLE_REM + NOTE_REM : TITLE_REM;
+  const pictureHeightPx = picture.tileWidthPx * PICTURE_SHARE + textRem * remPx;
   const rows = [
     ...cut(folders, { ...folder, heightPx: FOLDER_REM * remPx }),
     ...cut(dashboards, { ...picture, heightPx: pictureHeightPx }),

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { TextField } from "../../../shared/ui/fields/TextField.tsx";
+import { PasswordField } from "../../../shared/ui/fields/PasswordField.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { PasswordChange } from "./PasswordChange.ts";
 
@@ -14,9 +14,8 @@ export const PasswordFields = observer(function PasswordFields(props: {
     ["newPasswordRepeated", "retypePasswordTextFieldId", texts.IDS_ST_RETYPE_PASSWORD_R],
   ] as const;
   return fields.map(([name, id, label]) => (
-    <TextField
+    <PasswordField
       key={name}
-      type="password"
       name={name}
       data-item-id={id}
       label={label}

@@ -1,4 +1,4 @@
-import { type ComponentProps, useId, useLayoutEffect, useRef } from "react";
+import { type ComponentProps, useId } from "react";
 import { classNames } from "../classNames.ts";
 import "./text-field.css";
 
@@ -9,7 +9,7 @@ type Props = Omit<ComponentProps<"input">, "onChange"> & {
   onChange?: (text: string) => void;
 };
 
-/** A line of text. With the type "password", password managers know it too. */
+/** A line of text. */
 export function TextField({ label, error, onChange, className, ...others }: Props) {
   const errorId = useId();
   return (
@@ -18,7 +18,6 @@ export function TextField({ label, error, onChange, className, ...others }: Prop
       <input
         type="text"
         {...others}
-        {...useUnwritten(others)}
         className={classNames("text-field-input", className)}
         aria-invalid={error ? true : undefined}
         aria-errormessage={error ? errorId : undefined}
@@ -31,18 +30,4 @@ export function TextField({ label, error, onChange, className, ...others }: Prop
       )}
     </label>
   );
-}
-
-/**
- * The view library would also write a value into the page's markup, where any style sheet can read it
- * letter by letter. So a password goes to the field alone.
- */
-function useUnwritten({ type, value }: ComponentProps<"input">): ComponentProps<"input"> {
-  const ref = useRef<HTMLInputElement>(null);
-  const isSecret = type === "password" && value !== undefined;
-  useLayoutEffect(() => {
-    const { current } = ref;
-    if (isSecret && current && current.value !== value) current.value = String(value);
-  });
-  return isSecret ? { ref, value: undefined } : {};
 }

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { languageOptions } from "../../text/texts.ts";
 import { CheckBox } from "../fields/CheckBox.tsx";
+import { PasswordField } from "../fields/PasswordField.tsx";
 import { RadioGroup } from "../fields/RadioGroup.tsx";
 import { Segments } from "../fields/Segments.tsx";
 import { Select } from "../fields/Select.tsx";
@@ -17,7 +18,7 @@ export function FieldSamples() {
   return (
     <>
       <TextField label="User name" defaultValue="demo" autoComplete="off" />
-      <TextField label="Password" type="password" placeholder="Required" autoComplete="off" />
+      <PasswordField label="Password" placeholder="Required" autoComplete="off" />
       <TextField
         label="Server address"
         defaultValue="htp:/server"

@@ -1,0 +1,40 @@
+import { useState } from "react";
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { loadTexts } from "../../text/texts.ts";
+import { TextsProvider } from "../TextsContext.tsx";
+import { PasswordField } from "./PasswordField.tsx";
+
+function Sample() {
+  const [password, setPassword] = useState("");
+  return (
+    <>
+      <PasswordField label="Password" value={password} onChange={setPassword} />
+      <button type="button" onClick={() => setPassword("")}>
+        {`Forget ${password.length}`}
+      </button>
+    </>
+  );
+}
+
+test("a password can be looked at by who types it, but by no style sheet", async () => {
+  await render(
+    <TextsProvider texts={await loadTexts("english")}>
+      <Sample />
+    </TextsProvider>,
+  );
+  const field = page.getByLabelText("Password", { exact: true });
+  await field.fill("secret");
+  const forget = page.getByRole("button", { name: "Forget 6" });
+  await expect.element(forget).toBeVisible();
+  await page.getByRole("button", { name: "Show Password" }).click();
+  await expect.element(field).toHaveAttribute("type", "text");
+  await expect.element(field).toHaveFocus();
+  expect(document.querySelector('input[value]:not([value=""])')).toBeNull();
+
+  await forget.click();
+  await expect.element(field).toHaveValue("");
+  await field.fill("next");
+  await expect.element(field).toHaveAttribute("type", "password");
+});
