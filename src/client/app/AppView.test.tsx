@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { startClient } from "../../../tests/startClient.ts";
@@ -58,6 +58,18 @@ test("after the message, they go on from the page that stands in for a failed on
   await expect.poll(focused).toBe("failedPage");
   await userEvent.keyboard("{Tab}{Tab}{Tab}{Enter}");
   await expect.poll(focused).toBe("Dashboards");
+});
+
+test("they go on from the dashboard to which a link in another one has led", async () => {
+  vi.stubGlobal("disableHelpAutoLaunch", true);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const { app } = await show();
+  app.routes.go(routeTo({ path: "/Published/Sales+Overview" }));
+  await expect.poll(() => app.pages.shown).toBe("dashboardView");
+  await page.getByRole("button", { name: "Dashboard Links" }).first().click();
+  await page.getByRole("button", { name: "Store Manager's Day" }).click();
+  await expect.poll(() => app.dashboards.current?.title).toBe("Store Manager's Day");
+  await expect.poll(focused).toBe("dashboardView");
 });
 
 test("they go on from the button that opened the filters, also after the first look at their help", async () => {

@@ -40,9 +40,16 @@ export function Cards({ shown, slide, isFitted, className, children }: Props) {
   );
 }
 
-type CardProps = { name: string; itemId?: string; className?: string; children?: ReactNode };
+type CardProps = {
+  name: string;
+  /** What the card is about. When something else takes its place, the card gets the focus. */
+  subject?: object | undefined;
+  itemId?: string;
+  className?: string;
+  children?: ReactNode;
+};
 
-export function Card({ name, itemId = name, className, children }: CardProps) {
+export function Card({ name, subject, itemId = name, className, children }: CardProps) {
   const { shown, before, slide } = useContext(ChangeContext);
   const isShown = name === shown;
   const card = useRef<HTMLDivElement>(null);
@@ -58,6 +65,9 @@ export function Card({ name, itemId = name, className, children }: CardProps) {
     const line = isBack && focused.current?.isConnected ? focused.current : card.current;
     line?.focus({ preventScroll: true });
   }, [isShown, before, isBack]);
+  useLayoutEffect(() => {
+    if (subject && isFocusLost()) card.current?.focus({ preventScroll: true });
+  }, [subject]);
   const moves = slide && (isShown || name === before);
   return (
     <div
