@@ -361,3 +361,13 @@ test("a new folder stands among the others, and takes the dashboard", async () =
   await saving.save();
   expect(started.dashboard.description.path).toBe("/Published/Samples/big+ideas/Sales+Q1+2026");
 });
+
+test("who saves on the device is told where", async () => {
+  const { app, saving } = await startSaving();
+  saving.toggleTabs("offline");
+  await saving.place?.addFolder("R&D");
+  await saving.place?.open(saving.place.entries[0]?.path);
+  await saving.saveOffline();
+  expect(saving.panel.isOpen).toBe(false);
+  expect(app.messages.toastOnShow?.message).toBe("Saved in R&amp;D");
+});

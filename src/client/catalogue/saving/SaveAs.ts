@@ -169,7 +169,8 @@ export class SaveAs implements PanelPage {
 
   /** Keeps the dashboard on this device, where any name will do. */
   async saveOffline(): Promise<void> {
-    if (await this.place?.save(this.text)) this.panel.close();
+    const { folder } = this.place ?? {};
+    if (folder && (await this.place?.save(this.text))) this.#end(folder.folderName);
   }
 
   /** A name that is taken is only replaced after the user has agreed. */
@@ -227,15 +228,20 @@ export class SaveAs implements PanelPage {
   }
 
   #settle(answer: SaveAnswer): void {
-    const { catalogue, messages, texts } = this.#app;
+    const { catalogue, messages } = this.#app;
     const { errorMessage, id, isFavorite, name, path } = answer;
     if (errorMessage) return void messages.alert("", errorMessage);
-    const folder = escapeMarkup(describePath(parentOf(path ?? this.folder?.path ?? "/")));
-    messages.tell(format(texts.DASHBOARD_SAVED_IN, folder));
-    this.panel.close();
+    this.#end(describePath(parentOf(path ?? this.folder?.path ?? "/")));
     this.#dashboard.takeSaved({ id, name, path });
     // The star tells of the new dashboard from now on.
     if (id && catalogue.own.isFavorite(id) !== isFavorite) void catalogue.own.load();
+  }
+
+  /** Says where the dashboard is now. */
+  #end(folderName: string): void {
+    const { messages, texts } = this.#app;
+    messages.tell(format(texts.DASHBOARD_SAVED_IN, escapeMarkup(folderName)));
+    this.panel.close();
   }
 
   /**
