@@ -141,9 +141,9 @@ export const japanese: Record<TextKey, string> = {
   FOLDER_INVALID_CHARACTERS: "フォルダー名に無効な文字が含まれています",
   DASHBOARD_SAVE_MAKE_SELECTION: "ダッシュボードの保存先フォルダーを選択してください。",
   NOTIFICATIONS: "通知",
-  GLOBAL_FILTER: "グローバルフィルター",
-  GLOBAL_FILTER_PROMPT: "グローバルフィルターの確認",
-  GLOBAL_FILTERS: "グローバルフィルター",
+  GLOBAL_FILTER: "グローバル\u200Bフィルター",
+  GLOBAL_FILTER_PROMPT: "グローバル\u200Bフィルターの確認",
+  GLOBAL_FILTERS: "グローバル\u200Bフィルター",
 
   // Dashboard
   IDS_BTN_NEW_FOLDER_N: "新しいフォルダー",
@@ -292,7 +292,7 @@ export const japanese: Record<TextKey, string> = {
   EXCLUDE: "除外",
   REMOVE_FROM_DASHBOARD: "ダッシュボードから削除",
   NO_COLLECTIONS_FOUND: "コレクションが見つかりません",
-  CLEAR_GLOBAL_FILTER: "グローバルフィルターのクリア",
+  CLEAR_GLOBAL_FILTER: "グローバル\u200Bフィルターのクリア",
   CONFIRM_CLEAR_GLOBAL_FILTER: "現在のグローバルフィルターをクリアしてもよろしいですか?",
   NO_KEYDIM_FOUND: "キー/ディメンションが見つかりません",
 
