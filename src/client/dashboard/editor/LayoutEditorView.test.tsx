@@ -27,7 +27,7 @@ test.each([
   /** On a phone, all commands but the main one stand in a menu. */
   const command = async (name: string) => {
     const isMain = ["OK", "Save"].includes(name);
-    if (width < 600 && !isMain) await page.getByText("Menu", { exact: true }).click();
+    if (width < 600 && !isMain) await page.getByRole("button", { name: /^Menu: / }).click();
     await press(name);
   };
 
