@@ -61,7 +61,7 @@ export const DashboardsPage = observer(function DashboardsPage(props: Props) {
         <Card name="wizardContainerId" className="page">
           {dashboard && wizard && <LayoutWizardPage wizard={wizard} widgets={dashboard.widgets} />}
         </Card>
-        <Card name="dashboardView" subject={dashboard}>
+        <Card name="dashboardView" subject={isEditing ? dashboard.editor.state : dashboard}>
           <DashboardPage dashboards={dashboards} cardViews={cardViews} widgetViews={widgetViews} />
           <SaveAsView app={app} />
         </Card>

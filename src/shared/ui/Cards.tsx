@@ -43,7 +43,7 @@ export function Cards({ shown, slide, isFitted, className, children }: Props) {
 type CardProps = {
   name: string;
   /** What the card is about. When something else takes its place, the card gets the focus. */
-  subject?: object | undefined;
+  subject?: unknown;
   itemId?: string;
   className?: string;
   children?: ReactNode;

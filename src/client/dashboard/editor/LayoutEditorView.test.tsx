@@ -34,6 +34,9 @@ test.each([
   // A newcomer is told about dashboards first.
   await press("Close");
   await command("Edit");
+  const card = () => document.querySelector("[data-item-id=dashboardView]");
+  // The tablet's toolbar has lost the button, and the phone's still has its menu.
+  if (width > 600) await expect.poll(() => document.activeElement).toBe(card());
   await page.getByRole("textbox", { name: "Enter Dashboard Title" }).fill("Antwerp");
   await command("Change Layout");
   await page.getByRole("radio", { name: "2x1 wide" }).click();
@@ -46,6 +49,8 @@ test.each([
   await page.getByRole("checkbox", { name: "What Was Sold" }).click();
   await page.getByRole("checkbox", { name: "Figures in Detail" }).click();
   await press("Apply");
+  // The button that led to the choice is gone.
+  await expect.poll(() => document.activeElement).toBe(card());
   await press("Remove: What Was Sold");
   await command("Preview");
   await expect.element(page.getByRole("heading", { name: "Figures in Detail" })).toBeVisible();

@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
-import { type CSSProperties, useRef } from "react";
+import { type CSSProperties, useLayoutEffect, useRef } from "react";
+import { isFocusLost } from "../../../shared/ui/focus.ts";
 import { Icon, IconButton } from "../../../shared/ui/Icon.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { IndicatorBar } from "../../layouts/IndicatorBar.tsx";
@@ -21,9 +22,11 @@ export const SlotEditor = observer(function SlotEditor(props: Props) {
   const { slot, number, style, onSelect, onRemove } = props;
   const track = useRef<HTMLDivElement>(null);
   const texts = useTexts();
+  const emptied = useEmptied(slot.active === undefined);
   if (!slot.active) {
     return (
       <button
+        ref={emptied}
         type="button"
         className="slot-editor tap-to-select-btn"
         data-item-id={`slot${number}`}
@@ -78,3 +81,14 @@ export const SlotEditor = observer(function SlotEditor(props: Props) {
     </section>
   );
 });
+
+/** Keys go on from the empty slot: the button that took its last widget out is gone. */
+function useEmptied(isEmpty: boolean) {
+  const button = useRef<HTMLButtonElement>(null);
+  const wasEmpty = useRef(isEmpty);
+  useLayoutEffect(() => {
+    if (isEmpty && !wasEmpty.current && isFocusLost()) button.current?.focus();
+    wasEmpty.current = isEmpty;
+  }, [isEmpty]);
+  return button;
+}

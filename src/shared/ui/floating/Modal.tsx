@@ -1,5 +1,6 @@
 import { type ComponentProps, type MouseEvent, useLayoutEffect, useRef } from "react";
 import { classNames } from "../classNames.ts";
+import { isFocusLost } from "../focus.ts";
 import "./modal.css";
 
 type Props = ComponentProps<"dialog"> & {
@@ -28,8 +29,14 @@ export function Modal({
 
   useLayoutEffect(() => {
     const element = dialog.current;
+    // The button that opened it may be gone by the end, as after a turn of the device.
+    const around = document.activeElement?.parentElement?.closest<HTMLElement>("[tabindex]");
     element?.showModal();
-    return () => element?.close();
+    return () => {
+      element?.close();
+      const isLost = isFocusLost() || element?.contains(document.activeElement);
+      if (isLost) around?.focus({ preventScroll: true });
+    };
   }, []);
 
   // The tap is over when its click arrives, so no part of it reaches what then lies bare. A
