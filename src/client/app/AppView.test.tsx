@@ -5,12 +5,13 @@ import { startClient } from "../../../tests/startClient.ts";
 import { LoadMaskView } from "../../shared/ui/LoadMaskView.tsx";
 import { MessageBox } from "../../shared/ui/MessageBox.tsx";
 import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
+import { startOffline } from "../offline/offlineFixture.ts";
 import AppView from "./AppView.tsx";
 import { routeTo } from "./links/Links.ts";
 import "../../shared/ui/design.css";
 
-async function show() {
-  const { app, device, server } = await startClient();
+async function show(starting: ReturnType<typeof startClient> = startClient()) {
+  const { app, device, server } = await starting;
   app.home.help.closeTopic();
   await render(
     <TextsProvider texts={app.texts}>
@@ -84,6 +85,15 @@ test("they go on from the button that opened the filters, also after the first l
   await expect.element(page.getByRole("heading", { name: "Filters", exact: true })).toHaveFocus();
   await userEvent.keyboard("{Escape}");
   await expect.poll(focused).toBe("Menu: Dashboard");
+});
+
+test("they stay on a page whose toolbar gives way to another", async () => {
+  const { open, save, ...started } = await startOffline();
+  await save(await open(), "Train", "Sales");
+  const { app } = await show(Promise.resolve(started));
+  app.routes.go("offline");
+  await page.getByRole("button", { name: "Delete" }).click();
+  await expect.poll(focused).toBe("offlineTab");
 });
 
 test("nothing stays open behind the sign-in, where it would keep that from reacting", async () => {

@@ -46,12 +46,12 @@ export const Page = observer(function Page(props: Props) {
   } = props;
   const isNarrow = useNarrowScreen();
   const isShown = app.pages.tab === tab && app.viewport.active === "home";
-  const bar = useFocusedPage(isShown && !otherBar, app);
+  const content = useFocusedPage(isShown, app, Boolean(otherBar));
   useWindowTitle(title, isShown);
   return (
     <>
       {otherBar || (
-        <header ref={bar} className="standard-header page-bar" data-item-id={itemId}>
+        <header className="standard-header page-bar" data-item-id={itemId}>
           <MenuButton app={app} />
           {backId && (
             <IconButton
@@ -67,7 +67,9 @@ export const Page = observer(function Page(props: Props) {
           {!isNarrow && tools}
         </header>
       )}
-      <main className="page-content">{children}</main>
+      <main ref={content} className="page-content">
+        {children}
+      </main>
       {isNarrow && tools && <footer className="page-tools">{tools}</footer>}
     </>
   );

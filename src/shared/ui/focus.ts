@@ -10,16 +10,19 @@ export function isFocusLost(): boolean {
 
 /**
  * Keyboards and screen readers go on from a page that has come. A message or the load mask gives the
- * focus back to where it was, which may be gone by then. The element is a part of the page's card.
+ * focus back to where it was, which may be gone by then; so may a button whose toolbar has given way
+ * to another. The element is a part of the page's card.
  */
 export function useFocusedPage(
   isShown: boolean,
   { mask, messages }: { mask: LoadMask; messages: Messages },
+  hasOtherBar = false,
 ): RefObject<HTMLElement | null> {
   const part = useRef<HTMLElement>(null);
   const isFree = isShown && messages.box === undefined && !mask.isBlocking;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change of the toolbar counts.
   useEffect(() => {
     if (isFree && isFocusLost()) part.current?.parentElement?.focus({ preventScroll: true });
-  }, [isFree]);
+  }, [isFree, hasOtherBar]);
   return part;
 }
