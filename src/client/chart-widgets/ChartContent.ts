@@ -22,6 +22,7 @@ import { describeMember, describePoint } from "./memberInfo.ts";
 import { type ChartKind, chartKindOf, chartKinds, settingOf } from "./preparation/chartKinds.ts";
 import { focusOf, pulledSlice, pullOut } from "./preparation/pie.ts";
 import { prepareChart } from "./preparation/prepareChart.ts";
+import { withLinesThrough } from "./scattergram/withLinesThrough.ts";
 import { readWidgetChart, type WidgetChart } from "./WidgetChart.ts";
 
 const noneHidden: SwitchedOff = new Map();
@@ -273,8 +274,8 @@ export class ChartContent {
     const { opened } = this;
     const [first, ...others] = chart.xAxis ?? [];
     if (!first || !opened || this.#tapped?.member !== opened) return chart;
-    // Its points have their names beside them, and share no places.
-    if (this.kind === chartKinds.scattergram) return chart;
+    // Its points share no places: only both measures together tell one from its neighbours.
+    if (this.kind === chartKinds.scattergram) return withLinesThrough(chart, this.#tapped.target);
     const band = bandAround(chart, this.#tapped.target);
     return {
       ...chart,

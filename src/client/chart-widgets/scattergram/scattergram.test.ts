@@ -83,3 +83,21 @@ test("a tap tells the fields of a point, and the member by its name", () => {
     { name: "Bremen", hostCode: "S-1", dataFields: [{ fieldValue: "S-1" }], drillActions: [] },
   ]);
 });
+
+test.each([
+  ["an array", [3, 4]],
+  ["a record", { x: 3, y: 4, name: "Bremen", hostCode: "S-1", description: "S-1" }],
+])("lines cross at a point given as %s, while a panel tells of it", (_, point) => {
+  const { host, content } = open({ ...points, series: [{ data: [[1, 2], point] }] });
+  const linesOf = () => {
+    const { xAxis, yAxis } = content.drawing?.options ?? {};
+    return [xAxis, yAxis].map((axes) => axes?.[0]?.plotLines?.at(-1)?.value);
+  };
+  host.events.on("membertap", (_widget, member) => {
+    content.opened = member;
+  });
+  content.tap({ kind: "point", series: 0, index: 1, x: 0, y: 0 }, { x: 0, y: 0 });
+  expect(linesOf()).toEqual([3, 4]);
+  content.opened = undefined;
+  expect(linesOf()).not.toContain(4);
+});

@@ -1,0 +1,23 @@
+import { look } from "../../../shared/charts/look.ts";
+import { isPointRecord } from "../../../shared/charts/options.ts";
+import type { MemberTarget } from "../bandAround.ts";
+import type { WidgetChart } from "../WidgetChart.ts";
+
+const WIDTH_PX = 3;
+
+function withLine<Axis extends { readonly plotLines?: readonly object[] }>(
+  [first, ...others]: readonly Axis[] = [],
+  value: unknown,
+): readonly Axis[] {
+  if (!first || typeof value !== "number") return first ? [first, ...others] : [];
+  const line = { value, color: look.opened, width: WIDTH_PX };
+  return [{ ...first, plotLines: [...(first.plotLines ?? []), line] }, ...others];
+}
+
+/** Two lines that cross at a point, behind all points. */
+export function withLinesThrough(chart: WidgetChart, target: MemberTarget): WidgetChart {
+  if (target.kind !== "point") return chart;
+  const point = chart.series?.[target.series]?.data?.[target.index];
+  const [x, y] = isPointRecord(point) ? [point.x, point.y] : [point].flat();
+  return { ...chart, xAxis: withLine(chart.xAxis, x), yAxis: withLine(chart.yAxis, y) };
+}
