@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from "react";
+import { readRemPx } from "../../shared/ui/textScale.ts";
 
 /** Below this width a page's tools do not fit beside its title. Larger text needs more room. */
 const NARROW_REM = 39;
@@ -14,6 +15,5 @@ function watch(onChange: () => void): () => void {
 }
 
 function isNarrow(): boolean {
-  const remPx = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
-  return innerWidth < NARROW_REM * remPx;
+  return innerWidth < NARROW_REM * readRemPx();
 }

@@ -1,7 +1,11 @@
 const USUAL_TEXT_PX = 16;
 
+/** The size of text that the user has set in the browser, in pixels. */
+export function readRemPx(): number {
+  return Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
+}
+
 /** How much larger than usual the user wants text. What is measured in pixels grows along with it. */
 export function readTextScale(): number {
-  const { fontSize } = getComputedStyle(document.documentElement);
-  return Math.max(1, Number.parseFloat(fontSize) / USUAL_TEXT_PX);
+  return Math.max(1, readRemPx() / USUAL_TEXT_PX);
 }

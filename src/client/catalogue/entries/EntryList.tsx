@@ -9,6 +9,7 @@ import {
   useState,
 } from "react";
 import { isFocusLost } from "../../../shared/ui/focus.ts";
+import { readRemPx } from "../../../shared/ui/textScale.ts";
 import type { Look } from "../Catalogue.ts";
 import { EntryTile } from "./EntryTile.tsx";
 import type { Entry } from "./entries.ts";
@@ -100,7 +101,7 @@ function useRoom(list: RefObject<HTMLElement | null>): MeasuredRoom | undefined 
     if (!element) return;
     const measure = () => {
       const widthPx = element.clientWidth;
-      const remPx = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
+      const remPx = readRemPx();
       if (widthPx > 0) setRoom({ widthPx, remPx, topPx: element.offsetTop });
     };
     measure();
