@@ -72,14 +72,19 @@ export class QuickActions {
     return this.step?.action;
   }
 
+  /** The options that match what is typed. */
+  get found(): readonly ValueOption[] {
+    return this.#find(this.typed);
+  }
+
   /** Of those that are found, as many as can be drawn. */
   get shownOptions(): readonly ValueOption[] {
-    return this.#find(this.typed).slice(0, MOST_OPTIONS);
+    return this.found.slice(0, MOST_OPTIONS);
   }
 
   /** How many more there are. */
   get hiddenCount(): number {
-    return Math.max(0, this.#find(this.typed).length - MOST_OPTIONS);
+    return Math.max(0, this.found.length - MOST_OPTIONS);
   }
 
   /** The picker comes into view. */
