@@ -45,16 +45,16 @@ export class Viewer {
     makeAutoObservable(
       this,
       {
-        ...{
-          texts: false,
-          messages: false,
-          windows: false,
-          quickActions: false,
-          loading: false,
-          server: false,
-          hostApi: false,
-        },
-        ...{ session: observableRef, entries: observableRef, dashboard: observableRef },
+        texts: false,
+        messages: false,
+        windows: false,
+        quickActions: false,
+        loading: false,
+        server: false,
+        hostApi: false,
+        session: observableRef,
+        entries: observableRef,
+        dashboard: observableRef,
       },
       { autoBind: true },
     );

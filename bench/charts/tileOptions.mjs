@@ -22,7 +22,10 @@ export const toTileOptions = {
       {
         type: "orvaneBlock",
         data: blocks.map(([x, y, colorValue]) => ({
-          ...{ xmin: x, xmax: x + 1, ymin: y, ymax: y + 1 },
+          xmin: x,
+          xmax: x + 1,
+          ymin: y,
+          ymax: y + 1,
           colorValue,
         })),
       },
@@ -31,7 +34,12 @@ export const toTileOptions = {
 };
 
 const visualMap = {
-  ...{ type: "continuous", min: 0, max: 100, orient: "horizontal", left: "center", bottom: 0 },
+  type: "continuous",
+  min: 0,
+  max: 100,
+  orient: "horizontal",
+  left: "center",
+  bottom: 0,
   inRange: { color: COLORS },
 };
 

@@ -20,17 +20,23 @@ const { columns, blockSize, count } = server;
 let grid: GridWidget | undefined;
 
 const pagingOf = (currentPage: number) => ({
-  ...{ currentPage, pageSize: blockSize, totalRecords: count },
+  currentPage,
+  pageSize: blockSize,
+  totalRecords: count,
   totalPages: count / blockSize,
 });
 
 function makeRecord(): ViewerRecord {
   const headers = columns.map((column, index) => ({
     ...column,
-    ...{ align: index ? "right" : "left", width: index ? 80 : 170, sortable: true },
+    align: index ? "right" : "left",
+    width: index ? 80 : 170,
+    sortable: true,
   }));
   return new ViewerRecord({
-    ...{ id: 1, type: "comparative", properties: { infiniteGridScrolling: true } },
+    id: 1,
+    type: "comparative",
+    properties: { infiniteGridScrolling: true },
     swapGrid: {
       columns: {
         headerTrees: columns.map(({ dataIndex }) => ({ id: dataIndex })),
@@ -44,8 +50,10 @@ function makeRecord(): ViewerRecord {
 
 export function show(element: HTMLElement): void {
   grid = new GridWidget({
-    ...{ widgetRecord: makeRecord(), widgetId: 1 },
-    ...{ updateWidget: () => undefined, invokeApi: () => undefined },
+    widgetRecord: makeRecord(),
+    widgetId: 1,
+    updateWidget: () => undefined,
+    invokeApi: () => undefined,
     async getDataHandlerData({ action, newGridPage }) {
       if (action === "expandrow") return { children: await server.loadChildren() };
       const page = Number(newGridPage);

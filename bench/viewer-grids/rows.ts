@@ -23,7 +23,10 @@ export const server = {
     await wait();
     return rows.slice(BLOCK, BLOCK + BELOW).map((row, index) => ({
       ...row,
-      ...{ rowId: `below ${index}`, member: `Below ${index}`, groupBy: 2, leaf: true },
+      rowId: `below ${index}`,
+      member: `Below ${index}`,
+      groupBy: 2,
+      leaf: true,
     }));
   },
 };

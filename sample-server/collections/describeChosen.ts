@@ -8,7 +8,10 @@ export function describeChosen(company: Company, filter: WidgetFilter) {
   const { index, id, categoryId, isDynamic = false, name, category } = collection;
   const common = {
     ...describeDimension(company, dimension),
-    ...{ identifier: index, name: dimension.name, title: dimension.name, isExclude: isExcluded },
+    identifier: index,
+    name: dimension.name,
+    title: dimension.name,
+    isExclude: isExcluded,
     ...(dateSetupId && { dateSetupId }),
   };
   if (id !== undefined) {

@@ -27,7 +27,10 @@ export function describeKeyDimensions(
     const { keyId, name } = company.dimensions[key];
     const own = dimensions.filter((dimension) => dimension.key === key);
     return {
-      ...{ keyId, keyName: name, keyDescription: name, nodeType: "key" },
+      keyId,
+      keyName: name,
+      keyDescription: name,
+      nodeType: "key",
       // One that is used by its own members alone has nothing below it.
       ...(own.some(({ dimId }) => dimId !== undefined) && {
         dimensions: own.map((dimension) => describeDimension(company, dimension)),

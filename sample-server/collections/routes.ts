@@ -191,7 +191,8 @@ function nameSelection({ request, state }: SignedInCall): unknown {
   if (request.method !== "POST" || !dimension) return refuse(400, "There are no such members.");
   return Response.json(
     writeIndex({
-      ...{ keyId: dimension.keyId, dimId: dimension.dimId },
+      keyId: dimension.keyId,
+      dimId: dimension.dimId,
       ...(typeof collectionId === "number"
         ? { id: collectionId }
         : { mark: crypto.randomUUID().slice(0, 8) }),

@@ -55,7 +55,12 @@ export function describeCategory(
       }));
   const { keyId, dimId = -1 } = dimension;
   return {
-    ...{ type: "category", text: name, engineId: placeOf(id), categoryId: id, keyId, dimId },
+    type: "category",
+    text: name,
+    engineId: placeOf(id),
+    categoryId: id,
+    keyId,
+    dimId,
     // An old server leaves gaps where something was deleted.
     children: [null, null, ...describeIn(0)],
   };
@@ -65,7 +70,12 @@ export function describeEntry(dimension: Dimension, entry: Entry): object {
   const { id, type, name, categoryId, parentId } = entry;
   const { keyId, dimId = -1 } = dimension;
   const common = {
-    ...{ type, text: name, engineId: id, categoryId, keyId, dimId },
+    type,
+    text: name,
+    engineId: id,
+    categoryId,
+    keyId,
+    dimId,
     leaf: type === "collection",
     parentFolderId: parentId,
   };
@@ -92,12 +102,15 @@ export function describePermissions(categories: readonly Category[]): object {
     {
       category: { addFolder: isAllowed, addCollection: isAllowed },
       folder: {
-        ...{ addFolder: isAllowed, addCollection: isAllowed },
-        ...{ renameFolder: isAllowed, deleteFolder: isAllowed },
+        addFolder: isAllowed,
+        addCollection: isAllowed,
+        renameFolder: isAllowed,
+        deleteFolder: isAllowed,
       },
       collection: {
-        ...{ editCollection: isAllowed },
-        ...{ renameCollection: isAllowed, deleteCollection: isAllowed },
+        editCollection: isAllowed,
+        renameCollection: isAllowed,
+        deleteCollection: isAllowed,
       },
     },
   ];

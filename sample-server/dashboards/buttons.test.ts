@@ -3,7 +3,9 @@ import type { ButtonWidget } from "../widgets/definition.ts";
 import { readButtons } from "./buttons.ts";
 
 const button = (id: number, more: Partial<ButtonWidget>): ButtonWidget => ({
-  ...{ id, type: "button", title: String(id) },
+  id,
+  type: "button",
+  title: String(id),
   ...more,
 });
 const widgets = [

@@ -70,7 +70,12 @@ export function openDashboard(
   const { id, path } = dashboard;
   const segments = path.replaceAll("+", " ").split("/");
   return {
-    ...{ id, sid, path, name: segments.at(-1), type: segments[1]?.toLowerCase(), categoryId: 1 },
+    id,
+    sid,
+    path,
+    name: segments.at(-1),
+    type: segments[1]?.toLowerCase(),
+    categoryId: 1,
     currentMode: content.isExploring ? "explore" : "view",
     isExploreView: content.isExploring ?? false,
     isAdvancedViewer: request.isAdvancedViewer === true,

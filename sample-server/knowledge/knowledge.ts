@@ -64,7 +64,9 @@ export class Knowledge {
     const isStore = dimension.name === "Store";
     const titles = (isStore && STORE_TOPICS[name]) || TOPICS[dimension.name] || [];
     return titles.map((title, index) => ({
-      ...{ id: index + 1, title, description: "" },
+      id: index + 1,
+      title,
+      description: "",
       ...((index === 0 && isStore && STORES[name]) || { resources: [], comments: [] }),
     }));
   }
@@ -126,21 +128,34 @@ function addItem<Kind extends Items>(items: Kind, item: Resource | Comment): Kin
 const NOTHING: Information = { description: "", resources: [], comments: [] };
 
 const link = (id: number, title: string, name: string, description: string): Resource => ({
-  ...{ id, title, name, description, isFile: false, fileType: "link", linkUrl: name },
-  ...{ createdBy: "Ines Duarte", createdOn: "2026-11-30T08:15:00" },
+  id,
+  title,
+  name,
+  description,
+  isFile: false,
+  fileType: "link",
+  linkUrl: name,
+  createdBy: "Ines Duarte",
+  createdOn: "2026-11-30T08:15:00",
 });
 
 const picture = (id: number, title: string, description: string): Resource => ({
-  ...{ id, title, description, isFile: true, fileType: "image", linkUrl: "" },
-  ...{
-    name: "uploadedimages/window.svg",
-    createdBy: "Tomas Hale",
-    createdOn: "2026-12-11T16:40:00Z",
-  },
+  id,
+  title,
+  description,
+  isFile: true,
+  fileType: "image",
+  linkUrl: "",
+  name: "uploadedimages/window.svg",
+  createdBy: "Tomas Hale",
+  createdOn: "2026-12-11T16:40:00Z",
 });
 
 const comment = (id: number, createdBy: string, createdOn: string, text: string): Comment => ({
-  ...{ id, createdBy, createdOn, text },
+  id,
+  createdBy,
+  createdOn,
+  text,
 });
 
 const DASHBOARDS: Readonly<Record<string, Information>> = {

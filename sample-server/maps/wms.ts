@@ -39,8 +39,10 @@ export function describeMapLayers(base: string) {
   const latitudes = POSITIONS.map(({ latitude }) => latitude);
   const longitudes = POSITIONS.map(({ longitude }) => longitude);
   const bbox = [
-    ...[Math.min(...latitudes) - 1, Math.min(...longitudes) - 1],
-    ...[Math.max(...latitudes) + 1, Math.max(...longitudes) + 1],
+    Math.min(...latitudes) - 1,
+    Math.min(...longitudes) - 1,
+    Math.max(...latitudes) + 1,
+    Math.max(...longitudes) + 1,
   ];
   const names = ["regions", "roads", "stores"];
   return names.map((layers, index) => ({
@@ -51,7 +53,10 @@ export function describeMapLayers(base: string) {
       wmsUrl: `${base}/maps/wms`,
       bbox,
       parameterInfo: {
-        ...{ layers, format: "image/svg+xml", transparent: index > 0, version: "1.1.1" },
+        layers,
+        format: "image/svg+xml",
+        transparent: index > 0,
+        version: "1.1.1",
         viewParameters: { dataTable: "stores", geoServerTable: layers },
       },
     },

@@ -44,12 +44,17 @@ function describeSource(source: OpenDashboard): unknown {
   const { errorMessage, filterList } = source.describe();
   if (errorMessage) return { errorMessage };
   const settings = Object.entries(SETTINGS).map(([key, name]) => ({
-    ...{ key, name, selected: false },
+    key,
+    name,
+    selected: false,
     value: content[key as SettingKey] || "None",
   }));
   return {
     widgets: content.widgets.map(({ id, type, title }) => ({
-      ...{ id, title, widgetType: type, selected: false },
+      id,
+      title,
+      widgetType: type,
+      selected: false,
     })),
     groupedSettings: [{ group: "Appearance", selected: false, settings }],
     filterItems: toList(filterList)

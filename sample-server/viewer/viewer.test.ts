@@ -93,8 +93,10 @@ test("a long grid comes in pages", async () => {
   const first = widgets.find(({ id }: Widget) => id === 6);
   const { totalPages, totalRecords } = first.swapGrid.paging;
   expect(first.swapGrid.paging).toEqual({
-    ...{ currentPage: 1, pageSize: 50 },
-    ...{ totalPages: Math.ceil(totalRecords / 50), totalRecords },
+    currentPage: 1,
+    pageSize: 50,
+    totalPages: Math.ceil(totalRecords / 50),
+    totalRecords,
   });
   const about = { SID: sid, action: "updateWidgetContext", widgetId: "6" };
   const last = await (await handle({ ...about, NewGridPage: String(totalPages) })).json();

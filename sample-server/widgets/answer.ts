@@ -38,7 +38,11 @@ export function announceWidget(widget: WidgetDefinition, parameter: Fields): Wid
   const linkedSourceWidgets = isDataWidget(widget) && widget.linkedTo;
   const properties = describeProperties(widget, parameter);
   return {
-    ...{ id, type, title, isLoaded: false, properties },
+    id,
+    type,
+    title,
+    isLoaded: false,
+    properties,
     ...(linkedSourceWidgets && { linkedSourceWidgets }),
   };
 }

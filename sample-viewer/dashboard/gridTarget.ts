@@ -25,7 +25,10 @@ export function findTarget(
   const { left = 0, top = 0, width = cols } = grid ?? {};
   const corner = { left: clientX - grabX - left, top: clientY - grabY - top, width: 0, height: 0 };
   const place = nearestPlace(corner, item, {
-    ...{ width, cols, rowHeight, maxRows: Number.POSITIVE_INFINITY },
+    width,
+    cols,
+    rowHeight,
+    maxRows: Number.POSITIVE_INFINITY,
     margin: [margin?.x ?? 0, margin?.y ?? 0],
     containerPadding: [containerPadding?.x ?? 0, containerPadding?.y ?? 0],
   });

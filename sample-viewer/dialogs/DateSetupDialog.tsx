@@ -44,6 +44,9 @@ export function DateSetupDialog({ window, configuration }: HostDialogProps) {
 /** As the figures are headed: 1 Jan 2026. */
 function nameDay(day: string): string {
   return new Date(day).toLocaleDateString("en-GB", {
-    ...{ day: "numeric", month: "short", year: "numeric", timeZone: "UTC" },
+    day: "numeric",
+    month: "short",
+    year: "numeric",
+    timeZone: "UTC",
   });
 }

@@ -48,7 +48,11 @@ export function createChartView(type: string, settings: ChartViewSettings): Char
       if (width === 0 || clientHeight === 0) return;
       const size = { width, height: clientHeight };
       const options = prepareChart(readWidgetChart(view.chartConfig), {
-        ...{ kind, properties, ...size, colors: defaultColors, canSelect: false },
+        kind,
+        properties,
+        ...size,
+        colors: defaultColors,
+        canSelect: false,
         coloredRanges: toObject(widgetRecord.get("coloredRanges")),
         isInverted: toObject(toObject(view.chartConfig).widgetInfo).isChartInverted === true,
       });

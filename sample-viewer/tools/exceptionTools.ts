@@ -28,7 +28,9 @@ function describeDrill({ chosen, dashboard }: Viewer): object {
     visibilityMap: { passedThis: true, passedLast: true, failedThis: true, failedLast: true },
     doDownlevel: (exceptionColumnType?: string) =>
       dashboard?.handle({
-        ...{ action: "updateWidgetContext", widgetId: chosen?.id, exceptionColumnType },
+        action: "updateWidgetContext",
+        widgetId: chosen?.id,
+        exceptionColumnType,
         focusPath: JSON.stringify(chosen?.record.get("selectedPath")),
       }),
   };

@@ -97,8 +97,11 @@ function openPrecision(
       getParentContainer: () => dialog,
     },
     {
-      ...{ width: 300, height: 110, className: "precision-grid-window" },
-      ...{ isResizable: true, closesOnMask: true },
+      width: 300,
+      height: 110,
+      className: "precision-grid-window",
+      isResizable: true,
+      closesOnMask: true,
     },
   );
   dialog.showBy(element, "t-t?");
@@ -110,11 +113,15 @@ function openHeader(viewer: Viewer, { id, element, record }: ViewerWidget, heade
   const info = infos.find(({ id }) => id === dateSetupId);
   const properties = {
     previousCustomHeaderConfig: info?.customHeaderConfiguration,
-    ...{ dateSetupIndex, dateSetupId, appliedFilters: record.get("filters") },
+    dateSetupIndex,
+    dateSetupId,
+    appliedFilters: record.get("filters"),
     onSave: (index: number, configuration: object) =>
       viewer.dashboard?.save({
-        ...{ action: "setCustomDateHeader", dateSetupIndex: index },
-        ...{ widgetId: id, widgetType: record.get("type") },
+        action: "setCustomDateHeader",
+        dateSetupIndex: index,
+        widgetId: id,
+        widgetType: record.get("type"),
         customHeaderConfiguration: JSON.stringify(configuration),
       }),
   };

@@ -13,7 +13,9 @@ export function describeLinking({ widgets }: Dashboard): WidgetLinkingData {
     items: widgets
       .filter((widget) => widget.tabs.length > 0 || hasMembers(widget))
       .map((widget) => ({
-        ...{ id: widget.id, widgetId: widget.id, title: widget.title },
+        id: widget.id,
+        widgetId: widget.id,
+        title: widget.title,
         isSource: followersOf(widget.id).size > 0,
         canBeSource: hasMembers(widget),
         isTab: widget.tabs.length > 0,

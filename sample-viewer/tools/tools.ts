@@ -45,7 +45,9 @@ export const tools: readonly Tool[] = [
     group: "widget",
     fits: ({ type }) => type === "content" || type === "html",
     open: openView("dialogs.ContentEditorDialog", describeContent, {
-      ...{ width: 760, height: 520, isResizable: true },
+      width: 760,
+      height: 520,
+      isResizable: true,
     }),
   },
   {
@@ -68,8 +70,11 @@ export const tools: readonly Tool[] = [
     group: "dashboard",
     open: ({ quickActions }) =>
       quickActions.open({
-        ...{ key: "BUILD_WIDGET", subKey: "comparative", profile: "regions" },
-        ...{ measures: ["Plan"], groupBys: [{ keyName: "Store", dimName: "Region" }] },
+        key: "BUILD_WIDGET",
+        subKey: "comparative",
+        profile: "regions",
+        measures: ["Plan"],
+        groupBys: [{ keyName: "Store", dimName: "Region" }],
       }),
   },
   {

@@ -3,7 +3,10 @@ import type { DashboardContent } from "../definition.ts";
 import { type Place, placeOnGrids } from "../layouts.ts";
 
 const place = (x: number, y: number, width: number, height: number): Place => ({
-  ...{ x, y, width, height },
+  x,
+  y,
+  width,
+  height,
 });
 
 const IN_TAB = {

@@ -2,7 +2,10 @@ import type { DashboardContent } from "../definition.ts";
 import { type Place, placeOnGrids } from "../layouts.ts";
 
 const place = (x: number, y: number, width: number, height: number): Place => ({
-  ...{ x, y, width, height },
+  x,
+  y,
+  width,
+  height,
 });
 
 /** Charts of many members side by side. */

@@ -64,13 +64,11 @@ function arrangeGroup(
       ...column,
       decimals: settings.precisions?.[column.dataIndex] ?? column.decimals,
       header: {
-        ...{
-          headerSubType: "none",
-          ...dates,
-          ...sums,
-          ...column.header,
-          userWidth: settings.widths?.[column.dataIndex],
-        },
+        headerSubType: "none",
+        ...dates,
+        ...sums,
+        ...column.header,
+        userWidth: settings.widths?.[column.dataIndex],
         isExpanded: view.widget.grid?.expanded?.includes(column.dataIndex),
         deltaIds: listDeltas(column, all),
         menuItems: listColumnItems(column, group, view, settings),

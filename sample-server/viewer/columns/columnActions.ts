@@ -36,8 +36,13 @@ function removeColumn(call: HandlerCall, id: string): unknown {
 
 /** Drawn as a trend of members, a column is one of those. */
 const SPARKLINE = {
-  ...{ analysisType: 1, pageSize: 10, sparklineSeriesType: "column" },
-  ...{ fillColor: "#5179d6", strokeColor: "#5179d6", strokeWidth: 1, valueAxisDomain: [0, 100] },
+  analysisType: 1,
+  pageSize: 10,
+  sparklineSeriesType: "column",
+  fillColor: "#5179d6",
+  strokeColor: "#5179d6",
+  strokeWidth: 1,
+  valueAxisDomain: [0, 100],
 };
 
 function addColumn(call: HandlerCall, kind: string): unknown {

@@ -93,7 +93,10 @@ export function listDeltas({ dataIndex, measure }: Column, groups: readonly Colu
 /** The names of members, and what else stands in no group. */
 export function listMemberItems(canOpen: boolean): readonly MenuItem[] {
   const sorts = [
-    ...["sortAscending", "sortDescending", "sortHostCodeAscending", "sortHostCodeDescending"],
+    "sortAscending",
+    "sortDescending",
+    "sortHostCodeAscending",
+    "sortHostCodeDescending",
     "customSort",
   ];
   return [...forAll(...sorts), ...(canOpen ? [SEPARATOR, ...forAll("collapseAll")] : [])];

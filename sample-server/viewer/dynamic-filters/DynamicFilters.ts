@@ -38,7 +38,9 @@ const SAMPLES: readonly Fields[] = [
         {
           nodeType: "between",
           operand: figure('Sales "net & gross"', 1),
-          ...{ min: number("250,000"), max: number("1,000,000"), includeBounds: true },
+          min: number("250,000"),
+          max: number("1,000,000"),
+          includeBounds: true,
         },
       ],
     },
@@ -50,7 +52,10 @@ const SAMPLES: readonly Fields[] = [
 export class DynamicFilters {
   #all: readonly Fields[] = SAMPLES.map((sample, index) => ({
     ...sample,
-    ...{ filterId: index + 1, categoryId: 1, cubeId: 1, parentFolderId: null },
+    filterId: index + 1,
+    categoryId: 1,
+    cubeId: 1,
+    parentFolderId: null,
   }));
 
   get all(): readonly Fields[] {

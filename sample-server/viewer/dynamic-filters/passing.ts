@@ -38,7 +38,9 @@ export function findPassing(question: Question, filter: Fields): Filter | string
   const refusal = brought.find((one) => typeof one === "string");
   if (refusal !== undefined) return refusal;
   const members = findMembers(toFields(filter.criteria), {
-    ...{ company, dimension, periods: filter.periods ?? filter.timePeriodCriteria },
+    company,
+    dimension,
+    periods: filter.periods ?? filter.timePeriodCriteria,
     range: readRange(question, filter),
     filters: [
       ...brought

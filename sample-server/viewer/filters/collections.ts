@@ -25,7 +25,11 @@ function describe({ state: { company }, session }: ViewerCall, collection: Colle
   const category = session.dataSet.categories.find((each) => each.id === categoryId)?.name;
   return {
     ...(dimension && describeDimension(company, dimension)),
-    ...{ id, name, categoryId, category, isExclude },
+    id,
+    name,
+    categoryId,
+    category,
+    isExclude,
     members: collection.members.map((member) => ({ value: member.hostCode, name: member.name })),
   };
 }

@@ -30,7 +30,8 @@ function listLookups({ content }: OpenDashboard, { state }: ViewerCall): unknown
   const format = (day: Day) => formatRange({ first: day, last: day });
   return Object.entries(content.widgets.some(isDataWidget) ? LOOKUPS : {}).map(
     ([name, match], index) => ({
-      ...{ id: `lookup-${index + 1}`, name },
+      id: `lookup-${index + 1}`,
+      name,
       ...(match && {
         advancedLookupEntries: days.map((day) => ({
           key: format(day.first),

@@ -37,8 +37,12 @@ export function addOwnFigures(grid: Fields, name: unknown, changes: WidgetChange
   const { ownFigures: own = {}, checked = [] } = changes;
   const { headerTrees, headerMap, ...columns } = toFields(grid.columns);
   const header = {
-    ...{ dataIndex: FIELD, text: name, width: 80, align: "right" },
-    ...{ headerSubType: "customField", userDefinedVariableName: name },
+    dataIndex: FIELD,
+    text: name,
+    width: 80,
+    align: "right",
+    headerSubType: "customField",
+    userDefinedVariableName: name,
   };
   const records = toList(grid.records).map(toFields);
   const members = records.filter(({ groupBy }) => groupBy === 1);

@@ -108,7 +108,13 @@ function drawBlocks(view: WidgetView, by: Dimension) {
       `${measure.name}: ${formatValue(from, measure.unit)} to ${formatValue(to, measure.unit)}`;
     const name = `${count} ${by.name}${count === 1 ? "" : "s"}`;
     return {
-      ...{ xmin, xmax, ymin, ymax, name, colorValue: count, isHostCodePersistent: false },
+      xmin,
+      xmax,
+      ymin,
+      ymax,
+      name,
+      colorValue: count,
+      isHostCodePersistent: false,
       description: [stretch(first, xmin, xmax), stretch(second, ymin, ymax)].join("<br />"),
     };
   });

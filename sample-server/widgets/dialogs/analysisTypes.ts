@@ -35,7 +35,10 @@ const TYPES: readonly AnalysisType[] = [
 /** All that a dashboard can have, as clients learn at the sign-in. Exceptions are set up elsewhere. */
 export const ADD_WIDGET_CONFIGS = [
   ...TYPES.map(({ widgetType, displayName, isFixed = false }) => ({
-    ...{ widgetType, displayName, category: "Data", subcategory: null },
+    widgetType,
+    displayName,
+    category: "Data",
+    subcategory: null,
     analysisToolkit: !isFixed,
   })),
   { widgetType: "content", displayName: "Text", category: "Content", analysisToolkit: false },
@@ -81,7 +84,9 @@ export function switchAnalysisType(widget: DataWidget, { newWidgetType }: Fields
   const innerBy = type === "crosstab" ? (by[1] ?? "department") : undefined;
   const changed = fitMeasures({
     ...kept,
-    ...{ type, by, properties: others },
+    type,
+    by,
+    properties: others,
     ...(innerBy && { crossBy: innerBy }),
   });
   return type === "scattergram" ? { ...changed, measures: addSecond(changed.measures) } : changed;

@@ -35,8 +35,14 @@ export function replay(
   crossBy?: Dimension,
 ): Drill {
   const drill = entries.reduce<Drill>((before, entry) => follow(company, before, toFields(entry)), {
-    ...{ steps: [], levels, order: levels, expanded: [], cubeId: CUBES[0].id },
-    ...{ filters, focus: [], ...(crossBy && { crossBy }) },
+    steps: [],
+    levels,
+    order: levels,
+    expanded: [],
+    cubeId: CUBES[0].id,
+    filters,
+    focus: [],
+    ...(crossBy && { crossBy }),
   });
   // What was above, and holds nobody back any more, can still be chosen.
   const others = outside(drill).filter((dimension) => !drill.levels.includes(dimension));

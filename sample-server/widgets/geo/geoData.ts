@@ -25,13 +25,20 @@ export function makeGeoData(view: WidgetView) {
     renderLayers: [
       describeLayer(view, { index: index.land, layers: "land" }),
       describeLayer(view, {
-        ...{ index: index.regions, layers: "regionFigures", dimension: region, bbox },
+        index: index.regions,
+        layers: "regionFigures",
+        dimension: region,
+        bbox,
         steps: gradeRegions(view, regions),
       }),
       // Drawn by nobody yet, and it would cover half the world.
       { index: index.outlets, layerType: "marker", geoInfo: { bbox: [80, -170, -80, 170] } },
       describeLayer(view, {
-        ...{ index: index.stores, layers: "storeFigures", dimension: store, bbox, steps },
+        index: index.stores,
+        layers: "storeFigures",
+        dimension: store,
+        bbox,
+        steps,
       }),
     ],
     legend: {
@@ -63,7 +70,10 @@ function describeLayer({ mapService }: WidgetView, layer: Layer) {
       layerType,
       ...(bbox && { bbox }),
       parameterInfo: {
-        ...{ layers, format: "image/svg+xml", transparent: index > 0, version: "1.1.1" },
+        layers,
+        format: "image/svg+xml",
+        transparent: index > 0,
+        version: "1.1.1",
         crs: "EPSG:4326",
         ...(steps && { viewparams: writeSteps(steps) }),
         ...(dimension && {
@@ -83,8 +93,10 @@ function surround(places: readonly Place[]): readonly number[] | undefined {
   const latitudes = places.map(({ latitude }) => latitude);
   const longitudes = places.map(({ longitude }) => longitude);
   return [
-    ...[Math.max(...latitudes) + MARGIN, Math.min(...longitudes) - MARGIN],
-    ...[Math.min(...latitudes) - MARGIN, Math.max(...longitudes) + MARGIN],
+    Math.max(...latitudes) + MARGIN,
+    Math.min(...longitudes) - MARGIN,
+    Math.min(...latitudes) - MARGIN,
+    Math.max(...longitudes) + MARGIN,
   ];
 }
 
@@ -120,14 +132,22 @@ function describeRegions(view: WidgetView, layerIndex: number) {
     measures: [measure],
   } = view;
   return {
-    ...{ layerType: "polygon", layerIndex, name: company.dimensions.region.name },
+    layerType: "polygon",
+    layerIndex,
+    name: company.dimensions.region.name,
     tooltip: `By colour: the change against ${nameBefore(view)}`,
     keys: [
       {
-        ...{ editable: false, styleType: "color", type: "verticalBuckets" },
+        editable: false,
+        styleType: "color",
+        type: "verticalBuckets",
         name: `${measure.name}, change`,
         buckets: GROWTH_STEPS.map(({ color, label }) => ({
-          ...{ shape: "square", color, size: 14, label, tooltip: label },
+          shape: "square",
+          color,
+          size: 14,
+          label,
+          tooltip: label,
         })),
       },
     ],
@@ -140,13 +160,22 @@ function describeStores(
   labels: readonly string[],
 ) {
   return {
-    ...{ layerType: "marker", layerIndex, name: company.dimensions.store.name },
+    layerType: "marker",
+    layerIndex,
+    name: company.dimensions.store.name,
     tooltip: "By size: the figures of each store",
     keys: [
       {
-        ...{ editable: false, styleType: "size", type: "verticalBuckets", name: measure.name },
+        editable: false,
+        styleType: "size",
+        type: "verticalBuckets",
+        name: measure.name,
         buckets: labels.map((label, step) => ({
-          ...{ shape: "circle", color: STORE_COLOR, size: SIZE_STEPS[step], label, tooltip: label },
+          shape: "circle",
+          color: STORE_COLOR,
+          size: SIZE_STEPS[step],
+          label,
+          tooltip: label,
         })),
       },
     ],

@@ -23,7 +23,10 @@ export function describeArea(view: WidgetView, fields: Readonly<Record<string, s
       const members = findMembers({ dimension, hostCodes: selectArea(view, dimension, fields) });
       const { keyId, dimId = -1, name } = dimension;
       return {
-        ...{ name, keyId, dimId, memberCount: members.length },
+        name,
+        keyId,
+        dimId,
+        memberCount: members.length,
         members: members.map((member) => ({ name: member.name })),
         isDrillable: members.length > 0 && isDrillable(view, dimension),
         isShowable: false,

@@ -47,7 +47,9 @@ function makeColumn(
 ): Column {
   const unit = text.startsWith("%") ? "percent" : "number";
   return {
-    ...{ dataIndex, text, measure },
+    dataIndex,
+    text,
+    measure,
     read: ([passed = 0, all = 0]) => read({ passed, all }),
     format: (value, decimals) => formatValue(value, unit, decimals),
     decimals: unit === "percent" ? 1 : 0,

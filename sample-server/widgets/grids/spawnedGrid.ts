@@ -29,7 +29,11 @@ export function spawnGrid(view: WidgetView, wanted: Fields, pageSize: string | u
   const { id, measures } = view.widget;
   const more: readonly MeasureId[] = ["sales", "plan", "marginRate"];
   const widget: DataWidget = {
-    ...{ id, title, type: "comparative", mode: "grid", dates: range },
+    id,
+    title,
+    type: "comparative",
+    mode: "grid",
+    dates: range,
     measures: [measures[0], ...new Set([...measures, ...more])].filter(isFirst) as [MeasureId],
     by: [nameOf(view, dimension)],
   };
@@ -38,7 +42,11 @@ export function spawnGrid(view: WidgetView, wanted: Fields, pageSize: string | u
   const parameter = pageSize ? { gridPageSize: Number(pageSize) } : {};
   const { columns, ...grid } = makeGrid(lookAt(widget, parameter, surroundings));
   return {
-    ...{ id, title, type: "comparative", isLoaded: true, properties: { mode: "grid" } },
+    id,
+    title,
+    type: "comparative",
+    isLoaded: true,
+    properties: { mode: "grid" },
     swapGrid: { ...grid, columns: { ...columns, headerMap: withoutSort(columns.headerMap) } },
     // What a box holds is told as a filter, what a figure counts as a condition.
     tooltipData: { exceptionCondition: isBox ? "" : condition },
@@ -107,7 +115,10 @@ function selectCounted(view: WidgetView, wanted: Fields): Selected | undefined {
   };
   return {
     title: [memberDescription, widget.title].filter(Boolean).join(": "),
-    ...{ dimension, members, filters, range },
+    dimension,
+    members,
+    filters,
+    range,
     condition: String(conditions[String(column)] ?? ""),
   };
 }

@@ -55,8 +55,12 @@ function readCollection({ categoryId, category, ...item }: JsonObject): JsonObje
   const { id, name, dimName, keyName } = item;
   return {
     ...item,
-    ...{ type: "collection", collectionSubType: "savedCollection", group: "widget" },
-    ...{ engineId: id, categoryId, collection: { id, categoryId, name } },
+    type: "collection",
+    collectionSubType: "savedCollection",
+    group: "widget",
+    engineId: id,
+    categoryId,
+    collection: { id, categoryId, name },
     displayText: `${name} [${category}]`,
     keyDimText: dimName ?? keyName,
     keyDimensionGroupText: keyName,
@@ -68,9 +72,18 @@ function readRules(filter: JsonObject): JsonObject {
   const { keyId, keyDescription, label } = toObject(filter.keyDimension ?? filter.accumulateBy);
   const keyName = keyDescription ?? label;
   return {
-    ...{ type: "dynamicFilter", collectionSubType: "dynamicFilter", group: "widget" },
-    ...{ id: filterId, keyId, keyName, name, isDynamic: true, isServerDynamic: true },
-    ...{ displayText: name, keyDimText: keyName, keyDimensionGroupText: keyName },
+    type: "dynamicFilter",
+    collectionSubType: "dynamicFilter",
+    group: "widget",
+    id: filterId,
+    keyId,
+    keyName,
+    name,
+    isDynamic: true,
+    isServerDynamic: true,
+    displayText: name,
+    keyDimText: keyName,
+    keyDimensionGroupText: keyName,
     filterTreeFilter: { filterId, categoryId },
     members: [],
   };

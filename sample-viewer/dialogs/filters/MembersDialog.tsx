@@ -44,7 +44,10 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
     setWaiting(true);
     setMessage(undefined);
     const failure = await makeFilter(viewer, {
-      ...{ item, before: given, others: filterItems, report },
+      item,
+      before: given,
+      others: filterItems,
+      report,
       // Who has closed the window meanwhile wants no filter.
       isWanted: () => isOpen.current,
     });

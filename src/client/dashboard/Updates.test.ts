@@ -29,7 +29,11 @@ function randomFrom(seed: number): (limit: number) => number {
 }
 
 const region = (codes: readonly string[]) => ({
-  ...{ type: "filterWidget", group: "workspace", identifier: "1 1", keyId: 1, dimId: 1 },
+  type: "filterWidget",
+  group: "workspace",
+  identifier: "1 1",
+  keyId: 1,
+  dimId: 1,
   members: codes.map((value) => ({ value })),
 });
 
@@ -92,7 +96,11 @@ class EchoServer {
 }
 
 const failure = (reason: "server" | "network"): Answer<unknown> => ({
-  ...{ ok: false, reason, status: 0, message: "Not now.", data: null },
+  ok: false,
+  reason,
+  status: 0,
+  message: "Not now.",
+  data: null,
 });
 
 /** What a user does with an open dashboard, by chance. */

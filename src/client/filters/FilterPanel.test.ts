@@ -220,7 +220,10 @@ test("members come page by page, and a failed page leaves no gap", async () => {
 });
 
 const oldRegion = {
-  ...{ id: 1, type: "dimensionFilter", title: "Region", filterType: "selectMany" },
+  id: 1,
+  type: "dimensionFilter",
+  title: "Region",
+  filterType: "selectMany",
   selectedOptions: [{ value: "N" }],
   selectedMembers: [{ hostCode: "N", name: "North" }],
   properties: { keyDim: { keyId: 1, dimensionId: 1 }, availableMembers: 6 },

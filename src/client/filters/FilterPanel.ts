@@ -74,8 +74,14 @@ export class FilterPanel implements PanelPage {
     makeAutoObservable(
       this,
       {
-        ...{ context: false, panel: false, collections: false, saved: false, locks: false },
-        ...{ ask: false, choices: observableRef, places: false },
+        context: false,
+        panel: false,
+        collections: false,
+        saved: false,
+        locks: false,
+        ask: false,
+        choices: observableRef,
+        places: false,
       },
       { autoBind: true },
     );

@@ -15,7 +15,8 @@ export function LegendView({ layers, label }: Props) {
           // biome-ignore lint/suspicious/noArrayIndexKey: servers may name neither type nor index.
           key={position}
           className="geo-legend-layer"
-          {...{ "layer-type": layerType, "layer-index": layerIndex }}
+          layer-type={layerType}
+          layer-index={layerIndex}
         >
           <h3 title={tooltip}>{name}</h3>
           {keys.map((each, index) => (
@@ -31,7 +32,7 @@ export function LegendView({ layers, label }: Props) {
 function Key({ buckets = [], editable, name, styleType, type }: LegendKey) {
   return (
     <div className={`key-editable-${editable ?? false}`}>
-      <p className="geo-legend-key" {...{ "key-style": styleType }}>
+      <p className="geo-legend-key" key-style={styleType}>
         {name}
       </p>
       <ul className={classNames("buckets", type)}>

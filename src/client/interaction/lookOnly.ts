@@ -21,8 +21,19 @@ export function lookOnly(
   const { baseUrl, closed, colorPalettes, dateRanges, messages, preferences } = host;
   const { customViewScripts, isOffline, openDashboard, openPage, seriesColors, texts, user } = host;
   const own: WidgetHost = {
-    ...{ baseUrl, closed, colorPalettes, dateRanges, messages, preferences },
-    ...{ customViewScripts, isOffline, openDashboard, openPage, seriesColors, texts, user },
+    baseUrl,
+    closed,
+    colorPalettes,
+    dateRanges,
+    messages,
+    preferences,
+    customViewScripts,
+    isOffline,
+    openDashboard,
+    openPage,
+    seriesColors,
+    texts,
+    user,
     features,
     parameters: new WidgetParameters(),
     widgets: [],

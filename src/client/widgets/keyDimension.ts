@@ -64,8 +64,13 @@ export function describeKeyDimension(by: KeyDimension, features: Features): Down
   const { dimensionDescription, keyDescription, isExpanded } = by;
   return {
     keyDimension: {
-      ...{ keyId, dimensionId, dimensionName, keyName },
-      ...{ dimensionDescription, keyDescription, isExpanded },
+      keyId,
+      dimensionId,
+      dimensionName,
+      keyName,
+      dimensionDescription,
+      keyDescription,
+      isExpanded,
       ...collectionOf(by),
     },
   };

@@ -71,7 +71,8 @@ export class Benchmarking {
   apply(): BenchmarkedFilter {
     const { type, cohortOption, group } = this;
     this.#filter.benchmarkingOptions = {
-      ...{ benchmarkType: type, cohortOption },
+      benchmarkType: type,
+      cohortOption,
       ...(group && { cohortGroupId: group.value, cohortGroupName: group.label }),
     };
     return this.#filter;

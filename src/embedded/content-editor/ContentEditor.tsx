@@ -36,11 +36,7 @@ export function ContentEditor({ initialContent, onContentChanged, currentMode }:
   if (currentMode === "viewplaintext") return <PlainTextContentView content={content} />;
   if (currentMode === "code") {
     return (
-      <LaterEditor
-        key="code"
-        load={loadCode}
-        {...{ content, isEditable: true, onChange: setContent }}
-      />
+      <LaterEditor key="code" load={loadCode} content={content} isEditable onChange={setContent} />
     );
   }
   if (currentMode !== "edit" && currentMode !== "view") return null;
@@ -49,7 +45,9 @@ export function ContentEditor({ initialContent, onContentChanged, currentMode }:
     <LaterEditor
       key="text"
       load={loadRichText}
-      {...{ content, isEditable, onChange: setContent }}
+      content={content}
+      isEditable={isEditable}
+      onChange={setContent}
     />
   );
 }

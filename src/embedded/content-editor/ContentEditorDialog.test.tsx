@@ -13,7 +13,7 @@ async function open(content: string) {
   await render(
     <EmbeddedTextsProvider texts={texts}>
       <div style={{ display: "flex", blockSize: 600 }}>
-        <ContentEditorDialog {...{ content, onSave, hostContainer }} />
+        <ContentEditorDialog content={content} onSave={onSave} hostContainer={hostContainer} />
       </div>
     </EmbeddedTextsProvider>,
   );

@@ -73,10 +73,18 @@ export class DynamicFilter {
     makeAutoObservable(
       this,
       {
-        ...{ host: observableRef, exchange: false, storedKey: false },
-        ...{ keys: observableRef, key: observableRef, measures: observableRef },
-        ...{ rows: observableRef, cube: observableRef, equiv: observableRef },
-        ...{ dateSetup: observableRef, appliedFilters: observableRef, included: false },
+        host: observableRef,
+        exchange: false,
+        storedKey: false,
+        keys: observableRef,
+        key: observableRef,
+        measures: observableRef,
+        rows: observableRef,
+        cube: observableRef,
+        equiv: observableRef,
+        dateSetup: observableRef,
+        appliedFilters: observableRef,
+        included: false,
       },
       { autoBind: true },
     );

@@ -76,7 +76,8 @@ function actOn(grid: GridWidget, place: GridPlace, event: MouseEvent): void {
 function keepWidth({ host }: GridWidget, { colId, kind }: ColumnDef, newWidth: number): void {
   if (kind === "memberLevel" || colId.startsWith("header-")) return;
   void host.getDataHandlerData({
-    ...{ action: "userColumnResized", widgetId: host.widgetId },
+    action: "userColumnResized",
+    widgetId: host.widgetId,
     columns: [{ columnId: colId, newWidth }],
   });
 }

@@ -20,7 +20,11 @@ function makeSwapGrid() {
     rowId: `r${index}`,
     member: index === 0 ? EVIL : `Store ${index}`,
     sales_inlineStyle: "background:url(https://spy.test/a.png)",
-    ...{ hostcode: `r${index}`, groupBy: 1, leaf: index > 1, sales: "1,234", own: "5" },
+    hostcode: `r${index}`,
+    groupBy: 1,
+    leaf: index > 1,
+    sales: "1,234",
+    own: "5",
     ...(index === 1 && { children: [{ rowId: "c", member: "Till 1", groupBy: 2, leaf: true }] }),
   });
   return {
@@ -42,8 +46,11 @@ async function show(actions: Partial<GridActions> = {}) {
   const widgetRecord = new ViewerRecord({ id: 1, type: "comparative", swapGrid: makeSwapGrid() });
   const getDataHandlerData = vi.fn(async () => ({}));
   const grid = new GridWidget({
-    ...{ widgetRecord, widgetId: 1, getDataHandlerData },
-    ...{ updateWidget: () => undefined, invokeApi: () => undefined },
+    widgetRecord,
+    widgetId: 1,
+    getDataHandlerData,
+    updateWidget: () => undefined,
+    invokeApi: () => undefined,
   });
   Object.assign(grid.actions, actions);
   await render(

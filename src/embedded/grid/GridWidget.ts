@@ -64,9 +64,16 @@ export class GridWidget {
     makeAutoObservable(
       this,
       {
-        ...{ host: false, state: false, columns: false, rows: false },
-        ...{ openRows: false, actions: false, menu: false },
-        ...{ sort: observableRef, chosen: observableRef, carriedFields: computedStruct },
+        host: false,
+        state: false,
+        columns: false,
+        rows: false,
+        openRows: false,
+        actions: false,
+        menu: false,
+        sort: observableRef,
+        chosen: observableRef,
+        carriedFields: computedStruct,
       },
       { autoBind: true },
     );
@@ -228,8 +235,10 @@ export class GridWidget {
     this.columns.defs = insertColumns(columnDefs, this.#added, widgetData.columnGroupOrder);
     const sorted = listColumns(columnDefs).find(({ sort }) => sort);
     this.sort = sorted?.sort && {
-      ...{ colId: sorted.colId, direction: sorted.sort },
-      ...{ isHostCode: this.#isByCode(sorted.colId), isUserSet: sortInfo?.isUserSet === true },
+      colId: sorted.colId,
+      direction: sorted.sort,
+      isHostCode: this.#isByCode(sorted.colId),
+      isUserSet: sortInfo?.isUserSet === true,
     };
   }
 

@@ -56,7 +56,9 @@ export async function startGridPage(dashboard: string, title: string, currentMod
     createEmbeddedDialog: vi.fn(() => ({ showBy: vi.fn() })),
   };
   const component = {
-    ...{ getEl: () => undefined, getXY: () => [0, 0], setLoading: vi.fn() },
+    getEl: () => undefined,
+    getXY: () => [0, 0],
+    setLoading: vi.fn(),
     getController: () => ({ fireEvent: page.fireOnController }),
   };
   vi.stubGlobal("fetch", (address: string, init: RequestInit = {}) => {

@@ -33,7 +33,9 @@ function readNodeIn(path: FolderPath, given: unknown): ImageNode {
   }
   const file = readText(thumbnailUrl) ?? pathTo({ name, path }).join("/");
   return {
-    ...{ name, path, size: readAmount(fields.size) },
+    name,
+    path,
+    size: readAmount(fields.size),
     thumbnailUrl: toPageAddress(file, readWord(fields.version) ?? readWord(fields.size)),
     width: readAmount(fields.width),
     height: readAmount(fields.height),

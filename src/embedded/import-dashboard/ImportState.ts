@@ -41,15 +41,19 @@ const readWidgets = readList(
   readWithin<ImportWidget>({ selected: readFlag, title: readText, widgetType: readText }),
 );
 const readSetting = readWithin<ImportSetting>({
-  ...{ selected: readFlag, key: readText },
-  ...{ name: readText, value: readText },
+  selected: readFlag,
+  key: readText,
+  name: readText,
+  value: readText,
 });
 const readGroups = readList(
   readWithin<SettingGroup>({ group: readText, settings: readList(readSetting) }),
 );
 const readFilters = readList(
   readWithin<ImportFilter>({
-    ...{ selected: readFlag, name: readText, collectionName: readText },
+    selected: readFlag,
+    name: readText,
+    collectionName: readText,
     members: readList(readWithin<{ name?: string }>({ name: readText })),
   }),
 );

@@ -90,7 +90,10 @@ function listTypes(texts: EmbeddedTexts, chosen: MergeType): readonly RadioOptio
     ],
   ] as const;
   return types.map(([value, label, description, TypeIcon]) => ({
-    ...{ value, label, description, name: "mergeType" },
+    value,
+    label,
+    description,
+    name: "mergeType",
     icon: <TypeIcon />,
     selected: value === chosen,
   }));

@@ -9,8 +9,13 @@ const texts = await loadEmbeddedTexts("english");
 const quickActions = [
   { key: "CLEAR_WORKSPACE", label: "Clear Workspace", group: "Dashboard" },
   {
-    ...{ key: "ADD_MEASURE", label: "Add Measures", group: "Widget" },
-    ...{ isParameterized: true, isMultiSelect: true, apiFetch: "/list", apiSubmit: "/submit" },
+    key: "ADD_MEASURE",
+    label: "Add Measures",
+    group: "Widget",
+    isParameterized: true,
+    isMultiSelect: true,
+    apiFetch: "/list",
+    apiSubmit: "/submit",
   },
 ];
 const answers: Readonly<Record<string, object>> = {
@@ -30,12 +35,19 @@ test("by the keyboard alone: type, Enter, two values, Escape, Enter", async () =
   const hostApi = { setMainPanelMasked: vi.fn() };
   const onClose = vi.fn();
   const getPage = () => ({
-    ...{ dashboardSessionId: "7", widgetId: 1 },
-    ...{ availableWidgets: [], widgetConfigs: [] },
+    dashboardSessionId: "7",
+    widgetId: 1,
+    availableWidgets: [],
+    widgetConfigs: [],
   });
   const draw = (dialogClosed: boolean) => (
     <EmbeddedTextsProvider texts={texts}>
-      <QuickActionPicker {...{ hostApi, getPage, dialogClosed, onClose }} />
+      <QuickActionPicker
+        hostApi={hostApi}
+        getPage={getPage}
+        dialogClosed={dialogClosed}
+        onClose={onClose}
+      />
     </EmbeddedTextsProvider>
   );
   const { rerender } = await render(draw(false));

@@ -91,7 +91,9 @@ const ActionSelect = observer(function ActionSelect({ actions, onClose }: PartPr
   const groups = list.group(hasWidget);
   const options = groups.flatMap((group) => group.options);
   const chosen = selected && {
-    ...{ value: "", label: selected.label ?? "", action: selected },
+    value: "",
+    label: selected.label ?? "",
+    action: selected,
     ...options.find(({ action }) => action === selected),
   };
   return (
@@ -124,7 +126,10 @@ const ValueSelect = observer(function ValueSelect({ actions, onClose }: PartProp
   const texts = useEmbeddedTexts();
   const label = selected?.label ?? "";
   const settings = {
-    ...{ label, options, isLoading, emptyText: message },
+    label,
+    options,
+    isLoading,
+    emptyText: message,
     placeholder: `Select ${label.toLowerCase()}...`,
     menuPosition: "absolute" as const,
     autoFocus: true,

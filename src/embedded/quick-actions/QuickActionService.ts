@@ -51,8 +51,10 @@ export async function fetchFilterMembers(task: Task): Promise<readonly Entry[]> 
   const { keyId, dimId } = task.selectedKeyDimCreated ?? {};
   const filterItem = { widgetId, keyId, dimId };
   const filterRetrievalParams = {
-    ...{ filteredRequested: true, filterGroupBy: true },
-    ...{ widgetId, filterItem },
+    filteredRequested: true,
+    filterGroupBy: true,
+    widgetId,
+    filterItem,
   };
   const body = { dashboardSessionId, filterRetrievalParams, widgetId };
   return listIn(toObject(await fetchFor(task, body)).members);

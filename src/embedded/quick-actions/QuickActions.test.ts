@@ -44,7 +44,9 @@ async function openPicker() {
     hostApi,
     onEnd,
     getPage: () => ({
-      ...{ dashboardSessionId: sid, clientMode: "view", widgetId },
+      dashboardSessionId: sid,
+      clientMode: "view",
+      widgetId,
       selectedWidget: { widgetType: "comparative" },
       availableWidgets: [{ id: 3, title: "Margin" }, ...widgets.values()],
       widgetConfigs: ADD_WIDGET_CONFIGS,
@@ -54,7 +56,12 @@ async function openPicker() {
   await actions.list.load();
   server.forgetRequests();
   return {
-    ...{ server, actions, hostApi, onEnd, widgets, widgetId },
+    server,
+    actions,
+    hostApi,
+    onEnd,
+    widgets,
+    widgetId,
     filterBy: (title: string) => filters.find((filter) => filter.title === title),
     posts: () => server.requests.map(({ operation }) => operation.replace("api/quickactions/", "")),
     choose(label: string) {
@@ -122,7 +129,9 @@ test("a new filter leads on to its members", async () => {
 });
 
 const build: DispatchedAction = {
-  ...{ key: "BUILD_WIDGET", subKey: "comparative", profile: "plan" },
+  key: "BUILD_WIDGET",
+  subKey: "comparative",
+  profile: "plan",
   measures: ["Plan", "There is no such measure"],
   groupBys: [{ keyName: "Store", dimName: "Region" }],
 };
@@ -169,7 +178,9 @@ test.each([
   ["Open Dashboard", "Published / Returns Desk", "openDashboardCallback", expect.anything()],
   ["Clear Workspace", undefined, "clearWorkspace", undefined],
   [
-    ...["Show Values on Chart", undefined, "updateWidgetProperty"],
+    "Show Values on Chart",
+    undefined,
+    "updateWidgetProperty",
     expect.objectContaining({ properties: { enableChartDataLabels: true } }),
   ],
 ] as const)("%s: %s", async (action, value, operation, argument) => {

@@ -18,8 +18,11 @@ function open(items: readonly FilterItem[], filterItemsCallback = vi.fn()) {
   const getMainPanel = () => ({ addDialog, getViewModel: () => ({ get: () => false }) });
   vi.stubGlobal("References", { getMainPanel, getDashboardRecord: () => ({ get: () => ({}) }) });
   const filters = new RecipientFilters({
-    ...{ hostContainer, filterItemsCallback, initialFilterItemsArray: items },
-    ...{ widgetId: 4, dashboardId: "7" },
+    hostContainer,
+    filterItemsCallback,
+    initialFilterItemsArray: items,
+    widgetId: 4,
+    dashboardId: "7",
   });
   return { filters, opened, filterItemsCallback, close: filters.begin() };
 }
@@ -63,7 +66,8 @@ test("rules open as the server keeps them, but not over a page that has closed t
   expect(opened).toMatchObject([
     {
       type: "dynamicfilterbuilderdialog",
-      ...{ widgetId: 4, dashboardId: "7" },
+      widgetId: 4,
+      dashboardId: "7",
       existingDynamicFilter: { filterId: 1, criteria: { nodeType: "or" } },
     },
   ]);
@@ -90,14 +94,20 @@ test("chosen members limit all figures, each filter for itself", async () => {
   const page = await openGrid("Grids", "Stores (Regular)");
   let filterItems: readonly FilterItem[] = [];
   const inject = () => ({
-    ...{ sid: page.sid, requestUrl: "DataHandler.ashx", instanceId: "", filterItems },
+    sid: page.sid,
+    requestUrl: "DataHandler.ashx",
+    instanceId: "",
+    filterItems,
     setFilterItems: (items: readonly FilterItem[]) => {
       filterItems = items;
     },
   });
   const choose = (appliedFilterItem: FilterItem, isExclude: boolean, ...codes: string[]) =>
     applyAnonymousFilter({
-      ...{ appliedFilterItem, isExclude, inject, hooks: {} },
+      appliedFilterItem,
+      isExclude,
+      inject,
+      hooks: {},
       selectedHostCodes: codes.map((hostCode) => ({ hostCode })),
     });
   expect(await choose({ keyId: 1, dimId: 1 }, false, "R-1")).toBe(true);

@@ -105,9 +105,14 @@ function readFilter(answer: JsonObject): FilterItem {
   const records = toList<unknown>(toObject(answer.selectedMembers).records).map(toObject);
   return {
     members: records.map(({ hostcode, name }) => ({ value: hostcode, name })),
-    ...{ keyId, dimId, isExclude: String(answer.excludeChecked) === "true" },
-    ...{ collectionSubType: "anonymous", group: "widget" },
-    ...{ collectionListDisplayText, keyDimensionGroupText, keyDimText },
+    keyId,
+    dimId,
+    isExclude: String(answer.excludeChecked) === "true",
+    collectionSubType: "anonymous",
+    group: "widget",
+    collectionListDisplayText,
+    keyDimensionGroupText,
+    keyDimText,
   };
 }
 

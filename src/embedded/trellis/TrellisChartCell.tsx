@@ -33,8 +33,13 @@ export function TrellisChartCell(props: Props) {
     };
     const made = new CellChart(
       {
-        ...{ type: chartType, element, findRoom, widgetRecord, widgetContainer },
-        ...{ trellisGridContainerRef: gridRef, enableMatchingCategories: hasMatchingCategories },
+        type: chartType,
+        element,
+        findRoom,
+        widgetRecord,
+        widgetContainer,
+        trellisGridContainerRef: gridRef,
+        enableMatchingCategories: hasMatchingCategories,
       },
       turns,
     );

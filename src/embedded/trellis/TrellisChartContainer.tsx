@@ -46,7 +46,14 @@ export function TrellisChartContainer({ widgetRecord, ...others }: Props) {
   const layoutMode = dashboardRecord?.getPath("preferences.layoutMode");
   const isDynamic = layoutMode === "dynamic";
   return (
-    <Trellis key={id} {...{ widgetRecord, trellisChart, properties, isDynamic }} {...others} />
+    <Trellis
+      key={id}
+      widgetRecord={widgetRecord}
+      trellisChart={trellisChart}
+      properties={properties}
+      isDynamic={isDynamic}
+      {...others}
+    />
   );
 }
 
@@ -98,7 +105,13 @@ const Trellis = memo(function Trellis(props: TrellisProps) {
       {cells.map((cell) => (
         <TrellisChartCell
           key={`${isDynamic} ${cell.gridRow} ${cell.gridCol}`}
-          {...{ cell, settings, chartType, widgetRecord, widgetContainer, gridRef, turns }}
+          cell={cell}
+          settings={settings}
+          chartType={chartType}
+          widgetRecord={widgetRecord}
+          widgetContainer={widgetContainer}
+          gridRef={gridRef}
+          turns={turns}
         />
       ))}
       {hasSharedLegend && (

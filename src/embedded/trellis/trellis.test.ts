@@ -51,7 +51,10 @@ test("empty entries leave gaps, and each row still has its values and its name o
   expect(rows).toBe("repeat(2, minmax(calc(50% - 16px), calc(50% - 16px))) min-content");
   expect(
     cells.map(({ gridRow, gridCol, title, chartConfig: { name, yAxis } }) => [
-      ...[name, gridRow, gridCol, title],
+      name,
+      gridRow,
+      gridCol,
+      title,
       (yAxis as { labels?: { enabled: boolean } }[])[0]?.labels?.enabled,
     ]),
   ).toEqual([
@@ -90,7 +93,8 @@ test("new data always show, in the same chart from their second change on, if it
   const log: string[] = [];
   let height = 100;
   const createChartView = (_: string, { chartData }: { chartData: object }): ChartView => ({
-    ...{ chartData, chartConfig: chartData },
+    chartData,
+    chartConfig: chartData,
     drawChart: (data) => log.push(`draw ${Reflect.get(data, "name")}`),
     updateLayout: () => log.push("fit"),
     destroy: () => log.push("destroy"),

@@ -38,7 +38,10 @@ export function makeTrellisCells(
       const text = (readText(title) ?? "").trim();
       const chartConfig = {
         ...adjustChart(chart, axes, settings, place),
-        ...{ chartType, gridRow, gridCol, drawLegend: settings.hasOwnLegends },
+        chartType,
+        gridRow,
+        gridCol,
+        drawLegend: settings.hasOwnLegends,
         ...(text && { title: text }),
       };
       return { gridRow, gridCol, title: text, chartConfig };

@@ -2,7 +2,12 @@ import { expect, test } from "vitest";
 import { LINKING_MODE, type LinkingItem, WidgetLinking } from "./WidgetLinking.ts";
 
 const item = (id: number, more: Partial<LinkingItem> = {}): LinkingItem => ({
-  ...{ id, widgetId: id, title: `Widget ${id}`, isSource: false, canBeSource: true, isTab: false },
+  id,
+  widgetId: id,
+  title: `Widget ${id}`,
+  isSource: false,
+  canBeSource: true,
+  isTab: false,
   subscriptions: [],
   ...more,
 });

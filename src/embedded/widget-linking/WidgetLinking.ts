@@ -62,7 +62,11 @@ export class WidgetLinking {
     const entries = this.#data.items
       .filter((item) => item.widgetId !== this.#widgetId && this.#isOffered(item))
       .map(({ id, widgetId, title, isTab, parentId }) => ({
-        ...{ id, widgetId, text: title, isTab, parentId },
+        id,
+        widgetId,
+        text: title,
+        isTab,
+        parentId,
         checked: this.#isLinked(widgetId),
       }));
     // A tab can hold nothing but a tab that is left out itself.

@@ -5,11 +5,24 @@ import "./rich-text.css";
 
 const MESSAGE_TAGS = ["a", "b", "br", "em", "i", "li", "ol", "p", "strong", "ul"];
 const TABLE_TAGS = ["table", "thead", "tbody", "tfoot", "tr"];
+const HEADING_TAGS = ["h1", "h2", "h3", "h4", "h5", "h6"];
 const RICH_TEXT_TAGS = new Set([
   ...MESSAGE_TAGS,
   ...TABLE_TAGS,
-  ...["h1", "h2", "h3", "h4", "h5", "h6", "hr", "div", "span", "u", "s", "sub", "sup"],
-  ...["blockquote", "pre", "code", "caption", "td", "th"],
+  ...HEADING_TAGS,
+  "blockquote",
+  "caption",
+  "code",
+  "div",
+  "hr",
+  "pre",
+  "s",
+  "span",
+  "sub",
+  "sup",
+  "td",
+  "th",
+  "u",
 ]);
 const UNREADABLE_TAGS = new Set(["script", "style", "iframe", "noscript", "noembed", "noframes"]);
 

@@ -81,7 +81,14 @@ export function EntryList(props: Props) {
       <ul ref={list} className={`entries entries-${look}`} data-item-id={itemId}>
         {room && entries.length > 0 && (
           <Entries
-            {...{ entries, look, scroller, room, scrollTop, selectedPath, chosen, onHold }}
+            entries={entries}
+            look={look}
+            scroller={scroller}
+            room={room}
+            scrollTop={scrollTop}
+            selectedPath={selectedPath}
+            chosen={chosen}
+            onHold={onHold}
             onOpen={open}
           />
         )}

@@ -23,7 +23,12 @@ export function filterOfMembers(
   const { keyId, dimId, title, members, isExclude } = chosen;
   return new Filter({
     ...describePlace(context),
-    ...{ type: "tempCollection", keyId, dimId, identifier, isExclude, name: title },
+    type: "tempCollection",
+    keyId,
+    dimId,
+    identifier,
+    isExclude,
+    name: title,
     members: members.map(({ hostCode, name }) => ({ name, value: hostCode })),
   });
 }
@@ -43,8 +48,16 @@ export function filterOfCollection(
       categoryId: node.categoryId,
       keyDimension: { keyId, dimId },
     },
-    ...{ keyId, dimId, identifier, isDynamic, isExclude, filterTreeFilter },
-    ...{ name: keyDimText, displayText: text, collectionName: text, members: [] },
+    keyId,
+    dimId,
+    identifier,
+    isDynamic,
+    isExclude,
+    filterTreeFilter,
+    name: keyDimText,
+    displayText: text,
+    collectionName: text,
+    members: [],
     permissions: { canView: true, clearFilters: true, edit: false, remove: true },
   });
 }

@@ -42,7 +42,10 @@ function add(key: string, { excluded, members }: SelectionSet): Filter {
     type: collection ? "collection" : "tempCollection",
     group: "workspace",
     identifier: key,
-    ...{ keyId, dimId, members: members[key], isExclude: excluded[key] },
+    keyId,
+    dimId,
+    members: members[key],
+    isExclude: excluded[key],
     collection: collection && { ...collection, keyDimension: { keyId, dimId } },
   });
 }

@@ -27,7 +27,9 @@ export function drillIntoRows(widget: Widget, rows: readonly GridRow[]): DownLev
   ];
   return {
     keyDimension: { keyId, isExpanded, ...collectionOf(by), ...dimension, keyName },
-    ...{ keyId, ...dimension, keyName },
+    keyId,
+    ...dimension,
+    keyName,
     ...(parents.length > 0 ? { path } : chosen),
   };
 }

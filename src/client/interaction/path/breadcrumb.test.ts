@@ -7,7 +7,11 @@ import { describeBreadcrumb } from "./breadcrumb.ts";
 
 const texts = await loadTexts("english");
 const item = (group: string, displayText: string, more: object = {}) => ({
-  ...{ group, displayText, showInBreadcrumb: 1, keyId: 1, dimId: 3 },
+  group,
+  displayText,
+  showInBreadcrumb: 1,
+  keyId: 1,
+  dimId: 3,
   ...more,
 });
 
@@ -68,7 +72,11 @@ test.each([
 test("cleared filters let all members pass, and select them again if the server refuses", async () => {
   const { open, prepare, server, updates } = await startDashboards();
   const filter = (id: number, dimId: number, type = "filterWidget") => ({
-    ...{ id, type, group: "workspace", keyId: 1, dimId },
+    id,
+    type,
+    group: "workspace",
+    keyId: 1,
+    dimId,
     members: [{ name: "North", value: "N" }],
   });
   const current = await open(

@@ -60,7 +60,10 @@ test("rows of the first level are drilled into together", async () => {
   const [step] = request?.own.downLevels ?? [];
   expect(step).toMatchObject({
     keyDimension: { keyId: 1, dimensionId: 1, dimensionName: "Region", keyName: "Store" },
-    ...{ keyId: 1, dimensionId: 1, dimensionName: "Region", keyName: "Store" },
+    keyId: 1,
+    dimensionId: 1,
+    dimensionName: "Region",
+    keyName: "Store",
     hostCodes: ["R-2", "R-5"],
     members: [
       { hostCode: "R-2", description: "Benelux" },

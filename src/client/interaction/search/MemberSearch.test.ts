@@ -24,7 +24,11 @@ async function open(id: number, dataSet: number = DATA_SET.standard, name = "Sal
   await dashboard.load(widget);
   const updates = () => server.requestsFor("dashboard/update").map(({ fields }) => fields);
   return {
-    ...{ app, server, dashboard, widget, updates },
+    app,
+    server,
+    dashboard,
+    widget,
+    updates,
     /** From the card of the widget, as a page of it. */
     search: async () => {
       dashboard.events.fireEvent("widgettap", widget, AT);
@@ -151,8 +155,13 @@ test("a search takes letters for what they are, and can be repeated after a fail
   opened.picker.header.setSearchSettings({ viewBy: "1", searchType: "start", caseSensitive: true });
   await enter(opened, "P-092");
   expect(updates().at(-1)).toMatchObject({
-    ...{ memberSearchText: "P-092", maxResults: "1000", mode: "Grid", widgetId: "6" },
-    ...{ isHostCodeSearch: "true", isBeginsWith: "true", isCaseSensitive: "true" },
+    memberSearchText: "P-092",
+    maxResults: "1000",
+    mode: "Grid",
+    widgetId: "6",
+    isHostCodeSearch: "true",
+    isBeginsWith: "true",
+    isCaseSensitive: "true",
   });
   expect(opened.picker.list.members.map(opened.picker.textOf)).toEqual(["P-092"]);
 });

@@ -52,8 +52,14 @@ export class Spawning {
   async openArea(source: Widget, { xMin, xMax, yMin, yMax }: SelectedArea): Promise<void> {
     if (this.#dashboard.disabled.drilling) return;
     const spawnParams = {
-      ...{ xMin, xMax, yMin, yMax },
-      ...{ isScatterSelectAction: true, shouldWidgetOpenInGridMode: true, x: 0, y: 0 },
+      xMin,
+      xMax,
+      yMin,
+      yMax,
+      isScatterSelectAction: true,
+      shouldWidgetOpenInGridMode: true,
+      x: 0,
+      y: 0,
     };
     await this.#open({ source, spawnParams }, source.getWidgetInfo()?.pageSize);
   }

@@ -21,8 +21,10 @@ test("what is added to a dashboard reaches the server, shows at once and is ther
   const panel = await openPanel();
   const { information } = panel.knowledge;
   expect(server.requestsFor("kman/dashboard")[0]?.fields).toEqual({
-    ...{ resource: "kman", infoType: "dashboard" },
-    ...{ id: dashboard.description.id, sid: dashboard.sid },
+    resource: "kman",
+    infoType: "dashboard",
+    id: dashboard.description.id,
+    sid: dashboard.sid,
   });
   expect([information.items.resources, information.items.comments]).toMatchObject([
     [{ title: "How we count sales" }, { address: `${SERVER}/uploadedimages/window.svg` }],

@@ -68,8 +68,13 @@ test("of several topics one is chosen, and what is added to it stays", async () 
   expect([memberTab.isAdding, memberTab.member?.draft.text]).toEqual([true, "They moved"]);
   await memberTab.save();
   expect(updates().at(-1)?.fields).toMatchObject({
-    ...{ updateType: "member", hostCode: "R-2", keyId: "1", dimId: "1", topicId: "2" },
-    ...{ memberDescription: "Benelux", commentText: "They moved" },
+    updateType: "member",
+    hostCode: "R-2",
+    keyId: "1",
+    dimId: "1",
+    topicId: "2",
+    memberDescription: "Benelux",
+    commentText: "They moved",
   });
 
   memberTab.add();

@@ -95,8 +95,11 @@ export class LocationFilters {
     return (fields, signal) =>
       this.#app.dashboards.ask(
         {
-          ...{ resource: "dashboard", ...fields, filterId: undefined },
-          ...{ useDefaultDashboard: true, filterKeyDimension: keyText },
+          resource: "dashboard",
+          ...fields,
+          filterId: undefined,
+          useDefaultDashboard: true,
+          filterKeyDimension: keyText,
           filterSelections: encodeURIComponent(this.selections),
         },
         { mask: false, signal },

@@ -58,8 +58,13 @@ export class LocationPanel implements PanelPage {
     makeAutoObservable(
       this,
       {
-        ...{ panel: false, header: false, list: false, filters: false, map: false },
-        ...{ position: observableRef, distance: observableRef },
+        panel: false,
+        header: false,
+        list: false,
+        filters: false,
+        map: false,
+        position: observableRef,
+        distance: observableRef,
       },
       { autoBind: true },
     );
@@ -216,8 +221,12 @@ export class LocationPanel implements PanelPage {
     this.filters.isOutdated = false;
     const answer = await connection.requestData(
       {
-        ...{ resource: "location", action: "getLocations", includeFilters, lazyLoadFilters: true },
-        ...{ searchOptions: JSON.stringify(options), selections: this.filters.selections },
+        resource: "location",
+        action: "getLocations",
+        includeFilters,
+        lazyLoadFilters: true,
+        searchOptions: JSON.stringify(options),
+        selections: this.filters.selections,
       },
       { mask: false, signal },
     );

@@ -217,7 +217,9 @@ export class SetupMenu {
     const open = () => {
       const initialSelection = chosen && String(chosen.key);
       const picker = new ListPicker(this.#surroundings.panel, {
-        ...{ name, label, data },
+        name,
+        label,
+        data,
         initialSelection,
       });
       picker.events.on("pickeritemselected", (option) => {

@@ -51,7 +51,13 @@ export function isSameBy(one: By, other: By): boolean {
 export function generateGroupBysParam(bys: readonly By[]): readonly JsonObject[] {
   return bys.map(
     ({ keyId, dimId, index, drillOrder, newOrder, isExpanded, collectionId }): JsonObject => ({
-      ...{ keyId, dimId, index, drillOrder, newOrder, isExpanded, collectionId },
+      keyId,
+      dimId,
+      index,
+      drillOrder,
+      newOrder,
+      isExpanded,
+      collectionId,
     }),
   );
 }

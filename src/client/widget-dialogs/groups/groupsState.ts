@@ -22,7 +22,9 @@ export function chooseFrom(given: readonly JsonObject[], { selectedBys }: Widget
 /** What matters of it. The server numbers things anew with each answer. */
 export function describeGroups({ bys, cubeId }: GroupsState): string {
   const write = ({ keyId, dimId, collectionId, isExpanded }: By) => [
-    ...[keyId, dimId, collectionId],
+    keyId,
+    dimId,
+    collectionId,
     isExpanded === true,
   ];
   const crossBy = crossByOf(bys);

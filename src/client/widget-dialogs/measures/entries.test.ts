@@ -59,7 +59,10 @@ test.each<[JsonObject, string]>([
 
 test("measures stand once in each group of dates, without their children", () => {
   const measure = (measureId: number, groupId: number, more = {}) => ({
-    ...{ type: "measure", measureId, groupId, fieldName: `${measureId}` },
+    type: "measure",
+    measureId,
+    groupId,
+    fieldName: `${measureId}`,
     ...more,
   });
   const entries = read(

@@ -73,7 +73,13 @@ function descriptionIndexOf({ keyDescId, keyDescriptionIndex }: MeasureEntry): u
 export function generateMeasureParams(entry: MeasureEntry): JsonObject {
   const { exceptionType, groupId, isHidden, isRemoved, isTemporal, cubeId, seriesId, type } = entry;
   const params = {
-    ...{ type, isHidden, exceptionType, groupId, seriesId, cubeId, isTemporal },
+    type,
+    isHidden,
+    exceptionType,
+    groupId,
+    seriesId,
+    cubeId,
+    isTemporal,
     ...(isRemoved !== undefined && { isRemoved }),
     ...(isRemoved !== true && { isAdded: true }),
     ...identify(entry),

@@ -27,7 +27,9 @@ test("a view of an older server stands for both ways round, if it is for such a 
 test("a widget about a list of members has axes of its own where the server names some", () => {
   const views = [
     {
-      ...{ title: "Standard", rowsGroupedBy: "firstBy", columnsGroupedBy: "measure" },
+      title: "Standard",
+      rowsGroupedBy: "firstBy",
+      columnsGroupedBy: "measure",
       RowsGroupedByForKeyList: "keyList",
     },
   ];

@@ -4,7 +4,10 @@ import { getAnalysisSectionWidgetTypes } from "./analysisTypes.ts";
 
 const texts = await loadTexts("german");
 const config = (widgetType: string, category: string, more = {}) => ({
-  ...{ widgetType, displayName: widgetType.toUpperCase(), category, analysisToolkit: true },
+  widgetType,
+  displayName: widgetType.toUpperCase(),
+  category,
+  analysisToolkit: true,
   ...more,
 });
 const CONFIGS = [

@@ -89,7 +89,9 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
             id={key}
             isStop={key === stop}
             onFocus={setLast}
-            {...{ browser, node, ...views }}
+            browser={browser}
+            node={node}
+            {...views}
           />
         ))}
         {browser.isSearching && nodes.length === 0 && (

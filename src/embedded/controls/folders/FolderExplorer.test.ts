@@ -44,7 +44,10 @@ test("who begins further down asks for each folder once on the way up, and misse
 
 test("what is known from the start is not asked for, but for folders that it lacks", async () => {
   const known = (name: string, path: FolderPath, children: readonly ExplorerNode[] = []) => ({
-    ...{ name, path, children, loaded: true },
+    name,
+    path,
+    children,
+    loaded: true,
   });
   const originalTree = known("", [], [known("Logos", []), known("Catalogue", [])]);
   const onRequestDirectoryChildren = vi.fn(async () => undefined);

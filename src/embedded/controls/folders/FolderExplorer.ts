@@ -62,7 +62,9 @@ export class FolderExplorer {
     const tree = originalTree ?? { path: [], children: [], loaded: false };
     this.tree = addWay({ ...tree, name: rootName }, startPath);
     this.browser = new FolderBrowser(() => this.tree, {
-      ...{ path: startPath, selected, view },
+      path: startPath,
+      selected,
+      view,
       onPathChanged: (path) => void this.load(path),
     });
     makeAutoObservable(this, { tree: observableRef, browser: false }, { autoBind: true });

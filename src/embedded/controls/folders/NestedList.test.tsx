@@ -19,7 +19,9 @@ const button = (name: string) => page.getByRole("button", { name, exact: true })
 
 async function open() {
   const browser = new FolderBrowser<Node>(() => ({
-    ...{ name: "Images", path: [], children: [...folders, ...items] },
+    name: "Images",
+    path: [],
+    children: [...folders, ...items],
   }));
   const onMoveNodes = vi.fn();
   const onDirectoryCreated = vi.fn(async () => true);
@@ -38,7 +40,9 @@ async function open() {
           browser={browser}
           picture={() => null}
           namesInPlace
-          {...{ onMoveNodes, onDirectoryCreated, onOpen }}
+          onMoveNodes={onMoveNodes}
+          onDirectoryCreated={onDirectoryCreated}
+          onOpen={onOpen}
         />
       </div>
     </EmbeddedTextsProvider>,

@@ -51,7 +51,10 @@ export const NestedList = observer(function NestedList<Node extends TreeNode<Nod
       <Tools {...props} />
       {place === "panel" && newFolder}
       <FolderContent
-        {...{ browser, picture, describe, onOpen }}
+        browser={browser}
+        picture={picture}
+        describe={describe}
+        onOpen={onOpen}
         className={classNames(destination && "move-select", browser.isSearching && "search-tree")}
         newFolder={place !== "panel" && newFolder}
         onMoveNodes={destination ? undefined : onMoveNodes}

@@ -7,8 +7,11 @@ afterEach(() => vi.unstubAllGlobals());
 
 const firstBy = { type: "firstBy", group: "breadcrumb", keyId: 2, keyName: "Product" };
 const ofDates = (dateSetupId: string) => ({
-  ...{ type: "filterWidget", group: "date", dateSetupId },
-  ...{ keyId: Number(dateSetupId) + 10, keyName: `Of ${dateSetupId}` },
+  type: "filterWidget",
+  group: "date",
+  dateSetupId,
+  keyId: Number(dateSetupId) + 10,
+  keyName: `Of ${dateSetupId}`,
 });
 const region = { type: "filterWidget", group: "widget", keyId: 1, dimId: 1 };
 const REGION = { ...region, keyName: "Store", dimName: "Region" };
@@ -17,12 +20,15 @@ async function openHeader(previous?: object, appliedFilters: readonly object[] =
   const grid = await openGrid("Several Dates", "Regions, at Three Times");
   const saved: HeaderConfiguration[] = [];
   const dialog = new HeaderCustomization({
-    ...{ previousCustomHeaderConfig: previous, dateSetupIndex: 0, dateSetupId: "1" },
+    previousCustomHeaderConfig: previous,
+    dateSetupIndex: 0,
+    dateSetupId: "1",
     appliedFilters: appliedFilters as Record<string, unknown>[],
     async onSave(dateSetupIndex, configuration) {
       saved.push(configuration);
       await grid.handle({
-        ...{ action: "setCustomDateHeader", dateSetupIndex },
+        action: "setCustomDateHeader",
+        dateSetupIndex,
         customHeaderConfiguration: JSON.stringify(configuration),
       });
     },
@@ -36,9 +42,13 @@ test("what was never set begins with the dates alone, and is saved as it is show
   expect(await dialog.save()).toBe(true);
   expect(saved).toEqual([
     {
-      ...{ dateOption: "auto", userDefinedDateOptionLabel: "" },
-      ...{ filterOption: "none", userDefinedFilterOptionLabel: "" },
-      ...{ prependKeyDimName: false, delimiter: "pipe", selectedFilterKeyDims: [] },
+      dateOption: "auto",
+      userDefinedDateOptionLabel: "",
+      filterOption: "none",
+      userDefinedFilterOptionLabel: "",
+      prependKeyDimName: false,
+      delimiter: "pipe",
+      selectedFilterKeyDims: [],
     },
   ]);
 });

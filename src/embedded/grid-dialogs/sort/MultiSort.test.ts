@@ -69,7 +69,10 @@ test("columns have an order of their own, or follow the rows", async () => {
 });
 
 const sort = (dataIndex: string, groupId?: string) => ({
-  ...{ id: dataIndex, dataIndex, direction: "ascending", axisIndex: 0 },
+  id: dataIndex,
+  dataIndex,
+  direction: "ascending",
+  axisIndex: 0,
   ...(groupId && { groupId }),
 });
 

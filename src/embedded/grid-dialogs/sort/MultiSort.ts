@@ -28,8 +28,11 @@ export class MultiSort {
     makeAutoObservable(
       this,
       {
-        ...{ exchange: false, availableSorts: false, hasMultipleAxes: false },
-        ...{ allowSyncRowSort: false, sorts: observableRef },
+        exchange: false,
+        availableSorts: false,
+        hasMultipleAxes: false,
+        allowSyncRowSort: false,
+        sorts: observableRef,
       },
       { autoBind: true },
     );

@@ -53,12 +53,21 @@ const readField = readObject<Partial<SortableField>>(
 export function readSorts(gridData: unknown) {
   const sortInfo = toObject(toObject(gridData).sortInfo);
   const sorts = (readList(readSort)(sortInfo.sorts) ?? []).map(({ dataIndex = "", ...sort }) => ({
-    ...{ uid: uuid(), id: dataIndex, dataIndex, direction: "descending" as const },
-    ...{ isUserSet: false, axisIndex: 0, ...sort },
+    uid: uuid(),
+    id: dataIndex,
+    dataIndex,
+    direction: "descending" as const,
+    isUserSet: false,
+    axisIndex: 0,
+    ...sort,
   }));
   const fields = (readList(readField)(sortInfo.availableSorts) ?? []).map(
     ({ id = "", ...field }): SortableField => ({
-      ...{ id, text: id, groupName: "", axisIndex: 0, ...field },
+      id,
+      text: id,
+      groupName: "",
+      axisIndex: 0,
+      ...field,
     }),
   );
   return {

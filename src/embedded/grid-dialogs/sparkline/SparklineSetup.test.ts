@@ -47,7 +47,10 @@ test("each kind of trend begins with what is usual for it", () => {
   const target = { widgetId: 1, dashboardSid: "", dataIndex: "a" };
   const setup = new SparklineSetup(target, { labelOptions: { color: "#112233" }, strokeWidth: 2 });
   expect(setup.options).toMatchObject({
-    ...{ resolution: 0, periodTableId: 0, strokeWidth: "2", valueAxisDomain: [0, 100] },
+    resolution: 0,
+    periodTableId: 0,
+    strokeWidth: "2",
+    valueAxisDomain: [0, 100],
     labelOptions: { enabled: false, color: "#112233", placement: "top" },
   });
   setup.changeLabels({ color: "#445566" });

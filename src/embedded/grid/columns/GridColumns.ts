@@ -57,8 +57,11 @@ export class GridColumns {
     makeAutoObservable(
       this,
       {
-        ...{ defs: observableRef, userWidths: observableRef, contentWidths: observableRef },
-        ...{ isShown: false, widthOf: false },
+        defs: observableRef,
+        userWidths: observableRef,
+        contentWidths: observableRef,
+        isShown: false,
+        widthOf: false,
       },
       { autoBind: true },
     );

@@ -57,7 +57,8 @@ export class CheckedMembers {
     this.#grid.isCheckPending = true;
     const changed = JSON.stringify(describe(lines));
     const answer = await host.getDataHandlerData({
-      ...{ action: "updateWidgetContext", widgetId: host.widgetId },
+      action: "updateWidgetContext",
+      widgetId: host.widgetId,
       newlyCheckedMembers: isChecked ? changed : "{}",
       newlyUncheckedMembers: isChecked ? "{}" : changed,
     });

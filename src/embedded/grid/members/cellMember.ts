@@ -44,19 +44,37 @@ export function memberOf(grid: GridWidget, { line, def }: GridPlace, side: Side)
     if (!header) return {};
     const { hostcode, encodedHostcode, name, text, rowIndex, dates, yMin, yMax } = header;
     return {
-      ...{ hostcode, encodedHostcode, dates, yMin, yMax },
-      ...{ memberName: text, memberDescription: name, focusIndex: rowIndex },
-      ...{ groupBy: 1, leaf: true },
-      ...{ xMin: row?.xMin, xMax: row?.xMax, seriesId: row?.seriesId },
+      hostcode,
+      encodedHostcode,
+      dates,
+      yMin,
+      yMax,
+      memberName: text,
+      memberDescription: name,
+      focusIndex: rowIndex,
+      groupBy: 1,
+      leaf: true,
+      xMin: row?.xMin,
+      xMax: row?.xMax,
+      seriesId: row?.seriesId,
     };
   }
   if (!row) return {};
   const { hostcode, encodedHostcode, member, memberDescription, groupBy, leaf } = row;
   return {
-    ...{ hostcode, encodedHostcode, memberName: member, memberDescription, groupBy, leaf },
+    hostcode,
+    encodedHostcode,
+    memberName: member,
+    memberDescription,
+    groupBy,
+    leaf,
     focusIndex: line.index,
-    ...{ dates: row.dates, yMin: row.yMin, yMax: row.yMax },
-    ...{ xMin: header?.xMin, xMax: header?.xMax, seriesId: header?.seriesId },
+    dates: row.dates,
+    yMin: row.yMin,
+    yMax: row.yMax,
+    xMin: header?.xMin,
+    xMax: header?.xMax,
+    seriesId: header?.seriesId,
   };
 }
 
@@ -74,7 +92,9 @@ export function focusPathOf(
   }
   if (!line.row?.path) return undefined;
   return line.pathList.map(({ hostCode, description }, index) => ({
-    ...{ hostCode, memberDescription: description, keyDim: keyDimensionOf(grid, index + 1) },
+    hostCode,
+    memberDescription: description,
+    keyDim: keyDimensionOf(grid, index + 1),
   }));
 }
 

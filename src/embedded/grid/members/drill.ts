@@ -18,11 +18,15 @@ export function drillFrom(grid: GridWidget, place: GridPlace, { target }: MouseE
     widgetRecord.getPath("context.selectedFirstBy"),
   );
   updateWidgetContext({
-    ...{ updatePathKeyId: keyId, updatePathDimId: dimId, updatePathByType: byType },
-    ...{ sbtCollectionId: collectionId, hostCode: member.hostcode },
+    updatePathKeyId: keyId,
+    updatePathDimId: dimId,
+    updatePathByType: byType,
+    sbtCollectionId: collectionId,
+    hostCode: member.hostcode,
     memberDescription: member.memberDescription,
     focusPath: JSON.stringify(describePath(grid, place, member, selectedBys) ?? null),
-    ...{ widgetId, widgetType: widgetRecord.get("type") },
+    widgetId,
+    widgetType: widgetRecord.get("type"),
   });
 }
 

@@ -35,7 +35,9 @@ function start(fields: JsonObject, row: JsonObject, column = "sales") {
   vi.stubGlobal("SelectedByUtil", { toKeyDimension: ({ keyId }: JsonObject) => ({ keyId }) });
   const { properties, columns = {}, ...others } = fields;
   const widgetRecord = new ViewerRecord({
-    ...{ id: 7, selectedBys: SELECTED_BYS, ...others },
+    id: 7,
+    selectedBys: SELECTED_BYS,
+    ...others,
     properties: { rowsGroupedBySansDefault: "firstBy", ...(properties as object) },
     swapGrid: {
       records: [row],
@@ -46,8 +48,11 @@ function start(fields: JsonObject, row: JsonObject, column = "sales") {
     },
   });
   const grid = new GridWidget({
-    ...{ widgetRecord, widgetId: 7, getDataHandlerData: async () => undefined },
-    ...{ updateWidget: () => undefined, invokeApi: () => undefined },
+    widgetRecord,
+    widgetId: 7,
+    getDataHandlerData: async () => undefined,
+    updateWidget: () => undefined,
+    invokeApi: () => undefined,
   });
   const place: GridPlace = {
     line: new GridLine(0, row),
@@ -61,7 +66,9 @@ afterEach(() => vi.unstubAllGlobals());
 
 const step = (hostCode: string) => ({ hostCode, description: `Name of ${hostCode}` });
 const rowAt = (...codes: string[]) => ({
-  ...{ rowId: "r", hostcode: codes.at(-1), path: JSON.stringify(codes.map(step)) },
+  rowId: "r",
+  hostcode: codes.at(-1),
+  path: JSON.stringify(codes.map(step)),
 });
 
 test.each([
@@ -90,7 +97,10 @@ test.each([
 test("a member without others below it leads to the dashboards that are linked to it", () => {
   const widgetContent = { dashboardLinks: [{}], showInDrillPath: true };
   const filters = ["Region", "City"].map((dimName) => ({
-    ...{ group: "breadcrumb", keyName: "Store", dimName, members: [{ value: dimName }] },
+    group: "breadcrumb",
+    keyName: "Store",
+    dimName,
+    members: [{ value: dimName }],
   }));
   const row = { ...rowAt("R-1"), leaf: true };
   const { grid, place, page } = start({ properties: { widgetContent }, filters }, row);
@@ -118,8 +128,11 @@ test("a list of keys has no exceptions of its own to show", () => {
   const { grid, place, page } = start(fields, { seriesId: "failed" });
   spawnFrom(grid, place, CLICK);
   expect(page.fireEvent.mock.lastCall?.[1].updateParams).toMatchObject({
-    ...{ newWidgetType: "dimensionException", sourceWidgetId: 7, startdate: "May" },
-    ...{ shouldWidgetOpenInGridMode: true, exceptionColumnType: "failed" },
+    newWidgetType: "dimensionException",
+    sourceWidgetId: 7,
+    startdate: "May",
+    shouldWidgetOpenInGridMode: true,
+    exceptionColumnType: "failed",
   });
   const listed = start({ ...fields, context: { keyList: { isListOn: true } } }, {});
   spawnFrom(listed.grid, listed.place, CLICK);

@@ -33,8 +33,12 @@ export async function selectMember(grid: GridWidget, place: GridPlace): Promise<
   component?.setLoading(true);
   try {
     const address = addressOf(
-      ...["api", "dashboards", getSid() ?? ""],
-      ...["widgets", host.widgetId, "select-member"],
+      "api",
+      "dashboards",
+      getSid() ?? "",
+      "widgets",
+      host.widgetId,
+      "select-member",
     );
     const answer = await request(address, { method: "POST", body });
     take(grid, answer);
@@ -70,7 +74,11 @@ function tellKnowledge(grid: GridWidget, member: CellMember, memberDisplayText: 
   const { keyId, dimId, displayText } = findSelectedBy(grid, member.groupBy) ?? {};
   if (!(Number(keyId) >= 0)) return;
   tellPage("updateKManMemberInfo", {
-    ...{ infoType: "member", hostCode: member.hostcode, dimId, keyId },
-    ...{ memberDisplayText, dimDisplayText: displayText },
+    infoType: "member",
+    hostCode: member.hostcode,
+    dimId,
+    keyId,
+    memberDisplayText,
+    dimDisplayText: displayText,
   });
 }

@@ -22,8 +22,13 @@ const SPAWNED: Readonly<Record<string, Describe>> = {
   scattergram(grid, place) {
     const { xMin, xMax, yMin, yMax } = memberOf(grid, place, "row");
     return {
-      ...{ newWidgetType: "comparative", isScatterSelectAction: true },
-      ...{ shouldWidgetOpenInGridMode: true, xMin, xMax, yMin, yMax },
+      newWidgetType: "comparative",
+      isScatterSelectAction: true,
+      shouldWidgetOpenInGridMode: true,
+      xMin,
+      xMax,
+      yMin,
+      yMax,
     };
   },
   trend: (grid, place) => ({ startdate: nameDate(dateOf(grid, place)) }),
@@ -57,8 +62,12 @@ function spawnExceptions(
   const isFigure = colId !== "member" && colId !== "member_1";
   tellPage("updateDashboardContext", {
     updateParams: {
-      ...{ action: "updateDashboardContext", newWidgetType: "dimensionException" },
-      ...{ sourceWidgetId: widgetId, x: location?.x, y: location?.y, startdate: nameDate(member) },
+      action: "updateDashboardContext",
+      newWidgetType: "dimensionException",
+      sourceWidgetId: widgetId,
+      x: location?.x,
+      y: location?.y,
+      startdate: nameDate(member),
       ...(isFigure && { shouldWidgetOpenInGridMode: true, exceptionColumnType: member.seriesId }),
     },
   });

@@ -76,7 +76,8 @@ export class GridMenu {
     const reset = () => {
       columns.resetWidth(def);
       void host.getDataHandlerData({
-        ...{ action: "resetUserColumnSize", widgetId: host.widgetId },
+        action: "resetUserColumnSize",
+        widgetId: host.widgetId,
         columns: [{ columnId: def.colId }],
       });
     };

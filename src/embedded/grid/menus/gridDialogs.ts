@@ -17,7 +17,9 @@ export function openHighlighting({ grid, target }: MenuCall): void {
   mainPanel()?.addDialog(
     {
       type: "highlightColumnDialog",
-      ...{ widgetId, widgetRecord, dataIndex: target.field },
+      widgetId,
+      widgetRecord,
+      dataIndex: target.field,
       coloredRanges: target.header.coloredRanges,
       cellHighlightingStyles: widgetRecord.getPath("context.cellHighlightingStyles"),
       gridMixGradientDisplay: target.header.gridMixGradientDisplay,
@@ -32,12 +34,17 @@ export function openPrecision({ grid, target, beside }: MenuCall): void {
   const dialog = createDialog(
     "dialogs.GridPrecisionDialog",
     {
-      ...{ dataIndex: target.field, widgetId: grid.host.widgetId, dashboardSid: getSid() },
+      dataIndex: target.field,
+      widgetId: grid.host.widgetId,
+      dashboardSid: getSid(),
       getParentContainer: () => dialog,
     },
     {
-      ...{ width: 300, height: 110, className: "precision-grid-window" },
-      ...{ isResizable: true, closesOnMask: true },
+      width: 300,
+      height: 110,
+      className: "precision-grid-window",
+      isResizable: true,
+      closesOnMask: true,
     },
   );
   dialog?.showBy(beside, "tl-tl?");
@@ -50,9 +57,14 @@ export function openDateFilters({ grid, target }: MenuCall): void {
   const { dateSetupIndex, dateSetupId } = target.header;
   componentOf(widgetId)?.addDialog(
     {
-      ...{ type: "filtersdialog", maxHeight: 500, widgetRecord, widgetDashboardRecord: dashboard },
-      ...{ equivFilter: dashboard?.get("equivFilter"), dateFilter: dashboard?.get("dateFilter") },
-      ...{ dateSetupIndex, dateSetupId },
+      type: "filtersdialog",
+      maxHeight: 500,
+      widgetRecord,
+      widgetDashboardRecord: dashboard,
+      equivFilter: dashboard?.get("equivFilter"),
+      dateFilter: dashboard?.get("dateFilter"),
+      dateSetupIndex,
+      dateSetupId,
     },
     null,
     "t-t?",
@@ -64,9 +76,13 @@ export function openDates({ grid, target }: MenuCall): void {
   const { dateSetupIndex, dateSetupId } = target.header;
   mainPanel()?.addDialog(
     {
-      ...{ type: "daterangecallout", widgetRecord, isViewer: isViewing() },
+      type: "daterangecallout",
+      widgetRecord,
+      isViewer: isViewing(),
       isSavedDashboard: dashboardRecord()?.get("isSaved"),
-      ...{ dateSetupIndex, dateSetupId, isNewRange: false },
+      dateSetupIndex,
+      dateSetupId,
+      isNewRange: false,
     },
     componentOf(widgetId)?.getEl(),
     "t-t?",
@@ -81,7 +97,8 @@ export function openHeader({ grid, target }: MenuCall): void {
   const setup = setups.find(({ id }) => id === dateSetupId);
   const save = async (index: number, configuration: object): Promise<void> => {
     const fields = {
-      ...{ dateSetupIndex: index, widgetType: widgetRecord.get("type") },
+      dateSetupIndex: index,
+      widgetType: widgetRecord.get("type"),
       customHeaderConfiguration: JSON.stringify(configuration),
     };
     const isSaved = await changeGrid(grid.host, fields, "setCustomDateHeader");
@@ -92,7 +109,9 @@ export function openHeader({ grid, target }: MenuCall): void {
     "dialogs.HeaderCustomizationDialog",
     {
       previousCustomHeaderConfig: toObject(setup).customHeaderConfiguration ?? null,
-      ...{ dateSetupIndex, dateSetupId, appliedFilters: widgetRecord.get("filters") },
+      dateSetupIndex,
+      dateSetupId,
+      appliedFilters: widgetRecord.get("filters"),
       onSave: save,
     },
     { width: 300, height: 465, isResizable: true, closesOnMask: true },

@@ -5,7 +5,10 @@ import { GridState } from "./GridState.ts";
 import type { GridStateValue } from "./GridStateValue.ts";
 
 const header = (dataIndex: string, menuItems = [{ name: "showGraph", checked: true }]) => ({
-  ...{ dataIndex, text: dataIndex, sortable: true, menuItems },
+  dataIndex,
+  text: dataIndex,
+  sortable: true,
+  menuItems,
 });
 const GRID = {
   columns: {
@@ -78,7 +81,9 @@ test("a widget without a grid, or with a torn one, has no columns", () => {
 });
 
 const by = (keyId: number, dimId: number | undefined, drillOrder: number) => ({
-  ...{ keyId, dimId, drillOrder },
+  keyId,
+  dimId,
+  drillOrder,
 });
 const [A, B, C] = [by(1, 1, 1), by(2, 2, 2), by(3, 3, 3)];
 

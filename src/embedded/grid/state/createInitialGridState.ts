@@ -19,10 +19,13 @@ import {
 
 export function createInitialGridState(record: WidgetRecord): GridStateValue {
   const state = {
-    ...{ gridRecord: readGridRecord(record), gridView: readGridView(record) },
+    gridRecord: readGridRecord(record),
+    gridView: readGridView(record),
     gridData: { ...readGridData(record), initialPage: readPageData(record)?.currentPage },
     widgetData: readWidgetData(record, UNCHANGED),
-    ...{ rowDefs: [], rowColumnDefs: [], dataColumnDefs: [] },
+    rowDefs: [],
+    rowColumnDefs: [],
+    dataColumnDefs: [],
   };
   return buildDefinitions(state, record, { rows: true, rowColumns: true, columns: true });
 }

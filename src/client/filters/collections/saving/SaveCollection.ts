@@ -96,7 +96,10 @@ export class SaveCollection implements PanelPage {
     const { keyId, dimId, categoryId, engineId = 0, type } = shown.fields;
     const parentFolderId = type === "category" ? 0 : engineId;
     const answer = await this.#pages.tree.ask("addfolder", {
-      ...{ folderName, keyDimension: { keyId, dimId }, parentFolderId, categoryId },
+      folderName,
+      keyDimension: { keyId, dimId },
+      parentFolderId,
+      categoryId,
     });
     if (!answer.ok) return false;
     const { message } = readAnswer(answer.data) ?? {};
@@ -128,7 +131,10 @@ export class SaveCollection implements PanelPage {
       "addCollection",
       {
         collectionId: replaced?.engineId ?? null,
-        ...{ collectionName, parentFolderId, categoryId, isExclude },
+        collectionName,
+        parentFolderId,
+        categoryId,
+        isExclude,
         keyDimension: { keyId, dimId },
         selections: members.map(({ hostCode, name }) => ({ description: name, hostCode })),
         isReplace: replaced !== undefined,

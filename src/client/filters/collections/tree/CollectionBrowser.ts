@@ -38,8 +38,12 @@ export class CollectionBrowser {
     makeAutoObservable(
       this,
       {
-        ...{ header: false, walk: false, selected: observableRef, hits: observableRef },
-        ...{ menu: observableRef, prompt: observableRef },
+        header: false,
+        walk: false,
+        selected: observableRef,
+        hits: observableRef,
+        menu: observableRef,
+        prompt: observableRef,
       },
       { autoBind: true },
     );

@@ -59,7 +59,9 @@ export class CollectionTree {
   ): Promise<Answer<Readonly<Record<string, unknown>>>> {
     const collectionParams = JSON.stringify(params);
     return this.#app.dashboards.ask({
-      ...{ resource: "collections", action, collectionParams },
+      resource: "collections",
+      action,
+      collectionParams,
       ...fields,
     });
   }
