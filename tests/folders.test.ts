@@ -5,7 +5,7 @@ import { expect, test } from "vitest";
 
 /** Each folder may load only from itself, from those before it on its floor, and from `shared/`. */
 const FLOORS = {
-  shared: ["core", "charts", "text", "ui", "member-picker", "data-grid", "dashboard-grid"],
+  shared: ["core", "charts", "text", "ui", "grid-cells", "dashboard-grid"],
   client: [
     "device",
     "maps",
@@ -13,6 +13,8 @@ const FLOORS = {
     "logging",
     "login",
     "shell",
+    "member-picker",
+    "data-grid",
     "widgets",
     "chart-widgets",
     "grid-widgets",

@@ -1,5 +1,5 @@
 import { createRoot } from "react-dom/client";
-import { GridWidget } from "../../src/client/grid-widgets/GridWidget.tsx";
+import { GridContentView } from "../../src/client/grid-widgets/GridContentView.tsx";
 import { sampleHost } from "../../src/client/widgets/sampleHost.ts";
 import { loadTexts } from "../../src/shared/text/texts.ts";
 import "../../src/shared/ui/design.css";
@@ -20,7 +20,7 @@ export function show(element: HTMLElement, { columns, rows }: ReturnType<typeof 
     records: rows,
   };
   createRoot(element).render(
-    <GridWidget
+    <GridContentView
       widget={new Widget({ id: 1, swapGrid })}
       host={sampleHost(texts, { gridExpansion: true })}
     />,

@@ -1,6 +1,6 @@
 import { createRoot } from "react-dom/client";
-import { MemberPicker } from "../../src/shared/member-picker/MemberPicker.ts";
-import { MemberPickerView } from "../../src/shared/member-picker/MemberPickerView.tsx";
+import { MemberPicker } from "../../src/client/member-picker/MemberPicker.ts";
+import { MemberPickerView } from "../../src/client/member-picker/MemberPickerView.tsx";
 import { loadTexts } from "../../src/shared/text/texts.ts";
 import { FloatingLayersProvider } from "../../src/shared/ui/floating/Floating.tsx";
 import { FloatingLayers } from "../../src/shared/ui/floating/FloatingLayers.ts";

@@ -9,7 +9,7 @@ import { GridWidget } from "../../src/embedded/grid/GridWidget.ts";
 import { EmbeddedTextsProvider } from "../../src/embedded/text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../../src/embedded/text/embeddedTexts.ts";
 import { server } from "./rows.ts";
-import "../../src/embedded/grid/grid-container.css";
+import "../../src/embedded/grid/grid-widget.css";
 
 configure({ enforceActions: "never" });
 const texts = await loadEmbeddedTexts("english");

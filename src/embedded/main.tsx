@@ -102,7 +102,7 @@ const views = {
     async () => (await import("./recipient-filters/FiltersDialogView.tsx")).FiltersDialogView,
   ),
   "widgets.GridWidgetView": later(
-    async () => (await import("./grid/GridContainer.tsx")).GridContainer,
+    async () => (await import("./grid/GridWidgetView.tsx")).GridWidgetView,
   ),
 } as const;
 

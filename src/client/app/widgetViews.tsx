@@ -1,6 +1,6 @@
 import { chartViews } from "../chart-widgets/chartViews.tsx";
 import { GeoWidget } from "../geo-widgets/GeoWidget.tsx";
-import { GridWidget } from "../grid-widgets/GridWidget.tsx";
+import { GridContentView } from "../grid-widgets/GridContentView.tsx";
 import { WidgetPath } from "../interaction/path/WidgetPath.tsx";
 import { ButtonWidgetView } from "../widgets/button/ButtonWidgetView.tsx";
 import { CustomViewPane } from "../widgets/custom-view/CustomViewPane.tsx";
@@ -12,7 +12,7 @@ import type { WidgetViews } from "../widgets/widgetViews.ts";
 export const widgetViews: WidgetViews = {
   ...chartViews,
   geowidget: GeoWidget,
-  grid: GridWidget,
+  grid: GridContentView,
   content: ContentPane,
   html: ContentPane,
   image: ImagePane,

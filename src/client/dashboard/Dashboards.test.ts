@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { startClient } from "../../../tests/startClient.ts";
 import { selectionFields } from "../filters/selections.ts";
-import { GridContainer } from "../grid-widgets/GridContainer.ts";
+import { GridContent } from "../grid-widgets/GridContent.ts";
 import { Filter } from "../widgets/Filter.ts";
 import {
   chart,
@@ -45,7 +45,7 @@ test("going back finds the rows of a grid open, unless they were closed again", 
     const { current } = app.dashboards;
     const widget = current?.widgets.find(({ id }) => id === 1);
     if (!current || !widget) throw new Error("The dashboard did not open.");
-    return current.contentOf(widget, GridContainer);
+    return current.contentOf(widget, GridContent);
   };
   const leaveAndReturn = async () => {
     app.routes.go("dashboards");
@@ -53,7 +53,7 @@ test("going back finds the rows of a grid open, unless they were closed again", 
     device.page.back();
     return openGrid();
   };
-  const countOpen = ({ rows }: GridContainer) =>
+  const countOpen = ({ rows }: GridContent) =>
     rows.main.filter(({ isExpanded }) => isExpanded).length;
   await app.dashboards.showDashboard("&dashboard=Grids", { alreadyOpened: true });
   await (await openGrid()).requestExpansion([[{ hostCode: "S-08" }]]);

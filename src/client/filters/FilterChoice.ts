@@ -1,10 +1,10 @@
 import { makeAutoObservable } from "mobx";
-import type { AskForMembers, Member } from "../../shared/member-picker/MemberList.ts";
-import { MemberPicker } from "../../shared/member-picker/MemberPicker.ts";
 import { isTextOf } from "../../shared/text/comparedTexts.ts";
 import { format, type Texts } from "../../shared/text/texts.ts";
 import type { PanelPage } from "../../shared/ui/panel/Panel.ts";
 import type { Features } from "../connection/Features.ts";
+import type { AskForMembers, Member } from "../member-picker/MemberList.ts";
+import { MemberPicker } from "../member-picker/MemberPicker.ts";
 import { ALL_MEMBERS, type Filter } from "../widgets/Filter.ts";
 import {
   type AskingWidgets,

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
-import type { Member } from "../../shared/member-picker/MemberList.ts";
 import { chart, dashboard, settle, startDashboards } from "../dashboard/dashboardFixture.ts";
+import type { Member } from "../member-picker/MemberList.ts";
 import type { FilterChoice } from "./FilterChoice.ts";
 import type { FilterContext } from "./FilterPanel.ts";
 import { FilterPanel } from "./FilterPanel.ts";

@@ -1,6 +1,5 @@
 import { observer } from "mobx-react-lite";
 import type { ReactNode } from "react";
-import { MemberPickerView } from "../../shared/member-picker/MemberPickerView.tsx";
 import { Button } from "../../shared/ui/Button.tsx";
 import { ChoicesTitle } from "../../shared/ui/choices/Choices.tsx";
 import { FilterRow } from "../../shared/ui/choices/FilterRow.tsx";
@@ -19,6 +18,7 @@ import {
 } from "../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../shared/ui/TextsContext.tsx";
+import { MemberPickerView } from "../member-picker/MemberPickerView.tsx";
 import { markExcluded } from "../widgets/markExcluded.ts";
 import { CollectionMembers } from "./collections/CollectionMembers.ts";
 import { CollectionMembersPage } from "./collections/CollectionMembersPage.tsx";

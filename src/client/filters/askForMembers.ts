@@ -1,11 +1,7 @@
 import { readList, readNumber, readObject, readWord } from "../../shared/core/readers.ts";
-import type {
-  AskForMembers,
-  Member,
-  MemberQuestion,
-} from "../../shared/member-picker/MemberList.ts";
 import { isTextOf } from "../../shared/text/comparedTexts.ts";
 import type { Answer, RequestFields } from "../connection/Connection.ts";
+import type { AskForMembers, Member, MemberQuestion } from "../member-picker/MemberList.ts";
 import {
   ALL_MEMBERS,
   type Filter,

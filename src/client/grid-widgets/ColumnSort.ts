@@ -1,5 +1,5 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import type { HeaderDescriptor, SortInfo } from "../../shared/data-grid/gridData.ts";
+import type { HeaderDescriptor, SortInfo } from "../data-grid/gridData.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { GridRequests } from "./GridRequests.ts";
 

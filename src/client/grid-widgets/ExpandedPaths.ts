@@ -1,4 +1,4 @@
-import { decodePath, findPathIndex, type MemberPath } from "../../shared/data-grid/rows/paths.ts";
+import { decodePath, findPathIndex, type MemberPath } from "../data-grid/rows/paths.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetHost } from "../widgets/WidgetHost.ts";
 

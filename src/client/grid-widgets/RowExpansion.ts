@@ -1,20 +1,15 @@
 import { makeAutoObservable } from "mobx";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { Tied } from "../../shared/core/Tied.ts";
-import { type ColumnOrder, placeColumns } from "../../shared/data-grid/columns/placeColumns.ts";
-import {
-  type GridData,
-  type GridRow,
-  readExpansion,
-  readGridData,
-} from "../../shared/data-grid/gridData.ts";
-import { collapseRows, expandRows, isExpanded } from "../../shared/data-grid/rows/expandRows.ts";
+import { type ColumnOrder, placeColumns } from "../data-grid/columns/placeColumns.ts";
+import { type GridData, type GridRow, readExpansion, readGridData } from "../data-grid/gridData.ts";
+import { collapseRows, expandRows, isExpanded } from "../data-grid/rows/expandRows.ts";
 import {
   decodePath,
   findPathIndex,
   type MemberPath,
   startsWithPath,
-} from "../../shared/data-grid/rows/paths.ts";
+} from "../data-grid/rows/paths.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetHost } from "../widgets/WidgetHost.ts";
 import { ExpandedPaths } from "./ExpandedPaths.ts";

@@ -1,5 +1,5 @@
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
-import type { MemberPath } from "../../shared/data-grid/rows/paths.ts";
+import type { MemberPath } from "../data-grid/rows/paths.ts";
 import { collectionOf } from "../widgets/keyDimension.ts";
 import type { PathLevel } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";

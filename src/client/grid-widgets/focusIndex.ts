@@ -1,4 +1,4 @@
-import type { GridRow } from "../../shared/data-grid/gridData.ts";
+import type { GridRow } from "../data-grid/gridData.ts";
 import type { WidgetProperties } from "../widgets/Widget.ts";
 
 /** Whether the members, or else the dates, stand side by side and not one below the other. */

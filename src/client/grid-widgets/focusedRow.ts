@@ -1,7 +1,7 @@
 import type { JsonObject } from "../../shared/core/json.ts";
-import type { GridColumn } from "../../shared/data-grid/columns/arrangeColumns.ts";
-import type { GridRow } from "../../shared/data-grid/gridData.ts";
-import { decodePath } from "../../shared/data-grid/rows/paths.ts";
+import type { GridColumn } from "../data-grid/columns/arrangeColumns.ts";
+import type { GridRow } from "../data-grid/gridData.ts";
+import { decodePath } from "../data-grid/rows/paths.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import { describePath } from "./drillLevels.ts";

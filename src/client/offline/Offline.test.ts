@@ -1,15 +1,15 @@
 import { expect, test } from "vitest";
 import { openClient } from "../../../tests/startClient.ts";
-import { listLeaves } from "../../shared/data-grid/gridData.ts";
+import type { Dashboard } from "../dashboard/Dashboard.ts";
+import { listLeaves } from "../data-grid/gridData.ts";
 import {
   decodePath,
   isSamePath,
   type MemberPath,
   startsWithPath,
-} from "../../shared/data-grid/rows/paths.ts";
-import type { Dashboard } from "../dashboard/Dashboard.ts";
+} from "../data-grid/rows/paths.ts";
 import { FakeDevice } from "../device/FakeDevice.ts";
-import { GridContainer } from "../grid-widgets/GridContainer.ts";
+import { GridContent } from "../grid-widgets/GridContent.ts";
 import { WidgetCard } from "../interaction/widget/WidgetCard.ts";
 import { IDS, startOffline } from "./offlineFixture.ts";
 
@@ -95,14 +95,14 @@ test("the open rows of a grid are in its copy, where they can be closed and open
   expect(look(copy)).toEqual(shown);
 });
 
-async function loadGrid(dashboard: Dashboard, title: string): Promise<GridContainer> {
+async function loadGrid(dashboard: Dashboard, title: string): Promise<GridContent> {
   const widget = dashboard.widgets.find((each) => each.title === title);
   if (!widget) throw new Error(`There is no widget ${title}.`);
   if (!widget.isLoaded) await dashboard.load(widget);
-  return dashboard.contentOf(widget, GridContainer);
+  return dashboard.contentOf(widget, GridContent);
 }
 
-function look({ gridData, rows }: GridContainer) {
+function look({ gridData, rows }: GridContent) {
   return {
     columns: listLeaves(gridData.columns).map(({ dataIndex }) => dataIndex),
     rows: rows.main.map(({ path, isExpanded = false }) => ({

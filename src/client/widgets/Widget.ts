@@ -10,7 +10,7 @@ import {
   text,
   unsaved,
 } from "../../shared/core/records.ts";
-import type { SummarySettings } from "../../shared/data-grid/rows/listRows.ts";
+import type { SummarySettings } from "../data-grid/rows/listRows.ts";
 import { type KeyDimension, readKeyDimension } from "./keyDimension.ts";
 
 /** Display properties of a widget. The server sends more than are read here. */

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef } from "react";
-import { readStyle } from "../../shared/data-grid/cells/readStyle.ts";
+import { readStyle } from "../../shared/grid-cells/readStyle.ts";
 import { classNames } from "../../shared/ui/classNames.ts";
 import type { WidgetRecord } from "../host/hostPage.ts";
 import { CellChart } from "./CellChart.ts";

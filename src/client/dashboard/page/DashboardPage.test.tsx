@@ -6,7 +6,7 @@ import type { JsonObject } from "../../../shared/core/json.ts";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import { cardViews } from "../../app/cardViews.tsx";
 import { widgetViews } from "../../app/widgetViews.tsx";
-import { GridContainer } from "../../grid-widgets/GridContainer.ts";
+import { GridContent } from "../../grid-widgets/GridContent.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
 import type { DashboardResponse } from "../DashboardResponse.ts";
@@ -198,7 +198,7 @@ test("while rows of one widget are chosen, all others and the tabs around it wai
     return [...elements, tabs].map((each) => each.element().closest("[inert]") !== null);
   };
   await expect.element(page.getByTestId("content-3")).toBeVisible();
-  const grid = current.contentOf(widget, GridContainer);
+  const grid = current.contentOf(widget, GridContent);
   widget.swapGrid = { records: [{ member: "Garden", hostcode: "D-1" }] };
   for (const row of grid.rows.main) grid.selectRecord(row, false, "MULTI");
   await expect.poll(waits).toEqual([true, false, true]);

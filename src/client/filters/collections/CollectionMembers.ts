@@ -1,9 +1,9 @@
 import { makeAutoObservable } from "mobx";
 import { readFlag, readObject } from "../../../shared/core/readers.ts";
-import { MemberPicker } from "../../../shared/member-picker/MemberPicker.ts";
 import type { Messages } from "../../../shared/ui/Messages.ts";
 import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
+import { MemberPicker } from "../../member-picker/MemberPicker.ts";
 import { Filter } from "../../widgets/Filter.ts";
 import { type AskServer, askByPages } from "../askForMembers.ts";
 import type { CollectionPages } from "./CollectionPages.ts";

@@ -1,9 +1,9 @@
 import { observer } from "mobx-react-lite";
-import { MemberPickerView } from "../../../shared/member-picker/MemberPickerView.tsx";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { PanelBar } from "../../../shared/ui/panel/PanelParts.tsx";
 import { usePanelPage } from "../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { MemberPickerView } from "../../member-picker/MemberPickerView.tsx";
 import type { CollectionMembers } from "./CollectionMembers.ts";
 
 /** Members are chosen here, and then kept under a name or applied at once. */

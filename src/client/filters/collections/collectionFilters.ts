@@ -1,4 +1,4 @@
-import type { Member } from "../../../shared/member-picker/MemberList.ts";
+import type { Member } from "../../member-picker/MemberList.ts";
 import { Filter } from "../../widgets/Filter.ts";
 import type { FilterContext } from "../FilterPanel.ts";
 import type { NodeFields } from "./tree/CollectionNode.ts";

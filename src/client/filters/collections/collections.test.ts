@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { startClient } from "../../../../tests/startClient.ts";
 import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
-import { GridContainer } from "../../grid-widgets/GridContainer.ts";
+import { GridContent } from "../../grid-widgets/GridContent.ts";
 import type { FilterContext } from "../FilterPanel.ts";
 import { FilterPanel } from "../FilterPanel.ts";
 import { CollectionMembers } from "./CollectionMembers.ts";
@@ -53,7 +53,7 @@ async function start() {
   /** The stores that the dashboard still shows. */
   const stores = () => {
     const widget = current.widgets.find(({ id }) => id === 1);
-    const rows = widget && current.contentOf(widget, GridContainer).rows.main;
+    const rows = widget && current.contentOf(widget, GridContent).rows.main;
     const names = rows?.map(({ member }) => String(member)) ?? [];
     return names.filter((name) => name !== "Total" && name !== "Average").sort();
   };

@@ -2,7 +2,7 @@ import { configure } from "mobx";
 import { createRoot } from "react-dom/client";
 import { makeCompany } from "../../../../sample-server/company/company.ts";
 import { loadTexts } from "../../../shared/text/texts.ts";
-import { GridWidget } from "../GridWidget.tsx";
+import { GridContentView } from "../GridContentView.tsx";
 import { SampleGrid } from "./sampleGrid.ts";
 import { SAMPLES } from "./samples.ts";
 import "../../../shared/ui/design.css";
@@ -23,7 +23,7 @@ if (root) {
         return (
           <section key={name} className="grid-sample">
             <h2>{definition.title}</h2>
-            <GridWidget widget={sample.widget} host={sample.host} />
+            <GridContentView widget={sample.widget} host={sample.host} />
           </section>
         );
       }),

@@ -1,16 +1,16 @@
 import { observer } from "mobx-react-lite";
 import type { JsonObject } from "../../../shared/core/json.ts";
-import { highlightOf } from "../../../shared/data-grid/cells/describeCell.ts";
-import type { GridRow } from "../../../shared/data-grid/gridData.ts";
 import { SelectionBar } from "../../../shared/ui/headers/SelectionBar.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
 import { Markup } from "../../../shared/ui/Markup.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { ChartContentView } from "../../chart-widgets/ChartContentView.tsx";
+import { highlightOf } from "../../data-grid/cells/describeCell.ts";
+import type { GridRow } from "../../data-grid/gridData.ts";
 import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
 import type { MarkedDates } from "./MarkedDates.ts";
 import { messageIn, readRangeGrid } from "./readRangeGrid.ts";
-import "../../../shared/data-grid/cells/highlights.css";
+import "../../data-grid/cells/highlights.css";
 import "./compared-dates.css";
 
 /** The page of all compared widgets: what each of them showed, and its figures for the marked dates. */

@@ -4,7 +4,7 @@ import {
   type HeaderNode,
   listLeaves,
   readGridData,
-} from "../../../shared/data-grid/gridData.ts";
+} from "../../data-grid/gridData.ts";
 
 interface HeaderCell {
   readonly id: string;

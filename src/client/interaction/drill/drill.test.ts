@@ -4,7 +4,7 @@ import { startClient } from "../../../../tests/startClient.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
-import { GridContainer } from "../../grid-widgets/GridContainer.ts";
+import { GridContent } from "../../grid-widgets/GridContent.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { MemberCard } from "../member/MemberCard.ts";
 import { describeBreadcrumb } from "../path/breadcrumb.ts";
@@ -41,7 +41,7 @@ async function openWidget(name: string, id: number, dataSet: number = DATA_SET.s
       tap({ kind: "point", series: 0, index, ...AT }, AT);
     },
     tapRow: (name: string) => {
-      const grid = dashboard.contentOf(widget, GridContainer);
+      const grid = dashboard.contentOf(widget, GridContent);
       const row = grid.rows.main.find((each) => Object.values(each).includes(name));
       if (!row) throw new Error(`There is no row ${name}.`);
       grid.onTap(row, AT);
@@ -162,7 +162,7 @@ test("a cleared path ends with what the widget is grouped by", async () => {
 test("cleared filters let all members pass, and leave the widget where it was drilled to", async () => {
   const opened = await openWidget("Linked Widgets", 1);
   const { app, choose, dashboard, path, runCommand, tapRow, widget } = opened;
-  const totals = () => dashboard.contentOf(widget, GridContainer).rows.main.at(-1);
+  const totals = () => dashboard.contentOf(widget, GridContent).rows.main.at(-1);
   tapRow("Benelux");
   await choose("drilldown");
   const unfiltered = totals();

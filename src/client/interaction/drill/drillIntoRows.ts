@@ -1,5 +1,5 @@
-import type { GridRow } from "../../../shared/data-grid/gridData.ts";
-import { decodePath } from "../../../shared/data-grid/rows/paths.ts";
+import type { GridRow } from "../../data-grid/gridData.ts";
+import { decodePath } from "../../data-grid/rows/paths.ts";
 import {
   describePath,
   generateFirstByListRequestParameter,

@@ -3,7 +3,7 @@ import { startClient } from "../../../../tests/startClient.ts";
 import { routeTo } from "../../app/links/Links.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
-import { GridContainer } from "../../grid-widgets/GridContainer.ts";
+import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { HeaderCard } from "./HeaderCard.ts";
 
 const ANCHOR = { x: 0, y: 0 };
@@ -21,7 +21,7 @@ async function openGrid(id = REGULAR) {
   if (!dashboard || !widget) throw new Error("The dashboard did not open.");
   await dashboard.load(widget);
   await settle();
-  const grid = dashboard.contentOf(widget, GridContainer);
+  const grid = dashboard.contentOf(widget, GridContent);
   grid.resize({ width: 390, height: 600 });
   server.forgetRequests();
   const openCard = (header: string) => {
@@ -73,7 +73,7 @@ test("columns that were added are there after a reload", async () => {
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
   const { current } = app.dashboards;
   const widget = current?.widgets.find(({ id }) => id === REGULAR);
-  const grid = widget && current?.contentOf(widget, GridContainer);
+  const grid = widget && current?.contentOf(widget, GridContent);
   expect(grid?.rows.main[0]).toHaveProperty("diff_1");
 });
 

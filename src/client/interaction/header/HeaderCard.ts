@@ -5,7 +5,7 @@ import { format } from "../../../shared/text/texts.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { canEditFilters } from "../../filters/canEditFilters.ts";
-import { GridContainer } from "../../grid-widgets/GridContainer.ts";
+import { GridContent } from "../../grid-widgets/GridContent.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Anchor } from "../../widgets/WidgetHost.ts";
 import { readTooltipData } from "../widget/tooltipData.ts";
@@ -128,7 +128,7 @@ export class HeaderCard implements PanelPage {
     return this.#grid.nextDirection(String(this.#header.id));
   }
 
-  get #grid(): GridContainer {
-    return this.#dashboard.contentOf(this.widget, GridContainer);
+  get #grid(): GridContent {
+    return this.#dashboard.contentOf(this.widget, GridContent);
   }
 }

@@ -1,8 +1,8 @@
 import { makeAutoObservable } from "mobx";
-import { decodePath } from "../../../shared/data-grid/rows/paths.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
-import { GridContainer } from "../../grid-widgets/GridContainer.ts";
+import { decodePath } from "../../data-grid/rows/paths.ts";
+import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { ALL_MEMBERS } from "../../widgets/Filter.ts";
 import type { MemberField, TappedMember } from "../../widgets/TappedMember.ts";
 import type { Widget } from "../../widgets/Widget.ts";
@@ -150,7 +150,7 @@ export class MemberCard implements PanelPage {
     const path = decodePath(row?.path);
     const { features, texts } = this.#host;
     if (!row || !path || !features.hasFeature("gridExpansion")) return [];
-    const grid = this.#host.contentOf(this.widget, GridContainer);
+    const grid = this.#host.contentOf(this.widget, GridContent);
     if (row.isExpanded) {
       const run = () => grid.collapseGrid([path]);
       return [{ id: "collapse", icon: "ming.svg", text: texts.IDS_MENU_COLLAPSE, run }];
@@ -182,7 +182,7 @@ export class MemberCard implements PanelPage {
   mark(): () => void {
     const { row } = this.member;
     if (!row) return this.#markInChart();
-    const { selection } = this.#host.contentOf(this.widget, GridContainer);
+    const { selection } = this.#host.contentOf(this.widget, GridContent);
     selection.opened = row;
     return () => {
       selection.opened = undefined;

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { startClient } from "../../../../tests/startClient.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
-import { GridContainer } from "../../grid-widgets/GridContainer.ts";
+import { GridContent } from "../../grid-widgets/GridContent.ts";
 
 const AT = { x: 0, y: 0 };
 
@@ -13,7 +13,7 @@ async function openRegions() {
     const { current: dashboard } = app.dashboards;
     const widget = dashboard?.widgets.find(({ id }) => id === 1);
     if (!dashboard || !widget) throw new Error("The dashboard did not open.");
-    const grid = dashboard.contentOf(widget, GridContainer);
+    const grid = dashboard.contentOf(widget, GridContent);
     return { dashboard, widget, grid };
   };
   await app.dashboards.showDashboard("&dashboard=Linked Widgets", { alreadyOpened: true });

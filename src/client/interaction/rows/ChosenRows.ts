@@ -1,7 +1,7 @@
 import { makeAutoObservable } from "mobx";
-import type { GridRow } from "../../../shared/data-grid/gridData.ts";
-import { decodePath, type MemberPath } from "../../../shared/data-grid/rows/paths.ts";
-import { GridContainer } from "../../grid-widgets/GridContainer.ts";
+import type { GridRow } from "../../data-grid/gridData.ts";
+import { decodePath, type MemberPath } from "../../data-grid/rows/paths.ts";
+import { GridContent } from "../../grid-widgets/GridContent.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost } from "../../widgets/WidgetHost.ts";
 import { drillIntoRows } from "../drill/drillIntoRows.ts";
@@ -13,12 +13,12 @@ export class ChosenRows implements Choice {
   readonly backId = "widgetBackBtn";
   readonly widget: Widget;
   readonly #host: WidgetHost;
-  readonly #grid: GridContainer;
+  readonly #grid: GridContent;
 
   constructor(host: WidgetHost, widget: Widget) {
     this.widget = widget;
     this.#host = host;
-    this.#grid = host.contentOf(widget, GridContainer);
+    this.#grid = host.contentOf(widget, GridContent);
     makeAutoObservable(this, { state: false, backId: false, widget: false }, { autoBind: true });
   }
 

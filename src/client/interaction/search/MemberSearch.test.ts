@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { startClient } from "../../../../tests/startClient.ts";
-import type { MemberPicker } from "../../../shared/member-picker/MemberPicker.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
+import type { MemberPicker } from "../../member-picker/MemberPicker.ts";
 import { viewOf } from "../../widgets/viewOf.ts";
 import { MemberCard } from "../member/MemberCard.ts";
 import { describeBreadcrumb } from "../path/breadcrumb.ts";

@@ -1,15 +1,11 @@
 import { makeAutoObservable } from "mobx";
 import { readList, readObject, readWord } from "../../../shared/core/readers.ts";
-import type {
-  Member,
-  MemberPage,
-  MemberQuestion,
-} from "../../../shared/member-picker/MemberList.ts";
-import { MemberPicker } from "../../../shared/member-picker/MemberPicker.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { Answer, RequestFields } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import type { Member, MemberPage, MemberQuestion } from "../../member-picker/MemberList.ts";
+import { MemberPicker } from "../../member-picker/MemberPicker.ts";
 import { ALL_MEMBERS } from "../../widgets/Filter.ts";
 import { viewOf } from "../../widgets/viewOf.ts";
 import type { Widget } from "../../widgets/Widget.ts";

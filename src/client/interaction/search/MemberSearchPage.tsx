@@ -1,9 +1,9 @@
 import { observer } from "mobx-react-lite";
-import { MemberPickerView } from "../../../shared/member-picker/MemberPickerView.tsx";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { PanelBar } from "../../../shared/ui/panel/PanelParts.tsx";
 import { PanelView, usePanelPage } from "../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { MemberPickerView } from "../../member-picker/MemberPickerView.tsx";
 import type { MemberSearch } from "./MemberSearch.ts";
 
 export const MemberSearchPage = observer(function MemberSearchPage(props: {

@@ -1,6 +1,6 @@
 import { isObject, type JsonObject } from "../../../shared/core/json.ts";
-import type { Member } from "../../../shared/member-picker/MemberList.ts";
 import { format, type Texts } from "../../../shared/text/texts.ts";
+import type { Member } from "../../member-picker/MemberList.ts";
 import type { Filter } from "../../widgets/Filter.ts";
 import { ALL_MEMBERS } from "../../widgets/Filter.ts";
 import { type KeyDimension, keyTextOf } from "../../widgets/keyDimension.ts";

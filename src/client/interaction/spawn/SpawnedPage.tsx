@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { useCloseRequest } from "../../../shared/ui/useCloseRequest.ts";
-import { GridWidget } from "../../grid-widgets/GridWidget.tsx";
+import { GridContentView } from "../../grid-widgets/GridContentView.tsx";
 import type { Spawning } from "./Spawning.ts";
 import "../../../shared/ui/headers/standard-header.css";
 import "./spawned-page.css";
@@ -14,7 +14,7 @@ export const SpawnedPage = observer(function SpawnedPage({ spawning: { spawned }
   return (
     spawned && (
       <div className="spawn-grid" data-item-id="gridContainer">
-        <GridWidget widget={spawned.widget} host={spawned.host} />
+        <GridContentView widget={spawned.widget} host={spawned.host} />
       </div>
     )
   );

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { startClient } from "../../../../tests/startClient.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
-import { GridContainer } from "../../grid-widgets/GridContainer.ts";
+import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { MemberCard } from "../member/MemberCard.ts";
 
 const AT = { x: 0, y: 0 };
@@ -19,7 +19,7 @@ async function openWidget(name: string, title: string) {
   const gridOf = () => {
     const { spawned } = interaction.spawning;
     if (!spawned) throw new Error("Nothing was opened.");
-    return spawned.host.contentOf(spawned.widget, GridContainer);
+    return spawned.host.contentOf(spawned.widget, GridContent);
   };
   const asked = () =>
     server

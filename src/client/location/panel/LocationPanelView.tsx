@@ -1,5 +1,4 @@
 import { observer } from "mobx-react-lite";
-import { MemberPickerView } from "../../../shared/member-picker/MemberPickerView.tsx";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { FilterRow } from "../../../shared/ui/choices/FilterRow.tsx";
 import { Pills } from "../../../shared/ui/choices/Pills.tsx";
@@ -16,6 +15,7 @@ import {
 } from "../../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { MemberPickerView } from "../../member-picker/MemberPickerView.tsx";
 import { MapArea } from "../map/MapArea.tsx";
 import { LocationFilterPage } from "./LocationFilters.ts";
 import type { LocationPanel } from "./LocationPanel.ts";

@@ -1,11 +1,11 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
-import { LongList } from "../../../shared/member-picker/LongList.tsx";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { Select } from "../../../shared/ui/fields/Select.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
 import { PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { LongList } from "../../member-picker/LongList.tsx";
 import { PlaceRow } from "../rows/PlaceRow.tsx";
 import type { LocationPanel } from "./LocationPanel.ts";
 import { SortButton } from "./SortButton.tsx";

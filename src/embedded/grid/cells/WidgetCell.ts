@@ -1,5 +1,5 @@
 import { uuid } from "../../../shared/core/uuid.ts";
-import { Cell } from "../../../shared/data-grid/cells/Cell.ts";
+import { Cell } from "../../../shared/grid-cells/Cell.ts";
 import { drawSparkline, labelPoints, styleSparkline } from "./sparklines.ts";
 import type { MemberParts, Sparkline, WidgetCellLook } from "./WidgetCellLook.ts";
 

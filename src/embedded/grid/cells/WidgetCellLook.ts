@@ -1,4 +1,4 @@
-import type { CellLook } from "../../../shared/data-grid/cells/CellTable.ts";
+import type { CellLook } from "../../../shared/grid-cells/CellTable.ts";
 import type { SparkLineOptions } from "../state/swapGrid.ts";
 import type { Point } from "./sparklines.ts";
 

@@ -1,4 +1,4 @@
-import { readStyle } from "../../../shared/data-grid/cells/readStyle.ts";
+import { readStyle } from "../../../shared/grid-cells/readStyle.ts";
 import type { GridColumn } from "../columns/GridColumns.ts";
 import type { GridLine } from "../rows/GridLine.ts";
 import type { TotalsRow } from "../rows/listTotals.ts";

@@ -1,5 +1,5 @@
 import { log } from "../../../shared/core/log.ts";
-import { readStyle } from "../../../shared/data-grid/cells/readStyle.ts";
+import { readStyle } from "../../../shared/grid-cells/readStyle.ts";
 import type { SparkLineOptions } from "../state/swapGrid.ts";
 import type { Sparkline } from "./WidgetCellLook.ts";
 

@@ -1,5 +1,5 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import type { PaneColumn } from "../../../shared/data-grid/cells/CellTable.ts";
+import type { PaneColumn } from "../../../shared/grid-cells/CellTable.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { type ColumnDef, columnWidthOf, listColumns } from "./ColumnDef.ts";
 

@@ -13,7 +13,7 @@ import { GridHeader, sum } from "./GridHeader.tsx";
 import { GridHover } from "./GridHover.ts";
 import { useHeaderHeights } from "./useHeaderHeights.ts";
 import { ROW_HEIGHT, WidgetPanes } from "./WidgetPanes.ts";
-import "../../../shared/data-grid/cells/cells.css";
+import "../../../shared/grid-cells/cells.css";
 import "./grid-body.css";
 
 type Props = { grid: GridWidget };

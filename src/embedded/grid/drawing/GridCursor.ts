@@ -1,4 +1,5 @@
-import { clampPlace, moveByKey, type Place } from "../../../shared/data-grid/moveByKey.ts";
+import { CurrentCell } from "../../../shared/grid-cells/CurrentCell.ts";
+import { clampPlace, moveByKey, type Place } from "../../../shared/grid-cells/moveByKey.ts";
 import { type GridColumn, SIDES } from "../columns/GridColumns.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
@@ -15,7 +16,7 @@ export class GridCursor {
   readonly #panes: WidgetPanes;
   readonly #edit: (place: GridPlace, cell: Element, key: string) => boolean;
   #place: Place = { row: 1, column: 0 };
-  #marked: Element | undefined;
+  readonly #current = new CurrentCell();
   #hasFocus = false;
 
   /** `edit` tells whether a key begins to change a cell. */
@@ -44,13 +45,13 @@ export class GridCursor {
 
   #openMenu({ key, altKey, shiftKey }: KeyPress): boolean {
     if (!(altKey && key === "ArrowDown") && !(shiftKey && key === "F10")) return false;
-    click(this.#marked?.querySelector(".group-menu-icon"));
+    click(this.#current.element?.querySelector(".group-menu-icon"));
     return true;
   }
 
   /** What a key does to the cell that it is meant for. */
   #act({ key, shiftKey, ctrlKey }: KeyPress): boolean {
-    const cell = this.#marked;
+    const cell = this.#current.element;
     if (!cell || ctrlKey) return false;
     const place = this.#panes.find(cell);
     const { line } = place ?? {};
@@ -93,17 +94,9 @@ export class GridCursor {
   }
 
   readonly #mark = (): void => {
-    const { scroller } = this.#panes;
-    const element = this.#hasFocus ? this.#find() : undefined;
-    if (!scroller || element === this.#marked) return;
-    this.#marked?.removeAttribute("data-current");
-    this.#marked = element;
-    scroller.removeAttribute("aria-activedescendant");
-    if (!element) return;
-    element.setAttribute("data-current", "");
-    // The header of a column that has just come into view.
-    element.removeAttribute("aria-hidden");
-    scroller.setAttribute("aria-activedescendant", this.#panes.idOf(element));
+    const scroller = this.#panes.scroller;
+    if (scroller)
+      this.#current.mark(scroller, this.#hasFocus ? this.#find() : undefined, this.#panes);
   };
 }
 

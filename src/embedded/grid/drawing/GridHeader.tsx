@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { memo, useState } from "react";
-import { readStyle } from "../../../shared/data-grid/cells/readStyle.ts";
+import { readStyle } from "../../../shared/grid-cells/readStyle.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import { type ColumnBand, type PlacedHeader, SIDES } from "../columns/GridColumns.ts";

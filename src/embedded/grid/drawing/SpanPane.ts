@@ -1,5 +1,5 @@
-import type { View } from "../../../shared/data-grid/cells/CellPane.ts";
-import { readStyle } from "../../../shared/data-grid/cells/readStyle.ts";
+import type { View } from "../../../shared/grid-cells/CellPane.ts";
+import { readStyle } from "../../../shared/grid-cells/readStyle.ts";
 import { readLabel } from "../columns/rowHeaders.ts";
 import type { Span } from "./listSpans.ts";
 

@@ -1,6 +1,6 @@
-import { CellOrder } from "../../../shared/data-grid/cells/CellOrder.ts";
-import { CellPane, distanceTo, type View } from "../../../shared/data-grid/cells/CellPane.ts";
-import type { CellTable } from "../../../shared/data-grid/cells/CellTable.ts";
+import { CellOrder } from "../../../shared/grid-cells/CellOrder.ts";
+import { CellPane, distanceTo, type View } from "../../../shared/grid-cells/CellPane.ts";
+import type { CellTable } from "../../../shared/grid-cells/CellTable.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { describeTotalsCell, describeWidgetCell } from "../cells/describeWidgetCell.ts";
 import { WidgetCell } from "../cells/WidgetCell.ts";

@@ -1,5 +1,5 @@
-import { classNames } from "../../ui/classNames.ts";
-import type { RowLook } from "../cells/CellTable.ts";
+import type { RowLook } from "../../../shared/grid-cells/CellTable.ts";
+import { classNames } from "../../../shared/ui/classNames.ts";
 import type { GridRow } from "../gridData.ts";
 
 interface Surroundings {

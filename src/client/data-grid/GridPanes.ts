@@ -1,6 +1,6 @@
-import { CellOrder } from "./cells/CellOrder.ts";
-import { CellPane, distanceTo, type View } from "./cells/CellPane.ts";
-import type { CellTable } from "./cells/CellTable.ts";
+import { CellOrder } from "../../shared/grid-cells/CellOrder.ts";
+import { CellPane, distanceTo, type View } from "../../shared/grid-cells/CellPane.ts";
+import type { CellTable } from "../../shared/grid-cells/CellTable.ts";
 import { describeCell, keepEnd, type MemberLook } from "./cells/describeCell.ts";
 import { MemberCell } from "./cells/MemberCell.ts";
 import type { ColumnBand, GridColumn } from "./columns/arrangeColumns.ts";

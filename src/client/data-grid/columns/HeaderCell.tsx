@@ -1,5 +1,5 @@
 import type { CSSProperties } from "react";
-import { classNames } from "../../ui/classNames.ts";
+import { classNames } from "../../../shared/ui/classNames.ts";
 import type { SortInfo } from "../gridData.ts";
 import "./header-cell.css";
 

@@ -1,6 +1,6 @@
 import { makeAutoObservable } from "mobx";
-import { format, type Texts } from "../text/texts.ts";
-import { SearchHeader } from "../ui/headers/SearchHeader.ts";
+import { format, type Texts } from "../../shared/text/texts.ts";
+import { SearchHeader } from "../../shared/ui/headers/SearchHeader.ts";
 import { type AskForMembers, type Member, MemberList, type MemberPage } from "./MemberList.ts";
 import { MemberSelection, type SelectionRules } from "./MemberSelection.ts";
 

@@ -1,8 +1,8 @@
-import { classNames } from "../../ui/classNames.ts";
+import type { CellLook } from "../../../shared/grid-cells/CellTable.ts";
+import { readStyle } from "../../../shared/grid-cells/readStyle.ts";
+import { classNames } from "../../../shared/ui/classNames.ts";
 import type { GridRow, HeaderDescriptor } from "../gridData.ts";
 import { isTotalOrAverage } from "../rows/listRows.ts";
-import type { CellLook } from "./CellTable.ts";
-import { readStyle } from "./readStyle.ts";
 
 /** How the name of a member is shown that has others below it. */
 export interface MemberSign {

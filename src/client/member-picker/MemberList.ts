@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import { Latest } from "../core/Latest.ts";
-import type { SearchSettings } from "../ui/headers/SearchHeader.ts";
+import { Latest } from "../../shared/core/Latest.ts";
+import type { SearchSettings } from "../../shared/ui/headers/SearchHeader.ts";
 
 export interface Member {
   readonly hostCode: string;

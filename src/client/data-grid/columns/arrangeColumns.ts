@@ -1,5 +1,5 @@
-import { classNames } from "../../ui/classNames.ts";
-import type { PaneColumn } from "../cells/CellTable.ts";
+import type { PaneColumn } from "../../../shared/grid-cells/CellTable.ts";
+import { classNames } from "../../../shared/ui/classNames.ts";
 import type { HeaderDescriptor, HeaderNode } from "../gridData.ts";
 import type { SummaryChoice } from "../rows/listRows.ts";
 import type { ColumnSize } from "./columnWidths.ts";

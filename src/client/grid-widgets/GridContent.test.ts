@@ -2,10 +2,10 @@ import { autorun } from "mobx";
 import { beforeAll, describe, expect, it } from "vitest";
 import { makeCompany } from "../../../sample-server/company/company.ts";
 import type { DataWidget } from "../../../sample-server/widgets/definition.ts";
-import type { GridRow } from "../../shared/data-grid/gridData.ts";
 import { loadTexts, type Texts } from "../../shared/text/texts.ts";
+import type { GridRow } from "../data-grid/gridData.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
-import { GridContainer } from "./GridContainer.ts";
+import { GridContent } from "./GridContent.ts";
 import { SampleGrid } from "./gallery/sampleGrid.ts";
 
 const company = makeCompany();
@@ -25,7 +25,7 @@ const products: Omit<DataWidget, "id"> = {
 
 function openGrid(more: Partial<DataWidget> = {}, flags = {}) {
   const server = new SampleGrid(texts, { ...products, ...more }, { company, flags });
-  const grid = server.host.contentOf(server.widget, GridContainer);
+  const grid = server.host.contentOf(server.widget, GridContent);
   grid.measure = (text) => 6 * text.length;
   grid.resize({ width: 390, height: 600 });
   return { server, grid };
@@ -34,7 +34,7 @@ function openGrid(more: Partial<DataWidget> = {}, flags = {}) {
 /** Lets the answers to all requests arrive. */
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
-function rowOf(grid: GridContainer, name: string): GridRow {
+function rowOf(grid: GridContent, name: string): GridRow {
   const { pinned, main } = grid.rows;
   const isNamed = (row: GridRow) => [row.member_3, row.member_2, row.member].find(Boolean) === name;
   const row = [...pinned, ...main].find(isNamed);
@@ -42,13 +42,13 @@ function rowOf(grid: GridContainer, name: string): GridRow {
   return row;
 }
 
-async function toggle(grid: GridContainer, name: string): Promise<void> {
+async function toggle(grid: GridContent, name: string): Promise<void> {
   const row = rowOf(grid, name);
   grid.onTap(row, ANCHOR, row.isExpanded ? "minus" : "plus");
   await settle();
 }
 
-const columnsOf = ({ layout }: GridContainer) =>
+const columnsOf = ({ layout }: GridContent) =>
   [...(layout.locked?.columns ?? []), ...layout.main.columns].map(({ dataIndex }) => dataIndex);
 
 describe("sorting", () => {
@@ -296,7 +296,7 @@ describe("more rows", () => {
 });
 
 describe("more rows below an open member", () => {
-  const childrenOf = (grid: GridContainer, name: string) =>
+  const childrenOf = (grid: GridContent, name: string) =>
     grid.rows.main.filter(({ groupBy, member }) => groupBy === 2 && member === name);
 
   async function openDepartment() {

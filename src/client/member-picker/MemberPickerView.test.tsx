@@ -1,13 +1,13 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { loadTexts } from "../text/texts.ts";
-import { Panel } from "../ui/panel/Panel.ts";
-import { PanelView } from "../ui/panel/PanelView.tsx";
-import { TextsProvider } from "../ui/TextsContext.tsx";
+import { loadTexts } from "../../shared/text/texts.ts";
+import { Panel } from "../../shared/ui/panel/Panel.ts";
+import { PanelView } from "../../shared/ui/panel/PanelView.tsx";
+import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
 import { MemberPicker, type PickerOptions } from "./MemberPicker.ts";
 import { MemberPickerView } from "./MemberPickerView.tsx";
-import "../ui/design.css";
+import "../../shared/ui/design.css";
 
 const texts = await loadTexts("english");
 const COUNT = 50_000;

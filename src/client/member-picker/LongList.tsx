@@ -7,7 +7,7 @@ import {
   useState,
 } from "react";
 import { flushSync } from "react-dom";
-import { useOneStop } from "../ui/choices/useOneStop.ts";
+import { useOneStop } from "../../shared/ui/choices/useOneStop.ts";
 import { RowHeights } from "./RowHeights.ts";
 import "./long-list.css";
 

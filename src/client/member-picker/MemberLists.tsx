@@ -1,10 +1,10 @@
 import { observer } from "mobx-react-lite";
-import { Button } from "../ui/Button.tsx";
-import { Choice, Chosen } from "../ui/choices/Choices.tsx";
-import { IconButton } from "../ui/Icon.tsx";
-import { LoadingDots } from "../ui/LoadingDots.tsx";
-import { EmptyState } from "../ui/lists/EmptyState.tsx";
-import { useTexts } from "../ui/TextsContext.tsx";
+import { Button } from "../../shared/ui/Button.tsx";
+import { Choice, Chosen } from "../../shared/ui/choices/Choices.tsx";
+import { IconButton } from "../../shared/ui/Icon.tsx";
+import { LoadingDots } from "../../shared/ui/LoadingDots.tsx";
+import { EmptyState } from "../../shared/ui/lists/EmptyState.tsx";
+import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import { LongList } from "./LongList.tsx";
 import type { Member } from "./MemberList.ts";
 import type { MemberPicker } from "./MemberPicker.ts";

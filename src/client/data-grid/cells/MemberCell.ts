@@ -1,4 +1,4 @@
-import { Cell } from "./Cell.ts";
+import { Cell } from "../../../shared/grid-cells/Cell.ts";
 import type { MemberLook, MemberSign } from "./describeCell.ts";
 
 /**

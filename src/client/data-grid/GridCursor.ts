@@ -1,8 +1,9 @@
+import { CurrentCell } from "../../shared/grid-cells/CurrentCell.ts";
+import { clampPlace, moveByKey, type Place } from "../../shared/grid-cells/moveByKey.ts";
 import type { GridColumn } from "./columns/arrangeColumns.ts";
 import { CORNER_ID } from "./columns/findHeader.ts";
 import type { GridModel } from "./GridModel.ts";
 import type { GridPanes } from "./GridPanes.ts";
-import { clampPlace, moveByKey, type Place } from "./moveByKey.ts";
 
 interface KeyPress {
   readonly key: string;
@@ -18,7 +19,7 @@ export class GridCursor {
   readonly #grid: GridModel;
   readonly #panes: GridPanes;
   #place: Place = { row: 1, column: 0 };
-  #marked: Element | undefined;
+  readonly #current = new CurrentCell();
   #hasFocus = false;
 
   constructor(grid: GridModel, panes: GridPanes) {
@@ -49,16 +50,17 @@ export class GridCursor {
     if (event.altKey || event.metaKey) return;
     const place = moveByKey(this.#place, event, this.#panes.rowsInView);
     if (place) this.#go(place);
-    else if (event.key === "Enter") click(this.#marked);
+    else if (event.key === "Enter") click(this.#current.element);
     else if (event.key === " " && event.shiftKey) this.#choose();
-    else if (event.key === " ") click(this.#marked?.querySelector(".expand-collapse-icon"));
+    else if (event.key === " ")
+      click(this.#current.element?.querySelector(".expand-collapse-icon"));
     else return;
     event.preventDefault();
   };
 
   /** What a long press does to a row. */
   #choose(): void {
-    const found = this.#marked && this.#panes.find(this.#marked);
+    const found = this.#current.element && this.#panes.find(this.#current.element);
     if (found) this.#grid.onRowItemTapHold(found.row);
   }
 
@@ -110,15 +112,8 @@ export class GridCursor {
 
   readonly #mark = (): void => {
     const scroller = this.#panes.scroller.current;
-    const element = this.#hasFocus ? this.#find() : undefined;
-    if (!scroller || element === this.#marked) return;
-    this.#marked?.removeAttribute("data-current");
-    element?.setAttribute("data-current", "");
-    // The header of a column that has just come into view.
-    element?.removeAttribute("aria-hidden");
-    if (element) scroller.setAttribute("aria-activedescendant", this.#panes.idOf(element));
-    else scroller.removeAttribute("aria-activedescendant");
-    this.#marked = element;
+    if (scroller)
+      this.#current.mark(scroller, this.#hasFocus ? this.#find() : undefined, this.#panes);
   };
 }
 

@@ -1,4 +1,4 @@
-import { type JsonObject, toList, toObject } from "../core/json.ts";
+import { type JsonObject, toList, toObject } from "../../shared/core/json.ts";
 
 /** What the server says of a column, a group of columns or the header of a row. */
 export interface HeaderDescriptor {

@@ -1,4 +1,4 @@
-import { readList, readObject, readText } from "../../core/readers.ts";
+import { readList, readObject, readText } from "../../../shared/core/readers.ts";
 import type { GridData, HeaderDescriptor } from "../gridData.ts";
 import type { DataGridLayout } from "../layout.ts";
 

@@ -1,5 +1,5 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import { Tied } from "../../core/Tied.ts";
+import { Tied } from "../../../shared/core/Tied.ts";
 import type { GridRow } from "../gridData.ts";
 import { isTotalOrAverage } from "./listRows.ts";
 import { decodePath, isSamePath, type MemberPath } from "./paths.ts";

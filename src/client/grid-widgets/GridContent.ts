@@ -1,29 +1,24 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import { Tied } from "../../shared/core/Tied.ts";
-import type { GridColumn } from "../../shared/data-grid/columns/arrangeColumns.ts";
+import type { GridColumn } from "../data-grid/columns/arrangeColumns.ts";
 import {
   type ColumnSize,
   calculateColumnWidths,
   type MeasureText,
-} from "../../shared/data-grid/columns/columnWidths.ts";
-import { findHeader } from "../../shared/data-grid/columns/findHeader.ts";
-import type { GridModel } from "../../shared/data-grid/GridModel.ts";
-import type {
-  GridData,
-  GridRow,
-  HeaderDescriptor,
-  SortInfo,
-} from "../../shared/data-grid/gridData.ts";
-import { type DataGridLayout, makeLayout, type Size } from "../../shared/data-grid/layout.ts";
+} from "../data-grid/columns/columnWidths.ts";
+import { findHeader } from "../data-grid/columns/findHeader.ts";
+import type { GridModel } from "../data-grid/GridModel.ts";
+import type { GridData, GridRow, HeaderDescriptor, SortInfo } from "../data-grid/gridData.ts";
+import { type DataGridLayout, makeLayout, type Size } from "../data-grid/layout.ts";
 import {
   type GridRows,
   isSummaryRow,
   isTotalOrAverage,
   listRows,
-} from "../../shared/data-grid/rows/listRows.ts";
-import { decodePath, type MemberPath } from "../../shared/data-grid/rows/paths.ts";
-import { RowSelection, shareParent } from "../../shared/data-grid/rows/RowSelection.ts";
+} from "../data-grid/rows/listRows.ts";
+import { decodePath, type MemberPath } from "../data-grid/rows/paths.ts";
+import { RowSelection, shareParent } from "../data-grid/rows/RowSelection.ts";
 import type { Widget, WidgetProperties } from "../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
 import { ColumnSort } from "./ColumnSort.ts";
@@ -39,7 +34,7 @@ const MORE_ROWS = 50;
  * The grid of one widget: what it shows, and what a user can do with it. It lasts as long as the
  * widget: its rows stay open while something else is shown in its place.
  */
-export class GridContainer implements GridModel {
+export class GridContent implements GridModel {
   readonly #widget: Widget;
   readonly #host: WidgetHost;
   readonly #requests: GridRequests;

@@ -6,7 +6,7 @@ import { useWidget } from "../widget/WidgetState.tsx";
 import { GridBody } from "./drawing/GridBody.tsx";
 import { GridWidget } from "./GridWidget.ts";
 import { GridMenuView } from "./menus/GridMenuView.tsx";
-import "./grid-container.css";
+import "./grid-widget.css";
 
 type Props = {
   /** The page shows something else in its place for a while. */
@@ -14,7 +14,7 @@ type Props = {
 };
 
 /** The grid of a widget. */
-export const GridContainer = observer(function GridContainer({ hide = false }: Props) {
+export const GridWidgetView = observer(function GridWidgetView({ hide = false }: Props) {
   const { widgetRecord, widgetId, api } = useWidget();
   const { invokeApi } = useAppState();
   const grid = useMemo(() => {

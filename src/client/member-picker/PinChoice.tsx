@@ -1,9 +1,9 @@
 import { observer } from "mobx-react-lite";
 import type { KeyboardEvent } from "react";
-import { classNames } from "../ui/classNames.ts";
-import { IconButton } from "../ui/Icon.tsx";
-import { useTexts } from "../ui/TextsContext.tsx";
-import { useHold } from "../ui/useHold.ts";
+import { classNames } from "../../shared/ui/classNames.ts";
+import { IconButton } from "../../shared/ui/Icon.tsx";
+import { useTexts } from "../../shared/ui/TextsContext.tsx";
+import { useHold } from "../../shared/ui/useHold.ts";
 import type { Member } from "./MemberList.ts";
 import type { MemberPicker } from "./MemberPicker.ts";
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { loadTexts } from "../text/texts.ts";
+import { loadTexts } from "../../shared/text/texts.ts";
 import type { Member, MemberAnswer, MemberPage, MemberQuestion } from "./MemberList.ts";
 import { MemberPicker, type PickerOptions } from "./MemberPicker.ts";
 

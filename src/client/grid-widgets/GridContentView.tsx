@@ -1,17 +1,20 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
-import { measureCells } from "../../shared/data-grid/columns/measureCells.ts";
-import { GridView } from "../../shared/data-grid/GridView.tsx";
+import { measureCells } from "../data-grid/columns/measureCells.ts";
+import { GridView } from "../data-grid/GridView.tsx";
 import type { WidgetContentProps } from "../widgets/widgetViews.ts";
-import { GridContainer } from "./GridContainer.ts";
+import { GridContent } from "./GridContent.ts";
 
 /** The rows of a widget's figures. */
-export const GridWidget = observer(function GridWidget({ widget, host }: WidgetContentProps) {
+export const GridContentView = observer(function GridContentView({
+  widget,
+  host,
+}: WidgetContentProps) {
   return <GridOfWidget key={widget.recordId} widget={widget} host={host} />;
 });
 
 function GridOfWidget({ widget, host }: WidgetContentProps) {
-  const grid = host.contentOf(widget, GridContainer);
+  const grid = host.contentOf(widget, GridContent);
   useState(() => {
     grid.measure = measureCells();
   });

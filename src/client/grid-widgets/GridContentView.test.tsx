@@ -3,10 +3,10 @@ import { page, userEvent } from "vitest/browser";
 import { cleanup, render } from "vitest-browser-react";
 import { touch } from "../../../tests/tap.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
-import { CELL_PADDING } from "../../shared/data-grid/sizes.ts";
 import { loadTexts, type Texts } from "../../shared/text/texts.ts";
 import { Modal } from "../../shared/ui/floating/Modal.tsx";
-import { GridWidget } from "./GridWidget.tsx";
+import { CELL_PADDING } from "../data-grid/sizes.ts";
+import { GridContentView } from "./GridContentView.tsx";
 import { SampleGrid } from "./gallery/sampleGrid.ts";
 import { SAMPLES } from "./gallery/samples.ts";
 import "../../shared/ui/design.css";
@@ -22,7 +22,7 @@ const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
 async function show(sample: SampleGrid, size = { width: 380, height: 400 }) {
   await render(
     <div style={size}>
-      <GridWidget widget={sample.widget} host={sample.host} />
+      <GridContentView widget={sample.widget} host={sample.host} />
     </div>,
   );
   const grid = page.getByRole("treegrid");

@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { type CSSProperties, useId, useLayoutEffect, useState } from "react";
-import { classNames } from "../ui/classNames.ts";
-import { readTextScale } from "../ui/textScale.ts";
+import { classNames } from "../../shared/ui/classNames.ts";
+import { readTextScale } from "../../shared/ui/textScale.ts";
 import { ColumnHeaders } from "./columns/ColumnHeaders.tsx";
 import { GridCorner, RowHeaders } from "./columns/RowHeaders.tsx";
 import { GridCursor } from "./GridCursor.ts";
@@ -9,7 +9,7 @@ import { GridGestures } from "./GridGestures.ts";
 import type { GridModel } from "./GridModel.ts";
 import { GridPanes } from "./GridPanes.ts";
 import { ROW_HEIGHT, SIZE_PROPERTIES } from "./sizes.ts";
-import "./cells/cells.css";
+import "../../shared/grid-cells/cells.css";
 import "./cells/highlights.css";
 import "./cells/member-rows.css";
 import "./grid.css";
