@@ -4,7 +4,8 @@ import { defineConfig, type Plugin } from "vite";
 /**
  * Keeps the views' styles to the views: class names such as `button` also exist on the pages that
  * mount them. What is said of `:root` then holds for the element around each view. What a page has
- * put into a view keeps the styles of that page.
+ * put into a view keeps the styles of that page. Floating layers are styled only inside the view, so
+ * they are drawn there, as `Modal` does.
  */
 export function scopeStyles(): Plugin {
   return {

@@ -1,16 +1,25 @@
-import { rmSync } from "node:fs";
-import react from "@vitejs/plugin-react";
 import { type CDPSession, chromium } from "playwright";
-import { build, type Plugin, preview } from "vite";
+import type { Plugin } from "vite";
 import { findChromium } from "../tests/chromium.ts";
+import { fling } from "./fling.ts";
 import { COLUMNS, ROWS } from "./grids/data.ts";
 import type { GridPage } from "./grids/main.ts";
 import { installPackage } from "./installPackage.ts";
 import { tasksDuring } from "./mainThread.ts";
 import { median } from "./median.ts";
+import { servePage } from "./servePage.ts";
 
 const ROUNDS = 5;
 const SLOWED = 4;
+/** Down, across and back. */
+const FLINGS = [
+  { yDistance: -6000 },
+  { yDistance: -6000 },
+  { xDistance: -1500 },
+  { xDistance: -1500 },
+  { yDistance: 6000 },
+  { xDistance: 1500 },
+];
 
 interface Result {
   readonly firstPaint: number;
@@ -36,25 +45,16 @@ interface Settings {
 /** Our grid beside that of AG Grid Community: the same rows, sizes and flings in one browser. */
 export async function compareGrids(settings: Settings, print: (line: string) => void) {
   installPackage("ag-grid-community");
-  const outDir = `${process.cwd()}/node_modules/.cache/grids-${process.pid}`;
-  const { root, plugins = [], lines } = settings;
-  const options = { root, configFile: false, logLevel: "warn", build: { outDir } } as const;
-  await build({
-    ...options,
-    plugins: [react(), ...plugins],
-    build: { outDir, emptyOutDir: true, chunkSizeWarningLimit: 2000 },
-  });
-  const server = await preview({ ...options, preview: { port: 0 } });
-  const address = server.resolvedUrls?.local[0] ?? "";
+  const { root, plugins, lines } = settings;
+  const page = await servePage(root, plugins);
 
   const results: Record<"orvane" | "ag", Result[]> = { orvane: [], ag: [] };
   for (let round = 0; round < ROUNDS; round++) {
     for (const name of ["orvane", "ag"] as const) {
-      results[name].push(await measure(`${address}#${name}`, settings));
+      results[name].push(await measure(`${page.address}#${name}`, settings));
     }
   }
-  await server.close();
-  rmSync(outDir, { recursive: true, force: true });
+  await page.close();
 
   print(`${ROWS} rows by ${COLUMNS} columns, CPU slowed ${SLOWED} times, median of ${ROUNDS}`);
   print(`${"(aim: ahead in each)".padEnd(30)}${"Orvane".padStart(10)}${"AG Grid".padStart(10)}`);
@@ -84,7 +84,7 @@ async function measure(address: string, { screen }: Settings): Promise<Result> {
   const opening = await grid.evaluate((shown) => shown.open?.() ?? 0);
   await page.waitForTimeout(500);
   const scriptBefore = await readScript(session);
-  const tasks = await tasksDuring(session, () => fling(session));
+  const tasks = await tasksDuring(session, () => fling(session, FLINGS));
   const script = (await readScript(session)) - scriptBefore;
   const hasMoved = await page.evaluate(() =>
     Array.from(document.querySelectorAll("#grid *")).some(({ scrollTop }) => scrollTop > 0),
@@ -116,27 +116,4 @@ async function readScript(session: CDPSession): Promise<number> {
   await session.send("Performance.enable");
   const { metrics } = await session.send("Performance.getMetrics");
   return 1000 * (metrics.find(({ name }) => name === "ScriptDuration")?.value ?? Number.NaN);
-}
-
-/** Down, across and back, as fast as a thumb does it. */
-async function fling(session: CDPSession): Promise<void> {
-  const distances = [
-    { yDistance: -6000 },
-    { yDistance: -6000 },
-    { xDistance: -1500 },
-    { xDistance: -1500 },
-    { yDistance: 6000 },
-    { xDistance: 1500 },
-  ];
-  for (const distance of distances) {
-    await session.send("Input.synthesizeScrollGesture", {
-      x: 250,
-      y: 500,
-      speed: 5000,
-      // At a steady speed, so that both grids travel equally far.
-      gestureSourceType: "mouse",
-      preventFling: true,
-      ...distance,
-    });
-  }
 }

@@ -1,8 +1,8 @@
 import { serialize } from "node:v8";
 import { SampleServer } from "../sample-server/SampleServer.ts";
-import { Client } from "../src/client/app/Client.ts";
 import { FakeDevice } from "../src/client/device/FakeDevice.ts";
 import { median } from "./median.ts";
+import { signInClient } from "./signInClient.ts";
 
 const ROUNDS = 30;
 const REQUESTS_A_ROUND = 20;
@@ -29,12 +29,7 @@ export async function run(print: (line: string) => void): Promise<void> {
       else written.set(key, serialize(value));
     }
   };
-  device.managed = { serverUrl: "https://server.test/server" };
-  const client = await Client.open(device);
-  const end = new AbortController();
-  await client.start(end.signal);
-  Object.assign(client.login, { userName: "demo", password: "demo" });
-  await client.login.loginButtonTapped();
+  const { client, end } = await signInClient(device);
   await client.entered;
   const { connection } = client.entrance;
 

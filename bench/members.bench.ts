@@ -1,10 +1,9 @@
-import { rmSync } from "node:fs";
-import react from "@vitejs/plugin-react";
-import { type CDPSession, chromium } from "playwright";
-import { build, preview } from "vite";
+import { chromium } from "playwright";
 import { findChromium } from "../tests/chromium.ts";
+import { fling } from "./fling.ts";
 import { tasksDuring } from "./mainThread.ts";
 import { median } from "./median.ts";
+import { servePage } from "./servePage.ts";
 
 const ROUNDS = 5;
 const SLOWED = 4;
@@ -12,24 +11,22 @@ const SLOWED = 4;
 const LONGEST_TASK_MS = 50;
 /** In which a further page has surely been drawn. */
 const PAGE_MS = 1000;
+/** Down, and back a little. */
+const FLINGS = [
+  { yDistance: -6000 },
+  { yDistance: -6000 },
+  { yDistance: -6000 },
+  { yDistance: 3000 },
+];
 
 /** 50,000 members to choose from: scrolled through, and then a further page of 1,000. */
 export async function run(print: (line: string) => void): Promise<void> {
-  const outDir = `${process.cwd()}/node_modules/.cache/members-${process.pid}`;
-  const root = `${import.meta.dirname}/members`;
-  const options = { root, configFile: false, logLevel: "warn" } as const;
-  await build({
-    ...options,
-    plugins: [react()],
-    build: { outDir, emptyOutDir: true, target: "esnext" },
-  });
-  const server = await preview({ ...options, build: { outDir }, preview: { port: 0 } });
+  const list = await servePage(`${import.meta.dirname}/members`);
   const results: (readonly [number, number])[] = [];
   for (let round = 0; round < ROUNDS; round++) {
-    results.push(await measure(server.resolvedUrls?.local[0] ?? ""));
+    results.push(await measure(list.address));
   }
-  await server.close();
-  rmSync(outDir, { recursive: true, force: true });
+  await list.close();
 
   print(`CPU slowed ${SLOWED} times, longest task, median of ${ROUNDS}`);
   const flings = median(results.map(([longest]) => longest));
@@ -47,7 +44,7 @@ async function measure(address: string): Promise<readonly [number, number]> {
   const session = await page.context().newCDPSession(page);
   await session.send("Emulation.setCPUThrottlingRate", { rate: SLOWED });
   await page.waitForTimeout(500);
-  const flings = await tasksDuring(session, () => fling(session));
+  const flings = await tasksDuring(session, () => fling(session, FLINGS));
   const list = page.locator(".panel-content");
   if ((await list.evaluate(({ scrollTop }) => scrollTop)) === 0) {
     throw new Error("The list did not move.");
@@ -66,18 +63,4 @@ async function measure(address: string): Promise<readonly [number, number]> {
   await page.getByText("Customer 50001", { exact: true }).waitFor();
   await browser.close();
   return [Math.max(...flings), Math.max(...next)];
-}
-
-/** As fast as a thumb does it, and back a little. */
-async function fling(session: CDPSession): Promise<void> {
-  for (const yDistance of [-6000, -6000, -6000, 3000]) {
-    await session.send("Input.synthesizeScrollGesture", {
-      x: 250,
-      y: 500,
-      speed: 5000,
-      gestureSourceType: "mouse",
-      preventFling: true,
-      yDistance,
-    });
-  }
 }

@@ -1,22 +1,16 @@
 import { SampleServer } from "../sample-server/SampleServer.ts";
-import { Client } from "../src/client/app/Client.ts";
 import { FakeDevice } from "../src/client/device/FakeDevice.ts";
+import { signInClient } from "./signInClient.ts";
 
 const REQUESTS = 2000;
 const DURATION_MS = 60_000;
-const SERVER = "https://server.test/server";
 
 /** Two thousand requests on a bad line, with expiring sessions: nothing may be left behind. */
 export async function run(print: (line: string) => void): Promise<void> {
   Object.assign(console, { debug: () => undefined, warn: () => undefined });
   const server = new SampleServer();
   const device = new FakeDevice((request) => server.answer(request));
-  device.managed = { serverUrl: SERVER };
-  const client = await Client.open(device);
-  const end = new AbortController();
-  await client.start(end.signal);
-  Object.assign(client.login, { userName: "demo", password: "demo" });
-  await client.login.loginButtonTapped();
+  const { client, end } = await signInClient(device);
   const { connection, mask, messages, session } = client.entrance;
 
   const counts: Record<string, number> = {};

@@ -1,8 +1,8 @@
 import { mkdirSync, rmSync, writeFileSync } from "node:fs";
 import type { Page } from "playwright";
-import { build, preview } from "vite";
 import { buildClient } from "../tests/builtClient.ts";
 import { median } from "./median.ts";
+import { servePage } from "./servePage.ts";
 
 const ROUNDS = 15;
 const MOST_TIMES = 1.5;
@@ -50,14 +50,7 @@ const state = observable({ text: "Empty" });
 const View = observer(() => createElement("p", { id: "shown" }, state.text));
 createRoot(document.getElementById("page")).render(createElement(View));`,
   );
-  const options = { root, configFile: false, logLevel: "warn" } as const;
-  await build(options);
-  const server = await preview({ ...options, preview: { port: 0 } });
-  return {
-    address: server.resolvedUrls?.local[0] ?? "",
-    close: async () => {
-      await server.close();
-      rmSync(root, { recursive: true, force: true });
-    },
-  };
+  const page = await servePage(root);
+  rmSync(root, { recursive: true, force: true });
+  return page;
 }

@@ -29,35 +29,34 @@ const ENCODED_TWICE = new Set([
 
 export async function readRequest(request: Request, path: string): Promise<ReceivedRequest> {
   const type = request.headers.get("content-type") ?? "";
-  if (type.startsWith("multipart/form-data")) return readParts(request, path);
+  const hasParts = type.startsWith("multipart/form-data");
+  const sent = await (hasParts ? readParts(request) : readBody(request, type.includes("json")));
+  return {
+    method: request.method,
+    path,
+    operation: nameOperation(path, sent.fields),
+    headers: Object.fromEntries(request.headers),
+    ...sent,
+  };
+}
+
+type Sent = Pick<ReceivedRequest, "fields" | "rawFields" | "json" | "file">;
+
+async function readBody(request: Request, isJson: boolean): Promise<Sent> {
   const body = await request.text();
-  const isJson = type.includes("json");
   const rawFields = {
     ...splitFields(new URL(request.url).search.slice(1)),
     ...(isJson ? {} : splitFields(body)),
   };
-  const fields = decodeFields(rawFields);
-  return {
-    method: request.method,
-    path,
-    operation: nameOperation(path, fields),
-    headers: Object.fromEntries(request.headers),
-    fields,
-    rawFields,
-    json: isJson ? parse(body) : undefined,
-  };
+  return { fields: decodeFields(rawFields), rawFields, json: isJson ? parse(body) : undefined };
 }
 
-async function readParts(request: Request, path: string): Promise<ReceivedRequest> {
+async function readParts(request: Request): Promise<Sent> {
   const parts = [...(await request.formData())];
   const texts = parts.filter((part): part is [string, string] => typeof part[1] === "string");
   const fields = Object.fromEntries(texts);
   const file = parts.find(([name]) => name === "file")?.[1];
   return {
-    method: request.method,
-    path,
-    operation: nameOperation(path, fields),
-    headers: Object.fromEntries(request.headers),
     fields,
     rawFields: fields,
     json: undefined,

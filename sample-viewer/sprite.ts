@@ -1,5 +1,6 @@
 import { readFileSync } from "node:fs";
 import type { Plugin } from "vite";
+import { chartTypes } from "./chartTypes.ts";
 
 const FILE = "resources/images/sprite.svg";
 
@@ -21,21 +22,10 @@ const draw = (): Readonly<Record<string, string>> => ({
   filters_filled_in_icon: shared("filterg").replace('fill="none"', 'fill="currentColor"'),
   search_icon: shared("searchg"),
   menu_dots_icon: shared("dots"),
-  comparative_icon: widget("comparative"),
-  multi_comparative_icon: widget("multicomp"),
-  trend_icon: widget("trend"),
-  time_series_icon: widget("comparativeTimeSeries"),
-  sharetrend_icon: widget("shareTrend"),
-  gauge_icon: widget("gauge"),
-  mix_icon: widget("mix"),
-  crosstab_icon: widget("crossTab"),
-  exception_icon: widget("dimensionException"),
-  exception_time_series_icon: widget("exceptionTimeSeries"),
-  waterfall_icon: widget("waterfall"),
-  scatter_icon: widget("scattergram"),
-  geo_icon: widget("geo"),
-  text_icon: widget("text"),
-  code_icon: widget("code"),
+  ...Object.fromEntries(Object.entries(chartTypes).map(([type, { icon }]) => [icon, widget(type)])),
+  geo_icon: widget("geowidget"),
+  text_icon: widget("content"),
+  code_icon: widget("html"),
   image_icon: widget("image"),
   button_icon: widget("button"),
   tabs_icon: line('<path d="M3.75 8.75h16.5v10H3.75ZM3.75 8.75v-3.5h6v3.5M9.75 5.25h5.5v3.5"/>'),

@@ -33,18 +33,24 @@ test.each(languages)(
   },
 );
 
-/** All names in the code of the phone client, but for texts by which only the server's are known. */
-function namesInClient(): ReadonlySet<string> {
+/** All names in the code of some folders, but for texts by which only the server's are known. */
+function namesIn(folders: RegExp): ReadonlySet<string> {
   const code = readdirSync(SOURCE, { recursive: true, encoding: "utf8" })
-    .filter((file) => /^(client|shared\/(?!text\/))/.test(file))
+    .filter((file) => folders.test(file))
     .filter((file) => /\.tsx?$/.test(file) && !/\.test\.tsx?$/.test(file))
     .map((file) => readFileSync(join(SOURCE, file), "utf8").replace(/isTextOf\("\w+"/g, ""));
   return new Set(code.join("\n").match(/\w+/g));
 }
 
 test("the phone client carries no text that it never shows", async () => {
-  const names = namesInClient();
+  const names = namesIn(/^(client|shared\/(?!text\/))/);
   expect(Object.keys(await loadTexts("english")).filter((key) => !names.has(key))).toEqual([]);
+});
+
+test("the embedded views carry no text of their own that they never show", () => {
+  const names = namesIn(/^embedded\/(?!text\/)/);
+  const own = Object.keys({ ...embeddedEnglish, ...embeddedUntranslated });
+  expect(own.filter((key) => !names.has(key))).toEqual([]);
 });
 
 test("no text is both shared and the embedded views' own", async () => {

@@ -1,3 +1,4 @@
+import { timeUntil } from "../timeUntil.ts";
 import { makeData } from "./data.ts";
 
 type Show = (element: HTMLElement, data: ReturnType<typeof makeData>) => void;
@@ -14,17 +15,9 @@ const { show }: { show: Show } =
   location.hash === "#orvane" ? await import("./orvane.tsx") : await import("./ag.mjs");
 const data = makeData();
 
-async function showAndWait(): Promise<number> {
-  const element = document.querySelector<HTMLElement>("#grid");
-  if (!element) throw new Error("The page has no place for a grid.");
-  const start = performance.now();
-  show(element, data);
-  while (!element.textContent?.includes("Customer 0001")) await nextFrame();
-  // The frame that holds the cells is over when the one after it begins.
-  await nextFrame();
-  return performance.now() - start;
-}
+const element = document.querySelector<HTMLElement>("#grid");
+if (!element) throw new Error("The page has no place for a grid.");
 
-const nextFrame = () => new Promise(requestAnimationFrame);
-
-Reflect.set(globalThis, "gridPage", { show: showAndWait } satisfies GridPage);
+Reflect.set(globalThis, "gridPage", {
+  show: () => timeUntil("Customer 0001", () => show(element, data)),
+} satisfies GridPage);

@@ -1,5 +1,6 @@
+import { isDataWidget } from "../widgets/answer.ts";
+import { DATA_TYPES } from "../widgets/dataTypes.ts";
 import type { WidgetDefinition } from "../widgets/definition.ts";
-
 import type { FixedLayout } from "./layouts.ts";
 import type { OpenedDashboard } from "./open.ts";
 
@@ -63,7 +64,7 @@ export function drawThumbnail({ id, makeContent }: OpenedDashboard): string {
   });
   const signs = boxes.map((box, index) => {
     const shown =
-      layout === "dl" ? widgets.filter(isFigure)[index] : findWidget(widgets, slots[index]);
+      layout === "dl" ? widgets.filter(isDataWidget)[index] : findWidget(widgets, slots[index]);
     return `${rectangle(box, "#fff", 4)}${shown ? drawSign(shown, inset(box), look) : ""}`;
   });
   const background = rectangle({ x: 0, y: 0, width: WIDTH, height: HEIGHT }, "#e9edf2", 0);
@@ -72,10 +73,6 @@ export function drawThumbnail({ id, makeContent }: OpenedDashboard): string {
 
 function findWidget(widgets: readonly WidgetDefinition[], slot: readonly number[] = []) {
   return widgets.find(({ id }) => id === slot[0]);
-}
-
-function isFigure(widget: WidgetDefinition): boolean {
-  return "measures" in widget;
 }
 
 function inset({ x, y, width, height }: Box): Box {
@@ -88,22 +85,13 @@ function rectangle({ x, y, width, height }: Box, fill: string, radius = 1): stri
 }
 
 function drawSign(widget: WidgetDefinition, box: Box, look: Look): string {
-  if ("mode" in widget && widget.mode === "grid") return drawLines(box);
-  switch (widget.type) {
-    case "mix":
-    case "gauge":
-      return drawRing(widget.id, box, look);
-    case "trend":
-    case "mmtrend":
-    case "sharetrend":
-    case "comparativetimeseries":
-    case "exceptiontimeseries":
-      return drawCurve(widget.id, box, look);
-    case "crosstab":
-      return drawAreas(box, look);
-    default:
-      return drawColumns(widget.id, box, look);
-  }
+  if (!isDataWidget(widget)) return drawColumns(widget.id, box, look);
+  if (widget.mode === "grid") return drawLines(box);
+  const { sign } = DATA_TYPES[widget.type];
+  if (sign === "ring") return drawRing(widget.id, box, look);
+  if (sign === "curve") return drawCurve(widget.id, box, look);
+  if (sign === "areas") return drawAreas(box, look);
+  return drawColumns(widget.id, box, look);
 }
 
 /** Differs from widget to widget, and goes up and down like figures do. */

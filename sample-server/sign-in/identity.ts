@@ -1,4 +1,4 @@
-import { escapeHtml, showPage } from "../pages.ts";
+import { showPage, writeSignInForm } from "../pages.ts";
 import type { Call, PublicRoutes } from "../routing.ts";
 
 /** The company's identity service, which signs people in to data sets with single sign-on. */
@@ -12,12 +12,7 @@ function askForName(refusal = ""): Response {
     `<h1>Sign in</h1>
 <p class="lead">This page stands in for your company's own sign-in page. The sample user is
 <b>demo</b> with the password <b>demo</b>.</p>
-<form method="post">
-${refusal && `<p class="refused" role="alert">${escapeHtml(refusal)}</p>`}
-<label>User name <input name="person" autocomplete="username" autocapitalize="none" required></label>
-<label>Password <input name="secret" type="password" autocomplete="current-password" required></label>
-<button>Sign in</button>
-</form>`,
+${writeSignInForm(refusal)}`,
     refusal ? 401 : 200,
   );
 }

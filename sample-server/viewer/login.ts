@@ -1,4 +1,4 @@
-import { escapeHtml, showPage } from "../pages.ts";
+import { showPage, writeSignInForm } from "../pages.ts";
 import type { Call, PublicRoutes } from "../routing.ts";
 import type { ServerState, Session } from "../ServerState.ts";
 
@@ -31,12 +31,7 @@ function askForName({ base }: Call, refusal = ""): Response {
     `<h1>Sign in</h1>
 <p class="lead">Dashboards for large screens. The sample user is <b>demo</b> with the password
 <b>demo</b>.</p>
-<form method="post">
-${refusal && `<p class="refused" role="alert">${escapeHtml(refusal)}</p>`}
-<label>User name <input name="person" value="demo" autocomplete="username" autocapitalize="none" required></label>
-<label>Password <input name="secret" type="password" value="demo" autocomplete="current-password" required></label>
-<button>Sign in</button>
-</form>
+${writeSignInForm(refusal, "demo")}
 <nav><a href="${new URL(base).origin}/">Go to the app for phones and tablets</a></nav>`,
     refusal ? 401 : 200,
   );

@@ -2,6 +2,7 @@ import type { DateChoice, DateRange, TimeUnit } from "../company/calendar.ts";
 import type { DimensionId } from "../company/dimensions.ts";
 import type { MeasureId } from "../company/measures.ts";
 import type { ConversionId } from "./conversions.ts";
+import type { DataTypeName } from "./dataTypes.ts";
 import type { DateSetup } from "./dates/DateSetup.ts";
 import type { Columns } from "./grids/columns.ts";
 import type { WidgetView } from "./view.ts";
@@ -25,21 +26,7 @@ interface CustomPage {
 
 /** A widget that shows figures of the company, as a chart or a grid. */
 export interface DataWidget extends Widget {
-  readonly type:
-    | "comparative"
-    | "multicomparative"
-    | "comparativetimeseries"
-    | "dimensionexception"
-    | "exceptiontimeseries"
-    | "mix"
-    | "mmtrend"
-    | "scattergram"
-    | "sharetrend"
-    | "trend"
-    | "waterfall"
-    | "crosstab"
-    | "gauge"
-    | "geoWidget";
+  readonly type: DataTypeName;
   readonly measures: readonly [MeasureId, ...MeasureId[]];
   /** All that a user has in the list of measures, the hidden ones too, in order. */
   readonly listedMeasures?: readonly MeasureId[];

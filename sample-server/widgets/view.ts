@@ -4,6 +4,7 @@ import type { Dimension, Member } from "../company/dimensions.ts";
 import { MEASURES, type Measure, type MeasureId } from "../company/measures.ts";
 import { ask, type Filter, isEmpty, type Period, type Row } from "../company/query.ts";
 import { convert } from "./conversions.ts";
+import { DATA_TYPES } from "./dataTypes.ts";
 import { listSetups } from "./dates/applyDates.ts";
 import { type DateSetup, idOfSetup } from "./dates/DateSetup.ts";
 import type { DataWidget } from "./definition.ts";
@@ -106,11 +107,9 @@ function findCrossBy({ crossBy, levels }: Drill, { dimensions }: Company): Dimen
   return candidates.find((dimension) => dimension && dimension !== levels[0]);
 }
 
-const SINGLE_CHARTS = ["trend", "mmtrend", "gauge", "exceptiontimeseries"];
-
 /** Some charts show one figure, or one after the other, whatever the widget is grouped by. */
 export function drawsMembers({ by, widget }: WidgetView): boolean {
-  return by !== undefined && !SINGLE_CHARTS.includes(widget.type);
+  return by !== undefined && !DATA_TYPES[widget.type].hasNoMembers;
 }
 
 function readRange(value: unknown): DateRange | undefined {

@@ -1,15 +1,13 @@
 import { useState } from "react";
 import { toList } from "../../src/shared/core/json.ts";
-import { ViewerRecord } from "../dashboard/ViewerRecord.ts";
+import { findSubject } from "./findSubject.ts";
 import type { HostDialogProps } from "./HostDialogProps.ts";
 import { PlainWindow } from "./PlainWindow.tsx";
 
 /** The dates of one widget or, without a widget, of the whole dashboard. */
 export function DatesDialog({ window, viewer, configuration }: HostDialogProps) {
   const { dashboard } = viewer;
-  const { widgetRecord: record } = configuration;
-  const widget =
-    record instanceof ViewerRecord ? dashboard?.findWidget(record.get("id")) : undefined;
+  const widget = findSubject(dashboard, configuration);
   const all = toList<string>(dashboard?.record.getPath("dateFilter.dateFilter.dates"));
   // The first leaves the choice to each widget.
   const choices = widget ? all.slice(1) : all;

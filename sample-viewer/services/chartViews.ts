@@ -1,3 +1,4 @@
+import type { ChartKind } from "../../src/client/chart-widgets/preparation/ChartKind.ts";
 import { chartKindOf, chartKinds } from "../../src/client/chart-widgets/preparation/chartKinds.ts";
 import { prepareChart } from "../../src/client/chart-widgets/preparation/prepareChart.ts";
 import { readWidgetChart } from "../../src/client/chart-widgets/WidgetChart.ts";
@@ -5,25 +6,18 @@ import type { ChartView, ChartViewSettings } from "../../src/embedded/host/hostP
 import { Chart } from "../../src/shared/charts/Chart.ts";
 import { defaultColors } from "../../src/shared/charts/colors.ts";
 import { toObject } from "../../src/shared/core/json.ts";
+import { chartTypes } from "../chartTypes.ts";
 
-/** The widget types whose charts they draw. */
-const TYPES: Readonly<Record<string, string>> = {
-  compchart: "comparative",
-  crosstabchart: "crosstab",
-  ctschart: "comparativetimeseries",
-  exceptionchart: "dimensionexception",
-  exceptionovertimechart: "exceptiontimeseries",
-  gaugechart: "gauge",
-  mixpiechart: "mix",
-  plotchart: "scattergram",
-  sharetrendchart: "sharetrend",
-  trendchart: "trend",
-  wfchart: "waterfall",
-};
+const OTHERS = "compchart";
 
 /** The kind of chart view for a widget. */
 export function chartViewOf(widgetType: string): string {
-  return Object.keys(TYPES).find((name) => TYPES[name] === widgetType) ?? "compchart";
+  return (Object.hasOwn(chartTypes, widgetType) && chartTypes[widgetType]?.view) || OTHERS;
+}
+
+function kindOf(view: string): ChartKind {
+  const type = Object.keys(chartTypes).find((name) => chartTypes[name]?.view === view);
+  return chartKindOf(type ?? "") ?? chartKinds.comparative;
 }
 
 /** A chart of the page in an element of a view. Its room is that of the element. */
@@ -35,7 +29,7 @@ export function createChartView(type: string, settings: ChartViewSettings): Char
   element.append(place);
   const chart = new Chart(place);
   const properties = toObject(widgetRecord.getProperties());
-  const kind = chartKindOf(TYPES[type] ?? "") ?? chartKinds.comparative;
+  const kind = kindOf(type);
   const view: ChartView = {
     chartData,
     chartConfig: chartData,

@@ -1,7 +1,7 @@
 import type { Viewer } from "../Viewer.ts";
+import { dateDisplay } from "./dateDisplay.ts";
 import { exceptionTools } from "./exceptionTools.ts";
 import { filterTools } from "./filterTools.ts";
-import { gridTools } from "./gridTools.ts";
 import { imageTools } from "./imageTools.ts";
 import { describeLinking, hasMembers } from "./linkingData.ts";
 import { openView, type Tool } from "./Tool.ts";
@@ -17,7 +17,10 @@ const openForWidget =
   ({ windows, chosen }) =>
     void windows.openDialog({ type, widgetRecord: chosen?.record }, chosen?.element, "t-t?");
 
-/** All dialogs, with the data of what is open. Each has a row; `openView` opens one of the views. */
+/**
+ * All dialogs but those in the menus of grids, with the data of what is open. Each has a row;
+ * `openView` opens one of the views.
+ */
 export const tools: readonly Tool[] = [
   {
     title: "Widget Dates",
@@ -38,7 +41,7 @@ export const tools: readonly Tool[] = [
     open: ({ windows, chosenId }) =>
       void windows.openDialog({ type: "dynamicfilterbuilderdialog", widgetId: chosenId }),
   },
-  ...gridTools,
+  dateDisplay,
   ...exceptionTools,
   {
     title: "Edit Content",

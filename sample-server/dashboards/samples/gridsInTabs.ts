@@ -1,13 +1,6 @@
 import type { DataWidget } from "../../widgets/definition.ts";
 import type { DashboardContent } from "../definition.ts";
-import { type Place, placeOnGrids } from "../layouts.ts";
-
-const place = (x: number, y: number, width: number, height: number): Place => ({
-  x,
-  y,
-  width,
-  height,
-});
+import { place, placeOnGrids } from "../layouts.ts";
 
 const IN_TAB = {
   type: "comparative",

@@ -1,10 +1,6 @@
 import type { DataWidget, TabWidget, WidgetDefinition } from "../../widgets/definition.ts";
 import type { DashboardContent } from "../definition.ts";
-import { type Place, placeOnGrids } from "../layouts.ts";
-
-const place = (x: number, y: number, width: number, height: number): Place => {
-  return { x, y, width, height };
-};
+import { place, placeOnGrids } from "../layouts.ts";
 
 /** One figure in large letters or on a dial. Phones show two in a row, tablets and desktops four. */
 function makeFigure(index: number, widget: Omit<DataWidget, "id" | "type">): DataWidget {

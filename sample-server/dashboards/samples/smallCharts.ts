@@ -1,12 +1,5 @@
 import type { DashboardContent } from "../definition.ts";
-import { type Place, placeOnGrids } from "../layouts.ts";
-
-const place = (x: number, y: number, width: number, height: number): Place => ({
-  x,
-  y,
-  width,
-  height,
-});
+import { place, placeOnGrids } from "../layouts.ts";
 
 /** Charts of many members side by side. */
 export function makeSmallCharts(): DashboardContent {

@@ -1,13 +1,9 @@
 import type { DataWidget } from "../../widgets/definition.ts";
 import type { DashboardContent } from "../definition.ts";
-import { type Place, placeOnGrids } from "../layouts.ts";
+import { place, placeOnGrids } from "../layouts.ts";
 
 /** Below the first figure the plan is missed, from the second on it is met. */
 const PLAN_SCALE = [80, 95, 100, 110] as const;
-
-const place = (x: number, y: number, width: number, height: number): Place => {
-  return { x, y, width, height };
-};
 
 /** Whether the chain is on course, and what its sales are made of. */
 export function makeTargets(): DashboardContent {

@@ -1,38 +1,15 @@
 import type { MeasureId } from "../../company/measures.ts";
+import { DATA_TYPE_NAMES, DATA_TYPES, type DataTypeName } from "../dataTypes.ts";
 import type { DataWidget } from "../definition.ts";
 import type { Fields } from "../json.ts";
 import { fitMeasures } from "./measureList.ts";
 
-type DataType = DataWidget["type"];
+const TYPES = DATA_TYPE_NAMES.flatMap((type) => {
+  const { listed } = DATA_TYPES[type];
+  return listed ? [{ ...listed, type }] : [];
+});
 
-interface AnalysisType {
-  readonly type: DataType;
-  /** As the server writes it here, which is not how it writes it with a widget. */
-  readonly widgetType: string;
-  readonly displayName: string;
-  /** Explore mode cannot make one. */
-  readonly isFixed?: boolean;
-}
-
-const TYPES: readonly AnalysisType[] = [
-  { type: "comparative", widgetType: "comparative", displayName: "Comparative" },
-  { type: "multicomparative", widgetType: "multiComparative", displayName: "Multi-Comparative" },
-  { type: "mix", widgetType: "mix", displayName: "Mix" },
-  { type: "waterfall", widgetType: "waterfall", displayName: "Waterfall" },
-  { type: "crosstab", widgetType: "crossTab", displayName: "Cross Tab" },
-  { type: "scattergram", widgetType: "scattergram", displayName: "Scattergram" },
-  { type: "trend", widgetType: "trend", displayName: "Trend" },
-  {
-    type: "comparativetimeseries",
-    widgetType: "comparativeTimeSeries",
-    displayName: "Comparative Time Series",
-  },
-  { type: "sharetrend", widgetType: "shareTrend", displayName: "Share Trend" },
-  { type: "mmtrend", widgetType: "mmTrend", displayName: "Multi-Measure Trend", isFixed: true },
-  { type: "gauge", widgetType: "gauge", displayName: "Gauge", isFixed: true },
-];
-
-/** All that a dashboard can have, as clients learn at the sign-in. Exceptions are set up elsewhere. */
+/** All that a dashboard can have, as clients learn at the sign-in. */
 export const ADD_WIDGET_CONFIGS = [
   ...TYPES.map(({ widgetType, displayName, isFixed = false }) => ({
     widgetType,
@@ -44,12 +21,10 @@ export const ADD_WIDGET_CONFIGS = [
   { widgetType: "content", displayName: "Text", category: "Content", analysisToolkit: false },
 ];
 
-const WITHOUT_MEMBERS: readonly DataType[] = ["trend", "mmtrend", "gauge", "exceptiontimeseries"];
-
 /** What explore mode offers for a type of widget. */
-export function describeToolkit(type: DataType, hasMultiBy: boolean) {
+export function describeToolkit(type: DataTypeName, hasMultiBy: boolean) {
   const isMap = type === "geoWidget";
-  const hasMembers = !isMap && !WITHOUT_MEMBERS.includes(type);
+  const hasMembers = !isMap && !DATA_TYPES[type].hasNoMembers;
   return {
     toolkitSectionConfigs: { exploreBasic: {}, exploreAdvanced: { gridSettings: hasMembers } },
     toolkitSubsectionConfigs: {

@@ -1,4 +1,5 @@
 import { MEASURES, type MeasureId } from "../../company/measures.ts";
+import { DATA_TYPES } from "../dataTypes.ts";
 import { idOfSetup, nameSetup } from "../dates/DateSetup.ts";
 import type { DataWidget } from "../definition.ts";
 import { type Fields, parse, toFields, toList } from "../json.ts";
@@ -7,16 +8,6 @@ import type { WidgetView } from "../view.ts";
 const MEASURE_IDS = Object.keys(MEASURES) as MeasureId[];
 const EXCEPTION_TYPES = ["passed", "failed"] as const;
 const GROUP_ID = 1;
-
-/** These charts have room for one measure, and the one that was shown last wins. */
-const SINGLE_CHARTS: readonly DataWidget["type"][] = [
-  "comparativetimeseries",
-  "crosstab",
-  "gauge",
-  "mix",
-  "sharetrend",
-  "waterfall",
-];
 
 /** What stands in the list of a widget, in order, and what of it shows. */
 interface MeasureList {
@@ -115,7 +106,7 @@ function hideMeasures(
 export function fitMeasures(widget: DataWidget): DataWidget {
   const { listedMeasures, measures, measuresBefore = measures, type } = widget;
   const [shown] = measures;
-  if (SINGLE_CHARTS.includes(type)) {
+  if (DATA_TYPES[type].hasOneMeasure) {
     const listed = listedMeasures ?? measures;
     return { ...widget, listedMeasures: listed, measures: [shown], measuresBefore };
   }
@@ -132,7 +123,7 @@ function takeFitting(
   shown: readonly MeasureId[],
   wanted = shown.at(-1),
 ): readonly MeasureId[] {
-  return SINGLE_CHARTS.includes(type) ? shown.filter((id) => id === wanted) : shown;
+  return DATA_TYPES[type].hasOneMeasure ? shown.filter((id) => id === wanted) : shown;
 }
 
 function findMeasure({ measureId }: Fields): MeasureId | undefined {

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { ViewerRecord } from "../../dashboard/ViewerRecord.ts";
+import { findSubject } from "../findSubject.ts";
 import type { HostDialogProps } from "../HostDialogProps.ts";
 import { PlainWindow } from "../PlainWindow.tsx";
 import { describeItem, type FilterItem, readFilterItems, writeSelections } from "./FilterItem.ts";
@@ -7,9 +7,7 @@ import { describeItem, type FilterItem, readFilterItems, writeSelections } from 
 /** What one widget is filtered by or, without a widget, the whole dashboard. */
 export function FiltersDialog({ window, viewer, configuration }: HostDialogProps) {
   const { dashboard } = viewer;
-  const { widgetRecord: record } = configuration;
-  const widget =
-    record instanceof ViewerRecord ? dashboard?.findWidget(record.get("id")) : undefined;
+  const widget = findSubject(dashboard, configuration);
   const [items, setItems] = useState(() =>
     widget
       ? readFilterItems(widget.record.get("filters")).filter(({ group }) => group === "widget")

@@ -36,7 +36,8 @@ test("one sign-in after another asks once a minute, and nobody asks after a logo
   const { client, server } = await startClient();
   const { login, entrance } = client;
   const askedInAMinute = async () => {
-    await expect.poll(() => server.requestsFor(COUNT).length).toBeGreaterThan(0);
+    // Each sign-in asks at once, too.
+    await expect.poll(() => server.requestsFor(COUNT).length).toBe(2);
     server.forgetRequests();
     vi.advanceTimersByTime(60_000);
     await client.entrance.connection.requestData({ resource: "home" });

@@ -11,15 +11,14 @@ import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
 import { bandAround, type MemberTarget } from "./bandAround.ts";
-import { describeCell, describeName } from "./cross-tab/describeCell.ts";
 import { listMembers, toggleMember } from "./cross-tab/members.ts";
 import { selectDates } from "./dateSelection.ts";
-import { describeGauge } from "./gauge/describeGauge.ts";
 import { type ColoredRanges, pointOf } from "./gauge/prepareGauge.ts";
 import { hasValues } from "./hasValues.ts";
 import { type LegendEntry, legendOf } from "./legend.ts";
-import { describeMember, describePoint } from "./memberInfo.ts";
-import { type ChartKind, chartKindOf, chartKinds, settingOf } from "./preparation/chartKinds.ts";
+import { describeMember } from "./memberInfo.ts";
+import { type ChartKind, settingOf } from "./preparation/ChartKind.ts";
+import { chartKindOf, chartKinds } from "./preparation/chartKinds.ts";
 import { focusOf, pulledSlice, pullOut } from "./preparation/pie.ts";
 import { prepareChart } from "./preparation/prepareChart.ts";
 import { withLinesThrough } from "./scattergram/withLinesThrough.ts";
@@ -111,7 +110,7 @@ export class ChartContent {
     const { options, hidden } = this;
     // The chart explains its colours itself.
     if (options.colorAxis) return [];
-    return this.kind === chartKinds.crossTab
+    return this.kind === chartKinds.crosstab
       ? listMembers(options, hidden)
       : legendOf(options, hidden, focusOf(this.widget));
   }
@@ -157,7 +156,7 @@ export class ChartContent {
 
   /** Switches a series off or on again, or a single point of it. */
   toggleSeriesVisibility(series: number, point?: number): void {
-    if (this.kind === chartKinds.crossTab && point !== undefined) {
+    if (this.kind === chartKinds.crosstab && point !== undefined) {
       const hidden = toggleMember(this.options, this.hidden, { series, point });
       this.switchedOff = { chart: this.widget.chart, hidden };
       return;
@@ -189,18 +188,10 @@ export class ChartContent {
   }
 
   #describe(target: MemberTarget): TappedMember | undefined {
-    const chart = this.options;
-    if (this.kind === chartKinds.gauge) return describeGauge(chart, this.widget, this.#host.texts);
-    const { context } = this.widget;
-    const isCrossTab = this.kind === chartKinds.crossTab;
-    if (target.kind === "member") {
-      const describe = isCrossTab ? describeName : describeMember;
-      return describe({ chart, context, index: target.index });
-    }
-    const { series, index } = target;
+    const tapped = { chart: this.options, widget: this.widget, index: target.index };
+    if (target.kind === "member") return settingOf(this.kind, "describeName")?.(tapped);
     const { texts } = this.#host;
-    const describe = isCrossTab ? describeCell : describePoint;
-    return describe({ chart, kind: this.kind, context, texts, series, index });
+    return settingOf(this.kind, "describePoint")?.({ ...tapped, texts, series: target.series });
   }
 
   /** Takes up what a drag has marked, where it means something. */
@@ -284,12 +275,12 @@ export class ChartContent {
   }
 
   #withPins(chart: WidgetChart): WidgetChart {
-    const { context } = this.widget;
-    const hostCodes = pinnedMembersOf(this.widget, this.#host.parameters);
+    const { widget } = this;
+    const hostCodes = pinnedMembersOf(widget, this.#host.parameters);
     const [first, ...others] = chart.xAxis ?? [];
     if (hostCodes.length === 0 || !first?.categories) return chart;
     const pinnedMembers = [...first.categories.keys()].filter((index) =>
-      hostCodes.includes(describeMember({ chart, context, index })?.hostCode ?? ""),
+      hostCodes.includes(describeMember({ chart, widget, index })?.hostCode ?? ""),
     );
     return { ...chart, xAxis: [{ ...first, pinnedMembers }, ...others] };
   }

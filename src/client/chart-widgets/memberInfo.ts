@@ -2,9 +2,7 @@ import { isPointRecord } from "../../shared/charts/options.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import { readKeyDimension } from "../widgets/keyDimension.ts";
 import type { MemberReference } from "../widgets/TappedMember.ts";
-import type { WidgetContext } from "../widgets/Widget.ts";
-import { type ChartKind, chartKinds } from "./preparation/chartKinds.ts";
-import { readDescription } from "./scattergram/readDescription.ts";
+import type { Widget } from "../widgets/Widget.ts";
 import type {
   MemberStep,
   WidgetChart,
@@ -49,13 +47,12 @@ export interface ChartMember extends MemberReference {
 
 export interface TappedPlace {
   readonly chart: WidgetChart;
-  readonly context: WidgetContext | undefined;
+  readonly widget: Widget;
   /** Place along the axis or, of a point, in its series. */
   readonly index: number;
 }
 
 export interface TappedPoint extends TappedPlace {
-  readonly kind: ChartKind;
   readonly texts: Texts;
   readonly series: number;
 }
@@ -65,6 +62,10 @@ export function recordOf(point: WidgetPoint | undefined): WidgetPointRecord {
   if (typeof point !== "object" || point === null) return { y: point ?? null };
   const [x, y = null] = point;
   return { ...(typeof x === "number" && { x }), y };
+}
+
+export function pointAt({ chart, series, index }: TappedPoint): WidgetPointRecord {
+  return recordOf(chart.series?.[series]?.data?.[index]);
 }
 
 /** Members run along the axis by their place in its lists, which a point may name. */
@@ -81,10 +82,7 @@ function pathOf(
 }
 
 /** The level that the member belongs to, and the way down to it. */
-export function describeDrill(
-  { context }: Pick<TappedPlace, "context">,
-  path: readonly MemberStep[],
-) {
+export function describeDrill({ context }: Widget, path: readonly MemberStep[]) {
   const { keyId = null, dimId = null } = readKeyDimension(context?.selectedFirstBy) ?? {};
   const drillActions = path.map(({ hostCode, description }) => ({
     keyId,
@@ -109,16 +107,9 @@ function fieldOf(series: WidgetSeries, point: WidgetPointRecord, isSelectable: b
   };
 }
 
-/** An exception chart tells about the whole bar, every other about the point alone. */
-function fieldsOf({ chart, kind, series, index }: TappedPoint): DataField[] {
-  const isException = kind === chartKinds.exception;
-  const all = chart.series ?? [];
-  return all
-    .filter((_, place) => isException || place === series)
-    .map((one) => {
-      const point = recordOf(one.data?.[index]);
-      return fieldOf(one, point, isException && Boolean(point.hostCode));
-    });
+function valueFieldsOf(tapped: TappedPoint): DataField[] {
+  const series = tapped.chart.series?.[tapped.series];
+  return series ? [fieldOf(series, pointAt(tapped), false)] : [];
 }
 
 function dateFieldsOf(
@@ -155,44 +146,63 @@ function keyFieldsOf(
   ];
 }
 
-/** What to tell about a tapped point, by the kind of its chart. */
-function getTooltipConfig(
-  tapped: TappedPoint,
-  point: WidgetPointRecord,
-): { name: string; dataFields: readonly DataField[] } {
-  const { chart, kind, series, index, texts } = tapped;
-  const own = chart.series?.[series] ?? {};
-  if (kind === chartKinds.shareTrend) {
-    return {
-      name: own.name ?? "",
-      dataFields: [{ fieldName: point.dateString ?? "", fieldValue: describeValue(point) }],
-    };
-  }
-  if (kind === chartKinds.scattergram)
-    return { name: point.name ?? "", dataFields: readDescription(point.description, texts) };
-  const fields = fieldsOf(tapped);
-  if (kind === chartKinds.exceptionOverTime) {
-    const dataFields = chart.tooltipDataMap ? dateFieldsOf(chart, point) : fields;
-    return { name: point.dateString ?? "", dataFields };
-  }
-  const { memberTooltipInfo } = point;
-  if (memberTooltipInfo)
-    return { name: "", dataFields: keyFieldsOf(memberTooltipInfo, texts, fields) };
-  return { name: memberNameOf(chart, index, point), dataFields: fields };
+/** Who a point stands for, and the way down to them. */
+export function identify(tapped: TappedPoint) {
+  const { chart, series, widget } = tapped;
+  const point = pointAt(tapped);
+  const drill = describeDrill(widget, pathOf(tapped, point));
+  const ownHostCode =
+    point.isHostCodePersistent === false
+      ? undefined
+      : (point.hostCode ?? chart.series?.[series]?.hostCode);
+  const [onlyAction] = drill.drillActions.length === 1 ? drill.drillActions : [];
+  return { hostCode: ownHostCode ?? onlyAction?.hostCode, ...drill };
 }
 
+function describeWith(tapped: TappedPoint, values: DataField[]): ChartMember {
+  const { chart, index, texts } = tapped;
+  const point = pointAt(tapped);
+  const { memberTooltipInfo } = point;
+  const told = memberTooltipInfo
+    ? { name: "", dataFields: keyFieldsOf(memberTooltipInfo, texts, values) }
+    : { name: memberNameOf(chart, index, point), dataFields: values };
+  return { ...told, ...identify(tapped) };
+}
+
+/** Tells of the point alone. */
 export function describePoint(tapped: TappedPoint): ChartMember {
-  const { chart, series, index } = tapped;
-  const own = chart.series?.[series] ?? {};
-  const point = recordOf(own.data?.[index]);
-  const drill = describeDrill(tapped, pathOf(tapped, point));
-  const ownHostCode =
-    point.isHostCodePersistent === false ? undefined : (point.hostCode ?? own.hostCode);
-  const [onlyAction] = drill.drillActions.length === 1 ? drill.drillActions : [];
+  return describeWith(tapped, valueFieldsOf(tapped));
+}
+
+/** Tells of the whole bar that the point is a piece of. */
+export function describeBar(tapped: TappedPoint): ChartMember {
+  const { chart, index } = tapped;
+  const pieces = (chart.series ?? []).map((series) => {
+    const point = recordOf(series.data?.[index]);
+    return fieldOf(series, point, Boolean(point.hostCode));
+  });
+  return describeWith(tapped, pieces);
+}
+
+/** A member's share at one date. */
+export function describeShare(tapped: TappedPoint): ChartMember {
+  const { chart, series } = tapped;
+  const point = pointAt(tapped);
   return {
-    ...getTooltipConfig(tapped, point),
-    hostCode: ownHostCode ?? onlyAction?.hostCode,
-    ...drill,
+    name: chart.series?.[series]?.name ?? "",
+    dataFields: [{ fieldName: point.dateString ?? "", fieldValue: describeValue(point) }],
+    ...identify(tapped),
+  };
+}
+
+/** All that the chart knows of one date. */
+export function describeDate(tapped: TappedPoint): ChartMember {
+  const { chart } = tapped;
+  const point = pointAt(tapped);
+  return {
+    name: point.dateString ?? "",
+    dataFields: chart.tooltipDataMap ? dateFieldsOf(chart, point) : valueFieldsOf(tapped),
+    ...identify(tapped),
   };
 }
 
@@ -204,5 +214,5 @@ export function describeMember(tapped: TappedPlace): ChartMember | undefined {
   const hostCode = points.find((point) => point.hostCode)?.hostCode ?? path.at(-1)?.hostCode;
   if (!hostCode) return undefined;
   const name = memberNameOf(chart, index, points[0] ?? {}) || path.at(-1)?.description || "";
-  return { name, hostCode, dataFields: [], ...describeDrill(tapped, path) };
+  return { name, hostCode, dataFields: [], ...describeDrill(tapped.widget, path) };
 }

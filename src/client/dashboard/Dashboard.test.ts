@@ -9,17 +9,13 @@ import {
   slotsOf,
   startDashboards,
   unloaded,
+  widgetOf,
 } from "./dashboardFixture.ts";
 
 const slotOf = (of: Dashboard, index = 0): Slot => {
   const slot = slotsOf(of).slots[index];
   if (!slot) throw new Error(`There is no slot ${index}.`);
   return slot;
-};
-const widgetOf = ({ widgets }: Dashboard, id: number) => {
-  const widget = widgets.find((each) => each.id === id);
-  if (!widget) throw new Error(`There is no widget ${id}.`);
-  return widget;
 };
 const visibleIds = ({ layout }: Dashboard) => layout.visibleWidgets.map(({ id }) => id);
 

@@ -9,7 +9,10 @@ import {
   stepsSince,
 } from "./historyState.ts";
 
-/** The entry of the history that remembers an open dashboard as its user leaves it. */
+/**
+ * The entry of the history that remembers an open dashboard as its user leaves it, with the server's
+ * handle: after a reload, the same opening goes on.
+ */
 export class HistoryEntry {
   readonly #app: App;
   readonly #dashboard: Dashboard;

@@ -1,6 +1,7 @@
 import { startClient } from "../../../tests/startClient.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { SlotLayout } from "../layouts/slots/SlotLayout.ts";
+import type { Widget } from "../widgets/Widget.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import type { DashboardResponse } from "./DashboardResponse.ts";
 
@@ -80,6 +81,12 @@ export function slotsOf({ layout }: Dashboard): SlotLayout {
   throw new Error("The dashboard has no slots.");
 }
 
+export function widgetOf({ widgets }: Dashboard, id: number): Widget {
+  const widget = widgets.find((each) => each.id === id);
+  if (!widget) throw new Error(`There is no widget ${id}.`);
+  return widget;
+}
+
 type Options = NonNullable<Parameters<typeof startClient>[0]>;
 
 /** A signed-in client whose server gives the prepared answers, each once and in turn. */
@@ -100,6 +107,16 @@ export async function startDashboards(options: Options = {}) {
   };
   const updates = () => server.requestsFor("dashboard/update").map(({ fields }) => fields);
   return { ...started, prepare, open, updates };
+}
+
+/** A signed-in client with a dashboard of the sample server on show. */
+export async function openSample(name: string, options: Options = {}) {
+  const started = await startClient(options);
+  await started.app.dashboards.showDashboard(`&dashboard=${name}`, { alreadyOpened: true });
+  await settle();
+  const { current: dashboard } = started.app.dashboards;
+  if (!dashboard) throw new Error(`${name} did not open.`);
+  return { ...started, dashboard };
 }
 
 const ROUNDS = 10;

@@ -8,17 +8,13 @@ import {
   otherDashboard,
   settle,
   startDashboards,
+  widgetOf,
 } from "./dashboardFixture.ts";
 
 function gridOf({ layout }: Dashboard): GridLayout {
   if (layout instanceof GridLayout) return layout;
   throw new Error("The dashboard has no free grid.");
 }
-const widgetOf = ({ widgets }: Dashboard, id: number) => {
-  const widget = widgets.find((each) => each.id === id);
-  if (!widget) throw new Error(`There is no widget ${id}.`);
-  return widget;
-};
 const idsOf = (widgets: readonly { id: number }[]) => widgets.map(({ id }) => id);
 const answer = (...ids: number[]) => ({ sid: "s1", widgets: ids.map((id) => chart(id)) });
 

@@ -11,7 +11,8 @@ export interface PageScroll {
 
 /**
  * On a page that is longer than the screen, a finger either moves the page, wherever it lies, or
- * works on the chart, grid or tab beneath it.
+ * works on the chart, grid or tab beneath it. Widgets learn it from their host, and style sheets from
+ * `--chart-pointers` and `--inner-scrolling`.
  */
 export class PanMode {
   readonly #layout: Layout;

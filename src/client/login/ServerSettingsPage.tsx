@@ -9,6 +9,7 @@ import { IconButton } from "../../shared/ui/Icon.tsx";
 import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import type { Entrance } from "../connection/Entrance.ts";
 import type { Login } from "./Login.ts";
+import { OfflineButton } from "./OfflineButton.tsx";
 
 const EXAMPLE_ADDRESS = "dashboards.example.com/orvane";
 
@@ -97,13 +98,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
           >
             {texts.IDS_BTN_APPLY_A}
           </Button>
-          <Button
-            className="offline-btn"
-            data-item-id="offlineButton"
-            onPress={login.offlineButtonTapped}
-          >
-            {texts.OFFLINE}
-          </Button>
+          <OfflineButton login={login} />
         </div>
       </form>
       <footer className="login-footer app-info-container">

@@ -11,6 +11,7 @@ import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import type { Entrance } from "../connection/Entrance.ts";
 import { ContactSupportLink } from "../logging/ContactSupport.tsx";
 import type { Login } from "./Login.ts";
+import { OfflineButton } from "./OfflineButton.tsx";
 import { SignInPlace } from "./SignInPlace.tsx";
 
 /** Stands in the field for a password that is stored, whatever its length. */
@@ -71,13 +72,7 @@ export const SignInPage = observer(function SignInPage({ login, entrance }: Prop
               {texts.SSO_LOGIN}
             </Button>
           )}
-          <Button
-            className="offline-btn"
-            data-item-id="offlineButton"
-            onPress={login.offlineButtonTapped}
-          >
-            {texts.OFFLINE}
-          </Button>
+          <OfflineButton login={login} />
         </div>
       </form>
       <footer className="login-footer">

@@ -13,7 +13,7 @@ type Props = { picker: MemberPicker; member: Member };
 export const PinChoice = observer(function PinChoice({ picker, member }: Props) {
   const { selection, tap, textOf, toggle } = picker;
   const texts = useTexts();
-  const hold = useHold(() => toggle(member));
+  const holdListeners = useHold(() => toggle(member));
   const isPinned = selection.hostCodes.has(member.hostCode);
   const text = textOf(member);
   const pinByKey = (event: KeyboardEvent) => {
@@ -27,10 +27,10 @@ export const PinChoice = observer(function PinChoice({ picker, member }: Props) 
       <button
         type="button"
         className="choice-target"
-        {...hold.listeners}
-        onClick={() => {
-          if (!hold.isOver()) tap(member);
-        }}
+        {...holdListeners}
+        // A mouse has the pin, and a keyboard the space bar.
+        onContextMenu={(event) => event.preventDefault()}
+        onClick={() => tap(member)}
         onKeyDown={pinByKey}
         onKeyUp={pinByKey}
       >

@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useEffect } from "react";
 import { useFocusedPage } from "../../shared/ui/focus.ts";
-import { IconButton } from "../../shared/ui/Icon.tsx";
+import { BackButton } from "../../shared/ui/headers/BackButton.tsx";
 import type { App } from "../app/App.ts";
 import { MenuButton } from "./menu/MenuButton.tsx";
 import type { TabName } from "./Pages.ts";
@@ -53,15 +53,7 @@ export const Page = observer(function Page(props: Props) {
       {otherBar || (
         <header className="standard-header page-bar" data-item-id={itemId}>
           <MenuButton app={app} />
-          {backId && (
-            <IconButton
-              data-item-id={backId}
-              className="back-button"
-              src="backg.svg"
-              label={app.texts.BACK}
-              onPress={app.pages.goBack}
-            />
-          )}
+          {backId && <BackButton itemId={backId} onPress={app.pages.goBack} />}
           {heading ?? <h1 className="header-title header-title-long">{title}</h1>}
           {actions}
           {!isNarrow && tools}

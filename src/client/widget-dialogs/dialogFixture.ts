@@ -2,7 +2,7 @@ import { startClient } from "../../../tests/startClient.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { routeTo } from "../app/links/Links.ts";
 import type { FeatureFlags } from "../connection/Features.ts";
-import { settle } from "../dashboard/dashboardFixture.ts";
+import { settle, widgetOf } from "../dashboard/dashboardFixture.ts";
 import type { DialogLists, TreeNode } from "./DialogLists.ts";
 
 export interface WidgetToOpen {
@@ -23,8 +23,8 @@ export async function openWidget({
   app.routes.go(routeTo({ path }));
   await settle();
   const dashboard = app.dashboards.current;
-  const widget = dashboard?.widgets.find((each) => each.id === id);
-  if (!dashboard || !widget) throw new Error(`There is no widget ${id}.`);
+  if (!dashboard) throw new Error("The dashboard did not open.");
+  const widget = widgetOf(dashboard, id);
   if (!widget.isLoaded) await dashboard.load(widget);
   server.forgetRequests();
   const updates = () => server.requestsFor("dashboard/update").map(({ fields }) => fields);

@@ -16,16 +16,26 @@ import { SettingsDialogView } from "./settings/SettingsDialogView.tsx";
 import { WidgetTypePicker } from "./types/WidgetTypePicker.ts";
 import { WidgetTypePickerView } from "./types/WidgetTypePickerView.tsx";
 
+/** One row of the table from the class of a page to its view, which draws pages of this class only. */
+function pageView<Page extends PanelPage>(
+  Kind: abstract new (...given: never[]) => Page,
+  draw: (page: Page) => ReactNode,
+) {
+  return (page: PanelPage) => page instanceof Kind && draw(page);
+}
+
+const pageViews = [
+  pageView(GroupsDialog, (dialog) => <GroupsDialogView dialog={dialog} />),
+  pageView(MeasuresDialog, (dialog) => <MeasuresDialogView dialog={dialog} />),
+  pageView(SettingsDialog, (dialog) => <SettingsDialogView dialog={dialog} />),
+  pageView(WidgetTypePicker, (picker) => <WidgetTypePickerView picker={picker} />),
+  pageView(DateDialog, (dialog) => <DateDialogView dialog={dialog} />),
+  pageView(DayPicker, (picker) => <SlotPickerPage picker={picker} />),
+  pageView(PeriodPicker, (picker) => <SlotPickerPage picker={picker} />),
+  pageView(ListPicker, (picker) => <ListPickerPage picker={picker} />),
+];
+
 /** Draws a page of any widget dialog, whoever has opened it. Undefined for pages of others. */
 export function drawDialogPage(page: PanelPage): ReactNode {
-  if (page instanceof GroupsDialog) return <GroupsDialogView dialog={page} />;
-  if (page instanceof MeasuresDialog) return <MeasuresDialogView dialog={page} />;
-  if (page instanceof SettingsDialog) return <SettingsDialogView dialog={page} />;
-  if (page instanceof WidgetTypePicker) return <WidgetTypePickerView picker={page} />;
-  if (page instanceof DateDialog) return <DateDialogView dialog={page} />;
-  if (page instanceof DayPicker || page instanceof PeriodPicker) {
-    return <SlotPickerPage picker={page} />;
-  }
-  if (page instanceof ListPicker) return <ListPickerPage picker={page} />;
-  return undefined;
+  return pageViews.map((draw) => draw(page)).find(Boolean);
 }

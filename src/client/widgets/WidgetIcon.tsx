@@ -1,3 +1,4 @@
+import mix from "./icons/mix.svg?raw";
 import type { Widget } from "./Widget.ts";
 import { typeOf } from "./widgetTypes.ts";
 
@@ -8,8 +9,10 @@ const drawings = import.meta.glob<string>("./icons/*.svg", {
   eager: true,
 });
 
+/** A type without a drawing has that of the mix. */
 export function WidgetIcon({ widget }: { widget: Pick<Widget, "kind"> }) {
-  const drawing = drawings[`./icons/${typeOf(widget).icon}.svg`] ?? "";
+  const { icon = widget.kind } = typeOf(widget);
+  const drawing = drawings[`./icons/${icon}.svg`] ?? mix;
   // biome-ignore lint/security/noDangerouslySetInnerHtml: a file of our own.
   return <span className="widget-icon" dangerouslySetInnerHTML={{ __html: drawing }} />;
 }

@@ -2,8 +2,8 @@ import type { Widget } from "./Widget.ts";
 
 /** What a type of widget means to the client, apart from how its content is drawn. */
 interface WidgetType {
-  /** The name of its drawing in `icons/`. */
-  readonly icon: string;
+  /** The type whose drawing it shares. All others have one in `icons/` under their own name. */
+  readonly icon?: string;
   /** It holds something else than figures, and so has no chart and no grid to choose from. */
   readonly isSelfContained?: boolean;
   /** It has no chart: its data are those of a map, or a grid. */
@@ -14,28 +14,18 @@ interface WidgetType {
 
 const content = { isSelfContained: true, hasNoHeader: true };
 
+/** Those with something to say. Most types of charts have nothing but their drawing. */
 const types: { readonly [kind: string]: WidgetType } = {
-  advancedcomp: { icon: "multicomp" },
-  button: { icon: "button", isSelfContained: true },
-  comparative: { icon: "comparative" },
-  comparativetimeseries: { icon: "comparativeTimeSeries" },
-  content: { icon: "text", ...content },
-  crosstab: { icon: "crossTab" },
-  dimensionexception: { icon: "dimensionException" },
-  exceptiontimeseries: { icon: "exceptionTimeSeries" },
-  gauge: { icon: "gauge" },
-  geowidget: { icon: "geo", isMap: true },
-  html: { icon: "code", ...content },
-  image: { icon: "image", ...content },
+  advancedcomp: { icon: "multicomparative" },
+  button: { isSelfContained: true },
+  content,
+  geowidget: { isMap: true },
+  html: content,
+  image: content,
   mmtrend: { icon: "trend" },
-  multicomparative: { icon: "multicomp" },
-  scattergram: { icon: "scattergram" },
-  sharetrend: { icon: "shareTrend" },
   tabwidget: { icon: "mix", isSelfContained: true },
-  trend: { icon: "trend" },
-  waterfall: { icon: "waterfall" },
 };
-const other: WidgetType = { icon: "mix" };
+const other: WidgetType = {};
 
 export function typeOf({ kind }: Pick<Widget, "kind">): WidgetType {
   return (Object.hasOwn(types, kind) && types[kind]) || other;

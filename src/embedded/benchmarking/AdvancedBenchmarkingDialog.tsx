@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
 import { Select } from "../controls/choices/Select.tsx";
+import { toOptions } from "../controls/choices/toOptions.ts";
 import type { HostWindow } from "../host/hostPage.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../window/EditDialog.tsx";
@@ -26,23 +27,23 @@ export const AdvancedBenchmarkingDialog = observer(function AdvancedBenchmarking
   const { hostContainer, filter, onSave } = props;
   const texts = useEmbeddedTexts();
   const [state] = useState(() => new Benchmarking(filter));
-  const types = toOptions<BenchmarkType>({
-    none: texts.IDS_BTN_FILTER_NONE_N,
-    all: texts.ALL,
-    allOthers: texts.IDS_UD_ALL_OTHERS,
-    namedCohort: texts.NAMED_COHORT,
+  const types = toOptions<BenchmarkType>(texts, {
+    none: "IDS_BTN_FILTER_NONE_N",
+    all: "ALL",
+    allOthers: "IDS_UD_ALL_OTHERS",
+    namedCohort: "NAMED_COHORT",
   });
-  const cohortOptions = toOptions<CohortOption>({
-    nonModified: texts.NON_MODIFIED,
-    includeFilteredMembers: texts.INCLUDE_FILTERED_MEMBERS,
-    excludeFilteredMembers: texts.EXCLUDE_FILTERED_MEMBERS,
+  const cohortOptions = toOptions<CohortOption>(texts, {
+    nonModified: "NON_MODIFIED",
+    includeFilteredMembers: "INCLUDE_FILTERED_MEMBERS",
+    excludeFilteredMembers: "EXCLUDE_FILTERED_MEMBERS",
   });
   return (
     <EditDialog
       exchange={state.exchange}
       className="advanced-benchmarking-view"
       part="advanced-benchmarking"
-      title="Advanced Settings"
+      title={texts.ADVANCED_SETTINGS}
       confirmClass="save-btn"
       cancelClass="cancel-btn"
       canSaveUnread
@@ -56,7 +57,7 @@ export const AdvancedBenchmarkingDialog = observer(function AdvancedBenchmarking
         className="header-customization-subheader-noborder benchmarking-label"
         htmlFor="selectFilterModifier"
       >
-        Advanced Filter Modifier
+        {texts.ADVANCED_FILTER_MODIFIER}
       </label>
       <Select
         id="selectFilterModifier"
@@ -68,7 +69,7 @@ export const AdvancedBenchmarkingDialog = observer(function AdvancedBenchmarking
         className="header-customization-subheader benchmarking-label has-rule"
         htmlFor="selectCohortGroup"
       >
-        Cohort Selection
+        {texts.COHORT_SELECTION}
       </label>
       <Select
         id="selectCohortGroup"
@@ -81,7 +82,7 @@ export const AdvancedBenchmarkingDialog = observer(function AdvancedBenchmarking
         className="header-customization-subheader-noborder benchmarking-label"
         htmlFor="selectCohortOption"
       >
-        Cohort Options
+        {texts.COHORT_OPTIONS}
       </label>
       <Select
         id="selectCohortOption"
@@ -93,7 +94,3 @@ export const AdvancedBenchmarkingDialog = observer(function AdvancedBenchmarking
     </EditDialog>
   );
 });
-
-function toOptions<Value extends string>(labels: Readonly<Record<Value, string>>) {
-  return (Object.keys(labels) as Value[]).map((value) => ({ value, label: labels[value] }));
-}

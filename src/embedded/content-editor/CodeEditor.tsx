@@ -1,6 +1,7 @@
 import { html } from "@codemirror/lang-html";
 import { basicSetup, EditorView } from "codemirror";
 import { useEffect, useRef, useState } from "react";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import "./code-editor.css";
 
 type Props = {
@@ -11,6 +12,7 @@ type Props = {
 
 /** Edits markup as it is written. */
 export function CodeEditor({ content, onChange }: Props) {
+  const { CONTENT_CODE: label } = useEmbeddedTexts();
   const place = useRef<HTMLDivElement>(null);
   const [original] = useState(content);
   useEffect(() => {
@@ -22,13 +24,13 @@ export function CodeEditor({ content, onChange }: Props) {
         basicSetup,
         html(),
         EditorView.lineWrapping,
-        EditorView.contentAttributes.of({ "aria-label": "Code" }),
+        EditorView.contentAttributes.of({ "aria-label": label }),
         EditorView.updateListener.of(({ docChanged, state }) => {
           if (docChanged) onChange(state.doc.toString());
         }),
       ],
     });
     return () => view.destroy();
-  }, [original, onChange]);
+  }, [original, onChange, label]);
   return <div ref={place} className="code-editor" />;
 }

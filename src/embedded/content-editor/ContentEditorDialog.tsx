@@ -1,6 +1,8 @@
 import { useRef, useState } from "react";
 import { Select } from "../controls/choices/Select.tsx";
+import { toOptions } from "../controls/choices/toOptions.ts";
 import type { HostWindow } from "../host/hostPage.ts";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../window/EditDialog.tsx";
 import { Exchange } from "../window/Exchange.ts";
 import { ContentEditor, type ContentMode } from "./ContentEditor.tsx";
@@ -12,39 +14,39 @@ type Props = {
   onSave: (content: string) => unknown;
 };
 
-const MODES: readonly { value: ContentMode; label: string }[] = [
-  { value: "edit", label: "Edit Text" },
-  { value: "code", label: "Edit Code" },
-  { value: "view", label: "Preview" },
-  { value: "viewplaintext", label: "Plain Text" },
-];
-
 /** Edits what a widget of texts shows. */
 export function ContentEditorDialog({ hostContainer, content, onSave }: Props) {
+  const texts = useEmbeddedTexts();
   const [exchange] = useState(() => new Exchange());
   const [mode, setMode] = useState<ContentMode>("edit");
   const current = useRef(content);
+  const modes = toOptions<ContentMode>(texts, {
+    edit: "EDIT_CONTENT_TEXT",
+    code: "EDIT_CONTENT_CODE",
+    view: "CONTENT_PREVIEW",
+    viewplaintext: "CONTENT_PLAIN_TEXT",
+  });
   return (
     <EditDialog
       exchange={exchange}
       className="content-editor-dialog"
       part="content-editor-dialog"
-      title="Edit Content"
+      title={texts.EDIT_CONTENT}
       confirmClass="ok-btn"
       cancelClass="cancel-btn"
       onSave={() => exchange.save(async () => onSave(current.current))}
       onClose={() => hostContainer.onCalloutCancel()}
     >
       <Select
-        label="Mode"
+        label={texts.CONTENT_MODE}
         width="140px"
-        options={MODES}
-        value={MODES.find(({ value }) => value === mode)}
+        options={modes}
+        value={modes.find(({ value }) => value === mode)}
         onSelectionChange={({ value }) => setMode(value)}
       />
       <fieldset
         className="content-editor-dialog-editor-container"
-        aria-label="Content"
+        aria-label={texts.WIDGET_CONTENT}
         onKeyDown={(event) => {
           // Nobody means to lose what was written by leaving a list of suggestions.
           if (event.key === "Escape" && current.current !== content) event.preventDefault();

@@ -34,7 +34,7 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
     editable: isEditable,
     // The bundle's own style sheet has what it needs.
     injectCSS: false,
-    editorProps: { attributes: { class: "rich-text", "aria-label": "Text" } },
+    editorProps: { attributes: { class: "rich-text", "aria-label": texts.CONTENT_TEXT } },
   });
   const [lost] = useState(() => lostMarkup(original, editor.getHTML()));
   useEffect(() => {

@@ -5,6 +5,8 @@ import { Icon } from "../../shared/ui/Icon.tsx";
 import { Button } from "../controls/Button.tsx";
 import { Select } from "../controls/choices/Select.tsx";
 import { TextBox } from "../controls/fields/TextBox.tsx";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
 
 const FONTS = [
   "Open Sans",
@@ -16,16 +18,9 @@ const FONTS = [
   "Verdana",
 ].map((font) => ({ value: font, label: font }));
 
-const BLOCKS = [
-  { value: 0, label: "Text" },
-  { value: 1, label: "Heading 1" },
-  { value: 2, label: "Heading 2" },
-  { value: 3, label: "Heading 3" },
-] as const;
-
 interface Format {
   readonly name: string;
-  readonly label: string;
+  readonly label: keyof EmbeddedTexts;
   readonly sign: ReactNode;
   readonly toggle: (editor: Editor) => void;
 }
@@ -33,40 +28,45 @@ interface Format {
 const start = (editor: Editor) => editor.chain().focus();
 
 const FORMATS: readonly Format[] = [
-  { name: "bold", label: "Bold", sign: <b>B</b>, toggle: (on) => start(on).toggleBold().run() },
+  {
+    name: "bold",
+    label: "FORMAT_BOLD",
+    sign: <b>B</b>,
+    toggle: (on) => start(on).toggleBold().run(),
+  },
   {
     name: "italic",
-    label: "Italic",
+    label: "FORMAT_ITALIC",
     sign: <i>I</i>,
     toggle: (on) => start(on).toggleItalic().run(),
   },
   {
     name: "underline",
-    label: "Underline",
+    label: "FORMAT_UNDERLINE",
     sign: <u>U</u>,
     toggle: (on) => start(on).toggleUnderline().run(),
   },
   {
     name: "strike",
-    label: "Strikethrough",
+    label: "FORMAT_STRIKETHROUGH",
     sign: <s>S</s>,
     toggle: (on) => start(on).toggleStrike().run(),
   },
   {
     name: "bulletList",
-    label: "Bullets",
+    label: "FORMAT_BULLETS",
     sign: "•",
     toggle: (on) => start(on).toggleBulletList().run(),
   },
   {
     name: "orderedList",
-    label: "Numbers",
+    label: "FORMAT_NUMBERS",
     sign: "1.",
     toggle: (on) => start(on).toggleOrderedList().run(),
   },
   {
     name: "blockquote",
-    label: "Quote",
+    label: "FORMAT_QUOTE",
     sign: "”",
     toggle: (on) => start(on).toggleBlockquote().run(),
   },
@@ -74,6 +74,7 @@ const FORMATS: readonly Format[] = [
 
 /** What can be done with the selected text. */
 export function RichTextToolbar({ editor }: { editor: Editor }) {
+  const texts = useEmbeddedTexts();
   const [isLinking, setIsLinking] = useState(false);
   const now = useEditorState({
     editor,
@@ -84,6 +85,12 @@ export function RichTextToolbar({ editor }: { editor: Editor }) {
       font: String(at.getAttributes("textStyle").fontFamily ?? ""),
     }),
   });
+  const blocks = [
+    { value: 0, label: texts.FORMAT_TEXT },
+    { value: 1, label: texts.FORMAT_HEADING_1 },
+    { value: 2, label: texts.FORMAT_HEADING_2 },
+    { value: 3, label: texts.FORMAT_HEADING_3 },
+  ] as const;
   const draw = (
     label: string,
     sign: ReactNode,
@@ -103,20 +110,20 @@ export function RichTextToolbar({ editor }: { editor: Editor }) {
   );
   return (
     <>
-      <div className="rich-text-toolbar" role="toolbar" aria-label="Format">
+      <div className="rich-text-toolbar" role="toolbar" aria-label={texts.FORMAT_TOOLS}>
         <Select
-          label="Font"
+          label={texts.FORMAT_FONT}
           width="140px"
-          placeholder="Font"
+          placeholder={texts.FORMAT_FONT}
           options={FONTS}
           value={FONTS.find(({ value }) => value === now.font.replaceAll(/["']/g, "")) ?? null}
           onSelectionChange={({ value }) => start(editor).setFontFamily(value).run()}
         />
         <Select
-          label="Paragraph"
+          label={texts.FORMAT_PARAGRAPH}
           width="110px"
-          options={BLOCKS}
-          value={BLOCKS.find(({ value }) => value === now.level) ?? null}
+          options={blocks}
+          value={blocks.find(({ value }) => value === now.level) ?? null}
           onSelectionChange={({ value }) =>
             value === 0
               ? start(editor).setParagraph().run()
@@ -124,11 +131,13 @@ export function RichTextToolbar({ editor }: { editor: Editor }) {
           }
         />
         {FORMATS.map(({ name, label, sign, toggle }) =>
-          draw(label, sign, now.active.includes(name), () => toggle(editor)),
+          draw(texts[label], sign, now.active.includes(name), () => toggle(editor)),
         )}
-        {draw("Link", <Icon src="link.svg" />, now.isLink, () => setIsLinking(!isLinking))}
-        {draw("Undo", "↶", undefined, () => start(editor).undo().run())}
-        {draw("Redo", "↷", undefined, () => start(editor).redo().run())}
+        {draw(texts.FORMAT_LINK, <Icon src="link.svg" />, now.isLink, () =>
+          setIsLinking(!isLinking),
+        )}
+        {draw(texts.FORMAT_UNDO, "↶", undefined, () => start(editor).undo().run())}
+        {draw(texts.FORMAT_REDO, "↷", undefined, () => start(editor).redo().run())}
       </div>
       {isLinking && <LinkField editor={editor} onDone={() => setIsLinking(false)} />}
     </>
@@ -137,6 +146,7 @@ export function RichTextToolbar({ editor }: { editor: Editor }) {
 
 /** Where the selected text leads. An empty address takes the link away. */
 function LinkField({ editor, onDone }: { editor: Editor; onDone: () => void }) {
+  const texts = useEmbeddedTexts();
   const [address, setAddress] = useState(String(editor.getAttributes("link").href ?? ""));
   const isValid = address === "" || isSafeLink(address);
   const apply = () => {
@@ -149,7 +159,7 @@ function LinkField({ editor, onDone }: { editor: Editor; onDone: () => void }) {
   return (
     <div className="rich-text-link">
       <TextBox
-        aria-label="Address"
+        aria-label={texts.LINK_ADDRESS}
         placeholder="https://"
         autoFocus
         value={address}
@@ -163,7 +173,7 @@ function LinkField({ editor, onDone }: { editor: Editor; onDone: () => void }) {
           else onDone();
         }}
       />
-      <Button ui="white-border-grey" text="Set Link" disabled={!isValid} handler={apply} />
+      <Button ui="white-border-grey" text={texts.SET_LINK} disabled={!isValid} handler={apply} />
     </div>
   );
 }

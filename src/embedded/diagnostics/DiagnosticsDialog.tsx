@@ -22,7 +22,7 @@ export const DiagnosticsDialog = observer(function DiagnosticsDialog({ hostConta
     <DialogFrame
       className="diagnostics-dialog-view"
       part="diagnostics-dialog"
-      title="Diagnostics"
+      title={texts.DIAGNOSTICS}
       isLoading={exchange.isLoading}
       message={exchange.message}
       onRetry={exchange.canRetry ? exchange.load : undefined}
@@ -43,9 +43,9 @@ export const DiagnosticsDialog = observer(function DiagnosticsDialog({ hostConta
       <table className="diagnostics-table">
         <thead>
           <tr>
-            <th>Trace Id</th>
-            <th>Operation Name</th>
-            <th>Duration</th>
+            <th>{texts.TRACE_ID}</th>
+            <th>{texts.TRACE_OPERATION_NAME}</th>
+            <th>{texts.TRACE_DURATION}</th>
           </tr>
         </thead>
         <tbody>
@@ -62,6 +62,7 @@ export const DiagnosticsDialog = observer(function DiagnosticsDialog({ hostConta
 type RowProps = { trace: Diagnostics["traces"][number]; diagnostics: Diagnostics };
 
 const TraceRow = observer(function TraceRow({ trace, diagnostics }: RowProps) {
+  const texts = useEmbeddedTexts();
   const { traceId, operationName, duration } = trace;
   const isCopied = diagnostics.copiedId === traceId;
   return (
@@ -73,7 +74,7 @@ const TraceRow = observer(function TraceRow({ trace, diagnostics }: RowProps) {
           className={isCopied ? "diagnostics-copied" : "diagnostics-trace"}
           onClick={() => diagnostics.copy(traceId)}
         >
-          {isCopied ? "Copied to Clipboard!" : traceId}
+          {isCopied ? texts.TRACE_COPIED : traceId}
         </button>
       </td>
       <td>{operationName}</td>

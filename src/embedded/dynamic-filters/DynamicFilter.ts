@@ -9,16 +9,10 @@ import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
 import { Formula, isFilledIn, makeRule, type Rule } from "./criteria/Formula.ts";
 import type { Figure } from "./criteria/forms.ts";
-import type {
-  DateSetup,
-  Equivalent,
-  FilterHost,
-  FilterUpdateProxy,
-  SaveFilter,
-} from "./FilterHost.ts";
-import { isOfSameDimension } from "./filterItems.ts";
+import type { DateSetup, Equivalent, FilterHost, SaveFilter } from "./FilterHost.ts";
 import { type FilterKey, findCube, findEquivalent, readKey } from "./givenChoices.ts";
 import { IncludedFilters } from "./IncludedFilters.ts";
+import { makeFilterProxy } from "./makeFilterProxy.ts";
 import { listAvailable, type Measure, type MeasureGroup, readMeasures } from "./measures.ts";
 
 /** A rule in its place. Two may be alike. */
@@ -288,20 +282,14 @@ export class DynamicFilter {
     return this.hasOwnDates ? this.dateSetup : undefined;
   }
 
-  readonly #proxy: FilterUpdateProxy = {
-    applySelections: ({ filterItems = [] }, onDone) => {
-      this.included.merge(filterItems);
-      onDone?.();
-    },
-    filtersEqual: (one, other) => one.group === other.group && isOfSameDimension(one, other),
-    useClientManagedFilters: () => true,
+  readonly #proxy = makeFilterProxy({
     setDynamicDateSetup: (dateSetup) => {
       this.dateSetup = dateSetup ?? undefined;
       this.hasOwnDates = this.dateSetup !== undefined;
       void this.exchange.reload();
     },
     setFilters: (items) => this.included.merge(items),
-  };
+  });
 
   #writeRequest(): object {
     if (this.rows.length === 0) refuse(getResourceText("NO_VALID_CRITERIA"));

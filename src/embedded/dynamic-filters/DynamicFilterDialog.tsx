@@ -32,7 +32,7 @@ export const DynamicFilterDialog = observer(function DynamicFilterDialog(host: F
     <DialogFrame
       className="dynamic-filters-dialog-view"
       part="dynamic-filters"
-      title="Dynamic Filter"
+      title={texts.DYNAMIC_FILTER}
       isLoading={exchange.isLoading}
       message={exchange.message}
       onRetry={exchange.canRetry ? exchange.load : undefined}

@@ -31,10 +31,6 @@ export const APPLIED_FILTERS: Choices = {
   recipient: "NOTIFICATION",
 };
 
-export function toOptions(texts: EmbeddedTexts, choices: Choices): readonly Option[] {
-  return Object.entries(choices).map(([value, key]) => ({ value, label: texts[key] }));
-}
-
 export function listOperators(texts: EmbeddedTexts): readonly Option[] {
   return [
     { value: "greaterThan", label: ">" },

@@ -30,7 +30,7 @@ export const EditExceptionColumnsDialog = observer(function EditExceptionColumns
       exchange={state.exchange}
       className="edit-exception-columns-dialog"
       part="edit-exception-columns-dialog"
-      title="Exception Columns"
+      title={texts.EXCEPTION_COLUMNS}
       confirmClass="ok-btn"
       cancelClass="cancel-btn"
       canSave={state.changes.length > 0}
@@ -42,7 +42,7 @@ export const EditExceptionColumnsDialog = observer(function EditExceptionColumns
     >
       <CheckList
         className="edit-exception-columns-checklist"
-        label="Exception Columns"
+        label={texts.EXCEPTION_COLUMNS}
         items={state.columns}
         onChange={state.choose}
       />

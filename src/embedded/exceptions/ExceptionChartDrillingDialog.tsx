@@ -1,14 +1,15 @@
 import { Icon } from "../../shared/ui/Icon.tsx";
 import { Button } from "../controls/Button.tsx";
 import type { HostWindow } from "../host/hostPage.ts";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { DialogFrame } from "../window/DialogFrame.tsx";
 import "./exception-drilling.css";
 
 const CHOICES = [
-  { choice: "passedThis", text: "Passed This", icon: "check.svg" },
-  { choice: "passedLast", text: "Passed Last", icon: "check.svg" },
-  { choice: "failedThis", text: "Failed This", icon: "x.svg" },
-  { choice: "failedLast", text: "Failed Last", icon: "x.svg" },
+  { choice: "passedThis", text: "PASSED_THIS", icon: "check.svg" },
+  { choice: "passedLast", text: "PASSED_LAST", icon: "check.svg" },
+  { choice: "failedThis", text: "FAILED_THIS", icon: "x.svg" },
+  { choice: "failedLast", text: "FAILED_LAST", icon: "x.svg" },
 ] as const;
 
 type DrillChoice = (typeof CHOICES)[number]["choice"];
@@ -24,6 +25,7 @@ type Props = {
 /** Asks which of the members that an exception chart has counted are wanted. */
 export function ExceptionChartDrillingDialog(props: Props) {
   const { hostContainer, visibilityMap, doDownlevel } = props;
+  const texts = useEmbeddedTexts();
   const close = () => hostContainer.onCalloutCancel();
   const draw = (text: string, icon: string, drill: () => void) => (
     <Button
@@ -42,13 +44,13 @@ export function ExceptionChartDrillingDialog(props: Props) {
     <DialogFrame
       className="exception-chart-drilling-dialog"
       part="exception-chart-drilling-dialog"
-      title="Downlevel"
+      title={texts.EXCEPTION_DOWNLEVEL}
       hasHeader={false}
       onClose={close}
     >
-      {draw("Downlevel", "downarrowg.svg", () => doDownlevel())}
+      {draw(texts.EXCEPTION_DOWNLEVEL, "downarrowg.svg", () => doDownlevel())}
       {CHOICES.filter(({ choice }) => visibilityMap[choice]).map(({ choice, text, icon }) =>
-        draw(text, icon, () => doDownlevel(choice)),
+        draw(texts[text], icon, () => doDownlevel(choice)),
       )}
     </DialogFrame>
   );

@@ -99,7 +99,7 @@ const ActionSelect = observer(function ActionSelect({ actions, onClose }: PartPr
   return (
     <Select
       label={texts.ACTION}
-      placeholder="Pick an action..."
+      placeholder={texts.PICK_ACTION}
       options={groups}
       value={chosen ?? null}
       onSelectionChange={({ action }) => void actions.choose(action)}
@@ -130,7 +130,7 @@ const ValueSelect = observer(function ValueSelect({ actions, onClose }: PartProp
     options,
     isLoading,
     emptyText: message,
-    placeholder: `Select ${label.toLowerCase()}...`,
+    placeholder: format(texts.PICK_VALUE, label.toLowerCase()),
     menuPosition: "absolute" as const,
     autoFocus: true,
     defaultMenuIsOpen: true,

@@ -25,7 +25,7 @@ export function QuickExpressions({ data, fieldUpdater }: Props) {
           cellRenderer={(token) => (
             <button type="button" className="quick-expression" onClick={() => fieldUpdater(token)}>
               <span>{token}</span>
-              <span className="quick-expression-add">add</span>
+              <span className="quick-expression-add">{texts.ADD_THIS_EXPRESSION}</span>
             </button>
           )}
         />

@@ -1,10 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { FilterUpdateProxy } from "../dynamic-filters/FilterHost.ts";
-import {
-  type FilterItem,
-  isOfSameDimension,
-  isSameFilter,
-} from "../dynamic-filters/filterItems.ts";
+import { type FilterItem, isSameFilter } from "../dynamic-filters/filterItems.ts";
+import { makeFilterProxy } from "../dynamic-filters/makeFilterProxy.ts";
 import { openChildDialog } from "../host/dialogs.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 import type { DialogHolder, HostWindow } from "../host/hostPage.ts";
@@ -153,19 +150,12 @@ export class RecipientFilters {
 
   /** What the page's dialogs report to. One that was opened for a filter changes that one. */
   #reportTo(edited?: FilterItem): FilterUpdateProxy {
-    const setFilters = (given: readonly FilterItem[]) => {
-      for (const item of given) this.#take(item, edited);
-    };
-    return {
-      applySelections({ filterItems = [] }, onDone) {
-        setFilters(filterItems);
-        onDone?.();
+    return makeFilterProxy({
+      setFilters: (given) => {
+        for (const item of given) this.#take(item, edited);
       },
-      filtersEqual: (one, other) => one.group === other.group && isOfSameDimension(one, other),
-      useClientManagedFilters: () => true,
       setDynamicDateSetup: () => undefined,
-      setFilters,
-    };
+    });
   }
 
   /** Takes the place of the one that it is about, or goes with it when it is no longer selected. */

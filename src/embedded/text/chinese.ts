@@ -35,8 +35,6 @@ export const chinese: Record<TextKey, string> = {
 
   // Filter rules
   IDS_ST_OFTHESE_ADV_TIME_THIS: "本期",
-  SPECIAL: "特殊",
-  GREATER_OPERATOR: "大于",
   IDS_COMBO_DATA_TYPE_D: "数据类型",
   IDS_ST_MULTI_EXCP_OPERATOR_AND: "与",
   IDS_ST_MULTI_EXCP_OPERATOR_OR: "或",

@@ -33,8 +33,6 @@ export const english = {
 
   // Filter rules
   IDS_ST_OFTHESE_ADV_TIME_THIS: "This",
-  SPECIAL: "Special",
-  GREATER_OPERATOR: "greater",
   IDS_COMBO_DATA_TYPE_D: "Data Type",
   IDS_ST_MULTI_EXCP_OPERATOR_AND: "AND",
   IDS_ST_MULTI_EXCP_OPERATOR_OR: "OR",

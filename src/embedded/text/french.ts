@@ -35,8 +35,6 @@ export const french: Record<TextKey, string> = {
 
   // Filter rules
   IDS_ST_OFTHESE_ADV_TIME_THIS: "Actuelle",
-  SPECIAL: "Spécial",
-  GREATER_OPERATOR: "supérieur",
   IDS_COMBO_DATA_TYPE_D: "Type de données",
   IDS_ST_MULTI_EXCP_OPERATOR_AND: "ET",
   IDS_ST_MULTI_EXCP_OPERATOR_OR: "OU",

@@ -35,8 +35,6 @@ export const german: Record<TextKey, string> = {
 
   // Filter rules
   IDS_ST_OFTHESE_ADV_TIME_THIS: "Aktuell",
-  SPECIAL: "Spezial",
-  GREATER_OPERATOR: "größer",
   IDS_COMBO_DATA_TYPE_D: "Datentyp",
   IDS_ST_MULTI_EXCP_OPERATOR_AND: "UND",
   IDS_ST_MULTI_EXCP_OPERATOR_OR: "ODER",

@@ -35,8 +35,6 @@ export const japanese: Record<TextKey, string> = {
 
   // Filter rules
   IDS_ST_OFTHESE_ADV_TIME_THIS: "今期",
-  SPECIAL: "特殊",
-  GREATER_OPERATOR: "より大きい",
   IDS_COMBO_DATA_TYPE_D: "データ型",
   IDS_ST_MULTI_EXCP_OPERATOR_AND: "AND",
   IDS_ST_MULTI_EXCP_OPERATOR_OR: "OR",

@@ -35,8 +35,6 @@ export const portuguese: Record<TextKey, string> = {
 
   // Filter rules
   IDS_ST_OFTHESE_ADV_TIME_THIS: "Atual",
-  SPECIAL: "Especial",
-  GREATER_OPERATOR: "maior",
   IDS_COMBO_DATA_TYPE_D: "Tipo de dados",
   IDS_ST_MULTI_EXCP_OPERATOR_AND: "E",
   IDS_ST_MULTI_EXCP_OPERATOR_OR: "OU",

@@ -35,8 +35,6 @@ export const spanish: Record<TextKey, string> = {
 
   // Filter rules
   IDS_ST_OFTHESE_ADV_TIME_THIS: "Actual",
-  SPECIAL: "Especial",
-  GREATER_OPERATOR: "mayor",
   IDS_COMBO_DATA_TYPE_D: "Tipo de datos",
   IDS_ST_MULTI_EXCP_OPERATOR_AND: "Y",
   IDS_ST_MULTI_EXCP_OPERATOR_OR: "O",

@@ -11,6 +11,7 @@ import { isObject, toObject } from "../../shared/core/json.ts";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { useAppState } from "../host/AppState.tsx";
 import type { WidgetRecord } from "../host/hostPage.ts";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { readTrellis } from "./readTrellis.ts";
 import { TrellisChartCell } from "./TrellisChartCell.tsx";
 import { TrellisLegend } from "./TrellisLegend.tsx";
@@ -29,6 +30,7 @@ type Props = {
 
 /** The data of a widget as a matrix of small charts. */
 export function TrellisChartContainer({ widgetRecord, ...others }: Props) {
+  const texts = useEmbeddedTexts();
   const { dashboardRecord } = useAppState();
   const listen = useCallback(
     (onChange: () => void) => widgetRecord.onApply(onChange),
@@ -41,7 +43,7 @@ export function TrellisChartContainer({ widgetRecord, ...others }: Props) {
   const properties = useDeferredValue(
     useSyncExternalStore(listen, () => widgetRecord.getProperties()),
   );
-  if (!isObject(trellisChart)) return <p>"Trellis Data Not Sent into Trellis Container."</p>;
+  if (!isObject(trellisChart)) return <p>{texts.TRELLIS_DATA_MISSING}</p>;
   const id = String(widgetRecord.get("id"));
   const layoutMode = dashboardRecord?.getPath("preferences.layoutMode");
   const isDynamic = layoutMode === "dynamic";

@@ -32,7 +32,7 @@ export const WidgetLinkingView = observer(function WidgetLinkingView(props: Prop
       exchange={linking.exchange}
       className="widget-linking-dialog"
       part="widget-linking"
-      title="Widget Linking"
+      title={texts.WIDGET_LINKING}
       confirmClass="ok-btn"
       cancelClass="cancel-btn"
       onSave={() => linking.save(dashboardSid)}
@@ -59,7 +59,9 @@ const LinkedWidgets = observer(function LinkedWidgets({ linking }: { linking: Wi
   const texts = useEmbeddedTexts();
   const list = useRef<CheckListHandle>(null);
   const title =
-    linking.mode === LINKING_MODE.source ? "Select Widgets to Filter" : "Select Source Widgets";
+    linking.mode === LINKING_MODE.source
+      ? texts.WIDGET_LINKING_TARGETS
+      : texts.WIDGET_LINKING_SOURCES;
   // The list begins anew with other items.
   const [entries] = useState(linking.entries);
   return (

@@ -17,4 +17,13 @@ export const untranslated = {
   PLEASE_SELECT: "Please Select",
   WIDGET: "Widget",
   ERROR_OPENING_NOTIFICATION: "An error occurred opening the selected notification",
+  ALERT_NAME: "Name:",
+  ALERT_CREATED_BY: "Created By:",
+  ALERT_CREATED_ON: "Created On:",
+  ALERT_MODIFIED_BY: "Modified By:",
+  ALERT_MODIFIED_ON: "Modified On:",
+  COPY_LINK: "Copy Link",
+  LINK_COPIED: "Successfully copied link to clipboard",
+  MOBILE_LINK: "Mobile Link",
+  WEB_LINK: "Web Link",
 };

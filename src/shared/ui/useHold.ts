@@ -1,28 +1,34 @@
-import { useRef } from "react";
+import { type MouseEvent, type PointerEvent, useRef, useState } from "react";
+import { LongPress } from "./LongPress.ts";
 
-const LONG_PRESS_MS = 350;
-
-/** Tells a long press from a tap. A finger that moves scrolls: the browser then cancels the press. */
-export function useHold(onHold: () => void) {
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+/** What a thing has to hear so that a long press acts on it, or the key and button for menus. */
+export function useHold(onHold: (element: Element) => void) {
+  const [press] = useState(() => new LongPress());
   const isHeld = useRef(false);
-  const end = () => clearTimeout(timer.current);
+  const release = () => {
+    isHeld.current = false;
+  };
   return {
-    /** The click that ends a long press is no tap of its own. */
-    isOver: () => isHeld.current,
-    listeners: {
-      onPointerDown: () => {
-        end();
-        isHeld.current = false;
-        timer.current = setTimeout(() => {
-          isHeld.current = true;
-          onHold();
-        }, LONG_PRESS_MS);
-      },
-      onPointerUp: end,
-      onPointerCancel: end,
-      onPointerLeave: end,
-      onContextMenu: (event: { preventDefault(): void }) => event.preventDefault(),
+    onPointerDown: (event: PointerEvent) => {
+      const { currentTarget } = event;
+      release();
+      press.start(event, () => {
+        isHeld.current = true;
+        onHold(currentTarget);
+        return true;
+      });
+    },
+    onPointerMove: press.move,
+    onPointerUp: (event: PointerEvent) => {
+      press.end(event);
+      release();
+    },
+    onPointerCancel: press.cancel,
+    onContextMenu: (event: MouseEvent) => {
+      event.preventDefault();
+      press.cancel();
+      // During a long press the system asks, too.
+      if (!isHeld.current) onHold(event.currentTarget);
     },
   };
 }

@@ -12,7 +12,8 @@ const write = (date: Date | undefined) => (date ? formatDate(date, "F d, Y g:i A
 
 /** Who set up an alert, and when. */
 export function DetailsPanel({ job, onClose }: Props) {
-  const title = useTexts().IDS_BTN_SHOW_DETAILS_D;
+  const texts = useTexts();
+  const title = texts.IDS_BTN_SHOW_DETAILS_D;
   return (
     <Floating
       label={title}
@@ -23,11 +24,11 @@ export function DetailsPanel({ job, onClose }: Props) {
       <SimpleHeader title={title} />
       <div className="notification-details-body" data-item-id="notificationDetailsBody">
         <Figures>
-          <Figure label="Name:" value={job.jobName} />
-          <Figure label="Created By:" value={job.createdByName} />
-          <Figure label="Created On:" value={write(job.createdOn)} />
-          <Figure label="Modified By:" value={job.modifiedByName} />
-          <Figure label="Modified On:" value={write(job.modifiedOn)} />
+          <Figure label={texts.ALERT_NAME} value={job.jobName} />
+          <Figure label={texts.ALERT_CREATED_BY} value={job.createdByName} />
+          <Figure label={texts.ALERT_CREATED_ON} value={write(job.createdOn)} />
+          <Figure label={texts.ALERT_MODIFIED_BY} value={job.modifiedByName} />
+          <Figure label={texts.ALERT_MODIFIED_ON} value={write(job.modifiedOn)} />
         </Figures>
       </div>
     </Floating>

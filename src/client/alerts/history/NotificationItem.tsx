@@ -1,6 +1,6 @@
-import { memo, useRef, useState } from "react";
+import { memo } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import { LongPress } from "../../../shared/ui/LongPress.ts";
+import { useHold } from "../../../shared/ui/useHold.ts";
 import { type AlertNotification, timeOf } from "../notifications.ts";
 import "./notification-item.css";
 
@@ -15,11 +15,7 @@ type Props = {
 export const NotificationItem = memo(function NotificationItem(props: Props) {
   const { notification, isSelected, onTap, onHold } = props;
   const { subjectText, message, isRead } = notification;
-  const [press] = useState(() => new LongPress());
-  const isHeld = useRef(false);
-  const release = () => {
-    isHeld.current = false;
-  };
+  const holdListeners = useHold(() => onHold(notification));
   return (
     <li>
       <button
@@ -32,26 +28,7 @@ export const NotificationItem = memo(function NotificationItem(props: Props) {
         aria-pressed={isSelected || undefined}
         // Without a finger, Shift takes the place of the long press.
         onClick={({ shiftKey }) => (shiftKey ? onHold : onTap)(notification)}
-        onPointerDown={(event) => {
-          release();
-          press.start(event, () => {
-            isHeld.current = true;
-            onHold(notification);
-            return true;
-          });
-        }}
-        onPointerMove={press.move}
-        onPointerUp={(event) => {
-          press.end(event);
-          release();
-        }}
-        onPointerCancel={press.cancel}
-        onContextMenu={(event) => {
-          event.preventDefault();
-          press.cancel();
-          // The same for a mouse and a keyboard. During a long press the system asks, too.
-          if (!isHeld.current) onHold(notification);
-        }}
+        {...holdListeners}
       >
         <span className="alertDash">{subjectText}</span>{" "}
         <span className="alertDate">{timeOf(notification)}</span>

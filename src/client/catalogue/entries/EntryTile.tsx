@@ -1,7 +1,7 @@
 import { memo, useEffect, useState } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
-import { LongPress } from "../../../shared/ui/LongPress.ts";
+import { useHold } from "../../../shared/ui/useHold.ts";
 import type { Look } from "../Catalogue.ts";
 import { EntryName } from "./EntryName.tsx";
 import type { Entry } from "./entries.ts";
@@ -43,7 +43,7 @@ export const EntryTile = memo(function EntryTile(props: Props) {
     onOpen,
     onHold,
   } = props;
-  const [press] = useState(() => new LongPress());
+  const holdListeners = useHold((element) => onHold(entry, element));
   return (
     <li
       className="entry"
@@ -62,22 +62,7 @@ export const EntryTile = memo(function EntryTile(props: Props) {
         )}
         {...(isChosen !== undefined && { role: "checkbox", "aria-checked": isChosen })}
         onClick={() => onOpen(entry)}
-        onPointerDown={(event) => {
-          const { currentTarget } = event;
-          press.start(event, () => {
-            onHold(entry, currentTarget);
-            return true;
-          });
-        }}
-        onPointerMove={press.move}
-        onPointerUp={press.end}
-        onPointerCancel={press.cancel}
-        onContextMenu={(event) => {
-          // The same for a mouse and a keyboard. After a long press the system asks too.
-          event.preventDefault();
-          press.cancel();
-          onHold(entry, event.currentTarget);
-        }}
+        {...holdListeners}
       >
         {isChosen !== undefined && <span className="entry-box" />}
         {entry.isFolder ? (

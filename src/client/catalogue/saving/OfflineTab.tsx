@@ -1,11 +1,11 @@
 import { observer } from "mobx-react-lite";
 import type { RefObject } from "react";
 import { Button } from "../../../shared/ui/Button.tsx";
-import { IconButton } from "../../../shared/ui/Icon.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { App } from "../../app/App.ts";
 import { EntryList } from "../entries/EntryList.tsx";
+import { FolderHeader } from "./FolderHeader.tsx";
 import type { SaveAs } from "./SaveAs.ts";
 
 type Props = { saving: SaveAs };
@@ -14,22 +14,8 @@ type Props = { saving: SaveAs };
 export const OfflineHeader = observer(function OfflineHeader({ saving }: Props) {
   const texts = useTexts();
   const { place } = saving;
-  return (
-    <header className="standard-header save-as-dialog-header">
-      {place?.folder && (
-        <IconButton
-          className="back-button"
-          data-item-id="backBtn"
-          src="backg.svg"
-          label={texts.BACK}
-          onPress={() => void place.open()}
-        />
-      )}
-      <h2 tabIndex={-1} className="header-title header-title-long" data-item-id="dashboardPath">
-        {place?.folder?.folderName ?? texts.OFFLINE_DASHBOARDS}
-      </h2>
-    </header>
-  );
+  if (!place?.folder) return <FolderHeader title={texts.OFFLINE_DASHBOARDS} />;
+  return <FolderHeader title={place.folder.folderName} onBack={() => void place.open()} />;
 });
 
 type FolderProps = Props & { app: App; field: RefObject<HTMLInputElement | null> };

@@ -4,7 +4,6 @@ import { Button } from "../../../shared/ui/Button.tsx";
 import { CheckBox } from "../../../shared/ui/fields/CheckBox.tsx";
 import { Segments } from "../../../shared/ui/fields/Segments.tsx";
 import { TextField } from "../../../shared/ui/fields/TextField.tsx";
-import { IconButton } from "../../../shared/ui/Icon.tsx";
 import { LoadingDots } from "../../../shared/ui/LoadingDots.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
 import { Markup } from "../../../shared/ui/Markup.tsx";
@@ -20,6 +19,7 @@ import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { App } from "../../app/App.ts";
 import { EntryList } from "../entries/EntryList.tsx";
 import { describePath } from "../paths.ts";
+import { FolderHeader } from "./FolderHeader.tsx";
 import { OfflineButtons, OfflineFolder, OfflineHeader } from "./OfflineTab.tsx";
 import type { OverwriteQuestion } from "./OverwriteQuestion.ts";
 import type { SaveAs } from "./SaveAs.ts";
@@ -117,26 +117,11 @@ function Tabs({ saving }: { saving: SaveAs }) {
   );
 }
 
-/** The folder on show, and the way up. */
 const Header = observer(function Header({ saving }: { saving: SaveAs }) {
   const texts = useTexts();
   const { folder, goBack, isAtRoot } = saving;
-  return (
-    <header className="standard-header save-as-dialog-header">
-      {!isAtRoot && (
-        <IconButton
-          className="back-button"
-          data-item-id="backBtn"
-          src="backg.svg"
-          label={texts.BACK}
-          onPress={goBack}
-        />
-      )}
-      <h2 tabIndex={-1} className="header-title header-title-long" data-item-id="dashboardPath">
-        {isAtRoot ? texts.DASHBOARDS_HOME : describePath(folder?.path ?? "/")}
-      </h2>
-    </header>
-  );
+  if (isAtRoot) return <FolderHeader title={texts.DASHBOARDS_HOME} />;
+  return <FolderHeader title={describePath(folder?.path ?? "/")} onBack={goBack} />;
 });
 
 type FieldProps = { saving: SaveAs; field: RefObject<HTMLInputElement | null> };

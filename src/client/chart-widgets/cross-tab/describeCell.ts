@@ -20,18 +20,18 @@ function encode(hostCode: string | undefined): string | undefined {
 }
 
 /** A piece of a column: the member that the column stands for, and the one of its series. */
-function stepsToPiece({ chart, context, series, index }: TappedPoint): readonly CellStep[] {
+function stepsToPiece({ chart, widget, series, index }: TappedPoint): readonly CellStep[] {
   const { name = "", hostCode, data } = chart.series?.[series] ?? {};
   const point = recordOf(data?.[index]);
   const place = point.x ?? index;
   const encodedHostCode = chart.xAxis?.[0]?.categoryEncodedHostCodes?.[place];
   const outer = {
-    keyDim: context?.selectedFirstBy,
+    keyDim: widget.context?.selectedFirstBy,
     encodedHostCode: encodedHostCode ?? encode(point.hostCode),
     memberDescription: nameAt(chart, place) ?? "",
   };
   const inner = {
-    keyDim: context?.crossBy,
+    keyDim: widget.context?.crossBy,
     encodedHostCode: encode(hostCode),
     memberDescription: name,
     isCrossBy: true,
@@ -40,7 +40,7 @@ function stepsToPiece({ chart, context, series, index }: TappedPoint): readonly 
 }
 
 /** A cell of a tree map, and before it the one that it lies in. */
-function stepsToCell({ chart, context, series, index }: TappedPoint): readonly CellStep[] {
+function stepsToCell({ chart, widget, series, index }: TappedPoint): readonly CellStep[] {
   const { data = [] } = chart.series?.[series] ?? {};
   const cell = recordOf(data[index]);
   const outer = cell.parent ? data.map(recordOf).find(({ id }) => id === cell.parent) : undefined;
@@ -48,9 +48,9 @@ function stepsToCell({ chart, context, series, index }: TappedPoint): readonly C
     encodedHostCode: encode(point.hostCode),
     memberDescription: nameAt(chart, point.x) ?? point.name ?? "",
   });
-  const first = { keyDim: context?.selectedFirstBy, ...describe(outer ?? cell) };
+  const first = { keyDim: widget.context?.selectedFirstBy, ...describe(outer ?? cell) };
   return outer
-    ? [first, { keyDim: context?.crossBy, ...describe(cell), isCrossBy: true }]
+    ? [first, { keyDim: widget.context?.crossBy, ...describe(cell), isCrossBy: true }]
     : [first];
 }
 
@@ -77,14 +77,14 @@ export function describeCell(tapped: TappedPoint): ChartMember {
 }
 
 /** The member whose name stands below its column. */
-export function describeName({ chart, context, index }: TappedPlace): ChartMember | undefined {
+export function describeColumn({ chart, widget, index }: TappedPlace): ChartMember | undefined {
   const [axis] = chart.xAxis ?? [];
   const points = (chart.series ?? []).map(({ data }) => recordOf(data?.[index]));
   const hostCode = points.find((point) => point.hostCode)?.hostCode;
   const memberDescription = nameAt(chart, index) ?? "";
   if (!hostCode) return undefined;
   const step = {
-    keyDim: context?.selectedFirstBy,
+    keyDim: widget.context?.selectedFirstBy,
     encodedHostCode: axis?.categoryEncodedHostCodes?.[index] ?? encode(hostCode),
     memberDescription,
     index: axis?.categoryOffSets?.[index] ?? 0,

@@ -1,3 +1,4 @@
+import type { ChartSettings } from "../preparation/ChartKind.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 
 /** How the cells of a tree map are arranged, by the form that the widget was given. */
@@ -7,7 +8,8 @@ const arrangements = new Map<unknown, string>([
 ]);
 
 /** Two groups of members at once: cells within cells, or columns in pieces. */
-export function prepareCrossTab(chart: WidgetChart, form: unknown): WidgetChart {
+export function prepareCrossTab(chart: WidgetChart, { properties }: ChartSettings): WidgetChart {
+  const form = properties.chartSeriesType;
   const [first, ...others] = chart.series ?? [];
   const [xAxis, ...otherAxes] = chart.xAxis ?? [];
   if (!first || !xAxis) return chart;

@@ -1,8 +1,4 @@
-import type { Texts } from "../../../shared/text/texts.ts";
-import type { TappedMember } from "../../widgets/TappedMember.ts";
-import type { Widget } from "../../widgets/Widget.ts";
-import { describeDrill } from "../memberInfo.ts";
-import type { WidgetChart } from "../WidgetChart.ts";
+import { type ChartMember, describeDrill, type TappedPoint } from "../memberInfo.ts";
 import { pointOf } from "./prepareGauge.ts";
 
 /** Servers end the names of these lines with a word, not with a colon. */
@@ -17,11 +13,7 @@ function splitLine(line: string): { fieldName: string; fieldValue: string } {
 }
 
 /** The figures behind a gauge: its measure, then each line of its description. */
-export function describeGauge(
-  chart: WidgetChart,
-  widget: Widget,
-  texts: Texts,
-): TappedMember | undefined {
+export function describeGauge({ chart, widget, texts }: TappedPoint): ChartMember | undefined {
   const point = pointOf(chart);
   if (!point) return undefined;
   const selected = (widget.memberList?.selectedMember ?? {}) as {
@@ -36,6 +28,6 @@ export function describeGauge(
       { fieldName: texts.MEASURE, fieldValue: measure },
       ...lines.filter((line) => line.trim() !== "").map(splitLine),
     ],
-    ...describeDrill({ context: widget.context }, []),
+    ...describeDrill(widget, []),
   };
 }

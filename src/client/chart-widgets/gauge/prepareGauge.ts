@@ -1,5 +1,6 @@
 import { isPointRecord, type PlotBand } from "../../../shared/charts/options.ts";
 import type { WidgetProperties } from "../../widgets/Widget.ts";
+import type { ChartSettings } from "../preparation/ChartKind.ts";
 import type {
   WidgetChart,
   WidgetPointRecord,
@@ -80,8 +81,7 @@ function prepareSolid(
 /** Gives a gauge the form that its widget asks for. */
 export function prepareGauge(
   chart: WidgetChart,
-  properties: WidgetProperties,
-  ranges: ColoredRanges | undefined,
+  { properties, coloredRanges: ranges }: ChartSettings,
 ): WidgetChart {
   const [series] = chart.series ?? [];
   if (!series) return { ...chart, series: [{ type: "gauge" }] };

@@ -1,6 +1,7 @@
 import { isPointRecord } from "../../../shared/charts/options.ts";
 import type { Widget, WidgetProperties } from "../../widgets/Widget.ts";
 import type { WidgetChart, WidgetPoint, WidgetSeries } from "../WidgetChart.ts";
+import type { ChartSettings } from "./ChartKind.ts";
 
 const HOLE_PERCENT = 30;
 const NECK_WIDTH = "20%";
@@ -13,11 +14,7 @@ function shapeSeries(series: WidgetSeries, { doughnutHoleSize }: WidgetPropertie
 }
 
 /** Every slice has a colour, which the legend shows too. One with an `x` is in focus: it is pulled out. */
-export function preparePie(
-  chart: WidgetChart,
-  properties: WidgetProperties,
-  colors: readonly string[],
-): WidgetChart {
+export function preparePie(chart: WidgetChart, { properties, colors }: ChartSettings): WidgetChart {
   const isFocusShown = ![Reflect.get(chart, "widgetInfo"), properties].some(
     (settings) => settings?.disableFocusHighlighting === true,
   );

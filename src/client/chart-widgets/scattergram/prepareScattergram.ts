@@ -1,4 +1,5 @@
 import type { WidgetProperties } from "../../widgets/Widget.ts";
+import type { ChartSettings } from "../preparation/ChartKind.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 
 const POINT_COLOR = "rgb(255,127,0)";
@@ -13,7 +14,7 @@ function bottomMargin({ hideXAxis, hideYAxis }: WidgetProperties): number {
 /** Members as points or blocks on two measures. */
 export function prepareScattergram(
   { plotOptions: _, ...chart }: WidgetChart,
-  properties: WidgetProperties,
+  { properties }: ChartSettings,
 ): WidgetChart {
   const type = chart.chart?.type;
   const [xAxis = {}, ...others] = chart.xAxis ?? [];

@@ -49,12 +49,13 @@ export class Sharing implements PanelPage {
 
   /** Puts the web link on the clipboard, and tells so beside the given element. */
   async copyLink(element: Element | null): Promise<void> {
-    const { copyText } = this.#app.device;
+    const { device, messages, texts } = this.#app;
+    const { copyText } = device;
     if (!copyText || !this.#canLink) return this.#pass();
     const links = await this.#askForLinks();
     if (!links) return;
     if (!(await copyText(links.web))) return this.#showLinks(links);
-    this.#app.messages.toast("Successfully copied link to clipboard", TOAST_MS, element);
+    messages.toast(texts.LINK_COPIED, TOAST_MS, element);
     setTimeout(this.panel.close, TOAST_SEEN_MS);
   }
 
@@ -99,7 +100,8 @@ export class Sharing implements PanelPage {
   }
 
   #write({ mobile, web }: ShareLinks): string {
-    return this.hasLandingPage ? web : `Mobile Link\n${mobile}\n\nWeb Link\n${web}`;
+    const { MOBILE_LINK, WEB_LINK } = this.#app.texts;
+    return this.hasLandingPage ? web : `${MOBILE_LINK}\n${mobile}\n\n${WEB_LINK}\n${web}`;
   }
 
   #showLinks(links: ShareLinks): void {

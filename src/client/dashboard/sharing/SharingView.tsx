@@ -43,7 +43,11 @@ function Buttons({ sharing }: { sharing: Sharing }) {
           onPress={() => void saveScreenshot()}
         />
       )}
-      <ListRow icon="copyg.svg" text="Copy Link" onPress={() => void copyLink(list.current)} />
+      <ListRow
+        icon="copyg.svg"
+        text={texts.COPY_LINK}
+        onPress={() => void copyLink(list.current)}
+      />
       <ListRow icon="shareg.svg" text={texts.SHARE_DASHBOARD} onPress={() => void share()} />
     </div>
   );
@@ -52,15 +56,16 @@ function Buttons({ sharing }: { sharing: Sharing }) {
 type LinksProps = { links: ShareLinks; hasLandingPage: boolean };
 
 function Links({ links: { mobile, web }, hasLandingPage }: LinksProps) {
+  const texts = useTexts();
   return (
     <div className="dashboard-links">
       {!hasLandingPage && (
         <a className="mobile-link" href={mobile}>
-          Mobile Link
+          {texts.MOBILE_LINK}
         </a>
       )}
       <a className="mobile-link" href={web} target="_blank" rel="noopener">
-        {hasLandingPage ? web : "Web Link"}
+        {hasLandingPage ? web : texts.WEB_LINK}
       </a>
     </div>
   );

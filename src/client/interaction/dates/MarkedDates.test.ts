@@ -1,8 +1,7 @@
 import { expect, test } from "vitest";
-import { startClient } from "../../../../tests/startClient.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { recordOf } from "../../chart-widgets/memberInfo.ts";
-import { settle } from "../../dashboard/dashboardFixture.ts";
+import { openSample, settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { WidgetCard } from "../widget/WidgetCard.ts";
 import { readRangeGrid } from "./readRangeGrid.ts";
 
@@ -12,18 +11,9 @@ const SHARES = 8;
 
 /** A dashboard with two charts of twelve months. */
 async function openCharts() {
-  const { app, server } = await startClient();
-  await app.dashboards.showDashboard("&dashboard=Sales Overview", { alreadyOpened: true });
-  await settle();
-  const { current: dashboard } = app.dashboards;
-  if (!dashboard) throw new Error("The dashboard did not open.");
-  const widgetOf = (id: number) => {
-    const widget = dashboard.widgets.find((each) => each.id === id);
-    if (!widget) throw new Error(`There is no widget ${id}.`);
-    return widget;
-  };
-  await dashboard.load(widgetOf(SHARES));
-  const chartOf = (id: number) => dashboard.contentOf(widgetOf(id), ChartContent);
+  const { app, server, dashboard } = await openSample("Sales Overview");
+  await dashboard.load(widgetOf(dashboard, SHARES));
+  const chartOf = (id: number) => dashboard.contentOf(widgetOf(dashboard, id), ChartContent);
   const pointsOf = (id: number) => (chartOf(id).options.series?.[0]?.data ?? []).map(recordOf);
   const mark = (id: number, first: number, last: number) => {
     const points = pointsOf(id);
@@ -31,11 +21,11 @@ async function openCharts() {
   };
   const lastUpdate = () => server.requestsFor("dashboard/update").at(-1)?.fields ?? {};
   const { dates } = dashboard.interaction;
-  return { app, server, dashboard, dates, widgetOf, chartOf, pointsOf, mark, lastUpdate };
+  return { app, server, dashboard, dates, chartOf, pointsOf, mark, lastUpdate };
 }
 
 test("dates marked on two charts are compared on a page, and stay marked after it", async () => {
-  const { dashboard, dates, lastUpdate, mark, pointsOf, widgetOf } = await openCharts();
+  const { dashboard, dates, lastUpdate, mark, pointsOf } = await openCharts();
   const { interaction, layout } = dashboard;
   mark(TREND, 0, 1);
   mark(TREND, 4, 6);
@@ -52,7 +42,7 @@ test("dates marked on two charts are compared on a page, and stay marked after i
   expect(JSON.parse(String(lastUpdate().widgetIds)).toSorted()).toEqual([TREND, SHARES]);
   expect(interaction.page).toBe("selectedDateRanges");
   expect(dates.compared.map(({ id }) => id).toSorted()).toEqual([TREND, SHARES]);
-  const { fields, headers, rows } = readRangeGrid(widgetOf(TREND).rangeGrid ?? {});
+  const { fields, headers, rows } = readRangeGrid(widgetOf(dashboard, TREND).rangeGrid ?? {});
   expect(headers.map((line) => line.map(({ text }) => text))).toEqual([
     ["1 Jan 2026 -\n28 Feb 2026", "1 May 2026 -\n31 Jul 2026"],
     ["59 days", "92 days"],
@@ -64,17 +54,17 @@ test("dates marked on two charts are compared on a page, and stay marked after i
   expect(Number(figures[1]) / add(4, 7)).toBeCloseTo(1, 5);
 
   dates.closePage();
-  layout.fillPage(widgetOf(TREND));
+  layout.fillPage(widgetOf(dashboard, TREND));
   layout.restore();
   expect([interaction.page, interaction.choice?.count]).toEqual(["dashboardView", 3]);
   interaction.choice?.clear();
   expect([interaction.choice, dates.compared, dashboard.disabled]).toEqual([undefined, [], {}]);
-  await dashboard.update(widgetOf(TREND));
+  await dashboard.update(widgetOf(dashboard, TREND));
   expect(dates.compared).toEqual([]);
 });
 
 test("a comparison that fails leaves the marks, and one without figures says why", async () => {
-  const { app, dashboard, dates, mark, server, widgetOf } = await openCharts();
+  const { app, dashboard, dates, mark, server } = await openCharts();
   mark(TREND, 0, 1);
   server.fail("dashboard/update", { status: 500, body: { errorMessage: "Busy" } });
   await dates.compare();
@@ -85,7 +75,7 @@ test("a comparison that fails leaves the marks, and one without figures says why
   const body = { widgets: [{ id: TREND, rangeGrid }] };
   server.fail("dashboard/update", { status: 200, body });
   await dates.compare();
-  expect(dates.compared).toEqual([widgetOf(TREND)]);
+  expect(dates.compared).toEqual([widgetOf(dashboard, TREND)]);
 });
 
 test("without its last mark a dashboard is as before", async () => {
@@ -104,7 +94,7 @@ test("without its last mark a dashboard is as before", async () => {
 });
 
 test("the browser's back leads out of the comparison, then of the marks, then of the dashboard", async () => {
-  const { app, dates, dashboard, mark, widgetOf } = await openCharts();
+  const { app, dates, dashboard, mark } = await openCharts();
   const { interaction } = dashboard;
   const address = app.routes.route;
   mark(TREND, 0, 1);
@@ -115,7 +105,7 @@ test("the browser's back leads out of the comparison, then of the marks, then of
     return [app.routes.route === address, interaction.page, interaction.choice?.count];
   };
   expect(await goBack()).toEqual([true, "dashboardView", 1]);
-  interaction.openWidgetCard(widgetOf(TREND), AT);
+  interaction.openWidgetCard(widgetOf(dashboard, TREND), AT);
   expect(await goBack()).toEqual([true, "dashboardView", 1]);
   expect(interaction.cardOf(WidgetCard)).toBeUndefined();
   expect(await goBack()).toEqual([true, "dashboardView", undefined]);

@@ -1,8 +1,7 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
-import { startClient } from "../../../../tests/startClient.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
-import { settle } from "../../dashboard/dashboardFixture.ts";
+import { openSample, settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import type { Widget } from "../../widgets/Widget.ts";
@@ -16,13 +15,9 @@ const AT = { x: 0, y: 0 };
 
 /** A dashboard of the sample server, with what a thumb would do to one of its widgets. */
 async function openWidget(name: string, id: number, dataSet: number = DATA_SET.standard) {
-  const { app, server } = await startClient({ dataSet });
+  const { app, server, dashboard } = await openSample(name, { dataSet });
+  const widget = widgetOf(dashboard, id);
   const isOlder = dataSet === DATA_SET.older;
-  await app.dashboards.showDashboard(`&dashboard=${name}`, { alreadyOpened: true });
-  await settle();
-  const { current: dashboard } = app.dashboards;
-  const widget = dashboard?.widgets.find((each) => each.id === id);
-  if (!dashboard || !widget) throw new Error("The dashboard has no such widget.");
   const describe: DescribePath = isOlder ? describeDrillPath : describeBreadcrumb;
   const steps = () => describe(widget, dashboard);
   const run = async ({ update }: PathCommand) => {

@@ -1,7 +1,5 @@
 import { expect, test } from "vitest";
-import { startClient } from "../../../../tests/startClient.ts";
-import { routeTo } from "../../app/links/Links.ts";
-import { settle } from "../../dashboard/dashboardFixture.ts";
+import { openSample, settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { HeaderCard } from "./HeaderCard.ts";
@@ -13,12 +11,8 @@ const SWAPPED = 2;
 const WITH_DATE_FILTERS = 6;
 
 async function openGrid(id = REGULAR) {
-  const { app, server } = await startClient();
-  app.routes.go(routeTo({ path: "/Published/Samples/Grids" }));
-  await settle();
-  const dashboard = app.dashboards.current;
-  const widget = dashboard?.widgets.find((each) => each.id === id);
-  if (!dashboard || !widget) throw new Error("The dashboard did not open.");
+  const { app, server, dashboard } = await openSample("Grids");
+  const widget = widgetOf(dashboard, id);
   await dashboard.load(widget);
   await settle();
   const grid = dashboard.contentOf(widget, GridContent);

@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
-import { startClient } from "../../../../tests/startClient.ts";
-import { settle } from "../../dashboard/dashboardFixture.ts";
+import { openSample, settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { GeoContent } from "../../geo-widgets/GeoContent.ts";
 import { selectWithin } from "../../geo-widgets/selectWithin.ts";
 import { SelectionPrompt } from "./SelectionPrompt.ts";
@@ -20,12 +19,8 @@ const AROUND_BENELUX = box(50.9, 3, 52.6, 5.5);
 const ATLANTIC = box(40, -30, 45, -20);
 
 async function openMap(dataSet = 0) {
-  const { app, server } = await startClient({ dataSet });
-  await app.dashboards.showDashboard("&dashboard=Map of the Stores", { alreadyOpened: true });
-  await settle();
-  const { current: dashboard } = app.dashboards;
-  const widget = dashboard?.widgets.find(({ id }) => id === 1);
-  if (!dashboard || !widget) throw new Error("The dashboard did not open.");
+  const { app, server, dashboard } = await openSample("Map of the Stores", { dataSet });
+  const widget = widgetOf(dashboard, 1);
   const content = dashboard.contentOf(widget, GeoContent);
   return {
     app,

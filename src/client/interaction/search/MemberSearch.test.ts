@@ -1,8 +1,7 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
-import { startClient } from "../../../../tests/startClient.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
-import { settle } from "../../dashboard/dashboardFixture.ts";
+import { openSample, settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import type { MemberPicker } from "../../member-picker/MemberPicker.ts";
 import { viewOf } from "../../widgets/viewOf.ts";
 import { MemberCard } from "../member/MemberCard.ts";
@@ -15,12 +14,8 @@ const AT = { x: 0, y: 0 };
 const [REGIONS, PRODUCTS] = [1, 6];
 
 async function open(id: number, dataSet: number = DATA_SET.standard, name = "Sales Overview") {
-  const { app, server } = await startClient({ dataSet });
-  await app.dashboards.showDashboard(`&dashboard=${name}`, { alreadyOpened: true });
-  await settle();
-  const { current: dashboard } = app.dashboards;
-  const widget = dashboard?.widgets.find((each) => each.id === id);
-  if (!dashboard || !widget) throw new Error("The dashboard has no such widget.");
+  const { app, server, dashboard } = await openSample(name, { dataSet });
+  const widget = widgetOf(dashboard, id);
   await dashboard.load(widget);
   const updates = () => server.requestsFor("dashboard/update").map(({ fields }) => fields);
   return {

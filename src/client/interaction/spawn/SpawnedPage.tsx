@@ -1,6 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { IconButton } from "../../../shared/ui/Icon.tsx";
-import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { BackButton } from "../../../shared/ui/headers/BackButton.tsx";
 import { useCloseRequest } from "../../../shared/ui/useCloseRequest.ts";
 import { GridContentView } from "../../grid-widgets/GridContentView.tsx";
 import type { Spawning } from "./Spawning.ts";
@@ -22,17 +21,10 @@ export const SpawnedPage = observer(function SpawnedPage({ spawning: { spawned }
 
 export const SpawnedBar = observer(function SpawnedBar({ spawning }: Props) {
   const { close, spawned } = spawning;
-  const { BACK } = useTexts();
   useCloseRequest(close);
   return (
     <header className="standard-header page-bar" data-item-id="interactionToolbar">
-      <IconButton
-        className="back-button"
-        data-item-id="interactionBackBtn"
-        src="backg.svg"
-        label={BACK}
-        onPress={close}
-      />
+      <BackButton itemId="interactionBackBtn" onPress={close} />
       <h1 className="header-title" data-item-id="spawnWidgetTitle">
         {spawned?.widget.title}
         {spawned?.subtitle && (

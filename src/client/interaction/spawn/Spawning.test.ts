@@ -1,19 +1,15 @@
 import { expect, test } from "vitest";
-import { startClient } from "../../../../tests/startClient.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
-import { settle } from "../../dashboard/dashboardFixture.ts";
+import { openSample, settle } from "../../dashboard/dashboardFixture.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { MemberCard } from "../member/MemberCard.ts";
 
 const AT = { x: 0, y: 0 };
 
 async function openWidget(name: string, title: string) {
-  const { app, server } = await startClient();
-  await app.dashboards.showDashboard(`&dashboard=${name}`, { alreadyOpened: true });
-  await settle();
-  const { current: dashboard } = app.dashboards;
-  const widget = dashboard?.widgets.find((each) => each.title === title);
-  if (!dashboard || !widget) throw new Error("The dashboard has no such widget.");
+  const { app, server, dashboard } = await openSample(name);
+  const widget = dashboard.widgets.find((each) => each.title === title);
+  if (!widget) throw new Error("The dashboard has no such widget.");
   await dashboard.load(widget);
   const { interaction } = dashboard;
   const gridOf = () => {

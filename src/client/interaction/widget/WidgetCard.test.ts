@@ -10,6 +10,7 @@ import {
   dashboard as sample,
   settle,
   startDashboards,
+  widgetOf,
 } from "../../dashboard/dashboardFixture.ts";
 import type { DashboardToOpen } from "../../dashboard/references.ts";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
@@ -35,10 +36,9 @@ async function openOverview(reference: DashboardToOpen = OVERVIEW, options = {})
 const updatesOf = (server: SampleServer) =>
   server.requestsFor("dashboard/update").map(({ fields }) => fields);
 
-function openCard({ events, interaction, widgets }: Dashboard, id = REGIONS) {
-  const widget = widgets.find((each) => each.id === id);
-  if (!widget) throw new Error(`There is no widget ${id}.`);
-  events.fireEvent("widgettap", widget, ANCHOR);
+function openCard(dashboard: Dashboard, id = REGIONS) {
+  const { events, interaction } = dashboard;
+  events.fireEvent("widgettap", widgetOf(dashboard, id), ANCHOR);
   const card = interaction.cardOf(WidgetCard);
   if (!card) throw new Error("No card opened.");
   return card;

@@ -1,12 +1,12 @@
 import L from "leaflet";
 import type { Texts } from "../../../shared/text/texts.ts";
+import { LongPress } from "../../../shared/ui/LongPress.ts";
 import type { Position } from "../../device/Device.ts";
 import { ServerMap } from "../../maps/ServerMap.ts";
 import type { Area, DrawnMap, PlaceMap } from "../panel/PlaceMap.ts";
 import { PinLayer, type ShownPins } from "./PinLayer.ts";
 
-const LONG_PRESS_MS = 350;
-/** A finger that moves further than this moves the map. */
+/** Nearer than this, the map shows the same place. */
 const STILL_PX = 8;
 const BEGINNING_ZOOM = 12;
 const FOOT_PX = 140;
@@ -22,10 +22,9 @@ export class PinMap implements DrawnMap {
   readonly #pins: PinLayer;
   readonly #state: PlaceMap;
   readonly #gestures: Gestures;
+  readonly #press = new LongPress();
   /** The map moves by itself. */
   #isSettling = false;
-  #hold: { readonly timer: ReturnType<typeof setTimeout>; readonly at: PointerEvent } | undefined;
-  #wasHeld = false;
 
   constructor(
     element: HTMLElement,
@@ -45,9 +44,12 @@ export class PinMap implements DrawnMap {
     state.view = { center: toPosition(engine.getCenter()), zoom: engine.getZoom() };
     engine.on("moveend", this.#onMoved);
     engine.on("click", ({ containerPoint }) => this.#tap(containerPoint));
-    element.addEventListener("pointerdown", this.#onPressed);
-    element.addEventListener("pointermove", this.#onFingerMoved);
-    for (const end of ["pointerup", "pointercancel"]) element.addEventListener(end, this.#endHold);
+    element.addEventListener("pointerdown", (event) => {
+      this.#press.start(event, () => this.#holdPin(engine.mouseEventToContainerPoint(event)));
+    });
+    element.addEventListener("pointermove", this.#press.move);
+    element.addEventListener("pointerup", this.#press.end);
+    element.addEventListener("pointercancel", this.#press.cancel);
     element.addEventListener("contextmenu", (event) => event.preventDefault());
     state.settle(this);
   }
@@ -84,7 +86,7 @@ export class PinMap implements DrawnMap {
   }
 
   close(): void {
-    this.#endHold();
+    this.#press.cancel();
     this.#state.detach(this);
     this.#map.close();
   }
@@ -103,11 +105,18 @@ export class PinMap implements DrawnMap {
   };
 
   #tap(point: L.Point): void {
-    // The release of a long press.
-    if (this.#wasHeld) return;
     const pin = this.#pins.find(point);
     this.#gestures.onTap(pin?.hostCode);
     this.#uncover(point);
+  }
+
+  /** False where no pin stands. */
+  #holdPin(point: L.Point): boolean {
+    const pin = this.#pins.find(point);
+    if (!pin) return false;
+    this.#gestures.onHold(pin.hostCode);
+    this.#uncover(point);
+    return true;
   }
 
   /** What is told of a place lies at the foot of the map: a pin that stands there moves up. */
@@ -121,33 +130,6 @@ export class PinMap implements DrawnMap {
     });
     engine.panBy([0, covered]);
   }
-
-  readonly #onPressed = (event: PointerEvent): void => {
-    this.#endHold();
-    this.#wasHeld = false;
-    if (!event.isPrimary) return;
-    const timer = setTimeout(() => {
-      const at = this.#map.engine.mouseEventToContainerPoint(event);
-      const pin = this.#pins.find(at);
-      if (!pin) return;
-      this.#wasHeld = true;
-      this.#gestures.onHold(pin.hostCode);
-      this.#uncover(at);
-    }, LONG_PRESS_MS);
-    this.#hold = { at: event, timer };
-  };
-
-  readonly #onFingerMoved = (event: PointerEvent): void => {
-    if (!this.#hold) return;
-    const { at } = this.#hold;
-    const moved = Math.hypot(event.clientX - at.clientX, event.clientY - at.clientY);
-    if (moved > STILL_PX) this.#endHold();
-  };
-
-  readonly #endHold = (): void => {
-    clearTimeout(this.#hold?.timer);
-    this.#hold = undefined;
-  };
 }
 
 function toLatLng({ latitude, longitude }: Position): L.LatLngTuple {

@@ -6,7 +6,7 @@ import { PanelBar, PanelFields } from "../../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { type MovePopup, NEW_FOLDER } from "./MovePopup.ts";
-import "../../../shared/ui/fields/radio-group.css";
+import "../../../shared/ui/fields/radio.css";
 import "../../../shared/ui/fields/text-field.css";
 import "./move-popup.css";
 

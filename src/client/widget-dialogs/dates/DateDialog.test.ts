@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { ListPicker } from "../../../shared/ui/choices/ListPicker.ts";
 import type { App } from "../../app/App.ts";
-import { settle } from "../../dashboard/dashboardFixture.ts";
+import { settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { WidgetCard } from "../../interaction/widget/WidgetCard.ts";
 import { openWidget, parameterOf } from "../dialogFixture.ts";
 import { DateDialog } from "./DateDialog.ts";
@@ -17,11 +17,7 @@ afterEach(() => vi.unstubAllEnvs());
 async function openDashboard(features = {}) {
   const started = await openWidget({ path: "/Published/Samples/Several+Dates", features });
   const { app, dashboard, updates } = started;
-  const find = (id: number) => {
-    const widget = dashboard.widgets.find((each) => each.id === id);
-    if (!widget) throw new Error(`There is no widget ${id}.`);
-    return widget;
-  };
+  const find = (id: number) => widgetOf(dashboard, id);
   const asked = () => updates().map(({ dateSetup = "{}" }) => JSON.parse(dateSetup));
   const open = async (id: number) => {
     const dialog = new DateDialog(app, dashboard, find(id));

@@ -1,6 +1,9 @@
-import { expect, test, vi } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
+import { loadEmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { type ExplorerNode, FolderExplorer } from "./FolderExplorer.ts";
 import type { FolderPath } from "./tree.ts";
+
+afterEach(() => vi.unstubAllGlobals());
 
 const FOLDERS: Readonly<Record<string, readonly string[]>> = {
   "": ["Logos", "a.png", "b.png"],
@@ -8,6 +11,7 @@ const FOLDERS: Readonly<Record<string, readonly string[]>> = {
 };
 
 async function explore(agrees = true) {
+  vi.stubGlobal("RESOURCES", await loadEmbeddedTexts("english"));
   const onOpenConfirm = vi.fn(async () => agrees);
   const request = vi.fn(async () => true);
   const explorer = new FolderExplorer({

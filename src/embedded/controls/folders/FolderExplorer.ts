@@ -1,4 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
+import { format } from "../../../shared/text/texts.ts";
+import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
+import { getResourceText } from "../../text/pageTexts.ts";
 import { FolderBrowser, type ViewId } from "./FolderBrowser.ts";
 import {
   addNode,
@@ -95,14 +98,14 @@ export class FolderExplorer {
   }
 
   async deleteItems(paths: readonly ItemPath[]): Promise<void> {
-    if (!(await this.#confirm("delete", paths))) return;
+    if (!(await this.#confirm("CONFIRM_DELETING_ITEMS", paths))) return;
     if (!(await settle(this.#owner.onDeleteItemsRequest?.(paths)))) return;
     this.tree = removeNodes(this.tree, paths);
     this.browser.forget(paths);
   }
 
   async moveItems(paths: readonly ItemPath[], destination: FolderPath): Promise<void> {
-    if (!(await this.#confirm("move", paths))) return;
+    if (!(await this.#confirm("CONFIRM_MOVING_ITEMS", paths))) return;
     if (!(await settle(this.#owner.onMoveItemsRequest?.(destination, paths)))) return;
     this.tree = paths.reduce((tree, path) => moveNode(tree, path, destination), this.tree);
     this.browser.forget(paths);
@@ -114,10 +117,10 @@ export class FolderExplorer {
       .join("/");
   }
 
-  async #confirm(action: string, paths: readonly ItemPath[]): Promise<boolean> {
+  async #confirm(question: keyof EmbeddedTexts, paths: readonly ItemPath[]): Promise<boolean> {
     const names = paths.map((path) => `"${path.at(-1)}"`).join(", ");
-    const question = `Are you sure you want to ${action} these items: ${names}?`;
-    return (await settle(this.#owner.onOpenConfirm?.(question))) === true;
+    const text = format(getResourceText(question), names);
+    return (await settle(this.#owner.onOpenConfirm?.(text))) === true;
   }
 
   /** What lies in a folder is known from now on. Of the folders in it, more may be known already. */

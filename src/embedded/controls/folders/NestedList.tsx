@@ -33,6 +33,7 @@ type Props<Node extends TreeNode<Node>> = NodeViews<Node> & {
 export const NestedList = observer(function NestedList<Node extends TreeNode<Node>>(
   props: Props<Node>,
 ) {
+  const texts = useEmbeddedTexts();
   const { browser, contextPanel, picture, describe, onOpen, namesInPlace } = props;
   const { onDirectoryCreated, onMoveNodes } = props;
   const { destination, selection, contextNode } = browser;
@@ -66,7 +67,7 @@ export const NestedList = observer(function NestedList<Node extends TreeNode<Nod
           <Button
             ui="green"
             className="commit-move-items-btn"
-            text="Move Here"
+            text={texts.MOVE_HERE}
             disabled={movable.length === 0}
             handler={() => {
               onMoveNodes?.(movable, destination);
@@ -93,7 +94,7 @@ const Tools = observer(function Tools<Node extends TreeNode<Node>>(props: Props<
         <Button
           ui="white"
           className={classNames("create-folder-btn", isNamingFolder && "active")}
-          text="Create Folder"
+          text={texts.CREATE_FOLDER}
           isPressed={isNamingFolder}
           disabled={isMoving}
           handler={() => browser.nameFolder(!isNamingFolder)}
@@ -103,7 +104,7 @@ const Tools = observer(function Tools<Node extends TreeNode<Node>>(props: Props<
         <Button
           ui="white"
           className={classNames("mv-nodes-btn", isMoving && "active")}
-          text="Move"
+          text={texts.MOVE_ITEMS}
           isPressed={isMoving}
           disabled={!hasSelection}
           handler={isMoving ? browser.stopMoving : browser.startMoving}

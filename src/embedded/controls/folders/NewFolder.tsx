@@ -62,7 +62,7 @@ export function NewFolder({ place, onSubmit, onClose }: Props) {
         </div>
         <div className="entry-panel">
           <div className="entry-box">{field}</div>
-          <Button ui="blue" text="Create" {...button} />
+          <Button ui="blue" text={texts.SUBMIT_NEW_FOLDER} {...button} />
         </div>
       </div>
     );
@@ -75,7 +75,12 @@ export function NewFolder({ place, onSubmit, onClose }: Props) {
         </span>
         <div className="card-details create-directory-details">
           <div className="folder-name-entry-box">{field}</div>
-          <Button ui="blue" label="Create" icon={<Icon src="check.svg" />} {...button} />
+          <Button
+            ui="blue"
+            label={texts.SUBMIT_NEW_FOLDER}
+            icon={<Icon src="check.svg" />}
+            {...button}
+          />
         </div>
       </div>
     </div>

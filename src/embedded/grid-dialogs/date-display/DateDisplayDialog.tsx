@@ -28,7 +28,7 @@ export function DateDisplayDialog({ hostContainer, onSave, ...given }: Props) {
       exchange={exchange}
       className="date-display-view"
       part="date-display"
-      title="Date Display"
+      title={texts.DATE_DISPLAY}
       confirmClass="save-btn"
       cancelClass="cancel-btn"
       onSave={save}

@@ -6,24 +6,25 @@ import {
   readObject,
   readText,
 } from "../../../shared/core/readers.ts";
+import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { type KeyDim, readKeyDim } from "./keyDims.ts";
 
 type DateOption = "auto" | "userDefined";
 type FilterOption = "none" | "auto" | "userDefined";
 
-/** In the order in which they are offered. */
-export const DELIMITERS = [
-  { value: "pipe", label: "Pipe" },
-  { value: "backslash", label: "Backslash" },
-  { value: "frontslash", label: "Frontslash" },
-  { value: "comma", label: "Comma" },
-  { value: "dashed", label: "Dashed" },
-  { value: "longDash", label: "Long Dash" },
-  { value: "colon", label: "Colon" },
-  { value: "dot", label: "Dot" },
-] as const;
+/** The keys of their names, in the order in which they are offered. */
+export const DELIMITERS = {
+  pipe: "DELIMITER_PIPE",
+  backslash: "DELIMITER_BACKSLASH",
+  frontslash: "DELIMITER_FRONTSLASH",
+  comma: "DELIMITER_COMMA",
+  dashed: "DELIMITER_DASHED",
+  longDash: "DELIMITER_LONG_DASH",
+  colon: "DELIMITER_COLON",
+  dot: "DELIMITER_DOT",
+} as const satisfies Readonly<Record<string, keyof EmbeddedTexts>>;
 
-type Delimiter = (typeof DELIMITERS)[number]["value"];
+type Delimiter = keyof typeof DELIMITERS;
 
 /** Of what the header above the columns of some dates is made. */
 export interface HeaderConfiguration {
@@ -57,7 +58,7 @@ const readGiven = readObject<Partial<HeaderConfiguration>>({
   filterOption: oneOf("none", "auto", "userDefined"),
   userDefinedFilterOptionLabel: readText,
   prependKeyDimName: readFlag,
-  delimiter: oneOf(...DELIMITERS.map(({ value }) => value)),
+  delimiter: oneOf(...(Object.keys(DELIMITERS) as Delimiter[])),
   selectedFilterKeyDims: readList(readKeyDim),
 });
 

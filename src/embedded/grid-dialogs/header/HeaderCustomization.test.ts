@@ -72,10 +72,10 @@ test("the header says what was put together, and opens with it again", async () 
   dialog.change({ dateOption: "userDefined", userDefinedDateOptionLabel: "This season" });
   dialog.change({ filterOption: "auto", prependKeyDimName: true, delimiter: "colon" });
   expect(await dialog.save()).toBe(false);
-  expect(dialog.error).toContain("selection is required");
+  expect(dialog.lacksFilters).toBe(true);
   // One of those that only the dashboard offers.
   dialog.select(dialog.choices.slice(-1));
-  expect(dialog.error).toBe("");
+  expect(dialog.lacksFilters).toBe(false);
   expect(await dialog.save()).toBe(true);
   const { headerMap } = grid.widget.swapGrid.columns;
   expect(headerMap.this?.text).toBe("This season: Department: All");

@@ -17,13 +17,12 @@ export interface HeaderTarget {
   readonly onSave: (dateSetupIndex: number, configuration: HeaderConfiguration) => unknown;
 }
 
-const NOTHING_CHOSEN = 'A Key/Dim selection is required for the "auto" filter setting.';
-
 /** What the header above the columns of some dates says: about the dates, and about filters. */
 export class HeaderCustomization {
   readonly exchange = new Exchange(() => this.#readDashboardFilters());
   configuration: HeaderConfiguration;
-  error = "";
+  /** It was to be saved with filters that nobody has chosen. */
+  lacksFilters = false;
   readonly #target: HeaderTarget;
   /** By what the whole dashboard can be filtered, now or later. */
   dashboardFilters: readonly NamedKeyDim[] = [];
@@ -59,14 +58,14 @@ export class HeaderCustomization {
   }
 
   select(chosen: readonly NamedKeyDim[]): void {
-    this.error = "";
+    this.lacksFilters = false;
     this.change({ selectedFilterKeyDims: chosen.map(({ name: _, ...keyDim }) => keyDim) });
   }
 
   async save(): Promise<boolean> {
     const { selected, configuration } = this;
     if (configuration.filterOption === "auto" && selected.length === 0) {
-      this.error = NOTHING_CHOSEN;
+      this.lacksFilters = true;
       return false;
     }
     // One that can't be chosen any more is gone.

@@ -3,8 +3,10 @@ import { useState } from "react";
 import { Checkbox } from "../../controls/choices/Checkbox.tsx";
 import { Radio } from "../../controls/choices/Radio.tsx";
 import { MultiSelect, Select } from "../../controls/choices/Select.tsx";
+import { toOptions } from "../../controls/choices/toOptions.ts";
 import { TextArea } from "../../controls/fields/TextArea.tsx";
 import type { HostWindow } from "../../host/hostPage.ts";
+import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../../window/EditDialog.tsx";
 import { DELIMITERS, type HeaderConfiguration } from "./HeaderConfiguration.ts";
 import { HeaderCustomization, type HeaderTarget } from "./HeaderCustomization.ts";
@@ -16,13 +18,15 @@ type Props = HeaderTarget & { hostContainer: HostWindow };
 /** Of what the header above the columns of some dates is made. */
 export const HeaderCustomizationDialog = observer(function HeaderCustomizationDialog(props: Props) {
   const { hostContainer, ...target } = props;
+  const texts = useEmbeddedTexts();
   const [state] = useState(() => new HeaderCustomization(target));
+  const delimiters = toOptions(texts, DELIMITERS);
   return (
     <EditDialog
       exchange={state.exchange}
       className="header-customization-view"
       part="header-customization"
-      title="Customize Header"
+      title={texts.CUSTOMIZE_HEADER}
       onSave={state.save}
       onClose={() => hostContainer.onCalloutCancel()}
     >
@@ -30,18 +34,18 @@ export const HeaderCustomizationDialog = observer(function HeaderCustomizationDi
       <FilterPart state={state} />
       <div className="header-customization-field-table">
         <label htmlFor="selectDelimiter" className="header-customization-label">
-          Delimiter
+          {texts.DELIMITER}
         </label>
         <Select
           id="selectDelimiter"
-          options={DELIMITERS}
-          value={DELIMITERS.find(({ value }) => value === state.configuration.delimiter) ?? null}
+          options={delimiters}
+          value={delimiters.find(({ value }) => value === state.configuration.delimiter) ?? null}
           onSelectionChange={({ value }) => state.change({ delimiter: value })}
         />
       </div>
-      {state.error && (
+      {state.lacksFilters && (
         <p className="error-message" role="alert">
-          {state.error}
+          {texts.HEADER_FILTER_REQUIRED}
         </p>
       )}
     </EditDialog>
@@ -51,6 +55,7 @@ export const HeaderCustomizationDialog = observer(function HeaderCustomizationDi
 type PartProps = { state: HeaderCustomization };
 
 const DatePart = observer(function DatePart({ state }: PartProps) {
+  const texts = useEmbeddedTexts();
   const { dateOption, userDefinedDateOptionLabel } = state.configuration;
   const describe = (value: HeaderConfiguration["dateOption"]) => ({
     name: "dateOption",
@@ -60,12 +65,16 @@ const DatePart = observer(function DatePart({ state }: PartProps) {
   });
   return (
     <fieldset className="header-customization-part">
-      <legend className="header-customization-subheader">Date Options</legend>
-      <Radio id="dateOptionAuto" label="Auto" {...describe("auto")} />
-      <Radio id="dateOptionUserDefined" label="User Defined" {...describe("userDefined")} />
+      <legend className="header-customization-subheader">{texts.DATE_OPTIONS}</legend>
+      <Radio id="dateOptionAuto" label={texts.OPTION_AUTO} {...describe("auto")} />
+      <Radio
+        id="dateOptionUserDefined"
+        label={texts.OPTION_USER_DEFINED}
+        {...describe("userDefined")}
+      />
       <TextArea
         name="userDefinedDateLabelTextArea"
-        aria-label="User Defined"
+        aria-label={texts.OPTION_USER_DEFINED}
         value={userDefinedDateOptionLabel}
         disabled={dateOption !== "userDefined"}
         onChange={(text) => state.change({ userDefinedDateOptionLabel: text })}
@@ -75,6 +84,7 @@ const DatePart = observer(function DatePart({ state }: PartProps) {
 });
 
 const FilterPart = observer(function FilterPart({ state }: PartProps) {
+  const texts = useEmbeddedTexts();
   const { filterOption, userDefinedFilterOptionLabel, prependKeyDimName } = state.configuration;
   const isAuto = filterOption === "auto";
   const describe = (value: HeaderConfiguration["filterOption"]) => ({
@@ -85,29 +95,33 @@ const FilterPart = observer(function FilterPart({ state }: PartProps) {
   });
   return (
     <fieldset className="header-customization-part">
-      <legend className="header-customization-subheader">Filter Options</legend>
-      <Radio id="filterOptionNone" label="None" {...describe("none")} />
-      <Radio id="filterOptionAuto" label="Auto" {...describe("auto")} />
+      <legend className="header-customization-subheader">{texts.FILTER_OPTIONS}</legend>
+      <Radio id="filterOptionNone" label={texts.OPTION_NONE} {...describe("none")} />
+      <Radio id="filterOptionAuto" label={texts.OPTION_AUTO} {...describe("auto")} />
       <MultiSelect
         id="selectFilters"
         className="embedded-select-multi"
-        label="Filter Options"
+        label={texts.FILTER_OPTIONS}
         options={state.choices.map(toOption)}
         value={state.selected.map(toOption)}
         isDisabled={!isAuto}
-        isInvalid={state.error !== ""}
+        isInvalid={state.lacksFilters}
         onSelectionChange={(chosen) => state.select(chosen.map(({ keyDim }) => keyDim))}
       />
-      <Radio id="filterOptionUserDefined" label="User Defined" {...describe("userDefined")} />
+      <Radio
+        id="filterOptionUserDefined"
+        label={texts.OPTION_USER_DEFINED}
+        {...describe("userDefined")}
+      />
       <TextArea
         name="userDefinedFilterLabelTextArea"
-        aria-label="User Defined"
+        aria-label={texts.OPTION_USER_DEFINED}
         value={userDefinedFilterOptionLabel}
         disabled={filterOption !== "userDefined"}
         onChange={(text) => state.change({ userDefinedFilterOptionLabel: text })}
       />
       <Checkbox
-        label="Prepend Key/Dim Name"
+        label={texts.PREPEND_KEY_DIM_NAME}
         checked={prependKeyDimName}
         disabled={!isAuto}
         onChange={() => state.change({ prependKeyDimName: !prependKeyDimName })}

@@ -33,9 +33,11 @@ export const MultiSortDialog = observer(function MultiSortDialog(props: Props) {
       onSave={() => state.requestUpdateSorts(widgetId, dashboardSid)}
       onClose={() => hostContainer.onCalloutCancel()}
     >
-      {(state.hasMultipleAxes ? ["Row Sort", "Column Sort"] : ["Row Sort"]).map((name, axis) => (
-        <SortAxis key={name} state={state} name={name} axisIndex={axis} />
-      ))}
+      {(state.hasMultipleAxes ? [texts.ROW_SORT, texts.COLUMN_SORT] : [texts.ROW_SORT]).map(
+        (name, axis) => (
+          <SortAxis key={name} state={state} name={name} axisIndex={axis} />
+        ),
+      )}
     </EditDialog>
   );
 });

@@ -14,6 +14,7 @@ type Props = { state: MultiSort; name: string; axisIndex: number };
 
 /** What the rows or the columns are sorted by, the most important field first. */
 export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: Props) {
+  const texts = useEmbeddedTexts();
   const axis = useRef<HTMLElement>(null);
   const isColumns = axisIndex === COLUMN_AXIS;
   const isHidden = isColumns && state.isColumnSortHidden;
@@ -30,7 +31,7 @@ export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: P
           {isColumns && state.allowSyncRowSort && (
             <Checkbox
               className="sync-row-sort"
-              label="Sync Row Sort"
+              label={texts.SYNC_ROW_SORT}
               checked={state.isRowSyncActive}
               onChange={state.toggleRowSync}
             />
@@ -48,7 +49,7 @@ export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: P
           <Button
             ui="green"
             className="add-btn"
-            text="+ Add Sort"
+            text={texts.ADD_SORT}
             handler={() => state.addSort(axisIndex)}
           />
         </div>

@@ -5,25 +5,18 @@ import { Select } from "../../controls/choices/Select.tsx";
 import { TextBox } from "../../controls/fields/TextBox.tsx";
 import type { HostRecord } from "../../host/HostApi.ts";
 import { idOf } from "../../host/widgets.ts";
+import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../../window/EditDialog.tsx";
 import { SparklineSetup } from "./SparklineSetup.ts";
 import { ANALYSIS, RESOLUTION, SERIES_TYPES } from "./sparklineOptions.ts";
 import "./sparkline-setup.css";
 
-const ANALYSIS_TYPES = [
-  { value: ANALYSIS.timeSeries, label: "Time Series" },
-  { value: ANALYSIS.groupBy, label: "Group By" },
-];
-
-const RESOLUTIONS = [
-  { value: RESOLUTION.automatic, label: "Automatic" },
-  { value: RESOLUTION.daily, label: "Daily" },
-  { value: RESOLUTION.weekly, label: "Weekly" },
-  { value: RESOLUTION.monthly, label: "Monthly" },
-  { value: RESOLUTION.period, label: "Period" },
-];
-
-const SERIES_NAMES = { area: "Area", bar: "Bar", column: "Column", line: "Line" };
+const SERIES_NAMES = {
+  area: "SPARKLINE_AREA",
+  bar: "SPARKLINE_BAR",
+  column: "SPARKLINE_COLUMN",
+  line: "SPARKLINE_LINE",
+} as const;
 
 type Props = {
   widgetRecord: HostRecord;
@@ -35,6 +28,7 @@ type Props = {
 
 /** How a measure is drawn as a small trend in each row. */
 export const SparklineSetupDialog = observer(function SparklineSetupDialog(props: Props) {
+  const texts = useEmbeddedTexts();
   const { widgetRecord, dataIndex, dashboardSid, sparkLineOptions, onClose } = props;
   const [state] = useState(() => {
     return new SparklineSetup(
@@ -43,61 +37,65 @@ export const SparklineSetupDialog = observer(function SparklineSetupDialog(props
     );
   });
   const { options, change } = state;
+  const analysisTypes = [
+    { value: ANALYSIS.timeSeries, label: texts.SPARKLINE_TIME_SERIES },
+    { value: ANALYSIS.groupBy, label: texts.SPARKLINE_GROUP_BY },
+  ];
   return (
     <EditDialog
       exchange={state.exchange}
       className="sparkline-setup-view"
       part="sparkline-setup"
-      title="Sparkline Setup"
+      title={texts.SPARKLINE_SETUP}
       canSave={state.isDomainValid}
       onSave={state.save}
       onClose={onClose}
     >
-      <Field label="Analysis Type">
+      <Field label={texts.SPARKLINE_ANALYSIS_TYPE}>
         {(id) => (
           <Select
             id={id}
-            options={ANALYSIS_TYPES}
-            value={ANALYSIS_TYPES.find(({ value }) => value === options.analysisType) ?? null}
+            options={analysisTypes}
+            value={analysisTypes.find(({ value }) => value === options.analysisType) ?? null}
             onSelectionChange={({ value }) => change({ analysisType: value })}
           />
         )}
       </Field>
-      <fieldset className="sparkline-setup-series" aria-label="Type">
+      <fieldset className="sparkline-setup-series" aria-label={texts.SPARKLINE_TYPE}>
         {SERIES_TYPES.map((type) => (
           <Button
             key={type}
             ui="segmented-button-gray"
-            text={SERIES_NAMES[type]}
+            text={texts[SERIES_NAMES[type]]}
             isPressed={type === options.sparklineSeriesType}
             handler={() => change({ sparklineSeriesType: type })}
           />
         ))}
       </fieldset>
       <ColorField
-        label="Stroke Color"
+        label={texts.SPARKLINE_STROKE_COLOR}
         value={options.strokeColor}
         onChange={(strokeColor) => change({ strokeColor })}
       />
       <ColorField
-        label="Fill Color"
+        label={texts.SPARKLINE_FILL_COLOR}
         value={options.fillColor}
         onChange={(fillColor) => change({ fillColor })}
       />
       <TextField
-        label="Stroke Width"
+        label={texts.SPARKLINE_STROKE_WIDTH}
         value={options.strokeWidth}
         onChange={(strokeWidth) => change({ strokeWidth })}
       />
       <TextField
-        label="Value Axis Domain"
+        label={texts.SPARKLINE_VALUE_AXIS_DOMAIN}
         value={state.domainText}
         isInvalid={!state.isDomainValid}
         onChange={state.changeDomain}
       />
       {!state.isDomainValid && (
         <p className="sparkline-setup-mistake" role="alert">
-          Two numbers are needed, such as 0,100.
+          {texts.SPARKLINE_DOMAIN_INVALID}
         </p>
       )}
       <LabelFields state={state} />
@@ -109,22 +107,23 @@ export const SparklineSetupDialog = observer(function SparklineSetupDialog(props
 type PartProps = { state: SparklineSetup };
 
 const LabelFields = observer(function LabelFields({ state }: PartProps) {
+  const texts = useEmbeddedTexts();
   const { color, labelFormatter, placement } = state.options.labelOptions;
   return (
     <fieldset className="sparkline-setup-labels">
-      <legend>Label Options</legend>
+      <legend>{texts.SPARKLINE_LABEL_OPTIONS}</legend>
       <ColorField
-        label="Color"
+        label={texts.SPARKLINE_LABEL_COLOR}
         value={color}
         onChange={(text) => state.changeLabels({ color: text })}
       />
       <TextField
-        label="Formatter"
+        label={texts.SPARKLINE_LABEL_FORMATTER}
         value={labelFormatter}
         onChange={(text) => state.changeLabels({ labelFormatter: text })}
       />
       <TextField
-        label="Placement"
+        label={texts.SPARKLINE_LABEL_PLACEMENT}
         value={placement}
         onChange={(text) => state.changeLabels({ placement: text })}
       />
@@ -134,23 +133,33 @@ const LabelFields = observer(function LabelFields({ state }: PartProps) {
 
 /** What the points of the trend are. */
 const PointFields = observer(function PointFields({ state }: PartProps) {
+  const texts = useEmbeddedTexts();
   const { resolution, periodTableId = 0 } = state.options;
-  if (!state.isTimeSeries) return <p className="sparkline-setup-group-by">Group By</p>;
+  if (!state.isTimeSeries) {
+    return <p className="sparkline-setup-group-by">{texts.SPARKLINE_GROUP_BY}</p>;
+  }
+  const resolutions = [
+    { value: RESOLUTION.automatic, label: texts.SPARKLINE_AUTOMATIC },
+    { value: RESOLUTION.daily, label: texts.SPARKLINE_DAILY },
+    { value: RESOLUTION.weekly, label: texts.SPARKLINE_WEEKLY },
+    { value: RESOLUTION.monthly, label: texts.SPARKLINE_MONTHLY },
+    { value: RESOLUTION.period, label: texts.SPARKLINE_PERIOD },
+  ];
   return (
     <>
-      <Field label="Resolution">
+      <Field label={texts.SPARKLINE_RESOLUTION}>
         {(id) => (
           <Select
             id={id}
-            options={RESOLUTIONS}
-            value={RESOLUTIONS.find(({ value }) => value === resolution) ?? null}
+            options={resolutions}
+            value={resolutions.find(({ value }) => value === resolution) ?? null}
             onSelectionChange={({ value }) => state.change({ resolution: value })}
           />
         )}
       </Field>
       {state.hasPeriodTable && (
         <TextField
-          label="Period Table ID"
+          label={texts.SPARKLINE_PERIOD_TABLE_ID}
           type="number"
           value={String(periodTableId)}
           onChange={(text) => state.change({ periodTableId: Number.parseInt(text, 10) || 0 })}

@@ -1,3 +1,4 @@
+import { format } from "../../../shared/text/texts.ts";
 import type { MenuItem } from "../../controls/ContextMenu.tsx";
 import { getSid, hasServerFeature, isAllowed, isViewing } from "../../host/page.ts";
 import { componentOf, spawnWidget } from "../../host/widgets.ts";
@@ -26,8 +27,7 @@ export interface MenuCall {
 }
 
 interface ItemKind {
-  /** A text of the page, or one that is the same in every language. */
-  readonly label: keyof EmbeddedTexts | { readonly text: string };
+  readonly label: keyof EmbeddedTexts;
   /** Without it, the item is shown but can't be chosen. */
   readonly act?: (call: MenuCall) => void;
 }
@@ -70,8 +70,8 @@ const KINDS: Readonly<Record<string, ItemKind>> = {
     act: ({ grid: { host }, target: { field } }) =>
       host.invokeApi("spawnTemporalOverrideDialog", host.widgetRecord, field, getSid()),
   },
-  timeSeriesSpark: { label: { text: "Trend Sparkline" }, act: openSparkline },
-  groupBySpark: { label: { text: "2nd By Sparkline" }, act: addColumn("groupBySpark") },
+  timeSeriesSpark: { label: "TREND_SPARKLINE", act: openSparkline },
+  groupBySpark: { label: "SECOND_BY_SPARKLINE", act: addColumn("groupBySpark") },
   showBarcode: { label: "SHOW_BARCODE", act: toggle("togglebarcode") },
 };
 
@@ -94,7 +94,7 @@ export function describeItem(item: ServerMenuItem, call: MenuCall): MenuItem | u
   if (name === "showcomp" && !isAllowed("engineComparative")) return undefined;
   const { label, act } = kind;
   return {
-    text: typeof label === "string" ? getResourceText(label) : label.text,
+    text: getResourceText(label),
     act: act && (() => act(call)),
     // The server names the state of what has one.
     isTicked: item.checked,
@@ -105,7 +105,7 @@ export function describeItem(item: ServerMenuItem, call: MenuCall): MenuItem | u
 
 function listDeltas(call: MenuCall): Pick<MenuItem, "items"> {
   const items = (call.target.header.deltaIds ?? []).map(({ item1, item2 }) => ({
-    text: `vs. ${item1}`,
+    text: format(getResourceText("DELTA_AGAINST"), item1),
     act: () => addColumn("delta", { dataIndex2: item2 })(call),
   }));
   return items.length > 0 ? { items } : {};

@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { type KeyboardEvent, useState } from "react";
 import { IconButton } from "../../controls/IconButton.tsx";
+import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import type { GridWidget } from "../GridWidget.ts";
 import { typeOf } from "../state/readGridState.ts";
 import { formatCount } from "./formatCount.ts";
@@ -15,6 +16,7 @@ type Props = {
 
 /** Which rows are on show, and the way to the other pages. */
 export const PagingToolbar = observer(function PagingToolbar({ grid, onTurn }: Props) {
+  const texts = useEmbeddedTexts();
   const [proxy] = useState(() => new GridPaginationProxy(grid));
   const pages = proxy.getTotalPages();
   const isShown = grid.hasPages && pages > 1 && grid.state.gridView.showGridToolbar;
@@ -32,17 +34,19 @@ export const PagingToolbar = observer(function PagingToolbar({ grid, onTurn }: P
   return (
     <div className="paging-panel">
       <span className="paging-rows">
-        <b>{formatCount(first)}</b> to <b>{proxy.isLoading ? "?" : formatCount(last)}</b> of{" "}
+        <b>{formatCount(first)}</b> {texts.PAGING_TO}{" "}
+        <b>{proxy.isLoading ? "?" : formatCount(last)}</b> {texts.PAGING_OF}{" "}
         <b>{formatCount(count)}</b>
       </span>
-      {draw("first.svg", "First Page", 0, page === 0)}
-      {draw("previous.svg", "Previous Page", page - 1, page === 0)}
+      {draw("first.svg", texts.FIRST_PAGE, 0, page === 0)}
+      {draw("previous.svg", texts.PREVIOUS_PAGE, page - 1, page === 0)}
       <span>
-        Page <PageField key={page} page={page + 1} onEnter={(wanted) => turnTo(wanted - 1)} /> of{" "}
-        <b>{formatCount(pages)}</b>
+        {texts.PAGING_PAGE}{" "}
+        <PageField key={page} page={page + 1} onEnter={(wanted) => turnTo(wanted - 1)} />{" "}
+        {texts.PAGING_OF} <b>{formatCount(pages)}</b>
       </span>
-      {draw("next.svg", "Next Page", page + 1, page === pages - 1)}
-      {draw("last.svg", "Last Page", pages - 1, page === pages - 1)}
+      {draw("next.svg", texts.NEXT_PAGE, page + 1, page === pages - 1)}
+      {draw("last.svg", texts.LAST_PAGE, pages - 1, page === pages - 1)}
     </div>
   );
 });
@@ -51,6 +55,7 @@ type FieldProps = { page: number; onEnter: (page: number) => void };
 
 /** Takes digits alone, and goes to the page with Enter. */
 function PageField({ page, onEnter }: FieldProps) {
+  const texts = useEmbeddedTexts();
   const [text, setText] = useState(String(page));
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== "Enter") return;
@@ -62,7 +67,7 @@ function PageField({ page, onEnter }: FieldProps) {
     <input
       value={text}
       inputMode="numeric"
-      aria-label="Page"
+      aria-label={texts.PAGING_PAGE}
       onChange={({ target }) => setText(target.value.replace(/\D/g, ""))}
       onKeyDown={onKeyDown}
     />

@@ -1,7 +1,7 @@
 import type { Range } from "../range.ts";
 import { bottom } from "../shapes.ts";
 import type { Layout, PlacedValueAxis } from "./layout.ts";
-import type { Series } from "./series.ts";
+import { isColumn, type Series } from "./series.ts";
 
 /** Turns values of an axis into pixels of the chart. */
 export interface Scaling {
@@ -79,11 +79,10 @@ export function placeSeries(layout: Layout): PlacedSeries[] {
   return layout.series.flatMap((series) => {
     const value = values[series.yAxis];
     if (!series.visible || !value) return [];
-    const { stack, xs, ys, type } = series;
-    const isColumn = type === "column" || type === "waterfall";
+    const { stack, xs, ys } = series;
     const place = (values: readonly number[]) => {
       const pixels = scaled(values, value.scaling);
-      return isColumn ? clamped(pixels, value.scaling, value.axis) : pixels;
+      return isColumn(series) ? clamped(pixels, value.scaling, value.axis) : pixels;
     };
     return {
       series,

@@ -167,9 +167,14 @@ function isStacked({ options, type }: Series): boolean {
   return options.stacking === "normal" || options.stacking === "percent";
 }
 
+/** The steps of a waterfall are columns, too. */
+export function isColumn({ type }: Series): boolean {
+  return type === "column" || type === "waterfall";
+}
+
 /** Whether the points of a series reach from zero to their values. */
-export function standsOnZero({ type }: Series): boolean {
-  return type === "column" || type === "area" || type === "waterfall";
+export function standsOnZero(series: Series): boolean {
+  return isColumn(series) || series.type === "area";
 }
 
 /** Series of one kind on one axis stand on each other. */

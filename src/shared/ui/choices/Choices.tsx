@@ -4,7 +4,7 @@ import { Icon } from "../Icon.tsx";
 import { LeadsOn } from "../panel/LeadsOn.tsx";
 import { useOneStop } from "./useOneStop.ts";
 import "../fields/check-box.css";
-import "../fields/radio-group.css";
+import "../fields/radio.css";
 import "./choices.css";
 
 type ChoicesProps = { label: string; className?: string; children: ReactNode };

@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { IconButton } from "../Icon.tsx";
 import { useTexts } from "../TextsContext.tsx";
+import { BackButton } from "./BackButton.tsx";
 import type { SearchHeader } from "./SearchHeader.ts";
 import { SearchOptions } from "./SearchOptions.tsx";
 import "./standard-header.css";
@@ -31,15 +32,7 @@ export const SearchHeaderView = observer(function SearchHeaderView(props: Props)
   }, [searchActivated]);
   return (
     <header ref={element} className="standard-header">
-      {onBack && (
-        <IconButton
-          className="back-button"
-          data-item-id="backBtn"
-          src="backg.svg"
-          label={texts.BACK}
-          onPress={onBack}
-        />
-      )}
+      {onBack && <BackButton itemId="backBtn" onPress={onBack} />}
       <div className="search-header-texts">
         {searchActivated ? <SearchField header={header} /> : <Title header={header} />}
         {subTitle && <span className="filter-item-sub-title">{subTitle}</span>}

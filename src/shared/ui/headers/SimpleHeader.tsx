@@ -1,7 +1,6 @@
 import type { ReactNode } from "react";
 import { classNames } from "../classNames.ts";
-import { IconButton } from "../Icon.tsx";
-import { useTexts } from "../TextsContext.tsx";
+import { BackButton } from "./BackButton.tsx";
 import "./standard-header.css";
 
 type Props = {
@@ -16,18 +15,9 @@ type Props = {
 
 /** The bar at the top of a panel or dialog. */
 export function SimpleHeader({ title, isPath = false, onBack, children }: Props) {
-  const texts = useTexts();
   return (
     <header className="standard-header">
-      {onBack && (
-        <IconButton
-          className="back-button"
-          data-item-id="simpleHeaderBackBtn"
-          src="backg.svg"
-          label={texts.BACK}
-          onPress={onBack}
-        />
-      )}
+      {onBack && <BackButton itemId="simpleHeaderBackBtn" onPress={onBack} />}
       <h2
         tabIndex={-1}
         className={classNames("header-title", isPath ? "header-title-path" : "header-title-long")}

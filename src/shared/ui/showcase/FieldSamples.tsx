@@ -2,7 +2,6 @@ import { useState } from "react";
 import { languageOptions } from "../../text/texts.ts";
 import { CheckBox } from "../fields/CheckBox.tsx";
 import { PasswordField } from "../fields/PasswordField.tsx";
-import { RadioGroup } from "../fields/RadioGroup.tsx";
 import { Segments } from "../fields/Segments.tsx";
 import { Select } from "../fields/Select.tsx";
 import { TextArea } from "../fields/TextArea.tsx";
@@ -13,7 +12,6 @@ export function FieldSamples() {
   const [language, setLanguage] = useState("english");
   const [isChecked, setChecked] = useState(true);
   const [isOn, setOn] = useState(true);
-  const [search, setSearch] = useState<"contains" | "start">("contains");
   const [look, setLook] = useState<"grid" | "list">("grid");
   return (
     <>
@@ -31,15 +29,6 @@ export function FieldSamples() {
         Keep me logged in
       </CheckBox>
       <ToggleSwitch label="Location" checked={isOn} onChange={setOn} />
-      <RadioGroup
-        label="Search type"
-        options={[
-          { value: "contains", text: "Contains" },
-          { value: "start", text: "Starts with" },
-        ]}
-        value={search}
-        onChange={setSearch}
-      />
       <Segments
         label="Look of the list"
         segments={[

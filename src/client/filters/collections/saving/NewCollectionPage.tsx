@@ -1,10 +1,10 @@
 import { observer } from "mobx-react-lite";
 import { Button } from "../../../../shared/ui/Button.tsx";
-import { CheckBox } from "../../../../shared/ui/fields/CheckBox.tsx";
 import { SimpleHeader } from "../../../../shared/ui/headers/SimpleHeader.tsx";
-import { PanelBar, PanelFoot } from "../../../../shared/ui/panel/PanelParts.tsx";
+import { PanelBar } from "../../../../shared/ui/panel/PanelParts.tsx";
 import { usePanelPage } from "../../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../../shared/ui/TextsContext.tsx";
+import { ShowAll } from "../tree/ShowAll.tsx";
 import { BranchRow, TreeLevels } from "../tree/TreeLevels.tsx";
 import type { NewCollection } from "./NewCollection.ts";
 
@@ -37,15 +37,7 @@ export const NewCollectionPage = observer(function NewCollectionPage(props: {
         )}
       </TreeLevels>
       {canShowAll && walk.isAtTop && (
-        <PanelFoot>
-          <CheckBox
-            data-item-id="collectionShowAllCreate"
-            checked={showsAll}
-            onChange={(isChecked) => void showAll(isChecked)}
-          >
-            {texts.KMAN_SHOW_ALL}
-          </CheckBox>
-        </PanelFoot>
+        <ShowAll itemId="collectionShowAllCreate" showsAll={showsAll} showAll={showAll} />
       )}
       <PanelBar>
         <Button data-item-id="cancelCollectionBtn" onPress={panel.backToStart}>

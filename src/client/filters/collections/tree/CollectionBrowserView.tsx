@@ -1,19 +1,13 @@
 import { observer } from "mobx-react-lite";
-import { type ReactNode, useRef } from "react";
+import type { ReactNode } from "react";
 import { Button } from "../../../../shared/ui/Button.tsx";
 import { Choice, Choices } from "../../../../shared/ui/choices/Choices.tsx";
 import { classNames } from "../../../../shared/ui/classNames.ts";
-import { CheckBox } from "../../../../shared/ui/fields/CheckBox.tsx";
 import { Menu } from "../../../../shared/ui/floating/Menu.tsx";
 import { SearchHeaderView } from "../../../../shared/ui/headers/SearchHeaderView.tsx";
 import { EmptyState } from "../../../../shared/ui/lists/EmptyState.tsx";
 import { ListRow } from "../../../../shared/ui/lists/ListRow.tsx";
-import {
-  PanelBar,
-  PanelContent,
-  PanelFoot,
-  PanelTop,
-} from "../../../../shared/ui/panel/PanelParts.tsx";
+import { PanelBar, PanelContent, PanelTop } from "../../../../shared/ui/panel/PanelParts.tsx";
 import { usePanelPage } from "../../../../shared/ui/panel/PanelView.tsx";
 import { NamePromptView } from "../../../../shared/ui/prompt/NamePromptView.tsx";
 import { useTexts } from "../../../../shared/ui/TextsContext.tsx";
@@ -21,6 +15,7 @@ import { useHold } from "../../../../shared/ui/useHold.ts";
 import type { CollectionPages } from "../CollectionPages.ts";
 import type { CollectionBrowser } from "./CollectionBrowser.ts";
 import type { CollectionNode } from "./CollectionNode.ts";
+import { ShowAll } from "./ShowAll.tsx";
 import { BranchRow, TreeLevels } from "./TreeLevels.tsx";
 
 type Props = {
@@ -63,31 +58,16 @@ type RowProps = { browser: CollectionBrowser; node: CollectionNode };
 /** A long press offers what can be done with it, as does the keyboard's key for menus. */
 const Row = observer(function Row({ browser, node }: RowProps) {
   const { menu, open, openMenu, selected, toggle } = browser;
-  const row = useRef<HTMLDivElement>(null);
-  const showMenu = () => {
-    if (row.current) openMenu(node, row.current);
-  };
-  const hold = useHold(showMenu);
-  const choose = () => {
-    if (hold.isOver()) return;
-    if (node.isLeaf) toggle(node);
-    else open(node);
-  };
+  const holdListeners = useHold((row) => openMenu(node, row));
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the key for menus is pressed on what is inside.
     <div
-      ref={row}
       className={classNames("collection-tree-item", menu?.node === node && "collection-tree-open")}
-      {...hold.listeners}
-      onContextMenu={(event) => {
-        event.preventDefault();
-        showMenu();
-      }}
+      {...holdListeners}
     >
       {node.isLeaf ? (
-        <Choice text={node.text} checked={selected.includes(node)} onChoose={choose} />
+        <Choice text={node.text} checked={selected.includes(node)} onChoose={() => toggle(node)} />
       ) : (
-        <BranchRow node={node} onPress={choose} />
+        <BranchRow node={node} onPress={() => open(node)} />
       )}
     </div>
   );
@@ -125,15 +105,7 @@ const Foot = observer(function Foot({ collections }: { collections: CollectionPa
   return (
     <>
       {canShowShowAllForCollections && walk.isAtTop && (
-        <PanelFoot>
-          <CheckBox
-            data-item-id="collectionShowAll"
-            checked={showsAll}
-            onChange={(isChecked) => void showAll(isChecked)}
-          >
-            {texts.KMAN_SHOW_ALL}
-          </CheckBox>
-        </PanelFoot>
+        <ShowAll itemId="collectionShowAll" showsAll={showsAll} showAll={showAll} />
       )}
       <PanelBar>
         <Button data-item-id="refreshCollectionsBtn" onPress={() => void refresh()}>

@@ -2,7 +2,7 @@ import { hideOverlappingLabels } from "../../overlap.ts";
 import { type Range, rangeOf, union } from "../../range.ts";
 import { lineHeight } from "../../text.ts";
 import { roundStep, ticksWithin } from "../../ticks.ts";
-import type { Series } from "../series.ts";
+import { isColumn, type Series } from "../series.ts";
 import { dropOf, turnedSize } from "./labelsBelow.ts";
 import {
   keepInside,
@@ -37,7 +37,7 @@ function reachOf(input: MainAxisInput): { readonly range: Range; readonly pointR
   const soft = [softMin, softMax].filter((value) => typeof value === "number");
   const ends = series.map(({ xs }) => rangeOf([xs[0] ?? Number.NaN, xs.at(-1) ?? Number.NaN]));
   const data = union(...ends, rangeOf(soft)) ?? { min: 0, max: 1 };
-  const columns = series.filter(({ type }) => type === "column" || type === "waterfall");
+  const columns = series.filter(isColumn);
   const pointRange = columns.length > 0 ? closest(columns) : 0;
   const range = {
     min: (min ?? data.min) - pointRange / 2,
@@ -48,7 +48,7 @@ function reachOf(input: MainAxisInput): { readonly range: Range; readonly pointR
 }
 
 /** Labels at these values, pulled inside the chart; those go that the outer ones leave no room for. */
-export function labelsAt(
+function labelsAt(
   input: MainAxisInput,
   range: Range,
   ticks: readonly (readonly [number, string])[],
@@ -115,11 +115,18 @@ export function layOutDates(input: MainAxisInput): MainAxis {
 
 export function layOutNumbers(input: MainAxisInput): MainAxis {
   const { range, pointRange } = reachOf(input);
-  const { options, length, locale } = input;
+  const { options, length } = input;
   const count = Math.max(length / NUMBER_INTERVAL_PX, 1);
   const interval = options.tickInterval ?? roundStep((range.max - range.min) / count);
+  const labels = labelNumbers(input, range, interval);
+  return { isOfMembers: false, range, pointRange, ...labels, levels: [] };
+}
+
+/** Labels at all multiples of the interval. */
+export function labelNumbers(input: MainAxisInput, range: Range, interval: number) {
+  const { options, length, locale } = input;
   const inside = ticksWithin(range, interval, length);
   const texts = formatValues(inside, locale, options.labels?.format);
   const ticks = inside.map((at, index) => [at, texts[index] ?? ""] as const);
-  return { isOfMembers: false, range, pointRange, ...labelsAt(input, range, ticks), levels: [] };
+  return labelsAt(input, range, ticks);
 }

@@ -1,8 +1,7 @@
 import { type Range, rangeOf, union } from "../../range.ts";
-import { roundStep, stepsFrom, stepsUpTo, ticksWithin } from "../../ticks.ts";
-import { labelsAt } from "./continuousAxis.ts";
+import { roundStep, stepsFrom, stepsUpTo } from "../../ticks.ts";
+import { labelNumbers } from "./continuousAxis.ts";
 import type { MainAxis, MainAxisInput } from "./mainAxis.ts";
-import { formatValues } from "./valueLabels.ts";
 
 const INTERVAL_PX = 80;
 
@@ -20,7 +19,7 @@ function stretched({ min, max }: Range): Range {
 
 /** The axis of a measure: it starts and ends on a tick, unless somebody fixed its ends. */
 export function layOutMeasure(input: MainAxisInput): MainAxis {
-  const { options, length, locale } = input;
+  const { options, length } = input;
   const data = dataOf(input);
   const wanted = { min: options.min ?? data.min, max: options.max ?? data.max };
   const interval =
@@ -30,9 +29,6 @@ export function layOutMeasure(input: MainAxisInput): MainAxis {
     min: options.min ?? stepsUpTo(wanted.min, interval) * interval,
     max: options.max ?? stepsFrom(wanted.max, interval) * interval,
   });
-  const inside = ticksWithin(range, interval, length);
-  const texts = formatValues(inside, locale, options.labels?.format);
-  const ticks = inside.map((at, index) => [at, texts[index] ?? ""] as const);
-  const labels = labelsAt(input, range, ticks);
+  const labels = labelNumbers(input, range, interval);
   return { isOfMembers: false, range, pointRange: 0, ...labels, levels: [] };
 }

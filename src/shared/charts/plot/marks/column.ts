@@ -2,7 +2,7 @@ import { type Color, solid } from "../../colors.ts";
 import { type Box, type Shape, writePixel } from "../../shapes.ts";
 import type { PointLabel } from "../labels.ts";
 import type { PlacedSeries } from "../place.ts";
-import { pointColor, type Series } from "../series.ts";
+import { isColumn, pointColor, type Series } from "../series.ts";
 
 const GROUP_PADDING = 0.14;
 const POINT_PADDING = 0.04;
@@ -15,10 +15,6 @@ export interface ColumnSlot {
   readonly width: number;
   /** Pixels that belong to this column alone, with the gaps beside it. */
   readonly step: number;
-}
-
-function isColumn({ type }: Series): boolean {
-  return type === "column" || type === "waterfall";
 }
 
 /** Stacked series share a place, those without grouping stand behind each other in the middle. */

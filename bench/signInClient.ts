@@ -1,0 +1,13 @@
+import { Client } from "../src/client/app/Client.ts";
+import type { FakeDevice } from "../src/client/device/FakeDevice.ts";
+
+/** The client without a page, with the sample user signed in, until `end` is aborted. */
+export async function signInClient(device: FakeDevice) {
+  device.managed = { serverUrl: "https://server.test/server" };
+  const client = await Client.open(device);
+  const end = new AbortController();
+  await client.start(end.signal);
+  Object.assign(client.login, { userName: "demo", password: "demo" });
+  await client.login.loginButtonTapped();
+  return { client, end };
+}

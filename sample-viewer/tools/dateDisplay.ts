@@ -1,0 +1,35 @@
+import { toList, toObject } from "../../src/shared/core/json.ts";
+import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
+import type { Viewer } from "../Viewer.ts";
+import { openView, type Tool } from "./Tool.ts";
+
+/** The one dialog about grids that their own menus do not offer. */
+export const dateDisplay: Tool = {
+  title: "Date Display",
+  group: "widget",
+  fits: showsDates,
+  open: openView("dialogs.DateDisplayDialog", describeDateDisplay, { width: 300 }),
+};
+
+/** Dates stand in headers that can be customized. */
+function showsDates({ record, isGrid }: ViewerWidget): boolean {
+  const items = ["columns", "rows"]
+    .flatMap((axis) => Object.values(toObject(record.getPath(`swapGrid.${axis}.headerMap`))))
+    .flatMap((header) => toList(toObject(header).menuItems));
+  return isGrid && items.some((item) => toObject(item).name === "customizeHeader");
+}
+
+function describeDateDisplay({ chosen, dashboard }: Viewer): object {
+  const read = (name: string) => chosen?.record.getPath(`properties.${name}`);
+  return {
+    dateDescription: read("dateDescription") === true,
+    dateDetailed: read("dateDetailed") !== false,
+    dateIncludeDayOfWeek: read("dateIncludeDayOfWeek") === true,
+    onSave: (dateDescription: boolean, dateDetailed: boolean, dateIncludeDayOfWeek: boolean) =>
+      dashboard?.save({
+        action: "updateWidgetContext",
+        widgetId: chosen?.id,
+        properties: JSON.stringify({ dateDescription, dateDetailed, dateIncludeDayOfWeek }),
+      }),
+  };
+}

@@ -1,0 +1,20 @@
+import { BackButton } from "../../../shared/ui/headers/BackButton.tsx";
+import "../../../shared/ui/headers/standard-header.css";
+
+type Props = {
+  title: string;
+  /** Without it there is no way up to show. */
+  onBack?: (() => void) | undefined;
+};
+
+/** The folder in which a dashboard is to be saved, and the way up. */
+export function FolderHeader({ title, onBack }: Props) {
+  return (
+    <header className="standard-header save-as-dialog-header">
+      {onBack && <BackButton itemId="backBtn" onPress={onBack} />}
+      <h2 tabIndex={-1} className="header-title header-title-long" data-item-id="dashboardPath">
+        {title}
+      </h2>
+    </header>
+  );
+}

@@ -1,0 +1,47 @@
+import { defaultColors, solid } from "../../../shared/charts/colors.ts";
+import type { WidgetChart, WidgetSeries } from "../WidgetChart.ts";
+import type { ChartSettings } from "./ChartKind.ts";
+import { changeColorOpacity } from "./colors.ts";
+import { withSeries } from "./withSeries.ts";
+
+const FILL_OPACITY = 0.3;
+
+/** A colour that somebody chose marks the line, and fills the area lightly. */
+function setSeriesColor(series: WidgetSeries, seriesColors: readonly string[]): WidgetSeries {
+  const { color, useHighlightColors } = series;
+  if (typeof color !== "string" || useHighlightColors) return series;
+  if (seriesColors.some((own) => own.toLowerCase() === color.toLowerCase())) return series;
+  return { ...series, lineColor: color, fillColor: changeColorOpacity(color, FILL_OPACITY) };
+}
+
+export function fillLightly(
+  chart: WidgetChart,
+  { seriesColors = defaultColors }: ChartSettings,
+): WidgetChart {
+  return withSeries(chart, (series) => setSeriesColor(series, seriesColors));
+}
+
+export function prepareShareTrend(given: WidgetChart, settings: ChartSettings): WidgetChart {
+  const colored = fillLightly(given, settings);
+  // Shares are compared with the whole, so their axis keeps zero.
+  const chart = settings.properties.showPercent
+    ? { ...colored, canUseDynamicScaling: false }
+    : colored;
+  if (chart.series?.[0]?.stacking !== "percent") return chart;
+  const [first, ...others] = chart.yAxis ?? [];
+  return first ? { ...chart, yAxis: [{ ...first, ceiling: 100 }, ...others] } : chart;
+}
+
+/** The last measure lies behind the others, lightly filled. */
+export function prepareMMTrend(chart: WidgetChart, { colors }: ChartSettings): WidgetChart {
+  const last = (chart.series?.length ?? 0) - 1;
+  return withSeries(chart, (series, index) => {
+    if (index !== last) return series;
+    const color = series.color ?? colors[index % colors.length];
+    return {
+      ...series,
+      zIndex: 0,
+      ...(color && { fillColor: changeColorOpacity(solid(color), FILL_OPACITY) }),
+    };
+  });
+}

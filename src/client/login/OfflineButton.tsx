@@ -1,0 +1,16 @@
+import { Button } from "../../shared/ui/Button.tsx";
+import { useTexts } from "../../shared/ui/TextsContext.tsx";
+import type { Login } from "./Login.ts";
+
+/** Leads to what is kept on this device, without a sign-in. */
+export function OfflineButton({ login }: { login: Login }) {
+  return (
+    <Button
+      className="offline-btn"
+      data-item-id="offlineButton"
+      onPress={login.offlineButtonTapped}
+    >
+      {useTexts().OFFLINE}
+    </Button>
+  );
+}

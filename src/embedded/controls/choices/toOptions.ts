@@ -1,0 +1,11 @@
+import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
+import type { Option } from "./Select.tsx";
+
+/** Options in the order of a table that names the text of each value. */
+export function toOptions<Value extends string>(
+  texts: EmbeddedTexts,
+  choices: Readonly<Record<Value, keyof EmbeddedTexts>>,
+): readonly Option<Value>[] {
+  const values = Object.keys(choices) as Value[];
+  return values.map((value) => ({ value, label: texts[choices[value]] }));
+}
