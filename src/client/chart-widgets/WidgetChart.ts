@@ -9,6 +9,7 @@ import type {
   TextStyle,
   ValueAxisOptions,
 } from "../../shared/charts/options.ts";
+import { withoutNulls } from "../../shared/core/json.ts";
 
 /** A chart as the server sends it: the engine's options, and what only the client reads. */
 export interface WidgetChart extends ChartOptions {
@@ -99,12 +100,6 @@ interface TooltipEntry {
 function recordsIn<T extends object>(given: readonly T[]): readonly T[] {
   const list: readonly T[] = Array.isArray(given) ? given : [given];
   return list.filter((one) => typeof one === "object" && one !== null && !Array.isArray(one));
-}
-
-/** Fields that are null were not sent. */
-function withoutNulls<T extends object>(given: T): T {
-  const entries = Object.entries(given).filter(([, value]) => value !== null);
-  return Object.fromEntries(entries) as T;
 }
 
 function readSeries({ data, type, ...series }: WidgetSeries): WidgetSeries {

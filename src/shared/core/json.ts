@@ -16,6 +16,13 @@ export function toList<Item>(value: unknown): readonly Item[] {
   return Array.isArray(value) ? value : [];
 }
 
+/** Servers write null for what is not there. Drop it where an answer is read, once. */
+export function withoutNulls<T extends object>(given: T): T {
+  if (!Object.values(given).includes(null)) return given;
+  const entries = Object.entries(given).filter(([, value]) => value !== null);
+  return Object.fromEntries(entries) as T;
+}
+
 /** Undefined for a text that is no JSON. */
 export function parseJson(text: string): unknown {
   try {
