@@ -13,6 +13,16 @@ export function showPage(title: string, body: string, status = 200): Response {
   return new Response(page, { status, headers: { "content-type": "text/html; charset=utf-8" } });
 }
 
+/** Asks for a name and a password. `known` stands in both fields already. */
+export function writeSignInForm(refusal: string, known = ""): string {
+  return `<form method="post">
+${refusal && `<p class="refused" role="alert">${escapeHtml(refusal)}</p>`}
+<label>User name <input name="person" value="${known}" autocomplete="username" autocapitalize="none" required></label>
+<label>Password <input name="secret" type="password" value="${known}" autocomplete="current-password" required></label>
+<button>Sign in</button>
+</form>`;
+}
+
 export function escapeHtml(text: string): string {
   return text
     .replaceAll("&", "&amp;")

@@ -114,6 +114,10 @@ export interface Place {
   readonly height: number;
 }
 
+export const place = (x: number, y: number, width: number, height: number): Place => {
+  return { x, y, width, height };
+};
+
 /** The properties by which a widget stands on each of these grids. */
 export function placeOnGrids(phone: Place, tablet: Place, desktop = tablet) {
   const at = (breakpointName: string, { x, y, width, height }: Place) => ({

@@ -6,6 +6,7 @@ const STORES = ["region", "store", "department"] as const;
 const PRODUCTS = ["department", "category", "product"] as const;
 
 /** Widgets as they come from a list; their numbers are their places in it. */
+/** Tests know these numbers: add new widgets at the end. */
 function numberWidgets(widgets: readonly Omit<DataWidget, "id">[]): DataWidget[] {
   return widgets.map((widget, index) => ({ ...widget, id: index + 1 }));
 }
