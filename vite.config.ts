@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs";
 import react from "@vitejs/plugin-react";
-import { build, defineConfig, type Plugin } from "vite";
+import { build, defaultAllowedOrigins, defineConfig, type Plugin } from "vite";
 import { sampleServer } from "./sample-server/plugin.ts";
 import { sampleViewer } from "./sample-viewer/plugin.ts";
 import { serviceWorker } from "./service-worker/plugin.ts";
@@ -82,7 +82,11 @@ export default defineConfig({
   // The other pages of the project load packages that only benchmarks install.
   optimizeDeps: { entries: ["index.html"] },
   server: { port },
-  preview: { port },
+  preview: {
+    port,
+    // Pages on other ports may show the views, whose sample server knows its user by a cookie.
+    cors: { origin: defaultAllowedOrigins, credentials: true },
+  },
   build: {
     target: "es2022",
     sourcemap: true,

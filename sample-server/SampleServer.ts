@@ -14,11 +14,20 @@ import { listing } from "./listing.ts";
 import { locations } from "./locations/routes.ts";
 import { wms } from "./maps/wms.ts";
 import { type ReceivedRequest, readRequest } from "./requests.ts";
-import { findRoute, type PublicRoutes, refuse, type SignedInRoutes } from "./routing.ts";
+import {
+  type Call,
+  findRoute,
+  type Handler,
+  type PublicRoutes,
+  refuse,
+  type SignedInRoutes,
+} from "./routing.ts";
 import { ServerState } from "./ServerState.ts";
 import { authentication } from "./sign-in/authentication.ts";
 import { identity } from "./sign-in/identity.ts";
 import { user } from "./sign-in/user.ts";
+import { answerStrictly } from "./strict/answerStrictly.ts";
+import { checkRequest } from "./strict/checkRequest.ts";
 import { answerHandle } from "./testHandles.ts";
 import { tree } from "./tree.ts";
 import { links } from "./viewer/links.ts";
@@ -73,6 +82,7 @@ export class SampleServer {
   #state: ServerState;
   #faults = new Faults();
   #requests: ReceivedRequest[] = [];
+  #refusals: string[] = [];
 
   constructor(options: SampleServerOptions = {}) {
     this.#options = options;
@@ -97,6 +107,11 @@ export class SampleServer {
   /** The received requests of one operation, such as `dashboard/open` or `keepAlive`. */
   requestsFor(operation: string): readonly ReceivedRequest[] {
     return this.#requests.filter((request) => request.operation === operation);
+  }
+
+  /** What the strict data set has not taken since the start, each with its reason. */
+  get refusals(): readonly string[] {
+    return this.#refusals;
   }
 
   /** What a client opens to show the dashboard that an alert is about. */
@@ -158,6 +173,7 @@ export class SampleServer {
     this.#state = new ServerState(this.#options.managedSettings ?? true);
     this.#faults = new Faults();
     this.#requests = [];
+    this.#refusals = [];
   }
 
   async #work(request: Request): Promise<Response> {
@@ -185,16 +201,29 @@ export class SampleServer {
   }
 
   #route(request: ReceivedRequest, base: string, signal: AbortSignal): Response {
-    const call = { request, fields: request.fields, base, signal, state: this.#state };
+    const state = this.#state;
+    const call = { request, fields: request.fields, base, signal, state };
     const publicRoute = findRoute(publicRoutes, request.operation);
-    if (publicRoute) return toResponse(publicRoute(call));
-
+    if (publicRoute) {
+      return this.#answer(state.dataSets[Number(request.fields.serverIndex)], call, publicRoute);
+    }
     const route = findRoute(signedInRoutes, request.operation);
-    if (!route) return refuse(404, `There is no ${request.operation}.`);
-    const session = this.#state.sessions.get(request.headers.instanceid ?? "");
-    if (!session) return refuse(403, "The session has expired.");
-    return toResponse(route({ ...call, session }));
+    const session = state.sessions.get(request.headers.instanceid ?? "");
+    if (!session) return route ? refuse(403, "The session has expired.") : refuseUnknown(call);
+    return this.#answer(session.dataSet, { ...call, session }, route ?? refuseUnknown);
   }
+
+  #answer<C extends Call>(dataSet: DataSet | undefined, call: C, route: Handler<C>): Response {
+    if (!dataSet?.isStrict) return toResponse(route(call));
+    const fault = checkRequest(call.request);
+    if (!fault) return toResponse(answerStrictly(call, route));
+    this.#refusals.push(fault);
+    return refuse(400, fault);
+  }
+}
+
+function refuseUnknown({ request }: Call): Response {
+  return refuse(404, `There is no ${request.operation}.`);
 }
 
 function toResponse(answer: unknown): Response {

@@ -35,6 +35,8 @@ export interface DataSet {
   currencies: readonly Currency[];
   /** Rights to change published dashboards are given by category. */
   categories: readonly Category[];
+  /** Refuses what it doesn't know, and answers as barely as clients can be expected to bear. */
+  readonly isStrict?: boolean;
 }
 
 interface Category {
@@ -55,6 +57,7 @@ export const DATA_SET = {
   singleSignOn: 2,
   expiredPassword: 3,
   older: 4,
+  strict: 5,
 } as const;
 
 /** The one category to which all dashboards belong. */
@@ -147,6 +150,10 @@ export function makeDataSets(): DataSet[] {
         widgetMemberSearch: true,
       },
       currencies: [],
+    }),
+    makeDataSet("strict", "Brindle & Rowe, strict server", {
+      isStrict: true,
+      styleSettings: { cssPath: "themes/midnight.css" },
     }),
   ];
 }

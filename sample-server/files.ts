@@ -1,6 +1,7 @@
 import { drawThumbnail } from "./dashboards/thumbnail.ts";
 import { showPage } from "./pages.ts";
 import { type Call, decode, type PublicRoutes, refuse } from "./routing.ts";
+import { MIDNIGHT } from "./strict/theme.ts";
 
 const NO_PICTURE = "There is no such picture.";
 
@@ -15,8 +16,9 @@ export const files: PublicRoutes = {
     features: {},
     chart: { seriesColors: ["#2f5597", "#e0a030", "#5d8f4b", "#b8573f", "#6d6a9c"] },
   }),
-  "themes/orchard.css": () => styleSheet("#3d6b35", "#2b4f25", "#eaf2e7"),
-  "themes/harbour.css": () => styleSheet("#2f5597", "#213d6d", "#e8eef7"),
+  "themes/orchard.css": () => styleSheet(colourClasses("#3d6b35", "#eaf2e7")),
+  "themes/harbour.css": () => styleSheet(colourClasses("#2f5597", "#e8eef7")),
+  "themes/midnight.css": () => styleSheet(MIDNIGHT),
   "images/dashboards/*": showThumbnail,
   "uploadedimages/*": showUploaded,
   // Pages for large screens ask below their own address.
@@ -55,11 +57,14 @@ function offerSettings({ state, base }: Call): unknown {
   };
 }
 
-function styleSheet(accent: string, strong: string, wash: string): Response {
-  const colours = `--color-accent: ${accent};
-  --color-accent-strong: ${strong};
-  --color-accent-wash: ${wash};`;
-  return new Response(`:root {\n  ${colours}\n}\n`, {
-    headers: { "content-type": "text/css; charset=utf-8" },
-  });
+/** Servers know these names, and nothing else of the clients that they colour. */
+function colourClasses(accent: string, section: string): string {
+  return `.primary-section { background-color: ${section}; }
+.secondary-background-color { background-color: ${accent}; }
+.secondary-font-color { color: #ffffff; }
+`;
+}
+
+function styleSheet(css: string): Response {
+  return new Response(css, { headers: { "content-type": "text/css; charset=utf-8" } });
 }

@@ -16,16 +16,16 @@ export interface SignedInCall extends Call {
 }
 
 /** Answers with a response of its own, or with anything that becomes JSON. */
-type Handler<C> = (call: C) => unknown;
+export type Handler<C> = (call: C) => unknown;
 
 /** By the operation's name; one that ends with `*` takes all operations that begin like it. */
 export type PublicRoutes = Readonly<Record<string, Handler<Call>>>;
 export type SignedInRoutes = Readonly<Record<string, Handler<SignedInCall>>>;
 
-export function findRoute<C>(
-  routes: Readonly<Record<string, Handler<C>>>,
+export function findRoute<Route>(
+  routes: Readonly<Record<string, Route>>,
   operation: string,
-): Handler<C> | undefined {
+): Route | undefined {
   if (Object.hasOwn(routes, operation)) return routes[operation];
   const names = Object.keys(routes).filter((name) => name.endsWith("*"));
   const name = names.find((start) => operation.startsWith(start.slice(0, -1)));

@@ -10,6 +10,7 @@ type Settings = Readonly<Record<string, unknown>>;
  */
 const handles: Readonly<Record<string, (server: SampleServer, settings: Settings) => unknown>> = {
   "GET requests": (server) => server.requests,
+  "GET refusals": (server) => server.refusals,
   "GET widgetAlerts": (server) => server.widgetAlerts,
   "POST runAlertJobs": (server) => server.runAlertJobs(),
   "POST deleteAlertJob": (server, { jobName }) => server.deleteAlertJob(String(jobName)),

@@ -71,19 +71,17 @@ function fits(path: string, { type, parentName, isParentRoot }: Fields): boolean
   return (
     typeOf(path) === String(type).toLowerCase() &&
     nameOf(path) === parentName &&
-    depthOf(path) <= 2 === isParentRoot
+    depthOf(path) <= 2 === (isParentRoot === true)
   );
 }
 
-/** Saves the open dashboard under another name. Older clients name the folder by its properties alone. */
+/** Saves the open dashboard under another name. Clients name the folder by its properties alone. */
 function saveAs(call: SignedInCall): unknown {
   const { state, fields } = call;
   const { catalogue } = state;
   const { name, isOverwrite, ...place } = toFields(parse(fields.saveParams));
   const opened = state.opened.get(fields.sid ?? "");
-  const folder = catalogue.folders.find((path) =>
-    place.path === undefined ? fits(path, place) : path === toPath(String(place.path)),
-  );
+  const folder = catalogue.folders.find((path) => fits(path, place));
   if (!opened) return { errorMessage: "Please open the dashboard again before you save it." };
   if (!folder) return { errorMessage: "This folder no longer exists." };
 

@@ -16,16 +16,22 @@ const axeScript = createRequire(import.meta.url).resolve("axe-core/axe.min.js");
 let built: BuiltClient;
 let page: Page;
 let device: ViewportSize | undefined;
+let theme: string | null = null;
 
 beforeAll(async () => {
   built = await buildClient();
 }, TIMEOUT_MS);
 afterAll(() => built?.close());
 
-/** Signs in on a device of this size, unless it is the one at hand. */
-async function take(viewport: ViewportSize): Promise<void> {
-  if (device === viewport) return;
-  device = viewport;
+/** Signs in on a device of this size, where the server has this theme, unless it is the one at hand. */
+async function take(viewport: ViewportSize, cssPath: string | null = null): Promise<void> {
+  if (device === viewport && theme === cssPath) return;
+  [device, theme] = [viewport, cssPath];
+  await fetch(`${built.address}server/__test/changeDataSet`, {
+    method: "POST",
+    headers: { "content-type": "application/json" },
+    body: JSON.stringify({ index: 0, styleSettings: { cssPath } }),
+  });
   page = await built.newPage({ viewport });
   page.setDefaultTimeout(15_000);
   // What fades in has not got its colours yet.
@@ -70,11 +76,14 @@ async function show({ route, shows, opens }: Screen): Promise<void> {
   await page.locator(`${shows}:visible`).first().waitFor();
 }
 
-/** What hinders people on the page, as far as a machine can tell. */
-function findViolations(): Promise<readonly string[]> {
-  return page.evaluate(async () => {
+/** What hinders people on the page, as far as a machine can tell; by these rules alone, or by all. */
+function findViolations(rules?: string[]): Promise<readonly string[]> {
+  return page.evaluate(async (runOnly) => {
     const { axe } = globalThis as unknown as { axe: typeof import("axe-core") };
-    const { violations } = await axe.run({ resultTypes: ["violations"] });
+    const { violations } = await axe.run({
+      resultTypes: ["violations"],
+      ...(runOnly && { runOnly }),
+    });
     // The names of rows stand beside these, and `aria-owns` puts them in. Axe takes them for
     // children of the grid as well.
     const isOwned = ({ target }: { readonly target: readonly unknown[] }) => {
@@ -91,6 +100,19 @@ function findViolations(): Promise<readonly string[]> {
           )
           .map(({ html }) => `${id}: ${html}`),
       );
+  }, rules);
+}
+
+/** Figures that don't stand on white paper. */
+function findTinted(): Promise<readonly string[]> {
+  return page.evaluate(() => {
+    const groundOf = (element: Element | null): string => {
+      const color = element ? getComputedStyle(element).backgroundColor : "none";
+      return color === "rgba(0, 0, 0, 0)" ? groundOf(element?.parentElement ?? null) : color;
+    };
+    return [...document.querySelectorAll(".orvane-chart, [role=treegrid]")]
+      .filter((element) => groundOf(element) !== "rgb(255, 255, 255)")
+      .map(({ className }) => className);
   });
 }
 
@@ -162,6 +184,16 @@ for (const [name, size] of DEVICES) {
       await take(size);
       await show(screen);
       expect(await findViolations()).toEqual([]);
+      if (screen.opens) await page.keyboard.press("Escape");
+    },
+  );
+  test.each(Object.entries(SCREENS))(
+    `a dark theme leaves all on a ${name} to be read: %s`,
+    async (_, screen) => {
+      await take(size, "themes/midnight.css");
+      await show(screen);
+      expect(await findViolations(["color-contrast"])).toEqual([]);
+      expect(await findTinted()).toEqual([]);
       if (screen.opens) await page.keyboard.press("Escape");
     },
   );

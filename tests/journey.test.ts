@@ -1,5 +1,6 @@
 import type { Page } from "playwright";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { DATA_SET } from "../sample-server/dataSets.ts";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
 import { signIn } from "./signIn.ts";
 
@@ -14,32 +15,42 @@ afterAll(() => built?.close());
 const closeHelp = (page: Page) => page.getByRole("button", { name: "Close" }).click();
 const isShown = (page: Page, name: string) => page.getByRole("heading", { name }).waitFor();
 
-test("a newcomer signs in, opens a dashboard, and finds it again after a reload", {
-  timeout: TIMEOUT_MS,
-}, async () => {
-  const page = await built.newPage();
-  page.setDefaultTimeout(10_000);
-  const errors: string[] = [];
-  page.on("pageerror", (error) => errors.push(String(error)));
+test.each([
+  ["a server", false],
+  ["a server that gives no more than it has to", true],
+])(
+  "a newcomer to %s signs in, opens a dashboard, and finds it again after a reload",
+  { timeout: TIMEOUT_MS },
+  async (_, isStrict) => {
+    const page = await built.newPage();
+    page.setDefaultTimeout(10_000);
+    const handles = `${built.address}server/__test`;
+    const data = { index: DATA_SET.standard, isStrict };
+    await page.request.post(`${handles}/changeDataSet`, { data });
+    onTestFinished(async () => void (await page.request.post(`${handles}/reset`)));
+    const errors: string[] = [];
+    page.on("pageerror", (error) => errors.push(String(error)));
 
-  await signIn(page);
-  await closeHelp(page);
-  await isShown(page, "Home");
+    await signIn(page);
+    await closeHelp(page);
+    await isShown(page, "Home");
 
-  await page.getByRole("button", { name: "Sales Overview" }).tap();
-  await page.frameLocator(".help-document").getByText("All topics").tap();
-  await page.frameLocator(".help-document").getByText("Getting started").waitFor();
-  await closeHelp(page);
-  await isShown(page, "Sales Overview");
-  await page.locator(".orvane-chart svg").first().waitFor();
+    await page.getByRole("button", { name: "Sales Overview" }).tap();
+    await page.frameLocator(".help-document").getByText("All topics").tap();
+    await page.frameLocator(".help-document").getByText("Getting started").waitFor();
+    await closeHelp(page);
+    await isShown(page, "Sales Overview");
+    await page.locator(".orvane-chart svg").first().waitFor();
 
-  await page.reload();
-  await isShown(page, "Sales Overview");
-  // One tap, although the help left steps of its own in the history.
-  await page.getByRole("button", { name: "Back" }).tap();
-  await isShown(page, "Home");
-  expect(errors).toEqual([]);
-});
+    await page.reload();
+    await isShown(page, "Sales Overview");
+    // One tap, although the help left steps of its own in the history.
+    await page.getByRole("button", { name: "Back" }).tap();
+    await isShown(page, "Home");
+    expect(errors).toEqual([]);
+    expect(await (await page.request.get(`${handles}/refusals`)).json()).toEqual([]);
+  },
+);
 
 test("the log can be had when the connection is gone", { timeout: TIMEOUT_MS }, async () => {
   const page = await built.newPage();

@@ -47,12 +47,7 @@ export function pageMembers(
   // Where members were added meanwhile, a page begins with what the client already has.
   const page = found.slice(isUntidy ? Math.max(0, start - 1) : start, start + PAGE_SIZE);
   const write = isUntidy ? describeUntidily : describeMember;
-  const { id: collectionId } = toFields(toFields(wanted.filterItem).collection);
-  const selected = place.filters.filter(({ collection, ...filter }) =>
-    collectionId === undefined
-      ? filter.dimension === dimension && !collection
-      : String(collection?.id) === String(collectionId),
-  );
+  const selected = findSelected(place.filters, dimension, toFields(wanted.filterItem));
   return {
     ...(wanted.returnAllSelected === true && {
       selectedMembers: { records: selected.flatMap(findMembers).map(write) },
@@ -63,6 +58,20 @@ export function pageMembers(
       pagingInfo: { ...pagingInfo, totalPages: Math.ceil(found.length / PAGE_SIZE) },
     },
   };
+}
+
+/** A collection that was not saved is told from the filter of the same dimension by its type. */
+function findSelected(
+  filters: readonly WidgetFilter[],
+  dimension: Dimension,
+  { collection, type }: Fields,
+): readonly WidgetFilter[] {
+  const { id } = toFields(collection);
+  if (id !== undefined) return filters.filter((each) => String(each.collection?.id) === String(id));
+  const own = filters.filter((each) => each.dimension === dimension);
+  const unsaved = own.filter((each) => each.collection && each.collection.id === undefined);
+  const isUnsaved = type === "tempCollection" && unsaved.length > 0;
+  return isUnsaved ? unsaved : own.filter((each) => !each.collection);
 }
 
 /** Without a filter, a client asks what members there are at all. */

@@ -47,11 +47,18 @@ started.catch(giveUp);
 // By these names the shells hand over links and what other apps want opened. Some come before there
 // is a page, and wait until it is known where the user is.
 Object.assign(globalThis, {
-  handleOpenURL: async (link: string, _hasLocation?: boolean, allowsWebSchemes?: boolean) =>
-    (await started).links.openUrl(link, allowsWebSchemes),
+  handleOpenURL: async (link: string, choosesPlace?: boolean, allowsWebSchemes?: boolean) =>
+    (await started).links.openUrl(link, { choosesPlace, allowsWebSchemes }),
   IntentHandler: ({ extras = {} }: { extras?: IntentExtras }) => {
     if (!isIntent(extras)) return false;
     void started.then(({ links }) => links.openIntent(extras));
     return true;
   },
+  onPause: () => tellLife("pause"),
+  onResume: () => tellLife("resume"),
 });
+
+/** Shells know of it even where the page in them stays visible. */
+function tellLife(event: "pause" | "resume"): void {
+  void started.then(({ entrance }) => entrance.device.life.fireEvent(event));
+}

@@ -5,8 +5,7 @@ import { countSlots, type FixedLayout } from "../layouts.ts";
 const STORES = ["region", "store", "department"] as const;
 const PRODUCTS = ["department", "category", "product"] as const;
 
-/** Widgets as they come from a list; their numbers are their places in it. */
-/** Tests know these numbers: add new widgets at the end. */
+/** The places of widgets in a list are their numbers. Tests know them: add new ones at the end. */
 function numberWidgets(widgets: readonly Omit<DataWidget, "id">[]): DataWidget[] {
   return widgets.map((widget, index) => ({ ...widget, id: index + 1 }));
 }

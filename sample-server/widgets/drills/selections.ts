@@ -25,11 +25,13 @@ interface ChosenCollection {
   readonly category?: string;
 }
 
-/** Finds the dimension that a client names by ids or, in some requests, by names only. */
+/** Finds the dimension that a client names by ids or, in some requests, by names. */
 export function readDimension(company: Company, value: unknown): Dimension | undefined {
   const { keyId, dimId, dimensionId, keyName, dimName, dimensionName } = toFields(value);
-  if (keyId !== undefined) return findDimension(company, keyId, dimId ?? dimensionId);
-  const name = dimName ?? dimensionName ?? keyName;
+  const dimension = dimName ?? dimensionName;
+  const hasIds = dimension === undefined || dimId !== undefined || dimensionId !== undefined;
+  if (keyId !== undefined && hasIds) return findDimension(company, keyId, dimId ?? dimensionId);
+  const name = dimension ?? keyName;
   return Object.values<Dimension>(company.dimensions).find((dimension) => dimension.name === name);
 }
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
-import { openClient, startClient } from "../../../tests/startClient.ts";
+import { openClient, SERVER, startClient } from "../../../tests/startClient.ts";
 
 const COUNT = "api/notifications/demo/count";
 
@@ -84,6 +84,17 @@ test("the badge tells what the server counts", async () => {
   server.fail(COUNT, { status: 200, body: "" });
   await app.alerts.pollUnreadAlertCount();
   expect(app.alerts.badge).toBeUndefined();
+});
+
+test("where no server sends alerts to browsers, those that come are counted", async () => {
+  const { app, device, server } = await startClient({ dataSet: DATA_SET.strict });
+  await expect.poll(() => app.alerts.unreadCount).toBeGreaterThan(0);
+  const { unreadCount } = app.alerts;
+  server.runAlertJobs();
+  vi.advanceTimersByTime(1_800_000);
+  await expect.poll(() => app.alerts.unreadCount).toBe(unreadCount + 2);
+  expect(server.requestsFor("api/alerts/registration")).toHaveLength(1);
+  expect([device.push.notices, server.refusals]).toEqual([[], []]);
 });
 
 test("the device is made known, and hears of an alert once, also after a second sign-in", async () => {
@@ -182,4 +193,22 @@ test("who comes back to the client sees what was read elsewhere", async () => {
   const { unreadCount } = app.alerts;
   device.life.fireEvent("resume");
   await expect.poll(() => app.alerts.unreadCount).toBe(unreadCount - 1);
+});
+
+test("an alert that stands in no list still says what it is about", async () => {
+  const { app, server } = await startClient();
+  server.fail("api/jobs/history/*/*", {
+    status: 200,
+    body: {
+      auxiliaryJobHistoryDetail: { dashboardUrl: `${SERVER}/viewer?dashboard=Sales%20Overview` },
+      auxiliaryNotificationHistoryDetail: { subjectText: "Sales", message: "Below 10" },
+    },
+  });
+  app.alerts.view("run");
+  await expect.poll(() => app.dashboards.current?.widgetAlert).toBeDefined();
+  expect(app.dashboards.current?.widgetAlert).toMatchObject({
+    subject: "Sales",
+    message: "Below 10",
+  });
+  expect(server.requestsFor("api/notifications/markasread")).toEqual([]);
 });

@@ -34,21 +34,26 @@ export const readDate: Reader<Date> = (given) => {
   return Number.isNaN(date.getTime()) ? undefined : date;
 };
 
+const readers = {
+  id: readWord,
+  notificationDetailId: readWord,
+  jobRunHistoryId: readWord,
+  jobDetailId: readWord,
+  resultGroupId: readWord,
+  subjectText: readWord,
+  message: readWord,
+  userName: readWord,
+  sentOn: readDate,
+  isRead: readFlag,
+};
+
 export const readNotification: Reader<AlertNotification> = readObject<AlertNotification>(
-  {
-    id: readWord,
-    notificationDetailId: readWord,
-    jobRunHistoryId: readWord,
-    jobDetailId: readWord,
-    resultGroupId: readWord,
-    subjectText: readWord,
-    message: readWord,
-    userName: readWord,
-    sentOn: readDate,
-    isRead: readFlag,
-  },
+  readers,
   "id",
 );
+
+/** What an alert's run tells may stand in no list, and then has no id. */
+export const readMessage = readObject<Partial<AlertNotification>>(readers);
 
 export function newestFirst(
   notifications: readonly AlertNotification[],

@@ -8,7 +8,7 @@ import {
 } from "../../shared/core/readers.ts";
 import type { App } from "../app/App.ts";
 import type { Answer } from "../connection/Connection.ts";
-import { type AlertNotification, readNotification } from "./notifications.ts";
+import { type AlertNotification, readMessage } from "./notifications.ts";
 
 /** Names an alert that went off. */
 export interface AlertRun {
@@ -24,7 +24,7 @@ interface JobHistory {
     readonly dashboardUrl?: string;
     readonly widgetAlertJobDetail?: WidgetAlertJobDetail;
   };
-  readonly auxiliaryNotificationHistoryDetail?: AlertNotification;
+  readonly auxiliaryNotificationHistoryDetail?: Partial<AlertNotification>;
 }
 
 interface WidgetAlertJobDetail {
@@ -42,7 +42,7 @@ const readJobHistory: Reader<JobHistory> = readObject<JobHistory>({
       criteriaFormula: (given) => (isObject(given) ? given : undefined),
     }),
   }),
-  auxiliaryNotificationHistoryDetail: readNotification,
+  auxiliaryNotificationHistoryDetail: readMessage,
 });
 
 /** Opens the dashboard that an alert is about, with the alert's widget filling the page. */
@@ -59,8 +59,8 @@ export async function openAlert(app: App, run: AlertRun): Promise<void> {
     void messages.alert("", texts.ERROR_OPENING_NOTIFICATION);
     return;
   }
-  const notification = history.auxiliaryNotificationHistoryDetail;
-  if (notification) void alerts.history.markOpened(notification);
+  const { id, ...notification } = history.auxiliaryNotificationHistoryDetail ?? {};
+  if (id) void alerts.history.markOpened({ id, ...notification });
   await openDashboard(app, history);
 }
 
@@ -80,9 +80,14 @@ async function openDashboard(app: App, history: JobHistory): Promise<void> {
   const { subjectText, message } = history.auxiliaryNotificationHistoryDetail ?? {};
   const { widgetId, criteriaFormula } = widgetAlertJobDetail ?? {};
   const { jobName } = history;
-  await app.links.openUrl(dashboardUrl, true, {
-    ...(widgetId !== undefined && { showWidget: widgetId }),
-    isWidgetMaximized: true,
-    widgetAlert: { jobName, criteriaFormula, id: widgetId, subject: subjectText, message },
+  await app.links.openUrl(dashboardUrl, {
+    allowsWebSchemes: true,
+    // An alert is about the places that it was made for.
+    choosesPlace: false,
+    more: {
+      ...(widgetId !== undefined && { showWidget: widgetId }),
+      isWidgetMaximized: true,
+      widgetAlert: { jobName, criteriaFormula, id: widgetId, subject: subjectText, message },
+    },
   });
 }

@@ -7,7 +7,7 @@ import { Login } from "../login/Login.ts";
 import { applyManagedSettings } from "../login/managedSettings.ts";
 import type { App } from "./App.ts";
 import { Links } from "./links/Links.ts";
-import { LINK } from "./links/parseLink.ts";
+import { findLink } from "./links/parseLink.ts";
 
 // Views are drawn once a tick, whoever changed what they show.
 configure({ enforceActions: "never" });
@@ -87,15 +87,10 @@ export class Client {
 
   #takeLink(): string | undefined {
     const { page } = this.entrance.device;
-    if (!page.hash.startsWith(LINK)) return undefined;
-    const link = page.hash.slice(LINK.length);
+    const link = findLink(page);
     // An app puts the address of its page back in that place.
-    if (!this.app) page.replace({ page: 0 }, "");
-    try {
-      return decodeURIComponent(link);
-    } catch {
-      return undefined;
-    }
+    if (link !== undefined && !this.app) page.replace({ page: 0 }, "");
+    return link;
   }
 
   readonly #enter = (): void => {

@@ -8,6 +8,7 @@ import { Toast } from "../../shared/ui/Toast.tsx";
 import { LoginView } from "../login/LoginView.tsx";
 import type { App } from "./App.ts";
 import type { Client } from "./Client.ts";
+import { applyServerStyles } from "./serverColours.ts";
 import "../../shared/ui/design.css";
 import "./client.css";
 
@@ -41,17 +42,13 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
   }, [app, isSignInNext, startAnew]);
 
   useEffect(() => {
-    document.documentElement.classList.add(user.theme);
-    return () => document.documentElement.classList.remove(user.theme);
-  }, [user.theme]);
-  useEffect(() => {
     document.documentElement.lang = LANGUAGE_TAGS[language] ?? "en";
   }, [language]);
 
   const isHomeReady = app !== undefined && AppView !== undefined;
   return (
     <TextsProvider texts={texts}>
-      <ServerStyles css={server.theme.css} />
+      <ServerStyles css={server.theme.css} theme={user.theme} />
       {viewport.active !== "login" && !isHomeReady && (
         <div className="client-starting">
           <LoadingDots />
@@ -81,14 +78,15 @@ const LANGUAGE_TAGS: { readonly [language: string]: string } = {
 };
 
 /** The server's style sheet stands outside of the client's layers, and so wins over them. */
-function ServerStyles({ css }: { css: string }) {
+function ServerStyles({ css, theme }: { css: string; theme: string }) {
   useEffect(() => {
-    if (css === "") return;
-    const element = document.createElement("style");
-    element.id = "externalStyleSheet";
-    element.textContent = css;
-    document.head.append(element);
-    return () => element.remove();
-  }, [css]);
+    // Its rules may be about what is inside this class.
+    document.documentElement.classList.add(theme);
+    const remove = css === "" ? undefined : applyServerStyles(css);
+    return () => {
+      document.documentElement.classList.remove(theme);
+      remove?.();
+    };
+  }, [css, theme]);
   return null;
 }

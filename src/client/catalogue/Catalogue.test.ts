@@ -119,7 +119,8 @@ test("a search from the first page is over when the user goes to a folder", asyn
 
 test("going back finds the list where it was left", async () => {
   const { app, device, server } = await startFilled();
-  const entries = [dashboard("Area", { isFolder: true })];
+  // Its record does not call it a folder.
+  const entries = [dashboard("Area")];
   server.fail("dashboard/list", folder("/", { folders: entries }));
   app.routes.go("dashboards");
   await expect.poll(() => app.catalogue.listing.entries).toHaveLength(1);

@@ -5,7 +5,7 @@ import type { App } from "../app/App.ts";
 import type { Answer, Failure } from "../connection/Connection.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { EntryOptions } from "./changes/EntryOptions.ts";
-import { type Entry, readEntries } from "./entries/entries.ts";
+import { type Entry, readEntries, readListing } from "./entries/entries.ts";
 import { OwnDashboards } from "./own/OwnDashboards.ts";
 import {
   decode,
@@ -192,9 +192,9 @@ export class Catalogue {
       { inAddress: "GET", ...pages.expect() },
     );
     if (!answer.ok) return this.#fail(answer);
-    const { path: listed, folderName, folders, dashboards } = answer.data ?? {};
+    const { path: listed, folderName } = answer.data ?? {};
     this.path = readWord(listed) ?? "";
-    const entries = [...readEntries(folders, this.#app), ...readEntries(dashboards, this.#app)];
+    const entries = readListing(answer.data ?? {}, this.#app);
     this.#show({ entries, name: readWord(folderName) ?? "" });
   }
 

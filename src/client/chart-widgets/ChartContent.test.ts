@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { compose } from "../../shared/charts/compose.ts";
+import { readSeries } from "../../shared/charts/plot/series.ts";
 import { loadTexts } from "../../shared/text/texts.ts";
 import { sampleHost } from "../widgets/sampleHost.ts";
 import type { MemberReference } from "../widgets/TappedMember.ts";
@@ -210,6 +211,21 @@ describe("the legend", () => {
     ]);
     content.widget.chart = { ...chart };
     expect(content.hidden.size).toBe(0);
+  });
+
+  test("shows a series that the server has switched off as soon as it is tapped", () => {
+    const { content } = open({
+      type: "trend",
+      chart: { series: [{ name: "A", visible: false, data: [1, 2] }] },
+    });
+    expect(content.legend).toMatchObject([{ isHidden: true }]);
+    expect(content.isEmpty).toBe(true);
+    content.toggleSeriesVisibility(0);
+    expect(content.legend).toMatchObject([{ isHidden: false }]);
+    expect(content.isEmpty).toBe(false);
+    const { drawing } = content;
+    if (!drawing) throw new Error("There is nothing to draw.");
+    expect(readSeries(drawing.options, drawing.hidden)).toMatchObject([{ visible: true }]);
   });
 
   test("has an entry for each point where the chart asks for it", () => {

@@ -6,6 +6,7 @@ import type { PlotBand } from "../../shared/charts/options.ts";
 import { getFocusIndex, type Paging } from "../../shared/charts/plot/axes/memberWindow.ts";
 import type { Range } from "../../shared/charts/range.ts";
 import type { Selection, SwitchedOff, Target } from "../../shared/charts/scene.ts";
+import type { JsonObject } from "../../shared/core/json.ts";
 import { pinnedMembersOf } from "../widgets/pinnedMembers.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
@@ -22,15 +23,13 @@ import { chartKindOf, chartKinds } from "./preparation/chartKinds.ts";
 import { focusOf, pulledSlice, pullOut } from "./preparation/pie.ts";
 import { prepareChart } from "./preparation/prepareChart.ts";
 import { withLinesThrough } from "./scattergram/withLinesThrough.ts";
+import { pointsOff, switchedOffAtFirst } from "./switchedOff.ts";
 import { readWidgetChart, type WidgetChart } from "./WidgetChart.ts";
-
-const noneHidden: SwitchedOff = new Map();
 
 /** What a server must allow for a drag to mean something. */
 const selectFeatures = {
-  chartSelect: "rangeSelectionAllowed",
-  areaSelect: "allowScattergramRubberband",
-  none: undefined,
+  chartSelect: ["rangeSelectionAllowed"],
+  areaSelect: ["rangeSelectionAllowed", "allowScattergramRubberband"],
 } as const;
 
 /** The chart of one widget: what to draw, and what taps and drags on it mean. */
@@ -41,7 +40,7 @@ export class ChartContent {
   /** What was switched off, for as long as the widget has the same data. */
   switchedOff: { readonly chart: object | undefined; readonly hidden: SwitchedOff } = {
     chart: undefined,
-    hidden: noneHidden,
+    hidden: new Map(),
   };
   /** The slice that taps have pulled out, if any, for as long as the widget has the same data. */
   pulledOut: { readonly chart: object | undefined; readonly slice?: number } | undefined;
@@ -71,13 +70,28 @@ export class ChartContent {
     return chartKindOf(this.widget.type) ?? chartKinds.comparative;
   }
 
+  /** The chart as the server sent it, which is read once for each answer. */
+  get given(): WidgetChart {
+    return readWidgetChart(this.widget.chart ?? {});
+  }
+
+  /** What the chart says of its form or, where it doesn't, the widget. */
+  get info(): JsonObject {
+    return this.widget.getWidgetInfo() ?? this.widget.properties ?? {};
+  }
+
+  get isLegendHidden(): boolean {
+    return Boolean(this.widget.properties?.hideLegend || this.info.hideLegend);
+  }
+
   /** The server's chart under the client's rules, ready to be drawn. */
   get options(): WidgetChart {
-    const { properties = {}, chart = {} } = this.widget;
-    return prepareChart(readWidgetChart(chart), {
+    const { properties = {} } = this.widget;
+    return prepareChart(this.given, {
       kind: this.kind,
       properties,
-      isInverted: this.widget.getWidgetInfo()?.isChartInverted === true,
+      info: this.info,
+      isLegendHidden: this.isLegendHidden,
       canSelect: this.canSelect,
       ...this.size,
       colors: this.#paletteColors(properties.selectedChartPalette),
@@ -88,25 +102,25 @@ export class ChartContent {
   }
 
   get hidden(): SwitchedOff {
-    return this.switchedOff.chart === this.widget.chart ? this.switchedOff.hidden : noneHidden;
+    const { chart, hidden } = this.switchedOff;
+    return chart === this.widget.chart ? hidden : switchedOffAtFirst(this.given);
   }
 
   /** Undefined while there is no room to draw in, or nothing to draw. */
   get drawing(): Drawing | undefined {
     const { width, height } = this.size;
     if (width <= 0 || height <= 0 || !this.widget.chart) return undefined;
-    const paging = this.widget.getWidgetInfo()?.paging;
     return {
       options: this.#withOpened(this.#withPins(this.#withRanges(this.#withSlices(this.options)))),
       width,
       height,
       hidden: this.hidden,
-      focus: getFocusIndex(paging as Paging | null | undefined),
+      focus: getFocusIndex(this.info.paging as Paging | undefined),
     };
   }
 
   get legend(): readonly LegendEntry[] {
-    if (!settingOf(this.kind, "hasLegend") || this.widget.properties?.hideLegend) return [];
+    if (!settingOf(this.kind, "hasLegend") || this.isLegendHidden) return [];
     const { options, hidden } = this;
     // The chart explains its colours itself.
     if (options.colorAxis) return [];
@@ -134,7 +148,7 @@ export class ChartContent {
     const { title } = this.widget;
     if (this.isEmpty) return `${title}: ${this.#host.texts.NO_DATA_AVAILABLE}`;
     if (this.kind !== chartKinds.gauge) return title;
-    const value = pointOf(readWidgetChart(this.widget.chart ?? {}))?.dataLabelString;
+    const value = pointOf(this.given)?.dataLabelString;
     return value ? `${title}: ${value}` : title;
   }
 
@@ -144,10 +158,10 @@ export class ChartContent {
 
   /** Whether a drag across the plot marks dates, or points in a box. */
   get canSelect(): boolean {
-    const { disabled, features, isOffline } = this.#host;
-    if (isOffline || disabled.chartSelection) return false;
-    const feature = selectFeatures[settingOf(this.kind, "selectAction") ?? "none"];
-    return feature !== undefined && features.hasFeature(feature);
+    const { disabled, features, isReadOnly } = this.#host;
+    if (isReadOnly || disabled.chartSelection) return false;
+    const action = settingOf(this.kind, "selectAction") ?? "none";
+    return action !== "none" && selectFeatures[action].every((name) => features.hasFeature(name));
   }
 
   resize(width: number, height: number): void {
@@ -165,8 +179,7 @@ export class ChartContent {
     if (point === undefined) {
       if (!hidden.delete(series)) hidden.set(series, "all");
     } else {
-      const before = hidden.get(series);
-      const points = new Set(before === "all" ? [] : before);
+      const points = pointsOff(this.options, hidden, series);
       if (!points.delete(point)) points.add(point);
       hidden.set(series, points);
     }

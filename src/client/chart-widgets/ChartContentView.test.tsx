@@ -183,7 +183,7 @@ test("where the page scrolls below a finger, the scrollbar of bars still moves t
 test("data that cannot be drawn show a text, and the next data a chart", async () => {
   const { record, screen } = await show({
     type: "comparative",
-    chart: { series: [{ type: "unknown", data: [1] }] },
+    chart: { series: [{ data: [1] }, { type: "pie", data: [1] }] },
   });
   await expect.element(screen.getByText("The chart could not be displayed.")).toBeVisible();
   // Charts are then drawn again, and an error would reach nobody.

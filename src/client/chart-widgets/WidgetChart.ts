@@ -1,4 +1,5 @@
 import type {
+  CategoryGroup,
   ChartOptions,
   MemberAxisOptions,
   PlotBand,
@@ -9,7 +10,7 @@ import type {
   TextStyle,
   ValueAxisOptions,
 } from "../../shared/charts/options.ts";
-import { withoutNulls } from "../../shared/core/json.ts";
+import { isObject, type JsonObject, toList } from "../../shared/core/json.ts";
 
 /** A chart as the server sends it: the engine's options, and what only the client reads. */
 export interface WidgetChart extends ChartOptions {
@@ -77,8 +78,6 @@ export interface MemberStep {
 }
 
 export interface WidgetMemberAxis extends MemberAxisOptions {
-  /** The members that the points of a cross tab name by their place. */
-  readonly names?: readonly string[];
   readonly categoryOffSets?: readonly number[];
   readonly plotBands?: readonly PlotBand[];
   readonly plotLines?: readonly PlotLine[];
@@ -102,12 +101,26 @@ function recordsIn<T extends object>(given: readonly T[]): readonly T[] {
   return list.filter((one) => typeof one === "object" && one !== null && !Array.isArray(one));
 }
 
-function readSeries({ data, type, ...series }: WidgetSeries): WidgetSeries {
-  return { ...series, ...(type && { type }), ...(Array.isArray(data) && { data }) };
+/** Holds neither null nor anything to look into, as most points: there may be thousands. */
+function isFlat(given: JsonObject): boolean {
+  for (const name in given) if (typeof given[name] === "object") return false;
+  return true;
 }
 
-function readAxis<Axis extends WidgetMemberAxis | WidgetValueAxis>(given: Axis): Axis {
-  const axis = withoutNulls(given);
+/** The tree without its nulls, which stand for what is not there. Items of lists keep their places. */
+function withoutNullsWithin(given: unknown): unknown {
+  if (Array.isArray(given)) return given.map(withoutNullsWithin);
+  if (!isObject(given)) return given;
+  if (isFlat(given)) return given;
+  const entries = Object.entries(given).filter(([, value]) => value !== null);
+  return Object.fromEntries(entries.map(([name, value]) => [name, withoutNullsWithin(value)]));
+}
+
+function readSeries({ data, ...series }: WidgetSeries): WidgetSeries {
+  return { ...series, ...(Array.isArray(data) && { data }) };
+}
+
+function readAxis<Axis extends WidgetMemberAxis | WidgetValueAxis>(axis: Axis): Axis {
   const { plotBands, plotLines } = axis;
   return {
     ...axis,
@@ -116,22 +129,31 @@ function readAxis<Axis extends WidgetMemberAxis | WidgetValueAxis>(given: Axis):
   };
 }
 
-function readMemberAxis(given: WidgetMemberAxis): WidgetMemberAxis {
-  const { categories, ...axis } = readAxis(given);
-  // Years are names, too.
-  return { ...axis, ...(Array.isArray(categories) && { categories: categories.map(nameOf) }) };
+/** The members that points name by their place have two names themselves. */
+function readMemberAxis(given: WidgetMemberAxis & { readonly names?: unknown }): WidgetMemberAxis {
+  const { names, categories = names, groupedCategories, ...axis } = readAxis(given);
+  return {
+    ...axis,
+    ...(Array.isArray(categories) && { categories: categories.map(nameOf) }),
+    ...(groupedCategories && { groupedCategories: readGroup(groupedCategories) }),
+  };
 }
 
+function readGroup({ name, categories }: CategoryGroup): CategoryGroup {
+  const read = (one: unknown) => (isObject(one) ? readGroup(one) : nameOf(one));
+  return { name: nameOf(name), categories: toList(categories).map(read) };
+}
+
+/** Years are names, too. */
 function nameOf(given: unknown): string {
   return typeof given === "string" || typeof given === "number" ? String(given) : "";
 }
 
 /** Takes a server's JSON as a chart; lists that are none, or hold something else, are left out. */
 export function readWidgetChart(json: object): WidgetChart {
-  const { series, xAxis, yAxis, plotOptions, ...rest } = withoutNulls(json as WidgetChart);
+  const { series, xAxis, yAxis, ...rest } = withoutNullsWithin(json) as WidgetChart;
   return {
     ...rest,
-    ...(plotOptions && { plotOptions: withoutNulls(plotOptions) }),
     ...(series && { series: recordsIn(series).map(readSeries) }),
     ...(xAxis && { xAxis: recordsIn(xAxis).map(readMemberAxis) }),
     ...(yAxis && { yAxis: recordsIn(yAxis).map(readAxis) }),

@@ -11,11 +11,11 @@ const LEAST_SHARE = 0.01;
 export type MemberTarget = Exclude<Target, { kind: "band" }>;
 
 /** A band that marks the place of a member or date, halfway to its neighbours. */
-export function bandAround({ series = [] }: WidgetChart, target: MemberTarget): PlotBand {
+export function bandAround({ series = [], xAxis }: WidgetChart, target: MemberTarget): PlotBand {
   const { index } = target;
-  const data = series[target.kind === "point" ? target.series : 0]?.data ?? [];
-  const places = data.map(xOf);
-  const at = places[index] ?? index;
+  const places = (series[target.kind === "point" ? target.series : 0]?.data ?? []).map(xOf);
+  const at = target.kind === "member" ? index : (places[index] ?? index);
+  if (xAxis?.[0]?.categories) return { from: at - 0.5, to: at + 0.5, color: look.opened };
   const next = places[index + 1] ?? places[index - 1] ?? at + 1;
   const span = Math.abs((places.at(-1) ?? at) - (places[0] ?? at));
   const half = Math.max(Math.abs(next - at), span * LEAST_SHARE) / 2;

@@ -12,9 +12,9 @@ function readValue(point: WidgetPoint): unknown {
 
 /** Whether a chart has anything to show that is not switched off. */
 export function hasValues({ series = [] }: WidgetChart, hidden: SwitchedOff): boolean {
-  return series.some(({ type, data = [], visible }, index) => {
+  return series.some(({ type, data = [] }, index) => {
     const off = hidden.get(index);
-    if (off === "all" || visible === false) return false;
+    if (off === "all") return false;
     const isPart = partsTypes.includes(type);
     return data.some((point, place) => {
       const value = off?.has(place) ? undefined : readValue(point);

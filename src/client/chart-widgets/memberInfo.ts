@@ -1,8 +1,10 @@
 import { isPointRecord } from "../../shared/charts/options.ts";
+import { decodeBase64 } from "../../shared/core/base64.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import { readKeyDimension } from "../widgets/keyDimension.ts";
 import type { MemberReference } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
+import { xOf } from "./dateSelection.ts";
 import type {
   MemberStep,
   WidgetChart,
@@ -66,6 +68,21 @@ export function recordOf(point: WidgetPoint | undefined): WidgetPointRecord {
 
 export function pointAt({ chart, series, index }: TappedPoint): WidgetPointRecord {
   return recordOf(chart.series?.[series]?.data?.[index]);
+}
+
+/** What a series has at a place along the axis. Servers may leave out members without a value. */
+function findAt({ data = [] }: WidgetSeries, place: number): WidgetPointRecord | undefined {
+  const isThere = (point: WidgetPoint, index: number) => xOf(point, index) === place;
+  const usual = data[place];
+  const found = usual !== undefined && isThere(usual, place) ? usual : data.find(isThere);
+  return found === undefined ? undefined : recordOf(found);
+}
+
+/** The host code of the member at a place along the axis. */
+export function hostCodeAt({ series = [], xAxis }: WidgetChart, place: number): string | undefined {
+  const hostCodes = series.map((one) => findAt(one, place)?.hostCode);
+  const encoded = xAxis?.[0]?.categoryEncodedHostCodes?.[place];
+  return hostCodes.find(Boolean) ?? (encoded ? decodeBase64(encoded) : undefined);
 }
 
 /** Members run along the axis by their place in its lists, which a point may name. */
@@ -151,12 +168,11 @@ export function identify(tapped: TappedPoint) {
   const { chart, series, widget } = tapped;
   const point = pointAt(tapped);
   const drill = describeDrill(widget, pathOf(tapped, point));
-  const ownHostCode =
-    point.isHostCodePersistent === false
-      ? undefined
-      : (point.hostCode ?? chart.series?.[series]?.hostCode);
   const [onlyAction] = drill.drillActions.length === 1 ? drill.drillActions : [];
-  return { hostCode: ownHostCode ?? onlyAction?.hostCode, ...drill };
+  if (point.isHostCodePersistent === false) return { hostCode: onlyAction?.hostCode, ...drill };
+  // Where members are divided, the series has the code of a part.
+  const hostCode = point.hostCode ?? onlyAction?.hostCode ?? chart.series?.[series]?.hostCode;
+  return { hostCode, ...drill };
 }
 
 function describeWith(tapped: TappedPoint, values: DataField[]): ChartMember {
@@ -177,9 +193,10 @@ export function describePoint(tapped: TappedPoint): ChartMember {
 /** Tells of the whole bar that the point is a piece of. */
 export function describeBar(tapped: TappedPoint): ChartMember {
   const { chart, index } = tapped;
-  const pieces = (chart.series ?? []).map((series) => {
-    const point = recordOf(series.data?.[index]);
-    return fieldOf(series, point, Boolean(point.hostCode));
+  const place = pointAt(tapped).x ?? index;
+  const pieces = (chart.series ?? []).flatMap((series) => {
+    const point = findAt(series, place);
+    return point ? [fieldOf(series, point, Boolean(point.hostCode))] : [];
   });
   return describeWith(tapped, pieces);
 }
@@ -209,10 +226,11 @@ export function describeDate(tapped: TappedPoint): ChartMember {
 /** The member that a name along the axis stands for; none where several share it, as "Others". */
 export function describeMember(tapped: TappedPlace): ChartMember | undefined {
   const { chart, index } = tapped;
-  const points = (chart.series ?? []).map(({ data }) => recordOf(data?.[index]));
   const path = pathOf(tapped, {});
-  const hostCode = points.find((point) => point.hostCode)?.hostCode ?? path.at(-1)?.hostCode;
+  const hostCode = hostCodeAt(chart, index) ?? path.at(-1)?.hostCode;
   if (!hostCode) return undefined;
-  const name = memberNameOf(chart, index, points[0] ?? {}) || path.at(-1)?.description || "";
+  const [first = {}] = chart.series ?? [];
+  const name =
+    memberNameOf(chart, index, findAt(first, index) ?? {}) || path.at(-1)?.description || "";
   return { name, hostCode, dataFields: [], ...describeDrill(tapped.widget, path) };
 }

@@ -36,6 +36,8 @@ export interface RequestOptions {
   readonly disallowReconnect?: boolean;
   /** After the session was renewed for this request, the user is not told to try again. */
   readonly isQuiet?: boolean;
+  /** The server may say anything with its good status, such as "OK". */
+  readonly isStatusEnough?: boolean;
 }
 
 type FailureReason =
@@ -137,7 +139,7 @@ export class Connection {
       if (options.signal?.aborted) return failure("replaced", answer, "");
       if (left.aborted) return failure("session", answer, "");
       if (answer.status === 403) return this.#loseSession(answer, options, instanceId);
-      return this.#read(answer);
+      return this.#read(answer, options);
     } finally {
       release?.();
     }
@@ -207,17 +209,22 @@ export class Connection {
     return failure("session", answer, "");
   }
 
-  #read<Data>(answer: HttpAnswer): Answer<Data> {
+  #read<Data>(answer: HttpAnswer, { isStatusEnough }: RequestOptions = {}): Answer<Data> {
     if (answer.status === 0) {
       return failure("network", answer, this.#texts.SERVER_UNABLE_TO_RESPOND);
     }
     const data = answer.text === "" ? null : parseJson(answer.text);
+    const isStrange = data === undefined && (!isStatusEnough || isPage(answer.text));
     // A page in place of data: a proxy or a sign-in page answered, not the dashboard server.
-    if (answer.isOk && data === undefined) return this.noServer();
-    if (answer.isOk) return { ok: true, data: data as Data | null };
+    if (answer.isOk && isStrange) return this.noServer();
+    if (answer.isOk) return { ok: true, data: (data ?? null) as Data | null };
     const sent = answer.text === "" ? {} : (data ?? null);
     return { ...failure("server", answer, this.describeError(sent)), data: sent };
   }
+}
+
+function isPage(text: string): boolean {
+  return text.trimStart().startsWith("<");
 }
 
 function failure(reason: FailureReason, answer: HttpAnswer, message: string): Failure {

@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { SampleServer } from "../../../sample-server/SampleServer.ts";
+import { startClient } from "../../../tests/startClient.ts";
 import { Features } from "./Features.ts";
 
 test.each([
@@ -33,4 +35,13 @@ test.each([
   const features = new Features();
   features.setFeatureMap({}, version);
   expect(features.checkSupportsMinimumServerAPI(8, 1, 0)).toBe(isAbove);
+});
+
+test("a flag that is null is not there", async () => {
+  const server = new SampleServer();
+  server.setFeatures({ supportsLocationBoundingBox: null, exploreMode: true });
+  server.changeDataSet(0, { styleSettings: { features: { exploreMode: null } } });
+  const { app } = await startClient({ server });
+  const flags = ["supportsLocationBoundingBox", "exploreMode"];
+  expect(flags.map(app.features.hasFeature)).toEqual([true, true]);
 });

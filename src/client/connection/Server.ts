@@ -40,6 +40,8 @@ export class Server {
   settings: StyleSettings | undefined;
   /** The settings are the data set's own, not what stands in for them. */
   hasOwnSettings = false;
+  /** Its help site answers. Not every server has one. */
+  hasHelp = false;
   /** Settles when the server visited last is ready to be signed in to, or can't be. */
   connected = Promise.resolve();
   readonly #connection: Connection;
@@ -72,6 +74,10 @@ export class Server {
 
   get address(): string {
     return this.#store.user.serverURL;
+  }
+
+  get helpAddress(): string {
+    return `${this.#connection.baseUrl}/help/`;
   }
 
   /** The position of the chosen data set in the server's list. */
@@ -125,8 +131,9 @@ export class Server {
     );
     if (signal.aborted) return;
     this.hasOwnSettings = answer.ok;
+    // A data set that names no way to sign in means the password. One that can't be asked may mean any.
     const settings = answer.ok
-      ? readStyleSettings(answer.data)
+      ? { loginFederationSupport: "disabled", ...readStyleSettings(answer.data) }
       : { ...(await this.#readConfigurationFile(signal)), ...this.#knownRules() };
     if (!signal.aborted) await this.#apply(settings);
   }
@@ -151,7 +158,19 @@ export class Server {
     }
     this.status = "ready";
     this.dataSets = answer.data;
+    void this.#findHelp(signal);
     await this.choose(this.#initialChoice(dataSetName));
+  }
+
+  async #findHelp(signal: AbortSignal): Promise<void> {
+    this.hasHelp = false;
+    const request = {
+      address: this.helpAddress,
+      timeoutMs: SETTINGS_TIMEOUT_MS,
+      signals: [signal],
+    };
+    const answer = await this.#connection.http.send(request);
+    if (!signal.aborted) this.hasHelp = answer.isOk;
   }
 
   #goTo(place: Partial<Pick<User, "serverURL" | "serverIndex" | "dataSetName">>): void {

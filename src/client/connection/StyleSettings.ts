@@ -1,4 +1,4 @@
-import { isObject } from "../../shared/core/json.ts";
+import { isObject, withoutNulls } from "../../shared/core/json.ts";
 import { readList, readObject, readText } from "../../shared/core/readers.ts";
 import type { FeatureFlags } from "./Features.ts";
 
@@ -20,7 +20,7 @@ const readSettings = readObject<StyleSettings>({
   loginFederationSupport: readText,
   biometricLogin: readText,
   logging: (given) => (given === "allowed" || given === "disallowed" ? given : undefined),
-  features: (given) => (isObject(given) ? given : undefined),
+  features: (given) => (isObject(given) ? withoutNulls(given) : undefined),
   chart: readObject({ seriesColors: readList(readText) }),
 });
 

@@ -53,3 +53,20 @@ test("a record that was cleared meanwhile is written whole again", async () => {
   await store.save();
   expect(new UserStore(device).user).toMatchObject({ theme: "dark", rememberMe: true });
 });
+
+test("a record without an address takes the one that outlives it", async () => {
+  const device = newDevice();
+  await new UserStore(device).save();
+  await device.store.setItem("serverURL", "https://kept.test");
+  const store = new UserStore(device);
+  await store.recallServer();
+  expect(store.user.serverURL).toBe("https://kept.test");
+});
+
+test("the password of an earlier client leaves the device, and all else stays", () => {
+  const device = newDevice();
+  device.texts.setItem("userInfoKey", "1");
+  device.texts.setItem("userInfoKey-1", '{"password":"secret","theme":"dark","other":1}');
+  expect(new UserStore(device).user.theme).toBe("dark");
+  expect(device.texts.getItem("userInfoKey-1")).toBe('{"theme":"dark","other":1}');
+});

@@ -93,7 +93,6 @@ export class UserStore {
   readonly #device: Device;
   /** The record as it was when this page read or wrote it last. */
   #known: JsonObject;
-  readonly #isNew: boolean;
   /** Whose choices are in force: nobody's, unless somebody is signed in. */
   #owner: string | undefined;
 
@@ -101,16 +100,28 @@ export class UserStore {
     this.#device = device;
     this.#shelf = new Shelf(device.texts, SHELF);
     const [kept] = this.#shelf.read();
-    this.#isNew = !kept;
     // Earlier clients kept somebody's choices in the record itself, and not whose they were.
     this.user = kept ? new User(without({ ...kept.saved }, OWN), kept.recordId) : firstUser(device);
     this.#known = kept ? { ...this.user.toSaved() } : {};
     device.textChanges.on("changed", (key) => key.startsWith(SHELF) && this.#takeOver());
+    this.#dropPassword();
   }
 
-  /** Where somebody was whose record is gone: the server's address outlives cleared texts. */
+  /** Earlier clients kept it in the record, for everybody to read. */
+  #dropPassword(): void {
+    try {
+      for (const { recordId, saved } of this.#shelf.read()) {
+        if (!("password" in saved)) continue;
+        this.#shelf.write({ recordId, toSaved: () => without({ ...saved }, ["password"]) });
+      }
+    } catch (error) {
+      log.warn("A stored password could not be removed", error);
+    }
+  }
+
+  /** Where somebody was whose record has lost it: the server's address outlives cleared texts. */
   async recallServer(): Promise<void> {
-    if (!this.#isNew) return;
+    if (this.user.serverURL !== "") return;
     try {
       const { store } = this.#device;
       const place = await Promise.all([store.getItem("serverURL"), store.getItem("serverIndex")]);

@@ -1,9 +1,14 @@
 import { expect, test } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
+import { listLeaves } from "../data-grid/gridData.ts";
+import { GridContent } from "../grid-widgets/GridContent.ts";
 import type { Slot } from "../layouts/slots/SlotLayout.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import {
   chart,
   dashboard,
+  freeGrid,
+  openSample,
   otherDashboard,
   settle,
   slotsOf,
@@ -118,8 +123,11 @@ test("whatever the user does, all of the answer arrives", async () => {
   expect(app.messages.box?.message).toBe("Only the first 100 rows");
 });
 
-test("a refused step is taken back, and no other", async () => {
-  const { open, prepare, server, updates } = await startDashboards();
+test.each([
+  ["newer", DATA_SET.standard],
+  ["older", DATA_SET.older],
+])("a refused step is taken back, and no other, at a %s server", async (_, dataSet) => {
+  const { open, prepare, server, updates } = await startDashboards({ dataSet });
   const sales = await open();
   const widget = widgetOf(sales, 4);
   const stepsOf = (fields: { widgets?: string } | undefined) =>
@@ -188,8 +196,9 @@ test("a widget of another kind is replaced alone, in its place", async () => {
 
 test("an older question's answer does not undo what a newer one brought", async () => {
   const { open, prepare, server } = await startDashboards();
+  const about = { type: "filterWidget", keyId: 1, dimId: 1 };
   const ofRegion = (name: string) => [
-    { type: "filterWidget", displayText: `Region: ${name}`, members: [{ name }] },
+    { ...about, displayText: `Region: ${name}`, members: [{ name, value: name }] },
   ];
   const sales = await open(dashboard({ filterList: ofRegion("North") }));
   const widget = widgetOf(sales, 2);
@@ -288,4 +297,85 @@ test("links lead to other dashboards, and their list stays as the user left it",
   const { current = sales } = app.dashboards;
   expect(current).not.toBe(sales);
   expect(widgetOf(current, 1).properties?.widgetContent?.isPinned).toBe(true);
+});
+
+test("on a phone all widgets come when the one that fills the page goes back", async () => {
+  const { dashboard: sales, server } = await openSample("Sales Overview", {
+    dataSet: DATA_SET.strict,
+    isPhone: true,
+  });
+  expect(sales.widgets.filter(({ isLoaded }) => isLoaded)).toHaveLength(1);
+  sales.layout.restore();
+  await settle();
+  expect(server.requestsFor("dashboard/update").map(({ fields }) => fields)).toMatchObject([
+    { isSingleLayout: "false", requestSingleLayout: "false", widgetIds: "[2,3,4,5,6]" },
+  ]);
+  const seen = sales.layout.visibleWidgets;
+  expect(seen.map(({ chart, swapGrid }) => Boolean(chart ?? swapGrid))).toEqual(
+    Array(6).fill(true),
+  );
+  expect(server.refusals).toEqual([]);
+});
+
+test("what an answer leaves out is asked for by itself, once", async () => {
+  const { open, prepare, updates } = await startDashboards({ isPhone: true });
+  const widgets = [chart(1), ...[2, 3, 4].map((id) => chart(id, unloaded))];
+  const sales = await open(freeGrid({ widgets }));
+  const [first, second] = [chart(2, { title: "Second" }), chart(3, { title: "Third" })];
+  prepare("update", { sid: "s1", widgets: [first] }, { sid: "s1", widgets: [second] });
+  prepare("update", { sid: "s1", widgets: [first] });
+  sales.loadVisible();
+  await settle();
+  expect(updates().map(({ widgetId, widgetIds }) => widgetId ?? widgetIds)).toEqual([
+    "[2,3,4]",
+    "3",
+    "4",
+  ]);
+  expect(sales.widgets.map(({ title }) => title)).toEqual([
+    "Widget 1",
+    "Second",
+    "Third",
+    "Widget 4",
+  ]);
+  expect(sales.widgets.map((widget) => sales.loadStateOf(widget)).some(Boolean)).toBe(false);
+});
+
+test("where several widgets have come, the first of the answer fills a phone", async () => {
+  const { open } = await startDashboards({ isPhone: true });
+  const widgets = [chart(4), chart(2), chart(1)];
+  expect(visibleIds(await open(dashboard({ widgets })))).toEqual([4]);
+});
+
+test("what a later choice in the panel is about, no part of a map filters any more", async () => {
+  const { open, prepare } = await startDashboards();
+  const item = { type: "filterWidget", group: "workspace", keyId: 1, dimId: 2 };
+  const other = { ...item, keyId: 3 };
+  const sales = await open(dashboard({ filterList: [item, other] }));
+  for (const filterItem of [item, other]) {
+    sales.parameters.applyDownlevel(4, { action: "applyselections", filterItem });
+  }
+  const [chosen, ...others] = sales.filters;
+  if (!chosen) throw new Error("There are no filters.");
+  const filters = [chosen.selecting([{ value: "S-1" }]), ...others];
+  prepare("update", { errorMessage: "Not now" }, { sid: "s1", widgets: [chart(4)] });
+  const left = () => sales.parameters.getWidgetParameter(4, "downLevels");
+  await sales.update(undefined, { filters });
+  expect(left()).toHaveLength(2);
+  await sales.update(undefined, { filters });
+  expect(left()).toMatchObject([{ filterItem: other }]);
+});
+
+test("rows beside a complaint about their order don't replace those on show", async () => {
+  const { app, dashboard: sales, server } = await openSample("Sales Overview");
+  const widget = widgetOf(sales, 6);
+  const { swapGrid } = widget;
+  const widgets = [{ id: 6, type: widget.type, swapGrid: { records: [] } }];
+  const body = { sid: sales.sid, errorMessage: "Too many rows to sort", widgets };
+  server.fail("dashboard/update", { status: 200, body });
+  const grid = sales.contentOf(widget, GridContent);
+  const column = listLeaves(grid.gridData.columns).at(-1);
+  if (column) await grid.onColumnSort(column, "DESC");
+  expect(app.messages.box?.message).toBe("Too many rows to sort");
+  expect(swapGrid).toBeDefined();
+  expect(widget.swapGrid).toBe(swapGrid);
 });

@@ -13,11 +13,13 @@ import { LAYOUT_MODE, type User } from "../connection/User.ts";
 import { readFilters } from "../filters/readFilters.ts";
 import { codesIn, noSelection, selectionFields } from "../filters/selections.ts";
 import { Interaction } from "../interaction/Interaction.ts";
+import { withdrawSelections } from "../interaction/search/withdrawSelections.ts";
 import type { Layout } from "../layouts/Layout.ts";
 import type { LayoutHost } from "../layouts/LayoutHost.ts";
 import { withdrawButtons } from "../widgets/button/buttonSteps.ts";
 import { ContentStates } from "../widgets/ContentStates.ts";
 import { DateRanges } from "../widgets/DateRanges.ts";
+import { decodeFilters } from "../widgets/decodeMembers.ts";
 import type { Filter } from "../widgets/Filter.ts";
 import type { LoadState } from "../widgets/frame/FrameHost.ts";
 import { createWidget } from "../widgets/mergeAnswer.ts";
@@ -36,7 +38,7 @@ import { LayoutEditor } from "./editor/LayoutEditor.ts";
 import { HistoryEntry } from "./HistoryEntry.ts";
 import type { SavedState } from "./historyState.ts";
 import { NEW_DASHBOARD_ID } from "./references.ts";
-import { clientFields, widgetFields } from "./requestFields.ts";
+import { clientFields, filterFields, stateFields, widgetFields } from "./requestFields.ts";
 import { Updates } from "./Updates.ts";
 import { WidgetLoads } from "./WidgetLoads.ts";
 
@@ -68,6 +70,9 @@ export interface CopySession {
   /** When its figures came; earlier clients did not keep that. */
   readonly savedAt: Date | undefined;
 }
+
+/** The actions that tell the server how the widgets look. */
+const ACTIONS_WITH_STATES = ["open", "update", "share"];
 
 type Names = { readonly [name in "id" | "name" | "path"]?: string | undefined };
 
@@ -112,9 +117,9 @@ export class Dashboard implements LayoutHost {
     this.openedId = response.id;
     this.sid = response.sid ?? undefined;
     this.parameters = this.#makeParameters(opening.parameters);
-    this.widgets = widgets.map((widget) => createWidget(widget, this.parameters));
     this.filters = [];
     this.readFilters(response, codesIn(opening.selections ?? {}));
+    this.widgets = widgets.map((widget) => createWidget(this.decode(widget), this.parameters));
     this.layout = this.#arrange(opening.states ?? response.mobileWidgets ?? []);
     this.#hasBegunFilled = this.layout.filling.length > 0;
     this.editor = new LayoutEditor(app, this, this.#names, opening.draft);
@@ -185,6 +190,10 @@ export class Dashboard implements LayoutHost {
     return this.#copy !== undefined;
   }
 
+  get isReadOnly(): boolean {
+    return this.isOffline || this.editor.state === "preview";
+  }
+
   get isHeld(): boolean {
     return this.layout.panMode?.isHolding ?? false;
   }
@@ -194,8 +203,7 @@ export class Dashboard implements LayoutHost {
   }
 
   get disabled(): Disabled {
-    const { disabled } = this.interaction;
-    return this.editor.state === "preview" ? { ...disabled, chartSelection: true } : disabled;
+    return this.interaction.disabled;
   }
 
   get closed(): AbortSignal {
@@ -279,32 +287,40 @@ export class Dashboard implements LayoutHost {
     this.entry.forgetSteps();
   }
 
-  /**
-   * Completes a request with all that the server must know of this dashboard. One that brings the id
-   * of a copy is not about what the handle stands for.
-   */
+  /** Completes a request with all that the server must know of this dashboard. */
   complete(fields: RequestFields): RequestFields {
-    const isOpened = fields.id === undefined || fields.id === this.openedId;
     const visible = this.layout.visibleWidgets.map(({ id }) => id);
     const namesWidgets = Boolean(fields.widgetId || fields.widgetIds) || visible.length === 0;
     return {
       ...clientFields(this.#app, fields.isSingleLayout === undefined),
-      ...(isOpened && { ...this.#names, sid: this.sid }),
-      widgetStates: JSON.stringify(this.widgetStates),
+      ...this.#nameIn(fields),
+      ...(ACTIONS_WITH_STATES.includes(String(fields.action)) && stateFields(this.widgetStates)),
       ...(!namesWidgets && { widgetIds: JSON.stringify(visible) }),
-      ...this.steps,
+      ...widgetFields(this.parameters),
+      ...filterFields(this.filters, this.features, fields),
       ...this.editor.fields,
       ...fields,
     };
   }
 
+  #nameIn({ action, id }: RequestFields): RequestFields {
+    const { openedId, sid } = this;
+    // What happens in the catalogue has a path and type of its own, beside those that led here.
+    if (action === "save" || action === "tree") return { id: openedId, sid };
+    // One that brings the id of a copy is not about what the handle stands for.
+    return id === undefined || id === openedId ? { ...this.#names, sid } : {};
+  }
+
   /** Without a widget, the change is one of the whole dashboard. */
   async update(widget: Widget | undefined, update: WidgetUpdate = {}): Promise<boolean> {
     const { fields, filters = this.filters, merge, once = {}, skipFilters } = update;
-    const change = widget && this.parameters.begin(widget.id, update);
     const filtersBefore = this.filters;
     const changed = filtersBefore.filter((filter) => !filters.includes(filter));
-    const withdrawn = withdrawButtons(changed, this.widgets, this.parameters);
+    const withdrawn = [
+      ...withdrawButtons(changed, this.widgets, this.parameters),
+      ...withdrawSelections(changed, this.parameters),
+    ];
+    const change = widget && this.parameters.begin(widget.id, update);
     this.filters = filters;
     const order = this.#updates.asked + 1;
     const passing = widget && this.parameters.begin(widget.id, { parameters: once });
@@ -355,11 +371,22 @@ export class Dashboard implements LayoutHost {
     this.description = { ...this.description, ...pickFilters(response) };
   }
 
+  /** An answer about one widget, with the members of its filters as the client names them. */
+  decode(answer: JsonObject): JsonObject {
+    const steps = this.parameters.getWidgetParameter(Number(answer.id), "downLevels");
+    return decodeFilters(answer, steps, this.filters);
+  }
+
   contentOf: WidgetHost["contentOf"] = (widget, kind) => this.#contents.of(widget, kind);
 
   /** Fetches what is in view and out of date. */
   loadVisible(): void {
     this.#loads.loadVisible();
+  }
+
+  /** What the widget shows is not true any more. */
+  outdate(widget: Widget): void {
+    this.#loads.outdate(widget);
   }
 
   loadStateOf(widget: Widget): LoadState | undefined {
@@ -388,7 +415,7 @@ export class Dashboard implements LayoutHost {
   }
 
   openDashboard(address: string): void {
-    void this.#app.links.openUrl(address, true);
+    void this.#app.links.openUrl(address, { allowsWebSchemes: true });
   }
 
   openPage(address: string): void {
@@ -429,21 +456,16 @@ export class Dashboard implements LayoutHost {
     layout.events.on("changed", () => this.#onViewChanged());
     layout.events.on("breakpointchange", () => this.#onViewChanged());
     layout.events.on("overflow", () => void home.help.visit("scrollPan"));
-    layout.events.on("restored", (widget) => this.#refreshOthers(widget));
+    layout.events.on("restored", (widget) => this.#onRestored(widget));
     return layout;
   }
 
-  /** While one widget filled the page, the server worked out no other. */
-  async #refreshOthers(restored: Widget): Promise<void> {
+  #onRestored(widget: Widget): void {
     this.#hasBegunFilled = false;
-    const { visibleWidgets } = this.layout;
-    const others = visibleWidgets.filter((widget) => widget !== restored && widget.isLoaded);
+    // Older servers have worked out all widgets from the start.
+    const isLazy = !this.isOffline && this.features.hasFeature("lazyLoadWidgets");
+    if (isLazy) void this.#loads.loadBeside(widget);
     this.#onViewChanged();
-    if (others.length === 0 || this.isOffline || !this.features.hasFeature("lazyLoadWidgets"))
-      return;
-    const widgetIds = JSON.stringify(others.map(({ id }) => id));
-    const answer = await this.ask({ isSingleLayout: false, widgetIds }, { mask: false });
-    if (!answer.ok) this.#app.connection.showFailure(answer);
   }
 
   #onViewChanged(): void {

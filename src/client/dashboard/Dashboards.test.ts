@@ -127,7 +127,8 @@ test.each([200, 500])(
     prepare("update", dashboard());
     device.page.back();
     await expect.poll(() => app.dashboards.current?.title).toBe("Sales");
-    expect(updates().map(({ sid }) => sid)).toEqual(["s1", undefined]);
+    const [before, anew] = updates();
+    expect([before?.sid, anew?.sid, anew?.useGlobalFilterSet]).toEqual(["s1", undefined, "false"]);
     expect(app.messages.box).toBeUndefined();
   },
 );
@@ -192,14 +193,15 @@ test("a link may name the widget that is to be in front", async () => {
 test("a widget is explored with all that was done to it", async () => {
   const { app, prepare, server } = await startDashboards();
   prepare("spawn", dashboard({ currentMode: "explore", name: "" }));
-  const parameters = encodeURIComponent('{"7":{"id":7,"sort":1}}');
+  const parameter = { id: 7, sort: { item1: "ASCENDING", item2: "a" } };
+  const parameters = encodeURIComponent(JSON.stringify({ 7: parameter }));
   const filters = encodeURIComponent('{"dimension":{}}');
   app.routes.go(`spawndashboard/${ID}/7/${parameters}/null/${filters}`);
   await settle();
   expect(server.requestsFor("dashboard/spawn")[0]?.fields).toMatchObject({
     id: ID,
     widgetId: "7",
-    widgets: '[{"id":7,"sort":1}]',
+    widgets: JSON.stringify([parameter]),
     workspaceFilters: '{"dimension":{}}',
   });
   // From here on the server keeps the steps in the dashboard itself.
@@ -240,7 +242,8 @@ test("after a reload the codes of chosen members are still those that were sent"
   // "S045" could be base64 for something else.
   const members = [{ name: "Ghent", value: "S045" }];
   const filterList = [{ type: "filterWidget", keyId: 1, dimId: 2, members }];
-  const dbParams = { widgets: "[]", ...selectionFields([new Filter(filterList[0])], app.features) };
+  const selections = selectionFields([new Filter(filterList[0])], app.features);
+  const dbParams = { widgets: encodeURIComponent("[]"), ...selections };
   await open(otherDashboard());
   app.routes.replaceState({ dbParams });
   prepare("update", dashboard({ filterList }));
@@ -274,4 +277,39 @@ test("a dashboard that the address names comes in silence once a lost session is
   app.routes.go(`dashboards/${encodeURIComponent('{"dashboard":"Sales Overview"}')}`);
   await expect.poll(() => app.dashboards.current?.title).toBe("Sales Overview");
   expect(app.messages.box).toBeUndefined();
+});
+
+test("codes with which a widget was explored are still those that were sent", async () => {
+  const { app, open, prepare, server } = await startDashboards();
+  const members = [{ name: "Ghent", value: "S045" }];
+  const filterList = [{ type: "filterWidget", keyId: 1, dimId: 2, members }];
+  const sales = await open(dashboard({ filterList }));
+  sales.filters = [new Filter(filterList[0])];
+  const [widget] = sales.widgets;
+  sales.parameters.applyDownlevel(1, { hostCode: "R-1" });
+  prepare("spawn", otherDashboard({ currentMode: "explore", filterList }));
+  if (widget) app.dashboards.explore(widget);
+  await expect.poll(() => app.dashboards.current).not.toBe(sales);
+  expect(app.dashboards.current?.filters[0]?.chosen).toEqual(members);
+  const [, , , parameters = ""] = app.routes.route.split("/");
+  expect(JSON.parse(decodeURIComponent(parameters))).toMatchObject({
+    1: { downLevels: [{ hostCode: "R-1" }] },
+  });
+  expect(server.requestsFor("dashboard/spawn")).toHaveLength(1);
+});
+
+test("a link's own filters are not sent again when its dashboard is loaded anew", async () => {
+  const { app, prepare, updates } = await startDashboards();
+  const link = `&id=${ID}&filters=7&filterSelections=S-1`;
+  prepare("open", dashboard());
+  prepare("update", dashboard());
+  app.routes.go(`dashboards/${link}`);
+  await expect.poll(() => app.dashboards.current).toBeDefined();
+  const before = app.dashboards.current;
+  app.routes.run();
+  await expect.poll(() => app.dashboards.current).not.toBe(before);
+  const [fields] = updates();
+  expect(fields).toMatchObject({ id: ID, workspaceFilters: expect.any(String) });
+  expect(fields).not.toHaveProperty("filters");
+  expect(fields).not.toHaveProperty("filteredSelections");
 });

@@ -1,10 +1,11 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import { decodeJson } from "../../shared/core/json.ts";
+import { decodeJson, isObject } from "../../shared/core/json.ts";
 import { log } from "../../shared/core/log.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
+import type { Features } from "../connection/Features.ts";
 import { askToApply } from "../filters/global/askToApply.ts";
-import { selectionFields } from "../filters/selections.ts";
+import { encodeSelections, selectionFields } from "../filters/selections.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
 import { Dashboard, type Opening } from "./Dashboard.ts";
@@ -12,12 +13,11 @@ import { type DashboardResponse, readDashboard } from "./DashboardResponse.ts";
 import {
   type DashboardHistoryState,
   decodeParameters,
-  encodeParameters,
   readHistoryState,
   withoutHandle,
 } from "./historyState.ts";
 import { type DashboardToOpen, fieldsToName, fieldsToOpen, readReference } from "./references.ts";
-import { clientFields, widgetFields } from "./requestFields.ts";
+import { clientFields, filterFields, stateFields, widgetFields } from "./requestFields.ts";
 
 /** A new dashboard that begins with a widget of the open one, or with nothing. */
 export interface Spawn {
@@ -76,7 +76,7 @@ export class Dashboards {
   explore({ id }: Widget): void {
     const { current } = this;
     if (!current) return;
-    const parameters = encodeParameters(current.entry.sinceSaved);
+    const parameters = encodeURIComponent(JSON.stringify(byId(current.entry.sinceSaved)));
     const [filters] = Object.values(selectionFields(current.filters, this.#app.features));
     const source = `${current.description.id}/${id}`;
     this.#app.routes.go(`spawndashboard/${source}/${parameters}/null/${filters}`);
@@ -118,11 +118,20 @@ export class Dashboards {
    * tells the server which dashboard is meant and what the user has done to it.
    */
   ask<Data>(fields: RequestFields, options?: RequestOptions): Promise<Answer<Data>> {
+    return this.#app.connection.requestData<Data>(this.#complete(fields), options);
+  }
+
+  #complete(fields: RequestFields): RequestFields {
     const { current } = this;
-    const isAboutWidgets = fields.resource === "dashboard" || fields.resource === "widget";
     const named = { id: current?.openedId ?? 0, sid: current?.sid, ...fields };
-    const completed = isAboutWidgets && current ? current.complete(fields) : named;
-    return this.#app.connection.requestData<Data>(completed, options);
+    if (fields.resource !== "dashboard" && fields.resource !== "widget") return named;
+    if (current) return current.complete(fields);
+    return {
+      ...clientFields(this.#app),
+      ...widgetFields(new WidgetParameters()),
+      ...filterFields([], this.#app.features, fields),
+      ...named,
+    };
   }
 
   /** The user has gone to another page. */
@@ -183,11 +192,13 @@ export class Dashboards {
       resource: "dashboard",
       action: "update",
       ...clientFields(this.#app),
-      ...fieldsToOpen(wanted),
+      // The filters of a link were in force when it was followed. What was chosen since counts now.
+      ...fieldsToName(wanted),
       ...(before.saved?.copy && { id: before.saved.copy.openedId }),
       ...before.dbParams,
-      sid: before.sid,
-      widgetStates: JSON.stringify(before.widgetState ?? []),
+      // Without a handle the server begins anew. The filters are already those that count.
+      ...(before.sid === undefined ? { useGlobalFilterSet: false } : { sid: before.sid }),
+      ...stateFields(before.widgetState ?? []),
     };
   }
 
@@ -209,7 +220,7 @@ export class Dashboards {
         parameters: before.dbParams
           ? decodeParameters(before.dbParams.widgets)
           : (spawn?.parameters ?? []),
-        selections: before.dbParams,
+        selections: before.dbParams ?? selectionsOf(spawn, this.#app.features),
         states: before.widgetState,
         saved: before.saved,
         draft: before.draft,
@@ -269,6 +280,17 @@ export class Dashboards {
 /** Under another handle the server has begun with what was saved, and has done all of it once more. */
 function repeatsSaved({ saved, sid }: DashboardHistoryState, response: DashboardResponse): boolean {
   return saved !== undefined && !saved.copy && sid !== undefined && response.sid !== sid;
+}
+
+function selectionsOf(
+  { workspaceFilters }: Partial<Spawn> = {},
+  features: Features,
+): RequestFields | undefined {
+  return isObject(workspaceFilters) ? encodeSelections(workspaceFilters, features) : undefined;
+}
+
+function byId(parameters: readonly WidgetParameter[]) {
+  return Object.fromEntries(parameters.map((each) => [each.id, each]));
 }
 
 function isParameter(value: unknown): value is WidgetParameter {

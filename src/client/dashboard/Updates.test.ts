@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { writeBare } from "../../../sample-server/strict/writeBare.ts";
 import { startClient } from "../../../tests/startClient.ts";
 import { decodeJson, type JsonObject } from "../../shared/core/json.ts";
 import type { App } from "../app/App.ts";
@@ -6,6 +7,7 @@ import type { Answer, RequestFields } from "../connection/Connection.ts";
 import { Filter } from "../widgets/Filter.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import { Dashboard } from "./Dashboard.ts";
+import type { DashboardResponse } from "./DashboardResponse.ts";
 import { chart, dashboard, slotsOf } from "./dashboardFixture.ts";
 
 const ROUNDS = 300;
@@ -47,15 +49,20 @@ function toldOf({ widgets, workspaceFilters }: RequestFields, id: number): strin
 
 function codesIn(workspaceFilters: unknown): readonly string[] {
   const { dimension } = decodeJson(String(workspaceFilters)) as { dimension: JsonObject };
-  const members = dimension["1 1"] as readonly { readonly value: string }[];
+  // Servers have names of their own for the only filter.
+  const [members = []] = Object.values(dimension) as readonly { readonly value: string }[][];
   return members.map(({ value }) => value);
 }
+
+/** How a server puts its answers. */
+type Write = (answer: object) => unknown;
 
 /**
  * A server that shows in each widget what it was told of it, and says which others it would show
  * otherwise since the last request. Its answers wait until they are let go.
  */
 class EchoServer {
+  readonly #write: Write;
   /** As the dashboard was opened. */
   last: RequestFields = {};
   waiting: {
@@ -63,13 +70,21 @@ class EchoServer {
     readonly settle: (answer: Answer<unknown>) => void;
   }[] = [];
 
+  constructor(write: Write) {
+    this.#write = write;
+  }
+
   readonly requestData = (fields: RequestFields): Promise<Answer<unknown>> =>
     new Promise((settle) => {
       // The client also asks for other things now and then.
       if (fields.resource === "dashboard") this.waiting.push({ fields, settle });
     });
 
-  work(fields: RequestFields): JsonObject {
+  work(fields: RequestFields): unknown {
+    return this.#write(this.#answer(fields));
+  }
+
+  #answer(fields: RequestFields): JsonObject {
     if (fields.isExpansion) {
       return {
         sid: "s1",
@@ -105,16 +120,17 @@ const failure = (reason: "server" | "network"): Answer<unknown> => ({
 
 /** What a user does with an open dashboard, by chance. */
 class Player {
-  readonly #server = new EchoServer();
+  readonly #server: EchoServer;
   readonly #random: (limit: number) => number;
   readonly #dashboard: Dashboard;
   readonly log: string[] = [];
 
-  constructor(app: App, seed: number) {
+  constructor(app: App, seed: number, write: Write) {
+    this.#server = new EchoServer(write);
     this.#random = randomFrom(seed);
     Object.assign(app.connection, { requestData: this.#server.requestData });
     const widgets = IDS.map((id) => chart(id, { isLoaded: false }));
-    const opened = dashboard({ widgets, filterList: [region([])] });
+    const opened = write(dashboard({ widgets, filterList: [region([])] })) as DashboardResponse;
     this.#dashboard = new Dashboard(app, opened, { names: {}, parameters: [] });
     this.#server.last = this.#dashboard.complete({});
     this.#dashboard.begin();
@@ -183,14 +199,20 @@ class Player {
   }
 }
 
-test("whatever becomes of requests, what is shown agrees with what the next one tells", async () => {
-  const { app } = await startClient();
-  vi.useFakeTimers({ toFake: ["setTimeout"] });
-  onTestFinished(() => void vi.useRealTimers());
-  for (let seed = 1; seed <= ROUNDS; seed++) {
-    const player = new Player(app, seed);
-    await player.play();
-    const { shown, told } = player.outcome;
-    expect(shown, `Seed ${seed}:\n${player.log.join("\n")}`).toEqual(told);
-  }
-});
+test.each<[string, Write]>([
+  ["a server", (answer) => answer],
+  ["a server that gives no more than it has to", (answer) => writeBare("dashboard/update", answer)],
+])(
+  "whatever becomes of requests to %s, what is shown agrees with what the next one tells",
+  async (_, write) => {
+    const { app } = await startClient();
+    vi.useFakeTimers({ toFake: ["setTimeout"] });
+    onTestFinished(() => void vi.useRealTimers());
+    for (let seed = 1; seed <= ROUNDS; seed++) {
+      const player = new Player(app, seed, write);
+      await player.play();
+      const { shown, told } = player.outcome;
+      expect(shown, `Seed ${seed}:\n${player.log.join("\n")}`).toEqual(told);
+    }
+  },
+);

@@ -10,7 +10,7 @@ import type { Dashboard } from "./Dashboard.ts";
 import { type DashboardResponse, readDashboard } from "./DashboardResponse.ts";
 import { RefusedFilters } from "./RefusedFilters.ts";
 
-interface Updated {
+export interface Updated {
   readonly ok: true;
   /** No answer to a later question has told more of the widget already. */
   readonly isNews: (widgetId: number) => boolean;
@@ -92,16 +92,15 @@ export class Updates {
    * brought, or are still to bring, is fetched anew.
    */
   refuse(first: number, widgetId: number | undefined, { filters, before }: FilterChange): void {
-    const { features, loadVisible, widgets } = this.#dashboard;
+    const { loadVisible, outdate, widgets } = this.#dashboard;
     const isOfAll = filters !== before;
     if (isOfAll) this.#takeBack(filters, before);
-    if (!features.hasFeature("lazyLoadWidgets")) return;
     this.#refused = [
       ...this.#refused,
       { first, last: this.#asked, widgetId: isOfAll ? undefined : widgetId },
     ];
     for (const widget of widgets) {
-      if (this.#isRefused(widget.id, this.#answered.get(widget.id) ?? 0)) widget.isLoaded = false;
+      if (this.#isRefused(widget.id, this.#answered.get(widget.id) ?? 0)) outdate(widget);
     }
     loadVisible();
   }
@@ -135,6 +134,7 @@ export class Updates {
           { ...options, signal: closed },
         ),
       ),
+      merge,
     );
     this.#waiting -= 1;
     if (!answer.ok) {
@@ -169,7 +169,8 @@ export class Updates {
           this.#refusedFilters.noteAnswer(filters, question.filters);
         }
       }
-      for (const widget of response.widgets ?? []) this.#takeWidget(widget, question);
+      for (const widget of response.widgets ?? [])
+        this.#takeWidget(dashboard.decode(widget), question);
       if (this.#hasMissed) this.#outdateOthers(response);
     });
     dashboard.entry.remember();
@@ -190,16 +191,13 @@ export class Updates {
   }
 
   #takeWidget(answer: JsonObject, { order, merge, told }: Question): void {
-    const { layout, parameters, widgets } = this.#dashboard;
+    const { layout, outdate, parameters, widgets } = this.#dashboard;
     const id = Number(answer.id);
     const widget = widgets.find((each) => each.id === id);
     if (!widget || !this.#isNews(id, order)) return;
     // Rows for those that were just opened say nothing of all others.
     if (!merge.keepExpansions) this.#answered.set(id, order);
-    if (this.#isRefused(id, order)) {
-      widget.isLoaded = false;
-      return;
-    }
+    if (this.#isRefused(id, order)) return void outdate(widget);
     if (!answer.type || answer.type === widget.type) {
       mergeAnswer(widget, answer, parameters, merge);
       settleButton(widget, told.get(id) ?? [], parameters);
@@ -212,11 +210,10 @@ export class Updates {
   }
 
   #outdateOthers({ widgets: sent = [] }: DashboardResponse): void {
-    const { features, widgets } = this.#dashboard;
+    const { outdate, widgets } = this.#dashboard;
     this.#hasMissed = false;
-    if (!features.hasFeature("lazyLoadWidgets")) return;
     const told = new Set(sent.map(({ id }) => Number(id)));
-    for (const widget of widgets) if (!told.has(widget.id)) widget.isLoaded = false;
+    for (const widget of widgets) if (!told.has(widget.id)) outdate(widget);
   }
 
   #isRefused(id: number, order: number): boolean {
@@ -232,8 +229,12 @@ export class Updates {
 }
 
 /** An answer that says nothing but what is wrong is a failure. */
-function readRefusal(answer: Answer<DashboardResponse>): Answer<DashboardResponse> {
-  if (!answer.ok || !answer.data?.errorMessage || answer.data.widgets?.length) return answer;
+function readRefusal(
+  answer: Answer<DashboardResponse>,
+  { isAllOrNothing = false }: MergeOptions,
+): Answer<DashboardResponse> {
+  if (!answer.ok || !answer.data?.errorMessage) return answer;
+  if (answer.data.widgets?.length && !isAllOrNothing) return answer;
   const { errorMessage: message } = answer.data;
   return { ok: false, reason: "server", status: 200, message, data: answer.data };
 }

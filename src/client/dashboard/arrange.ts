@@ -33,7 +33,8 @@ export function arrange(
   const filling =
     layout.widgets.find(({ id }) => id === state?.id) ??
     (isSingleMode && isFixed && !dashboard.isExploreView
-      ? (layout.widgets.find(({ isLoaded }) => isLoaded) ?? layout.widgets[0])
+      ? (widgets.find((widget) => widget.isLoaded && layout.widgets.includes(widget)) ??
+        layout.widgets[0])
       : undefined);
   if (filling) layout.fillPage(filling);
   return layout;

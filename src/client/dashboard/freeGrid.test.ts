@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { GridLayout } from "../layouts/grid/GridLayout.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import {
@@ -122,4 +123,14 @@ test("back makes a widget small again that was made to fill the page, then leave
   device.page.back();
   await settle();
   expect(app.dashboards.current).toBeUndefined();
+});
+
+test("a server of the older kind is asked for what it has left out", async () => {
+  const { open, prepare, updates } = await startDashboards({ dataSet: DATA_SET.older });
+  prepare("update", answer(4, 5));
+  const sales = await open(freeGrid());
+  gridOf(sales).selectTab(widgetOf(sales, 2), 1);
+  await settle();
+  expect(updates().map(({ widgetIds }) => widgetIds)).toEqual(["[4,5]"]);
+  expect(widgetOf(sales, 5).isLoaded).toBe(true);
 });

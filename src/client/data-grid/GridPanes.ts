@@ -129,6 +129,8 @@ export class GridPanes {
 
   /** Draws what the grid holds now. */
   show(tables: PaneTables): void {
+    // Before its size is known it has no rows, and nothing to scroll to.
+    if (!this.elements.main.current) return;
     const { given, layout } = this.#grid;
     if (!this.#shown || this.#shown.given !== given) this.#start();
     this.#shown = { given, layout };

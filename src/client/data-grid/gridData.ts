@@ -1,4 +1,5 @@
-import { type JsonObject, toList, toObject } from "../../shared/core/json.ts";
+import { type JsonObject, toList, toObject, withoutNulls } from "../../shared/core/json.ts";
+import { readWord } from "../../shared/core/readers.ts";
 
 /** What the server says of a column, a group of columns or the header of a row. */
 export interface HeaderDescriptor {
@@ -23,7 +24,10 @@ export interface HeaderDescriptor {
 }
 
 export interface HeaderNode {
+  /** The data index, where the server gives no name. */
   readonly id: string;
+  /** The server has named it. By their names it knows the columns that sum up others. */
+  readonly hasName?: boolean;
   readonly header: HeaderDescriptor;
   /** Of a group only; there is at least one. */
   readonly children?: readonly HeaderNode[];
@@ -84,10 +88,14 @@ export interface Expansion {
 export function readExpansion(given: JsonObject): Expansion {
   const { headerMap, leafHeaders } = toObject(given.columns);
   // Older servers describe the columns of the whole grid anew.
-  const ofAll = toList<string>(leafHeaders).map((name) => toObject(toObject(headerMap)[name]));
+  const ofAll = toList<string>(leafHeaders).map((name) => toObject(headerMap)[name]);
+  const columns = Array.isArray(given.columns) ? given.columns : ofAll;
   return {
-    columns: Array.isArray(given.columns) ? given.columns : ofAll,
-    expansions: toList(given.expansions),
+    columns: columns.map(readHeader),
+    expansions: toList<JsonObject>(given.expansions).map(({ path, records }) => ({
+      path,
+      records: readChildren(records),
+    })),
     keyDimensions: toList(given.keyDimensions),
   };
 }
@@ -104,20 +112,55 @@ export function readGridData(given: JsonObject): GridData {
   return {
     columns: readHeaders(given.columns),
     rowHeaders: rows.renderHeaders === true ? readHeaders(rows) : undefined,
-    records: toList(given.records ?? given.rows),
-    rowTotals: toList(given.rowTotals),
+    records: readRows(given.records ?? given.rows),
+    rowTotals: readRows(given.rowTotals),
     pinned: pinned && {
-      records: toList(pinned.records),
-      rowTotals: toList(pinned.rowTotals),
+      records: readRows(pinned.records),
+      rowTotals: readRows(pinned.rowTotals),
       columns: readHeaders(pinned.columns),
     },
     sortInfo: readSortInfo(given.sortInfo),
     foundIndex: Number(toObject(given.paging).foundIndex ?? -1),
     keyDimensions: toList(given.keyDimensions),
     byName: typeof given.byName === "string" ? given.byName : undefined,
-    expansionColumns: toList(given.expansionColumns),
+    expansionColumns: toList(given.expansionColumns).map(readHeader),
     expandedPaths: toList(expandedPaths),
   };
+}
+
+/** What a row says of itself. All else are the values of its cells, where null is an empty one. */
+const ROW_FIELDS = [
+  "rowType",
+  "rowId",
+  "headerId",
+  "hostcode",
+  "path",
+  "parentPath",
+  "parentHostCode",
+  "groupBy",
+  "leaf",
+  "isExpanded",
+  "isFocused",
+];
+
+/**
+ * Changes the rows where they are: copies of thousands, each with dozens of values, would make a
+ * grid take three times as long to appear.
+ */
+function readRows(given: unknown): readonly GridRow[] {
+  const rows = toList<{ [field: string]: unknown }>(given);
+  for (const row of rows) {
+    for (const name of ROW_FIELDS) if (row[name] === null) row[name] = undefined;
+  }
+  return rows;
+}
+
+/** Rows below a member repeat what it is called, unless they say otherwise. */
+function readChildren(given: unknown): readonly GridRow[] {
+  return toList<GridRow>(given).map((row) => {
+    const { children, ...own } = withoutNulls(row);
+    return children ? { ...own, children: readChildren(children) } : own;
+  });
 }
 
 /** Reads the trees of headers with their descriptions; older servers send a plain list of columns. */
@@ -129,16 +172,23 @@ export function readHeaders(given: unknown): readonly HeaderNode[] {
 }
 
 function readNode(tree: JsonObject, headerMap: JsonObject): HeaderNode {
-  const { id, children, columns, ...own } = tree;
-  const header: HeaderDescriptor = { ...toObject(headerMap[String(id)]), ...own };
+  const { id, children, columns, ...own } = withoutNulls(tree);
+  const header = readHeader({ ...toObject(headerMap[String(id)]), ...own });
   const inner = toList<unknown>(children ?? columns);
   return {
     id: String(id ?? header.dataIndex ?? ""),
+    hasName: id !== undefined,
     header,
     ...(inner.length > 0 && {
       children: inner.map((child) => readNode(toObject(child), headerMap)),
     }),
   };
+}
+
+function readHeader(given: unknown): HeaderDescriptor {
+  const { text, ...others } = withoutNulls(toObject(given));
+  const caption = readWord(text);
+  return caption === undefined ? others : { ...others, text: caption };
 }
 
 function readSortInfo(given: unknown): SortInfo | undefined {

@@ -64,6 +64,8 @@ interface AppInformation {
   readonly build: string;
   /** Where the organisation wants to be written to when something goes wrong; may be empty. */
   readonly supportAddress: string;
+  /** The organisation's own help site; empty where each server has one. */
+  readonly mobileHelpUrl: string;
   /** Services beside the one that was asked which may vouch for a user, by their origins. */
   readonly trustedIssuers: readonly string[];
   /** Scripts that are loaded into the pages of custom views, by their addresses. */

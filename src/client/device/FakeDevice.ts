@@ -27,6 +27,7 @@ export class FakeDevice implements Device {
     version: "1.2.3",
     build: "45",
     supportAddress: "help@company.test",
+    mobileHelpUrl: "",
     trustedIssuers: [],
     customViewScripts: ["charts.js"],
   };
@@ -182,7 +183,7 @@ class FakeTexts {
 
 class FakePage implements Page {
   readonly moved = new Events<{ moved: [] }>();
-  readonly address = "https://client.test/";
+  address = "https://client.test/";
   reloads = 0;
   #entries: { state: unknown; hash: string }[] = [{ state: null, hash: "" }];
   #position = 0;
@@ -201,6 +202,8 @@ class FakePage implements Page {
   }
 
   replace(state: unknown, hash: string): void {
+    // An empty hash takes the query away, too.
+    if (hash === "") this.address = "https://client.test/";
     this.#entries[this.#position] = { state: copy(state), hash };
   }
 

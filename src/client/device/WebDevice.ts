@@ -46,6 +46,7 @@ export function webDevice(): Device {
       version: __APP_VERSION__,
       build: __APP_BUILD__,
       supportAddress: import.meta.env.VITE_SUPPORT_ADDRESS ?? "",
+      mobileHelpUrl: import.meta.env.VITE_MOBILE_HELP_URL ?? "",
       trustedIssuers: readAddresses(import.meta.env.VITE_TRUSTED_ISSUERS),
       customViewScripts: readAddresses(import.meta.env.VITE_CUSTOM_VIEW_SCRIPTS || "charts.js"),
     },

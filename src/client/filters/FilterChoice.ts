@@ -53,6 +53,7 @@ export class FilterChoice implements PanelPage {
       title: (collection && filter.displayText) || this.plainTitle,
       ask: this.#makeQuestion(),
       selected: collection ? undefined : readChosen(filter, texts),
+      isSelectedPartial: !isOld,
       selectedFormat: texts.IDS_ST_SELECTED_LINE,
       allName:
         isOld && isOfMembers ? nameAll(filter.properties?.availableMembers, texts) : undefined,
@@ -77,9 +78,8 @@ export class FilterChoice implements PanelPage {
   }
 
   get isReadOnly(): boolean {
-    const { group, permissions } = this.filter;
     // What a linked widget selects is changed there.
-    return this.#setting.isReadOnly || group === "widgetLinking" || permissions?.edit === false;
+    return this.#setting.isReadOnly || this.filter.group === "widgetLinking";
   }
 
   get isExcluded(): boolean {
@@ -126,8 +126,9 @@ export class FilterChoice implements PanelPage {
   }
 
   get canClear(): boolean {
-    const { isOfMembers, isOld } = this.filter;
-    return isOfMembers && !isOld && this.#hasMembers && !this.isReadOnly;
+    const { isOfMembers, isOld, permissions } = this.filter;
+    const isAllowed = permissions?.edit !== false && !this.isReadOnly;
+    return isOfMembers && !isOld && this.#hasMembers && isAllowed;
   }
 
   get canRemove(): boolean {

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
+import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { chart, dashboard, settle, startDashboards } from "../dashboard/dashboardFixture.ts";
 import type { Member } from "../member-picker/MemberList.ts";
 import type { FilterChoice } from "./FilterChoice.ts";
@@ -98,6 +99,42 @@ test("a tap beside the open members applies them; Cancel sends nothing and forge
   await panel.dismiss();
   expect(sent().map(({ date }) => date)).toEqual(["Month"]);
   expect(panel.isOpen).toBe(false);
+});
+
+test("without the right to clear a filter, its members can still be chosen", async () => {
+  const { openPanel } = await start({ filterList: [{ ...region, permissions: { edit: false } }] });
+  const { find } = openPanel();
+  expect([find("Region").canOpen, find("Region").canClear]).toEqual([true, false]);
+  choose(find("Region"), "South");
+  expect(find("Region").pills).toEqual(["North", "South"]);
+});
+
+test("members that only the page of a filter tells are applied along", async () => {
+  const { prepare, openPanel, sent } = await start();
+  const { filters, panel, find } = openPanel();
+  const records = ["North", "West"].map((name) => ({ name, hostcode: `${name}-1` }));
+  prepare("getKeyDimMembers", { selectedMembers: { records }, availableMembers: { records } });
+  filters.open(find("Region"));
+  await settle();
+  expect(panel.isChanged).toBe(false);
+  choose(find("Region"), "South");
+  prepare("update", answered);
+  await panel.apply();
+  expect(sent()[0].dimension["1 1"]).toEqual(members("North", "South", "West"));
+});
+
+test("filters that the server could not be told of can only be looked at", async () => {
+  const server = new SampleServer();
+  server.setFeatures({ globalFilterSets: false });
+  const { openPanel } = await start({}, { server });
+  const { filters, find } = openPanel();
+  expect([filters.tabs, filters.canSave, filters.places?.isReadOnly]).toEqual([
+    ["available"],
+    false,
+    true,
+  ]);
+  choose(find("Region"), "South");
+  expect([find("Region").pills, find("Region").canClear]).toEqual([["North"], false]);
 });
 
 test("a refused choice stays in the panel, and other requests follow the filters in force", async () => {

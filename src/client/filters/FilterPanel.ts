@@ -14,7 +14,13 @@ import { FilterChoice, type Setting } from "./FilterChoice.ts";
 import { FilterLocks } from "./global/FilterLocks.ts";
 import { loadSet } from "./saved/loadSet.ts";
 import { SavedTab } from "./saved/SavedTab.ts";
-import { isOfDashboard, isOfWidget, selectionFields, writeSelections } from "./selections.ts";
+import {
+  areFiltersReadOnly,
+  isOfDashboard,
+  isOfWidget,
+  selectionFields,
+  writeSelections,
+} from "./selections.ts";
 
 /** Whose filters a panel shows: without anything, those of the whole dashboard. */
 export interface FilterContext {
@@ -87,10 +93,8 @@ export class FilterPanel implements PanelPage {
     );
   }
 
-  /** A preview shows what a layout looks like, and changes nothing else. */
   get isReadOnly(): boolean {
-    const { editor, isOffline } = this.#dashboard;
-    return isOffline || editor.state === "preview";
+    return areFiltersReadOnly(this.#dashboard);
   }
 
   /** What the first page of the panel can show. */

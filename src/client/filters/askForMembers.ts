@@ -47,8 +47,12 @@ export function askByPages(
     pageSize = pagingInfo?.pageSize ?? pageSize;
     // A search finds all at once.
     const hasMore = question.text === "" && question.page + 1 < (pagingInfo?.totalPages ?? 0);
-    const selected = fromRecords(selectedMembers?.records);
-    return { ok: true, data: { members: fromRecords(records), selected, hasMore } };
+    const members = fromRecords(records);
+    const chosen = isFirst(question) ? selectedMembers?.records : undefined;
+    return {
+      ok: true,
+      data: { members, hasMore, ...(chosen && { selected: fromRecords(chosen) }) },
+    };
   };
 }
 
@@ -58,18 +62,22 @@ function fromRecords(records: ReturnType<typeof readRecords> = []): readonly Mem
   );
 }
 
+/** Its answer tells all members that are chosen. */
+function isFirst({ page, text }: MemberQuestion): boolean {
+  return page === 0 && text === "";
+}
+
 function describeFilter(filter: Filter, widgets: AskingWidgets, question: MemberQuestion): object {
   const { own = null, explored } = widgets;
-  const { page, text, settings } = question;
-  const isFirst = page === 0 && text === "";
+  const { text, settings } = question;
   const widgetId = filter.widgetId ?? own;
   const { group, type, keyId, dimId, collection } = filter;
   const { isVisibleToAdvancedViewers, benchmarkingOptions } = filter;
   return {
     filterWidgetId: explored === undefined ? null : (filter.widgetId ?? null),
-    widgetId: explored === undefined || isFirst ? widgetId : explored,
+    widgetId: explored === undefined || isFirst(question) ? widgetId : explored,
     // Of a collection all members are meant, whatever the other filters let pass.
-    filteredRequested: !collection,
+    filteredRequested: type !== "collection",
     searchParams:
       text === ""
         ? null
@@ -81,8 +89,8 @@ function describeFilter(filter: Filter, widgets: AskingWidgets, question: Member
           },
     filterItem: {
       widgetId: own,
-      group,
-      type,
+      group: group || undefined,
+      type: type || undefined,
       keyId,
       dimId,
       collection,
@@ -90,7 +98,7 @@ function describeFilter(filter: Filter, widgets: AskingWidgets, question: Member
       benchmarkingOptions,
     },
     filterGroupBy: true,
-    returnAllSelected: isFirst,
+    returnAllSelected: isFirst(question),
     useSelectedBys: false,
   };
 }

@@ -1,7 +1,7 @@
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 
 /** Whether the user may change what single widgets, or their dates, are filtered by. */
-export function canEditFilters({ description, isOffline, preferences }: Dashboard): boolean {
+export function canEditFilters({ description, isReadOnly, preferences }: Dashboard): boolean {
   const isAdvanced = description.isAdvancedViewer && !preferences.enableAdvancedViewerLimits;
-  return !isOffline && Boolean(description.isBuilder || isAdvanced);
+  return !isReadOnly && Boolean(description.isBuilder || isAdvanced);
 }

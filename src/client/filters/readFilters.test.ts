@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { loadTexts } from "../../shared/text/texts.ts";
 import { Features } from "../connection/Features.ts";
 import type { DashboardResponse } from "../dashboard/DashboardResponse.ts";
-import { readFilters } from "./readFilters.ts";
+import { listFilters, readFilters } from "./readFilters.ts";
 import { selectionFields } from "./selections.ts";
 
 const texts = await loadTexts("english");
@@ -31,6 +31,19 @@ test("the applied dates are selected, once", () => {
     dateFilter: { value: "Today", dateFilter: { dates: ["Today", "Year"] } },
   };
   expect(read(response)[0]?.members).toHaveLength(1);
+});
+
+const asWidget = { type: "dimensionFilter", title: "Region" };
+const listed = { type: "dimensionFilter", title: "Store" };
+
+test.each<[string, boolean, DashboardResponse, string[]]>([
+  ["as widgets alone", false, { widgets: [asWidget] }, ["Region"]],
+  ["as widgets alone, beside collections", true, { widgets: [asWidget] }, ["Region"]],
+  ["in the older list", true, { filters: [listed], widgets: [asWidget] }, ["Store", "Region"]],
+  ["in both lists", true, { filterList: [listed], filters: [asWidget] }, ["Store"]],
+])("a dashboard opens with filters that come %s", (_, hasCollections, response, titles) => {
+  const filters = read(listFilters(response, hasCollections), hasCollections);
+  expect(filters.map(({ title }) => title)).toEqual(titles);
 });
 
 test.each([

@@ -1,11 +1,20 @@
-import { decodeBase64 } from "../../shared/core/base64.ts";
 import { isTextOf } from "../../shared/text/comparedTexts.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { DashboardResponse } from "../dashboard/DashboardResponse.ts";
-import { Filter, type FilterMember, type FilterOption } from "../widgets/Filter.ts";
+import { decodeMembers } from "../widgets/decodeMembers.ts";
+import { Filter, type FilterOption } from "../widgets/Filter.ts";
 
 /** Servers without collections describe filters in an older form, some of them as widgets. */
 const OLD_FILTER_WIDGETS = ["equivFilter", "dimensionFilter", "dateFilter"];
+
+/** A dashboard that opens has filters in one form or another, be it as widgets alone. */
+export function listFilters(
+  response: DashboardResponse,
+  hasCollections: boolean,
+): DashboardResponse {
+  const { filters = [], filterList = filters } = response;
+  return { ...response, ...(hasCollections ? { filterList } : { filters }) };
+}
 
 /**
  * The filters that an answer brings; undefined when it says nothing of them. `sent` are the codes of
@@ -22,12 +31,10 @@ export function readFilters(
   const widgets = response.widgets?.filter(({ type }) => OLD_FILTER_WIDGETS.includes(String(type)));
   const filters = [...list, ...(widgets ?? [])].map((item) => new Filter(item));
   const known = new Set(sent);
-  const decode = (member: FilterMember) =>
-    member.value === undefined || known.has(member.value)
-      ? member
-      : { ...member, value: decodeBase64(member.value) };
   for (const filter of filters) {
-    if (filter.type === "filterWidget") filter.members = filter.members?.map(decode);
+    if (filter.type === "filterWidget") {
+      filter.members = filter.members && decodeMembers(filter.members, known);
+    }
     if (filter.type === "equivWidget") offerPriceBases(filter, response, texts);
     if (filter.type === "dateWidget") offerDates(filter, response);
   }

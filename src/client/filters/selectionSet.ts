@@ -16,6 +16,7 @@ import { listKeyed } from "./selections.ts";
 /** What is chosen in several filters, apart from any dashboard: this is what the server keeps. */
 export interface SelectionSet {
   readonly members: MapOf<readonly FilterMember[]>;
+  /** By key and dimension, even where the server knows the members by the id of their filter. */
   readonly excluded: MapOf<boolean>;
   /** Undefined where the set says nothing of them. */
   readonly date: string | undefined;
@@ -31,7 +32,7 @@ export function toSelectionSet(filters: readonly Filter[], features: Features): 
     members: Object.fromEntries(
       keyed.map(([key, { chosen, collection }]) => [key, collection ? [] : chosen]),
     ),
-    excluded: Object.fromEntries(keyed.map(([key, { isExcluded }]) => [key, isExcluded])),
+    excluded: Object.fromEntries(keyed.map(([, filter]) => [filter.keyText, filter.isExcluded])),
     date: "",
     equiv: "",
   };

@@ -1,6 +1,7 @@
 import { decodeJson, isObject } from "../../shared/core/json.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
+import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { Filter, FilterMember } from "../widgets/Filter.ts";
 
 /**
@@ -28,6 +29,14 @@ export function codesIn(fields: RequestFields): readonly unknown[] {
   const dimension = isObject(selections) && isObject(selections.dimension) && selections.dimension;
   const chosen = Object.values(dimension || {}).flat();
   return chosen.map((member) => (isObject(member) ? member.value : member));
+}
+
+/** Whether the filters of a dashboard can only be looked at. */
+export function areFiltersReadOnly({ features, isReadOnly }: Dashboard): boolean {
+  // Without keys for filters, nothing names those that can hold collections.
+  const hasNames =
+    features.hasFeature("globalFilterSets") || !features.hasFeature("privateCollections");
+  return isReadOnly || !hasNames;
 }
 
 /** It holds for all widgets. */

@@ -32,12 +32,14 @@ export class GeoContent {
   }
 
   get legend(): readonly LegendLayer[] {
+    // There is nothing to explain.
+    if (this.layers.length === 0) return [];
     return readLegend(toObject(this.#widget.geoData?.legend));
   }
 
   /** What is marked leads to the server, and to other figures in the dashboard. */
   get canSelect(): boolean {
-    return !this.#host.isOffline && !this.#host.disabled.drilling;
+    return !this.#host.isReadOnly && !this.#host.disabled.drilling;
   }
 
   setBlank(isBlank: boolean): void {

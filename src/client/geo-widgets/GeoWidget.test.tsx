@@ -76,7 +76,7 @@ test("a line around places marks them, and leaves the map where it is", async ()
 
 test("the legend tells of areas, then of markers, and can be put away", async () => {
   const markerLegends = [block("Stores"), block("Depots")];
-  const { container } = await draw({ polygonLegend: block("Regions"), markerLegends });
+  const { container, widget } = await draw({ polygonLegend: block("Regions"), markerLegends });
   const titles = () =>
     [...container.querySelectorAll(".geo-legend h3")].map((each) => each.textContent);
   expect(titles()).toEqual(["Regions", "Stores", "Depots"]);
@@ -88,4 +88,6 @@ test("the legend tells of areas, then of markers, and can be put away", async ()
   expect(titles()).toEqual([]);
   await button.click();
   expect(titles()).toHaveLength(3);
+  widget.merge({ geoData: { legend: { markerLegends } } });
+  await expect.poll(titles).toEqual([]);
 });

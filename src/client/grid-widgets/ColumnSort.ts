@@ -1,5 +1,5 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import type { HeaderDescriptor, SortInfo } from "../data-grid/gridData.ts";
+import type { GridData, HeaderDescriptor, SortInfo } from "../data-grid/gridData.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { GridRequests } from "./GridRequests.ts";
 
@@ -7,11 +7,11 @@ import type { GridRequests } from "./GridRequests.ts";
 export class ColumnSort {
   readonly #widget: Widget;
   readonly #requests: GridRequests;
-  readonly #shown: () => SortInfo | undefined;
+  readonly #shown: () => GridData;
   /** The order that was asked for and has not come yet. */
   requested: SortInfo | undefined = undefined;
 
-  constructor(widget: Widget, requests: GridRequests, shown: () => SortInfo | undefined) {
+  constructor(widget: Widget, requests: GridRequests, shown: () => GridData) {
     this.#widget = widget;
     this.#requests = requests;
     this.#shown = shown;
@@ -19,7 +19,7 @@ export class ColumnSort {
   }
 
   get sortInfo(): SortInfo | undefined {
-    return this.requested ?? this.#shown();
+    return this.requested ?? this.#shown().sortInfo;
   }
 
   /** The largest values come first; a second tap turns the order around. */
@@ -31,6 +31,7 @@ export class ColumnSort {
   /** Asks for the rows in another order. The arrow goes back if there is no answer. */
   async request(column: HeaderDescriptor, direction: SortInfo["direction"]): Promise<void> {
     const { dataIndex = "", seriesId, type = "dataIndex" } = column;
+    const isOfRows = this.#shown().rowHeaders !== undefined;
     const { sortInfo } = this;
     const isShown = sortInfo?.field === dataIndex && sortInfo.direction === direction;
     if (this.#requests.isWaiting || isShown) return;
@@ -38,9 +39,14 @@ export class ColumnSort {
     const sort = {
       item1: direction === "ASC" ? "ASCENDING" : "DESCENDING",
       item2: (this.#widget.grid && seriesId) ?? dataIndex,
-      item3: type,
+      // Columns are always named by their data index, whatever kind of values they hold.
+      item3: isOfRows ? type : "dataIndex",
     };
-    await this.#requests.ask({ parameters: { sort }, fields: { includeFilters: false } });
+    await this.#requests.ask({
+      parameters: { sort },
+      fields: { includeFilters: false },
+      merge: { isAllOrNothing: true },
+    });
     this.requested = undefined;
   }
 }

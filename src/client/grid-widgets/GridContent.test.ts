@@ -101,6 +101,21 @@ describe("sorting", () => {
     ]);
   });
 
+  it("names a column by its data index and a row by its own kind, whatever their values are", async () => {
+    const sorted = { dataIndex: "sales", sortable: true, type: "float" };
+    const rows = { renderHeaders: true, headerTrees: [{ ...sorted, id: "sales" }] };
+    for (const [swapGrid, item3] of [
+      [{ columns: [sorted], records: [] }, "dataIndex"],
+      [{ columns: [], rows, byName: "Store", records: [] }, "float"],
+    ] as const) {
+      const { server, grid } = openGrid();
+      server.widget.merge({ swapGrid });
+      grid.onHeaderTap("sales", ANCHOR);
+      await settle();
+      expect(server.requests[0]?.parameter.sort).toMatchObject({ item2: "sales", item3 });
+    }
+  });
+
   it("names a column as older servers know it", async () => {
     const { server, grid } = openGrid();
     const columns = [{ dataIndex: "sales", seriesId: "S-1" }, { dataIndex: "member" }];
@@ -280,6 +295,18 @@ describe("more rows", () => {
     expect(server.requests[0]?.parameter.gridPageSize).toBe(150);
     expect(grid.rows.main.filter(({ hostcode }) => hostcode)).toHaveLength(150);
     expect(grid.getAllSelections().map(({ hostcode }) => hostcode)).toEqual([chosen.hostcode]);
+  });
+
+  it("are counted from a page size that is a text, and asked for by a row without a header", async () => {
+    const { server, grid } = openGrid();
+    const more = { member: "more...", rowType: "more", headerId: null };
+    server.widget.merge({
+      properties: { ...server.widget.properties, gridPaging: { pageSize: "100" } },
+      swapGrid: { columns: [{ dataIndex: "member", text: null }], records: [more] },
+    });
+    grid.onTap(rowOf(grid, "more..."), ANCHOR);
+    await settle();
+    expect(server.requests[0]?.parameter.gridPageSize).toBe(150);
   });
 
   it("come with the next answer after a failure", async () => {

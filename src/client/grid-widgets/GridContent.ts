@@ -1,5 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
+import { readAmount } from "../../shared/core/readers.ts";
 import { Tied } from "../../shared/core/Tied.ts";
 import type { GridColumn } from "../data-grid/columns/arrangeColumns.ts";
 import {
@@ -54,7 +55,7 @@ export class GridContent implements GridModel {
     this.#host = host;
     this.#requests = new GridRequests(widget, host);
     this.#expansion = new RowExpansion(widget, host, this.#requests);
-    this.#sort = new ColumnSort(widget, this.#requests, () => this.gridData.sortInfo);
+    this.#sort = new ColumnSort(widget, this.#requests, () => this.gridData);
     makeAutoObservable(
       this,
       {
@@ -155,7 +156,7 @@ export class GridContent implements GridModel {
     if (!found) return;
     const { header, hasMenu } = found;
     const direction = this.nextDirection(id);
-    if (hasMenu && !this.#host.isOffline) {
+    if (hasMenu && !this.#host.isReadOnly) {
       this.#host.events.fireEvent("headertap", this.#widget, { ...header, id }, anchor);
     } else if (direction) {
       void this.onColumnSort(header, direction);
@@ -165,7 +166,7 @@ export class GridContent implements GridModel {
   /** The order that this header leads to now; none if its values can't be sorted. */
   nextDirection(id: string): SortInfo["direction"] | undefined {
     // The server puts rows in order, and shows what is below them.
-    if (this.#host.isOffline) return undefined;
+    if (this.#host.isReadOnly) return undefined;
     const { canSort, header } = findHeader(id, this.layout, this.gridData) ?? {};
     return canSort ? this.#sort.nextDirection([id, header?.dataIndex]) : undefined;
   }
@@ -180,7 +181,8 @@ export class GridContent implements GridModel {
     const fullWidgetRefresh = !this.#host.features.hasFeature("lazyLoading") || undefined;
     this.#host.parameters.updateWidgetParameter(this.#widget.id, "gridPageSize", pageSize);
     const fields = { includeFilters: false, fullWidgetRefresh };
-    await this.selection.keepFor(() => this.#requests.ask({ fields }));
+    const merge = { isAllOrNothing: true };
+    await this.selection.keepFor(() => this.#requests.ask({ fields, merge }));
   }
 
   getGridPageSize(): number | undefined {
@@ -188,7 +190,7 @@ export class GridContent implements GridModel {
     const paging =
       this.#widget.isKeyListOn && keyPaging ? toObject(keyPaging).gridPaging : gridPaging;
     const { pageSize } = toObject(paging);
-    return typeof pageSize === "number" ? pageSize : undefined;
+    return readAmount(pageSize);
   }
 
   /** Shows the rows below these members. False if the server did not answer. */
@@ -213,8 +215,8 @@ export class GridContent implements GridModel {
   /** A long press begins to choose several rows, for something to be done with all of them. */
   onRowItemTapHold(row: GridRow): boolean {
     const isAllowed = row.leaf === undefined ? this.#allowsDrillDown : !row.leaf;
-    const { disabled, features, isOffline } = this.#host;
-    const isFree = !isOffline && (this.selection.isMultiple || !disabled.drilling);
+    const { disabled, features, isReadOnly } = this.#host;
+    const isFree = !isReadOnly && (this.selection.isMultiple || !disabled.drilling);
     const hasActions = isFree && features.hasFeature("drillIntoSelected");
     if (!hasActions || !isAllowed || !this.#respondsToTaps) return false;
     return this.selectRecord(row, this.selection.isMultiple && this.selection.has(row), "MULTI");

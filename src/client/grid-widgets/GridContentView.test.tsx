@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { cleanup, render } from "vitest-browser-react";
 import { touch } from "../../../tests/tap.ts";
-import type { JsonObject } from "../../shared/core/json.ts";
+import { type JsonObject, toList } from "../../shared/core/json.ts";
 import { loadTexts, type Texts } from "../../shared/text/texts.ts";
 import { Modal } from "../../shared/ui/floating/Modal.tsx";
 import { CELL_PADDING } from "../data-grid/sizes.ts";
@@ -233,6 +233,15 @@ test("the member that the server leads to is reported and comes into view", asyn
   await sample.host.update(sample.widget);
   await expect.element(page.getByText(name, { exact: true })).toBeInViewport();
   expect(reported).toEqual([name]);
+});
+
+test("a grid begins at the member that the server leads to", async () => {
+  const sample = new SampleGrid(texts, SAMPLES.large);
+  const { swapGrid } = sample.widget;
+  sample.widget.swapGrid = { ...swapGrid, paging: { foundIndex: 400 } };
+  await show(sample);
+  const { member } = toList<JsonObject>(swapGrid?.records)[400] ?? {};
+  await expect.element(page.getByText(String(member), { exact: true })).toBeInViewport();
 });
 
 test("a long press chooses a row, and the tap that ends it changes nothing", async () => {

@@ -62,7 +62,7 @@ export class RowExpansion {
   canExpand({ path }: GridRow): boolean {
     const decoded = decodePath(path);
     if (!decoded) return false;
-    return !this.#host.isOffline || findPathIndex(decoded, this.#closed.value ?? []) >= 0;
+    return !this.#host.isReadOnly || findPathIndex(decoded, this.#closed.value ?? []) >= 0;
   }
 
   /**
@@ -70,7 +70,7 @@ export class RowExpansion {
    * if it did not answer.
    */
   async requestExpansion(paths: readonly MemberPath[]): Promise<boolean> {
-    if (this.#host.isOffline) return this.#reopen(paths);
+    if (this.#host.isReadOnly) return this.#reopen(paths);
     const wanted = this.#expanded.describeAlone(this.#expanded.selectNew(paths));
     if (!(await this.#ask(wanted))) return false;
     // The arrow of a row that did not open is to ask again.

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { openClient, SERVER, startClient } from "../../../tests/startClient.ts";
+import { FakeDevice } from "../device/FakeDevice.ts";
 
 test("back walks through the pages, and never out of the client", async () => {
   const { app, device } = await startClient();
@@ -107,4 +108,22 @@ test("without the right to them the news are not asked for", async () => {
   const { app } = await startClient({ server });
   await app.home.information.load();
   expect(server.requestsFor("kman/general")).toHaveLength(0);
+});
+
+test("help opens by itself only from a site that is there", async () => {
+  const server = new SampleServer();
+  server.fail("help/", { status: 404, times: 2 });
+  const { app } = await startClient({ server });
+  expect(app.home.help.topic).toBeUndefined();
+  expect(app.user.unexploredAreas).toMatchObject({ home: true });
+
+  const device = new FakeDevice((request) => server.answer(request));
+  device.app.mobileHelpUrl = "https://help.test/orvane/";
+  device.managed = { serverUrl: SERVER };
+  const { client } = await openClient({ device, server });
+  Object.assign(client.login, { userName: "demo", password: "demo" });
+  await client.login.loginButtonTapped();
+  await client.entered;
+  const address = "https://help.test/orvane/index.html?topic=1";
+  expect(client.app?.home.help.address).toBe(address);
 });

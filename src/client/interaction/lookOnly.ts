@@ -19,7 +19,8 @@ export function lookOnly(
   const forms = FORMS.map((name) => [name, host.features.hasFeature(name)]);
   features.setFeatureMap(Object.fromEntries(forms), undefined);
   const { baseUrl, closed, colorPalettes, dateRanges, messages, preferences } = host;
-  const { customViewScripts, isOffline, openDashboard, openPage, seriesColors, texts, user } = host;
+  const { customViewScripts, isOffline, isReadOnly, openDashboard, openPage } = host;
+  const { seriesColors, texts, user } = host;
   const own: WidgetHost = {
     baseUrl,
     closed,
@@ -29,6 +30,7 @@ export function lookOnly(
     preferences,
     customViewScripts,
     isOffline,
+    isReadOnly,
     openDashboard,
     openPage,
     seriesColors,

@@ -23,7 +23,7 @@ export async function sendDraft(
   // With a file goes only what describes it: the server takes it in without the open dashboard.
   const answer = file
     ? await connection.requestData(fields, { file, mask: texts.UPLOADING_PROGRESS })
-    : await dashboards.ask(fields);
+    : await dashboards.ask(fields, { isStatusEnough: draft.kind === "description" });
   const refusal = findRefusal(answer);
   if (refusal !== undefined) {
     void messages.alert("", refusal || texts.UNEXPECTED_UNKNOWN_ERROR);

@@ -40,7 +40,7 @@ export const Cell = observer(function Cell(props: Props) {
   return (
     <section
       className={classNames(
-        "widget-placeholder",
+        "widget-placeholder paper",
         className,
         isFilling && "cell-filling",
         isCovered && "cell-covered",

@@ -1,16 +1,19 @@
 import { autorun, computed } from "mobx";
 import { expect, onTestFinished, test } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { openClient, startClient } from "../../../tests/startClient.ts";
 import { FilterPanel } from "../filters/FilterPanel.ts";
+import { LocationFilterPage } from "./panel/LocationFilters.ts";
 
 const ANTWERP = { latitude: 51.2, longitude: 4.4 };
+const IRELAND = { value: "R-1", name: "Ireland" };
 const EUROPE = {
   southWest: { latitude: 35, longitude: -12 },
   northEast: { latitude: 58, longitude: 20 },
 };
 
-async function startAt(position: typeof ANTWERP | undefined, features = {}) {
-  const started = await startClient();
+async function startAt(position: typeof ANTWERP | undefined, features = {}, dataSet = 0) {
+  const started = await startClient({ dataSet });
   const { app, device, server } = started;
   device.locate = async () => position;
   app.features.flags = { ...app.features.flags, ...features };
@@ -221,6 +224,53 @@ test("members of a filter narrow the next search, and are kept", async () => {
   await panel.showTab("locations");
   expect(names()).toEqual(["Dublin", "Cork", "Limerick", "Galway"]);
   expect(app.user.locationFilters).toEqual({ "1 1": [{ name: "Ireland", value: "R-1" }] });
+});
+
+test.each([
+  [
+    "a server that wants no more than it knows",
+    {},
+    DATA_SET.strict,
+    { dimension: { "1 1": [IRELAND], "2 1": [] }, isExcluded: { "1 1": false, "2 1": false } },
+  ],
+  [
+    "a server without keys for filters",
+    { globalFilterSets: false },
+    DATA_SET.standard,
+    { dimension: { 1: [IRELAND], 2: [] } },
+  ],
+])(
+  "the members of a filter for places depend on the others of its kind, at %s",
+  async (...given) => {
+    const [, features, dataSet, selections] = given;
+    const { app, open, server } = await startAt(ANTWERP, features, dataSet);
+    app.user.locationFilters = { "1 1": [IRELAND] };
+    const panel = await open();
+    const [, department] = panel.filters.choices;
+    if (department) panel.openFilter(department);
+    await expect.poll(() => department?.picker.list.members).not.toEqual([]);
+    const [asked] = server.requestsFor("dashboard/listFilterMembers");
+    expect(JSON.parse(decodeURIComponent(asked?.fields.filterSelections ?? ""))).toEqual(
+      selections,
+    );
+    expect(asked?.fields).not.toHaveProperty("workspaceFilters");
+    expect(server.refusals).toEqual([]);
+  },
+);
+
+test("a filter for places that lets all pass again says so", async () => {
+  const { app, open, server } = await startAt(ANTWERP);
+  app.user.locationFilters = { "1 1": [IRELAND] };
+  const panel = await open();
+  const [region] = panel.filters.choices;
+  if (!region) throw new Error("No filter is offered.");
+  panel.openFilter(region);
+  region.clear();
+  panel.closeFilter(new LocationFilterPage(region));
+  expect(panel.filters.activeCount).toBe(0);
+  await panel.showTab("locations");
+  const { selections = "" } = server.requestsFor("location/getLocations").at(-1)?.fields ?? {};
+  expect(JSON.parse(selections)).toEqual({ dimension: { "1 1": ["*****ALL MEMBERS*****"] } });
 });
 
 test("places are applied with the filters of a dashboard, and kept only if that succeeds", async () => {

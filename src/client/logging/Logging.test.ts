@@ -294,3 +294,12 @@ test("a data set that can't tell its settings has nothing kept", async () => {
   log.error("Words");
   expect(sourcesIn(await readLog(started))).toEqual([]);
 });
+
+test("the log that an earlier client kept elsewhere is removed", async () => {
+  const server = new SampleServer();
+  const device = new FakeDevice((request) => server.answer(request));
+  device.texts.setItem("loggingStoreKey", "1,2");
+  for (const id of [1, 2]) device.texts.setItem(`loggingStoreKey-${id}`, "old figures");
+  await run({ previous: { device, server } });
+  expect(device.texts.all).not.toContain("old figures");
+});

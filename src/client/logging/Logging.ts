@@ -15,6 +15,8 @@ declare global {
   var DEBUG_MODE: boolean | undefined;
 }
 
+/** Where earlier clients kept the log among the device's texts. */
+const OLD_LOG = "loggingStoreKey";
 /** The first page comes first. */
 const SENDER_DELAY_MS = 3000;
 const LIMITS: LogLimits = { days: 7, entries: 250 };
@@ -47,6 +49,7 @@ export class Logging {
     connection.onExchange = this.#captureExchange;
     server.events.once("settingsloaded", (settings) => void this.#clean(settings));
     this.#tellFirstRun();
+    this.#dropOldLog();
     // The log is wanted most when there is no connection, so what sends it has to be here before.
     const timer = setTimeout(() => whenIdle(() => void loadSender()), SENDER_DELAY_MS);
     signal?.addEventListener("abort", () => clearTimeout(timer), { once: true });
@@ -96,6 +99,15 @@ export class Logging {
   async #clean({ logging }: StyleSettings): Promise<void> {
     if (logging === "disallowed") await this.#log.keepOnly([]);
     else if (!logging) await this.#log.keepOnly(["ERROR"]);
+  }
+
+  #dropOldLog(): void {
+    const { texts } = this.#entrance.device;
+    try {
+      if (texts.getItem(OLD_LOG)) new Shelf(texts, OLD_LOG).clear();
+    } catch (error) {
+      log.warn("The log of an earlier client could not be removed", error);
+    }
   }
 
   #tellFirstRun(): void {

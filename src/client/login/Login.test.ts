@@ -443,3 +443,15 @@ test("a rooted device is turned away where the data set says so", async () => {
   const { client } = await openClient({ device, server });
   await vi.waitFor(() => expect(client.login.isRefused).toBe(true));
 });
+
+test("where nobody knows the ways in, all are offered", async () => {
+  const { entrance, login, server } = await openLogin();
+  const offered = async (dataSet: number) => {
+    server.fail("authentication/styleSettings");
+    await entrance.server.choose(dataSet);
+    return [login.offersPassword, login.offersSingleSignOn];
+  };
+  expect(await offered(DATA_SET.singleSignOn)).toEqual([true, true]);
+  // This one has told before that there is no other way.
+  expect(await offered(0)).toEqual([true, false]);
+});

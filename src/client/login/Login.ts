@@ -97,7 +97,10 @@ export class Login {
   }
 
   get #federation(): string {
-    return this.#entrance.server.settings?.loginFederationSupport?.toLowerCase() ?? "";
+    const { settings } = this.#entrance.server;
+    // Where nobody knows the ways in, each may be the only one.
+    const known = settings && (settings.loginFederationSupport ?? "federatedandclassic");
+    return known?.toLowerCase() ?? "";
   }
 
   type(typed: { readonly userName: string } | { readonly password: string }): void {

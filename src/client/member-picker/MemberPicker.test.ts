@@ -87,6 +87,21 @@ test("what the server has chosen counts once, and the list names what was known 
   expect([chosen(), picker.selection.isChanged]).toEqual([["b"], false]);
 });
 
+test("a selection that may lack some is completed, unless the user has changed it", async () => {
+  const options = { selected: named("a"), isSelectedPartial: true };
+  const page = { members: named("a", "b", "c"), selected: named("a", "b") };
+  for (const [tapped, expected] of [
+    [[], ["a", "b"]],
+    [named("c"), ["a", "c"]],
+  ]) {
+    const { picker, answer, chosen } = start(options);
+    void picker.load();
+    for (const member of tapped as Member[]) picker.tap(member);
+    await answer(0, page);
+    expect(chosen()).toEqual(expected);
+  }
+});
+
 test.each([
   ["several", {}, ["a", "b"]],
   ["one in place of the other", { isSingle: true }, ["b"]],

@@ -10,6 +10,8 @@ export interface PickerOptions extends SelectionRules {
   readonly ask: AskForMembers;
   /** The members chosen already. Without them, the first answer tells. */
   readonly selected?: readonly Member[] | undefined;
+  /** There may be more of them, which the first answer tells. */
+  readonly isSelectedPartial?: boolean | undefined;
   /** Names the list of chosen members; "{0}" stands for their number. */
   readonly selectedFormat?: string | undefined;
   /** Names a first row for all members. It is ticked as long as no member is. */
@@ -44,7 +46,7 @@ export class MemberPicker {
   constructor(texts: () => Texts, options: PickerOptions) {
     this.#texts = texts;
     this.#options = options;
-    this.#isSelectionKnown = options.selected !== undefined;
+    this.#isSelectionKnown = options.selected !== undefined && !options.isSelectedPartial;
     this.header = new SearchHeader(texts, options.title);
     this.header.placeholder = `${texts().SEARCH} ${options.title}`;
     this.header.allowSearch = !options.isReadOnly;
@@ -147,7 +149,7 @@ export class MemberPicker {
 
   #take(page: MemberPage | undefined): void {
     if (!page) return;
-    if (!this.#isSelectionKnown && page.selected) {
+    if (!this.#isSelectionKnown && page.selected && !this.selection.isChanged) {
       this.selection.begin(page.selected);
       this.#isSelectionKnown = true;
     }

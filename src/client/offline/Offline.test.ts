@@ -11,6 +11,7 @@ import {
 import { FakeDevice } from "../device/FakeDevice.ts";
 import { GridContent } from "../grid-widgets/GridContent.ts";
 import { WidgetCard } from "../interaction/widget/WidgetCard.ts";
+import { openingOf } from "./copies/DashboardCopy.ts";
 import { IDS, startOffline } from "./offlineFixture.ts";
 
 /** Comes back without a line and a sign-in, and opens the only dashboard in the first folder. */
@@ -154,3 +155,13 @@ test("a device that keeps nothing shows no folders, and does not fail", async ()
   await expect.poll(() => client.app?.offline.saved.isUnreadable).toBe(true);
   expect(client.app?.offline.saved.folders).toEqual([]);
 });
+
+test.each([true, false])(
+  "a copy that tells of its rows alone has them open without a session: %s",
+  async (supportsRowExpansion) => {
+    const { app } = await startOffline();
+    app.features.flags = {};
+    const { copy } = openingOf({ widgets: [], supportsRowExpansion }, app);
+    expect(copy?.features.hasFeature("gridExpansion")).toBe(supportsRowExpansion);
+  },
+);

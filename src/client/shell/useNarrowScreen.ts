@@ -2,7 +2,7 @@ import { useSyncExternalStore } from "react";
 import { readRemPx } from "../../shared/ui/textScale.ts";
 
 /** Below this width a page's tools do not fit beside its title. Larger text needs more room. */
-const NARROW_REM = 39;
+const NARROW_REM = 625 / 16;
 
 /** Whether the screen has no room for more than a title at the top, at the user's size of text. */
 export function useNarrowScreen(): boolean {

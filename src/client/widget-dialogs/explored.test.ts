@@ -5,7 +5,7 @@ import { settle } from "../dashboard/dashboardFixture.ts";
 import { FilterPanel } from "../filters/FilterPanel.ts";
 import { readTooltipData } from "../interaction/widget/tooltipData.ts";
 import { DateDialog } from "./dates/DateDialog.ts";
-import { openWidget } from "./dialogFixture.ts";
+import { openWidget, parameterOf } from "./dialogFixture.ts";
 import type { By } from "./groups/bys.ts";
 import { GroupsDialog } from "./groups/GroupsDialog.ts";
 import type { MeasureEntry } from "./measures/entries.ts";
@@ -73,7 +73,7 @@ test("of a widget's own dates and those of the dashboard, the later choice count
   expect(begin()).toContain("2026-12-19");
 });
 
-test("the settings name what the dashboard's prices convert the figures by", async () => {
+test("what the settings show of the dashboard's prices becomes the widget's own as they are applied", async () => {
   const { app, dashboard, filter, pick, updates, widget } = await explore();
   const open = () => new SettingsDialog(app, dashboard, widget);
   const none = open().equivs.selection?.text;
@@ -83,7 +83,7 @@ test("the settings name what the dashboard's prices convert the figures by", asy
   expect([none, dialog.equivs.selection?.value]).toEqual(["None", "2023"]);
   await pick(dialog.chartTypes, "Bars");
   await dialog.panel.apply();
-  expect(updates().at(-1)?.widgets).not.toContain("appliedEquiv");
+  expect(parameterOf(updates().at(-1))).toMatchObject({ appliedEquiv: "2023" });
   // The widget alone can do without.
   const again = open();
   await pick(again.equivs, "None");
@@ -100,7 +100,9 @@ test("another type of widget costs no measure", async () => {
     const type = picker.types.find(({ displayName }) => displayName === name);
     if (type) await picker.choose(type);
   };
-  const measures = [1, 2].map((measureId) => ({ type: "measure", measureId, isHidden: false }));
+  const unsaid = { exceptionType: null, groupId: null, seriesId: null, cubeId: null };
+  const measure = { type: "measure", isHidden: false, isTemporal: null, isAdded: true, ...unsaid };
+  const measures = [1, 2].map((measureId) => ({ ...measure, measureId }));
   await dashboard.update(widget, { downLevel: { measures } });
   const before = names();
   expect(before.length).toBeGreaterThan(1);

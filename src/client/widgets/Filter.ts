@@ -1,6 +1,7 @@
 import type { JsonObject } from "../../shared/core/json.ts";
 import { flag, json, number, recordOf, text } from "../../shared/core/records.ts";
 import type { Texts } from "../../shared/text/texts.ts";
+import { keyTextOf } from "./keyDimension.ts";
 import { markExcluded } from "./markExcluded.ts";
 
 export interface FilterMember {
@@ -19,8 +20,9 @@ export type FilterOption =
       readonly selected?: boolean;
     };
 
-/** What the server lets the user do with a filter. Without a word of it, members can be chosen. */
+/** What the server lets the user do with a filter. Members can always be chosen. */
 interface FilterPermissions {
+  /** Clear it with one tap. Without a word of it, that is allowed. */
   readonly edit?: boolean;
   readonly remove?: boolean;
 }
@@ -102,6 +104,12 @@ export class Filter extends recordOf({
 
   get isExcluded(): boolean {
     return this.isExclude || this.dimFilterType === "exclude";
+  }
+
+  /** The key and the dimension of its members, without the collection that they may be of. */
+  get keyDimension(): string {
+    const { type, keyId, dimId, properties } = this;
+    return keyTextOf(type === OLD_MEMBER_FILTER ? (properties ?? {}) : { keyId, dimId });
   }
 
   /** The ids of what the filter is about, in one text. */

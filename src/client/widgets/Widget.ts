@@ -1,10 +1,10 @@
-import { isObject, type JsonObject, toObject } from "../../shared/core/json.ts";
+import { isObject, type JsonObject, toObject, withoutNulls } from "../../shared/core/json.ts";
+import { readAmount } from "../../shared/core/readers.ts";
 import {
   field,
   flag,
   json,
   list,
-  number,
   object,
   recordOf,
   text,
@@ -95,7 +95,7 @@ export class Widget extends recordOf({
   customVisualizationHTML: json<string>(),
   customVisualizationMessage: json<string>(),
   tabs: list<JsonObject>(),
-  activeTab: number(),
+  activeTab: field(readAmount),
   /** The chart works out its axis ticks itself. */
   forceTickCalculations: unsaved(flag()),
 }) {
@@ -155,7 +155,7 @@ export class Widget extends recordOf({
       "hideXAxis",
     ];
     const fromProperties = names.map((name) => [name, this.properties?.[name]]);
-    return { ...Object.fromEntries(fromProperties), ...structuredClone(info) };
+    return { ...Object.fromEntries(fromProperties), ...structuredClone(withoutNulls(info)) };
   }
 }
 

@@ -120,6 +120,8 @@ export interface WidgetHost {
   readonly preferences: DashboardPreferences;
   /** Nothing can be asked of the server. */
   readonly isOffline: boolean;
+  /** Nothing that the dashboard shows can be changed: it is a copy, or the preview of a layout. */
+  readonly isReadOnly: boolean;
   /** A finger moves the whole dashboard, also where it lies on a widget. */
   readonly isPanned?: boolean;
   /** Nothing inside the page scrolls by itself. */

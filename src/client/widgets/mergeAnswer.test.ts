@@ -11,12 +11,13 @@ function merge(before: JsonObject, answer: JsonObject, options?: MergeOptions) {
 }
 
 test("an answer changes only what it mentions, and says nothing by leaving it empty", () => {
-  const { widget } = merge(
-    { title: "Sales", isLoaded: true, message: "No data", grid: { rows: 1 } },
-    { title: null, chart: { series: [] } },
+  const shown = { title: "Sales", isLoaded: true, chart: { series: [] } };
+  const { parameters, widget } = merge(
+    { ...shown, message: "No data", grid: { rows: 1 }, expandedHostCodes: ["a"] },
+    { title: null, chart: null, expandedHostCodes: null, grid: { rows: 2 } },
   );
-  expect(widget).toMatchObject({ title: "Sales", isLoaded: true, grid: { rows: 1 }, message: "" });
-  expect(widget.chart).toEqual({ series: [] });
+  expect(widget).toMatchObject({ ...shown, grid: { rows: 2 }, message: "" });
+  expect(parameters.getWidgetParameter(7, "expandedHostCodes")).toEqual(["a"]);
 });
 
 test.each([[null], [{ mode: "chart" }], [undefined]])(
@@ -28,10 +29,27 @@ test.each([[null], [{ mode: "chart" }], [undefined]])(
   },
 );
 
-test("of several forms of rows the first counts", () => {
+test("a setting that is not sent is off, but a widget keeps its place, its form and its links", () => {
+  const own = { layoutConfig: [{ breakpointName: "mobile" }], mode: "grid" };
+  const links = { isPinned: true, contentTitle: "More" };
+  const { widget } = merge(
+    { properties: { ...own, hideLegend: true, hideGridTotals: true, widgetContent: links } },
+    { chartDirty: false, properties: { hideLegend: null, layoutConfig: null, showDateIcon: true } },
+  );
+  expect(widget.properties).toEqual({
+    ...own,
+    showDateIcon: true,
+    disableFocusHighlighting: true,
+    widgetContent: { isPinned: true },
+  });
+});
+
+test("of several forms of rows the first that is there counts", () => {
   const { widget } = merge({ expandedGrid: { old: 1 } }, { swapGrid: { a: 1 }, expandedGrid: {} });
   expect(widget.swapGrid).toEqual({ a: 1 });
   expect(widget.expandedGrid).toEqual({ old: 1 });
+  const older = merge({ grid: { old: 1 } }, { grid: null, swapGrid: { a: 1 } }).widget;
+  expect(older).toMatchObject({ grid: { old: 1 }, swapGrid: { a: 1 } });
 });
 
 test.each<[string, JsonObject, JsonObject, string]>([

@@ -1,4 +1,4 @@
-import { isObject, type JsonObject, toObject } from "../../shared/core/json.ts";
+import { isObject, type JsonObject, toObject, withoutNulls } from "../../shared/core/json.ts";
 import { Widget, type WidgetContext, type WidgetProperties } from "./Widget.ts";
 import type { WidgetParameters } from "./WidgetParameters.ts";
 
@@ -9,22 +9,13 @@ export interface MergeOptions {
   readonly isGoto?: boolean;
   /** The answer brings the form that is not on show. Each widget goes on showing its own. */
   readonly useLocalMode?: boolean;
+  /** With a complaint beside it, the widget is not what was asked for, and stays as it is. */
+  readonly isAllOrNothing?: boolean;
 }
 
 type Answer = { [name: string]: unknown };
 
-/** An answer says nothing new of these by leaving them empty. */
-const KEPT_WHEN_EMPTY = [
-  "isLoaded",
-  "title",
-  "linkedSourceWidgets",
-  "dashboardLinks",
-  "filters",
-  "chartDirty",
-  "gridDirty",
-];
-
-/** An answer holds its rows in one of these forms; only the first counts. */
+/** An answer holds its rows in one of these forms; only the first that is there counts. */
 const GRIDS = ["grid", "swapGrid", "expandedGrid"];
 
 /** Parts of the context that are never mixed from an old and a new one. */
@@ -51,32 +42,39 @@ export function succeedWidget(
   answer: JsonObject,
   parameters: WidgetParameters,
 ): Widget {
-  const kept = OF_THE_PLACE.filter((name) => name in properties);
-  const place = Object.fromEntries(kept.map((name) => [name, properties[name]]));
   return createWidget(
-    { ...answer, properties: { ...place, ...toObject(answer.properties) } },
+    {
+      ...answer,
+      properties: { ...placeIn(properties), ...withoutNulls(toObject(answer.properties)) },
+    },
     parameters,
   );
+}
+
+function placeIn(properties: WidgetProperties): WidgetProperties {
+  const kept = OF_THE_PLACE.filter((name) => name in properties);
+  return Object.fromEntries(kept.map((name) => [name, properties[name]]));
 }
 
 /** Takes an answer over into a widget's record. What the answer does not mention stays. */
 export function mergeAnswer(
   widget: Widget,
-  answer: JsonObject,
+  given: JsonObject,
   parameters: WidgetParameters,
   options: MergeOptions = {},
 ): void {
+  const answer = withoutNulls(given);
   // A message stands in place of data until an answer comes without one.
   const taken: Answer = { ...answer, message: answer.message };
   const { customVisualizationHTML, customVisualizationMessage } = answer;
-  if (isGiven(customVisualizationHTML) || isGiven(customVisualizationMessage)) {
+  if (customVisualizationHTML !== undefined || customVisualizationMessage !== undefined) {
     Object.assign(taken, { customVisualizationHTML, customVisualizationMessage });
   }
+  const grid = GRIDS.find((name) => name in answer);
   const ignored = [
     "id",
     "type",
-    ...KEPT_WHEN_EMPTY.filter((name) => (answer[name] ?? null) === null),
-    ...GRIDS.filter((name) => name in answer).slice(1),
+    ...GRIDS.filter((name) => name !== grid),
     ...(options.keepExpansions ? EXPANSIONS : []),
   ];
   for (const name of ignored) delete taken[name];
@@ -84,7 +82,7 @@ export function mergeAnswer(
   if ("chart" in taken && !options.isGoto) taken.chart = withoutSelection(taken.chart);
   if (isObject(taken.properties)) {
     if (hasDynamicScaling(taken.properties)) widget.forceTickCalculations = true;
-    taken.properties = mergeProperties(widget, taken, taken.properties, options);
+    taken.properties = mergeProperties(widget, taken, withoutNulls(taken.properties), options);
   } else {
     delete taken.properties;
   }
@@ -95,10 +93,6 @@ export function mergeAnswer(
     if (name in taken) parameters.updateWidgetParameter(widget.id, name, toList(taken[name]));
   }
   widget.merge(taken);
-}
-
-function isGiven(value: unknown): boolean {
-  return value !== undefined && value !== null;
 }
 
 function toList(value: unknown): readonly unknown[] | undefined {
@@ -118,8 +112,9 @@ function hasDynamicScaling(properties: JsonObject | undefined): boolean {
   return properties !== undefined && "dynamicAxisScaling" in properties;
 }
 
+/** A setting that is not sent is off. Only buttons are told what has changed of them. */
 function mergeProperties(
-  { kind, properties: current, chartDirty }: Widget,
+  { kind, properties: current = {}, chartDirty }: Widget,
   answer: Answer,
   given: WidgetProperties,
   options: MergeOptions,
@@ -128,13 +123,12 @@ function mergeProperties(
   const knowsMode =
     !options.useLocalMode &&
     ((answer.chartDirty ?? chartDirty) !== undefined || given.mode === "other");
-  const isPinned = current?.widgetContent?.isPinned;
+  const { mode, widgetContent: { isPinned } = {} } = current;
   return {
-    ...current,
-    ...(kind === "button" && { filtersAreApplied: false }),
+    ...(kind === "button" ? { ...current, filtersAreApplied: false } : placeIn(current)),
     ...given,
     ...(!options.isGoto && { disableFocusHighlighting: true }),
-    ...(!knowsMode && current?.mode && { mode: current.mode }),
+    ...(mode && !(knowsMode && given.mode) && { mode }),
     ...(isPinned !== undefined && { widgetContent: { ...given.widgetContent, isPinned } }),
   };
 }

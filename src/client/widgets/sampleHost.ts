@@ -31,6 +31,9 @@ export function sampleHost(
     filters: [],
     preferences: {},
     isOffline: false,
+    get isReadOnly() {
+      return this.isOffline;
+    },
     disabled: {},
     events: new Events<WidgetEvents>(),
     closed: new AbortController().signal,

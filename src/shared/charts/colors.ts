@@ -90,7 +90,8 @@ function luminanceOf({ red, green, blue }: Rgb): number {
   return 0.2126 * channel(red) + 0.7152 * channel(green) + 0.0722 * channel(blue);
 }
 
-function contrastOf(one: Rgb, other: Rgb): number {
+/** From 1 for the same to 21 for black on white, as guidelines for readable text count it. */
+export function contrastOf(one: Rgb, other: Rgb): number {
   const [first, second] = [luminanceOf(one), luminanceOf(other)];
   return (Math.max(first, second) + 0.05) / (Math.min(first, second) + 0.05);
 }

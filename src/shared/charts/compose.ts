@@ -13,6 +13,9 @@ const composers = new Map<string, Compose>([
   ...roundTypes.map((type) => [type, composeRound] as const),
 ]);
 
+/** All types of series that can come first in a chart. */
+export const seriesTypes: readonly string[] = [...composers.keys()];
+
 export const compose: Compose = (input, before) => {
   const type = input.options.series?.[0]?.type ?? DEFAULT_TYPE;
   const composer = composers.get(type);

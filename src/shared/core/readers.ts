@@ -21,6 +21,10 @@ export const readMoment: Reader<Date> = (given) => {
 export const readWord: Reader<string> = (given) =>
   typeof given === "number" ? String(given) : readText(given);
 
+/** A number or a text: whoever sent it gets it back as it came. */
+export const readId: Reader<number | string> = (given) =>
+  typeof given === "number" ? given : readText(given);
+
 /** A number that some servers send as a text. */
 export const readAmount: Reader<number> = (given) => {
   const amount = typeof given === "string" && given.trim() !== "" ? Number(given) : given;

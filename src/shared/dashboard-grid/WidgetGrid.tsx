@@ -2,18 +2,16 @@ import { type CSSProperties, useMemo, useRef } from "react";
 import { classNames } from "../ui/classNames.ts";
 import type { BreakpointConfig } from "./breakpoints.ts";
 import { DashboardGridLayout } from "./DashboardGridLayout.tsx";
-import type { Direction, GridItems, GridRules, LayoutItem } from "./layout/layoutItems.ts";
+import type { Direction, GridItems, LayoutItem } from "./layout/layoutItems.ts";
 import type { GestureCallback } from "./settings.ts";
 import { type DynamicWidgetEntry, layoutItemOf } from "./widgetEntries.ts";
 
-export interface WidgetGridProps {
+interface WidgetGridProps {
   widgets: readonly DynamicWidgetEntry[];
   /** The grid of the dashboard itself, not one in a tab. */
   isRoot?: boolean;
   /** The background of the grid. */
   style?: CSSProperties;
-  /** Without them, widgets may lie over each other. */
-  rules?: Partial<Pick<GridRules, "overlappingWidgets" | "preventCollision">>;
   /** Widgets are dragged by their elements of class `widget-drag-handle`. */
   useEmbeddedWidgets?: boolean;
 }
@@ -55,7 +53,7 @@ const RESIZE_HANDLES: readonly Direction[] = ["s", "se", "e"];
 
 /** Widgets in their places on a free grid, whose changes the host is told of. */
 export function WidgetGrid(props: Props) {
-  const { config, width, widgets, isRoot, style, rules, useEmbeddedWidgets } = props;
+  const { config, width, widgets, isRoot, style, useEmbeddedWidgets } = props;
   const { onChange, onDrag, onGridLines } = props;
   const outer = useRef<HTMLDivElement>(null);
   const hasLines = useRef(false);
@@ -113,7 +111,6 @@ export function WidgetGrid(props: Props) {
           width={width}
           resizeHandles={RESIZE_HANDLES}
           preventCollision
-          {...rules}
           onResizeStart={() => showLines(true)}
           onResizeStop={report}
           onDragStart={press}

@@ -151,7 +151,6 @@ export const chinese: Record<TextKey, string> = {
   ADD_WIDGETS_TO_LAYOUT_SUGGESTION: "此布局中没有小部件。请编辑布局以添加小部件。",
   MOVE_DASHBOARDS: "移动仪表板",
   DASHBOARD_SAVED_IN: "已保存到 {0}",
-  DASHBOARD_SAVE_ELSEWHERE: "服务器将替换另一个名为“{0}”的文件夹中的仪表板。请选择其他名称。",
   DASHBOARD_SAVED_SUCCESS: "仪表板已成功保存。",
   DASHBOARD_SAVED_FAILURE: "无法保存仪表板。请确认您拥有发布权限。",
   DASHBOARD_FAVORITE_FAILURE: "无法更新您的收藏夹。",

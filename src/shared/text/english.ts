@@ -155,8 +155,6 @@ export const english = {
     "There are no widgets in this layout. Edit the layout to add some.",
   MOVE_DASHBOARDS: "Move Dashboards",
   DASHBOARD_SAVED_IN: "Saved in {0}",
-  DASHBOARD_SAVE_ELSEWHERE:
-    "The server would replace a dashboard in another folder named “{0}”. Please choose another name.",
   DASHBOARD_SAVED_SUCCESS: "Dashboard Saved Successfully.",
   DASHBOARD_SAVED_FAILURE:
     "Dashboard cannot be saved successfully. Ensure that you have publishing privileges.",

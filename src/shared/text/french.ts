@@ -157,8 +157,6 @@ export const french: Record<TextKey, string> = {
     "Cette disposition ne contient aucun widget. Modifiez-la pour en ajouter.",
   MOVE_DASHBOARDS: "Déplacer des tableaux de bord",
   DASHBOARD_SAVED_IN: "Enregistré dans {0}",
-  DASHBOARD_SAVE_ELSEWHERE:
-    "Le serveur remplacerait un tableau de bord dans un autre dossier nommé « {0} ». Choisissez un autre nom.",
   DASHBOARD_SAVED_SUCCESS: "Le tableau de bord a été enregistré.",
   DASHBOARD_SAVED_FAILURE:
     "Impossible d’enregistrer le tableau de bord. Vérifiez que vous disposez des droits de publication.",

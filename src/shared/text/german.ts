@@ -159,8 +159,6 @@ export const german: Record<TextKey, string> = {
     "Dieses Layout enthält keine Widgets. Bearbeiten Sie das Layout, um welche hinzuzufügen.",
   MOVE_DASHBOARDS: "Dashboards verschieben",
   DASHBOARD_SAVED_IN: "Gespeichert in {0}",
-  DASHBOARD_SAVE_ELSEWHERE:
-    "Der Server würde ein Dashboard in einem anderen Ordner namens „{0}“ ersetzen. Bitte wählen Sie einen anderen Namen.",
   DASHBOARD_SAVED_SUCCESS: "Das Dashboard wurde gespeichert.",
   DASHBOARD_SAVED_FAILURE:
     "Das Dashboard konnte nicht gespeichert werden. Vergewissern Sie sich, dass Sie Veröffentlichungsrechte haben.",

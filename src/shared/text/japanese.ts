@@ -157,8 +157,6 @@ export const japanese: Record<TextKey, string> = {
     "このレイアウトにウィジェットはありません。レイアウトを編集して追加してください。",
   MOVE_DASHBOARDS: "ダッシュボードの移動",
   DASHBOARD_SAVED_IN: "{0} に保存しました",
-  DASHBOARD_SAVE_ELSEWHERE:
-    "サーバーは「{0}」という名前の別のフォルダーにあるダッシュボードを置き換えようとしています。別の名前を選択してください。",
   DASHBOARD_SAVED_SUCCESS: "ダッシュボードを保存しました。",
   DASHBOARD_SAVED_FAILURE:
     "ダッシュボードを保存できませんでした。公開する権限があることを確認してください。",

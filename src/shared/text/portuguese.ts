@@ -154,8 +154,6 @@ export const portuguese: Record<TextKey, string> = {
     "Não há widgets neste layout. Edite o layout para adicionar alguns.",
   MOVE_DASHBOARDS: "Mover painéis",
   DASHBOARD_SAVED_IN: "Salvo em {0}",
-  DASHBOARD_SAVE_ELSEWHERE:
-    "O servidor substituiria um dashboard em outra pasta chamada “{0}”. Escolha outro nome.",
   DASHBOARD_SAVED_SUCCESS: "Painel salvo com sucesso.",
   DASHBOARD_SAVED_FAILURE:
     "Não foi possível salvar o painel. Verifique se você tem permissão de publicação.",

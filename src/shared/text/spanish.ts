@@ -157,8 +157,6 @@ export const spanish: Record<TextKey, string> = {
     "No hay widgets en este diseño. Edite el diseño para añadir alguno.",
   MOVE_DASHBOARDS: "Mover paneles",
   DASHBOARD_SAVED_IN: "Guardado en {0}",
-  DASHBOARD_SAVE_ELSEWHERE:
-    "El servidor reemplazaría un dashboard de otra carpeta llamada «{0}». Elija otro nombre.",
   DASHBOARD_SAVED_SUCCESS: "El panel se ha guardado correctamente.",
   DASHBOARD_SAVED_FAILURE:
     "No se ha podido guardar el panel. Asegúrese de que tiene permisos de publicación.",

@@ -15,7 +15,12 @@ export function Button({ kind = "quiet", className, onPress, ...others }: Props)
     <button
       type="button"
       {...others}
-      className={classNames("button", `button-${kind}`, className)}
+      className={classNames(
+        "button",
+        `button-${kind}`,
+        kind === "primary" && "secondary-background-color secondary-font-color",
+        className,
+      )}
       onClick={onPress}
     />
   );

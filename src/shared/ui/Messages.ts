@@ -70,7 +70,7 @@ export class Messages {
     message: string,
     buttons: readonly MessageButton[],
     {
-      className = "orvane-dialog orvane-message-box",
+      className = "primary-background-color primary-font-color orvane-dialog orvane-message-box",
       ...more
     }: { className?: string; isFirm?: boolean; option?: MessageOption } = {},
   ): Promise<string | undefined> {

@@ -108,7 +108,9 @@ test("what the server refuses to mark is as before, and the badge is counted ane
   for (const notification of unread) history.toggle(notification);
   server.fail(MARK_READ, {
     status: 200,
-    body: unread.map(({ id }) => (id === first?.id ? { id, ErrorMessage: "" } : { id })),
+    body: unread.map(({ id }) =>
+      id === first?.id ? { id, ErrorMessage: "" } : { id, errorMessage: null },
+    ),
   });
   const marked = history.markSelected(true);
   expect(history.selected.every(({ isRead }) => isRead)).toBe(true);

@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
+import { SampleServer } from "../../../../sample-server/SampleServer.ts";
 import { openClient, SERVER, startClient } from "../../../../tests/startClient.ts";
+import { FakeDevice } from "../../device/FakeDevice.ts";
 import { isIntent, routeTo } from "./Links.ts";
 import { parseLink } from "./parseLink.ts";
 
@@ -163,4 +165,32 @@ test("a link signs nobody out unasked, and leaves the automatic sign-in as it is
   expect(server.index).toBe(1);
   expect(user.rememberMe).toBe(true);
   expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
+});
+
+test.each(["https://server.test:443/server", "https://Server.Test/Übersicht/"])(
+  "at %s, a link to that address asks nothing",
+  async (address) => {
+    const { client, device } = await openClient();
+    client.entrance.user.serverURL = address;
+    void client.links.openUrl(`${address}/viewer?id=${ID}`, { allowsWebSchemes: true });
+    expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
+  },
+);
+
+test("a link of the server's own chooses the place that it names, but an alert's does not", async () => {
+  const { app } = await startClient();
+  const link = `${SERVER}/viewer?id=${ID}&locationSelectionHostCode=S-08`;
+  await app.links.openUrl(link, { allowsWebSchemes: true, choosesPlace: false });
+  expect(app.user.selectedLocations).toBeUndefined();
+  await app.links.openUrl(link, { allowsWebSchemes: true });
+  expect(app.user.selectedLocations).toMatchObject([{ hostCode: "S-08" }]);
+});
+
+test("the page can be opened with a link, which is followed once", async () => {
+  const server = new SampleServer();
+  const device = new FakeDevice((request) => server.answer(request));
+  device.page.address += `?open=${encodeURIComponent(`orvane://?id=${ID}`)}`;
+  await openClient({ device, server });
+  expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
+  expect(device.page.address).not.toContain("open");
 });

@@ -1,4 +1,5 @@
 import { log } from "../../../shared/core/log.ts";
+import { decode } from "../../catalogue/paths.ts";
 import type { Entrance } from "../../connection/Entrance.ts";
 import type { StoredLocation } from "../../connection/User.ts";
 import type { DashboardToOpen } from "../../dashboard/references.ts";
@@ -33,6 +34,15 @@ export function isIntent(extras: IntentExtras): boolean {
   return namesDashboard(extras) || Boolean(extras.locationSelectionHostCode);
 }
 
+interface LinkOptions {
+  /** Callers that vouch for the link may bring one with the web's own schemes. */
+  readonly allowsWebSchemes?: boolean | undefined;
+  /** False: the place that the link names is passed over. */
+  readonly choosesPlace?: boolean | undefined;
+  /** What the caller knows beyond the link of how the dashboard is to show. */
+  readonly more?: DashboardToOpen;
+}
+
 /** What an entry of the history remembers while nobody is signed in. */
 interface WaitingState {
   readonly location?: StoredLocation;
@@ -51,16 +61,9 @@ export class Links {
     this.#getApp = getApp;
   }
 
-  /**
-   * Opens the dashboard that a link names, once the user is signed in where it lies. A link with
-   * the web's own schemes is taken only from callers that vouch for it. They may know more of how
-   * the dashboard is to show than the link says.
-   */
-  readonly openUrl = async (
-    link: string,
-    allowsWebSchemes = false,
-    more: DashboardToOpen = {},
-  ): Promise<void> => {
+  /** Opens the dashboard that a link names, once the user is signed in where it lies. */
+  readonly openUrl = async (link: string, options: LinkOptions = {}): Promise<void> => {
+    const { allowsWebSchemes = false, choosesPlace = true, more } = options;
     log.trace(`Attempting to open URL: ${redactLinks(link)}`);
     if (!SCHEME.test(link) && !allowsWebSchemes) return;
     const parsed = parseLink(link.replace(SCHEME, ""), this.#entrance.connection.scheme);
@@ -71,8 +74,7 @@ export class Links {
     if (target !== "here" && !(await this.#askToLeave(parsed, target))) return;
     // Nothing of the old session goes to the link's server.
     if (target !== "here") this.#entrance.session.leave();
-    // The client's own callers name dashboards only.
-    this.#show(route, allowsWebSchemes ? undefined : parsed.location);
+    this.#show(route, choosesPlace ? parsed.location : undefined);
     if (target === "here") return;
     const { server } = this.#entrance;
     await server.connect(parsed.address || server.address, parsed.dataSetName);
@@ -100,8 +102,9 @@ export class Links {
   /** The address is the server's at which the user is; one known as secure needs no mention of it. */
   #isHere(address: string): boolean {
     const { connection, server } = this.#entrance;
-    const here = connection.baseUrlOf(server.address).toLowerCase();
-    return address === "" || address === here || address.replace("http:", "https:") === here;
+    const here = comparedAddress(connection.baseUrlOf(server.address));
+    const named = [address, address.replace("http:", "https:")].map(comparedAddress);
+    return address === "" || named.includes(here);
   }
 
   #targetOf({ address, dataSetName }: ParsedLink): Target {
@@ -166,6 +169,13 @@ export class Links {
     );
     return answer === "login";
   }
+}
+
+/** The same for an address with or without its usual port, with letters as typed or encoded. */
+function comparedAddress(address: string): string {
+  if (!URL.canParse(address)) return address;
+  const { origin, pathname } = new URL(address);
+  return `${origin}${decode(pathname) ?? pathname}`.toLowerCase().replace(/\/+$/, "");
 }
 
 /** The route that opens a dashboard; without one, the first page. */

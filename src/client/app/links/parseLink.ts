@@ -1,9 +1,17 @@
+import { decode } from "../../catalogue/paths.ts";
 import type { Scheme } from "../../connection/addresses.ts";
 import type { StoredLocation } from "../../connection/User.ts";
 import type { DashboardToOpen } from "../../dashboard/references.ts";
+import type { Page } from "../../device/Device.ts";
 
 /** Stands in the client's address before a link that another page wants opened here. */
 export const LINK = "#open/";
+
+/** The one that the page was opened with, there or as `?open=`. Empty if it can't be read. */
+export function findLink({ address, hash }: Page): string | undefined {
+  if (hash.startsWith(LINK)) return decode(hash.slice(LINK.length)) ?? "";
+  return new URL(address).searchParams.get("open") ?? undefined;
+}
 
 /** What a link to a dashboard says. */
 export interface ParsedLink {

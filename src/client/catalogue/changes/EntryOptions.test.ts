@@ -1,11 +1,12 @@
 import { expect, test } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { startFilled } from "../catalogue-fixture.ts";
 
 type Started = Awaited<ReturnType<typeof startFilled>>;
 
 /** The client in a folder of the sample server. */
-async function startIn(path: string) {
-  const started = await startFilled();
+async function startIn(path: string, dataSet?: number) {
+  const started = await startFilled(dataSet === undefined ? {} : { dataSet });
   started.app.catalogue.goTo(path);
   await expect.poll(() => started.app.catalogue.listing.entries.length).toBeGreaterThan(0);
   return started;
@@ -40,7 +41,7 @@ const treeRequests = ({ server }: Started) =>
   server.requestsFor("dashboard/tree").map(({ fields }) => fields);
 
 test("a renamed folder has its new name in the list and its path", async () => {
-  const started = await startIn("/Published/");
+  const started = await startIn("/Published/", DATA_SET.strict);
   const prompt = await rename(started, "Sales Reports", "North America");
   expect(prompt?.panel.isOpen).toBe(false);
   expect(treeRequests(started)).toMatchObject([
@@ -54,6 +55,7 @@ test("a renamed folder has its new name in the list and its path", async () => {
 
   started.app.catalogue.goTo("/Published/North America/");
   await expect.poll(() => started.app.catalogue.title).toBe("North America");
+  expect(started.server.refusals).toEqual([]);
 });
 
 test.each([..."$&+\\;=@#?/\":'", ""])("the name %j is refused before it is sent", async (bad) => {
@@ -138,7 +140,7 @@ test("the question shows a name as it is written", async () => {
 });
 
 test("there is one home at a time, and it can be given up", async () => {
-  const started = await startIn("/Published/");
+  const started = await startIn("/Published/", DATA_SET.strict);
   const { catalogue, messages } = started.app;
   const homes = () => catalogue.listing.entries.filter(({ isHome }) => isHome);
   for (const name of ["Returns Desk", "Sales Overview"]) {
@@ -149,7 +151,8 @@ test("there is one home at a time, and it can be given up", async () => {
   choose(started, "Sales Overview", "setHomeDashboardContainer");
   messages.closeBox("yes");
   await expect.poll(homes).toEqual([]);
-  expect(treeRequests(started).at(-1)?.treeAction).toBe("removehome");
+  expect(treeRequests(started).at(-1)).toMatchObject({ treeAction: "removehome", id: "0" });
+  expect(started.server.refusals).toEqual([]);
 });
 
 const HOME = "setHomeDashboardContainer";

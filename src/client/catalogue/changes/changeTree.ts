@@ -23,8 +23,8 @@ interface TreeAnswer {
 
 /** Changes folders or dashboards at the server. If it refuses, the user is told, and nothing is given. */
 export async function changeTree(app: App, change: TreeChange): Promise<TreeAnswer | undefined> {
-  const { connection, messages } = app;
-  const answer = await connection.requestData<TreeAnswer>({
+  const { connection, dashboards, messages } = app;
+  const answer = await dashboards.ask<TreeAnswer>({
     resource: "dashboard",
     action: "tree",
     ...change,

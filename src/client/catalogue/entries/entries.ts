@@ -1,4 +1,5 @@
-import { readNumber, readWord } from "../../../shared/core/readers.ts";
+import { isObject } from "../../../shared/core/json.ts";
+import { readAmount, readWord } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import { addressBelow } from "../../connection/addresses.ts";
 
@@ -49,10 +50,22 @@ interface SentEntry {
   readonly isDirty?: unknown;
 }
 
+/** The folders that an answer lists, whatever their records say of themselves, and the dashboards. */
+export function readListing(
+  { folders, dashboards }: { readonly folders?: unknown; readonly dashboards?: unknown },
+  app: App,
+): readonly Entry[] {
+  const marked = toRecords(folders).map((folder) => ({ ...folder, isFolder: true }));
+  return [...readEntries(marked, app), ...readEntries(dashboards, app)];
+}
+
 /** Reads a list of the server; what is no list gives none. */
 export function readEntries(sent: unknown, app: App): readonly Entry[] {
-  if (!Array.isArray(sent)) return [];
-  return sent.filter((each) => typeof each === "object" && each).map((each) => read(each, app));
+  return toRecords(sent).map((each) => read(each, app));
+}
+
+function toRecords(sent: unknown): readonly SentEntry[] {
+  return Array.isArray(sent) ? sent.filter(isObject) : [];
 }
 
 function read(sent: SentEntry, app: App): Entry {
@@ -63,7 +76,7 @@ function read(sent: SentEntry, app: App): Entry {
     isFolder,
     id: isFolder ? "" : text(sent.id),
     type: text(sent.type).toLowerCase(),
-    categoryId: readNumber(sent.categoryId),
+    categoryId: readAmount(sent.categoryId),
     isFavorite: sent.favorite === true,
     isHome: sent.isHome === true,
     lastAccessed: Date.parse(text(sent.lastAccessed)) || 0,

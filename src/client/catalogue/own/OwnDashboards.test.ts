@@ -63,15 +63,19 @@ test("a list that was on its way does not take a mark back", async () => {
 test("a mark changes when the server has agreed, and not before", async () => {
   const { app, server } = await startWith(own);
   const { own: mine } = app.catalogue;
-  server.fail("dashboard/favorite", { status: 500 });
-  await mine.toggleFavorite("new");
-  expect(mine.isFavorite("new")).toBe(false);
-  expect(app.messages.box?.message).toBe("Your favorites could not be updated.");
+  // A network may put its own page in place of the answer.
+  for (const failure of [{ status: 500 }, { status: 200, body: "<html>Sign in</html>" }]) {
+    server.fail("dashboard/favorite", failure);
+    await mine.toggleFavorite("new");
+    expect(mine.isFavorite("new")).toBe(false);
+    expect(app.messages.box?.message).toBe("Your favorites could not be updated.");
+    app.messages.closeBox();
+  }
 
-  server.fail("dashboard/favorite", { status: 200 });
+  server.fail("dashboard/favorite", { status: 200, body: "OK" });
   await mine.toggleFavorite("new");
   expect(mine.isFavorite("new")).toBe(true);
-  const [, request] = server.requestsFor("dashboard/favorite");
+  const request = server.requestsFor("dashboard/favorite").at(-1);
   expect(request).toMatchObject({ method: "POST", fields: { id: "new", value: "true" } });
 });
 

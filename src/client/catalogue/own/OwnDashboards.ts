@@ -61,7 +61,7 @@ export class OwnDashboards {
     const isFavorite = !this.isFavorite(id);
     const answer = await connection.requestData(
       { resource: "dashboard", action: "favorite", id, value: isFavorite },
-      { inAddress: "POST" },
+      { inAddress: "POST", isStatusEnough: true },
     );
     if (answer.ok) return this.#mark(id, isFavorite);
     const isSilent = answer.reason === "session" || answer.reason === "replaced";

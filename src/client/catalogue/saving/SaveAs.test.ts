@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import type { App } from "../../app/App.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import { startFilled } from "../catalogue-fixture.ts";
@@ -70,7 +71,6 @@ test("what is saved is open from then on, and goes on under its old handle", asy
       parentName: "Sales Reports",
       isParentRoot: true,
       carryOverKMANData: false,
-      path: "/Published/Sales+Reports/",
     },
   ]);
   expect(dashboard.title).toBe("My Quarter");
@@ -263,36 +263,15 @@ test.each([
   await expect.poll(() => started.saving.folder?.path).toBe(above);
 });
 
-test("of two folders with one name, the chosen one gets the dashboard, and nothing is replaced", async () => {
-  const started = await startSaving();
-  const { app, dashboard, saving, server } = started;
-  const addFolder = async (path: string, name: string) => {
-    await saving.list(path);
-    saving.askForFolder();
-    saving.prompt?.setText(name);
-    await saving.prompt?.submit();
-  };
-  for (const side of ["North", "South"]) {
-    await addFolder("/Private/", side);
-    await addFolder(`/Private/${side}/`, "Drafts");
-  }
-  const save = async (path: string) => {
-    await saving.list(path);
-    saving.setText("Plan");
-    await saving.save();
-    return saving.question;
-  };
-  // A server that goes by the folder's name alone.
-  server.fail("dashboard/save", { status: 200, body: { dashboardExists: true, message: "?" } });
-  expect(await save("/Private/South/Drafts/")).toBeUndefined();
-  expect(app.messages.box?.message).toContain("another folder named “Drafts”");
-
-  await save("/Private/North/Drafts/");
-  expect(await save("/Private/South/Drafts/")).toBeUndefined();
-  expect(dashboard.description.path).toBe("/Private/South/Drafts/Plan");
-  expect(app.messages.toastOnShow?.message).toBe("Saved in Private / South / Drafts");
-  await saving.list("/Private/North/Drafts/");
-  expect(saving.folder?.entries).toHaveLength(1);
+test("a name that only the server knows is asked about as well", async () => {
+  const { saving, server } = await startSaving();
+  server.fail("dashboard/save", {
+    status: 200,
+    body: { dashboardExists: true, message: "Replace it?" },
+  });
+  saving.setText("Not in the list");
+  await saving.save();
+  expect(saving.question?.message).toBe("Replace it?");
 });
 
 test("a name that nobody could save is asked about on the way out", async () => {
@@ -370,4 +349,20 @@ test("who saves on the device is told where", async () => {
   await saving.saveOffline();
   expect(saving.panel.isOpen).toBe(false);
   expect(app.messages.toastOnShow?.message).toBe("Saved in R&amp;D");
+});
+
+test("a dashboard that was opened by its name is saved by its id", async () => {
+  const { app, server } = await startFilled({ dataSet: DATA_SET.strict });
+  const byName = "&dashboard=Sales Q1 2026&categoryId=1&dbType=published";
+  await app.dashboards.showDashboard(byName, { alreadyOpened: true });
+  const { current } = app.dashboards;
+  if (current) app.catalogue.saveAs(current);
+  const { saving } = app.catalogue;
+  await expect.poll(() => saving?.isLoading).toBe(false);
+  saving?.setText("My Quarter");
+  await saving?.save();
+  const [request] = server.requestsFor("dashboard/save");
+  expect(request?.fields).toMatchObject({ id: ID, sid: current?.sid });
+  expect(request?.fields).not.toHaveProperty("type");
+  expect([current?.title, server.refusals]).toEqual(["My Quarter", []]);
 });

@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { Latest } from "../../../shared/core/Latest.ts";
-import { readFlag, readNumber, readWord } from "../../../shared/core/readers.ts";
+import { readAmount, readFlag, readWord } from "../../../shared/core/readers.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
@@ -11,8 +11,8 @@ import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { OfflinePlace } from "../../offline/saving/OfflinePlace.ts";
 import { changeTree } from "../changes/changeTree.ts";
 import { mayChange } from "../changes/rights.ts";
-import { type Entry, readEntries } from "../entries/entries.ts";
-import { describePath, encodePath, isRoot, lastNameIn, normalPath, parentOf } from "../paths.ts";
+import { type Entry, readEntries, readListing } from "../entries/entries.ts";
+import { describePath, encodePath, isRoot, normalPath, parentOf } from "../paths.ts";
 import { addFolder } from "./addFolder.ts";
 import { OverwriteQuestion } from "./OverwriteQuestion.ts";
 
@@ -181,7 +181,7 @@ export class SaveAs implements PanelPage {
       empty: texts.IDS_ERR_NAME_EMPTY,
     };
     if (!checkName(this.text, refusals, messages)) return;
-    const { parentName, isParentRoot, categoryId, type, path } = this.folder ?? {};
+    const { parentName, isParentRoot = null, categoryId = null, type = null } = this.folder ?? {};
     if (!parentName) return void messages.alert("", texts.DASHBOARD_SAVE_MAKE_SELECTION);
     const saveParams = {
       name: this.text,
@@ -193,38 +193,18 @@ export class SaveAs implements PanelPage {
       parentName,
       isParentRoot,
       carryOverKMANData: overwriting?.carryOver ?? false,
-      // Several folders may have all of the above in common.
-      path,
     };
     const answer = await dashboards.ask<SaveAnswer>(
       { resource: "dashboard", action: "save", saveParams: JSON.stringify(saveParams) },
       { signal: this.#dashboard.closed },
     );
-    if (answer.ok && answer.data?.dashboardExists) return this.#askToReplace(answer.data);
-    if (answer.ok) return this.#settle(answer.data ?? {});
-    if (answer.message !== "") void messages.alert("", texts.DASHBOARD_SAVED_FAILURE);
-  }
-
-  /** A server that goes by the folder's name alone may mean a dashboard in another one. */
-  async #askToReplace({ message = "" }: SaveAnswer): Promise<void> {
-    const { messages, texts } = this.#app;
-    const { path = "/" } = this.folder ?? {};
-    // It may have come since the folder was listed.
-    if (!this.#isTaken) await this.list(path);
-    if (this.folder?.path !== path || !this.panel.isOpen) return;
-    if (this.#isTaken) {
+    if (answer.ok && answer.data?.dashboardExists) {
+      const { message = "" } = answer.data;
       this.question = new OverwriteQuestion(message, (carryOver) => void this.save({ carryOver }));
       return;
     }
-    const folderName = escapeMarkup(lastNameIn(path));
-    void messages.alert("", format(texts.DASHBOARD_SAVE_ELSEWHERE, folderName));
-  }
-
-  /** The folder on show holds a dashboard of the chosen name. */
-  get #isTaken(): boolean {
-    const wanted = this.text.toLowerCase();
-    const { entries = [] } = this.folder ?? {};
-    return entries.some(({ isFolder, name }) => !isFolder && name.toLowerCase() === wanted);
+    if (answer.ok) return this.#settle(answer.data ?? {});
+    if (answer.message !== "") void messages.alert("", texts.DASHBOARD_SAVED_FAILURE);
   }
 
   #settle(answer: SaveAnswer): void {
@@ -276,13 +256,13 @@ export class SaveAs implements PanelPage {
   }
 
   #read(path: string, answer: FolderAnswer): Folder {
-    const { folders, dashboards, parentName, isParentRoot, categoryId, type } = answer;
+    const { parentName, isParentRoot, categoryId, type } = answer;
     return {
       path: readWord(answer.path) ?? path,
-      entries: [...readEntries(folders, this.#app), ...readEntries(dashboards, this.#app)],
+      entries: readListing(answer, this.#app),
       parentName: readWord(parentName),
       isParentRoot: readFlag(isParentRoot),
-      categoryId: readNumber(categoryId),
+      categoryId: readAmount(categoryId),
       type: readWord(type),
     };
   }

@@ -191,7 +191,7 @@ const Question = observer(function Question({ question, target }: QuestionProps)
       label={texts.IDS_BTN_SAVE_S}
       target={target}
       alignment="bl-tr"
-      className="overwriteSave"
+      className="overwriteSave primary-alternate-font-color"
     >
       {() => (
         <>

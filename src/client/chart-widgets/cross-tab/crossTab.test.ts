@@ -118,17 +118,15 @@ describe("the legend of a cross tab", () => {
   test("names series in column form, or the members of the first group if the server wants it", () => {
     const form = { chartSeriesType: "column" };
     expect(open(columns, form).legend()).toEqual(["Garden", "Bath"]);
-    const named = (data: readonly object[]) =>
-      data.map((point, x) => ({ ...point, name: ["North", "South"][x] }));
-    const series = columns.series.map((one) => ({
-      ...one,
-      isFirstByLegend: true,
-      data: named(one.data),
-    }));
+    const series = columns.series.map((one) => ({ ...one, isFirstByLegend: true }));
     const byPoint = open({ ...columns, series }, form);
     byPoint.toggle("South");
     expect(byPoint.legend()).toEqual(["North", "-South"]);
     expect([...byPoint.content.hidden.values()]).toEqual([new Set([1]), new Set([1])]);
+    const [first, ...others] = series;
+    const hidden = open({ ...columns, series: [{ ...first, visible: false }, ...others] }, form);
+    hidden.toggle("South");
+    expect([...hidden.content.hidden.values()]).toEqual([new Set([0, 1]), new Set([1])]);
   });
 
   test("gives way to the scale of the colours, and both go where legends are hidden", () => {
@@ -136,7 +134,10 @@ describe("the legend of a cross tab", () => {
     const { content } = open(chart, { chartSeriesType: "treemap" });
     expect(content.legend).toEqual([]);
     expect(content.options.legend?.enabled).toBe(true);
-    expect(open(chart, { hideLegend: true }).content.options.legend?.enabled).toBe(false);
+    const widgetInfo = { hideLegend: true };
+    for (const { content } of [open(chart, widgetInfo), open({ ...chart, widgetInfo })])
+      expect(content.options.legend?.enabled).toBe(false);
+    expect(open({ ...treeMap, widgetInfo }).content.legend).toEqual([]);
   });
 });
 

@@ -4,6 +4,7 @@ import {
   type CellStep,
   type ChartMember,
   describeValue,
+  hostCodeAt,
   recordOf,
   type TappedPlace,
   type TappedPoint,
@@ -11,8 +12,7 @@ import {
 import type { WidgetChart, WidgetPointRecord } from "../WidgetChart.ts";
 
 function nameAt({ xAxis }: WidgetChart, x: number | undefined): string | undefined {
-  const [axis] = xAxis ?? [];
-  return (axis?.names ?? axis?.categories)?.[x ?? -1];
+  return xAxis?.[0]?.categories?.[x ?? -1];
 }
 
 function encode(hostCode: string | undefined): string | undefined {
@@ -67,9 +67,11 @@ export function describeCell(tapped: TappedPoint): ChartMember {
   const isCell = own.type === "treemap";
   const drillActions = isCell ? stepsToCell(tapped) : stepsToPiece(tapped);
   const named = isCell ? drillActions.at(-1) : drillActions[0];
+  // The code is that of the member whose name is told.
+  const hostCode = point.hostCode ?? (isCell ? undefined : hostCodeAt(chart, point.x ?? index));
   return {
     name: named?.memberDescription ?? "",
-    hostCode: point.isHostCodePersistent === false ? undefined : (point.hostCode ?? own.hostCode),
+    hostCode: point.isHostCodePersistent === false ? undefined : (hostCode ?? own.hostCode),
     ...levelOf(named?.keyDim),
     dataFields: [{ fieldName: "", fieldValue: describeValue(point) }],
     drillActions,
@@ -79,8 +81,7 @@ export function describeCell(tapped: TappedPoint): ChartMember {
 /** The member whose name stands below its column. */
 export function describeColumn({ chart, widget, index }: TappedPlace): ChartMember | undefined {
   const [axis] = chart.xAxis ?? [];
-  const points = (chart.series ?? []).map(({ data }) => recordOf(data?.[index]));
-  const hostCode = points.find((point) => point.hostCode)?.hostCode;
+  const hostCode = hostCodeAt(chart, index);
   const memberDescription = nameAt(chart, index) ?? "";
   if (!hostCode) return undefined;
   const step = {

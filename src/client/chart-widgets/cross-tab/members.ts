@@ -3,6 +3,7 @@ import type { SwitchedOff } from "../../../shared/charts/scene.ts";
 import { cellColors } from "../../../shared/charts/tiles/cells.ts";
 import { type LegendEntry, legendOf } from "../legend.ts";
 import { recordOf } from "../memberInfo.ts";
+import { pointsOff } from "../switchedOff.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 
 /** A point of the chart, by the places of its series and of itself. */
@@ -76,7 +77,7 @@ function followInner(chart: WidgetChart, off: Set<number>): void {
 export function toggleMember(chart: WidgetChart, hidden: SwitchedOff, tapped: Place): SwitchedOff {
   const key = memberKey(chart, tapped);
   const off = new Map<number, Set<number>>();
-  for (const [series, points] of hidden) if (points !== "all") off.set(series, new Set(points));
+  for (const series of hidden.keys()) off.set(series, pointsOff(chart, hidden, series));
   const places = placesOf(chart);
   const own = places.filter((place) => memberKey(chart, place) === key);
   const isOff = own.every(({ series, point }) => off.get(series)?.has(point));

@@ -1,5 +1,7 @@
+import { deepMergeIf } from "../../../shared/charts/merge.ts";
+import { recordOf } from "../memberInfo.ts";
 import type { ChartSettings } from "../preparation/ChartKind.ts";
-import type { WidgetChart } from "../WidgetChart.ts";
+import type { WidgetChart, WidgetSeries } from "../WidgetChart.ts";
 
 /** How the cells of a tree map are arranged, by the form that the widget was given. */
 const arrangements = new Map<unknown, string>([
@@ -7,9 +9,20 @@ const arrangements = new Map<unknown, string>([
   ["stripes", "stripes"],
 ]);
 
+const columnLabels = { dataLabels: { format: "{point.name}{point.changeValue}" } };
+
+/** Pieces have the name of the member whose column they stand in. */
+function nameAfterColumns(series: WidgetSeries, names: readonly string[]): WidgetSeries {
+  const data = (series.data ?? []).map((point, index) => {
+    const record = recordOf(point);
+    return { name: names[record.x ?? index] ?? "", ...record };
+  });
+  return { ...series, data };
+}
+
 /** Two groups of members at once: cells within cells, or columns in pieces. */
-export function prepareCrossTab(chart: WidgetChart, { properties }: ChartSettings): WidgetChart {
-  const form = properties.chartSeriesType;
+export function prepareCrossTab(chart: WidgetChart, { info }: ChartSettings): WidgetChart {
+  const form = info.chartSeriesType;
   const [first, ...others] = chart.series ?? [];
   const [xAxis, ...otherAxes] = chart.xAxis ?? [];
   if (!first || !xAxis) return chart;
@@ -17,16 +30,20 @@ export function prepareCrossTab(chart: WidgetChart, { properties }: ChartSetting
   const isNamedByPoint = !isColumn || first.isFirstByLegend === true;
   const layoutAlgorithm = arrangements.get(form);
   const cells = {
+    ...(layoutAlgorithm && { type: "treemap" }),
     ...first,
     ...(layoutAlgorithm && { layoutAlgorithm }),
     ...(form === "stripes" && { type: "treemap" }),
   };
-  const { plotOptions } = chart;
+  const series = [cells, ...others];
+  const isTreeMap = cells.type === "treemap";
+  const { plotOptions = {} } = chart;
+  const all = deepMergeIf(plotOptions.series ?? {}, isTreeMap ? {} : columnLabels);
   const legendType = isNamedByPoint ? "point" : "series";
   return {
     ...chart,
-    series: [cells, ...others],
+    series: isTreeMap ? series : series.map((one) => nameAfterColumns(one, xAxis.categories ?? [])),
     xAxis: [{ ...xAxis, scrollbar: { ...xAxis.scrollbar, enabled: isColumn } }, ...otherAxes],
-    plotOptions: { ...plotOptions, series: { ...plotOptions?.series, legendType } },
+    plotOptions: { ...plotOptions, series: { ...all, legendType } },
   };
 }

@@ -20,10 +20,13 @@ export function describeGauge({ chart, widget, texts }: TappedPoint): ChartMembe
     readonly hostCode?: string;
     readonly name?: string;
   };
+  // Name and code are those of one member: of the widget's, unless the point has another.
+  const isSelected = point.hostCode === undefined || point.hostCode === selected.hostCode;
+  const { name = "", hostCode } = isSelected ? selected : point;
   const [measure = "", , ...lines] = String(point.description ?? "").split(/<br ?\/?>/);
   return {
-    name: selected.name ?? "",
-    hostCode: point.hostCode ?? selected.hostCode,
+    name,
+    hostCode,
     dataFields: [
       { fieldName: texts.MEASURE, fieldValue: measure },
       ...lines.filter((line) => line.trim() !== "").map(splitLine),

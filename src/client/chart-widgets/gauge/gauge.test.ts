@@ -101,6 +101,21 @@ test("a tap anywhere tells the figures of the measure", () => {
   ]);
 });
 
+test.each([
+  [{}, ["N", "North"]],
+  [{ hostCode: "N" }, ["N", "North"]],
+  [{ hostCode: "S", name: "South" }, ["S", "South"]],
+])("a tap on a gauge whose point says %o means the member %j", (own, expected) => {
+  const { host, content } = open({
+    memberList: { selectedMember: { hostCode: "N", name: "North" } },
+    chart: { series: [{ data: [{ y: 3, ...own }] }] },
+  });
+  const taps: unknown[] = [];
+  host.events.on("membertap", (_, { hostCode, name }) => taps.push([hostCode, name]));
+  content.tap({ kind: "point", series: 0, index: 0, x: 0, y: 0 }, { x: 0, y: 0 });
+  expect(taps).toEqual([expected]);
+});
+
 describe("a number", () => {
   const point = { y: 5, dataLabelString: "5 M", thisValue: "+2%", changeValue: "vs. last year" };
   const read = (more: object, isNew: boolean) =>
@@ -123,6 +138,7 @@ describe("a number", () => {
     ]);
     expect(texts({ lastValue: "4 M" }, false)).toEqual(["5 M", "+2%", "4 M"]);
     expect(texts({ thisValue: null }, false)).toEqual(["5 M", undefined]);
+    expect(read({ changeValue: 3 }, false)?.changes[0]?.versus).toBe("3");
   });
 
   test("keeps the marks of the server, without those of grid cells", () => {

@@ -51,13 +51,13 @@ export function readNumericGauge(chart: WidgetChart, isNew: boolean): NumericGau
   const text = String(given.dataLabelString ?? given.y ?? "");
   const value = { id: "value", text, marks: marksOf(series.highlightClass, point.color) };
   if (isNew) return { value, changes: readChanges(point) };
-  const versus = point.changeValue;
+  const versus = String(point.changeValue ?? "");
   const changeMarks = marksOf(point.secondHighlightClass, series.color);
   const changes = blockOf("change", point.thisValue, changeMarks);
   const beforeMarks = marksOf(point.lastHighlightColor, point.lastHighlightClass);
   return {
     value,
-    changes: changes.map((one) => (typeof versus === "string" ? { ...one, versus } : one)),
+    changes: changes.map((one) => (versus ? { ...one, versus } : one)),
     before: blockOf("before", point.lastValue, beforeMarks)[0],
   };
 }

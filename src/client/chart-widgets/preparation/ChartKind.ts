@@ -9,6 +9,7 @@ import type { WidgetProperties } from "../../widgets/Widget.ts";
 import type { ColoredRanges } from "../gauge/prepareGauge.ts";
 import type { ChartMember, TappedPlace, TappedPoint } from "../memberInfo.ts";
 import type { WidgetChart, WidgetValueAxis } from "../WidgetChart.ts";
+import { withKnownType } from "./seriesTypes.ts";
 
 /** What a drag across the plot does. */
 type SelectAction = "chartSelect" | "areaSelect" | "none";
@@ -42,7 +43,9 @@ export interface ChartKind {
 export interface ChartSettings {
   readonly kind: ChartKind;
   readonly properties: WidgetProperties;
-  readonly isInverted: boolean;
+  /** What the chart says of its form or, where it doesn't, the widget. */
+  readonly info: JsonObject;
+  readonly isLegendHidden?: boolean;
   /** Whether a drag across the plot marks dates, or points in a box. */
   readonly canSelect: boolean;
   readonly width: number;
@@ -75,9 +78,13 @@ export function mergeConfigs(kind: ChartKind, chart: WidgetChart): WidgetChart {
   const defaults = (name: "series" | "xAxis" | "yAxis") => line.map((one) => one[name] ?? {});
   const options = deepMergeIf<ChartOptions>({}, ...line.map((one) => one.options ?? {}));
   const merged: WidgetChart = overlay(options, chart);
+  const { type } = merged.chart ?? {};
+  const seriesDefaults = [...defaults("series"), type === undefined ? {} : { type }];
   return {
     ...merged,
-    series: (merged.series ?? []).map((series) => deepMergeIf(series, ...defaults("series"))),
+    series: (merged.series ?? []).map((series) =>
+      withKnownType(deepMergeIf(series, ...seriesDefaults)),
+    ),
     xAxis: (merged.xAxis ?? []).map((axis) => deepMergeIf(axis, ...defaults("xAxis"))),
     yAxis: (merged.yAxis ?? []).map((axis) => deepMergeIf(axis, ...defaults("yAxis"))),
   };

@@ -63,7 +63,7 @@ const timeSeries: ChartKind = {
   extends: base,
   options: {
     chart: { zoomType: "x" },
-    xAxis: [{ type: "datetime" }],
+    xAxis: [{}],
     plotOptions: {
       area: { zIndex: 0 },
       column: { zIndex: 1 },
@@ -72,6 +72,7 @@ const timeSeries: ChartKind = {
     },
   },
   series: { type: "line", marker: { enabled: false }, threshold: 0 },
+  xAxis: { type: "datetime" },
   yAxis: { scaleAtZero: true },
   selectAction: "chartSelect",
 };

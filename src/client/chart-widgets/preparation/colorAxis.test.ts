@@ -8,7 +8,6 @@ function setUp(stops: readonly unknown[], thresholds?: object) {
   const colorAxis = { stops: stops as [] };
   const { colorAxis: axis } = setupColorAxis(
     { colorAxis },
-    {},
     { colorStyleParameters: [{ colorStyle }] },
   );
   return {

@@ -1,6 +1,5 @@
 import type { ColorAxisOptions } from "../../../shared/charts/options.ts";
 import { type JsonObject, toObject } from "../../../shared/core/json.ts";
-import type { WidgetProperties } from "../../widgets/Widget.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 
 /** A middle value closer to an end than this share of the scale gets no tick of its own. */
@@ -51,14 +50,14 @@ function isColor(stop: unknown): stop is string {
  */
 export function setupColorAxis(
   chart: WidgetChart,
-  { hideLegend }: WidgetProperties,
   settings?: JsonObject,
+  isLegendHidden = false,
 ): WidgetChart {
   // Engines of this format take a single axis also as a list.
   const { colorAxis, ...plain } = chart;
   const [axis] = [colorAxis ?? []].flat();
   if (!axis?.stops?.length) return plain;
-  const legend = { ...chart.legend, enabled: !hideLegend };
+  const legend = { ...chart.legend, enabled: !isLegendHidden };
   const given: readonly unknown[] = axis.stops;
   const colors = given.filter(isColor);
   if (colors.length === 0) return { ...chart, legend, colorAxis: axis };

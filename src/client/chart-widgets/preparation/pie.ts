@@ -6,6 +6,17 @@ import type { ChartSettings } from "./ChartKind.ts";
 const HOLE_PERCENT = 30;
 const NECK_WIDTH = "20%";
 
+/** The widget says which texts stand at the slices, the series whether there are any. */
+function chooseLabels(series: WidgetSeries, properties: WidgetProperties): WidgetSeries {
+  const { enableChartDataLabels, enableChartNameLabels } = properties;
+  const [labels] = [series.dataLabels].flat();
+  const isOn = labels?.enabled || labels?.nameLabelsEnabled;
+  if (!isOn || !(enableChartDataLabels || enableChartNameLabels)) return series;
+  const enabled = enableChartDataLabels === true;
+  const nameLabelsEnabled = enableChartNameLabels === true;
+  return { ...series, dataLabels: { ...labels, enabled, nameLabelsEnabled } };
+}
+
 function shapeSeries(series: WidgetSeries, { doughnutHoleSize }: WidgetProperties): WidgetSeries {
   if (series.type === "funnel") return { ...series, neckWidth: NECK_WIDTH };
   if (series.stacking !== "normal") return series;
@@ -27,7 +38,7 @@ export function preparePie(chart: WidgetChart, { properties, colors }: ChartSett
   return {
     ...chart,
     series: (chart.series ?? []).map((series) => ({
-      ...shapeSeries(series, properties),
+      ...shapeSeries(chooseLabels(series, properties), properties),
       data: (series.data ?? []).map(prepare),
     })),
   };

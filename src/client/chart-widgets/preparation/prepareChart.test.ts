@@ -9,11 +9,10 @@ const colors = ["#111111", "#222222"];
 function prepare(type: string, chart: WidgetChart, properties: WidgetProperties = {}): WidgetChart {
   const kind = chartKindOf(type);
   if (!kind) throw new Error(`There is no chart for ${type}.`);
-  const isInverted = chart.chart?.inverted === true;
   return prepareChart(chart, {
     kind,
     properties,
-    isInverted,
+    info: { isChartInverted: chart.chart?.inverted },
     canSelect: true,
     width: 400,
     height: 200,

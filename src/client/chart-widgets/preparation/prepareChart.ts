@@ -57,9 +57,10 @@ function setMarkerSeriesTypeProperties(series: WidgetSeries): WidgetSeries {
 
 /** Makes a server's chart ready to be drawn. The server's own data stay as they are. */
 export function prepareChart(given: WidgetChart, settings: ChartSettings): WidgetChart {
-  const { kind, width, height, isInverted, canSelect, colors } = settings;
+  const { kind, info, width, height, canSelect, colors } = settings;
+  const isInverted = info.isChartInverted === true;
   const merged = mergeConfigs(kind, given);
-  const colored = setupColorAxis(merged, settings.properties, settings.colorAxisSettings);
+  const colored = setupColorAxis(merged, settings.colorAxisSettings, settings.isLegendHidden);
   const prepared = settingOf(kind, "prepare")?.(colored, settings) ?? colored;
   const marked = handlePlotBandsAndLines(prepared, { width, height, isInverted });
   const scaled = scaleFreely(marked, settings);
@@ -67,6 +68,8 @@ export function prepareChart(given: WidgetChart, settings: ChartSettings): Widge
   const barOrder = isLying ? settingOf(kind, "barOrder") : undefined;
   const ordered = withSeries(scaled, (series, index) => ({
     ...setMarkerSeriesTypeProperties(series),
+    // The legend knows what is switched off, also of what was so at first.
+    visible: true,
     index: barOrder?.get(String(series.color).toLowerCase()) ?? index,
   }));
   return {

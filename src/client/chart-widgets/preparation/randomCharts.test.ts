@@ -79,7 +79,7 @@ function draw(chart: WidgetChart): Plot {
   const options = prepareChart(chart, {
     kind: oneOf(chartKinds.comparative, chartKinds.trend),
     properties: { dynamicAxisScaling: random() < 0.3, chartSeriesType: "line" },
-    isInverted: chart.chart?.inverted === true,
+    info: { isChartInverted: chart.chart?.inverted },
     canSelect: false,
     width,
     height,

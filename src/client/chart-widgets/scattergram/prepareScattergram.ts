@@ -1,4 +1,4 @@
-import type { WidgetProperties } from "../../widgets/Widget.ts";
+import type { JsonObject } from "../../../shared/core/json.ts";
 import type { ChartSettings } from "../preparation/ChartKind.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 
@@ -6,7 +6,7 @@ const POINT_COLOR = "rgb(255,127,0)";
 const ORIGIN_LINE = { value: 0, color: "#A0A0A0", width: 1, originLine: true };
 
 /** What lies below the plot, by which axes are hidden. */
-function bottomMargin({ hideXAxis, hideYAxis }: WidgetProperties): number {
+function bottomMargin({ hideXAxis, hideYAxis }: JsonObject): number {
   if (!hideXAxis) return 45;
   return hideYAxis ? 5 : 25;
 }
@@ -14,15 +14,14 @@ function bottomMargin({ hideXAxis, hideYAxis }: WidgetProperties): number {
 /** Members as points or blocks on two measures. */
 export function prepareScattergram(
   { plotOptions: _, ...chart }: WidgetChart,
-  { properties }: ChartSettings,
+  { info }: ChartSettings,
 ): WidgetChart {
-  const type = chart.chart?.type;
   const [xAxis = {}, ...others] = chart.xAxis ?? [];
-  const color = type === "scatter" ? { color: POINT_COLOR } : {};
+  const color = chart.chart?.type === "scatter" ? { color: POINT_COLOR } : {};
   return {
     ...chart,
-    chart: { marginBottom: bottomMargin(properties), ...chart.chart },
+    chart: { marginBottom: bottomMargin(info), ...chart.chart },
     xAxis: [{ ...xAxis, plotLines: [...(xAxis.plotLines ?? []), ORIGIN_LINE] }, ...others],
-    series: (chart.series ?? []).map((series) => ({ ...(type && { type }), ...color, ...series })),
+    series: (chart.series ?? []).map((series) => ({ ...color, ...series })),
   };
 }

@@ -29,16 +29,21 @@ test.each([
   [{ hideXAxis: true, hideYAxis: true }, 5],
 ])("%o leaves %i px below the plot", (properties, marginBottom) => {
   expect(open(points, {}, properties).content.options.chart).toMatchObject({ marginBottom });
+  const chart = { ...points, widgetInfo: properties };
+  expect(open(chart).content.options.chart).toMatchObject({ marginBottom });
 });
 
 describe("a box drawn on a scattergram", () => {
   const box = { min: 1, max: 2, across: { min: 3, max: 4 } };
 
   test.each([
-    [true, "xy", [{ xMin: 1, xMax: 2, yMin: 3, yMax: 4 }]],
-    [false, "", []],
-  ])("is reported only where the server allows it: %s", (isAllowed, zoomType, expected) => {
-    const { host, content } = open(points, { allowScattergramRubberband: isAllowed });
+    [true, true, "xy", [{ xMin: 1, xMax: 2, yMin: 3, yMax: 4 }]],
+    [true, false, "", []],
+    [false, true, "", []],
+  ])("is reported only where the server allows marks, and boxes: %s, %s", (...given) => {
+    const [rangeSelectionAllowed, allowScattergramRubberband, zoomType, expected] = given;
+    const features = { rangeSelectionAllowed, allowScattergramRubberband };
+    const { host, content } = open(points, features);
     const areas: object[] = [];
     host.events.on("areaselection", (_, area) => areas.push(area));
     content.select(box);

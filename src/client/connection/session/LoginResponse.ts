@@ -1,4 +1,4 @@
-import { isObject } from "../../../shared/core/json.ts";
+import { isObject, withoutNulls } from "../../../shared/core/json.ts";
 import {
   type Reader,
   readAmount,
@@ -88,7 +88,8 @@ export interface Currency {
   readonly description: string;
 }
 
-const readFlags: Reader<FeatureFlags> = (given) => (isObject(given) ? given : undefined);
+const readFlags: Reader<FeatureFlags> = (given) =>
+  isObject(given) ? withoutNulls(given) : undefined;
 const readId: Reader<string | number> = (given) => readText(given) ?? readNumber(given);
 
 const readCubes = readList(
@@ -105,7 +106,8 @@ export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse
     features: readFlags,
     userInfo: readObject({ username: readWord }),
     serverConfig: readObject<ServerConfig>({
-      verboseLogging: readFlag,
+      // Some servers say yes by a number.
+      verboseLogging: (given) => Boolean(given),
       alwaysShowGridTotalsAndAverages: readFlag,
       alerts: readObject({ unreadCountPollingIntervalSeconds: readAmount }),
       locConfig: readObject<LocationConfig>({

@@ -1,6 +1,10 @@
 import { expect, test } from "vitest";
 import { SampleServer } from "../../../../sample-server/SampleServer.ts";
 import { startClient } from "../../../../tests/startClient.ts";
+import { listLeaves } from "../../data-grid/gridData.ts";
+import { GridContent } from "../../grid-widgets/GridContent.ts";
+import { MemberCard } from "../../interaction/member/MemberCard.ts";
+import { WidgetCard } from "../../interaction/widget/WidgetCard.ts";
 import { dashboard, freeGrid, settle, slotsOf, startDashboards } from "../dashboardFixture.ts";
 import { canSaveLayout } from "./canSaveLayout.ts";
 import { LayoutDraft } from "./LayoutDraft.ts";
@@ -97,7 +101,7 @@ test.each(TIMES)(
     await settle();
     expect([editor().state, shown()]).toEqual(["preview", [[], [4], [5]]]);
     expect(current().description.layout?.header).toBe("Mine");
-    expect(current().disabled).toEqual({ chartSelection: true });
+    expect(current().isReadOnly).toBe(true);
     editor().resume();
     await fill(2, [1]);
     editor().preview();
@@ -328,4 +332,32 @@ test.each([
   const { app, open } = await startDashboards();
   app.session.response = response;
   expect(canSaveLayout(app, await open(opened))).toBe(expected);
+});
+
+test("in a preview nothing is drilled into, sorted or changed", async () => {
+  const { current, editor } = await start(false, "Sales Overview");
+  const { interaction, widgets } = current();
+  const widget = widgets.find(({ title }) => title === "Best-Selling Products");
+  if (!widget) throw new Error("There is no grid.");
+  const grid = current().contentOf(widget, GridContent);
+  const canSort = () =>
+    listLeaves(grid.gridData.columns).some(({ dataIndex = "" }) => grid.nextDirection(dataIndex));
+  expect(canSort()).toBe(true);
+  editor().edit();
+  editor().preview();
+  expect(canSort()).toBe(false);
+  const [row] = grid.rows.main;
+  if (row) grid.onTap(row, { x: 0, y: 0 }, "plus");
+  expect(interaction.cardOf(MemberCard)?.actions).toEqual([]);
+  interaction.openWidgetCard(widget, { x: 0, y: 0 });
+  const card = interaction.cardOf(WidgetCard);
+  expect(card?.canSearch).toBe(false);
+  expect(card?.lines.filter((line) => card.editorOf(line))).toEqual([]);
+  editor().resume();
+  await settle();
+  expect(
+    current()
+      .parameters.toList()
+      .some(({ downLevels }) => downLevels),
+  ).toBe(false);
 });

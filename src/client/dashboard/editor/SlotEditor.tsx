@@ -28,13 +28,15 @@ export const SlotEditor = observer(function SlotEditor(props: Props) {
       <button
         ref={emptied}
         type="button"
-        className="slot-editor tap-to-select-btn"
+        className="slot-editor tap-to-select-btn primary-border-color"
         data-item-id={`slot${number}`}
         aria-label={texts.TAP_TO_SELECT_WIDGET}
         style={style}
         onClick={onSelect}
       >
-        <span className="tap-to-select-text">{texts.TAP_TO_SELECT_WIDGET}</span>
+        <span className="tap-to-select-text secondary-background-color secondary-font-color">
+          {texts.TAP_TO_SELECT_WIDGET}
+        </span>
         <Icon src="add.svg" className="tap-to-select-icon" />
       </button>
     );

@@ -1,7 +1,9 @@
 import { expect, test, vi } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { startClient } from "../../../../tests/startClient.ts";
 import { Features } from "../../connection/Features.ts";
 import type { Shared } from "../../device/Device.ts";
+import { readLayout } from "../../layouts/slots/layoutTypes.ts";
 import { Sharing } from "./Sharing.ts";
 import { makeShareLinks } from "./shareLinks.ts";
 
@@ -50,14 +52,14 @@ test("the copied link opens the dashboard with its steps elsewhere, and they sta
   expect(copied).toEqual([expect.stringMatching(/^https:.*viewer\?shareddashboard=.*&secure$/)]);
 
   const other = await startClient({ server: client.server });
-  await other.client.links.openUrl(copied[0] ?? "", true);
+  await other.client.links.openUrl(copied[0] ?? "", { allowsWebSchemes: true });
   await expect.poll(() => other.app.dashboards.current).toBeDefined();
   const opened = other.app.dashboards.current;
   const first = opened?.widgets[0];
   const isAsSent = () => expect(first?.viewerPath).toEqual(widget.viewerPath);
   isAsSent();
   expect(opened?.title).toBe("Sales Overview");
-  await opened?.update(first, { fields: { fullWidgetRefresh: true } });
+  await opened?.update(first);
   isAsSent();
 });
 
@@ -151,4 +153,19 @@ test("a picture is taken once the dialog has gone, and goes out with the link", 
 
   await sharing.saveScreenshot();
   expect(client.app.messages.box?.message).toBe("Could not save screenshot.");
+});
+
+test.each([
+  ["in slots", OVERVIEW, { layoutType: "l3x2b" }, 11],
+  ["on a free grid", "&dashboard=Peak Season", { layoutType: "dl" }, 14],
+])("the server is told where the widgets stand %s", async (_, id, expected, count) => {
+  const client = await startClient({ dataSet: DATA_SET.strict });
+  equip(client);
+  const { sharing } = await openSharing(client, id);
+  await sharing.copyLink(null);
+  const [request] = client.server.requestsFor("dashboard/share");
+  const layout = JSON.parse(request?.fields.layout ?? "");
+  expect(layout).toMatchObject(expected);
+  expect(readLayout(layout).slots.flat()).toHaveLength(count);
+  expect(client.server.refusals).toEqual([]);
 });

@@ -3,6 +3,7 @@ import { format } from "../../../shared/text/texts.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../Dashboard.ts";
+import { describeLayout } from "./describeLayout.ts";
 import { makeShareLinks, type ShareLinks } from "./shareLinks.ts";
 
 /** Until then the dialog has left the screen, and is on no picture of it. */
@@ -113,9 +114,10 @@ export class Sharing implements PanelPage {
   async #askForLinks(): Promise<ShareLinks | undefined> {
     if (this.#links) return this.#links;
     const { connection, dashboards, messages } = this.#app;
-    const { closed, description, features } = this.#dashboard;
+    const { closed, features } = this.#dashboard;
+    const layout = JSON.stringify(describeLayout(this.#dashboard));
     const answer = await dashboards.ask<{ readonly message?: string }>(
-      { resource: "dashboard", action: "share", layout: JSON.stringify(description.layout) },
+      { resource: "dashboard", action: "share", layout },
       { signal: closed },
     );
     if (!answer.ok) {

@@ -36,8 +36,9 @@ export function chooseColumns(
   { hidesAverages, hidesTotals }: SummaryChoice,
 ): readonly HeaderNode[] {
   return headers.filter(
-    ({ id }) =>
-      !(hidesAverages && id.startsWith("average")) && !(hidesTotals && id.startsWith("total")),
+    ({ id, hasName }) =>
+      !hasName ||
+      (!(hidesAverages && id.startsWith("average")) && !(hidesTotals && id.startsWith("total"))),
   );
 }
 

@@ -181,6 +181,14 @@ test("a new collection begins with the members that are left out as such", async
   expect([stores(), current.interaction.cardOf(FilterPanel)]).toEqual([shown, undefined]);
 });
 
+test("the members for a new collection are asked for by no more than what they are of", async () => {
+  const { openPanel, server } = await start();
+  await (await openPanel()).choose();
+  const asked = server.requestsFor("dashboard/getKeyDimMembers").at(-1)?.fields;
+  const { filterItem } = JSON.parse(asked?.filterRetrievalParams ?? "{}");
+  expect(filterItem).toEqual({ widgetId: null, keyId: 1 });
+});
+
 test("members without a name filter at once, beside the filter of the same dimension", async () => {
   const { openPanel, stores } = await start();
   await (await (await openPanel()).choose("Ghent", "Antwerp", "Porto")).filter();

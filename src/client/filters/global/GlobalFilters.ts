@@ -86,7 +86,7 @@ export class GlobalFilters {
         : without(known, this.#keysOf(filters));
       const isAnyLeft = Object.keys(set.members).length > 0;
       this.#rememberNames(filters);
-      if (await this.#save(isAnyLeft ? { ...set, date, equiv } : EMPTY_SET, isAnyLeft)) {
+      if (await this.#save(isAnyLeft ? { ...set, date, equiv } : EMPTY_SET, true)) {
         await this.#use(isAnyLeft);
       }
     } finally {
@@ -182,8 +182,10 @@ export class GlobalFilters {
     this.names = { ...this.names, ...Object.fromEntries(named) };
   }
 
+  /** All by which a set can hold them. */
   #keysOf(filters: readonly Filter[]): readonly string[] {
-    return listKeyed(filters, this.#app.features).map(([key]) => key);
+    const keyed = listKeyed(filters, this.#app.features);
+    return keyed.flatMap(([key, { keyText }]) => [key, keyText]);
   }
 }
 

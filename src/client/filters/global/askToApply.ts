@@ -15,7 +15,8 @@ export async function askToApply(app: App, signal: AbortSignal): Promise<boolean
   const { entrance, messages, texts } = app;
   const option = observable({ text: texts.DONT_ASK_ME_AGAIN, isChecked: true });
   const answering = messages.ask("", texts.APPLY_GLOBAL_FILTERS_MESSAGE, messages.noAndYes, {
-    className: "global-filter-prompt orvane-confirm orvane-dialog",
+    className:
+      "global-filter-prompt primary-background-color primary-alternate-font-color orvane-confirm orvane-dialog",
     option,
   });
   const { box } = messages;

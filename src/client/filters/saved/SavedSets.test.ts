@@ -3,7 +3,10 @@ import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../../sample-server/SampleServer.ts";
 import { startClient } from "../../../../tests/startClient.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
+import { Filter } from "../../widgets/Filter.ts";
 import { FilterPanel } from "../FilterPanel.ts";
+import { toSelectionSet } from "../selectionSet.ts";
+import { loadSet } from "./loadSet.ts";
 import { readSavedSets } from "./readSavedSets.ts";
 
 const BENELUX = { hostCode: "R-2", name: "Benelux" };
@@ -165,6 +168,33 @@ test("a server without keys for filters gives sets back as they were saved", asy
   if (low) marked.choose(low);
   await again.apply();
   expect(current.filterSummary).toBe("Benelux");
+});
+
+test("who is left out is kept by key and dimension, whatever names the members", async () => {
+  const server = new SampleServer();
+  server.setFeatures({ globalFilterSets: false });
+  const { app, open, requests, saved } = await start({ dataSet: DATA_SET.older, server });
+  const region = {
+    id: 7,
+    type: "dimensionFilter",
+    selectedOptions: [{ name: "Benelux", value: "R-2" }],
+    dimFilterType: "exclude",
+    properties: { keyDim: { keyId: 1, dimensionId: 1 } },
+  };
+  const body = { id: "1", sid: "s", widgets: [{ id: 1 }], filters: [region] };
+  server.fail("dashboard/open", { status: 200, body });
+  const { filters } = await open();
+  const set = toSelectionSet(filters, app.features);
+  await saved.save("others", set);
+  const { excludeMap = "", selections = "" } = requests("save")[0] ?? {};
+  expect(JSON.parse(excludeMap)).toEqual({ "1 1": true });
+  expect(Object.keys(JSON.parse(selections).dimension)).toEqual(["7"]);
+  const [loaded] = loadSet(
+    [new Filter({ ...region, dimFilterType: "include" })],
+    set,
+    app.features,
+  );
+  expect(loaded?.isExcluded).toBe(true);
 });
 
 test("a set that is only marked is not loaded by a tap beside the panel", async () => {

@@ -28,7 +28,7 @@ function load(filter: Filter, key: string | undefined, set: SelectionSet): Filte
   if (isOfPrices) return set.equiv || isOld ? choose(filter, set.equiv ?? "") : filter;
   const members = key === undefined ? undefined : set.members[key];
   if (key === undefined || (!members && !isOld)) return filter;
-  return filter.selecting(members ?? [], set.excluded[key] ?? false);
+  return filter.selecting(members ?? [], set.excluded[filter.keyText] ?? false);
 }
 
 function choose(filter: Filter, value: string): Filter {

@@ -23,8 +23,12 @@ export class Help {
   }
 
   get address(): string {
-    const site = `${this.#app.connection.baseUrl}/help/`;
-    return this.topic === undefined ? site : `${site}index.html?topic=${this.topic}`;
+    return this.topic === undefined ? this.#site : `${this.#site}index.html?topic=${this.topic}`;
+  }
+
+  get #site(): string {
+    const { device, entrance } = this.#app;
+    return `${(device.app.mobileHelpUrl || entrance.server.helpAddress).replace(/\/$/, "")}/`;
   }
 
   open(): void {
@@ -35,10 +39,11 @@ export class Help {
 
   /** Opens the help to an area when the user comes there for the first time. */
   async visit(area: Area): Promise<void> {
-    const { home, viewport } = this.#app;
+    const { device, entrance, home, viewport } = this.#app;
     // One topic at a time: the other one waits for the next visit. Offline there is none to be had.
     if (this.topic !== undefined || viewport.isOfflineMode || home.settings.expiration) return;
-    const { store } = this.#app.entrance;
+    if (!device.app.mobileHelpUrl && !entrance.server.hasHelp) return;
+    const { store } = entrance;
     const areas = store.user.unexploredAreas ?? {};
     const isUnexplored = LATER_AREAS.includes(area) ? areas[area] !== false : areas[area] === true;
     if (!isUnexplored) return;

@@ -33,12 +33,15 @@ export class PasswordChange {
     const { connection } = this.#app;
     const { oldPassword, newPassword } = this;
     // The server decodes these values once more than the form that carries them.
-    const answer = await connection.requestData({
-      resource: "user",
-      action: "changePassword",
-      password: encodeURIComponent(oldPassword),
-      newPassword: encodeURIComponent(newPassword),
-    });
+    const answer = await connection.requestData(
+      {
+        resource: "user",
+        action: "changePassword",
+        password: encodeURIComponent(oldPassword),
+        newPassword: encodeURIComponent(newPassword),
+      },
+      { isStatusEnough: true },
+    );
     if (!answer.ok) {
       connection.showFailure(answer);
       return false;

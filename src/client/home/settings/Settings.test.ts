@@ -83,3 +83,13 @@ test("an expired password has to be changed before anything else", async () => {
   expect(settings.expiration).toBeUndefined();
   expect(app.home.help.topic).toBe(1);
 });
+
+test("a server may confirm in its own words", async () => {
+  const { app, server } = await startClient();
+  const { password } = app.home.settings;
+  server.fail("user", { status: 200, body: "OK", times: 2 });
+  await app.home.settings.chooseCurrency("usd");
+  expect(app.home.settings.currencyId).toBe("usd");
+  Object.assign(password, { oldPassword: "demo", newPassword: "new" });
+  expect(await password.submit()).toBe(true);
+});

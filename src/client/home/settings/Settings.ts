@@ -65,11 +65,10 @@ export class Settings {
     const { connection } = this.#app;
     const before = this.chosenCurrencyId;
     this.chosenCurrencyId = id;
-    const answer = await connection.requestData({
-      resource: "user",
-      action: "updateCurrencySetting",
-      selectedCurrencyTableId: id,
-    });
+    const answer = await connection.requestData(
+      { resource: "user", action: "updateCurrencySetting", selectedCurrencyTableId: id },
+      { isStatusEnough: true },
+    );
     if (answer.ok) return;
     this.chosenCurrencyId = before;
     connection.showFailure(answer);

@@ -51,7 +51,7 @@ const ComparedWidget = observer(function ComparedWidget({ widget, host }: Widget
   const { chart, rangeGrid = {}, title } = widget;
   const message = messageIn(rangeGrid);
   return (
-    <section className="date-range-container" aria-label={title}>
+    <section className="date-range-container paper" aria-label={title}>
       <h2 className="date-range-title">{title}</h2>
       <div className="range-container">
         {chart && (
@@ -84,7 +84,7 @@ function RangeGrid({ title, rangeGrid }: { title: string; rangeGrid: JsonObject 
   const hasSigns = rows.some(({ record }) => fields.some((field) => highlightOf(record, field)));
   return (
     <table aria-label={title} className={hasSigns ? "has-range-signs" : undefined}>
-      <thead>
+      <thead className="secondary-background-color secondary-font-color">
         {headers.map((line, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the lines never move.
           <tr key={index}>

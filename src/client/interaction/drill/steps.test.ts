@@ -110,7 +110,8 @@ test("members that were searched for are drilled into, and their step is used up
 
 test("the grouping is named in the one form that the server reads", () => {
   const features = new Features();
-  expect(describeKeyDimension(region, features)).toEqual(intoRegion);
+  const { dimensionId: _, ...byName } = intoRegion;
+  expect(describeKeyDimension(region, features)).toEqual(byName);
   features.setFeatureMap({ downlevelParamSupportsKeyDim: true }, undefined);
   expect(describeKeyDimension({ ...region, collectionId: "C" }, features)).toEqual({
     keyDimension: { ...intoRegion, collectionId: "C" },

@@ -117,13 +117,13 @@ export class MemberCard implements PanelPage {
   }
 
   get actions(): readonly MemberAction[] {
-    if (this.#host.isOffline) return [];
+    if (this.#host.isReadOnly) return [];
     return [...this.#drills, ...this.#expansion, ...this.#focus];
   }
 
   get #drills(): readonly MemberAction[] {
     const { member, widget } = this;
-    const { disabled, isOffline, texts } = this.#host;
+    const { disabled, isReadOnly, texts } = this.#host;
     const isDisabled = disabled.drilling ?? false;
     const up: MemberAction = {
       id: "drillup",
@@ -132,7 +132,7 @@ export class MemberCard implements PanelPage {
       isDisabled,
       run: () => this.#drill(upLevel),
     };
-    const above = isDrillUpAllowed(widget, member.row, isOffline) ? [up] : [];
+    const above = isDrillUpAllowed(widget, member.row, isReadOnly) ? [up] : [];
     const step = this.#canDrillDown && drillInto(widget, member);
     if (!step) return above;
     const down: MemberAction = {
@@ -175,7 +175,7 @@ export class MemberCard implements PanelPage {
   }
 
   get #canDrillDown(): boolean {
-    return isDrillDownAllowed(this.widget, this.member.row, this.#host.isOffline);
+    return isDrillDownAllowed(this.widget, this.member.row, this.#host.isReadOnly);
   }
 
   /** Marks the member where it was tapped, until the returned function is called. */

@@ -22,7 +22,7 @@ export const WidgetPath = observer(function WidgetPath({ widget, host }: WidgetC
   const isBreadcrumb = host.features.hasFeature("newBreadcrumb");
   const steps = (isBreadcrumb ? describeBreadcrumb : describeDrillPath)(widget, host);
   if (steps.length === 0) return null;
-  const isFixed = host.isOffline || host.disabled.drilling === true;
+  const isFixed = host.isReadOnly || host.disabled.drilling === true;
   const close = () => setMenu(undefined);
   const run = ({ choices, groups, search, update }: PathCommand, target: Element) => {
     if (choices && menu) return setMenu({ ...menu, commands: choices });

@@ -50,6 +50,13 @@ test("the menu follows the order of the rights, and what a linked widget does ha
   expect(linked?.commands).toEqual([]);
 });
 
+test("who may change the members of a filter needs no other way to see them", () => {
+  const commandsFor = (permissions: object) =>
+    describe([item("widget", "North", { permissions })])[0]?.commands.map(({ id }) => id);
+  expect(commandsFor({ canView: true, edit: true })).toEqual(["edit"]);
+  expect(commandsFor({ canView: true, edit: false })).toEqual(["canView"]);
+});
+
 test.each([
   [undefined, "North"],
   ["prefix", "N North"],
@@ -66,6 +73,7 @@ test.each([
   expect(textOf({ isExclude: true })).toBe(`Excluded - ${name}`);
   expect(textOf({ groupByCollection: { collectionId: "C" } })).toBe("N");
   expect(textOf({ dimId: 4 })).toBe("N");
+  expect(textOf({ dimId: 4, displayText: "All but N", isExclude: true })).toBe("All but N");
   expect(textOf({}, { filterBreadcrumbMemberNameFix: true })).toBe("N");
 });
 
@@ -112,7 +120,7 @@ test("cleared filters let all members pass, and select them again if the server 
   expect(JSON.parse(decodeURIComponent(updates().at(-1)?.widgets ?? ""))).toMatchObject([
     {
       clearSavedFilterSelections: true,
-      downLevels: [{ hostCode: "N" }, { widgetFilters: { dimension: {} } }],
+      downLevels: [{ hostCode: "N" }, { widgetFilters: { dimension: {} }, dateSetupId: null }],
     },
   ]);
 });

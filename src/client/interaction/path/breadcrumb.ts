@@ -1,4 +1,4 @@
-import { isObject, type JsonObject } from "../../../shared/core/json.ts";
+import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost } from "../../widgets/WidgetHost.ts";
 import { changeFilterItem } from "../drill/steps.ts";
@@ -72,8 +72,10 @@ function commandsOf(widget: Widget, host: WidgetHost, item: JsonObject): readonl
       { text: texts.ADVANCED_VIEWER_MENU_FOCUS_ON, update: change("upleveltofilteritem") },
     ],
   ]);
-  const permissions = isObject(item.permissions) ? Object.entries(item.permissions) : [];
-  return permissions.flatMap(([id, isAllowed]) => {
+  const permissions = toObject(item.permissions);
+  // Whoever changes the members sees them, too.
+  if (permissions.edit === true) known.delete("canView");
+  return Object.entries(permissions).flatMap(([id, isAllowed]) => {
     const command = isAllowed === true && known.get(id);
     return command ? [{ id, ...command }] : [];
   });

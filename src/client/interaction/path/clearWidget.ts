@@ -29,7 +29,10 @@ export function clearFilters(widget: Widget, { features, filters }: WidgetHost):
   return {
     parameters: { clearSavedFilterSelections: true },
     // The step takes the place of all filters that the widget had.
-    downLevel: { widgetFilters: writeSelections(own.flatMap(withoutMembers), features) },
+    downLevel: {
+      widgetFilters: writeSelections(own.flatMap(withoutMembers), features),
+      dateSetupId: null,
+    },
     filters: clearSelections(filters, listTouched(widget)),
     fields: ofAllWidgets,
   };
@@ -46,7 +49,7 @@ function withoutMembers(filter: Filter): readonly Filter[] {
 /** The dashboard's own filters, without the members of these key dimensions. */
 function clearSelections(filters: readonly Filter[], keys: ReadonlySet<string>): readonly Filter[] {
   return filters.flatMap((filter) => {
-    if (!CLEARED_TYPES.includes(filter.type) || !keys.has(keyOfFilter(filter))) return [filter];
+    if (!CLEARED_TYPES.includes(filter.type) || !keys.has(filter.keyDimension)) return [filter];
     return filter.type === "tempCollection" ? [] : [filter.cleared()];
   });
 }
@@ -59,8 +62,4 @@ function listTouched({ filters = [] }: Widget): ReadonlySet<string> {
 function isTouched({ group, isDownlevelItem, type }: JsonObject): boolean {
   if (isDownlevelItem === true || group === "breadcrumb") return true;
   return group === "workspace" && OWN_SELECTIONS.includes(String(type));
-}
-
-function keyOfFilter({ type, keyId, dimId, properties }: Filter): string {
-  return keyTextOf(type === "dimensionFilter" ? (properties ?? {}) : { keyId, dimId });
 }

@@ -9,10 +9,8 @@ import type { WidgetHost } from "../../widgets/WidgetHost.ts";
  * their names stand in the summary of the widget.
  */
 export function memberNamesOf(widget: Widget, host: WidgetHost): (item: JsonObject) => string {
-  const textOf = ({ displayText, isExclude }: JsonObject) => {
-    const text = String(displayText ?? "");
-    return isExclude ? markExcluded(text, host.texts) : text;
-  };
+  // It says by itself which members are left out.
+  const textOf = ({ displayText }: JsonObject) => String(displayText ?? "");
   if (host.features.hasFeature("filterBreadcrumbMemberNameFix")) return textOf;
   const summaries = widget.breadcrumbFilters ? undefined : widget.tooltipData?.filters;
   const members = new Map(listOf(summaries).map((summary) => [keyTextOf(summary), summary]));

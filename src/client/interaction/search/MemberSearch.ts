@@ -169,10 +169,10 @@ export class MemberSearch implements InteractionCard, PanelPage {
 }
 
 /** Whether the members of what the widget is grouped by can be searched now. */
-export function isSearchAllowed(widget: Widget, { disabled, features, isOffline }: Dashboard) {
+export function isSearchAllowed(widget: Widget, { disabled, features, isReadOnly }: Dashboard) {
   const by = widget.firstBy;
   const hasFeature = features.hasFeature("widgetMemberSearch");
-  if (!by || !hasFeature || isOffline || disabled.search) return false;
+  if (!by || !hasFeature || isReadOnly || disabled.search) return false;
   if (typeof by.collectionId === "string") return false;
   return !(features.hasFeature("newBreadcrumb") && widget.isSingleMember);
 }

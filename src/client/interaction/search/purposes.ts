@@ -123,7 +123,11 @@ function membersOfPath({ viewerPath }: Widget): readonly string[] {
   return hostCodes.map(String).filter((hostCode) => hostCode !== ALL_MEMBERS);
 }
 
-function isSameFilter(filter: Filter, { type, group, collection, ...by }: JsonObject): boolean {
+/** Whether one of the widget's `filters` stands for this filter of the dashboard. */
+export function isSameFilter(
+  filter: Filter,
+  { type, group, collection, ...by }: JsonObject,
+): boolean {
   const { keyId, dimId } = filter;
   const idsOf = (given: unknown) =>
     isObject(given) ? [given.id, given.categoryId].join(" ") : undefined;

@@ -12,7 +12,7 @@ type Props = { spawning: Spawning };
 export const SpawnedPage = observer(function SpawnedPage({ spawning: { spawned } }: Props) {
   return (
     spawned && (
-      <div className="spawn-grid" data-item-id="gridContainer">
+      <div className="spawn-grid paper" data-item-id="gridContainer">
         <GridContentView widget={spawned.widget} host={spawned.host} />
       </div>
     )

@@ -152,30 +152,30 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   get #canChangeGroups(): boolean {
-    const isFree = !this.#dashboard.isOffline && !this.#dashboard.disabled.drilling;
+    const isFree = !this.#dashboard.isReadOnly && !this.#dashboard.disabled.drilling;
     return isFree && supportsAdvancedMode(this.#dashboard, GROUPS_FEATURE);
   }
 
   get #canChangeMeasures(): boolean {
-    const { description, disabled, features, isOffline } = this.#dashboard;
+    const { description, disabled, features, isReadOnly } = this.#dashboard;
     const isExplored = description.currentMode === "explore" && features.hasFeature("exploreMode");
-    const isFree = !isOffline && !disabled.drilling;
+    const isFree = !isReadOnly && !disabled.drilling;
     return isFree && (isExplored || this.widget.allowViewerMeasureSelection === true);
   }
 
   get #canChangeDates(): boolean {
-    const { disabled, isOffline } = this.#dashboard;
-    const isFree = !isOffline && !disabled.dateChange;
+    const { disabled, isReadOnly } = this.#dashboard;
+    const isFree = !isReadOnly && !disabled.dateChange;
     const isAllowed = this.widget.properties?.showDateIcon === true;
     return isFree && isAllowed;
   }
 
   #makeChartTypePicker(): ListPicker | undefined {
     const { texts } = this.#app;
-    const { features, isOffline } = this.#dashboard;
+    const { features, isReadOnly } = this.#dashboard;
     const data = listChartTypes(this.#app, this.widget);
     const canChange = features.hasFeature("supportsBatchDashboardPropertiesUpdate");
-    if (!canChange || isOffline || data.length === 0) return undefined;
+    if (!canChange || isReadOnly || data.length === 0) return undefined;
     return new ListPicker(this.panel, {
       name: "showChartTypePickerPanel",
       label: texts.GRAPH_VIEW,

@@ -42,10 +42,10 @@ export class WidgetMenu {
   }
 
   get #situation(): MenuSituation {
-    const { description, disabled, isOffline, layout } = this.#dashboard;
+    const { description, disabled, isReadOnly, layout } = this.#dashboard;
     const widget = this.#widget;
     return {
-      isOffline,
+      isReadOnly,
       currentMode: description.currentMode,
       canExplore: this.#canExplore,
       canMaximize: layout.canMaximize,

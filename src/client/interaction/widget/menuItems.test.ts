@@ -4,7 +4,7 @@ import { toolbarStates } from "../toolbar/toolbarStates.ts";
 import { listMenuItems, type MenuSituation } from "./menuItems.ts";
 
 const AMONG_OTHERS: MenuSituation = {
-  isOffline: false,
+  isReadOnly: false,
   currentMode: "view",
   canExplore: false,
   canMaximize: true,
@@ -73,7 +73,7 @@ test.each<[string, Partial<MenuSituation>, string]>([
   ["alone on the page", { isMaximized: true }, "grid restore"],
   ["while dates are marked", { disabled: toolbarStates.dates }, "(grid) maximize"],
   ["for an explorer", { canExplore: true }, "grid maximize explore"],
-  ["for an explorer offline", { canExplore: true, isOffline: true }, "grid maximize"],
+  ["for an explorer offline", { canExplore: true, isReadOnly: true }, "grid maximize"],
   ["when explored already", { canExplore: true, currentMode: "explore" }, "grid maximize"],
 ])("a chart %s", (_, situation, expected) => {
   expect(list({ properties: chart }, { ...AMONG_OTHERS, ...situation })).toBe(expected);

@@ -19,7 +19,7 @@ type MenuItem = (typeof ITEMS)[number] & { readonly isDisabled: boolean };
 
 /** What the menu of a widget depends on beside the widget itself. */
 export interface MenuSituation {
-  readonly isOffline: boolean;
+  readonly isReadOnly: boolean;
   /** The dashboard's: "explore" for one that was made to explore a widget. */
   readonly currentMode: string | undefined;
   /** The server can do it, the user has the right, and the type of the widget allows it. */
@@ -33,7 +33,7 @@ export interface MenuSituation {
 
 /** What can be done with a widget now. */
 export function listMenuItems(widget: Widget, situation: MenuSituation): readonly MenuItem[] {
-  const { canMaximize, isMaximized, isOffline, currentMode } = situation;
+  const { canMaximize, isMaximized, isReadOnly, currentMode } = situation;
   const customView = customViewOf(widget);
   const mode = customView ?? modeOf(widget);
   const canToggle = !customView && widget.message === "" && canToggleMode(widget);
@@ -41,11 +41,11 @@ export function listMenuItems(widget: Widget, situation: MenuSituation): readonl
     grid: canToggle && mode !== "grid",
     chart: canToggle && mode !== "chart" && hasChart(widget),
     // The server works out only one face of it at a time.
-    customview: !isOffline && customView === "customviewgrid",
-    customviewgrid: !isOffline && customView === "customview",
+    customview: !isReadOnly && customView === "customviewgrid",
+    customviewgrid: !isReadOnly && customView === "customview",
     restore: canMaximize && isMaximized,
     maximize: canMaximize && !isMaximized,
-    explore: situation.canExplore && !isOffline && currentMode !== "explore",
+    explore: situation.canExplore && !isReadOnly && currentMode !== "explore",
   };
   const isDisabled: Partial<Record<MenuItemId, boolean | undefined>> = {
     grid: situation.disabled.gridView,

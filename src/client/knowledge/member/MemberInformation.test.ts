@@ -136,8 +136,10 @@ test("members of a key list have no dimension; without one, the widget tells it"
   tap({ ...region, dimId: -1 });
   widget.context = { ...widget.context, keyList: { isListOn: true } };
   tap({ ...region, dimId: -1 });
+  widget.context = { ...widget.context, selectedFirstBy: { keyId: 1, dimId: -1 } };
+  tap({ hostCode: "S-01", name: "Antwerp", dataFields: [] });
   await settle();
-  expect(asked().map(({ dimId }) => dimId)).toEqual(["1", "-1", undefined]);
+  expect(asked().map(({ dimId }) => dimId)).toEqual(["1", "-1", undefined, "-1"]);
 });
 
 test("what could not be loaded is asked for again, and the widget's menu ends the choice", async () => {

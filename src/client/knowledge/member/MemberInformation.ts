@@ -108,11 +108,10 @@ export class MemberInformation {
 /** What the tap does not tell is as the widget is grouped. */
 function referTo(widget: Widget, member: MemberReference): Reference {
   const { firstBy, isKeyListOn } = widget;
-  const dimId = member.dimId ?? firstBy?.dimId;
   return {
     hostCode: member.hostCode,
     memberDescription: member.name,
     keyId: member.keyId ?? firstBy?.keyId,
-    dimId: dimId === -1 && isKeyListOn ? undefined : dimId,
+    dimId: member.dimId === -1 && isKeyListOn ? undefined : (member.dimId ?? firstBy?.dimId),
   };
 }

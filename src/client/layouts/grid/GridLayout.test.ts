@@ -51,6 +51,12 @@ test("tabs begin anew when they are shown in another way, but one that fills the
   expect(layout.activeTabOf(tabWidget)).toBe(1);
 });
 
+test("the server may write the first tab to show as a text", () => {
+  const { layout, tabWidget } = makeLayout();
+  tabWidget.merge({ activeTab: "1" });
+  expect(layout.activeTabOf(tabWidget)).toBe(1);
+});
+
 test("there is no way beyond the last tab, and what is no tab is none", () => {
   const { layout, tabWidget } = makeLayout([null, { tabName: 7, widgets: null }]);
   layout.selectTab(tabWidget, 1);

@@ -120,3 +120,17 @@ test("a page that fits the screen leaves all touches to its widgets", async () =
   expect(app.dashboards.current?.isPanned).toBe(false);
   expect(page.getByRole("button", { name: "Pan mode", exact: false }).elements()).toEqual([]);
 });
+
+test("the grid has the dashboard's colour, whatever its stored layout has", async () => {
+  const { app } = await show(500, 800);
+  const { current } = app.dashboards;
+  current?.describe({
+    ...current.description,
+    layout: { background: "#FFFFFF" },
+    preferences: { ...current.preferences, dashboardBackgroundColor: "#112233" },
+  });
+  const colorOf = (name: string) =>
+    getComputedStyle(document.querySelector(name) as Element).backgroundColor;
+  await expect.poll(() => colorOf(".dl-layout-container")).toBe("rgb(17, 34, 51)");
+  expect(colorOf(".dashboard-layout")).toBe("rgb(255, 255, 255)");
+});

@@ -6,7 +6,7 @@ import { typeOf } from "../../widgets/widgetTypes.ts";
 import type { WidgetViews } from "../../widgets/widgetViews.ts";
 import { Cell } from "../Cell.tsx";
 import type { LayoutHost } from "../LayoutHost.ts";
-import { backgroundImageOf } from "./background.ts";
+import { backgroundImageOf, groundOf } from "./background.ts";
 import { maxWidthOf } from "./breakpoints.ts";
 import type { GridLayout } from "./GridLayout.ts";
 import { TabsView } from "./TabsView.tsx";
@@ -44,6 +44,7 @@ export const GridLayoutView = observer(function GridLayoutView({ layout, host, v
     ) : (
       drawCell(widget, number)
     );
+  const { dashboardBackgroundColor: color, dashboardBackgroundImage } = host.preferences;
   return (
     <div
       ref={useWidth(layout.resize)}
@@ -54,7 +55,8 @@ export const GridLayoutView = observer(function GridLayoutView({ layout, host, v
         layout.panMode.isHolding && "scroll-mode-holding",
       )}
       style={{
-        backgroundImage: backgroundImageOf(host.preferences.dashboardBackgroundImage, host.baseUrl),
+        ...(typeof color === "string" && color !== "" && groundOf(color)),
+        backgroundImage: backgroundImageOf(dashboardBackgroundImage, host.baseUrl),
       }}
     >
       <div ref={useOverflow(layout.setScroll)}>

@@ -2,6 +2,17 @@ import type { CSSProperties } from "react";
 import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 
 const FOLDER = "UploadedImages/";
+/** Above this share of white, dark letters are easier to read than white ones. */
+const LIGHT = 0.45;
+
+/** A ground of this colour, and letters that can be read on it. */
+export function groundOf(backgroundColor: string): CSSProperties {
+  const [, red, green, blue] = /^#(..)(..)(..)$/.exec(backgroundColor) ?? [];
+  if (!red || !green || !blue) return { backgroundColor };
+  const [r = 0, g = 0, b = 0] = [red, green, blue].map((part) => Number.parseInt(part, 16) / 255);
+  const lightness = 0.3 * r + 0.59 * g + 0.11 * b;
+  return { backgroundColor, color: lightness > LIGHT ? "var(--color-text)" : "#fff" };
+}
 
 /** The address of an uploaded picture, if there is one. Kept copies hold the picture itself. */
 export function backgroundAddressOf(name: unknown, baseUrl: string): string | undefined {

@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { StoredLocation } from "../../connection/User.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { areFiltersReadOnly } from "../../filters/selections.ts";
 import type { Locations } from "../Locations.ts";
 import { areSame } from "../Place.ts";
 
@@ -8,13 +9,14 @@ import { areSame } from "../Place.ts";
 export class PlacesInFilters {
   readonly #locations: Locations;
   readonly #before: readonly StoredLocation[];
-  /** A dashboard that is kept for offline use, or only tried out, can just tell of its places. */
+  /** Without a way to apply filters, they can just be looked at. */
   readonly isReadOnly: boolean;
   places: readonly StoredLocation[];
 
-  constructor(locations: Locations, { description, editor, isOffline }: Dashboard) {
+  constructor(locations: Locations, dashboard: Dashboard) {
+    const { description, isOffline } = dashboard;
     this.#locations = locations;
-    this.isReadOnly = isOffline || editor.state === "preview";
+    this.isReadOnly = areFiltersReadOnly(dashboard);
     this.#before = isOffline ? (description.locationSelections ?? []) : locations.applied;
     this.places = this.#before;
     makeAutoObservable(this, { places: observableRef }, { autoBind: true });

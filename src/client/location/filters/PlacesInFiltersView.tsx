@@ -15,7 +15,10 @@ export const PlacesInFiltersView = observer(function PlacesInFiltersView(props: 
   const title = texts.LOCATION_TAB_BUTTON_TEXT;
   const heading = places.length > 0 ? `${title} (${places.length})` : title;
   return (
-    <section className="filter-location-container" data-item-id="locationSelections">
+    <section
+      className="filter-location-container primary-font-color"
+      data-item-id="locationSelections"
+    >
       {isReadOnly ? (
         <ChoicesTitle>{heading}</ChoicesTitle>
       ) : (

@@ -4,7 +4,8 @@ import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { AskServer } from "../../filters/askForMembers.ts";
 import { FilterChoice } from "../../filters/FilterChoice.ts";
-import { ALL_MEMBERS, Filter, type FilterMember } from "../../widgets/Filter.ts";
+import { writeSelections } from "../../filters/selections.ts";
+import { Filter, type FilterMember } from "../../widgets/Filter.ts";
 
 /** The members of one filter, as a page of the panel. */
 export class LocationFilterPage implements PanelPage {
@@ -63,8 +64,7 @@ export class LocationFilters {
     const [changed] = choice.applyTo(choice.filter);
     if (!changed) return;
     const { entrance, user } = this.#app;
-    const chosen = changed.chosen.some(({ value }) => value === ALL_MEMBERS) ? [] : changed.chosen;
-    user.locationFilters = { ...user.locationFilters, [changed.keyText]: chosen };
+    user.locationFilters = { ...user.locationFilters, [changed.keyText]: changed.chosen };
     void entrance.store.save();
     // A search may have brought all of them anew while the page was open.
     this.choices = this.choices.map((each) =>
@@ -90,20 +90,26 @@ export class LocationFilters {
     return choice;
   }
 
-  /** These filters belong to no dashboard: they are named by what they are about. */
+  /**
+   * These filters belong to no dashboard: they are named by what they are about, and only what is
+   * selected in them counts.
+   */
   #askAbout({ keyText }: Filter): AskServer {
-    return (fields, signal) =>
-      this.#app.dashboards.ask(
+    return (fields, signal) => {
+      const filters = this.choices.map(({ filter }) => filter);
+      const selections = writeSelections(filters, this.#app.features);
+      return this.#app.dashboards.ask(
         {
           resource: "dashboard",
           ...fields,
           filterId: undefined,
           useDefaultDashboard: true,
           filterKeyDimension: keyText,
-          filterSelections: encodeURIComponent(this.selections),
+          filterSelections: encodeURIComponent(JSON.stringify(selections)),
         },
         { mask: false, signal },
       );
+    };
   }
 }
 

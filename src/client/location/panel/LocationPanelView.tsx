@@ -138,7 +138,7 @@ function TurnOn({ places }: Props) {
     <PanelContent className="enable-location">
       <ToggleSwitch
         itemId="locationtoggle"
-        className="location-container"
+        className="location-container primary-font-color"
         label={texts.IDS_LOCATION}
         checked={false}
         onChange={places.turnOn}

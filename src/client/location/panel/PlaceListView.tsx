@@ -55,7 +55,7 @@ const Options = observer(function Options({ places }: Props) {
   const { chooseDistance, distance, distances, list } = places;
   const texts = useTexts();
   return (
-    <div className="location-options-toolbar">
+    <div className="location-options-toolbar primary-font-color">
       <SortButton list={list} />
       <Select
         data-item-id="distanceSelector"

@@ -15,7 +15,7 @@ export function PlaceStatus({ place, figures }: Props) {
   const change = figureOf(dataFieldPercentId);
   if (change === undefined) return null;
   const changeText = `${Number(change) > 0 ? "+" : ""}${change}%`;
-  const valueText = [figureOf(dataFieldThisId), dataFieldName].filter(Boolean).join(" ");
+  const valueText = `${figureOf(dataFieldThisId) ?? ""} ${dataFieldName}`.trim();
   return (
     <Frame label={`${nameOf(place)}: ${changeText} ${valueText}`} dateRange={dateRange}>
       {highlightColor !== undefined && (

@@ -1,5 +1,5 @@
 import { isObject, type JsonObject, toObject } from "../../../shared/core/json.ts";
-import { readList, readMoment, readText } from "../../../shared/core/readers.ts";
+import { readFlag, readList, readMoment, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import { Features } from "../../connection/Features.ts";
 import type { ColorPalette } from "../../connection/session/LoginResponse.ts";
@@ -60,16 +60,18 @@ export function describeSession({ entrance, features, session }: App): JsonObjec
 /** How the dashboard was left when it was saved. */
 export function openingOf(copy: DashboardCopy, app: App): Opening {
   const features = new Features();
-  features.flags = isObject(copy.features) ? copy.features : app.features.flags;
+  const flags = isObject(copy.features) ? copy.features : app.features.flags;
+  const gridExpansion = readFlag(copy.supportsRowExpansion);
+  // Copies that an earlier client has refreshed have this flag alone.
+  features.flags = gridExpansion === undefined ? flags : { ...flags, gridExpansion };
   features.apiVersion = readText(copy.apiVersion) ?? app.features.apiVersion;
+  const states = statesOf(copy);
   const palettes = Array.isArray(copy.chartColorPalettes) ? copy.chartColorPalettes : [];
   return {
     names: {},
     parameters: parametersOf(copy),
     selections: encodeSelections(selectionsOf(copy), features),
-    ...(Array.isArray(copy.widgetStates) && {
-      states: copy.widgetStates as readonly WidgetState[],
-    }),
+    states,
     copy: {
       features,
       colorPalettes: palettes as readonly ColorPalette[],
@@ -78,6 +80,13 @@ export function openingOf(copy: DashboardCopy, app: App): Opening {
       savedAt: readMoment(copy.savedAt),
     },
   };
+}
+
+/** How its widgets looked. */
+export function statesOf({ widgetStates }: DashboardCopy): readonly WidgetState[] | undefined {
+  return Array.isArray(widgetStates)
+    ? (widgetStates.filter(isObject) as unknown as readonly WidgetState[])
+    : undefined;
 }
 
 export function parametersOf({ appliedParameters }: DashboardCopy): readonly WidgetParameter[] {

@@ -1,5 +1,6 @@
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { stateFields } from "../../dashboard/requestFields.ts";
 import { ExpandedPaths } from "../../grid-widgets/ExpandedPaths.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 
@@ -9,7 +10,7 @@ import type { Widget } from "../../widgets/Widget.ts";
  * has opened since they came.
  */
 export async function askForAll(app: App, dashboard: Dashboard): ReturnType<Dashboard["ask"]> {
-  const { parameters, widgets } = dashboard;
+  const { parameters, widgets, widgetStates } = dashboard;
   const turned = widgets.flatMap((widget) => {
     const mode = otherForm(widget);
     return mode ? [parameters.begin(widget.id, { parameters: { mode } })] : [];
@@ -22,6 +23,8 @@ export async function askForAll(app: App, dashboard: Dashboard): ReturnType<Dash
       subAction: "offlineSync",
       fullWidgetRefresh: false,
       widgetIds: JSON.stringify(missing.map(({ id }) => id)),
+      // They go on showing the form that they have.
+      ...stateFields(widgetStates),
     },
     {},
     { useLocalMode: true },
@@ -30,10 +33,19 @@ export async function askForAll(app: App, dashboard: Dashboard): ReturnType<Dash
   for (const change of turned) change.takeBack();
   const answer = await asked;
   if (!answer.ok) return answer;
-  // Half a dashboard must not take the place of a whole one that was kept before.
   const told = new Set(answer.data.widgets?.map(({ id }) => Number(id)));
-  const isWhole = told.size > 0 && missing.every(({ id }) => told.has(id));
-  return isWhole ? answer : app.connection.noServer();
+  const left = missing.filter(({ id }) => !told.has(id));
+  // Half a dashboard must not take the place of a whole one that was kept before.
+  const isEmpty = told.size === 0 && turned.length + missing.length > 0;
+  return isEmpty || !(await askForEach(dashboard, left)) ? app.connection.noServer() : answer;
+}
+
+/** What a server leaves out of many, it may still give alone. False if it could not be asked. */
+async function askForEach(dashboard: Dashboard, widgets: readonly Widget[]): Promise<boolean> {
+  const answers = await Promise.all(
+    widgets.map(({ id }) => dashboard.ask({ widgetId: id }, { mask: false })),
+  );
+  return answers.every((answer) => answer.ok || answer.reason === "server");
 }
 
 function otherForm({ properties }: Widget): "chart" | "grid" | undefined {

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { decodeJson } from "../../../shared/core/json.ts";
 import type { WidgetParameter } from "../../widgets/WidgetParameters.ts";
-import { namesIn, startOffline } from "../offlineFixture.ts";
+import { IDS, namesIn, startOffline } from "../offlineFixture.ts";
 
 const modesIn = (fields: { readonly widgets?: string } | undefined) =>
   Object.fromEntries(
@@ -30,6 +30,8 @@ test.each([true, false])(
       Object.fromEntries(charts.map(([id, mode]) => [id, turned[mode as "chart"]])),
     );
 
+    const states: { id: number; mode?: string }[] = JSON.parse(sent?.widgetStates ?? "");
+    expect(states.map(({ id, mode }) => [id, mode])).toEqual(shown);
     expect(dashboard.widgets.map(({ id, properties }) => [id, properties?.mode])).toEqual(shown);
     await dashboard.update(dashboard.widgets[0]);
     expect(Object.values(modesIn(updates().at(-1))).filter(Boolean)).toEqual([]);
@@ -57,7 +59,6 @@ test("a name that is taken is replaced in its place, and only after the answer Y
 test.each([
   ["nothing", ""],
   ["no widgets", { widgets: [] }],
-  ["some of the widgets", { widgets: [{ id: 1 }] }],
 ])("an answer with %s does not replace what was kept before", async (_, body) => {
   const { app, device, look, open, save, server } = await startOffline();
   await save(await open(), "Cellar", "Mine");
@@ -86,4 +87,29 @@ test.each(["refused", "full"])("when saving is %s, the user learns why", async (
   expect(app.mask.isBlocking).toBe(false);
   device.store.revise = revise;
   expect(namesIn((await look()).folders)).toEqual({ Cellar: ["One"] });
+});
+
+test("widgets that the answer leaves out are asked for one by one", async () => {
+  const { open, save, server, updates } = await startOffline();
+  const dashboard = await open();
+  const missing = dashboard.widgets.filter(({ isLoaded }) => !isLoaded).map(({ id }) => id);
+  server.fail("dashboard/update", {
+    status: 200,
+    body: { sid: dashboard.sid, widgets: [{ id: 1 }] },
+  });
+  expect(await save(dashboard, "Cellar", "Mine")).toBe(true);
+  const asked = updates().flatMap(({ widgetId }) => (widgetId ? [Number(widgetId)] : []));
+  expect(asked).toEqual(missing);
+  expect(dashboard.widgets.every(({ isLoaded }) => isLoaded)).toBe(true);
+});
+
+test("a dashboard to which the server has nothing to add is kept", async () => {
+  const { open, save, server } = await startOffline();
+  const text = { id: 1, type: "content", isLoaded: true, properties: { content: "Opening hours" } };
+  server.fail("dashboard/open", {
+    status: 200,
+    body: { id: IDS.overview, sid: "s", widgets: [text] },
+  });
+  server.fail("dashboard/update", { status: 200, body: { sid: "s", widgets: [] } });
+  expect(await save(await open(), "Cellar", "Mine")).toBe(true);
 });

@@ -120,3 +120,14 @@ test("older folders stay where they are until the device has room for them", asy
   device.store.revise = revise;
   expect(await store.readFolders()).toHaveLength(1);
 });
+
+test("pictures of an earlier client come along where its folders are in the present form", async () => {
+  const device = new FakeDevice(noServer);
+  await new OfflineStore(device).revise(() => ({ folders: [folder("A", "1")] }));
+  device.texts.setItem("offlineBadgeStoreKey", "p");
+  const picture = { imageUrl: entry("1").imageUrl, encodedBadgeData: "data:old" };
+  device.texts.setItem("offlineBadgeStoreKey-p", JSON.stringify(picture));
+  const store = new OfflineStore(device);
+  expect(await idsIn(store)).toEqual([["1"]]);
+  expect(await store.readPicture(picture.imageUrl)).toBe("data:old");
+});

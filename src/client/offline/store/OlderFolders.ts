@@ -23,7 +23,7 @@ export class OlderFolders {
   }
 
   get isEmpty(): boolean {
-    return this.#folders.read().length === 0;
+    return this.#folders.read().length === 0 && this.#pictures.read().length === 0;
   }
 
   /** Puts them beside the newer folders. What is known there already is the newer one. */

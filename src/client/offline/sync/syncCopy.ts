@@ -5,7 +5,7 @@ import type { App } from "../../app/App.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
 import { type DashboardResponse, readDashboard } from "../../dashboard/DashboardResponse.ts";
 import { encodeParameters } from "../../dashboard/historyState.ts";
-import { clientFields } from "../../dashboard/requestFields.ts";
+import { clientFields, stateFields } from "../../dashboard/requestFields.ts";
 import { encodeSelections } from "../../filters/selections.ts";
 import { writeLocations } from "../../location/Locations.ts";
 import {
@@ -13,6 +13,7 @@ import {
   describeSession,
   parametersOf,
   selectionsOf,
+  statesOf,
 } from "../copies/DashboardCopy.ts";
 import { fetchFiles } from "../copies/embedFiles.ts";
 import { fetchPicture } from "../copies/fetchPicture.ts";
@@ -56,7 +57,7 @@ function fieldsFor(app: App, copy: DashboardCopy): RequestFields {
     ...clientFields(app, false),
     id: copy.id,
     widgetIds: JSON.stringify(copy.widgets?.map(({ id }) => id) ?? []),
-    widgetStates: JSON.stringify(copy.widgetStates ?? []),
+    ...stateFields(statesOf(copy) ?? []),
     widgets: encodeParameters(parametersOf(copy)),
     locationSelections: writeLocations(copy.locationSelections ?? []),
     ...encodeSelections(selectionsOf(copy), app.features),

@@ -207,6 +207,41 @@ test.each([
   expect(find(TREND).tooltip).toContain(">19 Dec 2026<");
 });
 
+test.each([true, false])(
+  "after a removal, the others keep the names that measures gave them (servers that explore: %s)",
+  async (exploreMode) => {
+    const started = await openDashboard({ exploreMode });
+    const { dashboard, find, open, lastParameterOf, server } = started;
+    const dialog = await open(TREND);
+    const measure = { type: "measure", measureId: 1, customFieldName: "Mine", dateSetupIndex: 1 };
+    const context = { parameters: { parameterResponses: [measure] } };
+    const dateSetups = [{ resolution: -1 }, { resolution: -2 }];
+    const body = { sid: dashboard.sid, widgets: [{ id: TREND, dateSetups, context }] };
+    server.fail("dashboard/update", { status: 200, body });
+    const removed = dialog.remove({ index: 0, label: "Old" });
+    started.app.messages.closeBox("yes");
+    await removed;
+    await dashboard.update(find(TREND));
+    const { downLevels, dateSetups: kept } = lastParameterOf(TREND);
+    const named = [{ resolution: -1 }, { resolution: -2, name: "Mine" }];
+    if (exploreMode) expect(downLevels).toMatchObject([{ dateSetup: named }]);
+    else expect(kept).toEqual(named);
+  },
+);
+
+test("dates are not saved without the list that they belong to", async () => {
+  const { asked, open, server } = await openDashboard();
+  const setupData = { resolution: -1, thisSetup: { range: { selectedPreset: { key: 1 } } } };
+  const body = { dateSetup: { setupData, setupDataList: {} } };
+  server.fail("dashboard/update", { status: 200, body });
+  const dialog = await open(TREND);
+  server.fail("dashboard/update", { status: 200, body });
+  menuOf(dialog).rename("Mine");
+  await settle();
+  await dialog.panel.apply();
+  expect([dialog.panel.isOpen, asked().some(({ isSave }) => isSave)]).toEqual([false, false]);
+});
+
 test("a refused change keeps the dialog open, and leaves nothing behind", async () => {
   const { dashboard, find, open, lastParameterOf, server } = await openDashboard();
   const dialog = await open(TREND);

@@ -21,7 +21,7 @@ interface Options extends DialogOptions {
 /** One setup that is open, among all of its widget. */
 interface OpenSetup {
   readonly menu: SetupMenu;
-  /** Undefined if the server has not told them: then there is nothing that could be applied. */
+  /** Undefined if the server has not told them: then nothing can be applied. */
   readonly dateSetups: readonly DateSetup[] | undefined;
 }
 
@@ -185,7 +185,7 @@ export class DateDialog implements WidgetDialog {
     const { useDateSelector } = widget.properties ?? {};
     const appliedDateSetups = opened?.dateSetups ?? waiting.dateSetups;
     const request = { isSave: true, appliedDateSetups, useDateSelector, dateSetupIndex };
-    const isDone = await saveDateSetups(this.#dashboard, widget, request);
+    const isDone = !appliedDateSetups || (await saveDateSetups(this.#dashboard, widget, request));
     if (isDone && this.#hasList) this.dateSetupIndex = undefined;
     return isDone;
   }

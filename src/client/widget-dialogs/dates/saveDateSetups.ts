@@ -28,7 +28,7 @@ export async function saveDateSetups(
   for (const answered of dashboard.widgets) {
     // Only answers to such a request tell them.
     if (answered.dateSetups && !before.has(answered.dateSetups)) {
-      recordDateSetups(dashboard, answered, request.dateSetupIndex);
+      recordDateSetups(dashboard, answered, request);
     }
   }
   remember();
@@ -38,9 +38,11 @@ export async function saveDateSetups(
 function recordDateSetups(
   { features, parameters }: Dashboard,
   widget: Widget,
-  dateSetupIndex: unknown,
+  { dateSetupIndex, isRemove }: JsonObject,
 ): void {
-  const { id, dateSetups } = widget;
+  const { id } = widget;
+  // What is left keeps the names that it had from measures.
+  const dateSetups = isRemove ? nameSetups(widget) : widget.dateSetups;
   if (!features.hasFeature("exploreMode")) {
     parameters.updateWidgetParameter(id, "dateSetups", dateSetups);
     return;

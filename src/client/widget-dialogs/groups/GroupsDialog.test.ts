@@ -64,7 +64,7 @@ test("a tap on another group shows the widget by it, with one request", async ()
 
 test.each([
   [true, { keyDimension: { keyId: 2, dimensionId: 1 } }],
-  [false, { keyId: 2, dimensionId: 1, dimensionName: "Department" }],
+  [false, { keyId: 2, dimensionName: "Department" }],
 ])("older servers are told of the chosen group alone", async (isNested, by) => {
   const features = { ...OLDER, downlevelParamSupportsKeyDim: isNested };
   const { dialog, updates, widget } = await openGroups({ features });
@@ -73,6 +73,22 @@ test.each([
   expect(updates()).toMatchObject([{ changeBy: "true", widgetId: "1" }]);
   expect(lastStep(updates()[0])).toMatchObject({ isViewBy: true, ...by });
   expect(widget.context?.selectedFirstBy).toMatchObject({ displayText: "Department" });
+});
+
+test("a list goes back with the nulls that the server wrote, and not at all if it wrote none", async () => {
+  const { open, updates, widget } = await openGroups();
+  const sent = () => JSON.parse(updates().at(-1)?.groupBys || "null");
+  const load = async () => {
+    open().lists.advancedControlTapped();
+    await settle();
+  };
+  const department = { keyId: 2, dimId: 1, index: 1, drillOrder: 2 };
+  widget.merge({ selectedBys: [{ keyId: 1, dimId: null, index: 0, drillOrder: 1 }, department] });
+  await load();
+  expect(sent()).toEqual([{ keyId: 1, dimId: null, index: 0, drillOrder: 1 }, department]);
+  widget.merge({ selectedBys: undefined });
+  await load();
+  expect(sent()).toBeNull();
 });
 
 test("another order is tried out first, and drills follow it once it is applied", async () => {

@@ -24,6 +24,7 @@ import {
   move,
   placeOf,
   readBys,
+  UNKNOWN_BYS,
 } from "./bys.ts";
 import { chooseFrom, describeGroups, type GroupsState, viewBySteps } from "./groupsState.ts";
 
@@ -57,7 +58,7 @@ export class GroupsDialog implements WidgetDialog {
     this.widget = widget;
     const { id } = toObject(widget.context?.cube);
     this.opened = {
-      bys: bys ? chooseFrom(bys, widget) : (readBys(widget.selectedBys) ?? []),
+      bys: bys ? chooseFrom(bys, widget) : (readBys(widget.selectedBys) ?? UNKNOWN_BYS),
       cubeId: typeof id === "number" || typeof id === "string" ? id : undefined,
     };
     this.state = this.opened;
@@ -171,11 +172,11 @@ export class GroupsDialog implements WidgetDialog {
     const { bys } = this.state;
     const others = bys.filter((each) => !isSameBy(each, by));
     if (others.length < bys.length) return this.#reOrderBys(others);
-    const { keyId, dimId, displayText, isExpanded, collectionId } = by;
+    const { keyId, dimId, displayText, isExpanded, collectionId, nulls } = by;
     const place = { index: -1, newOrder: highestOrder(bys) + 1 };
     await this.#reOrderBys([
       ...bys,
-      { keyId, dimId, displayText, isExpanded, collectionId, ...place },
+      { keyId, dimId, displayText, isExpanded, collectionId, nulls, ...place },
     ]);
   }
 
@@ -259,7 +260,8 @@ export class GroupsDialog implements WidgetDialog {
   }
 
   #ask({ bys, cubeId }: GroupsState, fields = {}, mask = true): Promise<Answer<JsonObject>> {
-    const groupBys = JSON.stringify(generateGroupBysParam(bys));
+    // An empty list would group the widget by nothing.
+    const groupBys = bys === UNKNOWN_BYS ? null : JSON.stringify(generateGroupBysParam(bys));
     return askAhead(
       this.#app,
       this.#dashboard,

@@ -1,4 +1,4 @@
-import type { JsonObject } from "../../../shared/core/json.ts";
+import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import {
   readFlag,
   readList,
@@ -6,10 +6,16 @@ import {
   readObject,
   readText,
 } from "../../../shared/core/readers.ts";
-import { type KeyDimension, keyDimensionReaders } from "../../widgets/keyDimension.ts";
+import {
+  collectionOf,
+  type KeyDimension,
+  keyDimensionReaders,
+} from "../../widgets/keyDimension.ts";
 
 /** One thing that a widget is grouped by, or could be. */
 export interface By extends KeyDimension {
+  /** Fields that the server has written as null, which is what it wants back. */
+  readonly nulls?: readonly SentField[] | undefined;
   /** Its place in the server's list. -1 for one that was added or moved. */
   readonly index?: number;
   /** From 1 on. 0 for one that stands outside the order, such as what was drilled into. */
@@ -28,19 +34,30 @@ export interface By extends KeyDimension {
 
 export const CROSS_BY = -1;
 
-export const readBys = readList(
-  readObject<By>({
-    ...keyDimensionReaders,
-    index: readNumber,
-    drillOrder: readNumber,
-    newOrder: readNumber,
-    isCrossBy: readFlag,
-    isFiltered: readFlag,
-    isTemporary: readFlag,
-    isChecked: readFlag,
-    cubeDescription: readText,
-  }),
-);
+/** What a widget is grouped by as long as the server has told nothing of it. */
+export const UNKNOWN_BYS: readonly By[] = [];
+
+const SENT_FIELDS = ["keyId", "dimId", "index", "drillOrder", "newOrder", "isExpanded"] as const;
+type SentField = (typeof SENT_FIELDS)[number];
+
+export const readBys = readList((given) => {
+  const by = readBy(given);
+  if (!by) return undefined;
+  const nulls = SENT_FIELDS.filter((name) => toObject(given)[name] === null);
+  return nulls.length > 0 ? { ...by, nulls } : by;
+});
+
+const readBy = readObject<Omit<By, "nulls">>({
+  ...keyDimensionReaders,
+  index: readNumber,
+  drillOrder: readNumber,
+  newOrder: readNumber,
+  isCrossBy: readFlag,
+  isFiltered: readFlag,
+  isTemporary: readFlag,
+  isChecked: readFlag,
+  cubeDescription: readText,
+});
 
 export function isSameBy(one: By, other: By): boolean {
   const isSame = one.keyId === other.keyId && one.dimId === other.dimId;
@@ -49,17 +66,11 @@ export function isSameBy(one: By, other: By): boolean {
 
 /** The form in which the server takes a list back. */
 export function generateGroupBysParam(bys: readonly By[]): readonly JsonObject[] {
-  return bys.map(
-    ({ keyId, dimId, index, drillOrder, newOrder, isExpanded, collectionId }): JsonObject => ({
-      keyId,
-      dimId,
-      index,
-      drillOrder,
-      newOrder,
-      isExpanded,
-      collectionId,
-    }),
-  );
+  return bys.map((by) => {
+    const write = (name: SentField) => by[name] ?? (by.nulls?.includes(name) ? null : undefined);
+    const fields = SENT_FIELDS.map((name) => [name, write(name)]);
+    return { ...Object.fromEntries(fields), ...collectionOf(by) };
+  });
 }
 
 /** Where a by stands, or is to stand. */

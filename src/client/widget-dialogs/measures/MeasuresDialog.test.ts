@@ -108,6 +108,22 @@ test("what could be added is asked for once, and what is added goes at the end",
   expect(dialog.isChanged).toBe(false);
 });
 
+test("what has no id of its own never looks chosen because of the list's groups", async () => {
+  const path = "/Published/Samples/Several+Dates";
+  const { dialog, server } = await openMeasures({ path });
+  const children = [
+    { name: "Failed", type: "exception" },
+    { name: "Sales", measureId: 1 },
+  ];
+  const body = { children: [{ name: "All", children }] };
+  server.fail("dashboard/update", { status: 200, body });
+  const { lists } = dialog;
+  lists.advancedControlTapped();
+  await settle();
+  await tapNode(lists, "All");
+  expect(lists.nodes?.map(lists.isChosen)).toEqual([false, true]);
+});
+
 test("Cancel ends a search from basic mode with the list as it was, then the dialog", async () => {
   const { dialog, find, names } = await openMeasures();
   const { lists, panel } = dialog;
@@ -262,7 +278,8 @@ test("measures stay as chosen when the menu of a grid adds another one", async (
   expect(names(dialog)).toEqual(["Sales", "Margin", "Margin %", "Returns %"]);
   await dialog.toggle(find(dialog, "Margin"));
   await dialog.panel.apply();
-  const gridSetup = JSON.stringify({ addedOrRemovedMeasures: [{ dataIndex: "this_5" }] });
+  const addedOrRemovedMeasures = [{ dataIndex: "this_5" }];
+  const gridSetup = JSON.stringify({ addedOrRemovedMeasures, measureExpansion: null });
   await dashboard.update(widget, { fields: { subAction: "applyGridSetup", gridSetup } });
   expect(names(open())).toEqual(["Sales", "-Margin", "Margin %", "Returns %", "Units"]);
 });

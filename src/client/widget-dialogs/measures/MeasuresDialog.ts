@@ -10,13 +10,7 @@ import type { DialogOptions, WidgetDialog } from "../DialogCard.ts";
 import { DialogLists } from "../DialogLists.ts";
 import { allowAdvancedModeControls, supportsAdvancedMode } from "../rights.ts";
 import { type AvailableMeasure, buildAvailableMeasures } from "./availableMeasures.ts";
-import {
-  generateMeasureParams,
-  identifierOf,
-  isSameMeasure,
-  type MeasureEntry,
-  readEntries,
-} from "./entries.ts";
+import { generateMeasureParams, isSameMeasure, type MeasureEntry, readEntries } from "./entries.ts";
 import { buildSelectedMeasures, isExceptionWidget, type MeasureGroup } from "./selectedMeasures.ts";
 import { chooseViewerMeasures } from "./viewerMeasures.ts";
 
@@ -49,7 +43,7 @@ export class MeasuresDialog implements WidgetDialog {
       texts: app.texts,
       canAdd: allowAdvancedModeControls(dashboard, FEATURE),
       load: () => this.#loadAvailable(),
-      isChosen: (node) => this.#chosen.has(identifierOf(node.entry)),
+      isChosen: ({ entry }) => this.entries.some((other) => isSameMeasure(other, entry, false)),
       choose: (node) => void this.availableItemTap(node),
     });
     makeAutoObservable(
@@ -142,10 +136,6 @@ export class MeasuresDialog implements WidgetDialog {
 
   get #supportsAdvancedMode(): boolean {
     return supportsAdvancedMode(this.#dashboard, FEATURE);
-  }
-
-  get #chosen(): ReadonlySet<string | undefined> {
-    return new Set(this.entries.map(identifierOf));
   }
 
   get #params() {

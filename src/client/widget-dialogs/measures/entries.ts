@@ -35,7 +35,7 @@ export function readType({ type }: JsonObject): string {
 }
 
 /** Which field tells two of a kind apart; the groups of an exception widget have their type alone. */
-export function identifierOf(entry: MeasureEntry): string | undefined {
+function identifierOf(entry: MeasureEntry): string | undefined {
   const { customFieldId, dimId, keyId, measureId, type } = entry;
   switch (type) {
     case "measure":

@@ -21,9 +21,9 @@ export class Ribbon {
   }
 
   get isShown(): boolean {
-    const { description, features, isOffline } = this.#dashboard;
+    const { description, features, isReadOnly } = this.#dashboard;
     const isExplored = description.currentMode === "explore" && description.isExploreView === true;
-    return isExplored && !isOffline && features.hasFeature("exploreMode");
+    return isExplored && !isReadOnly && features.hasFeature("exploreMode");
   }
 
   /** Where several are in view, the first one. */

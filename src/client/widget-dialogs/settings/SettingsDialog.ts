@@ -60,8 +60,6 @@ export class SettingsDialog implements WidgetDialog {
   async apply(): Promise<boolean> {
     const { properties: before } = this.widget;
     const appliedEquiv = this.equivs.selection?.value;
-    // One that holds for the whole dashboard does not become the widget's own unasked.
-    const isNewEquiv = this.#isChanged(this.equivs);
     const axes = this.#chosenAxes;
     const isNewChart = this.#isChanged(this.chartTypes);
     const showChartType = this.chartTypes.selection?.value;
@@ -70,7 +68,8 @@ export class SettingsDialog implements WidgetDialog {
       ...(isNewChart ? [updateProperties({ showChartType })] : []),
     ];
     const isDone = await this.#dashboard.update(this.widget, {
-      ...(isNewEquiv && { parameters: { appliedEquiv } }),
+      // Whatever the field shows is the widget's own from now on.
+      ...(appliedEquiv !== undefined && { parameters: { appliedEquiv } }),
       fields: { ...axes, ...(actions.length > 0 && batchUpdate(...actions)) },
     });
     if (isDone && isNewChart) rememberChartType(this.#dashboard, this.widget, before);

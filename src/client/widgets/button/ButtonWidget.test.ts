@@ -3,9 +3,12 @@ import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { startClient } from "../../../../tests/startClient.ts";
 import { settle, startDashboards } from "../../dashboard/dashboardFixture.ts";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
+import { Filter } from "../Filter.ts";
 import { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
+import { WidgetParameters } from "../WidgetParameters.ts";
 import { ButtonWidget } from "./ButtonWidget.ts";
+import { settleButton, withdrawButtons } from "./buttonSteps.ts";
 
 const ANTWERP = { name: "Antwerp", value: "S-08", selected: true };
 
@@ -114,6 +117,28 @@ test.each([
   await choose("Dates", "Year to date", "Year to date");
   expect(days.button.isPressed).toBe(false);
 });
+
+test.each([
+  ["by a name of its own", { identifier: "collection_1_1_null", keyId: 1, dimId: 1 }, 1],
+  ["without a dimension", { keyId: 1 }, undefined],
+])(
+  "a filter that the server tells %s is known as the one that a button has set",
+  (_, given, dimId) => {
+    const parameters = new WidgetParameters([
+      { id: 7, downLevels: [{ applyButtonFilters: true }] },
+    ]);
+    const appliedFilters = [{ keyId: 1, dimId }];
+    const properties = { actionType: "filter", filtersAreApplied: true, appliedFilters };
+    const button = new Widget({ id: 7, type: "button", properties });
+    const steps = () => parameters.getWidgetParameter(7, "downLevels") ?? [];
+    settleButton(button, steps(), parameters);
+    const filter = (more: object) => new Filter({ type: "filterWidget", widgetId: 7, ...more });
+    withdrawButtons([filter({ keyId: 1, dimId: 2 })], [button], parameters);
+    expect(steps()).toHaveLength(1);
+    withdrawButtons([filter(given)], [button], parameters);
+    expect(steps()).toEqual([]);
+  },
+);
 
 const ID = "5a3e0000-0000-4000-a000-000000000000";
 

@@ -23,7 +23,8 @@ export class ButtonWidget {
   /** Without the server only an address of the web is left to go to. */
   get isDisabled(): boolean {
     const { actionType } = this.#widget.properties ?? {};
-    return this.#host.isOffline && (this.isPressed !== undefined || actionType === "dashboard");
+    const { isOffline, isReadOnly } = this.#host;
+    return this.isPressed === undefined ? isOffline && actionType === "dashboard" : isReadOnly;
   }
 
   async performButtonAction(): Promise<void> {

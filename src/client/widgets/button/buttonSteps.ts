@@ -1,5 +1,6 @@
 import { isObject } from "../../../shared/core/json.ts";
 import type { Filter } from "../Filter.ts";
+import { keyTextOf } from "../keyDimension.ts";
 import type { Widget } from "../Widget.ts";
 import type { DownLevel, PendingChange, WidgetParameters } from "../WidgetParameters.ts";
 
@@ -53,8 +54,7 @@ export function settleButton(
 /** By the two ids of what a filter is about, in one text. */
 function mapFilters(filters: unknown): DownLevel | undefined {
   if (!Array.isArray(filters)) return undefined;
-  const keys = filters.filter(isObject).map(({ keyId, dimId }) => `${keyId} ${dimId}`);
-  return Object.fromEntries(keys.map((key) => [key, true]));
+  return Object.fromEntries(filters.filter(isObject).map((filter) => [keyTextOf(filter), true]));
 }
 
 /** What the user chooses in a filter takes the place of what a button has set there. */
@@ -77,5 +77,5 @@ function isSetBy(filter: Filter, widgetId: number, step: DownLevel): boolean {
   if (filter.isOfDates) return step.applyButtonDate === true;
   const { applyButtonFilters, appliedFiltersMap: keys } = step;
   const isOwn = filter.widgetId === widgetId && applyButtonFilters === true && isObject(keys);
-  return isOwn && Object.hasOwn(keys, filter.keyText) && keys[filter.keyText] === true;
+  return isOwn && keys[filter.keyDimension] === true;
 }

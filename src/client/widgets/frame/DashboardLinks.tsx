@@ -13,7 +13,7 @@ export const DashboardLinks = observer(function DashboardLinks({ widget, links, 
     <section className="dashboard-links" data-item-id="widgetMsg">
       <button
         type="button"
-        className="dashboard-links-title"
+        className="dashboard-links-title primary-header"
         data-item-id="dashboardLinksTitle"
         aria-expanded={isPinned}
         onClick={() => host.toggleLinks(widget)}

@@ -25,6 +25,7 @@ export interface LabelSettings {
   readonly family: string;
   readonly size: number;
   readonly measure: MeasureText;
+  readonly locale: string;
 }
 
 /** Figures have nothing below their line. */
@@ -80,12 +81,14 @@ function textOf(
   series: Series,
   index: number,
   isForced: boolean,
+  locale: string,
 ): string {
   const point = series.data[index];
   const y = series.ys[index] ?? Number.NaN;
   const fields = isPointRecord(point) ? point : {};
   if (typeof options.format === "string") {
-    return fillTemplate(options.format, { point: { y, ...fields }, series: { name: series.name } });
+    const context = { point: { y, ...fields }, series: { name: series.name } };
+    return fillTemplate(options.format, context, { locale });
   }
   if (y === 0 && !isForced && !fields.forceMinLabel) return "";
   return fields.description ?? (Number.isNaN(y) ? "" : String(y));
@@ -95,7 +98,7 @@ function textOf(
 export function readLabels(
   series: Series,
   axis: LabelledAxis | undefined,
-  { family, size, measure }: LabelSettings,
+  { family, size, measure, locale }: LabelSettings,
 ): PointLabel[] {
   const ofSeries = series.options.dataLabels;
   const isOn = isList(ofSeries) ? ofSeries.some(({ enabled }) => enabled) : ofSeries?.enabled;
@@ -105,7 +108,7 @@ export function readLabels(
   const labelAt = (index: number, options: DataLabelOptions): PointLabel[] => {
     const y = series.ys[index] ?? Number.NaN;
     const isOnFloor = liesOnFloor(axis, y);
-    const text = textOf(options, series, index, isOnFloor);
+    const text = textOf(options, series, index, isOnFloor, locale);
     if (!text) return [];
     const font = fontOf(family, size, options.style);
     const padding = options.padding ?? 0;

@@ -207,7 +207,7 @@ export function layOut(input: PlotInput): Layout {
   const valueOptions = options.yAxis?.length ? options.yAxis : [{}];
   const mainOptions = options.xAxis?.[0] ?? {};
   const series = stackSeries(readSeries(options, hidden, scale), options);
-  const settings = { family, size: look.textSize, measure };
+  const settings = { family, size: look.textSize, measure, locale };
   const labels = series.flatMap((one) => readLabels(one, valueOptions[one.yAxis], settings));
   const draft = {
     options,

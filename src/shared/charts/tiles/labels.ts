@@ -23,17 +23,20 @@ export interface OuterLabel {
   readonly box: Box;
 }
 
+type LabelInput = Pick<ChartInput, "options" | "measure" | "locale">;
+
 interface Writing {
   readonly font: Font;
   readonly measure: MeasureText;
   /** Each line stands for itself: the first one gives way to the others. */
   readonly format: string;
+  readonly locale: string;
 }
 
-function writingOf({ options, measure }: Pick<ChartInput, "options" | "measure">): Writing {
+function writingOf({ options, measure, locale = "en" }: LabelInput): Writing {
   const given = labelsOf(options);
   const font = fontOf(options.chart?.style?.fontFamily ?? look.family, look.textSize, given.style);
-  return { font, measure, format: given.format ?? USUAL_FORMAT };
+  return { font, measure, format: given.format ?? USUAL_FORMAT, locale };
 }
 
 function labelsOf({ series, plotOptions }: ChartOptions) {
@@ -71,10 +74,7 @@ function placeOuterLabel(cell: Cell, writing: Writing): OuterLabel | undefined {
 }
 
 /** The names of outer cells, each over those that lie in it. */
-export function placeOuterLabels(
-  cells: readonly Cell[],
-  input: Pick<ChartInput, "options" | "measure">,
-): OuterLabel[] {
+export function placeOuterLabels(cells: readonly Cell[], input: LabelInput): OuterLabel[] {
   if (labelsOf(input.options).enabled === false) return [];
   const usual = writingOf(input);
   const writing = { ...usual, font: strong(usual.font) };
@@ -101,12 +101,12 @@ function freeRoom({ box }: Cell, labels: readonly OuterLabel[]): Box {
 
 /** The lines that a cell has room for: its name in several, if need be, then whatever else it says. */
 function linesFor(cell: Cell, room: Box, writing: Writing): readonly string[] {
-  const { font, measure, format } = writing;
+  const { font, measure, format, locale } = writing;
   const most = Math.floor(room.height / lineHeight(font));
   if (most < 1 || room.width < font.size * 2) return [];
   const [name = "", ...others] = format
     .split("\n")
-    .map((line) => fillTemplate(line, { point: cell.point }).trim())
+    .map((line) => fillTemplate(line, { point: cell.point }, { locale }).trim())
     .filter(Boolean);
   const fitting = others.filter((line) => measure(line, font) <= room.width).slice(0, most - 1);
   const lines = breakName(name, room.width, Math.min(most - fitting.length, 3), writing);
@@ -125,7 +125,7 @@ function letterCell(cell: Cell, room: Box, writing: Writing): Lettering[] {
 export function drawCellLabels(
   cells: readonly Cell[],
   outer: readonly OuterLabel[],
-  input: Pick<ChartInput, "options" | "measure">,
+  input: LabelInput,
 ): Shape[] {
   if (labelsOf(input.options).enabled === false) return [];
   const writing = writingOf(input);

@@ -50,7 +50,12 @@ export function Floating(props: Props) {
     >
       <div
         ref={panel}
-        className={classNames("floating", position, className)}
+        className={classNames(
+          "floating",
+          position,
+          edge === "right" ? "primary-section" : "primary-background-color primary-font-color",
+          className,
+        )}
         data-item-id={itemId}
       >
         {children}

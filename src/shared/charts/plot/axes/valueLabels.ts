@@ -82,5 +82,8 @@ export function formatValues(
   template?: string,
 ): string[] {
   const texts = write(values, locale);
-  return template ? texts.map((value) => fillTemplate(template, { value })) : texts;
+  if (!template) return texts;
+  return texts.map((text, index) =>
+    fillTemplate(template, { value: values[index] }, { locale, write: () => text }),
+  );
 }

@@ -1,0 +1,56 @@
+import type { Call, Handler } from "../routing.ts";
+import { parse, toFields, toList } from "../widgets/json.ts";
+import { readKeys, writeBare } from "./writeBare.ts";
+
+/** Answers as a server that does for its clients no more than it has to. */
+export function answerStrictly<C extends Call>(call: C, handle: Handler<C>): unknown {
+  const texts = Object.entries(call.fields).map(([name, text]) => [name, readKeys(text)]);
+  const read = { ...call, fields: Object.fromEntries(texts) };
+  const answer = handle(loadsTooMany(read) ? askForFirst(read) : read);
+  const { operation } = call.request;
+  return writeBare(operation, isChange(read) ? leaveOutFrames(answer) : answer);
+}
+
+/**
+ * Clients that say they show one widget at a time get one, unless they have changed something.
+ * Dashboards with a free layout have no such view.
+ */
+function loadsTooMany({ fields, state }: Call): boolean {
+  const opened = state.opened.get(fields.sid ?? "");
+  const isSame = (name: string) => fields[name] === opened?.fields[name];
+  return (
+    opened !== undefined &&
+    fields.requestSingleLayout === "true" &&
+    fields.subAction === undefined &&
+    toList(parse(fields.widgetIds)).length > 1 &&
+    isSame("widgets") &&
+    isSame("workspaceFilters") &&
+    opened.dashboard.makeContent().layout !== "dl"
+  );
+}
+
+function askForFirst<C extends Call>(call: C): C {
+  const [first] = toList(parse(call.fields.widgetIds));
+  return { ...call, fields: { ...call.fields, widgetIds: JSON.stringify([first]) } };
+}
+
+/** Another type or form of a widget is a widget of its own, and comes whole. */
+function isChange({ fields, request }: Call): boolean {
+  const isWhole = fields.useGlobalFilterSet || !(fields.widgetId ?? fields.widgetIds);
+  return (
+    request.operation === "dashboard/update" &&
+    !isWhole &&
+    [undefined, "applyFilters", "applyGridSetup"].includes(fields.subAction)
+  );
+}
+
+/** What stands around the figures was told when the dashboard opened. */
+function leaveOutFrames(answer: unknown): unknown {
+  const { widgets, ...others } = toFields(answer);
+  if (!widgets) return answer;
+  const frameless = toList(widgets).map((widget) => {
+    const { title: _, dashboardLinks: __, linkedSourceWidgets: ___, ...content } = toFields(widget);
+    return content;
+  });
+  return { ...others, widgets: frameless };
+}

@@ -1,0 +1,143 @@
+import { expect, test } from "vitest";
+import { DATA_SET } from "../dataSets.ts";
+import { SampleServer } from "../SampleServer.ts";
+import { toFields, toList } from "../widgets/json.ts";
+import { writeBare } from "./writeBare.ts";
+
+type Form = Readonly<Record<string, unknown>>;
+
+const encode = (value: unknown) => encodeURIComponent(JSON.stringify(value));
+
+/** What clients tell with each question about a dashboard. */
+const CONTEXT: Form = {
+  resource: "dashboard",
+  requestSingleLayout: false,
+  lazyLoadFilters: true,
+  skipFlags: '["FirstByMenu","SecondByMenu"]',
+  useKeyDim: true,
+  lazyLoadWidgets: true,
+  widgets: encode([]),
+  locationSelections: "[]",
+};
+
+async function start() {
+  const server = new SampleServer();
+  const post = async (form: Form, instanceId = "") => {
+    const fields = Object.entries(form).map(([name, value]) => [name, String(value)]);
+    const response = await server.answer(
+      new Request("http://shop.test/server/mobile.ashx", {
+        method: "POST",
+        headers: { instanceId },
+        body: new URLSearchParams(fields),
+      }),
+    );
+    return { status: response.status, text: await response.text() };
+  };
+  const user = { resource: "authentication", username: "demo", password: "demo" };
+  const signedIn = await post({ ...user, serverIndex: DATA_SET.strict });
+  const { instanceId } = JSON.parse(signedIn.text);
+  const ask = (form: Form) => post(form, instanceId);
+  const open = async (more: Form = {}) => {
+    const named = { path: "/Published/Sales+Overview", useGlobalFilterSet: false };
+    const { text } = await ask({ ...CONTEXT, action: "open", ...named, ...more });
+    return JSON.parse(text);
+  };
+  const update = async ({ id, sid }: Form, more: Form) => {
+    const states = { widgetStates: "[]", action: "update" };
+    const answer = await ask({ ...CONTEXT, ...states, id, sid, ...more });
+    return { ...answer, widgets: toList(JSON.parse(answer.text).widgets).map(toFields) };
+  };
+  return { server, ask, open, update };
+}
+
+test.each([
+  ["favourite: false", "POST dashboard/open: favourite is unknown"],
+  ["useKeyDim", "POST dashboard/open: useKeyDim is missing"],
+  ["useKeyDim: yes", "POST dashboard/open: useKeyDim is no boolean"],
+  ["widgets: []", "POST dashboard/open: widgets is not encoded twice"],
+  [`widgets: ${encode([{ id: 1, sort: { item2: "a" } }])}`, "widgets[0].sort.item1 is missing"],
+  [
+    `widgets: ${encode([{ id: 1, downLevels: [{ isCrossBy: true }] }])}`,
+    "isCrossBy stands without",
+  ],
+])("a request with %s is refused, and the server says why", async (change, reason) => {
+  const { ask, server } = await start();
+  const [name = "", value] = change.split(": ");
+  const opening: Form = { ...CONTEXT, action: "open", useGlobalFilterSet: false };
+  const { [name]: _, ...others } = opening;
+  const { status, text } = await ask(value === undefined ? others : { ...others, [name]: value });
+  expect([status, JSON.parse(text).errorMessage]).toEqual([400, expect.stringContaining(reason)]);
+  expect(server.refusals).toEqual([JSON.parse(text).errorMessage]);
+});
+
+test("what stands in no list is refused, and a bare word does where the status counts", async () => {
+  const { ask, open, server } = await start();
+  const { id } = await open();
+  const star = { resource: "dashboard", action: "favorite", id, value: true };
+  expect(await ask(star)).toEqual({ status: 200, text: "OK" });
+  expect(server.refusals).toEqual([]);
+  expect((await ask({ resource: "kman" })).status).toBe(400);
+  expect((await ask({ resource: "dashboard", action: "list", type: "user" })).status).toBe(400);
+  expect(server.refusals).toEqual(["There is no POST kman/.", "There is no POST dashboard/list."]);
+});
+
+test("filters have names and codes of their own, which come back as they were sent", async () => {
+  const { open, update, server } = await start();
+  const dashboard = await open();
+  const [region] = dashboard.filterList;
+  expect(region).not.toHaveProperty("members");
+  const selections = { dimension: { [region.identifier]: [{ value: "R-1", name: "Ireland" }] } };
+  const choice = { subAction: "applyFilters", workspaceFilters: encode(selections) };
+  const { text, widgets } = await update(dashboard, { ...choice, widgetIds: "[1]" });
+  const [chosen] = JSON.parse(text).filterList;
+  expect([chosen.identifier, chosen.members[0].value]).toEqual([region.identifier, btoa("R-1")]);
+  expect(toFields(widgets[0]?.chart).xAxis).toMatchObject([{ names: ["Ireland"] }]);
+  expect(server.refusals).toEqual([]);
+});
+
+test("who sees one widget at a time gets one, unless something was changed", async () => {
+  const { open, update } = await start();
+  const dashboard = await open({ requestSingleLayout: true });
+  const loaded = async (more: Form = {}) => {
+    const fields = { requestSingleLayout: true, widgetIds: "[2,3]", ...more };
+    const { widgets } = await update(dashboard, fields);
+    return widgets.filter(({ isLoaded }) => isLoaded).map(({ id }) => id);
+  };
+  expect(await loaded()).toEqual([2]);
+  expect(await loaded({ requestSingleLayout: false, isSingleLayout: false })).toEqual([2, 3]);
+  expect(await loaded({ widgets: encode([{ id: 2, mode: "grid" }]) })).toEqual([2, 3]);
+});
+
+test("what isn't there is null in one record and missing in the next", () => {
+  const row = {
+    member: "North",
+    hostcode: "N",
+    rowId: "N",
+    groupBy: 1,
+    isExpanded: false,
+    sales: "",
+  };
+  const written = toFields(writeBare("dashboard/update", { swapGrid: { records: [row, row] } }));
+  const bare = { member: "North", hostcode: "N", sales: "" };
+  const nulls = { headerId: null, isExpanded: null, rowId: null, rowType: null };
+  expect(toFields(written.swapGrid).records).toEqual([{ ...nulls, ...bare }, bare]);
+});
+
+test("members without a figure are left out, and the others say where they stand", () => {
+  const chart = {
+    xAxis: [{ categories: ["North", "South", "East"], categoryMemberPaths: [] }],
+    series: [{ type: "column", seriesId: "a", data: [{ y: 1 }, { y: 0 }, { y: 2 }] }],
+    widgetInfo: { id: 1, isChartInverted: false, paging: { selectedIndex: -1, pageSize: 6 } },
+  };
+  const widgets = [{ id: 1, type: "comparative", chart }];
+  expect(writeBare("dashboard/update", { widgets })).toMatchObject({
+    widgets: [{ chart: { xAxis: [{ names: ["North", "South", "East"] }] } }],
+  });
+  const [widget] = toList(toFields(writeBare("dashboard/update", { widgets })).widgets);
+  const written = toFields(toFields(widget).chart);
+  expect(written).not.toHaveProperty("widgetInfo");
+  expect(toFields(toList(written.series)[0]).data).toMatchObject([
+    { x: 0, y: 1 },
+    { x: 2, y: 2 },
+  ]);
+});

@@ -1,0 +1,119 @@
+import { decodeHostCode, encodeHostCode } from "../widgets/drills/hostCodes.ts";
+import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
+import rules from "./answers.json" with { type: "json" };
+import { writeBareChart } from "./writeBareChart.ts";
+
+/** Answers of which clients need only the status, or hardly more. A text is sent as it is. */
+const fixed: Readonly<Record<string, unknown>> = rules.fixed;
+/** What clients take as off, or as empty, when it isn't there. */
+const silent: ReadonlySet<string> = new Set(rules.silent);
+/** Numbers that are written as texts, each with the field around it. */
+const texts: ReadonlySet<string> = new Set(rules.texts);
+/** What a record need not have, by its place. Every other record has null there. */
+const optional: Readonly<Record<string, readonly string[]>> = rules.optional;
+
+const OWN_WORD = "filter";
+
+/** Some records have another form, too. */
+const forms: Readonly<Record<string, (record: Fields) => Fields>> = {
+  widgets: writeBareChart,
+  filterList: writeFilter,
+  filters: writeFilter,
+  breadcrumbFilters: writeFilter,
+  records: writeRow,
+  availableMembers: writeMembers,
+  selectedMembers: writeMembers,
+  "home/globalFilters": nameFilters,
+};
+
+/** Says the same as a tidy answer, with no more than clients may count on. */
+export function writeBare(operation: string, answer: unknown): unknown {
+  if (answer instanceof Response) return answer;
+  const { success, errorMessage } = toFields(answer);
+  const body = success === false || errorMessage ? undefined : fixed[operation];
+  return typeof body === "string"
+    ? new Response(body)
+    : (body ?? write(toJson(answer), operation, 0));
+}
+
+/** Dates become texts, and what is undefined goes. */
+function toJson(value: unknown): unknown {
+  return parse(JSON.stringify(value));
+}
+
+/** The place is a field, with the one around it: `chart.series`. */
+function write(value: unknown, place: string, position: number): unknown {
+  if (Array.isArray(value)) return value.map((each, index) => write(each, place, index));
+  if (typeof value !== "object" || value === null) return value;
+  const field = place.slice(place.lastIndexOf(".") + 1);
+  const record = forms[field]?.(toFields(value)) ?? toFields(value);
+  const turn = typeof record.id === "number" ? record.id : position;
+  const written = Object.entries(record).flatMap(([name, inner]): [string, unknown][] => {
+    const part = write(inner, field === "headerMap" ? "header" : `${field}.${name}`, turn);
+    return silent.has(name) && isEmpty(part)
+      ? []
+      : [[writeKey(name), writeValue(part, name, field)]];
+  });
+  const missing = turn % 2 === 0 ? (optional[place] ?? optional[field] ?? []) : [];
+  return Object.fromEntries([...missing.map((name) => [name, null]), ...written]);
+}
+
+function isEmpty(value: unknown): boolean {
+  return !value || (typeof value === "object" && Object.keys(value).length === 0);
+}
+
+function writeValue(value: unknown, name: string, field: string): unknown {
+  if (name === "identifier" && typeof value === "string") return writeKey(value);
+  return typeof value === "number" && texts.has(`${field}.${name}`) ? String(value) : value;
+}
+
+/** This server has names of its own for filters. Their first words are still key and dimension. */
+function writeKey(key: string): string {
+  return /^\d+ -?\d+$/.test(key) ? `${key} ${OWN_WORD}` : key;
+}
+
+/** Clients send the names back, in whatever they have selected. */
+export function readKeys(text: string): string {
+  return text.replaceAll(new RegExp(`"(\\d+ -?\\d+) ${OWN_WORD}"`, "g"), '"$1"');
+}
+
+function writeFilter({ members, ...filter }: Fields): Fields {
+  const chosen = toList(members).map(toFields);
+  if (chosen.length === 0) return filter;
+  if (filter.type !== "filterWidget") return { ...filter, members };
+  return { ...filter, members: chosen.map(encodeMember) };
+}
+
+function encodeMember({ value, ...member }: Fields): Fields {
+  const code = String(value);
+  return { ...member, value: decodeHostCode(code) === undefined ? encodeHostCode(code) : code };
+}
+
+/** Rows of the first level, which are named by their members. */
+function writeRow({ groupBy, rowId, ...row }: Fields): Fields {
+  return {
+    ...row,
+    ...(groupBy !== 1 && { groupBy }),
+    ...(rowId !== row.hostcode && { rowId }),
+  };
+}
+
+/** Each member has its code in one of two fields. */
+function writeMembers({ records, ...page }: Fields): Fields {
+  const members = toList(records).map(toFields);
+  const write = ({ name, hostcode, value }: Fields, index: number) =>
+    index % 2 === 0 ? { name, hostcode } : { name, value: value ?? hostcode };
+  return { ...page, records: members.map(write) };
+}
+
+/** Plain names do, as long as no collection is among them. */
+function nameFilters({ keyDimIdToGlobalFilterInfoMap: infos, ...others }: Fields): Fields {
+  const named = Object.entries(toFields(infos)).map(
+    ([key, info]) => [key, toFields(info)] as const,
+  );
+  if (named.some(([, info]) => info.collectionDisplayText)) {
+    return { ...others, keyDimIdToGlobalFilterInfoMap: infos };
+  }
+  const names = named.map(([key, { keyDimName }]) => [key, keyDimName]);
+  return { ...others, keyDimIdToNameMap: Object.fromEntries(names) };
+}

@@ -1,0 +1,102 @@
+import { type Fields, toFields, toList } from "../widgets/json.ts";
+import rules from "./answers.json" with { type: "json" };
+
+/** What clients know of a kind of chart, or find elsewhere in it. */
+interface Habits {
+  /** How series are drawn that don't say it. */
+  readonly seriesType?: string;
+  /** The axis has `names` in place of `categories`. */
+  readonly hasNames?: boolean;
+  /** Fields that are left out. */
+  readonly xAxis?: readonly string[];
+  readonly series?: readonly string[];
+  /** The same for points that stand for one member each. */
+  readonly data?: readonly string[];
+}
+
+const charts: Readonly<Record<string, Habits>> = rules.charts;
+
+/** Tells each thing about a chart in one place only, and that not always in the first one. */
+export function writeBareChart(widget: Fields): Fields {
+  const habits = charts[String(widget.type)];
+  if (!habits || !widget.chart) return widget;
+  const { chart: frame, widgetInfo, xAxis, yAxis, series, ...options } = toFields(widget.chart);
+  const axes = toList(xAxis).map(toFields);
+  const drawn = toList(series).map(toFields);
+  const isCrossTab = widget.type === "crosstab";
+  const { chartSeriesType, ...properties } = toFields(widget.properties);
+  const { inverted, ...others } = toFields(frame);
+  return {
+    ...widget,
+    ...(isCrossTab && { properties }),
+    chart: {
+      ...options,
+      ...tell("chart", {
+        ...others,
+        ...(inverted === true && { inverted }),
+        ...(isCrossTab && { type: drawn[0]?.type }),
+      }),
+      ...tell("widgetInfo", { ...findFocus(widgetInfo), ...(isCrossTab && { chartSeriesType }) }),
+      ...(axes.length > 0 && { xAxis: axes.map((axis) => writeAxis(axis, habits)) }),
+      ...(yAxis !== undefined && { yAxis: toList(yAxis).map(toFields).map(writeValueAxis) }),
+      series: drawn.map((each) => writeSeries(each, habits, findMembers(axes), isCrossTab)),
+    },
+  };
+}
+
+/** Nothing about what has no fields. */
+function tell(name: string, fields: Fields): Fields {
+  return Object.keys(fields).length > 0 ? { [name]: fields } : {};
+}
+
+function findFocus(widgetInfo: unknown): Fields {
+  const { paging, focusHostCode } = toFields(widgetInfo);
+  return Number(toFields(paging).selectedIndex ?? -1) < 0 ? {} : { paging, focusHostCode };
+}
+
+/** Of a chart by member, their paths. */
+function findMembers([axis]: readonly Fields[]): readonly unknown[] | undefined {
+  return axis?.categories ? toList(axis.categoryMemberPaths) : undefined;
+}
+
+function writeAxis({ categories, selectedMember, ...axis }: Fields, habits: Habits): Fields {
+  return {
+    ...(categories !== undefined && { [habits.hasNames ? "names" : "categories"]: categories }),
+    ...omit(axis, habits.xAxis),
+    ...(Number(toFields(selectedMember).index ?? -1) >= 0 && { selectedMember }),
+  };
+}
+
+function writeValueAxis({ title, ...axis }: Fields): Fields {
+  return toFields(title).text ? { title, ...axis } : axis;
+}
+
+function writeSeries(
+  { data, dataLabels, type, ...series }: Fields,
+  habits: Habits,
+  members: readonly unknown[] | undefined,
+  isCrossTab: boolean,
+): Fields {
+  const points = toList(data).map(toFields);
+  const { enabled, nameLabelsEnabled, ...labels } = toFields(dataLabels);
+  const hasKnownType = isCrossTab || type === habits.seriesType;
+  const isOfOneLevel = members?.every((path) => toList(path).length === 1);
+  return {
+    ...omit(series, habits.series),
+    ...(hasKnownType ? {} : { type }),
+    ...(enabled || nameLabelsEnabled ? { dataLabels: { enabled: true, ...labels } } : {}),
+    data: (members ? leaveOutEmpty(points) : points).map((point) =>
+      isOfOneLevel ? omit(point, habits.data) : point,
+    ),
+  };
+}
+
+/** Those that are left say where they stand. */
+function leaveOutEmpty(points: readonly Fields[]): readonly Fields[] {
+  const filled = points.flatMap((point, x) => (point.y === 0 ? [] : [{ x, ...point }]));
+  return filled.length < points.length ? filled : points;
+}
+
+function omit(record: Fields, names: readonly string[] = []): Fields {
+  return Object.fromEntries(Object.entries(record).filter(([name]) => !names.includes(name)));
+}

@@ -1,0 +1,95 @@
+import axe from "axe-core";
+import { expect, onTestFinished, test } from "vitest";
+import { render } from "vitest-browser-react";
+import { loadTexts } from "../../shared/text/texts.ts";
+import { Showcase } from "../../shared/ui/showcase/Showcase.tsx";
+import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
+import { applyServerStyles } from "./serverColours.ts";
+import "../../shared/ui/design.css";
+
+const texts = await loadTexts("english");
+
+const DARK = `
+  .primary-background-color { background-color: #12294d; }
+  .primary-section { background-color: #0d1f3c; color: #e8eefb; }
+  .primary-header { background-color: #1b3a6b; color: #ffffff; }
+  .primary-font-color { color: #e8eefb; }
+  .primary-alternate-font-color { color: #ffffff; }
+  .secondary-background-color { background-color: #f2b84b; }
+  .secondary-font-color { color: #1d1600; }`;
+
+/** What the sheets of servers leave out, or say with other words. */
+const THEMES = {
+  dark: DARK,
+  "yellow buttons alone": ".secondary-background-color { background: #ffd400; }",
+  "dark grounds without texts":
+    ".primary-background-color, .primary-section { background: black; }",
+  "light texts without grounds":
+    ".primary-font-color, .primary-alternate-font-color, .secondary-font-color { color: white; }",
+  "gradients for the theme of the user": `
+    .orvanelight .primary-background-color { background: linear-gradient(#123, #012); }
+    .orvanelight .primary-font-color { color: #fff; }`,
+};
+
+async function show() {
+  document.documentElement.classList.add("orvanelight");
+  // What fades has not got its colours yet.
+  document.documentElement.style.setProperty("--quick", "0ms");
+  document.documentElement.style.setProperty("--calm", "0ms");
+  const { container } = await render(
+    <TextsProvider texts={texts}>
+      <Showcase texts={texts} />
+      <section className="primary-section">
+        <p className="primary-font-color">Places nearby</p>
+      </section>
+      <section className="message-box primary-background-color primary-alternate-font-color">
+        <h2 className="secondary-font-color orvane-dialog-title">Lost Connection</h2>
+        <p>Sign in again?</p>
+      </section>
+      <section className="widget-placeholder paper" style={{ background: "var(--color-surface)" }}>
+        <p className="primary-font-color">Benelux</p>
+        <p style={{ color: "var(--color-accent)" }}>Sales</p>
+        <p className="secondary-background-color secondary-font-color">This year</p>
+        <p className="primary-header">Dashboard Links</p>
+      </section>
+    </TextsProvider>,
+  );
+  return container;
+}
+
+function apply(css: string): () => void {
+  const remove = applyServerStyles(css);
+  onTestFinished(remove);
+  return remove;
+}
+
+test.each(Object.entries(THEMES))("all can be read with %s", async (_, css) => {
+  const container = await show();
+  apply(css);
+  const { violations } = await axe.run(container, { runOnly: ["color-contrast"] });
+  expect(violations.flatMap(({ nodes }) => nodes.map(({ html }) => html))).toEqual([]);
+});
+
+test("a theme recolours all but the paper, and leaves nothing behind", async () => {
+  const container = await show();
+  const bar = document.createElement("meta");
+  bar.name = "theme-color";
+  document.head.append(bar);
+  onTestFinished(() => bar.remove());
+  const look = (selector: string) =>
+    [...container.querySelectorAll(selector)].map((element) => {
+      const { backgroundColor, color, colorScheme } = getComputedStyle(element);
+      return [element.className, backgroundColor, color, colorScheme];
+    });
+  apply("")();
+  const [plain, paper, light] = [look("*"), look(".paper > .primary-font-color"), bar.content];
+
+  const remove = apply(DARK);
+  expect(look(".paper > .primary-font-color")).toEqual(paper);
+  expect(look("*")).not.toEqual(plain);
+  expect(bar.content).not.toBe(light);
+
+  remove();
+  expect(look("*")).toEqual(plain);
+  expect(bar.content).toBe(light);
+});

@@ -1,0 +1,227 @@
+import { encodeBase64 } from "../../shared/core/base64.ts";
+
+const names = ["North", "South", "East"];
+const hostCodes = ["N1", "S1", "E1"];
+const months = [0, 1, 2, 3];
+
+const context = { selectedFirstBy: { keyId: 3, dimId: 1 }, crossBy: { keyId: 4, dimId: 2 } };
+
+const memberAxis = {
+  categories: names,
+  categoryEncodedHostCodes: hostCodes.map(encodeBase64),
+  categoryOffSets: [0, 1, 2],
+  categoryMemberPaths: hostCodes.map((hostCode, index) => [
+    { hostCode, description: names[index] },
+  ]),
+  selectedMember: { index: 1, encodedHostCode: encodeBase64("S1"), name: "South" },
+  visible: true,
+  title: { text: "Region" },
+};
+
+const timeAxis = {
+  type: "datetime",
+  timeUnit: "monthly",
+  dateTimeLabelFormats: { day: "%e %b", week: "%e %b", month: "%b %y" },
+  visible: true,
+};
+
+const valueAxis = {
+  title: { text: "Euro" },
+  visible: true,
+  opposite: false,
+  autoMin: true,
+  autoMax: true,
+  autoTickInterval: true,
+};
+
+const scale = { min: 0, max: 100 };
+
+const widgetInfo = {
+  id: 7,
+  isChartInverted: false,
+  hideLegend: false,
+  focusHostCode: "S1",
+  paging: { selectedIndex: 1, pageSize: 10 },
+};
+
+function draw(name: string, data: readonly object[], more: object = {}) {
+  return {
+    seriesId: `id ${name}`,
+    column: `column ${name}`,
+    name,
+    yAxis: 0,
+    index: 0,
+    visible: true,
+    lineWidth: 2,
+    dataLabels: { enabled: true },
+    data,
+    ...more,
+  };
+}
+
+function byMember(...values: readonly number[]) {
+  return values.map((y, index) => ({
+    y,
+    name: names[index],
+    hostCode: hostCodes[index],
+    description: `${y} €`,
+    dataLabelString: `${y}`,
+    isHostCodePersistent: true,
+  }));
+}
+
+function byMonth(first: number) {
+  return months.map((month) => ({
+    x: Date.UTC(2026, month, 1),
+    y: first + month * 10,
+    description: `${first + month * 10} €`,
+    dateString: `Month ${month + 1}`,
+    dateStringDataIndex: `${month}`,
+  }));
+}
+
+function overMembers(type: string, series: readonly object[], more: object = {}) {
+  return {
+    type,
+    context,
+    chart: { widgetInfo, xAxis: [memberAxis], yAxis: [valueAxis], series, ...more },
+  };
+}
+
+function overTime(type: string, series: readonly object[], more: object = {}) {
+  return {
+    type,
+    context,
+    chart: { widgetInfo, xAxis: [timeAxis], yAxis: [valueAxis], series, ...more },
+  };
+}
+
+function onScale(chartSeriesType: string, graphOrientation: string) {
+  const data = [
+    {
+      y: 60,
+      uncappedY: 60,
+      color: "#ff0000",
+      dataLabelString: "60 €",
+      description: "Sales<br />2026<br />This: 60<br />Last: 40",
+    },
+  ];
+  return {
+    type: "gauge",
+    context,
+    memberList: { selectedMember: { hostCode: "N1", name: "North" } },
+    properties: { chartSeriesType, graphOrientation },
+    coloredRanges: {
+      red: { display: true, min: -20, max: 30 },
+      yellow: { display: false, min: 30, max: 80 },
+      green: { display: true, min: 80, max: 150 },
+    },
+    chart: { yAxis: [scale], series: [draw("Sales", data, { pointPadding: 150 })] },
+  };
+}
+
+const cells = [
+  { id: "a", name: "North", hostCode: "N1", value: 30 },
+  { id: "a1", parent: "a", name: "Tables", hostCode: "T1", value: 20 },
+  { id: "a2", parent: "a", name: "Chairs", hostCode: "C1", value: 10 },
+  { id: "b", name: "South", hostCode: "S1", value: 15 },
+].map((cell, x) => ({
+  ...cell,
+  x,
+  color: "#336699",
+  description: `${cell.value} €`,
+  changeValue: " +1%",
+}));
+
+/** What a server may send for each kind of chart, with all that it can say. */
+export const chartWidgets = {
+  comparative: overMembers("comparative", [
+    draw("Sales", byMember(10, 20, 30), { type: "column", color: "#123456" }),
+    draw("Plan", byMember(11, 21, 31), {
+      type: "marker",
+      markerType: "Triangle",
+      markerRadius: 5,
+    }),
+  ]),
+  exceptions: overMembers(
+    "dimensionException",
+    [
+      draw("Passed", byMember(1, 2, 3), { color: "#66cc66" }),
+      draw("Failed", byMember(4, 5, 6), { color: "#ef2f41" }),
+    ],
+    { chart: { inverted: true } },
+  ),
+  trend: overTime("trend", [draw("Sales", byMonth(5), { type: "area", hostCode: "N1" })]),
+  "two measures over time": overTime("mmTrend", [
+    draw("Sales", byMonth(5), { type: "line" }),
+    draw("Units", byMonth(7), { type: "area" }),
+  ]),
+  "members over time": overTime(
+    "comparativeTimeSeries",
+    names.map((name, index) => draw(name, byMonth(index), { hostCode: hostCodes[index] })),
+  ),
+  "shares over time": overTime(
+    "shareTrend",
+    names.map((name, index) =>
+      draw(name, byMonth(index), { stacking: "percent", hostCode: hostCodes[index] }),
+    ),
+  ),
+  "exceptions over time": overTime(
+    "exceptionTimeSeries",
+    [
+      draw("Passed", byMonth(5), { type: "area", color: "#66cc66" }),
+      draw("Failed", byMonth(3), { type: "area", color: "#ef2f41" }),
+    ],
+    {
+      tooltipDataMap: {
+        1: [{ key: "Passed", value: "15 of 28", seriesId: "passed", canSpawn: true }],
+      },
+    },
+  ),
+  pie: overMembers("mix", [
+    draw("Sales", byMember(10, 20, 30), {
+      type: "pie",
+      dataLabels: { enabled: true, nameLabelsEnabled: true },
+    }),
+  ]),
+  waterfall: overMembers("waterfall", [draw("Sales", byMember(10, 20, 30))]),
+  "cross tab of columns": overMembers(
+    "crossTab",
+    ["Tables", "Chairs"].map((name, index) =>
+      draw(name, byMember(10 + index, 20, 30), { hostCode: name, stacking: "normal" }),
+    ),
+    { chart: { type: "column" }, widgetInfo: { ...widgetInfo, chartSeriesType: "column" } },
+  ),
+  "cross tab of cells": overMembers("crossTab", [draw("Sales", cells)], {
+    chart: { type: "treemap" },
+    widgetInfo: { ...widgetInfo, chartSeriesType: "treemap" },
+    xAxis: [{ names: cells.map(({ name }) => name) }],
+  }),
+  scattergram: {
+    type: "scattergram",
+    context,
+    chart: {
+      chart: { type: "scatter" },
+      widgetInfo,
+      colorAxis: { stops: ["#ff0000", "#00ff00"] },
+      xAxis: [{ title: { text: "Cost" }, visible: true }],
+      yAxis: [valueAxis],
+      series: [
+        draw(
+          "Members",
+          names.map((name, index) => ({
+            x: index * 5,
+            y: index * 7,
+            name,
+            hostCode: hostCodes[index],
+            colorValue: index,
+            description: `${hostCodes[index]}<br />Sales: ${index}<br />Cost: 4`,
+          })),
+        ),
+      ],
+    },
+  },
+  bar: onScale("linear", "vertical"),
+  dial: onScale("gauge", "semicircle"),
+  ring: onScale("solidgauge", "circle"),
+};

@@ -1,0 +1,151 @@
+import { expect, test } from "vitest";
+import { compose } from "../../shared/charts/compose.ts";
+import { isObject } from "../../shared/core/json.ts";
+import { loadTexts } from "../../shared/text/texts.ts";
+import { sampleHost } from "../widgets/sampleHost.ts";
+import { Widget } from "../widgets/Widget.ts";
+import { ChartContent } from "./ChartContent.ts";
+import { chartWidgets } from "./chartFixture.ts";
+
+const texts = await loadTexts("english");
+const kinds = Object.entries(chartWidgets);
+
+/** All that somebody sees of a chart, and what taps on its second member or date report. */
+function look(widget: object) {
+  const host = sampleHost(texts);
+  const content = new ChartContent(new Widget({ id: 7, ...widget }), host);
+  content.resize(500, 300);
+  const taps: unknown[] = [];
+  host.events.on("membertap", (_, member) => taps.push(member));
+  for (const target of [{ kind: "point", series: 0 }, { kind: "member" }] as const)
+    content.tap({ ...target, index: 1, x: 0, y: 0 }, { x: 0, y: 0 });
+  const { drawing, legend } = content;
+  const shapes = drawing && compose({ ...drawing, measure: (text) => text.length * 6 }).shapes;
+  const words = (shapes ?? []).flatMap((shape) =>
+    shape.kind === "texts" ? shape.texts.map(({ text }) => text) : [],
+  );
+  return { shapes, words, legend, taps };
+}
+
+/** The tree once for each field in it, which is null. */
+function* withNulls(given: unknown): Generator<unknown> {
+  if (Array.isArray(given)) {
+    // What is read of the first item is read of the others.
+    for (const first of withNulls(given[0])) yield [first, ...given.slice(1)];
+  }
+  if (!isObject(given)) return;
+  for (const [name, value] of Object.entries(given)) {
+    for (const changed of [null, ...withNulls(value)]) yield { ...given, [name]: changed };
+  }
+}
+
+test.each(kinds)("null is the same as nothing: %s", (_, { chart, ...widget }) => {
+  for (const changed of withNulls(chart)) {
+    const text = JSON.stringify(changed);
+    const without = JSON.parse(text, (_, value) => value ?? undefined);
+    expect(look({ ...widget, chart: changed }), text).toEqual(look({ ...widget, chart: without }));
+  }
+});
+
+type Kind = keyof typeof chartWidgets;
+
+/** A chart of the fixture, with other fields in its options, its axis, its series and their points. */
+function vary(
+  kind: Kind,
+  { points = {}, series = {}, xAxis = {}, ...options }: { readonly [part: string]: object } = {},
+) {
+  const { chart, ...widget } = chartWidgets[kind];
+  const [axis] = "xAxis" in chart ? chart.xAxis : [];
+  const changed = (chart.series as readonly { readonly data: readonly object[] }[]).map((one) => ({
+    ...one,
+    data: one.data.map((point) => ({ ...point, ...points })),
+    ...series,
+  }));
+  return {
+    ...widget,
+    chart: { ...chart, ...options, xAxis: [{ ...axis, ...xAxis }], series: changed },
+  };
+}
+
+test.each<[string, Kind, Parameters<typeof vary>[1], object?]>([
+  [
+    "names of members",
+    "comparative",
+    { xAxis: { categories: null, names: ["North", "South", "East"] } },
+  ],
+  ["the type of a time axis", "trend", { xAxis: { type: null } }],
+  ["the type of series", "cross tab of columns", { series: { type: "column" }, chart: {} }],
+  ["host codes", "cross tab of columns", { points: { hostCode: null } }],
+  ["names of points", "cross tab of columns", { points: { name: null } }],
+  ["the form", "cross tab of cells", { widgetInfo: {} }, { chartSeriesType: "treemap" }],
+])("%s may stand elsewhere in a %s", (_, kind, changes, properties = {}) => {
+  expect(look({ ...vary(kind, changes), properties })).toEqual(look(chartWidgets[kind]));
+});
+
+test("a piece of a divided column means the column's member, not the part", () => {
+  const stacked = vary("comparative", { points: { hostCode: null }, series: { hostCode: "T1" } });
+  expect(look(stacked).taps[0]).toMatchObject({ name: "South", hostCode: "S1" });
+});
+
+test.each<[string, Kind, string]>([
+  ["spline", "trend", "line"],
+  ["areaSpline", "trend", "area"],
+  ["variablePie", "pie", "pie"],
+  ["Column", "comparative", "column"],
+  ["whatever", "comparative", "line"],
+])("a series of the type %s in a %s is drawn as a %s", (type, kind, nearest) => {
+  expect(look(vary(kind, { series: { type } }))).toEqual(
+    look(vary(kind, { series: { type: nearest } })),
+  );
+});
+
+test("where a server leaves out members without a value, taps still mean the right ones", () => {
+  const [passed, failed] = chartWidgets.exceptions.chart.series as { data: object[] }[];
+  const series = [
+    { ...passed, data: passed?.data.map((point, x) => ({ ...point, x })).slice(1) },
+    { ...failed, data: [{ ...failed?.data[2], x: 2 }] },
+  ];
+  const widget = {
+    ...chartWidgets.exceptions,
+    chart: { ...chartWidgets.exceptions.chart, series },
+  };
+  const { taps } = look(widget);
+  expect(taps).toMatchObject([
+    // The second bar that there is, and the second name.
+    { name: "East", dataFields: [{ fieldValue: "3 €" }, { fieldValue: "6 €" }] },
+    { name: "South", hostCode: "S1" },
+  ]);
+  const alone = {
+    ...widget,
+    chart: { ...widget.chart, series: series.slice(0, 1).concat({ ...failed, data: [] }) },
+  };
+  expect(look(alone).taps[0]).toMatchObject({ dataFields: [{ fieldValue: "3 €" }] });
+});
+
+test.each([
+  [{ enableChartNameLabels: true }, "North"],
+  [{ enableChartDataLabels: true }, "10"],
+  [{ enableChartNameLabels: true, enableChartDataLabels: true }, "North - 10"],
+  [{}, "10"],
+])("with %o, a slice says %s", (properties, text) => {
+  const pie = vary("pie", { series: { dataLabels: { enabled: true } } });
+  expect(look({ ...pie, properties }).words).toContain(text);
+});
+
+test("pieces of columns say their name and change, unless the server has a format", () => {
+  const points = { changeValue: " +1%" };
+  expect(look(vary("cross tab of columns", { points })).words).toContain("East +1%");
+  const series = { dataLabels: { enabled: true, format: "{point.y:.1f}" } };
+  expect(look(vary("cross tab of columns", { points, series })).words).toContain("30.0");
+});
+
+test("years can name members in groups, too", () => {
+  const groupedCategories = {
+    categories: [
+      { name: 2025, categories: [1, 2] },
+      { name: 2026, categories: [3] },
+    ],
+  };
+  const { words } = look(vary("comparative", { xAxis: { groupedCategories } }));
+  expect(words).toEqual(expect.arrayContaining(["1", "2", "3", "2025", "2026"]));
+});

@@ -1,0 +1,52 @@
+import { expect, it } from "vitest";
+import { chooseColumns } from "./columns/arrangeColumns.ts";
+import { type GridRow, readExpansion, readGridData, readHeaders } from "./gridData.ts";
+import { expandRows } from "./rows/expandRows.ts";
+
+const EMPTY = { rowId: null, rowType: null, headerId: null, leaf: null, groupBy: null };
+
+it("takes null for a field that is not there, but for an empty cell among the values", () => {
+  const row = { member: "Ghent", hostcode: "S-09", sales: "12" };
+  const given = { ...row, sales: null };
+  const { records, pinned } = readGridData({
+    records: [row, { ...given, ...EMPTY }],
+    pinnedData: { records: [{ ...given, ...EMPTY }], rowTotals: null, columns: null },
+  });
+  expect(records).toEqual([row, given]);
+  expect(records[0]).toBe(row);
+  expect(pinned).toEqual({ records: [given], rowTotals: [], columns: [] });
+});
+
+it("reads captions as text, whatever their tree leaves to the map of headers", () => {
+  const [year, plain] = readHeaders({
+    headerTrees: [{ id: "sales", text: null, children: null }, { id: "units" }],
+    headerMap: { sales: { dataIndex: "sales", text: 2024 }, units: { text: null, groupBy: null } },
+  });
+  expect(year?.header).toEqual({ dataIndex: "sales", text: "2024" });
+  expect(plain?.header).toEqual({});
+});
+
+it("hides summary columns by the names that the server gives them, and no others", () => {
+  const choice = { hidesAverages: true, hidesTotals: true };
+  const columns = readHeaders([{ dataIndex: "total_1" }, { id: "total_2" }, { id: "average" }]);
+  expect(chooseColumns(columns, choice).map(({ id }) => id)).toEqual(["total_1"]);
+});
+
+it("puts members that open below others beside these, in the form of older servers", () => {
+  const region = { dataIndex: "member", text: "Region", groupBy: 1 };
+  const sales = { dataIndex: "sales", text: "Sales", groupBy: null };
+  const store = { dataIndex: "member_2", text: "Store", groupBy: 2 };
+  const north: GridRow = { member: "North", path: ["N"], leaf: false };
+  const data = readGridData({ columns: [region, sales], records: [north] });
+  const child = { member: null, member_2: "Ghent", path: ["N", "S-09"], children: null };
+  const expansion = readExpansion({
+    columns: {
+      headerMap: { member: region, sales, member_2: store },
+      leafHeaders: ["member", "member_2", "sales"],
+    },
+    expansions: [{ path: ["N"], records: [child] }],
+  });
+  const { columns, records } = expandRows(data, expansion, undefined);
+  expect(columns.map(({ header }) => header.text)).toEqual(["Region", "Store", "Sales"]);
+  expect(records[1]).toEqual({ member: "North", member_2: "Ghent", path: ["N", "S-09"] });
+});

@@ -1,0 +1,49 @@
+import { decodeBase64 } from "../../shared/core/base64.ts";
+import { isObject, type JsonObject, toList, toObject } from "../../shared/core/json.ts";
+import type { Filter, FilterMember } from "./Filter.ts";
+import type { DownLevel } from "./WidgetParameters.ts";
+
+/**
+ * Some servers write the codes of chosen members in base64. What the client has sent itself is known
+ * to be plain: it comes back as it was, however much it looks like base64.
+ */
+export function decodeMembers(
+  members: readonly FilterMember[],
+  sent: ReadonlySet<unknown>,
+): readonly FilterMember[] {
+  return members.map((member) =>
+    typeof member.value !== "string" || sent.has(member.value)
+      ? member
+      : { ...member, value: decodeBase64(member.value) },
+  );
+}
+
+/** The same for the filters in the answer about a widget: it was sent its steps and all filters. */
+export function decodeFilters(
+  answer: JsonObject,
+  steps: readonly DownLevel[] = [],
+  filters: readonly Filter[] = [],
+): JsonObject {
+  if (!Array.isArray(answer.filters)) return answer;
+  const chosen = filters.flatMap((filter) => filter.chosen.map(({ value }) => value));
+  const sent = new Set([...chosen, ...steps.flatMap(codesIn)]);
+  const decode = (item: JsonObject) =>
+    item.type === "filterWidget" && Array.isArray(item.members)
+      ? { ...item, members: decodeMembers(item.members, sent) }
+      : item;
+  return { ...answer, filters: answer.filters.filter(isObject).map(decode) };
+}
+
+/** The codes of the members that a step goes into or chooses. */
+function codesIn(step: JsonObject): readonly unknown[] {
+  const { filterItem, hostCode, hostCodes, path, widgetFilters } = step;
+  const { dimension } = toObject(widgetFilters);
+  const chosen = [toObject(filterItem).members, ...Object.values(toObject(dimension))];
+  return [
+    hostCode,
+    ...toList(hostCodes),
+    ...toList<JsonObject>(path).flatMap(codesIn),
+    // Older servers are sent the codes alone.
+    ...chosen.flatMap(toList).map((member) => (isObject(member) ? member.value : member)),
+  ];
+}

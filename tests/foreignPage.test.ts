@@ -1,0 +1,87 @@
+import { readFileSync } from "node:fs";
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import type { Page } from "playwright";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type BuiltClient, buildClient } from "./builtClient.ts";
+
+const TIMEOUT_MS = 60_000;
+const LARGE = { viewport: { width: 1200, height: 800 }, hasTouch: false };
+
+/** Where the page in the README looks for the views and their server. */
+const ADDRESS = "http://localhost:5173/";
+
+/** What other style sheets of a page may say, without a thought for the views. */
+const HOSTILE_STYLES = `<style>
+  * { margin: 7px; letter-spacing: 3px }
+  body { text-transform: uppercase; cursor: wait; font: 30px serif }
+  button, input, select, header, footer, section, table, td, label, span, svg { display: none }
+  #grid div, dialog div { position: absolute; height: 3px; overflow: hidden }
+  .button, .spacer, .active, .title, .icon, .menu, .row, .cell { visibility: hidden }
+  [role] { pointer-events: none; opacity: 0 }
+</style>`;
+
+let built: BuiltClient;
+let host: Server;
+
+beforeAll(async () => {
+  built = await buildClient();
+  const [, example = ""] = /```html\n(.*?)```/s.exec(readFileSync("README.md", "utf8")) ?? [];
+  expect(example).toContain(ADDRESS);
+  const page = example.replaceAll(ADDRESS, built.address).replace("</head>", `${HOSTILE_STYLES}$&`);
+  host = createServer((_, response) => {
+    response.setHeader("content-type", "text/html").end(page);
+  });
+  await new Promise<void>((resolve) => host.listen(0, "localhost", resolve));
+}, TIMEOUT_MS);
+afterAll(async () => {
+  host?.close();
+  await built?.close();
+});
+
+/** Opens one of the dialogs from the menu of a header. */
+async function openDialog(page: Page, header: string, item: string): Promise<void> {
+  const menu = page.getByRole("button", { name: header, exact: true }).first();
+  // It can be seen only under the pointer.
+  await menu.hover();
+  await menu.click();
+  await page.getByRole("menuitem", { name: item }).click();
+}
+
+test("the page of the README works on another port, whatever its styles: a grid that can be sorted, and three dialogs", {
+  timeout: TIMEOUT_MS,
+}, async () => {
+  const page = await built.newPage(LARGE);
+  page.setDefaultTimeout(10_000);
+  const errors: string[] = [];
+  page.on("pageerror", (error) => errors.push(String(error)));
+  const { port } = host.address() as AddressInfo;
+  await page.goto(`http://localhost:${port}/`);
+
+  const firstRow = page.getByRole("rowheader").first();
+  await expect.poll(() => firstRow.textContent()).toContain("Dining Table Alder");
+  const units = page.getByRole("columnheader", { name: "Units" }).first();
+  await units.click({ position: { x: 8, y: 12 } });
+  await expect.poll(() => firstRow.textContent()).toContain("Side Table");
+
+  const windows = page.locator("dialog");
+  await openDialog(page, "Units", "Decimal Places");
+  await windows.getByRole("combobox").click();
+  await windows.getByRole("option", { name: "2", exact: true }).click();
+  await windows.getByRole("button", { name: "OK" }).click();
+  await page.getByText("1,259.21").waitFor();
+
+  await openDialog(page, "Units", "Custom Sort");
+  await windows.getByRole("button", { name: /ascending/i }).click();
+  await windows.getByRole("button", { name: "Apply" }).click();
+  await expect.poll(() => firstRow.textContent()).not.toContain("Side Table");
+
+  await openDialog(page, "1 Jan 2026 - 20 Dec 2026", "Customize Header");
+  await windows.getByRole("radio", { name: "User Defined" }).first().check();
+  await windows.getByRole("textbox").first().fill("This year");
+  await windows.getByRole("button", { name: "OK" }).click();
+  await page.getByRole("columnheader", { name: "This year" }).first().waitFor();
+
+  await expect.poll(() => windows.count()).toBe(0);
+  expect(errors).toEqual([]);
+});

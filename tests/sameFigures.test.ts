@@ -1,0 +1,245 @@
+import { expect, test } from "vitest";
+import { DATA_SET } from "../sample-server/dataSets.ts";
+import { ChartContent } from "../src/client/chart-widgets/ChartContent.ts";
+import type { Dashboard } from "../src/client/dashboard/Dashboard.ts";
+import { openSample, settle, widgetOf } from "../src/client/dashboard/dashboardFixture.ts";
+import { Sharing } from "../src/client/dashboard/sharing/Sharing.ts";
+import { FilterPanel } from "../src/client/filters/FilterPanel.ts";
+import { GridContent } from "../src/client/grid-widgets/GridContent.ts";
+import { readRangeGrid } from "../src/client/interaction/dates/readRangeGrid.ts";
+import { HeaderCard } from "../src/client/interaction/header/HeaderCard.ts";
+import { MemberCard } from "../src/client/interaction/member/MemberCard.ts";
+import { describeBreadcrumb } from "../src/client/interaction/path/breadcrumb.ts";
+import { WidgetCard } from "../src/client/interaction/widget/WidgetCard.ts";
+import { KnowledgePanel } from "../src/client/knowledge/KnowledgePanel.ts";
+import { DialogCard } from "../src/client/widget-dialogs/DialogCard.ts";
+import { GroupsDialog } from "../src/client/widget-dialogs/groups/GroupsDialog.ts";
+import { MeasuresDialog } from "../src/client/widget-dialogs/measures/MeasuresDialog.ts";
+import { viewOf } from "../src/client/widgets/viewOf.ts";
+import type { Widget } from "../src/client/widgets/Widget.ts";
+import { compose } from "../src/shared/charts/compose.ts";
+
+type Opened = Awaited<ReturnType<typeof openSample>>;
+
+const AT = { x: 0, y: 0 };
+const measure = (text: string) => 6 * text.length;
+
+/** For what a step can't do without. */
+function found<T>(value: T | undefined, what: string): T {
+  if (value === undefined) throw new Error(`There is no ${what}.`);
+  return value;
+}
+
+function chartOf(dashboard: Dashboard, id: number): ChartContent {
+  return dashboard.contentOf(widgetOf(dashboard, id), ChartContent);
+}
+
+/** What a user would read in a widget, and how it is drawn. */
+function show(dashboard: Dashboard, widget: Widget) {
+  const { message, title } = widget;
+  const view = viewOf(widget);
+  const path = describeBreadcrumb(widget, dashboard).map(({ text }) => text);
+  const frame = { title, message, path, view };
+  if (typeof view === "string") return frame;
+  if (view.view === "grid") return { ...frame, ...showGrid(dashboard, widget) };
+  return widget.chart ? { ...frame, ...showChart(dashboard, widget) } : frame;
+}
+
+function showChart(dashboard: Dashboard, widget: Widget) {
+  const chart = dashboard.contentOf(widget, ChartContent);
+  chart.resize(600, 400);
+  const { drawing, legend } = chart;
+  return { legend, shapes: drawing && compose({ ...drawing, measure }).shapes };
+}
+
+function showGrid(dashboard: Dashboard, widget: Widget) {
+  const grid = dashboard.contentOf(widget, GridContent);
+  grid.measure = measure;
+  grid.resize({ width: 2000, height: 4000 });
+  const { layout, rows } = grid;
+  const columns = [...(layout.locked?.columns ?? []), ...layout.main.columns];
+  const fields = columns.map(({ dataIndex = "" }) => dataIndex);
+  const cells = [...rows.pinned, ...rows.main].map((row) => fields.map((field) => row[field]));
+  return { fields, cells };
+}
+
+async function showAll({ app }: Opened) {
+  const dashboard = found(app.dashboards.current, "open dashboard");
+  for (const widget of dashboard.widgets) if (!widget.isLoaded) await dashboard.load(widget);
+  await settle();
+  const { filterSummary, isOffline, title, widgets } = dashboard;
+  const shown = widgets.map((widget) => show(dashboard, widget));
+  return { title, isOffline, filterSummary, widgets: shown };
+}
+
+type Step = (dashboard: Dashboard, opened: Opened) => unknown;
+
+/** Does the same at two servers, of which one gives no more than it has to, and compares. */
+async function compare(name: string, steps: readonly Step[] = []): Promise<void> {
+  const usual = await openSample(name);
+  const strict = await openSample(name, { dataSet: DATA_SET.strict });
+  const take = async (opened: Opened, step: Step) => {
+    const told = await step(found(opened.app.dashboards.current, "open dashboard"), opened);
+    await settle();
+    return { told, shown: await showAll(opened) };
+  };
+  let before: unknown;
+  for (const step of [() => undefined, ...steps]) {
+    const { told, shown } = await take(strict, step);
+    expect({ told, shown }, step.name).toEqual(await take(usual, step));
+    expect(told ?? shown, `${step.name} has changed nothing`).not.toEqual(before);
+    before = shown;
+    expect(strict.server.refusals).toEqual([]);
+    expect(strict.app.messages.box).toBeUndefined();
+  }
+}
+
+test.each([
+  "Returns Desk",
+  "Targets at a Glance",
+  "Where We Grow",
+  "Peak Season",
+  "Charts",
+  "Grids",
+  "Several Dates",
+  "Untidy Answers",
+  "Cross Tabs and Dates",
+  "Exceptions",
+])("%s shows the same figures, whichever server they come from", (name) => compare(name));
+
+const REGIONS = 1;
+const TREND = 2;
+const PRODUCTS = 6;
+
+/** Taps the first member of a chart, and what is offered then. */
+async function act(dashboard: Dashboard, id: string): Promise<void> {
+  const { interaction } = dashboard;
+  chartOf(dashboard, REGIONS).tap({ kind: "point", series: 0, index: 0, ...AT }, AT);
+  const card = found(interaction.cardOf(MemberCard), "card");
+  card.perform(
+    found(
+      card.actions.find((each) => each.id === id),
+      id,
+    ),
+  );
+  await settle();
+}
+
+const drillDown: Step = (dashboard) => act(dashboard, "drilldown");
+const drillUp: Step = (dashboard) => act(dashboard, "drillup");
+
+const filter: Step = async ({ interaction }) => {
+  interaction.openFilters();
+  const panel = found(interaction.cardOf(FilterPanel), "panel");
+  const region = found(
+    panel.choices.find(({ title }) => title === "Region"),
+    "filter",
+  );
+  panel.open(region);
+  await settle();
+  region.picker.tap({ hostCode: "R-1", name: "Ireland" });
+  region.picker.tap({ hostCode: "R-5", name: "France" });
+  await panel.panel.apply();
+};
+
+const sort: Step = (dashboard) => {
+  dashboard.contentOf(widgetOf(dashboard, PRODUCTS), GridContent).onHeaderTap("this_5", AT);
+  found(dashboard.interaction.cardOf(HeaderCard), "card").sort();
+};
+
+const group: Step = async ({ events, interaction, widgets }) => {
+  events.fireEvent("groupbytap", found(widgets[0], "widget"), AT);
+  const dialog = interaction.cardOf(DialogCard)?.dialog;
+  if (!(dialog instanceof GroupsDialog)) throw new Error("The groups did not open.");
+  await settle();
+  const { rows } = dialog;
+  await dialog.selectedItemTap(
+    found(
+      rows.find(({ displayText }) => displayText === "Department"),
+      "group",
+    ),
+  );
+};
+
+const changeMeasures: Step = async (dashboard) => {
+  const { interaction } = dashboard;
+  interaction.openWidgetCard(widgetOf(dashboard, REGIONS), AT);
+  const card = found(interaction.cardOf(WidgetCard), "card");
+  card.openMeasures();
+  const dialog = card.panel.page;
+  if (!(dialog instanceof MeasuresDialog)) throw new Error("The measures did not open.");
+  await settle();
+  const [first] = dialog.groups.flatMap(({ rows }) => rows);
+  await dialog.toggle(found(first, "measure"));
+  await dialog.panel.apply();
+};
+
+const compareDates: Step = async (dashboard) => {
+  const { dates } = dashboard.interaction;
+  const chart = chartOf(dashboard, TREND);
+  const times = chart.options.series?.[0]?.data?.map((point) => Object(point).x) ?? [];
+  chart.select({ min: times[0], max: times[1] });
+  chart.select({ min: times[4], max: times[6] });
+  await dates.compare();
+  const { rangeGrid } = widgetOf(dashboard, TREND);
+  const { fields, headers, rows } = readRangeGrid(found(rangeGrid, "comparison"));
+  dates.closePage();
+  dashboard.interaction.choice?.clear();
+  return { headers, figures: rows.map(({ record }) => fields.map((field) => record[field])) };
+};
+
+const comment: Step = async ({ interaction }) => {
+  await interaction.openKnowledge();
+  const panel = found(interaction.cardOf(KnowledgePanel), "panel");
+  panel.edit("comment");
+  const popup = found(panel.popup, "dialog");
+  popup.draft.setText("Look at Ireland");
+  await popup.save();
+  const { information } = panel.knowledge;
+  await information.load();
+  return information.items.comments.map(({ text }) => text);
+};
+
+const saveAs: Step = async (dashboard, { app }) => {
+  app.catalogue.saveAs(dashboard);
+  const saving = found(app.catalogue.saving, "panel");
+  await expect.poll(() => saving.isLoading).toBe(false);
+  saving.setText("My Regions");
+  await saving.save();
+};
+
+/** Goes on with what the link shows to others. */
+const share: Step = async (dashboard, { app, client, device }) => {
+  const copied: string[] = [];
+  device.copyText = async (text) => copied.push(text) > 0;
+  await new Sharing(app, dashboard).copyLink(null);
+  await client.links.openUrl(found(copied[0], "link"), { allowsWebSchemes: true });
+  await expect.poll(() => [undefined, dashboard].includes(app.dashboards.current)).toBe(false);
+};
+
+/** Goes on with the copy. */
+const keepOffline: Step = async (dashboard, { app }) => {
+  const place = app.offline.choosePlace(dashboard);
+  await place.addFolder("Mine");
+  await place.open(place.entries[0]?.path);
+  await place.save("My Regions");
+  const { saved } = app.offline;
+  await saved.load();
+  saved.tap(found(saved.entries[0], "copy"));
+  await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
+};
+
+test("what is done to a dashboard leads to the same figures at both servers", () =>
+  compare("Sales Overview", [
+    drillDown,
+    filter,
+    sort,
+    drillUp,
+    changeMeasures,
+    compareDates,
+    group,
+    comment,
+    saveAs,
+    share,
+    keepOffline,
+  ]));
