@@ -1,11 +1,20 @@
 import react from "@vitejs/plugin-react";
+import { type Selector, transform } from "lightningcss";
 import { defineConfig, type Plugin } from "vite";
+import { OUTWEIGHING } from "./src/embedded/styles/weight.ts";
+
+/** Scripts and pages know them by these names. */
+const SHARED_PROPERTIES = new Set(["--room", "--embedded-grid-color"]);
+const REM_PX = 16;
+
+/** Where the design of the views begins. A grid of widgets has no looks, which its widgets would inherit. */
+const DESIGN_ROOT = ":scope:not(:has(> .embedded-grid-room))";
 
 /**
- * Keeps the views' styles to the views: class names such as `button` also exist on the pages that
- * mount them. What is said of `:root` then holds for the element around each view. What a page has
- * put into a view keeps the styles of that page. Floating layers are styled only inside the view, so
- * they are drawn there, as `Modal` does.
+ * Keeps the views' styles to the views, and those of the page out of them: class names such as `button`
+ * also exist on the pages that mount them. All our selectors weigh more than any of a page, and among
+ * themselves as much as they are written. What a page has put into a view keeps the styles of that page.
+ * Floating layers are styled only inside the view, so they are drawn there, as `Modal` does.
  */
 export function scopeStyles(): Plugin {
   return {
@@ -18,12 +27,37 @@ export function scopeStyles(): Plugin {
           exclude: /html-proxy|(?:sample-viewer|src\/client)\/(?!.*node_modules)/,
         },
       },
-      handler: (code) => ({
-        code: `@scope (.embedded-view) to (.embedded-hosted > *) {\n${code.replaceAll(":root", ":scope")}\n}`,
+      handler: (code, filename) => ({
+        code: `@scope (.embedded-view) to (.embedded-hosted > *) {\n${outweighPages(code, filename)}\n}`,
         map: null,
       }),
     },
   };
+}
+
+function outweighPages(css: string, filename: string): string {
+  const { code } = transform({
+    filename,
+    code: Buffer.from(css),
+    visitor: {
+      Selector: outweigh,
+      DashedIdent: (name) => (SHARED_PROPERTIES.has(name) ? name : `--embedded-${name.slice(2)}`),
+      // The page says how large its own text is.
+      Length: ({ unit, value }) =>
+        unit === "rem" ? { unit: "px", value: value * REM_PX } : { unit, value },
+    },
+  });
+  return code.toString().replaceAll(".outweighing", OUTWEIGHING).replaceAll(":root", DESIGN_ROOT);
+}
+
+/** A nested rule has the weight of the one around it. */
+function outweigh(selector: Selector): Selector {
+  if (selector.some(({ type }) => type === "nesting")) return selector;
+  const end = selector.findIndex(({ type }) => type === "pseudo-element");
+  return selector.toSpliced(end < 0 ? selector.length : end, 0, {
+    type: "class",
+    name: "outweighing",
+  });
 }
 
 /** The views that the server's web viewer mounts, as files that work from any address. */

@@ -138,3 +138,27 @@ test("what is shared or saved opens as its user had left it, and goes on from th
     expect(chartOf(again)).toEqual(drilled);
   }
 });
+
+test("who gets a link or a saved copy sees the figures of its user's locations, and their names", async () => {
+  const { sid } = await ask({ action: "open", path: "/Published/Sales+Overview" });
+  const chartOf = ({ widgets }: { widgets: { chart: unknown }[] }) => widgets[0]?.chart;
+  const stores = { dimension: { "1 -1": ["S-05", "S-06"] } };
+  const chosen = {
+    workspaceFilters: encodeURIComponent(JSON.stringify(stores)),
+    locationSelections: '["S-09","S-05"]',
+  };
+  const narrowed = chartOf(await ask({ action: "update", sid, widgetId: "1", ...chosen }));
+  const { message } = await ask({ action: "share", sid, ...chosen });
+  const saveParams = { name: "Mine", type: "private", parentName: "Private", isParentRoot: true };
+  const save = { action: "save", sid, ...chosen, saveParams: JSON.stringify(saveParams) };
+  const { id } = await ask(save);
+  for (const reference of [{ sharedDashboardFile: message }, { id }]) {
+    const opened = await ask({ action: "open", ...reference, locationSelections: "[]" });
+    expect(chartOf(opened)).toEqual(narrowed);
+    const named = opened.filterList.filter((each: { members?: [] }) => each.members?.length);
+    expect(named).toMatchObject([
+      { type: "filterWidget", members: [{ value: "S-05" }, { value: "S-06" }] },
+      { type: "tempCollection", members: [{ value: "S-05" }, { value: "S-09" }] },
+    ]);
+  }
+});

@@ -62,7 +62,10 @@ function open(call: SignedInCall): unknown {
 /** Whoever explores a dashboard forgets the steps that led there: they are part of it. */
 function explore(call: SignedInCall, found: OpenedDashboard): unknown {
   const { widgets: _, ...fields } = call.fields;
-  return show({ ...call, fields }, { ...found, ...keepState(found, call.fields) });
+  return show(
+    { ...call, fields },
+    { ...found, ...keepState(call.state.company, found, call.fields) },
+  );
 }
 
 /** Whoever comes back to a dashboard brings its look along, with all that was changed since. */
@@ -156,7 +159,10 @@ function share({ state, fields }: SignedInCall): unknown {
   if (!opened) return refuse(404, "Please open the dashboard again before you share it.");
   // By this ending clients tell a shared dashboard from an id.
   const key = `${crypto.randomUUID()}.dash`;
-  state.shares.set(key, { ...opened.dashboard, ...keepState(opened.dashboard, fields) });
+  state.shares.set(key, {
+    ...opened.dashboard,
+    ...keepState(state.company, opened.dashboard, fields),
+  });
   return { message: key };
 }
 

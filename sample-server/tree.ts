@@ -98,7 +98,7 @@ function saveAs(call: SignedInCall): unknown {
     isHome: false,
     isFavorite: existing?.isFavorite ?? false,
     lastAccessed: undefined,
-    ...keepState(opened.dashboard, fields),
+    ...keepState(state.company, opened.dashboard, fields),
   };
   noteAccess(call, saved);
   catalogue.addDashboard(saved);

@@ -9,7 +9,8 @@ import type { ViewerWidget } from "./dashboard/ViewerWidget.ts";
 import { MessageList } from "./messages/MessageList.ts";
 import { QuickActionLine } from "./quick-actions/QuickActionLine.ts";
 import { Server } from "./Server.ts";
-import { makeHostApi } from "./services/hostApi.ts";
+import { ViewerEvents } from "./services/EventBus.ts";
+import { HostObject } from "./services/HostObject.ts";
 import { Windows } from "./windows/Windows.ts";
 
 export interface DashboardEntry {
@@ -22,12 +23,13 @@ export interface DashboardEntry {
 export class Viewer {
   readonly texts: EmbeddedTexts;
   readonly messages = new MessageList();
+  readonly events = new ViewerEvents();
   readonly windows = new Windows();
   readonly quickActions = new QuickActionLine();
   /** Has the whole dashboard wait. */
   readonly loading = new Loading();
   readonly server = new Server(this.messages);
-  readonly hostApi: HostApi = makeHostApi(this);
+  readonly hostApi: HostApi = new HostObject(this);
   /** What the server has told at the start. */
   session = new ViewerRecord({});
   entries: readonly DashboardEntry[] = [];
@@ -47,6 +49,7 @@ export class Viewer {
       {
         texts: false,
         messages: false,
+        events: false,
         windows: false,
         quickActions: false,
         loading: false,

@@ -80,10 +80,18 @@ async function show({ route, shows, opens }: Screen): Promise<void> {
 function findViolations(rules?: string[]): Promise<readonly string[]> {
   return page.evaluate(async (runOnly) => {
     const { axe } = globalThis as unknown as { axe: typeof import("axe-core") };
-    const { violations } = await axe.run({
-      resultTypes: ["violations"],
+    const { incomplete, violations } = await axe.run({
+      resultTypes: ["incomplete", "violations"],
       ...(runOnly && { runOnly }),
     });
+    // Axe takes text in the very colour of its ground for hidden on purpose, as it is in a select.
+    const vanished = incomplete.flatMap(({ nodes }) =>
+      nodes.filter(
+        ({ any, html }) =>
+          !html.startsWith("<select") && any.some(({ data }) => data?.messageKey === "equalRatio"),
+      ),
+    );
+    if (vanished.length > 0) return vanished.map(({ html }) => `vanished: ${html}`);
     // The names of rows stand beside these, and `aria-owns` puts them in. Axe takes them for
     // children of the grid as well.
     const isOwned = ({ target }: { readonly target: readonly unknown[] }) => {

@@ -221,7 +221,6 @@ const share: Step = async (dashboard, { app, client, device }) => {
 const keepOffline: Step = async (dashboard, { app }) => {
   const place = app.offline.choosePlace(dashboard);
   await place.addFolder("Mine");
-  await place.open(place.entries[0]?.path);
   await place.save("My Regions");
   const { saved } = app.offline;
   await saved.load();

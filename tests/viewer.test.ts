@@ -67,6 +67,7 @@ test("a dashboard takes over a widget and the look of another one", {
 
 test("views and the page around them keep their own looks", { timeout: TIMEOUT_MS }, async () => {
   const page = await openViewer();
+  await page.locator(".grid-container").waitFor();
   const colorsOf = () =>
     page.evaluate(() => {
       const make = (parent: Element | null, className = "") => {
@@ -80,7 +81,7 @@ test("views and the page around them keep their own looks", { timeout: TIMEOUT_M
       // A widget of the page lies in a view, and that in the page.
       return {
         page: make(document.body, "button"),
-        view: make(document.querySelector(".embedded-grid-room")),
+        view: make(document.querySelector(".grid-container")),
         widget: make(document.querySelector(".viewer-widget"), "button"),
       };
     });

@@ -1,6 +1,8 @@
+import { writeIndex } from "../collections/indexes.ts";
 import type { Company } from "../company/company.ts";
 import type { Filter } from "../company/query.ts";
-import { parse } from "../widgets/json.ts";
+import type { ReceivedRequest } from "../requests.ts";
+import { parse, toFields } from "../widgets/json.ts";
 
 /** The stores to which a client limits its dashboards. Their codes are encoded once more. */
 export function readChosenLocations(company: Company, text: string | undefined): readonly Filter[] {
@@ -9,4 +11,21 @@ export function readChosenLocations(company: Company, text: string | undefined):
     ? codes.map((code) => decodeURIComponent(String(code)))
     : [];
   return hostCodes.length > 0 ? [{ dimension: company.dimensions.store, hostCodes }] : [];
+}
+
+/**
+ * Locations belong to a user, not to a dashboard. Whoever else is to see the same figures gets them
+ * as a filter, which stands beside the one that the dashboard may have for its stores.
+ */
+export function turnIntoFilter(
+  company: Company,
+  fields: ReceivedRequest["fields"],
+): ReceivedRequest["fields"] {
+  const [chosen] = readChosenLocations(company, fields.locationSelections);
+  if (!chosen) return fields;
+  const { keyId, dimId } = chosen.dimension;
+  const index = writeIndex({ keyId, dimId, mark: crypto.randomUUID().slice(0, 8) });
+  const selections = toFields(parse(fields.workspaceFilters));
+  const dimension = { ...toFields(selections.dimension), [index]: chosen.hostCodes };
+  return { ...fields, workspaceFilters: JSON.stringify({ ...selections, dimension }) };
 }

@@ -235,8 +235,9 @@ test("filters of some dates leave the other columns alone, and the last one can 
   const load = async (dimension: object) => {
     const widgets = write([{ id: 1, downLevels: [{ widgetFilters: { dimension } }] }]);
     const { widgets: loaded } = await apply({ widgetIds: "[1]", widgets });
-    const { filters, swapGrid } = loaded[0];
-    return { total: swapGrid.rowTotals[0], filters };
+    const { filters, swapGrid, tooltip, tooltipData } = loaded[0];
+    const texts = { columns: JSON.stringify(swapGrid), tooltip, summary: tooltipData.filters };
+    return { total: swapGrid.rowTotals[0], filters, texts };
   };
   const all = await load({ "1 -1": [] });
   const kitchen = await load({ "2 1 2": ["D-01"] });
@@ -244,6 +245,12 @@ test("filters of some dates leave the other columns alone, and the last one can 
   expect(kitchen.total.last_1).toBe(all.total.last_1);
   expect(kitchen.total.dates2_1).not.toBe(all.total.dates2_1);
   expect(kitchen.total.dates3_1).toBe(all.total.dates3_1);
+  const dates = "21 Nov 2026 - 20 Dec 2026";
+  expect(kitchen.texts.columns).toContain(`${dates}, Kitchen`);
+  expect(kitchen.texts.tooltip).toContain(`<p>${dates}, Kitchen vs.`);
+  expect(kitchen.texts.summary).toMatchObject([
+    { keyDim: { keyDescription: `Department (${dates})` }, filters: [{ exclude: false }] },
+  ]);
   const { filters } = await load({});
   expect(filters.filter(({ group }: Item) => group !== "breadcrumb")).toEqual([]);
 });

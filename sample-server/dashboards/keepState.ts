@@ -1,4 +1,6 @@
+import type { Company } from "../company/company.ts";
 import type { ReceivedRequest } from "../requests.ts";
+import { turnIntoFilter } from "./chosenLocations.ts";
 import type { OpenedDashboard } from "./open.ts";
 import { continueFrom, readParameters } from "./parameters.ts";
 
@@ -12,6 +14,7 @@ const LOOK = ["layout", "widgetStates", "workspaceFilters", "filterSelections"];
 
 /** The steps of the user become part of the dashboard; whoever opens it goes on from there. */
 export function keepState(
+  company: Company,
   { makeContent }: Pick<OpenedDashboard, "makeContent">,
   fields: ReceivedRequest["fields"],
 ): Kept {
@@ -21,6 +24,8 @@ export function keepState(
       const content = makeContent();
       return { ...content, parameters: continueFrom(content.parameters ?? new Map(), steps) };
     },
-    look: Object.fromEntries(Object.entries(fields).filter(([name]) => LOOK.includes(name))),
+    look: Object.fromEntries(
+      Object.entries(turnIntoFilter(company, fields)).filter(([name]) => LOOK.includes(name)),
+    ),
   };
 }

@@ -24,6 +24,7 @@ const forms: Readonly<Record<string, (record: Fields) => Fields>> = {
   availableMembers: writeMembers,
   selectedMembers: writeMembers,
   "home/globalFilters": nameFilters,
+  "dashboard/open": putFiltersAmongWidgets,
 };
 
 /** Says the same as a tidy answer, with no more than clients may count on. */
@@ -75,6 +76,12 @@ function writeKey(key: string): string {
 /** Clients send the names back, in whatever they have selected. */
 export function readKeys(text: string): string {
   return text.replaceAll(new RegExp(`"(\\d+ -?\\d+) ${OWN_WORD}"`, "g"), '"$1"');
+}
+
+/** As older servers tell of filters while a dashboard opens. */
+function putFiltersAmongWidgets({ filters, ...dashboard }: Fields): Fields {
+  if (!filters) return dashboard;
+  return { ...dashboard, widgets: [...toList(dashboard.widgets), ...toList(filters)] };
 }
 
 function writeFilter({ members, ...filter }: Fields): Fields {

@@ -44,7 +44,7 @@ export function aboutOpen(
   answer: (dashboard: OpenDashboard) => unknown,
 ): unknown {
   const dashboard = state.viewerDashboards.get(sid ?? "");
-  if (!dashboard?.belongsTo(session)) return refuse(404, "Please open the dashboard again.");
+  if (!dashboard?.belongsTo(session)) return refuse(409, "Please open the dashboard again.");
   return orRefuse(answer(dashboard));
 }
 

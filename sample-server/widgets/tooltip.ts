@@ -1,6 +1,10 @@
-import { type DateRange, formatRange, toIsoDate } from "../company/calendar.ts";
+import { formatRange, toIsoDate } from "../company/calendar.ts";
 import type { Dimension } from "../company/dimensions.ts";
+import type { Filter, Period } from "../company/query.ts";
+import { escapeHtml } from "../pages.ts";
 import { nameConversions } from "./conversions.ts";
+import { nameSetup } from "./dates/DateSetup.ts";
+import { nameFiltered } from "./dates/nameDates.ts";
 import { describeDimension, findMembers } from "./drills/selections.ts";
 import { makeColumns } from "./grids/columns.ts";
 import { readSort } from "./listing.ts";
@@ -48,26 +52,38 @@ function describeOrder(view: WidgetView): string {
   return `${title}, ${isAscending ? "ascending" : "descending"}`;
 }
 
-/** By dimension, as several filters may be about the same one. */
-function describeFilters({ company, filters }: WidgetView) {
+/** By dimension, as several filters may be about the same one; then those of single dates. */
+function describeFilters({ company, filters, setups }: WidgetView) {
   const dimensions = [...new Set(filters.map(({ dimension }) => dimension))];
-  return dimensions.map((dimension) => ({
-    keyDim: describeDimension(company, dimension),
-    filters: filters
-      .filter((filter) => filter.dimension === dimension)
-      .map((filter) => ({
-        members: findMembers(filter).map(({ hostCode, name }) => ({ hostCode, name })),
-        exclude: filter.isExcluded ?? false,
+  return [
+    ...dimensions.map((dimension) => ({
+      keyDim: describeDimension(company, dimension),
+      filters: filters.filter((filter) => filter.dimension === dimension).map(describeFilter),
+    })),
+    ...setups.flatMap((setup) =>
+      (setup.range.filters ?? []).map((filter) => ({
+        // Without ids, as clients look up by them what holds for the whole widget.
+        keyDim: { keyDescription: `${filter.dimension.name} (${nameSetup(setup)})` },
+        filters: [describeFilter(filter)],
       })),
-  }));
+    ),
+  ];
+}
+
+function describeFilter(filter: Filter) {
+  return {
+    members: findMembers(filter).map(({ hostCode, name }) => ({ hostCode, name })),
+    exclude: filter.isExcluded ?? false,
+  };
 }
 
 /** The same in one text, from which clients take the dates. */
 export function writeTooltip(view: WidgetView): string {
   const { range, rangeBefore, widget, features, setups } = view;
-  const compare = (now: DateRange, before: DateRange | undefined) => [
-    formatRange(now),
-    ...(before ? [`vs. ${formatRange(before)}`] : []),
+  const write = (dates: Period) => escapeHtml(nameFiltered(formatRange(dates), dates));
+  const compare = (now: Period, before: Period | undefined) => [
+    write(now),
+    ...(before ? [`vs. ${write(before)}`] : []),
   ];
   const dates = compare(range, widget.isCompared ? rangeBefore : undefined);
   if (features.newBreadcrumb) {

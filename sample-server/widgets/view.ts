@@ -43,7 +43,7 @@ export interface WidgetView extends Surroundings {
   readonly by: Dimension | undefined;
   readonly crossBy: Dimension | undefined;
   /** All dates that it shows; the first of them are `range`. */
-  readonly setups: readonly DateSetup[];
+  readonly setups: readonly (DateSetup & { readonly range: Period })[];
   readonly range: Period;
   readonly rangeBefore: Period;
 }

@@ -2,27 +2,16 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { WidgetId } from "../../src/embedded/host/HostApi.ts";
 import { isObject, type JsonObject, toList } from "../../src/shared/core/json.ts";
 import type { BreakpointConfig } from "../../src/shared/dashboard-grid/breakpoints.ts";
-import {
-  type GridItems,
-  type LayoutItem,
-  layoutBottom,
-} from "../../src/shared/dashboard-grid/layout/layoutItems.ts";
-import { moveLayoutItem } from "../../src/shared/dashboard-grid/layout/moveLayoutItem.ts";
+import type { GridItems, LayoutItem } from "../../src/shared/dashboard-grid/layout/layoutItems.ts";
 import type { LayoutChange } from "../../src/shared/dashboard-grid/WidgetGrid.tsx";
 import { layoutItemOf } from "../../src/shared/dashboard-grid/widgetEntries.ts";
 import type { Viewer } from "../Viewer.ts";
+import { addItem, arrange, makeRoom } from "./arrange.ts";
 import type { GridTarget } from "./gridTarget.ts";
 import { ViewerRecord } from "./ViewerRecord.ts";
 import { ViewerWidget } from "./ViewerWidget.ts";
 
 const HANDLER = "DataHandler.ashx";
-
-/** Of all grids: a moved widget pushes others aside. */
-const RULES = {
-  overlappingWidgets: false,
-  preventCollision: false,
-  compactType: "vertical",
-} as const;
 
 /** The open dashboard. The server keeps what was done to it under its `sid`. */
 export class Dashboard {
@@ -52,6 +41,24 @@ export class Dashboard {
 
   get breakpointConfigs(): readonly BreakpointConfig[] {
     return toList(this.record.getPath("preferences.breakpointConfigs"));
+  }
+
+  /** The same by the names of the breakpoints. */
+  get gridSettings() {
+    const byName = <Value>(read: (config: BreakpointConfig) => Value) =>
+      Object.fromEntries(this.breakpointConfigs.map((config) => [config.name, read(config)]));
+    return {
+      breakpointConfigs: this.breakpointConfigs,
+      cols: byName(({ cols = 1 }) => cols),
+      margin: byName(({ margin }) => [margin?.x ?? 0, margin?.y ?? 0] as const),
+      containerPadding: byName(
+        ({ containerPadding: padding }) => [padding?.x ?? 0, padding?.y ?? 0] as const,
+      ),
+    };
+  }
+
+  get #columns(): number {
+    return this.breakpointConfigs[0]?.cols ?? 1;
   }
 
   findWidget(id: unknown): ViewerWidget | undefined {
@@ -120,8 +127,18 @@ export class Dashboard {
     return ["api/dashboards", this.sid, ...parts].join("/");
   }
 
+  /** A widget was moved or resized within its grid. Those that it lies over make room. */
+  async moveWidget({ layout, layoutItem, oldItem }: LayoutChange): Promise<void> {
+    if (!layoutItem) return;
+    const putBack = this.#place(layout);
+    // The grid knows its own change already. It sees another one only after it has drawn this.
+    await new Promise((resolve) => setTimeout(resolve));
+    putBack();
+    await this.#keep(makeRoom(layout, layoutItem, oldItem, this.#columns));
+  }
+
   /** The server keeps the places of all that a drag has moved. */
-  async moveWidgets({ layout }: Pick<LayoutChange, "layout">): Promise<void> {
+  async #keep(layout: GridItems): Promise<void> {
     const putBack = this.#place(layout);
     const widgets = layout.flatMap(({ i, x, y, w: width, h: height }) => {
       const widget = this.widgets.find(({ key }) => key === i);
@@ -144,14 +161,17 @@ export class Dashboard {
     this.apply(answer);
     const tab = this.findWidget(target.groupId)?.tabs[target.tab ?? 0];
     const others = this.widgetsIn(tab?.ids).filter((other) => other !== widget);
-    await this.moveWidgets({ layout: this.#makeRoom(others.map(itemOf), item, target) });
+    const { x, y } = target;
+    await this.#keep(addItem(others.map(itemOf), { ...item, x, y }, this.#columns));
+    this.#tidy();
   }
 
-  /** The widget gets the place where it was dropped, and others go aside. */
-  #makeRoom(others: GridItems, item: LayoutItem, { x, y }: GridTarget): GridItems {
-    const { cols = 1 } = this.breakpointConfigs[0] ?? {};
-    const added = { ...item, x, y: layoutBottom(others) + y + 1 };
-    return moveLayoutItem([...others, added], item.i, { x, y }, { ...RULES, cols });
+  /** Widgets neither lie over each other nor leave gaps, on the dashboard's own grid or in tabs. */
+  #tidy(): void {
+    const tabs = this.widgets.flatMap((widget) => widget.tabs);
+    for (const ids of [undefined, ...tabs.map((tab) => tab.ids)]) {
+      this.#place(arrange(this.widgetsIn(ids).map(itemOf), this.#columns));
+    }
   }
 
   /** Gives what takes it back, as far as nothing else has moved them since. */
@@ -175,6 +195,7 @@ export class Dashboard {
     if (!(await this.#viewer.server.ask(path, { method: "DELETE" }))) return false;
     const removed = this.findWidget(id);
     this.widgets = this.widgets.filter((widget) => widget !== removed);
+    this.#tidy();
     return true;
   }
 
@@ -188,7 +209,9 @@ export class Dashboard {
     const isNew = (answer: JsonObject) => !this.findWidget(answer.id);
     for (const answer of answers) this.findWidget(answer.id)?.record.apply(answer);
     const added = answers.filter(isNew).map((answer) => new ViewerWidget(answer));
-    if (added.length > 0) this.widgets = [...this.widgets, ...added];
+    if (added.length === 0) return;
+    this.widgets = [...this.widgets, ...added];
+    this.#tidy();
   }
 }
 

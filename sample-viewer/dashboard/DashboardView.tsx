@@ -19,34 +19,26 @@ type Props = {
 export const DashboardView = observer(function DashboardView({ dashboard, viewer, ids }: Props) {
   const widgets = dashboard.widgetsIn(ids);
   const { isEditing } = viewer;
-  const entries = widgets.map(({ key, title, element, place, tabs }) => ({
-    key,
-    title,
-    renderable: element,
-    layouts: [place],
+  const entries = widgets.map((widget) => ({
+    key: widget.key,
+    renderable: widget,
+    layouts: [widget.place],
     isDraggable: isEditing,
     isResizable: isEditing,
-    canBePlacedInTabGroup: tabs.length === 0,
     draggableHandle: ".viewer-widget-head",
   }));
   const drawTab = (inTab: readonly number[]) => (
     <DashboardView dashboard={dashboard} viewer={viewer} ids={inTab} />
   );
-  const properties = {
-    breakpointConfigs: dashboard.breakpointConfigs,
+  const { createView, containers } = EmbeddedViews;
+  const grid = createView(containers.DynamicLayout, {
+    ...dashboard.gridSettings,
     widgets: entries,
-    isRoot: !ids,
-    // A moved widget pushes others aside.
-    rules: { overlappingWidgets: false, preventCollision: false },
-  };
+    levelDetails: { level: ids ? 2 : 1 },
+  });
   return (
     <div className="dynamic-view">
-      <EmbeddedView
-        className="dynamic-wrapper"
-        name="containers.DynamicLayout"
-        properties={properties}
-        viewer={viewer}
-      />
+      <EmbeddedView className="dynamic-wrapper" view={grid} viewer={viewer} />
       {widgets.map((widget) =>
         createPortal(
           <WidgetFrame widget={widget} dashboard={dashboard} viewer={viewer}>

@@ -11,7 +11,7 @@ interface Tab {
   readonly ids: readonly number[];
 }
 
-/** A widget of the open dashboard, and its frame in the page. */
+/** A widget of the open dashboard, and its frame in the page. Views know it as the page's component. */
 export class ViewerWidget {
   readonly record: ViewerRecord;
   readonly loading = new Loading();
@@ -52,6 +52,14 @@ export class ViewerWidget {
 
   get isGrid(): boolean {
     return this.record.getPath("properties.mode") === "grid";
+  }
+
+  getEl(): Element {
+    return this.element;
+  }
+
+  get canBePlacedInTabGroup(): boolean {
+    return this.tabs.length === 0;
   }
 
   showTab(index: number): void {

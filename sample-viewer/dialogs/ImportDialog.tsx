@@ -13,16 +13,18 @@ export function ImportDialog({ window, viewer }: HostDialogProps) {
   const sources = viewer.entries.filter(({ id }) => id !== viewer.dashboard?.id);
   // The view may still be loading when somebody turns to another one.
   const [sourceId, setSourceId] = useState(sources[0]?.id);
-  const { promise, isWaiting, message, start, forget } = useImport(window.close);
+  const { events } = viewer;
+  const { promise, isWaiting, message, start, forget } = useImport(events, window.close);
   useEffect(() => {
-    const resize = () => GlobalEvents?.fireEvent("viewportresized", heightOfView());
+    const resize = () => events.fireEvent("viewportresized", heightOfView());
     addEventListener("resize", resize);
     return () => removeEventListener("resize", resize);
-  }, []);
+  }, [events]);
+  const { createView, states, dialogs } = EmbeddedViews;
   const turnTo = (id: string) => {
     setSourceId(id);
     forget();
-    GlobalEvents?.fireEvent("dashboardimportchanged", id);
+    events.fireEvent("dashboardimportchanged", id);
   };
   return (
     <PlainWindow
@@ -50,12 +52,11 @@ export function ImportDialog({ window, viewer }: HostDialogProps) {
       </label>
       {sourceId && (
         <EmbeddedView
-          name="dialogs.ImportFromDashboardDialog"
-          properties={{
-            dashboardId: sourceId,
-            dialogHeight: heightOfView(),
-            handlerPromise: promise,
-          }}
+          view={createView(
+            states.ImportState,
+            { dashboardId: sourceId, dialogHeight: heightOfView() },
+            createView(dialogs.ImportFromDashboardDialog, { handlerPromise: promise }),
+          )}
           viewer={viewer}
         />
       )}

@@ -1,7 +1,8 @@
 import { useEffect, useState } from "react";
+import type { ViewerEvents } from "../services/EventBus.ts";
 
 /** Has the view in the window import what was chosen, and says what became of it. */
-export function useImport(onDone: () => void) {
+export function useImport(events: ViewerEvents, onDone: () => void) {
   const [attempt, setAttempt] = useState(makeAttempt);
   const [isWaiting, setWaiting] = useState(false);
   const [message, setMessage] = useState<string>();
@@ -22,14 +23,14 @@ export function useImport(onDone: () => void) {
       setWaiting(false);
       setAttempt(makeAttempt());
     };
-    GlobalEvents?.on("error", fail);
-    GlobalEvents?.on("importdashboardfinished", finish);
+    events.on("error", fail);
+    events.on("importdashboardfinished", finish);
     attempt.start();
     return () => {
-      GlobalEvents?.un("error", fail);
-      GlobalEvents?.un("importdashboardfinished", finish);
+      events.un("error", fail);
+      events.un("importdashboardfinished", finish);
     };
-  }, [onDone, isWaiting, attempt]);
+  }, [events, onDone, isWaiting, attempt]);
   const forget = () => setMessage(undefined);
   const start = () => {
     setWaiting(true);

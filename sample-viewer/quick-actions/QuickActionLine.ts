@@ -1,10 +1,5 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import type {
-  DispatchedAction,
-  QuickActionPage,
-} from "../../src/embedded/quick-actions/QuickAction.ts";
-import { toList } from "../../src/shared/core/json.ts";
-import type { Viewer } from "../Viewer.ts";
+import type { DispatchedAction } from "../../src/embedded/quick-actions/QuickAction.ts";
 
 /** What the page knows of the quick actions: whether they are open, and what it wants of them. */
 export class QuickActionLine {
@@ -35,15 +30,4 @@ export class QuickActionLine {
     // The dashboard can take the focus only after the page is drawn again.
     setTimeout(this.#goOn);
   }
-}
-
-export function describePage({ dashboard, chosen, session, isEditing }: Viewer): QuickActionPage {
-  return {
-    dashboardSessionId: dashboard?.sid ?? "",
-    clientMode: isEditing ? "edit" : "view",
-    widgetId: chosen?.id ?? -1,
-    selectedWidget: chosen && { widgetType: String(chosen.record.get("widgetType")) },
-    availableWidgets: dashboard?.widgets.map(({ id, title }) => ({ id, title })) ?? [],
-    widgetConfigs: toList(session.get("widgetTypes")),
-  };
 }

@@ -1,12 +1,13 @@
 import { observer } from "mobx-react-lite";
-import { useEffect } from "react";
+import { useEffect, useState } from "react";
 import { EmbeddedView } from "../EmbeddedView.tsx";
 import type { Viewer } from "../Viewer.ts";
-import { describePage } from "./QuickActionLine.ts";
+import { OpenPage } from "./OpenPage.ts";
 
 /** The picker, and the key that opens it. */
 export const QuickActionsView = observer(function QuickActionsView({ viewer }: { viewer: Viewer }) {
   const { quickActions, hostApi } = viewer;
+  const [app] = useState(() => new OpenPage(viewer));
   useEffect(() => {
     const openByKey = (event: KeyboardEvent) => {
       if (event.key.toLowerCase() !== "k" || !(event.ctrlKey || event.metaKey)) return;
@@ -16,14 +17,15 @@ export const QuickActionsView = observer(function QuickActionsView({ viewer }: {
     addEventListener("keydown", openByKey);
     return () => removeEventListener("keydown", openByKey);
   }, [viewer, quickActions]);
-  const properties = {
-    hostApi,
-    getPage: () => describePage(viewer),
+  const { createView, states, containers } = EmbeddedViews;
+  const around = {
+    app,
     dialogClosed: !quickActions.isOpen,
     onClose: quickActions.close,
     dispatchedAction: quickActions.dispatchedAction,
   };
+  const picker = createView(containers.QuickActionPicker, { hostApi });
   return (
-    <EmbeddedView name="containers.QuickActionPicker" properties={properties} viewer={viewer} />
+    <EmbeddedView view={createView(states.QuickActionState, around, picker)} viewer={viewer} />
   );
 });

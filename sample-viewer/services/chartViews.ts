@@ -1,6 +1,7 @@
 import type { ChartKind } from "../../src/client/chart-widgets/preparation/ChartKind.ts";
 import { chartKindOf, chartKinds } from "../../src/client/chart-widgets/preparation/chartKinds.ts";
 import { prepareChart } from "../../src/client/chart-widgets/preparation/prepareChart.ts";
+import { switchedOffAtFirst } from "../../src/client/chart-widgets/switchedOff.ts";
 import { readWidgetChart } from "../../src/client/chart-widgets/WidgetChart.ts";
 import type { ChartView, ChartViewSettings } from "../../src/embedded/host/hostPage.ts";
 import { Chart } from "../../src/shared/charts/Chart.ts";
@@ -28,7 +29,7 @@ export function createChartView(type: string, settings: ChartViewSettings): Char
   place.style.height = `${height}px`;
   element.append(place);
   const chart = new Chart(place);
-  const properties = toObject(widgetRecord.getProperties());
+  const properties = toObject(widgetRecord.getProperties?.());
   const kind = kindOf(type);
   const view: ChartView = {
     chartData,
@@ -41,16 +42,17 @@ export function createChartView(type: string, settings: ChartViewSettings): Char
       const { clientWidth: width, clientHeight } = place;
       if (width === 0 || clientHeight === 0) return;
       const size = { width, height: clientHeight };
-      const options = prepareChart(readWidgetChart(view.chartConfig), {
+      const given = readWidgetChart(view.chartConfig);
+      const options = prepareChart(given, {
         kind,
         properties,
         ...size,
         colors: defaultColors,
         canSelect: false,
         coloredRanges: toObject(widgetRecord.get("coloredRanges")),
-        isInverted: toObject(toObject(view.chartConfig).widgetInfo).isChartInverted === true,
+        info: { ...properties, ...toObject(toObject(given).widgetInfo) },
       });
-      chart.draw({ options, ...size, hidden: new Map() });
+      chart.draw({ options, ...size, hidden: switchedOffAtFirst(given) });
     },
     destroy() {
       chart.destroy();

@@ -13,17 +13,17 @@ export function mainPanelOf(viewer: Viewer): MainPanel {
     previewMobileLayout: false,
     dashboardRecord: dashboard?.record,
   };
-  return { getViewModel: () => ({ get: (flag) => flags[flag] }), addDialog: windows.openDialog };
+  return {
+    getEl: () => document.querySelector(".viewer-main") ?? document.body,
+    getViewModel: () => ({ get: (flag) => flags[flag] }),
+    addDialog: windows.openDialog,
+  };
 }
 
 export function componentOf(viewer: Viewer, widget: ViewerWidget): WidgetComponent {
   const { element, loading, record } = widget;
   return {
     getEl: () => element,
-    getXY() {
-      const { left, top } = element.getBoundingClientRect();
-      return [left, top];
-    },
     // Not all views say when they have stopped waiting.
     setLoading: (isLoading) => (isLoading ? loading.begin("answer") : loading.end("answer")),
     addDialog: (configuration, beside = element, alignment = "t-t?") =>

@@ -1,7 +1,6 @@
 import type { Viewer } from "../Viewer.ts";
 import { createChartView } from "./chartViews.ts";
 import { componentOf, locate, mainPanelOf } from "./components.ts";
-import { ViewerEvents } from "./EventBus.ts";
 
 /** Offers the views all that they ask their page for, under the names that they know. */
 export function installServices(viewer: Viewer): void {
@@ -41,17 +40,22 @@ export function installServices(viewer: Viewer): void {
   globalThis.EmbeddedDialogCreator = windows;
   globalThis.EmbeddedViewApi = hostApi;
   globalThis.WebViewer = {
+    config: { Runtime: { getSID: () => viewer.dashboard?.sid } },
     createChartView,
     // Only the window on top hears a click beside it, so there is nothing to block.
     custom: { OrvaneUtil: { registerMaskCloseBlocker: () => undefined } },
   };
-  globalThis.GlobalEvents = listen(viewer);
+  globalThis.orvane = { GlobalEvents: viewer.events };
+  listen(viewer);
 }
 
 /** What the page does when views report something. */
-function listen(viewer: Viewer): ViewerEvents {
-  const events = new ViewerEvents();
+function listen(viewer: Viewer): void {
+  const { events } = viewer;
   events.on("error", ({ msg }) => viewer.messages.fail(msg));
+  events.on("confirm", (message, answer) => {
+    viewer.windows.openDialog({ type: "confirm", message, answer });
+  });
   events.on("processDashboardContext", viewer.takeContext);
   events.on("mergecollectionsreadytosave", (merged) => {
     viewer.windows.openDialog({ type: "savecollection", merged });
@@ -59,5 +63,4 @@ function listen(viewer: Viewer): ViewerEvents {
   events.on("updateDashboardContext", ({ updateParams }) => {
     void viewer.dashboard?.handle(updateParams);
   });
-  return events;
 }

@@ -1,4 +1,4 @@
-import type { WindowSettings } from "../../src/embedded/host/hostPage.ts";
+import type { OwnWindowSettings } from "../../src/embedded/host/hostPage.ts";
 import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 import type { Viewer } from "../Viewer.ts";
 
@@ -12,14 +12,18 @@ export interface Tool {
   readonly open: (viewer: Viewer, button: Element) => void;
 }
 
-/** One of the views in a window, by the name under which pages draw it. */
+type Views = typeof EmbeddedViews.containers & typeof EmbeddedViews.dialogs;
+
+/** One of the views in a window of its own. */
 export function openView(
-  view: string,
+  name: keyof Views,
   describe: (viewer: Viewer) => object = () => ({}),
-  settings?: WindowSettings,
+  settings?: OwnWindowSettings,
 ): Tool["open"] {
   return (viewer) => {
-    const dialog = viewer.windows.createEmbeddedDialog(view, describe(viewer), settings);
-    dialog.showBy(viewer.chosen?.element, "t-t?");
+    const views: Views = { ...EmbeddedViews.containers, ...EmbeddedViews.dialogs };
+    viewer.windows
+      .createEmbeddedDialog(views[name], describe(viewer), settings)
+      .showBy(viewer.chosen?.element, "t-t?");
   };
 }

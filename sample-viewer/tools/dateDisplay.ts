@@ -8,7 +8,7 @@ export const dateDisplay: Tool = {
   title: "Date Display",
   group: "widget",
   fits: showsDates,
-  open: openView("dialogs.DateDisplayDialog", describeDateDisplay, { width: 300 }),
+  open: openView("DateDisplayDialog", describeDateDisplay, { width: 300 }),
 };
 
 /** Dates stand in headers that can be customized. */

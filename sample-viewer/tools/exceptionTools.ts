@@ -12,13 +12,13 @@ export const exceptionTools: readonly Tool[] = [
       countsExceptions(widget) &&
       !widget.isGrid &&
       widget.record.getPath("selectedMember.hostCode") !== undefined,
-    open: openView("dialogs.ExceptionChartDrillingDialog", describeDrill, { width: 160 }),
+    open: openView("ExceptionChartDrillingDialog", describeDrill, { width: 160 }),
   },
   {
     title: "Exception Columns",
     group: "widget",
     fits: countsExceptions,
-    open: openView("dialogs.EditExceptionColumnsDialog", describeColumns, { width: 300 }),
+    open: openView("EditExceptionColumnsDialog", describeColumns, { width: 300 }),
   },
 ];
 

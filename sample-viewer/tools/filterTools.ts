@@ -11,7 +11,7 @@ export const filterTools: readonly Tool[] = [
     open: (viewer, button) => {
       const [filter] = readFilterItems(viewer.dashboard?.record.get("filterList"));
       if (!filter) return viewer.messages.tell("There is nothing to filter by.");
-      openView("dialogs.AdvancedBenchmarkingDialog", () => describeBenchmarking(viewer, filter), {
+      openView("AdvancedBenchmarkingDialog", () => describeBenchmarking(viewer, filter), {
         width: 300,
       })(viewer, button);
     },
@@ -47,11 +47,8 @@ async function openLookups({ dashboard, server, windows }: Viewer): Promise<void
     closeHandler: () => dialog.close(),
   };
   const settings = { width: 420, height: 480 };
-  const dialog = windows.createEmbeddedDialog(
-    "dialogs.AdvancedLookupCompareView",
-    properties,
-    settings,
-  );
+  const { AdvancedLookupCompareView } = EmbeddedViews.dialogs;
+  const dialog = windows.createEmbeddedDialog(AdvancedLookupCompareView, properties, settings);
   dialog.showBy();
 }
 
@@ -63,7 +60,7 @@ async function openRecipients({ dashboard, server, windows }: Viewer): Promise<v
   // The user has gone on meanwhile.
   if (!answer || windows.top) return;
   windows
-    .createEmbeddedDialog("dialogs.FiltersDialogView", {
+    .createEmbeddedDialog(EmbeddedViews.dialogs.FiltersDialogView, {
       initialFilterItemsArray: answer,
       dashboardId: dashboard.id,
       filterItemsCallback: async (filterItems: readonly object[]) =>

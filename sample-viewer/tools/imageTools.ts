@@ -5,7 +5,7 @@ const chooser = (title: string, useNewImageManager: boolean): Tool => ({
   title,
   group: "dashboard",
   open: openView(
-    "dialogs.ImageManagerDialog",
+    "ImageManagerDialog",
     (viewer) => ({ ...describeChoice(viewer), useNewImageManager }),
     { width: 924, height: 640 },
   ),

@@ -47,7 +47,7 @@ export const tools: readonly Tool[] = [
     title: "Edit Content",
     group: "widget",
     fits: ({ type }) => type === "content" || type === "html",
-    open: openView("dialogs.ContentEditorDialog", describeContent, {
+    open: openView("ContentEditorDialog", describeContent, {
       width: 760,
       height: 520,
       isResizable: true,
@@ -57,7 +57,7 @@ export const tools: readonly Tool[] = [
     title: "Widget Linking",
     group: "widget",
     fits: hasMembers,
-    open: openView("dialogs.WidgetLinkingView", ({ dashboard, chosenId }) => ({
+    open: openView("WidgetLinkingView", ({ dashboard, chosenId }) => ({
       dashboardSid: dashboard?.sid,
       widgetId: chosenId,
       widgetLinkingData: dashboard && describeLinking(dashboard),
@@ -83,14 +83,19 @@ export const tools: readonly Tool[] = [
   {
     title: "Diagnostics",
     group: "dashboard",
-    open: openView("dialogs.DiagnosticsDialog", undefined, { width: 560, height: 420 }),
+    open: openView("DiagnosticsDialog", undefined, { width: 560, height: 420 }),
   },
   ...imageTools,
   { title: "Import from Dashboard", group: "dashboard", open: openOwn("importdashboard") },
   {
     title: "Quick Expressions",
     group: "dashboard",
-    open: openView("containers.QuickExpressions", describeExpressions, { width: 300, height: 320 }),
+    open: openView("QuickExpressions", describeExpressions, {
+      width: 300,
+      height: 320,
+      // It has no button that closes it.
+      closesOnMask: true,
+    }),
   },
 ];
 

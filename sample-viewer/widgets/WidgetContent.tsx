@@ -28,30 +28,21 @@ const drawings: WidgetViews = {
 export const WidgetContent = observer(function WidgetContent(props: WidgetProps) {
   const { widget, viewer } = props;
   const { message, trellisChart } = useRecord(widget.record);
+  const { createView, states, containers } = EmbeddedViews;
   if (widget.isGrid) {
-    return (
-      <EmbeddedView
-        className="viewer-grid"
-        name="widgets.GridWidgetView"
-        properties={{}}
-        viewer={viewer}
-        widget={widget}
-      />
-    );
+    const { record: widgetRecord } = widget;
+    const grid = createView(states.GridState, null, createView(containers.GridContainer));
+    const view = createView(states.WidgetState, { widgetRecord }, grid);
+    return <EmbeddedView className="viewer-grid" view={view} viewer={viewer} />;
   }
   if (typeof message === "string" && message !== "") {
     return <p className="viewer-widget-message">{message}</p>;
   }
   if (trellisChart) {
     const { record: widgetRecord, element: widgetContainer, type } = widget;
-    return (
-      <EmbeddedView
-        className="viewer-grid"
-        name="widgets.TrellisChartContainer"
-        properties={{ widgetRecord, widgetContainer, chartType: chartViewOf(type) }}
-        viewer={viewer}
-      />
-    );
+    const about = { widgetRecord, widgetContainer, chartType: chartViewOf(type) };
+    const view = createView(containers.TrellisChartContainer, about);
+    return <EmbeddedView className="viewer-grid" view={view} viewer={viewer} />;
   }
   return <Drawing {...props} />;
 });

@@ -1,5 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import type { CreatedDialog, WindowSettings } from "../../src/embedded/host/hostPage.ts";
+import type { ReactElement } from "react";
+import type { CreatedDialog, OwnWindowSettings } from "../../src/embedded/host/hostPage.ts";
 import type { Windows } from "./Windows.ts";
 
 /** What views say of a dialog of the page, which is found by its type. */
@@ -8,9 +9,12 @@ export interface DialogConfiguration {
   readonly [name: string]: unknown;
 }
 
+/** Makes a view for the window that it is to stand in. */
+export type DrawView = (hostContainer: ViewerWindow) => ReactElement;
+
 /** What stands in a window: one of the views, or one of the page's own dialogs. */
 export type WindowContent =
-  { readonly view: string; readonly properties: object } | { readonly dialog: DialogConfiguration };
+  { readonly drawView: DrawView } | { readonly dialog: DialogConfiguration };
 
 export type Place = { readonly beside: Element | undefined; readonly alignment: string };
 
@@ -19,13 +23,13 @@ export class ViewerWindow implements CreatedDialog {
   /** Tells it from all others of this page. */
   readonly id: number;
   readonly content: WindowContent;
-  readonly settings: WindowSettings;
+  readonly settings: OwnWindowSettings;
   readonly #windows: Windows;
   #opener: Element | null = null;
   place: Place = { beside: undefined, alignment: "c-c?" };
   element: HTMLElement | undefined;
 
-  constructor(windows: Windows, id: number, content: WindowContent, settings: WindowSettings) {
+  constructor(windows: Windows, id: number, content: WindowContent, settings: OwnWindowSettings) {
     this.#windows = windows;
     this.id = id;
     this.content = content;

@@ -43,16 +43,8 @@ export const WindowView = observer(function WindowView(props: Props) {
 
 function Content({ window, viewer }: Pick<Props, "window" | "viewer">) {
   const { content } = window;
-  if ("view" in content) {
-    const properties = { ...content.properties, hostContainer: window };
-    return (
-      <EmbeddedView
-        name={content.view}
-        properties={properties}
-        viewer={viewer}
-        onMissing={window.close}
-      />
-    );
+  if ("drawView" in content) {
+    return <EmbeddedView view={content.drawView(window)} viewer={viewer} />;
   }
   const { dialog } = content;
   const Dialog = hostDialogs[dialog.type] ?? MissingDialog;

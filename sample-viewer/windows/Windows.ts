@@ -1,9 +1,15 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import type { WindowSettings } from "../../src/embedded/host/hostPage.ts";
-import { type DialogConfiguration, ViewerWindow, type WindowContent } from "./ViewerWindow.ts";
+import type { FunctionComponent } from "react";
+import type { OwnWindowSettings, PageView } from "../../src/embedded/host/hostPage.ts";
+import {
+  type DialogConfiguration,
+  type DrawView,
+  ViewerWindow,
+  type WindowContent,
+} from "./ViewerWindow.ts";
 
 /** Of those dialogs that need other windows than most. */
-const OWN_SETTINGS: Readonly<Record<string, WindowSettings>> = {
+const OWN_SETTINGS: Readonly<Record<string, OwnWindowSettings>> = {
   dynamicfilterbuilderdialog: { width: 640 },
   // What stands in it would be lost by a click beside it.
   savecollection: {},
@@ -22,13 +28,22 @@ export class Windows {
     return this.open.at(-1);
   }
 
-  /** Makes a window around one of the views. It is out of sight until `showBy`. */
+  /** For views that open a window around another one. It is out of sight until `showBy`. */
   createEmbeddedDialog(
-    view: string,
+    view: PageView,
     properties: object,
-    settings: WindowSettings = {},
+    settings?: OwnWindowSettings,
   ): ViewerWindow {
-    return this.#make({ view, properties }, settings);
+    const View = view as FunctionComponent<object & { hostContainer: ViewerWindow }>;
+    return this.createWindow(
+      (hostContainer) => EmbeddedViews.createView(View, { ...properties, hostContainer }),
+      settings,
+    );
+  }
+
+  /** The same for the page itself, which may put a state around the view. */
+  createWindow(drawView: DrawView, settings: OwnWindowSettings = {}): ViewerWindow {
+    return this.#make({ drawView }, settings);
   }
 
   /** Opens one of the page's own dialogs, by its type. */
@@ -64,7 +79,7 @@ export class Windows {
     if (this.top?.settings.closesOnMask) this.top.close();
   }
 
-  #make(content: WindowContent, settings: WindowSettings): ViewerWindow {
+  #make(content: WindowContent, settings: OwnWindowSettings): ViewerWindow {
     this.#count += 1;
     return new ViewerWindow(this, this.#count, content, settings);
   }

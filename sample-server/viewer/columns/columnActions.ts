@@ -84,13 +84,15 @@ export const columnActions = {
   },
 };
 
+/** Only kept, so there is nothing to tell of the widget. */
 function setWidths(
   call: HandlerCall,
   read: (column: ReturnType<typeof toFields>) => number,
 ): unknown {
   const columns = toList(parse(call.fields.columns)).map(toFields);
   const own = Object.fromEntries(columns.map((column) => [String(column.columnId), read(column)]));
-  return change(call, { widths: { ...settingsOf(call).widths, ...own } });
+  const answer = change(call, { widths: { ...settingsOf(call).widths, ...own } });
+  return toFields(answer).errorMessage ? answer : true;
 }
 
 function settingsOf({ dashboard, widgetId }: HandlerCall): ColumnSettings {

@@ -14,7 +14,7 @@ export function expandRows({ dashboard, widgetId, fields }: HandlerCall): unknow
   }
   const { expanded = [] } = dashboard.changesOf(widgetId);
   dashboard.trackRows(widgetId, [...expanded, ...readPaths(fields)]);
-  return {};
+  return true;
 }
 
 export function collapseRows({ dashboard, widgetId, fields }: HandlerCall): unknown {
@@ -24,7 +24,7 @@ export function collapseRows({ dashboard, widgetId, fields }: HandlerCall): unkn
     widgetId,
     expanded.filter((path) => !closed.includes(path)),
   );
-  return {};
+  return true;
 }
 
 /** As texts, in the form in which rows have them. */

@@ -1,7 +1,8 @@
 import type { Dimension } from "../../company/dimensions.ts";
+import type { Measure } from "../../company/measures.ts";
 import { ask, isEmpty, valueIn } from "../../company/query.ts";
 import { nameSetup } from "../dates/DateSetup.ts";
-import { nameBefore } from "../dates/nameDates.ts";
+import { nameBefore, nameFiltered } from "../dates/nameDates.ts";
 import type { MemberRow, WidgetView } from "../view.ts";
 import {
   describeMemberAxis,
@@ -67,11 +68,13 @@ function colorByMeasure(view: WidgetView, members: readonly MemberRow[]) {
 }
 
 function drawMeasures(view: WidgetView, members: readonly MemberRow[]) {
-  const { widget, measures, setups } = view;
+  const { widget, measures, setups, range, rangeBefore } = view;
   const further = setups.slice(1);
-  const nameOf = (period: number) => {
+  const nameOf = ({ name }: Measure, period: number) => {
     const setup = further[period - 2];
-    return setup ? nameSetup(setup) : nameBefore(view);
+    if (setup) return nameFiltered(`${name}, ${nameSetup(setup)}`, setup.range);
+    if (period === 0) return nameFiltered(name, range);
+    return nameFiltered(`${name}, ${nameBefore(view)}`, rangeBefore);
   };
   const { axisOf } = makeValueAxes(view);
   const dataLabels = { enabled: widget.properties?.enableChartDataLabels === true };
@@ -81,7 +84,7 @@ function drawMeasures(view: WidgetView, members: readonly MemberRow[]) {
     const draw = (period: number) => ({
       seriesId: `${["this", "last"][period] ?? `dates${period}`}_${measure.id}`,
       column: `${["this", "last"][period] ?? `dates${period}`}_${measure.id}`,
-      name: period === 0 ? measure.name : `${measure.name}, ${nameOf(period)}`,
+      name: nameOf(measure, period),
       type,
       yAxis: axisOf(measure),
       dataLabels,

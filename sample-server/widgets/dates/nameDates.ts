@@ -1,4 +1,6 @@
 import { formatRange } from "../../company/calendar.ts";
+import type { Period } from "../../company/query.ts";
+import { nameMembers } from "../drills/selections.ts";
 import type { WidgetView } from "../view.ts";
 import { yearOf } from "./DateSetup.ts";
 
@@ -18,4 +20,9 @@ export function nameDates({ company, range, rangeBefore }: WidgetView) {
 /** The same within a text. */
 export function nameBefore(view: WidgetView): string {
   return nameDates(view).before.replace("Last", "last");
+}
+
+/** Figures that only some members make up say so beside their dates, or whatever names them. */
+export function nameFiltered(name: string, { filters = [] }: Period): string {
+  return [name, ...filters.map((filter) => nameMembers(filter))].join(", ");
 }

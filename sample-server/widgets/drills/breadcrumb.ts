@@ -3,9 +3,13 @@ import type { Dimension, DimensionId } from "../../company/dimensions.ts";
 import type { Filter } from "../../company/query.ts";
 import { idOfSetup } from "../dates/DateSetup.ts";
 import type { WidgetView } from "../view.ts";
-import { describeDimension, findMembers, toKeyText, type WidgetFilter } from "./selections.ts";
-
-const MOST_NAMES = 3;
+import {
+  describeDimension,
+  findMembers,
+  nameMembers,
+  toKeyText,
+  type WidgetFilter,
+} from "./selections.ts";
 
 /** What a widget can be filtered by, unless its author has said otherwise. */
 const USUAL_FILTERS: readonly DimensionId[] = ["store", "department", "segment"];
@@ -32,12 +36,11 @@ export function describeFilters(view: WidgetView) {
 
 function describeFilter(view: WidgetView, filter: WidgetFilter) {
   const members = findMembers(filter);
-  const text = describeMembers(view, filter);
   const { group, ...origin } = findOrigin(view, filter);
   return {
     ...describeItem(view, filter.dimension, group, filter.dateSetupId),
     ...origin,
-    displayText: filter.isExcluded ? `Excluded - ${text}` : text,
+    displayText: describeMembers(view, filter),
     tooltip: `${filter.dimension.name}: ${members.map(({ name }) => name).join(", ")}`,
     members: members.map(({ hostCode, name }) => ({ value: hostCode, name })),
     memberCount: members.length,
@@ -106,11 +109,9 @@ function listUnused(view: WidgetView) {
 }
 
 function describeMembers({ features }: WidgetView, filter: Filter): string {
-  const members = findMembers(filter);
-  if (members.length > MOST_NAMES) return `${members.length} members`;
   // Some servers leave it to the client to find the names.
   const hasNames = !features.newBreadcrumb || features.filterBreadcrumbMemberNameFix;
-  return members.map(({ hostCode, name }) => (hasNames ? name : hostCode)).join(", ");
+  return nameMembers(filter, ({ hostCode, name }) => (hasNames ? name : hostCode));
 }
 
 function findOrigin({ drill, linked = [] }: WidgetView, filter: Filter) {

@@ -113,6 +113,17 @@ export function findMembers({ dimension, hostCodes }: Filter): Member[] {
   return wanted.size === 0 ? [] : dimension.members.filter(({ hostCode }) => wanted.has(hostCode));
 }
 
+const MOST_NAMES = 3;
+
+/** Whom a filter lets pass, in a few words. */
+export function nameMembers(filter: Filter, nameOf = ({ name }: Member) => name): string {
+  const members = findMembers(filter);
+  // Of members that are gone, only their codes are known.
+  const names = members.length > 0 ? members.map((member) => nameOf(member)) : filter.hostCodes;
+  const text = names.length > MOST_NAMES ? `${names.length} members` : names.join(", ");
+  return filter.isExcluded ? `Excluded - ${text}` : text;
+}
+
 /**
  * The member that a widget is about after these steps. One that was drilled into is no member of
  * what the widget is grouped by now: all that are left of those are selected.

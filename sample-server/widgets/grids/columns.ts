@@ -3,6 +3,7 @@ import type { Dimension } from "../../company/dimensions.ts";
 import { DECIMALS, formatValue, MEASURES, type Measure } from "../../company/measures.ts";
 import { type Filter, type Row, valueIn } from "../../company/query.ts";
 import { nameSetup } from "../dates/DateSetup.ts";
+import { nameFiltered } from "../dates/nameDates.ts";
 import type { MemberRow, WidgetView } from "../view.ts";
 import { countExceptions } from "./exceptionColumns.ts";
 import { addMenus, isShown } from "./gridSetup.ts";
@@ -65,7 +66,7 @@ function listColumns(view: WidgetView): Columns {
   const groups: ColumnGroup[] = [
     {
       id: "this",
-      text: setups[0]?.name || formatRange(range),
+      text: nameFiltered(setups[0]?.name || formatRange(range), range),
       columns: measures.flatMap((measure) => [
         readPeriod(measure, 0, "this"),
         ...readParts(view, measure),
@@ -73,14 +74,14 @@ function listColumns(view: WidgetView): Columns {
     },
     {
       id: "last",
-      text: formatRange(rangeBefore),
+      text: nameFiltered(formatRange(rangeBefore), rangeBefore),
       columns: measures.map((measure) => readPeriod(measure, 1, "last")),
     },
     { id: "diff", text: "Difference", columns: measures.map(readDifference) },
     { id: "change", text: "Change", columns: measures.map(readChange) },
     ...further.map((setup, index) => ({
       id: `dates${index + 2}`,
-      text: nameSetup(setup),
+      text: nameFiltered(nameSetup(setup), setup.range),
       setup: index + 1,
       columns: measures.map((measure) => readPeriod(measure, index + 2, `dates${index + 2}`)),
     })),

@@ -32,7 +32,7 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
         ]);
       };
       viewer.windows
-        .createEmbeddedDialog("dialogs.FiltersDialogView", {
+        .createEmbeddedDialog(EmbeddedViews.dialogs.FiltersDialogView, {
           initialFilterItemsArray: items,
           filterItemsCallback: take,
         })
@@ -51,7 +51,9 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
       });
     },
   };
-  return <EmbeddedView name="dialogs.DynamicFilterDialog" properties={host} viewer={viewer} />;
+  const { createView, states, containers } = EmbeddedViews;
+  const body = createView(containers.DynamicFilterBuilderBody);
+  return <EmbeddedView view={createView(states.DynamicFilterState, host, body)} viewer={viewer} />;
 }
 
 /** No widget here has filters that belong to the recipients of notifications. */

@@ -9,10 +9,18 @@ export function MergeChoiceDialog({ window, viewer }: HostDialogProps) {
   const [collections, setCollections] = useState<readonly FilterItem[]>([]);
   const [first] = collections;
   const merge = () => {
-    const { keyId, dimId = -1 } = first ?? {};
-    const properties = { keyId, dimId, collections, dashboardId: viewer.dashboard?.id };
+    if (!first) return;
+    const { keyId, dimId = -1 } = first;
+    const { createView, states, dialogs } = EmbeddedViews;
+    const about = { collections, dashboardId: viewer.dashboard?.id ?? "" };
     viewer.windows
-      .createEmbeddedDialog("dialogs.MergeCollectionsView", properties)
+      .createWindow((hostContainer) =>
+        createView(
+          states.MergeCollectionState,
+          { keyId, dimId, collections },
+          createView(dialogs.MergeCollectionsView, { ...about, hostContainer }),
+        ),
+      )
       .showBy(window.getEl(), "c-c?");
   };
   return (

@@ -95,8 +95,7 @@ export class App {
     this.viewport.show("home");
     if (this.viewport.isOfflineMode) {
       if (this.routes.route.startsWith("offline")) this.routes.run();
-      else if (this.routes.isAtStart) this.routes.redirect("offline");
-      else this.routes.go("offline");
+      else this.pages.leave(() => this.routes.go("offline"), this.#stayOnline);
       return;
     }
     this.alerts.start();
@@ -149,11 +148,17 @@ export class App {
     );
   }
 
-  /** A lost session was renewed: what it took along comes now. */
+  /** Who keeps unfinished work needs the session that was lost. */
+  readonly #stayOnline = (): void => {
+    this.viewport.isOfflineMode = false;
+    void this.entrance.guard.check();
+  };
+
+  /** The connection is back: what was lost with it comes now. */
   readonly #goOn = (): void => {
     this.alerts.start();
     if (this.catalogue.own.isOutdated) void this.catalogue.own.load();
-    if (this.routes.isAwaited) this.routes.run();
+    if (this.routes.isAwaited || this.pages.shown === "failedPage") this.routes.run();
     else this.dashboards.current?.resume();
   };
 

@@ -28,7 +28,7 @@ const THEMES = {
     ".primary-font-color, .primary-alternate-font-color, .secondary-font-color { color: white; }",
   "gradients for the theme of the user": `
     .orvanelight .primary-background-color { background: linear-gradient(#123, #012); }
-    .orvanelight .primary-font-color { color: #fff; }`,
+    .orvanelight :is(.primary-font-color, .secondary-font-color) { color: #fff; }`,
 };
 
 async function show() {
@@ -66,8 +66,17 @@ function apply(css: string): () => void {
 test.each(Object.entries(THEMES))("all can be read with %s", async (_, css) => {
   const container = await show();
   apply(css);
-  const { violations } = await axe.run(container, { runOnly: ["color-contrast"] });
-  expect(violations.flatMap(({ nodes }) => nodes.map(({ html }) => html))).toEqual([]);
+  const { incomplete, violations } = await axe.run(
+    // What a select has chosen shows on the face above it.
+    { include: container, exclude: [".select-input"] },
+    { runOnly: ["color-contrast"] },
+  );
+  // Axe takes text in the very colour of its ground for hidden on purpose.
+  const vanished = incomplete.flatMap(({ nodes }) =>
+    nodes.filter(({ any }) => any.some(({ data }) => data?.messageKey === "equalRatio")),
+  );
+  const hard = violations.flatMap(({ nodes }) => nodes);
+  expect([...hard, ...vanished].map(({ html }) => html)).toEqual([]);
 });
 
 test("a theme recolours all but the paper, and leaves nothing behind", async () => {

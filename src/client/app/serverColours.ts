@@ -60,17 +60,21 @@ function describeColours(): string {
       ...describeAccent(side.ground, accent),
     }),
     write(".paper", describeAccent(WHITE, ink)),
-    message && write(".primary-alternate-font-color", { color: chooseText(message, surface) }),
-    button.ground &&
-      write(".secondary-font-color", { color: chooseText(button.text, button.ground) }),
-    header.ground && write(".primary-header", { color: chooseText(header.text, header.ground) }),
+    writeText(".primary-section", side),
+    writeText(".primary-alternate-font-color", { ground: surface, text: message ?? page.text }),
+    writeText(".secondary-font-color", button),
+    writeText(".primary-header", header),
     // The client's own colours suit each place where these stand, and follow the server's by now.
-    ".primary-font-color, .orvane-dialog-title { color: revert-layer; }",
+    writeText(".primary-font-color, .orvane-dialog-title"),
     // The server's colour lies over the one by which these answer a mouse.
     "@media (hover: hover) { .button-primary:hover:enabled { filter: brightness(0.93); } }",
-  ]
-    .filter(Boolean)
-    .join("\n");
+  ].join("\n");
+}
+
+/** However exactly the server names them. Without a ground of its own, its text might vanish there. */
+function writeText(selector: string, { ground, text }: Partial<ReturnType<typeof ask>> = {}) {
+  const color = ground ? writeColour(chooseText(text, ground)) : "revert-layer";
+  return `${selector} { color: ${color} !important; }`;
 }
 
 function describeGround(surface: Rgb, wantedText: Rgb | undefined) {
@@ -79,7 +83,6 @@ function describeGround(surface: Rgb, wantedText: Rgb | undefined) {
   const danger = makeReadable(own("danger"), sunken);
   return {
     "color-scheme": isDark(surface) ? "dark" : "light",
-    color: text,
     "--color-text": text,
     "--color-text-soft": makeReadable(mix(text, surface, 0.25), sunken),
     "--color-text-faint": makeReadable(mix(text, surface, 0.35), sunken),
@@ -171,10 +174,12 @@ function mix(from: Rgb, to: Rgb, share: number): Rgb {
 }
 
 function write(selector: string, properties: { readonly [name: string]: Rgb | string }): string {
-  const lines = Object.entries(properties).map(([name, value]) => {
-    const written =
-      typeof value === "string" ? value : `rgb(${value.red} ${value.green} ${value.blue})`;
-    return `${name}: ${written};`;
-  });
+  const lines = Object.entries(properties).map(
+    ([name, value]) => `${name}: ${typeof value === "string" ? value : writeColour(value)};`,
+  );
   return `${selector} { ${lines.join(" ")} }`;
+}
+
+function writeColour({ red, green, blue }: Rgb): string {
+  return `rgb(${red} ${green} ${blue})`;
 }

@@ -77,6 +77,8 @@ export class Connection {
   /** Ends what is asked now, once its session is given up or its server left. */
   #leaving = new AbortController();
   onSessionLost: (lost: LostSession) => void = () => undefined;
+  /** A request got no answer at all. */
+  onSilence: () => void = () => undefined;
   /** Sees every exchange of form fields or JSON before its sender does. */
   onExchange: (exchange: HttpExchange) => void = () => undefined;
   readonly http: HttpClient;
@@ -139,6 +141,7 @@ export class Connection {
       if (options.signal?.aborted) return failure("replaced", answer, "");
       if (left.aborted) return failure("session", answer, "");
       if (answer.status === 403) return this.#loseSession(answer, options, instanceId);
+      if (answer.status === 0) this.onSilence();
       return this.#read(answer, options);
     } finally {
       release?.();

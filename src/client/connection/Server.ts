@@ -47,6 +47,8 @@ export class Server {
   readonly #connection: Connection;
   readonly #store: UserStore;
   readonly #features: Features;
+  /** The name of the data set to begin with, if the user came for a certain one. */
+  #wantedDataSet: string | undefined;
   readonly #asking = new Latest();
   readonly #choosing = new Latest();
 
@@ -120,6 +122,12 @@ export class Server {
     return this.connected;
   }
 
+  /** Asks a server once more that has failed. Until it answers, all stays as it is. */
+  tryAgain(): Promise<void> {
+    this.connected = this.#ask();
+    return this.connected;
+  }
+
   /** Chooses a data set and puts its settings in force. */
   async choose(index: number): Promise<void> {
     const signal = this.#choosing.next();
@@ -139,12 +147,17 @@ export class Server {
   }
 
   async #connect(address: string, dataSetName: string | undefined): Promise<void> {
-    const signal = this.#asking.next();
     this.#choosing.end();
     this.#goTo({ serverURL: address });
     this.#connection.baseUrl = address;
+    this.#wantedDataSet = dataSetName;
     this.dataSets = [];
     this.status = "asking";
+    await this.#ask();
+  }
+
+  async #ask(): Promise<void> {
+    const signal = this.#asking.next();
     const answer = await this.#connection.requestData<unknown>(
       { resource: "authentication", action: "servers" },
       { ...SETTINGS_REQUEST, signal },
@@ -159,7 +172,7 @@ export class Server {
     this.status = "ready";
     this.dataSets = answer.data;
     void this.#findHelp(signal);
-    await this.choose(this.#initialChoice(dataSetName));
+    await this.choose(this.#initialChoice(this.#wantedDataSet));
   }
 
   async #findHelp(signal: AbortSignal): Promise<void> {

@@ -10,10 +10,11 @@ import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type User } from "../connection/User.ts";
-import { readFilters } from "../filters/readFilters.ts";
+import { listFilters, readFilters } from "../filters/readFilters.ts";
 import { codesIn, noSelection, selectionFields } from "../filters/selections.ts";
 import { Interaction } from "../interaction/Interaction.ts";
 import { withdrawSelections } from "../interaction/search/withdrawSelections.ts";
+import type { KeptNotes } from "../knowledge/Knowledge.ts";
 import type { Layout } from "../layouts/Layout.ts";
 import type { LayoutHost } from "../layouts/LayoutHost.ts";
 import { withdrawButtons } from "../widgets/button/buttonSteps.ts";
@@ -36,7 +37,7 @@ import { arrange, describeStates } from "./arrange.ts";
 import type { DashboardDescription, DashboardResponse, WidgetState } from "./DashboardResponse.ts";
 import { LayoutEditor } from "./editor/LayoutEditor.ts";
 import { HistoryEntry } from "./HistoryEntry.ts";
-import type { SavedState } from "./historyState.ts";
+import type { SavedName, SavedState } from "./historyState.ts";
 import { NEW_DASHBOARD_ID } from "./references.ts";
 import { clientFields, filterFields, stateFields, widgetFields } from "./requestFields.ts";
 import { Updates } from "./Updates.ts";
@@ -57,6 +58,8 @@ export interface Opening {
   readonly saved?: SavedState | undefined;
   /** A layout that its user has not finished. */
   readonly draft?: string | undefined;
+  /** Comments and the like that their user has not sent. */
+  readonly notes?: KeptNotes | undefined;
   /** It comes from this device, and there is no server to ask about it. */
   readonly copy?: CopySession | undefined;
 }
@@ -74,7 +77,9 @@ export interface CopySession {
 /** The actions that tell the server how the widgets look. */
 const ACTIONS_WITH_STATES = ["open", "update", "share"];
 
-type Names = { readonly [name in "id" | "name" | "path"]?: string | undefined };
+type Names = {
+  readonly [Name in SavedName]?: DashboardDescription[Name] | undefined;
+};
 
 /** One open dashboard, from the server's answer until the user leaves it. */
 export class Dashboard implements LayoutHost {
@@ -118,7 +123,8 @@ export class Dashboard implements LayoutHost {
     this.sid = response.sid ?? undefined;
     this.parameters = this.#makeParameters(opening.parameters);
     this.filters = [];
-    this.readFilters(response, codesIn(opening.selections ?? {}));
+    const hasCollections = this.features.hasFeature("privateCollections");
+    this.readFilters(listFilters(response, hasCollections), codesIn(opening.selections ?? {}));
     this.widgets = widgets.map((widget) => createWidget(this.decode(widget), this.parameters));
     this.layout = this.#arrange(opening.states ?? response.mobileWidgets ?? []);
     this.#hasBegunFilled = this.layout.filling.length > 0;
@@ -141,6 +147,7 @@ export class Dashboard implements LayoutHost {
       },
       { autoBind: true },
     );
+    if (opening.notes) this.interaction.knowledge.takeUp(opening.notes);
   }
 
   get texts(): Texts {
@@ -237,7 +244,19 @@ export class Dashboard implements LayoutHost {
   get wayBack(): (() => void) | undefined {
     const { canMaximize, filling, restore } = this.layout;
     const canRestore = canMaximize && filling.length > 0 && !this.#hasBegunFilled;
-    return this.interaction.wayBack ?? this.editor.wayBack ?? (canRestore ? restore : undefined);
+    const wayBack = this.interaction.wayBack ?? this.editor.wayBack;
+    return wayBack ?? (canRestore ? restore : this.isUnfinished ? this.#leave : undefined);
+  }
+
+  /** Something that its user has begun would be lost with it. */
+  get isUnfinished(): boolean {
+    return this.editor.isUnfinished || this.interaction.knowledge.unfinished !== undefined;
+  }
+
+  /** The user wants to leave it, and to lose what is unfinished. */
+  giveUp(): void {
+    this.interaction.knowledge.giveUp();
+    if (this.editor.isUnfinished) this.editor.giveUp();
   }
 
   get widgetStates(): readonly WidgetState[] {
@@ -440,6 +459,11 @@ export class Dashboard implements LayoutHost {
   get steps(): RequestFields {
     return { ...widgetFields(this.parameters), ...selectionFields(this.filters, this.features) };
   }
+
+  readonly #leave = (): void => {
+    const { pages } = this.#app;
+    pages.leave(pages.goBack);
+  };
 
   #makeParameters(entries: readonly WidgetParameter[]): WidgetParameters {
     const modeOf = (widgetId: number) =>

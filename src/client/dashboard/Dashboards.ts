@@ -224,6 +224,7 @@ export class Dashboards {
         states: before.widgetState,
         saved: before.saved,
         draft: before.draft,
+        notes: before.notes,
         widgetAlert: wanted.widgetAlert,
       });
     } catch (error) {

@@ -54,25 +54,28 @@ export class HistoryEntry {
   /** Keeps the present look. The user may be on the way to another page already. */
   remember(): void {
     const { routes } = this.#app;
-    const { closed, editor, sid, steps, widgetStates } = this.#dashboard;
+    const { closed, editor, interaction, sid, steps, widgetStates } = this.#dashboard;
     if (closed.aborted || pageOf(routes.state) !== this.#page) return;
     const saved = this.#describeSaved();
+    const notes = interaction.knowledge.unfinished;
     routes.replaceState({
       dbParams: steps,
       widgetState: widgetStates,
       ...(sid !== undefined && { sid }),
       ...(saved && { saved }),
       ...(editor.unfinished && { draft: editor.unfinished }),
+      ...(notes && { notes }),
     });
   }
 
   #describeSaved(): SavedState | undefined {
     if (this.#saved === undefined) return undefined;
     const { description, isCopy, openedId } = this.#dashboard;
-    const { id = "", name = "", path = "" } = description;
+    const { id = "", name = "", path = "", type = "", categoryId } = description;
+    const names = { id, name, path, type, ...(categoryId !== undefined && { categoryId }) };
     return {
       widgets: this.#saved,
-      ...(isCopy && { copy: { openedId, names: { id, name, path } } }),
+      ...(isCopy && { copy: { openedId, names } }),
     };
   }
 }

@@ -1,5 +1,6 @@
 import { decodeJson } from "../../shared/core/json.ts";
 import type { RequestFields } from "../connection/Connection.ts";
+import type { KeptNotes } from "../knowledge/Knowledge.ts";
 import type { HistoryState } from "../shell/Routes.ts";
 import type { DownLevel, WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { DashboardDescription, WidgetState } from "./DashboardResponse.ts";
@@ -17,7 +18,12 @@ export interface DashboardHistoryState {
   readonly saved?: SavedState;
   /** A layout that its user has not finished. */
   readonly draft?: string;
+  /** Comments and the like that their user has not sent. */
+  readonly notes?: KeptNotes;
 }
+
+/** What the server says of a dashboard anew when it is saved as another one. */
+export type SavedName = "id" | "name" | "path" | "type" | "categoryId";
 
 /** What became of a dashboard that was saved after it was opened. */
 export interface SavedState {
@@ -26,7 +32,7 @@ export interface SavedState {
   /** It was saved as another dashboard than the one that the handle stands for. */
   readonly copy?: {
     readonly openedId: string | undefined;
-    readonly names: Pick<DashboardDescription, "id" | "name" | "path">;
+    readonly names: Pick<DashboardDescription, SavedName>;
   };
 }
 

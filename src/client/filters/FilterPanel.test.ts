@@ -1,7 +1,13 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
-import { chart, dashboard, settle, startDashboards } from "../dashboard/dashboardFixture.ts";
+import {
+  chart,
+  dashboard,
+  openSample,
+  settle,
+  startDashboards,
+} from "../dashboard/dashboardFixture.ts";
 import type { Member } from "../member-picker/MemberList.ts";
 import type { FilterChoice } from "./FilterChoice.ts";
 import type { FilterContext } from "./FilterPanel.ts";
@@ -265,6 +271,23 @@ const oldRegion = {
   selectedMembers: [{ hostCode: "N", name: "North" }],
   properties: { keyDim: { keyId: 1, dimensionId: 1 }, availableMembers: 6 },
 };
+
+test("filters that come only as widgets can be used", async () => {
+  const server = new SampleServer();
+  server.changeDataSet(DATA_SET.older, { isStrict: true });
+  const options = { dataSet: DATA_SET.older, server };
+  const { dashboard: opened } = await openSample("Sales Overview", options);
+  opened.interaction.openFilters();
+  const filters = opened.interaction.cardOf(FilterPanel);
+  expect(filters?.choices.map(({ title }) => title).slice(0, 3)).toEqual([
+    "Region",
+    "Store",
+    "Department",
+  ]);
+  filters?.choices[0]?.picker.tap({ name: "France", hostCode: "R-5" });
+  await filters?.panel.apply();
+  expect([opened.filterSummary, server.refusals]).toEqual(["France", []]);
+});
 
 test("an older server gets codes, and its lists begin with the row for all", async () => {
   const { prepare, openPanel, sent, server } = await start(

@@ -112,15 +112,20 @@ export class FilterPanel implements PanelPage {
   }
 
   /** A set that is only marked is loaded by Apply alone. */
-  get onDismiss(): "apply" | "drop" {
-    return this.#hasChanges || this.saved.newName !== undefined ? "apply" : "drop";
+  get onDismiss(): NonNullable<PanelPage["onDismiss"]> {
+    if (this.saved.newName !== undefined) return this.#leaveName;
+    return this.#hasChanges ? "apply" : "drop";
   }
 
-  /** While a saved set gets another name, this is all that is applied or cancelled. */
+  /** While a saved set gets another name, a tap beside the panel only ends that. */
+  readonly #leaveName = async (): Promise<boolean> => {
+    void this.saved.rename();
+    return false;
+  };
+
   stepBack(cause: "apply" | "cancel"): boolean {
-    if (this.saved.newName === undefined) return false;
-    if (cause === "apply") void this.saved.rename();
-    else this.saved.endEditing();
+    if (cause === "apply" || this.saved.newName === undefined) return false;
+    this.saved.endEditing();
     return true;
   }
 
@@ -180,6 +185,7 @@ export class FilterPanel implements PanelPage {
   }
 
   async apply(): Promise<boolean> {
+    if (!(await this.saved.settleName())) return false;
     const { chosen } = this.saved;
     if (!chosen) return this.context.widget ? this.#applyToWidget() : this.#apply(this.#edited);
     const set = await this.#app.filters.saved.load(chosen);

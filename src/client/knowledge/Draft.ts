@@ -4,33 +4,68 @@ import type { RequestFields } from "../connection/Connection.ts";
 export type ResourceKind = "photo" | "link";
 type DraftKind = ResourceKind | "comment" | "description";
 
+/** A draft as the history keeps it, where a photo has no place. */
+export interface KeptDraft {
+  readonly kind: DraftKind;
+  /** The text that it changes. */
+  readonly begun?: string;
+  readonly text?: string;
+  readonly title?: string;
+  readonly link?: string;
+}
+
 /** What somebody is writing. It stays until it was sent or given up, whatever is closed meanwhile. */
 export class Draft {
+  readonly #remember: () => void;
+  readonly #begun: string;
   kind: DraftKind;
   /** The one that a comment would be, were it a resource. */
-  resourceKind: ResourceKind = "photo";
-  title = "";
-  link = "";
+  resourceKind: ResourceKind;
+  title: string;
+  link: string;
   /** The comment, or what is said of a resource. */
   text: string;
   photo: File | undefined = undefined;
 
-  constructor(kind: DraftKind, text = "") {
+  /** `remember` is called after each change. */
+  constructor(
+    remember: () => void,
+    { kind, begun = "", text = begun, title = "", link = "" }: KeptDraft,
+  ) {
+    this.#remember = remember;
+    this.#begun = begun;
     this.kind = kind;
+    this.resourceKind = kind === "link" ? "link" : "photo";
     this.text = text;
+    this.title = title;
+    this.link = link;
     makeAutoObservable(this, { photo: observableRef }, { autoBind: true });
+  }
+
+  /** Something would be lost with it. */
+  get isChanged(): boolean {
+    const { link, photo, text, title } = this;
+    return text !== this.#begun || title !== "" || link !== "" || photo !== undefined;
+  }
+
+  get kept(): KeptDraft {
+    const { kind, link, text, title } = this;
+    return { kind, begun: this.#begun, text, title, link };
   }
 
   setTitle(title: string): void {
     this.title = title;
+    this.#remember();
   }
 
   setLink(link: string): void {
     this.link = link;
+    this.#remember();
   }
 
   setText(text: string): void {
     this.text = text;
+    this.#remember();
   }
 
   setItemType(type: "resource" | "comment"): void {

@@ -3,9 +3,16 @@ import type { App } from "../app/App.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { MemberReference } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
+import type { KeptDraft } from "./Draft.ts";
 import { DashboardInformation } from "./dashboard/DashboardInformation.ts";
 import { KnowledgePanel, type KnowledgeTab } from "./KnowledgePanel.ts";
-import { MemberInformation } from "./member/MemberInformation.ts";
+import { MemberInformation, type Reference, referTo } from "./member/MemberInformation.ts";
+
+/** What somebody has begun to write, and not sent, as the history keeps it. */
+export interface KeptNotes {
+  readonly dashboard: readonly KeptDraft[];
+  readonly members: readonly { readonly about: Reference; readonly draft: KeptDraft }[];
+}
 
 /** What people know about an open dashboard, and about the member of it that was tapped last. */
 export class Knowledge {
@@ -13,7 +20,7 @@ export class Knowledge {
   readonly #dashboard: Dashboard;
   readonly information: DashboardInformation;
   /** All that were tapped: what was written about one of them waits there until it was sent. */
-  readonly #members: MemberInformation[] = [];
+  #members: readonly MemberInformation[] = [];
   /** The one that was tapped last. */
   member: MemberInformation | undefined = undefined;
 
@@ -22,6 +29,28 @@ export class Knowledge {
     this.#dashboard = dashboard;
     this.information = new DashboardInformation(app, dashboard);
     makeAutoObservable(this, { information: false, member: observableRef }, { autoBind: true });
+  }
+
+  /** Undefined where nothing would be lost. */
+  get unfinished(): KeptNotes | undefined {
+    const dashboard = this.information.unfinished.map(({ kept }) => kept);
+    const members = this.#members
+      .filter(({ draft }) => draft.isChanged)
+      .map(({ draft, reference }) => ({ about: reference, draft: draft.kept }));
+    return dashboard.length + members.length > 0 ? { dashboard, members } : undefined;
+  }
+
+  /** Goes on with what was left unfinished. */
+  takeUp({ dashboard, members }: KeptNotes): void {
+    this.information.takeUp(dashboard);
+    this.#members = members.map(
+      ({ about, draft }) => new MemberInformation(this.#app, this.#dashboard, about, draft),
+    );
+  }
+
+  giveUp(): void {
+    for (const draft of this.information.unfinished) this.information.drop(draft);
+    for (const member of this.#members) member.dropDraft();
   }
 
   /** Those that the user may see. */
@@ -56,10 +85,11 @@ export class Knowledge {
   }
 
   #informationOn(widget: Widget, member: MemberReference): MemberInformation {
-    const known = this.#members.find((each) => each.isAbout(widget, member));
+    const reference = referTo(widget, member);
+    const known = this.#members.find((each) => each.isAbout(reference));
     if (known) return known;
-    const begun = new MemberInformation(this.#app, this.#dashboard.closed, widget, member);
-    this.#members.push(begun);
+    const begun = new MemberInformation(this.#app, this.#dashboard, reference);
+    this.#members = [...this.#members, begun];
     return begun;
   }
 }

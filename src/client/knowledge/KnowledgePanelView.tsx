@@ -62,7 +62,7 @@ const Content = observer(function Content({ knowledge }: Props) {
           </PanelContent>
           <PanelBar>
             <Button className="cancelBtn" data-item-id="cancelBtn" onPress={panel.close}>
-              {texts.IDS_BTN_CANCEL_C}
+              {texts.DONE}
             </Button>
           </PanelBar>
         </>

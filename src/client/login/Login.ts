@@ -8,6 +8,8 @@ import { describeRefusal } from "./refusal.ts";
 
 /** The automatic sign-in waits for the server's theme no longer than this. */
 const THEME_PATIENCE_MS = 4000;
+/** A server that has failed is asked this often whether it is back. */
+const RETRY_INTERVAL_MS = 5000;
 
 export type LoginPage = "mainLoginPage" | "loginSettingsPage";
 
@@ -16,6 +18,9 @@ export class Login {
   readonly #entrance: Entrance;
   /** Settles when the data set's rules for devices are in force. */
   #policy = Promise.resolve();
+  #retry: Promise<void> | undefined;
+  /** The start goes on as soon as the server answers. */
+  #isStartHeld = false;
   page: LoginPage = "mainLoginPage";
   /** What stands in the field for the server's address. */
   address = "";
@@ -40,6 +45,7 @@ export class Login {
       if (isOtherServer) this.password = "";
     });
     entrance.viewport.events.on("login", this.showLoginPage);
+    entrance.viewport.events.on("login", this.#tryAgain);
     // In another tab, somebody else may have signed in meanwhile.
     entrance.device.life.on("resume", () => void this.#recall());
     entrance.session.events.on("userlogout", () => {
@@ -49,8 +55,10 @@ export class Login {
   }
 
   /** From the start of the client to the first page for the user. */
-  async start(): Promise<void> {
+  async start(signal?: AbortSignal): Promise<void> {
     const { server, user } = this.#entrance;
+    const timer = setInterval(this.#tryAgain, RETRY_INTERVAL_MS);
+    signal?.addEventListener("abort", () => clearInterval(timer), { once: true });
     const isFirstLogin = this.#takeFirstLogin();
     this.rememberMe = user.rememberMe;
     this.address = user.serverURL;
@@ -61,7 +69,15 @@ export class Login {
     // What is known to have failed shows at once, without a glimpse of the sign-in.
     if (!server.hasFailed) await connected;
     // Who went there meanwhile may be typing another address.
-    if (server.hasFailed && this.page === "mainLoginPage") this.showSettingsDialog();
+    if (!server.hasFailed || this.page !== "mainLoginPage") return;
+    this.showSettingsDialog();
+    this.#isStartHeld = true;
+  }
+
+  /** The server has let somebody in before and fails now: all that works is what the device keeps. */
+  get offersOfflineFirst(): boolean {
+    const { server } = this.#entrance;
+    return server.hasFailed && server.entry.lastLoginType !== undefined;
   }
 
   /** There is a password from last time, which an empty field stands for. */
@@ -116,6 +132,7 @@ export class Login {
 
   /** Without a server there is nothing to sign in to. */
   showLoginPage(): void {
+    this.#isStartHeld = false;
     if (this.#entrance.server.address === "") this.showSettingsDialog();
     else this.page = "mainLoginPage";
   }
@@ -182,6 +199,26 @@ export class Login {
     user.userName = "";
     user.userCredentialsStored = false;
     await store.save();
+  }
+
+  /** Nobody has to start the client anew because the server could not be reached. */
+  readonly #tryAgain = (): void => {
+    const { server, viewport } = this.#entrance;
+    if (viewport.active !== "login" || !server.hasFailed) return;
+    this.#retry ??= server
+      .tryAgain()
+      .then(() => this.#goOn())
+      .finally(() => {
+        this.#retry = undefined;
+      });
+  };
+
+  async #goOn(): Promise<void> {
+    const { server, viewport } = this.#entrance;
+    // Who types another address meanwhile is not disturbed.
+    const isWaiting = viewport.active === "login" && this.address === server.address;
+    if (server.hasFailed || !this.#isStartHeld || !isWaiting) return;
+    if (!this.canBeAutomatic || !(await this.#signInAutomatically())) this.showLoginPage();
   }
 
   /** Who was looking at what is on the device goes on with that: a reload needs no line either. */

@@ -1,11 +1,13 @@
+import { observer } from "mobx-react-lite";
 import { Button } from "../../shared/ui/Button.tsx";
 import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import type { Login } from "./Login.ts";
 
 /** Leads to what is kept on this device, without a sign-in. */
-export function OfflineButton({ login }: { login: Login }) {
+export const OfflineButton = observer(function OfflineButton({ login }: { login: Login }) {
   return (
     <Button
+      kind={login.offersOfflineFirst ? "primary" : "quiet"}
       className="offline-btn"
       data-item-id="offlineButton"
       onPress={login.offlineButtonTapped}
@@ -13,4 +15,4 @@ export function OfflineButton({ login }: { login: Login }) {
       {useTexts().OFFLINE}
     </Button>
   );
-}
+});

@@ -42,12 +42,12 @@ test("a copy opens without a server and a sign-in, as it was left", async () => 
   const dashboard = await started.open();
   dashboard.parameters.updateWidgetParameter(dashboard.widgets[0]?.id ?? 0, "gridPageSize", 77);
   await started.save(dashboard, "Cellar", "Mine");
-  const { colorPalettes, features, filterSummary, seriesColors, title } = dashboard;
+  const { colorPalettes, features, filterSummary, seriesColors } = dashboard;
   const { apiVersion, flags } = features;
   const lines = describeWidgets(dashboard);
 
   const copy = await comeBackWithoutLine(started);
-  expect(copy).toMatchObject({ colorPalettes, filterSummary, seriesColors, title });
+  expect(copy).toMatchObject({ colorPalettes, filterSummary, seriesColors, title: "Mine" });
   expect(copy.detail).toMatch(/^Offline: \d\d\/\d\d\/\d{4} \d+:\d\d$/);
   expect([copy.features.apiVersion, copy.features.flags]).toEqual([apiVersion, flags]);
   expect(describeWidgets(copy)).toEqual(lines);

@@ -5,6 +5,7 @@ import { openingOf } from "./copies/DashboardCopy.ts";
 import { embedFiles } from "./copies/embedFiles.ts";
 import { SavedDashboards } from "./page/SavedDashboards.ts";
 import { OfflinePlace } from "./saving/OfflinePlace.ts";
+import { entriesOf } from "./store/folders.ts";
 import { OfflineStore } from "./store/OfflineStore.ts";
 
 /** Dashboards on this device, which open without a server and for whoever holds it. */
@@ -34,9 +35,12 @@ export class Offline {
       missing = texts.OFFLINE_STORAGE_UNREADABLE;
       return undefined;
     });
+    const entries = entriesOf((await this.#store.readFolders()) ?? []);
     if (signal.aborted) return;
     if (!stored) return pages.fail(missing);
-    const copy = embedFiles(stored);
+    const entry = entries.find((each) => each.internalId === internalId);
+    // Several copies of one dashboard are told apart by the names that their user gave them.
+    const copy = { ...embedFiles(stored), ...(entry && { name: entry.savedName }) };
     dashboards.showCopy(copy, openingOf(copy, this.#app));
   }
 }

@@ -89,14 +89,17 @@ export class Pages {
   }
 
   /** Goes elsewhere, once nothing unfinished is left behind that the user wants to keep. */
-  leave(go: () => void): void {
-    const editor = this.#app.dashboards.current?.editor;
-    if (!editor?.isUnfinished) {
+  leave(go: () => void, stay: () => void = () => undefined): void {
+    const { dashboards, messages } = this.#app;
+    const { current } = dashboards;
+    if (!current?.isUnfinished) {
       go();
       return;
     }
-    void editor.giveUp().then((isGivenUp) => {
-      if (isGivenUp) go();
+    void messages.askToDiscard().then((isGivenUp) => {
+      if (!isGivenUp) return stay();
+      current.giveUp();
+      go();
     });
   }
 

@@ -12,7 +12,11 @@ type Props = {
   children?: ReactNode;
 };
 
-/** In a card of its own a dialog has Apply alone, until there is something that Cancel gives up. */
+/**
+ * It is there from the start: if it came with the first change, the rows of a card above its target
+ * would move up, and the next tap would hit Apply. In a card of its own a dialog has Apply alone,
+ * until there is something that Cancel gives up.
+ */
 export const DialogBar = observer(function DialogBar(props: Props) {
   const { cancelId, applyId = "applyExplore", children } = props;
   const { panel, onBack } = usePanelPage();

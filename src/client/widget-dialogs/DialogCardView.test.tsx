@@ -6,6 +6,7 @@ import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
 import { cardViews } from "../app/cardViews.tsx";
 import { chart, dashboard, startDashboards } from "../dashboard/dashboardFixture.ts";
 import { InteractionView } from "../interaction/InteractionView.tsx";
+import { openWidget } from "./dialogFixture.ts";
 import { MeasuresDialog } from "./measures/MeasuresDialog.ts";
 import "../../shared/ui/design.css";
 
@@ -43,4 +44,22 @@ test("in a card of its own a dialog offers Cancel once there is a change, and a 
   await tap(5, 5);
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
   expect(updates().at(-1)?.widgets).toContain('"isHidden":true');
+});
+
+test("rows stay under the finger when the first of them is changed", async () => {
+  await page.viewport(390, 844);
+  const { app, dashboard: current, widget } = await openWidget();
+  await render(
+    <TextsProvider texts={app.texts}>
+      <InteractionView interaction={current.interaction} views={cardViews} />
+    </TextsProvider>,
+  );
+  current.interaction.openDialog(new MeasuresDialog(app, current, widget), { x: 100, y: 840 });
+  const plan = page.getByRole("checkbox", { name: "Plan", exact: true });
+  const findTop = () => plan.element().getBoundingClientRect().top;
+  await expect.element(plan).toBeVisible();
+  const top = findTop();
+  await page.getByRole("checkbox", { name: "Sales" }).click();
+  await expect.element(page.getByRole("button", { name: "Cancel" })).toBeVisible();
+  expect(findTop()).toBe(top);
 });

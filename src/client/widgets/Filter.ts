@@ -1,5 +1,6 @@
 import type { JsonObject } from "../../shared/core/json.ts";
 import { flag, json, number, recordOf, text } from "../../shared/core/records.ts";
+import { isTextOf } from "../../shared/text/comparedTexts.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import { keyTextOf } from "./keyDimension.ts";
 import { markExcluded } from "./markExcluded.ts";
@@ -73,6 +74,7 @@ export class Filter extends recordOf({
   /** What the line under the dashboard's title says of this filter; empty when it lets all pass. */
   summarize(texts: Texts): string {
     if (this.isOfDates) return this.chosenDates;
+    if (this.isOfPrices) return this.#chosenPrices;
     const names = this.#passing;
     return this.isExcluded ? markExcluded(names, texts) : names;
   }
@@ -82,6 +84,12 @@ export class Filter extends recordOf({
     const [{ name = "", value = name } = {}] = this.isOfDates ? this.chosen : [];
     const [first] = this.options ?? [];
     return value === (typeof first === "object" ? first.value : first) ? "" : name || value;
+  }
+
+  /** Empty where figures stay as they are. */
+  get #chosenPrices(): string {
+    const [{ name = "", value = name } = {}] = this.chosen;
+    return value === "" || isTextOf("IDS_MOD_EQUIV_NONE", name) ? "" : name || value;
   }
 
   /** Servers without collections describe it in their own form. */
@@ -177,7 +185,7 @@ export class Filter extends recordOf({
   get #passing(): string {
     if (this.selectedOptions) return this.#summaryOfOptions(this.selectedOptions);
     const isEmpty = !this.members?.length && this.type !== "collection";
-    return isEmpty || this.isOfPrices ? "" : this.displayText;
+    return isEmpty ? "" : this.displayText;
   }
 
   #summaryOfOptions(selected: readonly FilterMember[]): string {

@@ -29,6 +29,14 @@ test("a saved cohort stays while its groups are unknown, and also when they fail
   expect(filter.benchmarkingOptions).toEqual({ ...saved, benchmarkType: "all" });
 });
 
+test("a server without cohorts leaves the saved one alone", async () => {
+  const { server, state } = await open({ ...STORE, benchmarkingOptions: saved });
+  server.fail("viewer/api/cohorts", { status: 404 });
+  await state.exchange.load();
+  expect(state.exchange).toMatchObject({ message: "Not offered", canRetry: false });
+  expect(state.apply().benchmarkingOptions).toEqual(saved);
+});
+
 test.each([
   ["the saved one", STORE, 12, 12],
   ["the saved one, whose id was a text", STORE, "12", 12],

@@ -1,7 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { isObject, toList } from "../../shared/core/json.ts";
 import type { Option } from "../controls/choices/Select.tsx";
-import { addressOf, request } from "../host/request.ts";
+import { extras, requestExtra } from "../host/extras.ts";
 import { Exchange } from "../window/Exchange.ts";
 
 const BENCHMARK_TYPES = ["none", "all", "allOthers", "namedCohort"] as const;
@@ -21,8 +21,8 @@ interface BenchmarkingOptions {
 
 /** One of the page's filters, of which a dialog changes this field alone. */
 export interface BenchmarkedFilter {
-  readonly keyId: number;
-  readonly dimId?: number;
+  readonly keyId: number | string;
+  readonly dimId?: number | string | null;
   benchmarkingOptions?: BenchmarkingOptions;
 }
 
@@ -79,8 +79,8 @@ export class Benchmarking {
   }
 
   async #readGroups(): Promise<void> {
-    const { keyId, dimId = -1 } = this.#filter;
-    const answer = await request(addressOf("api", "cohorts", keyId, dimId));
+    const { keyId, dimId } = this.#filter;
+    const answer = await requestExtra(extras.cohorts(keyId, dimId ?? -1));
     this.groups = toList(answer)
       .filter(isObject)
       .map(({ id, name }) => ({ value: id as number | string, label: String(name) }));

@@ -16,9 +16,13 @@ export function CodeEditor({ content, onChange }: Props) {
   const place = useRef<HTMLDivElement>(null);
   const [original] = useState(content);
   useEffect(() => {
-    if (!place.current) return;
+    const { current } = place;
+    if (!current) return;
+    // The package makes its styles while it runs. Here those of the page don't reach what they are for.
+    const root = current.shadowRoot ?? current.attachShadow({ mode: "open" });
     const view = new EditorView({
-      parent: place.current,
+      parent: root,
+      root,
       doc: original,
       extensions: [
         basicSetup,

@@ -17,6 +17,14 @@ test("a field that would break its line of the export is quoted", async () => {
   expect(diagnostics.csv).toBe('a1,Open,12\na2,"Save ""Plan"", again\nand again","1,5 s"');
 });
 
+test("a server without traces is no mistake of the user", async () => {
+  vi.stubGlobal("RESOURCES", { NOT_OFFERED: "Not offered" });
+  vi.stubGlobal("fetch", async () => new Response("<html>", { status: 404 }));
+  const { exchange } = new Diagnostics();
+  await exchange.load();
+  expect(exchange).toMatchObject({ message: "Not offered", canRetry: false, isLoading: false });
+});
+
 test("the mark of a copied id stays for its full time after another copy", async () => {
   vi.useFakeTimers();
   vi.stubGlobal("navigator", { clipboard: { writeText: async () => {} } });

@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { readList, readObject, readWord } from "../../shared/core/readers.ts";
-import { addressOf, request } from "../host/request.ts";
+import { extras, requestExtra } from "../host/extras.ts";
 import { Exchange } from "../window/Exchange.ts";
 
 export interface Trace {
@@ -18,7 +18,7 @@ const readTraces = readList(
 /** What the server has noted about its latest work, for whoever asks support. */
 export class Diagnostics {
   readonly exchange = new Exchange(async () => {
-    this.traces = readTraces(await request(addressOf("api", "traces"))) ?? [];
+    this.traces = readTraces(await requestExtra(extras.traces())) ?? [];
   });
   traces: readonly Trace[] = [];
   copiedId: string | undefined = undefined;

@@ -133,6 +133,22 @@ test.each([1, 2, 3])("stored filter %i is saved with the formula that it had", a
   expect(page.server.requests.at(-1)?.path).toContain("filters/save");
 });
 
+test("a page that saves a filter can read why the server has refused it", async () => {
+  const { filter, page } = await open();
+  await filter.exchange.load();
+  const refusal = { errorMessage: "The name is taken." };
+  page.server.fail("viewer/api/filters/save", { status: 400, body: refusal });
+  const onSaved = vi.fn();
+  filter.host = {
+    ...filter.host,
+    onSaveDynamicFilterButtonClick: (body, save) => void save(body, onSaved),
+  };
+  await filter.save();
+  await vi.waitFor(() => expect(onSaved).toHaveBeenCalledOnce());
+  const [isSaved, response] = onSaved.mock.lastCall ?? [];
+  expect([isSaved, await response.json()]).toEqual([false, refusal]);
+});
+
 test("a key without the measure of a rule marks it, and another one frees it", async () => {
   const { filter } = await open({ cubeId: 2 });
   await filter.exchange.load();

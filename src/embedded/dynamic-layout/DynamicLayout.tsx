@@ -7,7 +7,6 @@ import {
   type DraggedCell,
   type LayoutChange,
   WidgetGrid,
-  type WidgetGridProps,
 } from "../../shared/dashboard-grid/WidgetGrid.tsx";
 import { useAppState } from "../host/AppState.tsx";
 import { useDataStream } from "../host/useDataStream.ts";
@@ -15,16 +14,34 @@ import { CrossGridDrag } from "./CrossGridDrag.ts";
 import "./cross-grid-drag.css";
 import { entryOf, type HostedWidget } from "./HostedWidget.tsx";
 
-type Props = Omit<WidgetGridProps, "widgets"> & {
+type ByBreakpoint<Value> = Readonly<Record<string, Value>>;
+type Pair = readonly [x: number, y: number];
+
+type Props = Spacing & {
   widgets: readonly HostedWidget[];
   breakpointConfigs: readonly BreakpointConfig[];
   /** In pixels. Where there is less room, the grid is scrolled. */
-  minWidthBeforeScrolling?: number;
+  minWidthBeforeScrolling?: number | undefined;
+  /** 1 for the grid of the dashboard itself, 2 for one in a tab. */
+  levelDetails?: { readonly level?: number } | undefined;
+  /** Widgets are dragged by their elements of class `widget-drag-handle`. */
+  useEmbeddedWidgets?: boolean | undefined;
+  backgroundImage?: string | undefined;
+  dashboardBackgroundColor?: string | undefined;
 };
+
+/** Counts before what the configurations say of it. */
+interface Spacing {
+  readonly cols?: ByBreakpoint<number> | undefined;
+  readonly margin?: ByBreakpoint<Pair> | undefined;
+  readonly containerPadding?: ByBreakpoint<Pair> | undefined;
+}
 
 /** Widgets on the grid that belongs to the room they have, for hosts that leave its choice to us. */
 export function DynamicLayout(props: Props) {
-  const { breakpointConfigs, minWidthBeforeScrolling = 0, widgets, ...gridProps } = props;
+  const { breakpointConfigs, minWidthBeforeScrolling = 0, widgets, levelDetails } = props;
+  const { useEmbeddedWidgets = false, backgroundImage, dashboardBackgroundColor } = props;
+  const { cols, margin, containerPadding } = props;
   const entries = useMemo(() => widgets.map(entryOf), [widgets]);
   const { invokeApi } = useAppState();
   useDataStream(invokeApi);
@@ -53,9 +70,12 @@ export function DynamicLayout(props: Props) {
     invokeApi("onBreakpointChanged", config);
   }, [config, invokeApi]);
 
+  const withSpacing = (given: BreakpointConfig) =>
+    spaceOut(given, { cols, margin, containerPadding });
   const drag = useRef<CrossGridDrag>(undefined);
   const follow = (cell: DraggedCell, event: MouseEvent) => {
-    drag.current ??= new CrossGridDrag(cell, breakpointConfigs, invokeApi);
+    const configs = breakpointConfigs.map(withSpacing);
+    drag.current ??= new CrossGridDrag(cell, configs, invokeApi);
     drag.current.follow(event);
   };
   const report = (change: LayoutChange) => {
@@ -69,9 +89,11 @@ export function DynamicLayout(props: Props) {
     <div ref={room} className="embedded-grid-room">
       {config && (
         <WidgetGrid
-          {...gridProps}
+          isRoot={levelDetails?.level === 1}
+          useEmbeddedWidgets={useEmbeddedWidgets}
+          style={{ backgroundImage, backgroundColor: dashboardBackgroundColor }}
           widgets={entries}
-          config={config}
+          config={withSpacing(config)}
           width={Math.min(width, limitOf(config))}
           onChange={report}
           onDrag={follow}
@@ -80,6 +102,17 @@ export function DynamicLayout(props: Props) {
       )}
     </div>
   );
+}
+
+function spaceOut(config: BreakpointConfig, given: Spacing): BreakpointConfig {
+  const { name = "", cols = 1, margin = {}, containerPadding = {} } = config;
+  const read = (pair: Pair | undefined) => pair && { x: pair[0], y: pair[1] };
+  return {
+    ...config,
+    cols: given.cols?.[name] ?? cols,
+    margin: read(given.margin?.[name]) ?? margin,
+    containerPadding: read(given.containerPadding?.[name]) ?? containerPadding,
+  };
 }
 
 /** Only desktops have more room than a grid can use. */

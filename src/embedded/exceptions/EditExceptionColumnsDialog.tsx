@@ -14,8 +14,8 @@ type Props = {
   sid: string;
   widgetId: WidgetId;
   /** The page has a dialog of its own for what the widget measures. */
-  openMeasuresDialog: () => void;
-  allowShowMeasuresButton: boolean;
+  openMeasuresDialog?: () => void;
+  allowShowMeasuresButton?: boolean;
 };
 
 export const EditExceptionColumnsDialog = observer(function EditExceptionColumnsDialog(
@@ -53,7 +53,7 @@ export const EditExceptionColumnsDialog = observer(function EditExceptionColumns
             className="edit-measures-btn"
             text={texts.EDIT_MEASURES}
             handler={() => {
-              openMeasuresDialog();
+              openMeasuresDialog?.();
               close();
             }}
           />

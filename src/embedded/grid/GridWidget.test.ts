@@ -90,6 +90,19 @@ test("a refused sort leaves rows and sign as they were, and the next one goes ou
   await vi.waitFor(() => expect(namesIn(grid)).not.toEqual(before));
 });
 
+test("a sort that is answered without rows holds, and the page hears of the rest", async () => {
+  const { grid, server, record, isDone } = await startDepartments();
+  const before = namesIn(grid);
+  server.fail("viewer/DataHandler.ashx", { status: 200, body: { title: "Sorted" } });
+  const margin = findColumn(grid, "this_8");
+  if (!margin) throw new Error("There is no such column.");
+  grid.sortBy(margin);
+  await isDone();
+  await vi.waitFor(() => expect(record.get("title")).toBe("Sorted"));
+  expect(grid.sort).toMatchObject({ colId: "this_8", direction: "asc" });
+  expect(namesIn(grid)).toEqual(before);
+});
+
 test.each([
   ["are switched off", { hideGridTotals: true }, ["average"]],
   [

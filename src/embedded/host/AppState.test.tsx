@@ -49,6 +49,7 @@ function playPage(data: Record<string, unknown>): void {
 
 beforeEach(() => playPage({}));
 afterEach(() => {
+  vi.unstubAllGlobals();
   globalThis.RuntimeConfig = undefined;
 });
 
@@ -81,12 +82,16 @@ test.each([
   const messages: string[] = [];
   const ids: unknown[] = [];
   const selectWidget = vi.fn();
+  vi.stubGlobal("orvane", {
+    GlobalEvents: {
+      fireEvent(_: "confirm", message: string, reply: (button: string) => void) {
+        messages.push(message);
+        reply(answer);
+      },
+    },
+  });
   const { look } = await mount({
     selectWidget,
-    confirm: (message, reply) => {
-      messages.push(message);
-      reply(answer);
-    },
     removeWidget: (id, onRemoved) => {
       ids.push(id);
       onRemoved();

@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { tellPage } from "./events.ts";
 import type { HostApi, HostRecord, InvokeApi, WidgetId } from "./HostApi.ts";
 import { isConfirmingClose } from "./page.ts";
 
@@ -29,20 +30,19 @@ export function useAppState(): EmbeddedState {
   return useContext(StateContext);
 }
 
-export interface AppStateSettings {
+interface Props {
   /** Like the record, that of the first drawing stays, whatever later ones bring. */
-  readonly hostApi: HostApi;
+  readonly hostApi?: HostApi | undefined;
   readonly dashboardRecord?: HostRecord | undefined;
   readonly selectedWidgetId?: WidgetId | undefined;
+  readonly children?: ReactNode;
 }
-
-type Props = AppStateSettings & { children: ReactNode };
 
 /** Stands around every embedded view, and connects it with the page that shows it. */
 export function AppState({ hostApi, dashboardRecord, selectedWidgetId, children }: Props) {
   const texts = useEmbeddedTexts();
-  const [host] = useState(hostApi);
-  const [record] = useState(dashboardRecord);
+  const [host] = useState(() => hostApi);
+  const [record] = useState(() => dashboardRecord);
   const [selected, setSelected] = useState(selectedWidgetId);
   const invokeApi = useMemo(() => callerOf(host), [host]);
   useEffect(() => {
@@ -57,7 +57,7 @@ export function AppState({ hostApi, dashboardRecord, selectedWidgetId, children 
     const remove = (id: WidgetId) => invokeApi("removeWidget", id, () => invokeApi("selectWidget"));
     const closeWidget = (id: WidgetId) => {
       if (!isConfirmingClose()) return remove(id);
-      invokeApi("confirm", texts.CONFIRM_CLOSE_WIDGET, (button) => {
+      tellPage("confirm", texts.CONFIRM_CLOSE_WIDGET, (button) => {
         if (button === "ok") remove(id);
       });
     };
@@ -67,7 +67,7 @@ export function AppState({ hostApi, dashboardRecord, selectedWidgetId, children 
   return <StateContext value={state}>{children}</StateContext>;
 }
 
-function callerOf(host: HostApi): InvokeApi {
+function callerOf(host: HostApi = {}): InvokeApi {
   return (name, ...args) => {
     // The host may be a page of others, written without types.
     if (typeof host[name] === "function") Reflect.apply(host[name], host, args);

@@ -32,8 +32,6 @@ interface HostOperations {
   setGridLines(isShown: boolean, grid: HTMLElement): void;
   /** The host draws the view again with this selection, or without one, and then says so. */
   selectWidget(id?: WidgetId, onSelected?: () => void): void;
-  /** Asks the user, and answers "ok" if he or she agrees. */
-  confirm(message: string, answer: (button: string) => void): void;
   /** Takes a widget off its dashboard. */
   removeWidget(id: WidgetId, onRemoved: () => void): void;
   /** The server has sent new data of widgets. */

@@ -1,29 +1,35 @@
-import type { CreatedDialog, DialogHolder, WindowSettings } from "./hostPage.ts";
+import type { CreatedDialog, DialogHolder, OwnWindowSettings } from "./hostPage.ts";
 
 /** Opens one of the page's own dialogs over the one that asks for it, which stays open. */
 export function openChildDialog(
   holder: DialogHolder | undefined,
-  ...[configuration, ...place]: Parameters<DialogHolder["addDialog"]>
+  ...configuration: Parameters<NonNullable<DialogHolder["addDialog"]>>
 ): void {
-  if (!holder) return;
-  const dialog = holder.addDialog(configuration, ...place);
-  globalThis.WebViewer?.custom.OrvaneUtil.registerMaskCloseBlocker(dialog, holder);
+  const dialog = holder?.addDialog?.(...configuration);
+  if (!holder || !dialog) return;
+  globalThis.WebViewer?.custom?.OrvaneUtil?.registerMaskCloseBlocker?.(dialog, holder);
 }
 
-/** Makes a window around one of the views, by its name. It is out of sight until `showBy`. */
+/** Makes a window of the page around one of the views. It is out of sight until `showBy`. */
 export function createDialog(
-  view: string,
+  view: keyof typeof globalThis.EmbeddedViews.dialogs,
   properties: object,
-  settings: WindowSettings,
+  settings: OwnWindowSettings,
 ): CreatedDialog | undefined {
-  return globalThis.EmbeddedDialogCreator?.createEmbeddedDialog(view, properties, settings);
+  const { dialogs } = globalThis.EmbeddedViews;
+  return globalThis.EmbeddedDialogCreator?.createEmbeddedDialog?.(
+    dialogs[view],
+    properties,
+    settings,
+  );
 }
 
 /** Has the page ask for another name for an image. Nothing from a page that can't. */
 export function askForImageName(image: object): Promise<object | undefined> {
   return new Promise((resolve) => {
-    const ask = globalThis.EmbeddedViewApi?.spawnRenameImageDialog;
-    if (ask) ask(image, ([answer]) => resolve(answer));
-    else resolve(undefined);
+    const host = globalThis.EmbeddedViewApi;
+    if (host?.spawnRenameImageDialog) {
+      host.spawnRenameImageDialog(image, ([answer]) => resolve(answer));
+    } else resolve(undefined);
   });
 }

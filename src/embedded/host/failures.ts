@@ -31,8 +31,8 @@ export function handleRequestError(
 
 export function redirectToLoginOnAuthError({ response }: RequestFailure): boolean {
   const page = globalThis.RuntimeConfig;
-  if (!page || !response || !SESSION_LOST.includes(response.status)) return false;
-  const returnUrl = encodeURIComponent(page.getRelativePageUrl());
+  if (!page?.getAPIUrl || !response || !SESSION_LOST.includes(response.status)) return false;
+  const returnUrl = encodeURIComponent(page.getRelativePageUrl?.() ?? "");
   location.assign(`${page.getAPIUrl("Login")}?ReturnUrl=${returnUrl}`);
   return true;
 }

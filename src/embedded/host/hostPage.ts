@@ -1,14 +1,15 @@
+import type { FunctionComponent } from "react";
 import type { HostApi, HostRecord, WidgetId } from "./HostApi.ts";
 
 /*
- * What the server's web viewer offers to the views in it, under the names of its own scripts. Other
- * pages, such as the phone client's, have none of these globals: only this folder reads them.
+ * What the server's web viewer offers to the views in it, under the names of its own scripts. Any of
+ * it may be missing, which costs what it is for, and no view. Only this folder reads it.
  */
 
 /** What the page says about itself. */
 interface PageConfig {
   /** `instanceId`, feature flags such as `serverFeatures.dataStreaming`, and the user's settings. */
-  getInitData(): HostRecord;
+  getInitData(): Partial<HostRecord>;
   /** The full address of a path at the server, from its encoded parts. */
   getAPIUrl(...path: (string | readonly string[])[]): string;
   /** The handle of the open dashboard. */
@@ -18,8 +19,8 @@ interface PageConfig {
 }
 
 interface References {
-  getDashboardRecord(): HostRecord;
-  getMainPanel(): MainPanel;
+  getDashboardRecord(): HostRecord | undefined;
+  getMainPanel(): MainPanel | undefined;
   getComponentByWidgetId(id: WidgetId): WidgetComponent | undefined;
 }
 
@@ -32,39 +33,35 @@ export interface ChangedFields {
 }
 
 /**
- * A record of a widget that tells whoever listens which fields an answer has changed. Its `swapGrid`
- * is a record too: another one after each answer that has changed the grid. A field that stays as it
- * was keeps its object.
+ * A record of a widget. Its `swapGrid` is a record too: another one after each answer that has
+ * changed the grid. A field that stays as it was keeps its object.
  */
 export interface WidgetRecord extends HostRecord {
   set(field: string, value: unknown): void;
-  getProperties(): unknown;
-  /** Takes over the fields of an answer, and tells which of them have changed. */
+  getProperties?(): unknown;
+  /** Takes over the fields of an answer, and tells which of them have changed. Views listen to it. */
   apply(answer: object): ChangedFields;
-  /** Calls back after each `apply`; ends with what it returns. */
-  onApply(listener: (changed: ChangedFields) => void): () => void;
 }
 
 /** A window, or the page itself, in which the host opens windows of its own. */
 export interface DialogHolder {
+  /** Those windows stand beside it. */
+  getEl?(): Element;
   /** Opens one of the host's own windows by its type, such as "membersdialog". */
-  addDialog(
-    configuration: { readonly type: string; readonly [name: string]: unknown },
+  addDialog?(
+    configuration: OwnDialogType & { readonly [name: string]: unknown },
     beside?: Element | null,
     alignment?: string | null,
     place?: string,
   ): HostWindow;
 }
 
-export interface MainPanel extends DialogHolder {
-  getViewModel(): { get(flag: string): unknown };
-}
+export interface MainPanel extends DialogHolder, OwnPanelParts {}
 
 /** The window around a view: what views know as `hostContainer`. */
 export interface HostWindow extends DialogHolder {
   /** Closes it. */
   onCalloutCancel(): void;
-  getEl(): Element;
 }
 
 export interface CreatedDialog extends HostWindow {
@@ -73,33 +70,28 @@ export interface CreatedDialog extends HostWindow {
   close(): void;
 }
 
-export interface WindowSettings {
-  readonly width?: number;
-  readonly height?: number;
-  readonly className?: string;
-  readonly isResizable?: boolean;
-  readonly closesOnMask?: boolean;
+interface EmbeddedDialogCreator {
+  /** A window around one of our views, which gets `hostContainer` as well. */
+  createEmbeddedDialog(
+    view: PageView,
+    properties: object,
+    settings?: OwnWindowSettings,
+  ): CreatedDialog | undefined;
 }
 
-interface EmbeddedDialogCreator {
-  /** A window around one of our views, by its name. The view gets `hostContainer` as well. */
-  createEmbeddedDialog(view: string, properties: object, settings?: WindowSettings): CreatedDialog;
-}
+/** One of `EmbeddedViews.dialogs`, as the page gives it to `createView`. */
+export type PageView = FunctionComponent<never>;
 
 /** The frame that the page draws around a widget. */
-export interface WidgetComponent extends DialogHolder {
-  getEl(): Element;
-  setLoading(isLoading: boolean): void;
-  /** Where it begins on the page. */
-  getXY(): readonly [x: number, y: number];
-  getController(): WidgetController;
-  fireEvent(name: string, ...args: unknown[]): void;
+export interface WidgetComponent extends DialogHolder, OwnComponentParts {
+  setLoading?(isLoading: boolean): void;
+  fireEvent?(name: string, ...args: unknown[]): void;
 }
 
 interface WidgetController {
-  fireEvent(name: string, ...args: unknown[]): void;
+  fireEvent?(name: string, ...args: unknown[]): void;
   /** Offers the dashboards that tell more about a member; false where there are none. */
-  spawnNavigationLinksDrillMenu(
+  spawnNavigationLinksDrillMenu?(
     event: null,
     item: null,
     beside: Element,
@@ -122,8 +114,112 @@ interface WidgetUtil {
   ): { readonly x: number; readonly y: number };
 }
 
-interface SelectedByUtil {
-  toKeyDimension(selectedBy: object): object;
+/** A chart that the page draws in a view. */
+export interface ChartView {
+  /** What it was made with, and what it draws at present. */
+  readonly chartData: object;
+  chartConfig: object;
+  drawChart(chartData: object): void;
+  /** Draws it again at the size that it has now. */
+  updateLayout(): void;
+  destroy(): void;
+}
+
+interface WebViewer extends OwnViewerParts {
+  readonly config?: { readonly Runtime?: Partial<Pick<PageConfig, "getSID">> };
+  readonly custom?: {
+    readonly OrvaneUtil?: {
+      /** A click beside these windows closes none of them while the last one is open. */
+      registerMaskCloseBlocker?(dialog: HostWindow, blocked: DialogHolder): void;
+    };
+  };
+}
+
+/** The events that pass between the page and the views in it, with what they tell. */
+export interface HostEvents {
+  error: [{ readonly msg: string }];
+  processDashboardContext: [answer: object];
+  updateDashboardContext: [{ readonly updateParams: Readonly<Record<string, unknown>> }];
+  updateKManMemberInfo: [member: object];
+  importdashboardfinished: [];
+  mergecollectionsreadytosave: [merged: object];
+  /** Asks the user, and answers "ok" if he or she agrees. */
+  confirm: [message: string, answer: (button: string) => void];
+  /** The id of another dashboard to import from. */
+  dashboardimportchanged: [id: string];
+  /** How high a dialog can be now, in pixels. */
+  viewportresized: [height: number];
+}
+
+export interface EventBus {
+  fireEvent<Name extends keyof HostEvents>(name: Name, ...event: HostEvents[Name]): void;
+  on<Name extends keyof HostEvents>(name: Name, hear: (...event: HostEvents[Name]) => void): void;
+  un<Name extends keyof HostEvents>(name: Name, hear: (...event: HostEvents[Name]) => void): void;
+}
+
+interface OrvaneScripts {
+  readonly GlobalEvents?: Partial<EventBus>;
+  readonly util?: { readonly Locale?: { getResource?(key: string): string | null | undefined } };
+}
+
+declare global {
+  var RuntimeConfig: Partial<PageConfig> | undefined;
+  var References: Partial<References> | undefined;
+  var WidgetUtil: Partial<WidgetUtil> | undefined;
+  var SelectedByUtil: { toKeyDimension?(selectedBy: object): object } | undefined;
+  var SystemUtil: { isPermissionAllowed?(right: string): boolean } | undefined;
+  var EmbeddedDialogCreator: Partial<EmbeddedDialogCreator> | undefined;
+  /** The same object that `AppState` gets as its host. */
+  var EmbeddedViewApi: HostApi | undefined;
+  var WebViewer: WebViewer | undefined;
+  var orvane: OrvaneScripts | undefined;
+  /** Of pages without the one above. */
+  var GlobalEvents: Partial<EventBus> | undefined;
+}
+
+/*
+ * From here on, the names are ours: the web viewer's own scripts have none for these things. A page
+ * that knows nothing of them does without what each comment says.
+ *
+ * Beside them, only these are ours: `removeWidget` of the host object, the view `ContentEditorDialog`,
+ * the state `QuickActionState`, and what `ImageManagerRenameView` is given.
+ */
+
+interface OwnDialogType {
+  /** Which window is meant. Without it, a page can't open any. */
+  readonly type: string;
+}
+
+/** Without them, windows have the size and the manners that the page gives to all. */
+export interface OwnWindowSettings {
+  readonly width?: number;
+  readonly height?: number;
+  readonly className?: string;
+  readonly isResizable?: boolean;
+  readonly closesOnMask?: boolean;
+}
+
+interface OwnPanelParts {
+  /** Reads `isEditing`, `isBuilder` and the like. Without it, all of them are false. */
+  getViewModel?(): { get(flag: string): unknown };
+}
+
+interface OwnComponentParts {
+  /** Without it, nothing is put beside the widget, and no links are offered. */
+  getController?(): WidgetController | undefined;
+}
+
+/** What stands in a cell of `DynamicLayout`, unless it is an element of the page itself. */
+export interface PageComponent {
+  /** Where the page draws it. Without it, the cell stays empty. */
+  getEl?(): Element;
+  readonly title?: unknown;
+  readonly canBePlacedInTabGroup?: unknown;
+}
+
+interface OwnViewerParts {
+  /** By the name of a kind of chart, such as "compchart". Without it, trellis charts stay empty. */
+  createChartView?(type: string, settings: ChartViewSettings): ChartView;
 }
 
 export interface ChartViewSettings {
@@ -141,59 +237,4 @@ export interface ChartViewSettings {
   readonly trellisGridContainerRef?: { readonly current: Element | null };
   /** … and whether they show the same members at the same places. */
   readonly enableMatchingCategories?: boolean;
-}
-
-/** A chart that the page draws in a view. */
-export interface ChartView {
-  /** What it was made with, and what it draws at present. */
-  readonly chartData: object;
-  chartConfig: object;
-  drawChart(chartData: object): void;
-  /** Draws it again at the size that it has now. */
-  updateLayout(): void;
-  destroy(): void;
-}
-
-interface WebViewer {
-  /** By the name of a kind of chart, such as "compchart". */
-  createChartView(type: string, settings: ChartViewSettings): ChartView;
-  readonly custom: {
-    readonly OrvaneUtil: {
-      /** A click beside these windows closes none of them while the last one is open. */
-      registerMaskCloseBlocker(dialog: HostWindow, blocked: DialogHolder): void;
-    };
-  };
-}
-
-/** The events that pass between the page and the views in it. */
-export interface HostEvents {
-  error: { readonly msg: string };
-  processDashboardContext: object;
-  updateDashboardContext: { readonly updateParams: Readonly<Record<string, unknown>> };
-  updateKManMemberInfo: object;
-  importdashboardfinished: object;
-  mergecollectionsreadytosave: object;
-  /** The id of another dashboard to import from. */
-  dashboardimportchanged: string;
-  /** How high a dialog can be now, in pixels. */
-  viewportresized: number;
-}
-
-export interface EventBus {
-  fireEvent<Name extends keyof HostEvents>(name: Name, event: HostEvents[Name]): void;
-  on<Name extends keyof HostEvents>(name: Name, hear: (event: HostEvents[Name]) => void): void;
-  un<Name extends keyof HostEvents>(name: Name, hear: (event: HostEvents[Name]) => void): void;
-}
-
-declare global {
-  var RuntimeConfig: PageConfig | undefined;
-  var References: References | undefined;
-  var WidgetUtil: WidgetUtil | undefined;
-  var SelectedByUtil: SelectedByUtil | undefined;
-  var SystemUtil: { isPermissionAllowed(right: string): boolean } | undefined;
-  var EmbeddedDialogCreator: EmbeddedDialogCreator | undefined;
-  /** The same object that `AppState` gets as its host. */
-  var EmbeddedViewApi: HostApi | undefined;
-  var WebViewer: WebViewer | undefined;
-  var GlobalEvents: EventBus | undefined;
 }

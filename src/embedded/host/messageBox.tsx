@@ -3,12 +3,14 @@ import { MessageBox } from "../../shared/ui/MessageBox.tsx";
 import { escapeMarkup, Messages } from "../../shared/ui/Messages.ts";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
+import { loadPageTexts } from "../text/pageTexts.ts";
 
 /** Messages over the whole page, for our views and for the page's own scripts. */
-export function makeMessageBox(loading: Promise<EmbeddedTexts>): typeof globalThis.MessageBox {
-  const messages = loading.then(showMessages);
+export function makeMessageBox(): typeof globalThis.MessageBox {
+  let messages: Promise<Messages> | undefined;
   return {
     error(text) {
+      messages ??= loadPageTexts().then(showMessages);
       messages.then((box) => box.alert("", escapeMarkup(text ?? ""))).catch(reportError);
     },
   };

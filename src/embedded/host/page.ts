@@ -8,7 +8,14 @@ import { addressOf } from "./request.ts";
 
 /** The handle of the open dashboard. */
 export function getSid(): string | undefined {
-  return globalThis.RuntimeConfig?.getSID();
+  const { RuntimeConfig, WebViewer } = globalThis;
+  return RuntimeConfig?.getSID?.() ?? WebViewer?.config?.Runtime?.getSID?.();
+}
+
+/** What the page was told at its start, by a path such as `serverFeatures.dataStreaming`. */
+function readInitData(path: string): unknown {
+  const data = globalThis.RuntimeConfig?.getInitData?.();
+  return data?.getPath ? data.getPath(path) : data?.get?.(path);
 }
 
 /** The dashboard is only looked at, and not edited. */
@@ -18,22 +25,22 @@ export function isViewing(): boolean {
 
 /** The record of the open dashboard. */
 export function dashboardRecord(): HostRecord | undefined {
-  return globalThis.References?.getDashboardRecord();
+  return globalThis.References?.getDashboardRecord?.();
 }
 
 /** The dashboard's own panel, and what it says of itself and its user. */
 export function mainPanel() {
-  return globalThis.References?.getMainPanel();
+  return globalThis.References?.getMainPanel?.();
 }
 
 type Mode = "isEditing" | "isBuilder" | "isAdvancedViewer" | "previewMobileLayout";
 
 export function isInMode(flag: Mode): boolean {
-  return mainPanel()?.getViewModel().get(flag) === true;
+  return mainPanel()?.getViewModel?.().get(flag) === true;
 }
 
 export function isConfirmingClose(): boolean {
-  return globalThis.RuntimeConfig?.getInitData().getPath("userPreferences.confirmClose") === true;
+  return readInitData("userPreferences.confirmClose") === true;
 }
 
 /** Some collections are shown only to those who edit dashboards. */
@@ -41,17 +48,17 @@ export function isCategoryShown(categoryId: unknown): boolean {
   const preferences = toObject(dashboardRecord()?.get("preferences"));
   const isHiding =
     preferences.overrideCollectionCategoryVisibility ||
-    globalThis.RuntimeConfig?.getInitData().get("hideCollectionCategoriesInViewer");
+    readInitData("hideCollectionCategoriesInViewer");
   const shown = toObject(preferences.collectionCategoryVisibility);
   return !isHiding || Boolean(shown[String(categoryId)]);
 }
 
 export function isAllowed(right: string): boolean {
-  return Boolean(globalThis.SystemUtil?.isPermissionAllowed(right));
+  return Boolean(globalThis.SystemUtil?.isPermissionAllowed?.(right));
 }
 
 export function hasServerFeature(name: string): boolean {
-  return Boolean(globalThis.RuntimeConfig?.getInitData().getPath(`serverFeatures.${name}`));
+  return Boolean(readInitData(`serverFeatures.${name}`));
 }
 
 /** Where the server reports news of the open dashboard, if it does. */

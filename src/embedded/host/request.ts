@@ -8,6 +8,8 @@ export interface RequestFailure {
   readonly message?: string | undefined;
   /** Absent when no answer came. */
   readonly response?: { readonly status: number; readonly data?: unknown } | undefined;
+  /** Another attempt would end alike. */
+  readonly isFinal?: boolean;
 }
 
 interface RequestOptions {
@@ -16,7 +18,7 @@ interface RequestOptions {
   readonly body?: FormData | object;
   readonly headers?: Readonly<Record<string, string>>;
   readonly signal?: AbortSignal;
-  /** For whoever wants to know more than what it holds. */
+  /** For whoever wants to know more than what it holds. It can be read there once more. */
   readonly onResponse?: (response: Response) => void;
 }
 
@@ -30,22 +32,27 @@ function buildApiHeaders(extra: Readonly<Record<string, string>> = {}) {
 
 /** The full address of a path at the server, of which each part may hold anything. */
 export function addressOf(...path: readonly (string | number)[]): string {
-  const parts = path.map((part) => encodeURIComponent(part));
-  return globalThis.RuntimeConfig?.getAPIUrl(parts.join("/")) ?? "";
+  const whole = path.map((part) => encodeURIComponent(part)).join("/");
+  return globalThis.RuntimeConfig?.getAPIUrl?.(whole) ?? whole;
 }
 
 /** Gives the decoded answer, null for an empty one. Rejects with a `RequestFailure`. */
 export async function request(address: string, options: RequestOptions = {}): Promise<unknown> {
   const { method = "GET", body, headers, signal, onResponse } = options;
   // A form's type names its boundary, which only the browser knows.
-  const isJson = body !== undefined && !(body instanceof FormData);
+  const isForm = body instanceof FormData;
   const response = await fetch(address, {
     method,
-    headers: buildApiHeaders({ ...(isJson && { "Content-Type": "application/json" }), ...headers }),
-    body: isJson ? JSON.stringify(body) : (body ?? null),
+    headers: buildApiHeaders({
+      ...(!isForm && { "Content-Type": "application/json" }),
+      ...headers,
+    }),
+    body: isForm ? body : (JSON.stringify(body) ?? null),
     signal: signal ?? null,
+    // A cookie tells who asks, on a page of another origin too.
+    credentials: "include",
   }).catch(failWith);
-  onResponse?.(response);
+  onResponse?.(response.clone());
   const data = readAnswer(await response.text().catch(failWith));
   if (response.ok && data !== undefined) return data;
   const failure: RequestFailure = {

@@ -54,7 +54,10 @@ export async function openGrid(dashboard: string, title: string) {
   if (!found) throw new Error(`There is no widget ${title}.`);
   let widget = found;
   vi.stubGlobal("fetch", send);
-  vi.stubGlobal("RESOURCES", { UNEXPECTED_UNKNOWN_ERROR: "Unexpected" });
+  vi.stubGlobal("RESOURCES", {
+    UNEXPECTED_UNKNOWN_ERROR: "Unexpected",
+    NOT_OFFERED: "Not offered",
+  });
   vi.stubGlobal("RuntimeConfig", {
     getInitData: () => ({ get: () => undefined }),
     getAPIUrl: (path: string) => path,

@@ -1,7 +1,13 @@
 import { isObject, type JsonObject } from "../../shared/core/json.ts";
+import { requestExtra } from "./extras.ts";
 import type { HostRecord, WidgetId } from "./HostApi.ts";
-import type { ChartView, ChartViewSettings, WidgetComponent } from "./hostPage.ts";
-import { request } from "./request.ts";
+import type {
+  ChangedFields,
+  ChartView,
+  ChartViewSettings,
+  WidgetComponent,
+  WidgetRecord,
+} from "./hostPage.ts";
 
 /*
  * The widgets of the page: how they are found, changed and added.
@@ -11,7 +17,13 @@ type Position = readonly [x: number, y: number];
 
 /** The frame that the page draws around a widget. */
 export function componentOf(id: WidgetId): WidgetComponent | undefined {
-  return globalThis.References?.getComponentByWidgetId(id);
+  return globalThis.References?.getComponentByWidgetId?.(id);
+}
+
+/** Where the frame of a widget begins on the page. */
+export function positionOf(id: WidgetId): Position {
+  const { left = 0, top = 0 } = componentOf(id)?.getEl?.().getBoundingClientRect() ?? {};
+  return [left + scrollX, top + scrollY];
 }
 
 /** The id by which the page and the server know a widget. */
@@ -19,19 +31,48 @@ export function idOf(record: HostRecord): WidgetId {
   return record.get("id") as WidgetId;
 }
 
+type Hear = (changed: ChangedFields) => void;
+
+/** For a page that doesn't tell what an answer has changed. */
+const ANYTHING: ChangedFields = { swapGrid: true, properties: true };
+
+const listeners = new WeakMap<WidgetRecord, Set<Hear>>();
+
+/** Calls back after each answer that the page has applied to a widget; ends with what it returns. */
+export function hearApplied(record: WidgetRecord, hear: Hear): () => void {
+  const heard = listeners.get(record) ?? listenToApply(record);
+  heard.add(hear);
+  return () => heard.delete(hear);
+}
+
+/** Pages have no common way to tell of it, but all call this. */
+function listenToApply(record: WidgetRecord): Set<Hear> {
+  const heard = new Set<Hear>();
+  listeners.set(record, heard);
+  const { apply } = record;
+  const applyAndTell = (answer: object) => {
+    const changed = apply.call(record, answer);
+    for (const hear of [...heard]) hear(changed ?? ANYTHING);
+    return changed;
+  };
+  // A record that can't be listened to is shown as it is.
+  Reflect.set(record, "apply", applyAndTell);
+  return heard;
+}
+
 /** What the members of a level belong to, in the form in which requests name it. */
 export function toKeyDimension(selectedBy: object): object | undefined {
-  return globalThis.SelectedByUtil?.toKeyDimension(selectedBy);
+  return globalThis.SelectedByUtil?.toKeyDimension?.(selectedBy);
 }
 
 /** A chart that the page draws, by the name of its kind. */
 export function createChartView(type: string, settings: ChartViewSettings): ChartView | undefined {
-  return globalThis.WebViewer?.createChartView(type, settings);
+  return globalThis.WebViewer?.createChartView?.(type, settings);
 }
 
 /** Where on the dashboard a new widget goes that was asked for at a place of the page. */
 export function findSpawnPlace(position: Position, tabWidgetId: unknown) {
-  return globalThis.WidgetUtil?.getSpawnLocation(position, tabWidgetId);
+  return globalThis.WidgetUtil?.getSpawnLocation?.(position, tabWidgetId);
 }
 
 /** A further widget at a place of the page, about what was chosen in this one. */
@@ -43,12 +84,12 @@ export function spawnWidget(
 ): void {
   const component = componentOf(id);
   const settings = { ...findSpawnPlace(position, tabWidgetId), ...about };
-  component?.getController().fireEvent("spawnCompFromSourceWidget", component, settings);
+  component?.getController?.()?.fireEvent?.("spawnCompFromSourceWidget", component, settings);
 }
 
 /** Saves a change of a widget, and has the page show what comes of it. */
 export async function changeWidget(address: string, change: object): Promise<void> {
-  showWidget(await request(address, { method: "POST", body: change }));
+  showWidget(await requestExtra(address, { method: "POST", body: change }));
 }
 
 /** Has the page show what comes of a change of a widget. */
@@ -59,10 +100,10 @@ export function showWidget(answer: unknown): void {
 /** Has the page send a change of a widget's members, and take over what comes back. */
 export function updateWidgetContext(fields: JsonObject): void {
   const updateParams = { ...fields, action: "updateWidgetContext" };
-  globalThis.WidgetUtil?.updateWidgetContext({ updateParams });
+  globalThis.WidgetUtil?.updateWidgetContext?.({ updateParams });
 }
 
 /** Hands the answer of the page's data handler back to it. */
 export function updateWidget(answer: unknown): void {
-  if (isObject(answer)) globalThis.WidgetUtil?.updateWidgetWithContext(answer);
+  if (isObject(answer)) globalThis.WidgetUtil?.updateWidgetWithContext?.(answer);
 }

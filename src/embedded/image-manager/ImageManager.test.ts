@@ -108,6 +108,8 @@ test("who gives such an upload up leaves nothing behind, and is told nothing", a
   const before = namesIn(manager);
   const uploads = answerRename((rename) => rename.leave());
   await manager.upload(makeImage("window.svg"));
+  // The page's own dialog may know what to do with all that the server says of it.
+  expect(uploads).toMatchObject([{ name: "window.svg", path: [], size: 6 }]);
   expect(manager.exchange).toMatchObject({ message: undefined, isLoading: false });
   expect(namesIn(await reload())).toEqual(before);
   // There is nothing left to be dropped.

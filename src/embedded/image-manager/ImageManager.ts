@@ -8,12 +8,13 @@ import type { RenameAnswer } from "./rename/ImageRename.ts";
 
 /** The whole library, in which images can be added and deleted. */
 export class ImageManager {
-  readonly library = new ImageManagerState();
-  readonly exchange = new Exchange(this.library.fetchImages);
+  readonly library: ImageManagerState;
+  readonly exchange = new Exchange(() => this.library.fetchImages());
   readonly browser: FolderBrowser<ImageNode>;
   #hasLeft = false;
 
-  constructor(selected: ItemPath | undefined) {
+  constructor(selected: ItemPath | undefined, library = new ImageManagerState()) {
+    this.library = library;
     this.browser = new FolderBrowser(() => this.library.imageTree, { selected });
   }
 
@@ -44,7 +45,7 @@ export class ImageManager {
     const answer: RenameAnswer | undefined = this.#hasLeft
       ? { isCancelled: true }
       : await askForImageName(upload);
-    if (answer?.success !== true) {
+    if (answer?.success !== true && upload.id !== undefined) {
       // Nobody could do anything about a failure of this.
       this.library.cleanUpCancelledImageUpload(upload.id).catch(() => undefined);
     }

@@ -9,6 +9,7 @@ import { EditDialog } from "../window/EditDialog.tsx";
 import { useLeaving } from "../window/useLeaving.ts";
 import { type OnSave, readStoredPath, saveImage } from "./chosenImage.ts";
 import { ImageFolders } from "./ImageFolders.ts";
+import { useImageLibrary } from "./ImageLibrary.tsx";
 import { ImageManager } from "./ImageManager.ts";
 import { describeSize } from "./imageNodes.ts";
 import "./image-manager.css";
@@ -27,9 +28,10 @@ type Props = {
 export const ImageManagerDialog = observer(function ImageManagerDialog(props: Props) {
   const { hostContainer, originalSelectedImage, onSave, useNewImageManager: isLarge } = props;
   const texts = useEmbeddedTexts();
+  const library = useImageLibrary();
   const [images] = useState(() => {
     const selected = readStoredPath(originalSelectedImage);
-    return isLarge ? new ImageFolders(selected) : new ImageManager(selected);
+    return isLarge ? new ImageFolders(selected) : new ImageManager(selected, library);
   });
   const { browser, exchange } = images;
   const save = () => exchange.save(() => saveImage(browser.selected, onSave));

@@ -2,6 +2,7 @@ import { makeAutoObservable, observableRef } from "mobx";
 import { toObject } from "../../shared/core/json.ts";
 import { readList, readText } from "../../shared/core/readers.ts";
 import { addNode, type FolderPath, type ItemPath, removeNodes } from "../controls/folders/tree.ts";
+import type { WidgetId } from "../host/HostApi.ts";
 import { addressOf, refuse, request } from "../host/request.ts";
 import { EMPTY_TREE, type ImageNode, readNode, readTree } from "./imageNodes.ts";
 
@@ -13,16 +14,18 @@ interface NodeLocation {
 /** An image of the library gets another place or name, or an upload its first. */
 export interface Move {
   readonly from?: NodeLocation;
-  readonly uploadId?: string;
+  readonly uploadId?: WidgetId | undefined;
   readonly to: NodeLocation;
 }
 
 /** An upload whose name is taken. The server keeps it until it has another one, or is dropped. */
 export interface WaitingUpload extends NodeLocation {
-  readonly id: string;
+  readonly id?: WidgetId;
+  /** What else the server says of it, for the page's own dialog. */
+  readonly [field: string]: unknown;
 }
 
-const api = (...path: readonly string[]) => addressOf("api", "media", "images", ...path);
+const api = (...path: readonly WidgetId[]) => addressOf("api", "media", "images", ...path);
 
 /** The server's library of images. What it refuses rejects with what there is to say of it. */
 export class ImageManagerState {
@@ -49,8 +52,7 @@ export class ImageManagerState {
     body.set("path", folder.join("/"));
     const answer = toObject(await request(api(), { method: "POST", body }));
     if (answer.alreadyExists === true) {
-      const { id } = toObject(answer.imageNode);
-      return { path: folder, name: file.name, id: String(id ?? "") };
+      return { path: folder, name: file.name, ...toObject(answer.imageNode) };
     }
     this.takeNode(answer);
     return undefined;
@@ -69,7 +71,7 @@ export class ImageManagerState {
     return answers;
   }
 
-  async cleanUpCancelledImageUpload(id: string): Promise<void> {
+  async cleanUpCancelledImageUpload(id: WidgetId): Promise<void> {
     const answer = await request(api("tmp", id), { method: "DELETE" });
     if (answer !== true) refuseFor(answer);
   }

@@ -1,9 +1,11 @@
 import { observer } from "mobx-react-lite";
-import { type ReactNode, useEffect, useState } from "react";
+import { createContext, type ReactNode, useEffect, useMemo, useState } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { Checkbox } from "../controls/choices/Checkbox.tsx";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
 import { hearPage } from "../host/events.ts";
+import type { WidgetId } from "../host/HostApi.ts";
+import { useAround } from "../host/useAround.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import {
   type ImportFilter,
@@ -14,23 +16,42 @@ import {
 import { findWidgetIcon } from "./widgetIcons.ts";
 import "./import-dialog.css";
 
-type Props = {
+interface ImportContextValue {
+  readonly state: ImportState;
+  /** How high the dialog can be, in pixels. */
+  readonly height: number | undefined;
+}
+
+const ImportContext = createContext<ImportContextValue | undefined>(undefined);
+
+type StateProps = {
   /** The dashboard to import from. Later ones come as events of the page, as does the height. */
-  dashboardId: string;
+  dashboardId: WidgetId;
   dialogHeight?: number;
+  children?: ReactNode;
+};
+
+/** Holds what the open dashboard takes over from another one, for the view in it. */
+export function ImportStateProvider({ dashboardId, dialogHeight, children }: StateProps) {
+  const [state] = useState(() => new ImportState(dashboardId));
+  const [height, setHeight] = useState(dialogHeight);
+  useEffect(() => hearPage("dashboardimportchanged", state.changeSource), [state]);
+  useEffect(() => hearPage("viewportresized", setHeight), []);
+  const value = useMemo(() => ({ state, height }), [state, height]);
+  return <ImportContext value={value}>{children}</ImportContext>;
+}
+
+type Props = {
   /** The page resolves it to start the import. */
   handlerPromise: Promise<unknown>;
 };
 
 /** What stands in the page's own window, whose buttons start the import or give it up. */
 export const ImportFromDashboardDialog = observer(function ImportFromDashboardDialog(props: Props) {
-  const { dashboardId, dialogHeight, handlerPromise } = props;
+  const { handlerPromise } = props;
   const texts = useEmbeddedTexts();
-  const [state] = useState(() => new ImportState(dashboardId));
-  const [height, setHeight] = useState(dialogHeight);
+  const { state, height } = useAround(ImportContext, "ImportState");
   useEffect(() => void state.fetchData(), [state]);
-  useEffect(() => hearPage("dashboardimportchanged", state.changeSource), [state]);
-  useEffect(() => hearPage("viewportresized", setHeight), []);
   useEffect(() => state.registerHandler(handlerPromise), [state, handlerPromise]);
   const isAll = state.getGroupHeaderChecked("main");
   return (
@@ -91,9 +112,10 @@ const Sections = observer(function Sections({ state }: { state: ImportState }) {
           isChecked={state.getGroupHeaderChecked("filterItems")}
           onToggle={state.toggleAllFilterItems}
         >
-          {filterItems.map((item) => (
+          {filterItems.map((item, index) => (
             <FilterRow
-              key={String(item.id ?? item.name)}
+              // biome-ignore lint/suspicious/noArrayIndexKey: not all of them have an id.
+              key={index}
               item={item}
               onToggle={() => state.filterItemToggled(item)}
             />
@@ -110,7 +132,7 @@ const Sections = observer(function Sections({ state }: { state: ImportState }) {
         >
           {group.settings?.map((setting) => (
             <SettingRow
-              key={setting.key}
+              key={String(setting.key)}
               setting={setting}
               onToggle={() => state.toggleSetting(group, setting)}
             />
@@ -159,7 +181,8 @@ function WidgetTile({ widget, onToggle }: { widget: ImportWidget; onToggle: () =
 }
 
 function FilterRow({ item, onToggle }: { item: ImportFilter; onToggle: () => void }) {
-  const { name = "", members = [], collectionName, selected = false } = item;
+  const { keyDimText = "", members = [], collectionName, selected = false } = item;
+  const name = item.name ?? keyDimText.replaceAll(/<\/?em>/g, "");
   return (
     <div className="filter-item">
       <Checkbox checked={selected} onChange={onToggle} label={name} />
@@ -171,7 +194,7 @@ function FilterRow({ item, onToggle }: { item: ImportFilter; onToggle: () => voi
 
 function SettingRow({ setting, onToggle }: { setting: ImportSetting; onToggle: () => void }) {
   const texts = useEmbeddedTexts();
-  const { key, name = key, value, selected = false } = setting;
+  const { key, name = String(key), value, selected = false } = setting;
   const choices = [
     { text: texts.COPY_SETTING, className: "db-settings-copy", isOn: selected },
     { text: texts.DONT_COPY_SETTING, className: "db-settings-dont-copy", isOn: !selected },

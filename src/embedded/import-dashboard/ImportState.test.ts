@@ -67,6 +67,20 @@ test("imported filters hold for the open dashboard", async () => {
   expect(filterList.map(({ name }: { name: string }) => name)).toContain(item?.name);
 });
 
+test("settings are named as the server has named them", async () => {
+  const groupedSettings = [{ group: "Look", settings: [{ key: 3 }, { key: "theme" }] }];
+  const state = await turnTo("Grids");
+  page.server.fail("viewer/api/importfromdashboard/details", {
+    status: 200,
+    body: { groupedSettings, widgets: null },
+  });
+  await state.fetchData();
+  page.server.forgetRequests();
+  state.copyAll(true);
+  await state.submit();
+  expect(sent()).toMatchObject([{ settingsToImport: [3, "theme"] }]);
+});
+
 test("nothing chosen sends nothing, and a promise counts once", async () => {
   const state = await turnTo("Peak Season");
   const promise = Promise.resolve();
@@ -86,7 +100,7 @@ test.each([500, 200])(
     await state.submit();
     expect(fired.mock.calls).toEqual([
       ["error", { msg: "It is full." }],
-      ["importdashboardfinished", {}],
+      ["importdashboardfinished"],
     ]);
     expect(state.getGroupHeaderChecked("main")).toBe(true);
     expect(state.isImporting).toBe(false);

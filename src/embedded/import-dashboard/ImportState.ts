@@ -1,8 +1,9 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { toObject } from "../../shared/core/json.ts";
-import { readFlag, readList, readText, readWithin } from "../../shared/core/readers.ts";
+import { readFlag, readId, readList, readText, readWithin } from "../../shared/core/readers.ts";
 import { tellPage } from "../host/events.ts";
 import { reportFailure, settleFailure } from "../host/failures.ts";
+import type { WidgetId } from "../host/HostApi.ts";
 import { getSid } from "../host/page.ts";
 import { addressOf, request, submitChange } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
@@ -19,7 +20,7 @@ export interface ImportWidget extends Part {
 }
 
 export interface ImportSetting extends Part {
-  readonly key?: string;
+  readonly key?: WidgetId;
   readonly name?: string;
   readonly value?: string;
 }
@@ -33,6 +34,8 @@ export interface ImportFilter extends Part {
   readonly name?: string;
   readonly members?: readonly { readonly name?: string }[];
   readonly collectionName?: string;
+  /** What it is about, where it has no name. */
+  readonly keyDimText?: string;
 }
 
 type Section = "widgets" | "settings" | "filterItems";
@@ -42,7 +45,7 @@ const readWidgets = readList(
 );
 const readSetting = readWithin<ImportSetting>({
   selected: readFlag,
-  key: readText,
+  key: readId,
   name: readText,
   value: readText,
 });
@@ -54,6 +57,7 @@ const readFilters = readList(
     selected: readFlag,
     name: readText,
     collectionName: readText,
+    keyDimText: readText,
     members: readList(readWithin<{ name?: string }>({ name: readText })),
   }),
 );
@@ -70,7 +74,7 @@ const toggleIn = <Given extends Part>(parts: readonly Given[], toggled: Given) =
 /** What another dashboard offers to the open one, and what of it the user wants. */
 export class ImportState {
   /** The other one. */
-  dashboardId: string;
+  dashboardId: WidgetId;
   widgets: readonly ImportWidget[] = [];
   groupedSettings: readonly SettingGroup[] = [];
   filterItems: readonly ImportFilter[] = [];
@@ -80,7 +84,7 @@ export class ImportState {
   isImporting = false;
   readonly #promises = new WeakSet<Promise<unknown>>();
 
-  constructor(dashboardId: string) {
+  constructor(dashboardId: WidgetId) {
     this.dashboardId = dashboardId;
     makeAutoObservable(
       this,
@@ -90,7 +94,7 @@ export class ImportState {
   }
 
   /** Turns to another source. What was chosen of the last one is dropped. */
-  async changeSource(dashboardId: string): Promise<void> {
+  async changeSource(dashboardId: WidgetId): Promise<void> {
     this.dashboardId = dashboardId;
     await this.fetchData();
   }
@@ -222,7 +226,7 @@ export class ImportState {
 
 /** The page's window waits for it, however the import has ended. */
 function finish(): void {
-  tellPage("importdashboardfinished", {});
+  tellPage("importdashboardfinished");
 }
 
 function explainMissing(failure: unknown): string {

@@ -3,6 +3,7 @@ import { Button } from "../controls/Button.tsx";
 import { Select } from "../controls/choices/Select.tsx";
 import { SearchBox } from "../controls/fields/SearchBox.tsx";
 import { MessagePanel } from "../controls/MessagePanel.tsx";
+import type { WidgetId } from "../host/HostApi.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { DialogFrame } from "../window/DialogFrame.tsx";
 import { LookupGrid } from "./LookupGrid.tsx";
@@ -10,9 +11,9 @@ import { type AdvancedLookup, entriesOf, searchEntries } from "./lookups.ts";
 import "./lookups.css";
 
 type Props = {
-  initialSelectedLookupId?: string;
+  initialSelectedLookupId?: WidgetId;
   /** Their ids and names. */
-  advancedLookupsOptions?: readonly { readonly key: string; readonly value: string }[];
+  advancedLookupsOptions?: readonly { readonly key: WidgetId; readonly value: string }[];
   /** Absent as long as the page waits for them. */
   advancedLookups?: readonly AdvancedLookup[] | undefined;
   closeHandler: () => void;
@@ -32,7 +33,10 @@ export function AdvancedLookupCompareView(props: Props) {
   const entries = entriesOf(advancedLookups, id);
   const found = useMemo(() => searchEntries(entries, search), [entries, search]);
   const hasEntries = entries.length > 0;
-  const options = advancedLookupsOptions.map(({ key, value }) => ({ value: key, label: value }));
+  const options = advancedLookupsOptions.map(({ key, value }) => ({
+    value: String(key),
+    label: value,
+  }));
   return (
     <DialogFrame
       className="advanced-lookup-compare-view"
@@ -52,7 +56,7 @@ export function AdvancedLookupCompareView(props: Props) {
         className="advanced-lookup-compare-selector"
         label={texts.ADVANCED_LOOKUP_COMPARE_VIEW}
         options={options}
-        value={options.find(({ value }) => value === id) ?? null}
+        value={options.find(({ value }) => value === String(id)) ?? null}
         onSelectionChange={({ value }) => setId(value)}
       />
       {hasEntries && <LookupGrid entries={found} />}

@@ -20,8 +20,7 @@ test.each([
 });
 
 test("a lookup that is unknown or has no dates is an empty one", () => {
-  const lookups = [{ id: "a", advancedLookupEntries: entries }, { id: "b" }];
-  expect(["a", "b", "c", undefined].map((id) => entriesOf(lookups, id).length)).toEqual([
-    3, 0, 0, 0,
-  ]);
+  const lookups = [{ id: 7, advancedLookupEntries: entries }, { id: "b" }];
+  const ids = [7, "7", "b", "c", undefined];
+  expect(ids.map((id) => entriesOf(lookups, id).length)).toEqual([3, 3, 0, 0, 0]);
 });

@@ -1,3 +1,5 @@
+import type { WidgetId } from "../host/HostApi.ts";
+
 /** A day, and the one with which it is compared, as the server writes them. */
 export interface LookupEntry {
   readonly key: string;
@@ -6,15 +8,15 @@ export interface LookupEntry {
 
 /** A table that says with which date each one is compared. */
 export interface AdvancedLookup {
-  readonly id: string;
+  readonly id: WidgetId;
   readonly advancedLookupEntries?: readonly LookupEntry[] | null;
 }
 
 export function entriesOf(
   lookups: readonly AdvancedLookup[] | undefined,
-  id: string | undefined,
+  id: WidgetId | undefined,
 ): readonly LookupEntry[] {
-  return lookups?.find((lookup) => lookup.id === id)?.advancedLookupEntries ?? [];
+  return lookups?.find((lookup) => String(lookup.id) === String(id))?.advancedLookupEntries ?? [];
 }
 
 /** Those in which every word occurs, in either date. */

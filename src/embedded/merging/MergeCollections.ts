@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { reportFailure } from "../host/failures.ts";
+import type { WidgetId } from "../host/HostApi.ts";
 import { addressOf, requestFields } from "../host/request.ts";
 import { Exchange } from "../window/Exchange.ts";
 
@@ -8,11 +9,11 @@ export type MergeType = "all" | "shared" | "different" | "sharedChecked";
 
 export interface MergeTarget {
   /** What the members of all these collections belong to. */
-  readonly keyId: number;
-  readonly dimId?: number | undefined;
+  readonly keyId: WidgetId;
+  readonly dimId?: WidgetId | undefined;
   /** As the page holds them. */
   readonly collections: readonly JsonObject[];
-  readonly dashboardId: string;
+  readonly dashboardId: WidgetId;
 }
 
 interface MergedEntry extends JsonObject {

@@ -1,10 +1,11 @@
 import { observer } from "mobx-react-lite";
-import { useState } from "react";
+import { createContext, type ReactNode, useState } from "react";
 import { ButtonStyleRadios, type RadioOption } from "../controls/choices/ButtonStyleRadios.tsx";
 import { Checkbox } from "../controls/choices/Checkbox.tsx";
 import { SimpleListView } from "../controls/lists/SimpleListView.tsx";
 import { tellPage } from "../host/events.ts";
 import type { HostWindow } from "../host/hostPage.ts";
+import { useAround } from "../host/useAround.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
 import { EditDialog } from "../window/EditDialog.tsx";
@@ -17,13 +18,23 @@ import {
 } from "./mergeIcons.tsx";
 import "./merge-collections.css";
 
-type Props = MergeTarget & { hostContainer: HostWindow };
+type Around = Pick<MergeTarget, "keyId" | "dimId" | "collections">;
+
+const MergeContext = createContext<Around | undefined>(undefined);
+
+/** Tells the view in it what the members of the collections belong to. */
+export function MergeCollectionState({ children, ...around }: Around & { children?: ReactNode }) {
+  return <MergeContext value={around}>{children}</MergeContext>;
+}
+
+type Props = Omit<MergeTarget, "keyId" | "dimId"> & { hostContainer: HostWindow };
 
 /** Makes one collection out of several. The page saves it. */
 export const MergeCollectionsView = observer(function MergeCollectionsView(props: Props) {
   const { hostContainer, ...target } = props;
   const texts = useEmbeddedTexts();
-  const [state] = useState(() => new MergeCollections(target));
+  const around = useAround(MergeContext, "MergeCollectionState");
+  const [state] = useState(() => new MergeCollections({ ...around, ...target }));
   const types = listTypes(texts, state.mergeType);
   const close = () => {
     hostContainer.onCalloutCancel();

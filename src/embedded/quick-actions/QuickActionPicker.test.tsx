@@ -4,6 +4,7 @@ import { render } from "vitest-browser-react";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { QuickActionPicker } from "./QuickActionPicker.tsx";
+import { QuickActionState } from "./QuickActionState.tsx";
 
 const texts = await loadEmbeddedTexts("english");
 const quickActions = [
@@ -34,20 +35,12 @@ test("by the keyboard alone: type, Enter, two values, Escape, Enter", async () =
   });
   const hostApi = { setMainPanelMasked: vi.fn() };
   const onClose = vi.fn();
-  const getPage = () => ({
-    dashboardSessionId: "7",
-    widgetId: 1,
-    availableWidgets: [],
-    widgetConfigs: [],
-  });
+  const app = { dashboardSessionId: "7", widgetId: 1 };
   const draw = (dialogClosed: boolean) => (
     <EmbeddedTextsProvider texts={texts}>
-      <QuickActionPicker
-        hostApi={hostApi}
-        getPage={getPage}
-        dialogClosed={dialogClosed}
-        onClose={onClose}
-      />
+      <QuickActionState app={app} dialogClosed={dialogClosed} onClose={onClose}>
+        <QuickActionPicker hostApi={hostApi} />
+      </QuickActionState>
     </EmbeddedTextsProvider>
   );
   const { rerender } = await render(draw(false));

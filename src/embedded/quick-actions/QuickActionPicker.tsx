@@ -1,31 +1,33 @@
 import { observer } from "mobx-react-lite";
-import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import {
+  type KeyboardEvent,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { format } from "../../shared/text/texts.ts";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { MultiSelect, Select } from "../controls/choices/Select.tsx";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
-import type { HostApi } from "../host/HostApi.ts";
+import { useAppState } from "../host/AppState.tsx";
+import type { HostApi, WidgetId } from "../host/HostApi.ts";
+import { getSid } from "../host/page.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
-import type { DispatchedAction, QuickActionPage } from "./QuickAction.ts";
+import type { QuickActionPage } from "./QuickAction.ts";
+import { useQuickActionState } from "./QuickActionState.tsx";
 import { QuickActions } from "./QuickActions.ts";
 import "./quick-action-picker.css";
 
-type Props = {
-  hostApi: HostApi;
-  /** Tells what is open at that moment. That of the first drawing stays. */
-  getPage: () => QuickActionPage;
-  /** It stays where it is, out of sight. */
-  dialogClosed: boolean;
-  /** The page is to draw it closed. */
-  onClose: () => void;
-  /** Each new one is run once, with the values that it names. */
-  dispatchedAction?: DispatchedAction | undefined;
-};
+type Props = { hostApi: HostApi };
 
 /** A small box over the dashboard for whoever would rather type than look for a menu. */
-export const QuickActionPicker = observer(function QuickActionPicker(props: Props) {
-  const { hostApi, getPage, dialogClosed, onClose, dispatchedAction } = props;
+export const QuickActionPicker = observer(function QuickActionPicker({ hostApi }: Props) {
   const texts = useEmbeddedTexts();
+  const { dispatchedAction } = useQuickActionState();
+  const { dialogClosed, onClose } = useClosing();
+  const getPage = usePage();
   const [actions] = useState(() => new QuickActions({ hostApi, getPage, onEnd: onClose }));
   const box = useRef<HTMLElement>(null);
   // It is there when somebody opens the picker and types on.
@@ -58,6 +60,49 @@ export const QuickActionPicker = observer(function QuickActionPicker(props: Prop
     </section>
   );
 });
+
+/** Once closed by its user, the picker waits until the page has drawn it closed as well. */
+function useClosing() {
+  const { dialogClosed = false, onClose } = useQuickActionState();
+  const [hasEnded, setEnded] = useState(false);
+  if (dialogClosed && hasEnded) setEnded(false);
+  const tell = useRef(onClose);
+  useLayoutEffect(() => {
+    tell.current = onClose;
+  });
+  const close = useCallback(() => {
+    setEnded(true);
+    tell.current?.();
+  }, []);
+  return { dialogClosed: dialogClosed || hasEnded, onClose: close };
+}
+
+/** Gives what tells at any time what is open in the page. */
+function usePage(): () => QuickActionPage {
+  const { app } = useQuickActionState();
+  const { selectedWidgetId } = useAppState().view;
+  const given = useRef({ app, selectedWidgetId });
+  useLayoutEffect(() => {
+    given.current = { app, selectedWidgetId };
+  });
+  return useCallback(() => describePage(given.current), []);
+}
+
+/** Also for a page that tells nothing of itself. */
+function describePage(given: {
+  readonly app: Partial<QuickActionPage> | undefined;
+  readonly selectedWidgetId: WidgetId | undefined;
+}): QuickActionPage {
+  const { app = {}, selectedWidgetId = -1 } = given;
+  return {
+    dashboardSessionId: app.dashboardSessionId ?? getSid() ?? "",
+    clientMode: app.clientMode,
+    widgetId: app.widgetId ?? selectedWidgetId,
+    selectedWidget: app.selectedWidget,
+    availableWidgets: app.availableWidgets ?? [],
+    widgetConfigs: app.widgetConfigs ?? [],
+  };
+}
 
 /**
  * The Enter that has chosen an action is not to choose a value as well while it is held, and a

@@ -136,8 +136,10 @@ export async function clearWorkspace({ hostApi }: Task): Promise<undefined> {
 }
 
 /** Waits until the page has done so. */
-export function focusWidget({ selectWidget }: HostApi, id: WidgetId): Promise<void> {
-  return new Promise((resolve) => (selectWidget ? selectWidget(id, resolve) : resolve()));
+export function focusWidget(hostApi: HostApi, id: WidgetId): Promise<void> {
+  return new Promise((resolve) =>
+    hostApi.selectWidget ? hostApi.selectWidget(id, resolve) : resolve(),
+  );
 }
 
 function showDashboard({ hostApi }: Task, answer: unknown): void {

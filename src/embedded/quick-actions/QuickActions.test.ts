@@ -146,6 +146,8 @@ test("what the page starts runs unasked, and the next action by hand is free of 
   const created = [...widgets.values()].find(({ title }) => title === "Comparative");
   expect(namesOf(created)).toContain("Plan");
   expect(hostApi.selectWidget).toHaveBeenLastCalledWith(created?.id, expect.anything());
+  // The page may have written it as a method.
+  expect(hostApi.selectWidget.mock.contexts.every((host) => host === hostApi)).toBe(true);
 
   await picker.choose("Add Measures");
   expect(posts()).toEqual([...own, "measures/list"]);

@@ -1,5 +1,6 @@
 import { SimpleListView } from "../controls/lists/SimpleListView.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import "../window/dialog-frame.css";
 import "./quick-expressions.css";
 
 type Props = {
@@ -13,7 +14,7 @@ type Props = {
 export function QuickExpressions({ data, fieldUpdater }: Props) {
   const texts = useEmbeddedTexts();
   return (
-    <section className="quick-expressions" aria-label={texts.ADD_QUICK_EXPRESSION}>
+    <section className="embedded-dialog quick-expressions" aria-label={texts.ADD_QUICK_EXPRESSION}>
       <header className="quick-expressions-header drag-delegate">
         {texts.ADD_QUICK_EXPRESSION}
       </header>

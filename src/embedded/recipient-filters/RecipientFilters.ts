@@ -4,7 +4,7 @@ import { type FilterItem, isSameFilter } from "../dynamic-filters/filterItems.ts
 import { makeFilterProxy } from "../dynamic-filters/makeFilterProxy.ts";
 import { openChildDialog } from "../host/dialogs.ts";
 import type { WidgetId } from "../host/HostApi.ts";
-import type { DialogHolder, HostWindow } from "../host/hostPage.ts";
+import type { HostWindow } from "../host/hostPage.ts";
 import { isInMode, mainPanel } from "../host/page.ts";
 import { addressOf, requestFields } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
@@ -136,9 +136,9 @@ export class RecipientFilters {
     });
   }
 
-  #openOver(configuration: Parameters<DialogHolder["addDialog"]>[0]): void {
+  #openOver(configuration: Parameters<typeof openChildDialog>[1]): void {
     const { hostContainer } = this.host;
-    openChildDialog(hostContainer, configuration, hostContainer.getEl(), null, "body");
+    openChildDialog(hostContainer, configuration, hostContainer.getEl?.(), null, "body");
   }
 
   #openBuilder(existingDynamicFilter: object): void {

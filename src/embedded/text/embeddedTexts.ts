@@ -1,12 +1,12 @@
 import { type Language, languageOf, loadTexts, type Texts } from "../../shared/text/texts.ts";
-import type { TextKey } from "./english.ts";
+import { english, type TextKey } from "./english.ts";
 import { untranslated } from "./untranslated.ts";
 
 /** Everything the embedded views say, in one language: their own texts and the shared ones. */
 export type EmbeddedTexts = Texts & Readonly<Record<TextKey | keyof typeof untranslated, string>>;
 
 const loaders: Readonly<Record<Language, () => Promise<Record<TextKey, string>>>> = {
-  english: async () => (await import("./english.ts")).english,
+  english: async () => english,
   german: async () => (await import("./german.ts")).german,
   spanish: async () => (await import("./spanish.ts")).spanish,
   portuguese: async () => (await import("./portuguese.ts")).portuguese,

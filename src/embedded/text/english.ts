@@ -5,6 +5,7 @@ export const english = {
   FILE_SIZE_TOO_LARGE: "Uploaded file is too large",
   IDS_BTN_EXPORT_X: "Export",
   TRY_AGAIN: "Try Again",
+  NOT_OFFERED: "Your server doesn't offer this.",
 
   // Grid
   IDS_BTN_DEFAULT_D: "Default",

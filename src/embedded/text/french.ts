@@ -7,6 +7,7 @@ export const french: Record<TextKey, string> = {
   FILE_SIZE_TOO_LARGE: "Le fichier importé est trop volumineux",
   IDS_BTN_EXPORT_X: "Exporter",
   TRY_AGAIN: "Réessayer",
+  NOT_OFFERED: "Votre serveur ne propose pas cette fonction.",
 
   // Grid
   IDS_BTN_DEFAULT_D: "Par défaut",

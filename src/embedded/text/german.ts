@@ -7,6 +7,7 @@ export const german: Record<TextKey, string> = {
   FILE_SIZE_TOO_LARGE: "Die hochgeladene Datei ist zu groß",
   IDS_BTN_EXPORT_X: "Exportieren",
   TRY_AGAIN: "Erneut versuchen",
+  NOT_OFFERED: "Ihr Server bietet das nicht an.",
 
   // Grid
   IDS_BTN_DEFAULT_D: "Standard",

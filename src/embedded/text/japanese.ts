@@ -7,6 +7,7 @@ export const japanese: Record<TextKey, string> = {
   FILE_SIZE_TOO_LARGE: "アップロードしたファイルが大きすぎます",
   IDS_BTN_EXPORT_X: "エクスポート",
   TRY_AGAIN: "再試行",
+  NOT_OFFERED: "お使いのサーバーはこの機能に対応していません。",
 
   // Grid
   IDS_BTN_DEFAULT_D: "既定",

@@ -1,3 +1,4 @@
+import { withoutNulls } from "../../shared/core/json.ts";
 import { type EmbeddedTexts, loadEmbeddedTexts } from "./embeddedTexts.ts";
 
 declare global {
@@ -20,11 +21,30 @@ export function readPageLanguage(): string {
   return LANGUAGES[language] ?? "english";
 }
 
+let loading: Promise<EmbeddedTexts> | undefined;
+
 /** The page's texts in its own words, and in ours where it has none. */
-export async function loadPageTexts(): Promise<EmbeddedTexts> {
-  const texts = await loadEmbeddedTexts(readPageLanguage());
-  globalThis.RESOURCES = { ...texts, ...globalThis.RESOURCES };
-  return globalThis.RESOURCES as EmbeddedTexts;
+export function loadPageTexts(): Promise<EmbeddedTexts> {
+  loading ??= fillGaps();
+  return loading;
+}
+
+async function fillGaps(): Promise<EmbeddedTexts> {
+  const inEnglish = () => loadEmbeddedTexts("english");
+  // A page without a line is better off in English than without a word.
+  const texts = await loadEmbeddedTexts(readPageLanguage()).catch(inEnglish);
+  const filled = { ...texts, ...withoutNulls(globalThis.RESOURCES ?? askForTexts(texts)) };
+  globalThis.RESOURCES = filled;
+  return filled;
+}
+
+/** Pages without the table may have a service that knows the texts one by one. */
+function askForTexts(texts: object): Readonly<Record<string, string | null>> {
+  const service = globalThis.orvane?.util?.Locale;
+  if (!service?.getResource) return {};
+  return Object.fromEntries(
+    Object.keys(texts).map((key) => [key, service.getResource?.(key) || null]),
+  );
 }
 
 /** For code that no view stands around. A text that nobody has is empty. */

@@ -7,6 +7,7 @@ export const portuguese: Record<TextKey, string> = {
   FILE_SIZE_TOO_LARGE: "O arquivo enviado é grande demais",
   IDS_BTN_EXPORT_X: "Exportar",
   TRY_AGAIN: "Tentar novamente",
+  NOT_OFFERED: "O seu servidor não oferece isto.",
 
   // Grid
   IDS_BTN_DEFAULT_D: "Padrão",

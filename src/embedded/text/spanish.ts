@@ -7,6 +7,7 @@ export const spanish: Record<TextKey, string> = {
   FILE_SIZE_TOO_LARGE: "El archivo cargado es demasiado grande",
   IDS_BTN_EXPORT_X: "Exportar",
   TRY_AGAIN: "Intentar de nuevo",
+  NOT_OFFERED: "Su servidor no ofrece esto.",
 
   // Grid
   IDS_BTN_DEFAULT_D: "Predeterminado",

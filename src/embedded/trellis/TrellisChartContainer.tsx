@@ -1,16 +1,9 @@
-import {
-  memo,
-  useCallback,
-  useDeferredValue,
-  useMemo,
-  useRef,
-  useState,
-  useSyncExternalStore,
-} from "react";
+import { memo, useDeferredValue, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { isObject, toObject } from "../../shared/core/json.ts";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { useAppState } from "../host/AppState.tsx";
 import type { WidgetRecord } from "../host/hostPage.ts";
+import { hearApplied } from "../host/widgets.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { readTrellis } from "./readTrellis.ts";
 import { TrellisChartCell } from "./TrellisChartCell.tsx";
@@ -32,16 +25,14 @@ type Props = {
 export function TrellisChartContainer({ widgetRecord, ...others }: Props) {
   const texts = useEmbeddedTexts();
   const { dashboardRecord } = useAppState();
-  const listen = useCallback(
-    (onChange: () => void) => widgetRecord.onApply(onChange),
+  const [answers, setAnswers] = useState(0);
+  useLayoutEffect(
+    () => hearApplied(widgetRecord, () => setAnswers((count) => count + 1)),
     [widgetRecord],
   );
   // Many charts change at once, which the page around them need not wait for.
-  const trellisChart = useDeferredValue(
-    useSyncExternalStore(listen, () => widgetRecord.get("trellisChart")),
-  );
-  const properties = useDeferredValue(
-    useSyncExternalStore(listen, () => widgetRecord.getProperties()),
+  const { trellisChart, properties } = useDeferredValue(
+    useMemo(() => readRecord(widgetRecord, answers), [widgetRecord, answers]),
   );
   if (!isObject(trellisChart)) return <p>{texts.TRELLIS_DATA_MISSING}</p>;
   const id = String(widgetRecord.get("id"));
@@ -57,6 +48,14 @@ export function TrellisChartContainer({ widgetRecord, ...others }: Props) {
       {...others}
     />
   );
+}
+
+/** As they are after that many answers. */
+function readRecord(record: WidgetRecord, _answers: number) {
+  return {
+    trellisChart: record.get("trellisChart"),
+    properties: record.getProperties?.() ?? record.get("properties"),
+  };
 }
 
 type TrellisProps = Props & {

@@ -61,6 +61,26 @@ test.each([
   expect(busy).toEqual([true, false]);
 });
 
+test.each([
+  { action: "userColumnResized" },
+  { action: "resetUserColumnSize" },
+  { action: "collapserow", pathsToUpdateTrackingOn: [[]] },
+  { action: "expandrow", pathsToUpdateTrackingOn: [[]] },
+])("a server may answer anything to what it only keeps: $action", async (request) => {
+  const queue = makeQueue();
+  const answers = [new Response("true"), new Response("")];
+  for (const [index, given] of answers.entries()) {
+    const settled = queue.addRequestToQueue(request);
+    sent[index]?.answer(given);
+    await settled;
+  }
+  expect(messages).toEqual([]);
+  const refused = queue.addRequestToQueue(request);
+  sent[2]?.answer(new Response("true", { status: 500 }));
+  await refused;
+  expect(messages).toEqual(["Unexpected"]);
+});
+
 test("what still waits when another dashboard opens is not sent to that one", async () => {
   const queue = makeQueue();
   const first = queue.addRequestToQueue({ action: "first" });

@@ -61,16 +61,26 @@ async function send(address: string, request: HandlerRequest): Promise<JsonObjec
       method: "POST",
       headers: { "Content-type": "application/x-www-form-urlencoded" },
       body: encodeForm({ ...request, SID: getSid() }),
+      credentials: "include",
       signal: AbortSignal.timeout(TIMEOUT_MS),
     });
     const data = readAnswer(await response.text());
-    if (response.status === 200 && isObject(data)) return data;
+    if (response.status === 200) {
+      if (isObject(data)) return data;
+      if (isNote(request)) return {};
+    }
     if (redirectToLoginOnAuthError({ response: { status: response.status } })) return undefined;
     tell(isObject(data) && typeof data.errorMessage === "string" ? data.errorMessage : undefined);
   } catch {
     tell(getResourceText("SERVER_UNABLE_TO_RESPOND"));
   }
   return undefined;
+}
+
+/** How the grid stands on the user's screen. The server only keeps it, and may answer anything. */
+function isNote({ action, pathsToUpdateTrackingOn }: HandlerRequest): boolean {
+  const isWidth = action === "userColumnResized" || action === "resetUserColumnSize";
+  return isWidth || pathsToUpdateTrackingOn !== undefined;
 }
 
 function tell(message = getResourceText("UNEXPECTED_UNKNOWN_ERROR")): void {

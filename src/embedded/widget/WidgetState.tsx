@@ -1,8 +1,9 @@
-import { createContext, type ReactNode, useContext, useMemo, useState } from "react";
+import { createContext, type ReactNode, useMemo, useState } from "react";
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import { useAppState } from "../host/AppState.tsx";
 import type { WidgetId } from "../host/HostApi.ts";
 import type { WidgetRecord } from "../host/hostPage.ts";
+import { useAround } from "../host/useAround.ts";
 import { idOf, updateWidgetContext } from "../host/widgets.ts";
 import { type HandlerRequest, WidgetRequestQueue } from "./WidgetRequestQueue.ts";
 
@@ -23,13 +24,9 @@ interface WidgetApi {
 const WidgetContext = createContext<WidgetContextValue | undefined>(undefined);
 
 /** The widget around a view. */
-export function useWidget(): WidgetContextValue {
-  const widget = useContext(WidgetContext);
-  if (!widget) throw new Error("This view needs a WidgetState around it.");
-  return widget;
-}
+export const useWidget = () => useAround(WidgetContext, "WidgetState");
 
-type Props = { widgetRecord: WidgetRecord; children: ReactNode };
+type Props = { widgetRecord: WidgetRecord; children?: ReactNode };
 
 /** Stands around the views of one widget, and asks the server on their behalf. */
 export function WidgetState({ widgetRecord, children }: Props) {

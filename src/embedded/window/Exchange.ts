@@ -1,4 +1,5 @@
 import { makeAutoObservable } from "mobx";
+import { toObject } from "../../shared/core/json.ts";
 import { settleFailure } from "../host/failures.ts";
 
 type Work = () => Promise<unknown>;
@@ -13,6 +14,7 @@ export class Exchange {
   /** Why the last attempt has failed, for the user. */
   message: string | undefined = undefined;
   readonly #read: Read | undefined;
+  #isFinal = false;
   #reading = new AbortController();
   #underWay: Promise<unknown> = Promise.resolve();
   #lastTurn: Promise<unknown> = Promise.resolve();
@@ -26,7 +28,7 @@ export class Exchange {
 
   /** The reading has failed, and can be tried again. */
   get canRetry(): boolean {
-    return !this.isReady && !this.isLoading && this.message !== undefined;
+    return !this.isReady && !this.isLoading && this.message !== undefined && !this.#isFinal;
   }
 
   async load(): Promise<void> {
@@ -78,6 +80,7 @@ export class Exchange {
     } catch (failure) {
       if (signal?.aborted) return false;
       this.message = settleFailure(failure);
+      this.#isFinal = toObject(failure).isFinal === true;
       return false;
     } finally {
       if (!signal?.aborted) this.isLoading = false;

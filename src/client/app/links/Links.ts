@@ -85,8 +85,13 @@ export class Links {
     const app = session.isLoggedIn ? this.#getApp() : undefined;
     // It is opened after the sign-in, or as soon as the rest of the client has loaded.
     if (!app) device.page.replace({ page: 0 }, `#${route}`);
-    this.#applyLocation(location);
-    app?.routes.go(route);
+    const go = () => {
+      this.#applyLocation(location);
+      app?.routes.go(route);
+    };
+    // Who stays with unfinished work keeps the places, too.
+    if (app) app.pages.leave(go);
+    else go();
     // Whoever works offline has to sign in first.
     if (!session.isLoggedIn && viewport.active === "home") viewport.show("login");
   }

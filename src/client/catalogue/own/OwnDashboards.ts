@@ -12,6 +12,8 @@ export class OwnDashboards {
   readonly events = new Events<{ loaded: [] }>();
   entries: readonly Entry[] = [];
   status: "loading" | "ready" | "failed" = "loading";
+  /** Why there are none, for the user. */
+  failure = "";
   /** The server knows more than is shown here. */
   isOutdated = false;
 
@@ -48,6 +50,8 @@ export class OwnDashboards {
     this.entries = answer.ok ? readEntries(answer.data?.dashboards, this.#app) : [];
     this.status = answer.ok ? "ready" : "failed";
     this.isOutdated = !answer.ok;
+    // Of a session that went with the line, nothing else is said.
+    this.failure = answer.ok ? "" : answer.message || this.#app.texts.LOST_CONNECTION;
     if (answer.ok) this.events.fireEvent("loaded");
   }
 

@@ -55,9 +55,15 @@ export const OfflineFolder = observer(function OfflineFolder({ app, saving, fiel
 /** Folders stand side by side, and dashboards only in them. */
 export const OfflineButtons = observer(function OfflineButtons({ saving }: Props) {
   const texts = useTexts();
-  if (!saving.place?.folder) {
+  const { place } = saving;
+  if (!place?.folder) {
+    const isFirst = place?.entries.length === 0 && !place.isLoading && !place.isUnreadable;
     return (
-      <Button data-item-id="newDbFolderBtn" onPress={saving.askForFolder}>
+      <Button
+        kind={isFirst ? "primary" : "quiet"}
+        data-item-id="newDbFolderBtn"
+        onPress={saving.askForFolder}
+      >
         {texts.IDS_BTN_NEW_FOLDER_N}
       </Button>
     );

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import type { App } from "../../app/App.ts";
+import { canSaveLayout } from "../../dashboard/editor/canSaveLayout.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import { startFilled } from "../catalogue-fixture.ts";
 
@@ -85,6 +86,19 @@ test("what is saved is open from then on, and goes on under its old handle", asy
   for (const operation of ["dashboard/update", "kman/general"]) {
     expect(server.requestsFor(operation).at(-1)?.fields).toMatchObject({ id: ID, sid });
   }
+});
+
+test("who saves a dashboard as his or her own can edit it from then on", async () => {
+  const { app, dashboard, saving } = await startSaving();
+  expect(canSaveLayout(app, dashboard)).toBe(false);
+  await saving.list("/Private/");
+  saving.setText("My Quarter");
+  await saving.save();
+  expect(canSaveLayout(app, dashboard)).toBe(true);
+  app.routes.run();
+  await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
+  const { current } = app.dashboards;
+  expect(current && canSaveLayout(app, current)).toBe(true);
 });
 
 test("what is done to the layout of a copy leaves the original alone", async () => {
@@ -345,7 +359,6 @@ test("who saves on the device is told where", async () => {
   const { app, saving } = await startSaving();
   saving.toggleTabs("offline");
   await saving.place?.addFolder("R&D");
-  await saving.place?.open(saving.place.entries[0]?.path);
   await saving.saveOffline();
   expect(saving.panel.isOpen).toBe(false);
   expect(app.messages.toastOnShow?.message).toBe("Saved in R&amp;D");

@@ -212,7 +212,9 @@ export class SaveAs implements PanelPage {
     const { errorMessage, id, isFavorite, name, path } = answer;
     if (errorMessage) return void messages.alert("", errorMessage);
     this.#end(describePath(parentOf(path ?? this.folder?.path ?? "/")));
-    this.#dashboard.takeSaved({ id, name, path });
+    // What the folder is decides who may edit it.
+    const { categoryId, type } = this.folder ?? {};
+    this.#dashboard.takeSaved({ id, name, path, categoryId, type });
     // The star tells of the new dashboard from now on.
     if (id && catalogue.own.isFavorite(id) !== isFavorite) void catalogue.own.load();
   }

@@ -7,6 +7,8 @@ import { chartKinds } from "./chartKinds.ts";
 import { prepareChart } from "./prepareChart.ts";
 
 const CHARTS = 1500;
+/** Labels at the ends of columns may take more of an axis than these. */
+const MOST_EMPTY = 4;
 const SEED = 20_260_131;
 
 /** The same numbers from 0 to 1 in each run. */
@@ -28,7 +30,8 @@ function between(from: number, to: number): number {
   return from + random() * (to - from);
 }
 
-function randomValues(): number[] {
+/** On many charts all members fit; on others only some do. */
+function randomValues(count: number): number[] {
   const size = 10 ** between(-9, 14);
   const [low, high] = oneOf<readonly [number, number]>(
     [0, 1],
@@ -42,8 +45,10 @@ function randomValues(): number[] {
     Math.round,
     (value: number) => Number(value.toPrecision(3)),
   );
-  return Array.from({ length: Math.ceil(between(0, 9)) }, () =>
-    random() < 0.1 ? 0 : round(size * between(low, high)),
+  // A few members may be far larger than all others, whether they are in sight or not.
+  const most = oneOf(1, 1, 1e-3);
+  return Array.from({ length: count }, () =>
+    random() < 0.1 ? 0 : round(size * between(low, high) * (random() < 0.1 ? 1 : most)),
   );
 }
 
@@ -59,11 +64,13 @@ function randomAxis(values: readonly number[]): ValueAxisOptions {
 }
 
 function randomChart(): WidgetChart {
-  const data = Array.from({ length: oneOf(1, 2) }, randomValues);
+  const members = Math.ceil(between(0, oneOf(9, 40)));
+  const data = Array.from({ length: oneOf(1, 2) }, () => randomValues(members));
+  const nameLength = between(1, 15);
   const dataLabels = { enabled: random() < 0.3 };
   return {
     chart: { inverted: random() < 0.2 },
-    xAxis: [{ categories: ["A", "B", "C", "D", "E", "F", "G", "H", "I"] }],
+    xAxis: [{ categories: Array.from({ length: members }, (_, at) => `${at}`.padEnd(nameLength)) }],
     yAxis: data.map(randomAxis),
     series: data.map((values, yAxis) => ({
       type: oneOf("column", "line", "area"),
@@ -105,6 +112,20 @@ function lostValues({ layout: { series, values, main } }: Plot): number[] {
           (y > max + slack && options.autoMax !== false),
       );
   });
+}
+
+/** Axes many times as long as what shows along them, as if members out of sight counted. */
+function emptyAxes({ layout: { series, values, main } }: Plot) {
+  const { window } = main;
+  if (!window || values.length > 1) return [];
+  return values
+    .filter((axis) => {
+      const inSight = series.flatMap(({ ys }) => ys.slice(window.min, window.max + 1));
+      const isChosen = isFixed(axis) || axis.options.autoTickInterval === false;
+      const reach = Math.max(0, ...inSight) - Math.min(0, ...inSight);
+      return !isChosen && axis.positions.length > 1 && axis.max - axis.min > reach * MOST_EMPTY;
+    })
+    .map(({ positions }) => positions);
 }
 
 function isRound(step: number): boolean {
@@ -161,6 +182,7 @@ test("charts of whatever values keep all of them, with round ticks and one zero 
     const axes = plot.layout.values.filter(({ visible }) => visible);
     const found = {
       lost: lostValues(plot),
+      empty: emptyAxes(plot),
       uneven: axes.filter((axis) => !hasRoundTicks(axis)).map(({ positions }) => positions),
       alike: axes
         .filter(({ texts }) => new Set(texts).size < texts.length)
@@ -168,7 +190,14 @@ test("charts of whatever values keep all of them, with round ticks and one zero 
       isZeroShared: isZeroShared(plot),
       isDrawn: !/NaN|Infinity/.test(JSON.stringify(plot.shapes)),
     };
-    const isFine = { lost: [], uneven: [], alike: [], isZeroShared: true, isDrawn: true };
+    const isFine = {
+      lost: [],
+      empty: [],
+      uneven: [],
+      alike: [],
+      isZeroShared: true,
+      isDrawn: true,
+    };
     if (JSON.stringify(found) !== JSON.stringify(isFine))
       faults.push({ found, yAxis: chart.yAxis, series: chart.series });
   }

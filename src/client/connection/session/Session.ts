@@ -46,7 +46,7 @@ export class Session {
   readonly events = new Events<{
     /** Somebody signed in who was signed out before. */
     login: [LoginResponse];
-    /** A lost session goes on, or was replaced by a new one. */
+    /** After a lost session or line all goes on, maybe with a new session. */
     renewed: [LoginResponse];
     userlogout: [{ isFromUser: boolean }];
   }>();
@@ -138,9 +138,9 @@ export class Session {
     this.events.fireEvent("userlogout", { isFromUser: true });
   }
 
-  /** The session that was believed lost is still known to the server. */
+  /** The server answers again, and still knows the session. */
   resume(): void {
-    if (this.isLoggedIn || !this.response) return;
+    if (!this.response) return;
     this.isLoggedIn = true;
     this.events.fireEvent("renewed", this.response);
   }

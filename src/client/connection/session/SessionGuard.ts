@@ -8,11 +8,13 @@ import type { UserStore } from "../User.ts";
 import type { Viewport } from "../Viewport.ts";
 import type { BiometricGate } from "./BiometricGate.ts";
 import type { CredentialStore, Credentials } from "./Credentials.ts";
-import { KEEP_ALIVE_INTERVAL_MS, KeepAlive } from "./KeepAlive.ts";
+import { KEEP_ALIVE_INTERVAL_MS, KeepAlive, type Pulse } from "./KeepAlive.ts";
 import type { Session, SignIn } from "./Session.ts";
 
 /** Some browsers open a window within a second of a tap, and then no more. */
 const TAP_MEMORY_MS = 700;
+/** Without a line, the server is asked this often whether it is back. */
+const RETRY_INTERVAL_MS = 5000;
 
 interface GuardParts {
   readonly biometrics: BiometricGate;
@@ -39,6 +41,8 @@ export class SessionGuard {
   /** Renewals since the server last knew the session. */
   #renewals = 0;
   #isBoxOpen = false;
+  /** The server gave no answer when it was asked last. */
+  #isSilent = false;
   /** Opened within a tap, for a sign-in that may follow. */
   #window: SignInWindow | undefined;
   /** Tried once more, a password that was refused could lock the user's account. */
@@ -49,7 +53,9 @@ export class SessionGuard {
     const { connection, device, session, viewport } = parts;
     this.#keepAlive = new KeepAlive(connection);
     connection.onSessionLost = (lost) => this.#onSessionLost(lost);
+    connection.onSilence = () => void this.#onSilence();
     session.events.on("login", () => {
+      this.#isSilent = false;
       this.#refusedPassword = undefined;
       this.#closeBox();
       void this.check();
@@ -65,26 +71,42 @@ export class SessionGuard {
 
   /** Checks the session now and then until the signal ends it. */
   start(signal?: AbortSignal): void {
-    const timer = setInterval(() => void this.check(), KEEP_ALIVE_INTERVAL_MS);
-    signal?.addEventListener("abort", () => clearInterval(timer), { once: true });
+    const timers = [
+      setInterval(() => void this.check(), KEEP_ALIVE_INTERVAL_MS),
+      setInterval(() => void this.#tryAgain(), RETRY_INTERVAL_MS),
+    ];
+    signal?.addEventListener("abort", () => timers.forEach(clearInterval), { once: true });
   }
 
+  /** Looks after the session, or after the one that was lost and that the user may come back to. */
   async check(): Promise<void> {
-    if (!this.#isSuspended && this.#parts.session.isLoggedIn) await this.#feelPulse();
+    const { session, viewport } = this.#parts;
+    const isAwaited = session.visit !== undefined && viewport.active === "home";
+    if (this.#isSuspended || !(session.isLoggedIn || isAwaited)) return;
+    if (this.#renewal !== undefined) return this.#renewal;
+    const pulse = await this.#feelPulse();
+    // Who works offline is neither asked nor signed in by this.
+    if (viewport.isOfflineMode && !session.isLoggedIn) return;
+    if (pulse === "unknown") await this.#renew();
+    if (pulse === "silent") void this.#askHowToGoOn();
   }
 
   /** Goes on with the old session if the server still knows it, else signs in again. */
   async reconnect(): Promise<void> {
-    if (!(await this.#parts.biometrics.pass())) return this.#parts.viewport.show("login");
+    const { biometrics, mask, server, session, texts, viewport } = this.#parts;
     this.#renewals = 0;
-    const release = this.#parts.mask.show(this.#parts.texts.LOADING);
+    const release = mask.show(texts.LOADING);
     const closeUnused = this.#openInTime();
     try {
-      await this.#feelPulse();
+      // Who started without a line is yet to hear what the data set asks for.
+      if (server.hasFailed) await server.tryAgain();
+      if (!(await biometrics.pass())) return viewport.show("login");
+      if ((await this.#feelPulse()) === "unknown") await this.#renew();
     } finally {
       closeUnused();
       release();
     }
+    if (!session.isLoggedIn) void this.#ask();
   }
 
   /** Signs in again in the way that worked last for this server and data set. */
@@ -144,26 +166,39 @@ export class SessionGuard {
   async #onResume(): Promise<void> {
     this.#isSuspended = false;
     this.#renewals = 0;
-    const { biometrics, connection, viewport } = this.#parts;
-    await biometrics.checkAgain();
-    if (viewport.active === "home" && connection.instanceId !== "") await this.#feelPulse();
+    await this.#parts.biometrics.checkAgain();
+    await this.check();
   }
 
-  async #feelPulse(): Promise<void> {
-    if (this.#renewal !== undefined) return this.#renewal;
+  /** A single question may have taken too long. Only when nothing else is answered, the line is gone. */
+  async #onSilence(): Promise<void> {
+    if (!this.#parts.session.isLoggedIn) return;
+    if ((await this.#keepAlive.checkHeartbeat()) === "silent") this.#isSilent = true;
+  }
+
+  async #tryAgain(): Promise<void> {
+    if (this.#isSilent && !this.#parts.viewport.isOfflineMode) await this.check();
+  }
+
+  /** Goes on if the session lives. Gives nothing if meanwhile it is nobody's any more. */
+  async #feelPulse(): Promise<Pulse | undefined> {
     const { connection, session, viewport } = this.#parts;
     const { instanceId } = connection;
     const wasLoggedIn = session.isLoggedIn;
     const pulse = await this.#keepAlive.checkHeartbeat();
-    if (instanceId !== connection.instanceId || this.#isSuspended) return;
+    if (instanceId !== connection.instanceId || this.#isSuspended) return undefined;
     // The connection was given up meanwhile, or the user has turned to the sign-in page: what the
     // server said before brings nobody back.
-    if ((wasLoggedIn && !session.isLoggedIn) || viewport.active === "login") return;
-    if (pulse === "unknown") return this.#renew();
-    if (pulse === "silent") return void this.#askHowToGoOn();
+    if ((wasLoggedIn && !session.isLoggedIn) || viewport.active === "login") {
+      return undefined;
+    }
+    const wasSilent = this.#isSilent;
+    this.#isSilent = pulse === "silent";
+    if (pulse !== "alive") return pulse;
     this.#renewals = 0;
-    session.resume();
+    if (wasSilent || !session.isLoggedIn) session.resume();
     this.#closeBox();
+    return pulse;
   }
 
   #closeBox(): void {
@@ -196,6 +231,8 @@ export class SessionGuard {
     this.#owesNotice = false;
     // A page that comes only now may ask something first. The notice must not take its place.
     const isAsked = messages.box !== undefined && messages.box !== box;
+    // That says nothing of the session.
+    if (!signIn.ok && signIn.failure?.reason === "network") this.#renewals = 0;
     if (!signIn.ok) {
       void this.#askHowToGoOn();
     } else if (owesNotice && !isAsked) {
@@ -203,21 +240,37 @@ export class SessionGuard {
     }
   }
 
-  /** Nobody waits for the answer: what lost the connection is over, and a new try is its own. */
+  async #canReconnect(): Promise<boolean> {
+    const { server, store } = this.#parts;
+    const isFederated = server.entry.lastLoginType === "federated";
+    if (isFederated) return store.user.userCredentialsStored;
+    return (await this.#storedCredentials()) !== undefined;
+  }
+
+  /** Who works offline knows that there is no connection. */
   async #askHowToGoOn(): Promise<void> {
-    const { messages, session, store, texts, viewport } = this.#parts;
-    if (viewport.active === "login" || viewport.isOfflineMode || this.#isBoxOpen) return;
+    if (!this.#parts.viewport.isOfflineMode) await this.#ask();
+  }
+
+  /** Nobody waits for the answer: what lost the connection is over, and a new try is its own. */
+  async #ask(): Promise<void> {
+    const { messages, session, texts, viewport } = this.#parts;
+    if (viewport.active === "login" || this.#isBoxOpen) return;
     // Who was signed out before may still be on the way back.
     if (session.isLoggedIn) session.logout({ isFromUser: false });
-    const leading = { className: "applyBtn" };
-    const canReconnect = store.user.userCredentialsStored;
-    const reconnect = { id: "reconnect", text: texts.RECONNECT, ...leading };
-    this.#isBoxOpen = true;
-    const buttons = [
-      ...(canReconnect ? [reconnect] : []),
-      { id: "login", text: texts.LOGIN, ...(!canReconnect && leading) },
+    const canReconnect = await this.#canReconnect();
+    if (session.isLoggedIn || this.#isBoxOpen) return;
+    const choices = [
+      ...(canReconnect ? [{ id: "reconnect", text: texts.RECONNECT }] : []),
+      { id: "login", text: texts.LOGIN },
       { id: "offline", text: texts.SWITCH_TO_OFFLINE },
     ];
+    // Without a line, only the last one works.
+    const leading = choices.at(this.#isSilent ? -1 : 0);
+    const buttons = choices.map((choice) =>
+      choice === leading ? { ...choice, className: "applyBtn" } : choice,
+    );
+    this.#isBoxOpen = true;
     const answer = await messages.ask(
       texts.LOST_CONNECTION,
       texts.LOST_CONNECTION_INSTRUCTION,

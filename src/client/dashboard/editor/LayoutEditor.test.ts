@@ -216,6 +216,35 @@ test("a widget is offered to one slot only; another layout starts with empty slo
   expect(offered(4)).toEqual([1, 2, 3, 4, 5]);
 });
 
+test("as long as nobody knows whether a layout was saved, back waits", async () => {
+  const { app, device, editor, fill, saved, server } = await start();
+  editor().edit();
+  await fill(1, [2]);
+  server.delay("dashboard/saveMobileLayout", 40);
+  const saving = editor().save();
+  device.page.back();
+  await settle();
+  expect([editor().state, app.messages.box]).toEqual(["layout", undefined]);
+  await saving;
+  await settle();
+  expect([editor().state, saved().length]).toEqual(["view", 1]);
+});
+
+test.each(TIMES)(
+  "who only looks at the preview is asked nothing; widgets %s",
+  async (_, isLazy) => {
+    const { app, editor, shown } = await start(isLazy);
+    const before = shown();
+    editor().edit();
+    editor().preview();
+    await settle();
+    expect([editor().state, shown()]).toEqual(["preview", before]);
+    editor().resume();
+    await editor().cancel();
+    expect([editor().state, app.messages.box]).toEqual(["view", undefined]);
+  },
+);
+
 test("back goes one step of the editor back, and asks before it gives up changes", async () => {
   const { app, device, drafted, editor, fill, shown } = await start();
   const back = async (answer?: string) => {

@@ -29,6 +29,7 @@ export class LayoutEditor {
   /** The dashboard before it was edited. */
   #opened: DashboardDescription;
   #isLeft = false;
+  #isSaving = false;
   /** What the page shows: the dashboard, the slots of the draft, or how the draft would look. */
   state: "view" | "layout" | "preview" = "view";
   draft: LayoutDraft;
@@ -78,6 +79,8 @@ export class LayoutEditor {
   /** What back does before it leaves the dashboard. */
   get wayBack(): (() => void) | undefined {
     if (this.state === "view" || this.#isLeft) return undefined;
+    // Nobody can tell yet whether the server has kept the draft: the user learns that first.
+    if (this.#isSaving) return () => undefined;
     if (this.wizard) return this.leaveWizard;
     return this.state === "preview" ? this.resume : this.cancel;
   }
@@ -135,9 +138,9 @@ export class LayoutEditor {
   }
 
   preview(): void {
-    const { layout, text } = this.draft;
+    const { isChanged, layout, text } = this.draft;
     const { description, describe, isCopy } = this.#dashboard;
-    if (!this.#isLazy) {
+    if (!this.#isLazy || !isChanged) {
       this.state = "preview";
       describe({ ...description, layout });
       return;
@@ -159,6 +162,7 @@ export class LayoutEditor {
     const { dashboards, messages, pages, routes, texts } = this.#app;
     const { description, isCopy } = this.#dashboard;
     const { layout, text } = this.draft;
+    this.#isSaving = true;
     const answer = await dashboards.ask<SaveAnswer>(
       {
         resource: "dashboard",
@@ -169,6 +173,7 @@ export class LayoutEditor {
       },
       { signal: this.#dashboard.closed },
     );
+    this.#isSaving = false;
     if (!answer.ok && answer.reason !== "server") return this.#app.connection.showFailure(answer);
     if (!answer.ok || answer.data?.errorMessage || answer.data?.success === false) {
       return void messages.alert("", texts.DASHBOARD_SAVED_FAILURE);
@@ -193,18 +198,16 @@ export class LayoutEditor {
     else this.#end(this.#opened);
   }
 
-  /** The user is on the way to another page. False if he or she rather stays with the draft. */
-  async giveUp(): Promise<boolean> {
-    if (!(await this.#app.messages.askToDiscard())) return false;
+  /** The user is on the way to another page, and gives the draft up. */
+  giveUp(): void {
     if (!this.#isPreviewPage) {
       this.#end(this.#opened);
-      return true;
+      return;
     }
     this.#release();
     const { routes } = this.#app;
     routes.rename(`dashboards/${this.#dashboard.description.id}`);
     routes.replaceState({});
-    return true;
   }
 
   get #isLazy(): boolean {

@@ -113,7 +113,6 @@ test("a set is deleted only if the user is sure", async () => {
 });
 
 test.each<[string, (panel: FilterPanel) => unknown, string[], boolean]>([
-  ["Apply", ({ panel }) => panel.apply(), ["north"], true],
   ["a tap beside", ({ panel }) => panel.dismiss(), ["north"], true],
   ["another tab", ({ showTab }) => showTab("available"), ["north"], true],
   ["another set", ({ saved }) => saved.choose({ name: "other" }), ["north"], true],
@@ -131,6 +130,22 @@ test.each<[string, (panel: FilterPanel) => unknown, string[], boolean]>([
   // The next way out is free.
   await filters.panel.dismiss();
   expect(filters.panel.isOpen).toBe(false);
+});
+
+test("Apply means the set as well as the name that it is just getting", async () => {
+  const { names, open, openPanel, requests } = await start();
+  const current = await open();
+  const { panel, saved: marked, showTab } = openPanel();
+  showTab("saved");
+  if (marked.list[0]) marked.choose(marked.list[0]);
+  marked.edit("north");
+  await panel.apply();
+  expect([names(), panel.isOpen, current.filterSummary]).toEqual([
+    ["north"],
+    false,
+    "Region: Benelux",
+  ]);
+  expect(requests("load")).toMatchObject([{ filterSetName: "north" }]);
 });
 
 test("the members of a set are still known after a server with codes of its own has named them", async () => {

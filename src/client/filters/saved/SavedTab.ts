@@ -66,11 +66,21 @@ export class SavedTab {
 
   /** Whichever way the user leaves the name, what he or she has typed counts. */
   async rename(): Promise<void> {
-    const { chosen, newName } = this;
-    if (newName === undefined) return;
+    if (this.newName === undefined) return;
+    const renaming = this.settleName();
     this.leave();
-    if (!chosen || newName.trim() === "" || newName === chosen.name) return;
-    await this.#app.filters.saved.rename(chosen, newName);
+    await renaming;
+  }
+
+  /** The same with the set still chosen afterwards. False if it can't have the name. */
+  async settleName(): Promise<boolean> {
+    const { chosen, newName = "" } = this;
+    const { saved } = this.#app.filters;
+    this.newName = undefined;
+    if (!chosen || newName.trim() === "" || newName === chosen.name) return true;
+    const isDone = await saved.rename(chosen, newName);
+    if (isDone && this.chosen === chosen) this.chosen = saved.find(newName);
+    return isDone;
   }
 
   async delete(): Promise<void> {

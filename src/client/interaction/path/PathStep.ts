@@ -24,6 +24,8 @@ export interface PathStep {
   readonly className: string;
   /** What it is grouped by now. */
   readonly isCurrent?: boolean;
+  /** It begins with what matters most, and lists names. */
+  readonly canShorten?: boolean;
   readonly tooltip?: string | undefined;
   /** Stands between this step and the one before. */
   readonly separator: string;

@@ -40,6 +40,16 @@ test("filters stand in groups, and at the end what the widget is grouped by", ()
   ]);
 });
 
+test("a member without a name is named by its code, and a step without either is left out", () => {
+  const members = [{ name: "", value: "S-00" }];
+  const steps = describe([
+    item("widget", "", { members }),
+    item("widget", "", { members, isExclude: true }),
+    item("widget", ""),
+  ]);
+  expect(steps.map(({ text }) => text)).toEqual(["S-00", "Excluded - S-00"]);
+});
+
 test("the menu follows the order of the rights, and what a linked widget does has none", () => {
   const permissions = { clearPath: true, remove: false, uplevelToHere: true, other: true };
   const [own, linked] = describe([

@@ -1,4 +1,4 @@
-import { type JsonObject, toObject } from "../../../shared/core/json.ts";
+import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost } from "../../widgets/WidgetHost.ts";
 import { changeFilterItem } from "../drill/steps.ts";
@@ -27,14 +27,19 @@ export const describeBreadcrumb: DescribePath = (widget, host) => {
     ({ showInBreadcrumb, type }) => showInBreadcrumb && type !== "customGroup",
   );
   const nameOf = memberNamesOf(widget, host);
+  const textOf = (item: JsonObject) =>
+    String((item.type === "firstBy" && item.expandedDisplayText) || nameOf(item)).trim();
   return GROUPS.flatMap(({ group, className, separator }) =>
     shown
       .filter((item) => item.group === group)
-      .map((item, index): PathStep => {
+      .map((item) => ({ item, text: textOf(item) }))
+      .filter(({ text }) => text !== "")
+      .map(({ item, text }, index): PathStep => {
         const isCurrent = item.type === "firstBy";
         return {
           id: `${group}${index + 1}`,
-          text: String((isCurrent && item.expandedDisplayText) || nameOf(item)),
+          text,
+          canShorten: item.isExclude === true || toList(item.members).length > 1,
           className: isCurrent ? "filter-item firstby-item" : className,
           isCurrent,
           tooltip: typeof item.tooltip === "string" ? item.tooltip : undefined,

@@ -9,8 +9,12 @@ import type { WidgetHost } from "../../widgets/WidgetHost.ts";
  * their names stand in the summary of the widget.
  */
 export function memberNamesOf(widget: Widget, host: WidgetHost): (item: JsonObject) => string {
-  // It says by itself which members are left out.
-  const textOf = ({ displayText }: JsonObject) => String(displayText ?? "");
+  const textOf = ({ displayText, isExclude, members }: JsonObject) => {
+    // It says by itself which members are left out.
+    if (displayText) return String(displayText);
+    const names = listOf(members).map(({ name, value }) => name || value);
+    return isExclude ? markExcluded(names.join(", "), host.texts) : names.join(", ");
+  };
   if (host.features.hasFeature("filterBreadcrumbMemberNameFix")) return textOf;
   const summaries = widget.breadcrumbFilters ? undefined : widget.tooltipData?.filters;
   const members = new Map(listOf(summaries).map((summary) => [keyTextOf(summary), summary]));

@@ -33,8 +33,6 @@ export class MemberSearch implements InteractionCard, PanelPage {
   readonly #dashboard: Dashboard;
   readonly #purpose: SearchPurpose;
   readonly name = "memberSearchDialog";
-  /** A slip of the finger beside the card does not undo a long choice. */
-  readonly onDismiss = "wait";
   readonly widget: Widget;
   readonly anchor: Anchor;
   readonly panel: Panel;
@@ -70,6 +68,11 @@ export class MemberSearch implements InteractionCard, PanelPage {
 
   get isChanged(): boolean {
     return this.picker.selection.isChanged;
+  }
+
+  /** A slip of the finger beside the card does not undo a long choice. */
+  get onDismiss(): "wait" | (() => Promise<boolean>) {
+    return this.isChanged ? this.#app.messages.askToDiscard : "wait";
   }
 
   /** Without it, the members can only be looked at. */

@@ -7,6 +7,8 @@ import type { Draft } from "../Draft.ts";
 import { KnowledgePanel } from "../KnowledgePanel.ts";
 import { openDashboard, photo } from "../knowledgeFixture.ts";
 
+const MEMBER = { hostCode: "R-1", name: "Iberia", dataFields: [] };
+
 /** Opens the dialog for something new and fills it in. */
 function write(panel: KnowledgePanel, kind: Draft["kind"], filled: Partial<Draft>) {
   panel.edit(kind);
@@ -137,6 +139,39 @@ test("what others write replaces a description that was only looked at, not one 
   expect(information.draftOf("description").text).toBe("By me");
 });
 
+test("what was written and not sent outlives a reload, and is asked about on the way out", async () => {
+  const { app, device, interaction, openPanel, dashboard } = await openDashboard();
+  const [widget] = dashboard.widgets;
+  if (widget) interaction.openMemberCard(widget, MEMBER, { x: 0, y: 0 });
+  interaction.knowledge.member?.draft.setText("About them");
+  const panel = await openPanel();
+  panel.edit("comment");
+  panel.popup?.draft.setText("Long thought");
+  await panel.popup?.panel.dismiss();
+  panel.panel.close();
+
+  app.routes.run();
+  await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
+  const reloaded = app.dashboards.current?.interaction;
+  if (widget) reloaded?.openMemberCard(widget, MEMBER, { x: 0, y: 0 });
+  const { information, member } = reloaded?.knowledge ?? {};
+  const texts = [information?.draftOf("comment").text, member?.draft.text];
+  expect(texts).toEqual(["Long thought", "About them"]);
+  reloaded?.card?.panel.close();
+
+  const ways = [() => app.routes.go("favorites"), app.pages.goBack, () => device.page.back()];
+  for (const leave of ways) {
+    leave();
+    await expect.poll(() => app.messages.box?.message).toBe(app.texts.DISCARD_CHANGES);
+    app.messages.closeBox("keep");
+    await settle();
+    expect(app.pages.shown).toBe("dashboardView");
+  }
+  device.page.back();
+  app.messages.closeBox("discard");
+  await expect.poll(() => app.pages.shown).toBe("homeTab");
+});
+
 test("an empty comment is not sent, and Cancel gives up what was written", async () => {
   const { app, openPanel, updates } = await openDashboard();
   const panel = await openPanel();
@@ -203,8 +238,7 @@ test("offline, a dashboard shows what was stored with it and asks for nothing", 
   const { interaction, widgets } = stored;
   const [widget] = widgets;
   if (!widget) throw new Error("The dashboard has no widget.");
-  const member = { hostCode: "R-1", name: "Iberia", dataFields: [] };
-  interaction.openMemberCard(widget, member, { x: 0, y: 0 });
+  interaction.openMemberCard(widget, MEMBER, { x: 0, y: 0 });
   interaction.cardOf(MemberCard)?.openKnowledge?.();
   await settle();
   const { knowledge, tab } = interaction.cardOf(KnowledgePanel) ?? {};

@@ -2,7 +2,7 @@ import { makeAutoObservable, observableRef } from "mobx";
 import { toObject } from "../../../shared/core/json.ts";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
-import { Draft } from "../Draft.ts";
+import { Draft, type KeptDraft } from "../Draft.ts";
 import { type Items, readItems } from "../items.ts";
 import { addSent, findRefusal, sendDraft } from "../sendDraft.ts";
 
@@ -61,13 +61,21 @@ export class DashboardInformation {
   draftOf(kind: Draft["kind"]): Draft {
     const draft = this.#drafts.get(kind);
     if (draft) return draft;
-    const begun = new Draft(kind, kind === "description" ? this.description : "");
-    this.#drafts.set(kind, begun);
-    return begun;
+    return this.#begin({ kind, ...(kind === "description" && { begun: this.description }) });
+  }
+
+  /** What somebody has begun to write, and not sent. */
+  get unfinished(): readonly Draft[] {
+    return [...this.#drafts.values()].filter(({ isChanged }) => isChanged);
+  }
+
+  takeUp(drafts: readonly KeptDraft[]): void {
+    for (const draft of drafts) this.#begin(draft);
   }
 
   drop({ kind }: Draft): void {
     this.#drafts.delete(kind);
+    this.#dashboard.remember();
   }
 
   /** False after a failure. The draft then stays. */
@@ -86,12 +94,18 @@ export class DashboardInformation {
     return true;
   }
 
+  #begin(given: KeptDraft): Draft {
+    const draft = new Draft(this.#dashboard.remember, given);
+    this.#drafts.set(draft.kind, draft);
+    return draft;
+  }
+
   #take(given: unknown): void {
     const { description, resources, comments } = toObject(given);
     const text = typeof description === "string" ? description : "";
     // An old text would take back what others have written meanwhile, but what was typed is kept.
     const draft = this.#drafts.get("description");
-    if (draft?.text === this.description) this.drop(draft);
+    if (draft && !draft.isChanged) this.drop(draft);
     this.description = text;
     this.items = readItems({ resources, comments }, this.baseUrl);
   }

@@ -2,9 +2,10 @@ import { makeAutoObservable, observableRef } from "mobx";
 import { isObject, toObject } from "../../../shared/core/json.ts";
 import { readList, readWord } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { MemberReference } from "../../widgets/TappedMember.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import { Draft } from "../Draft.ts";
+import { Draft, type KeptDraft } from "../Draft.ts";
 import { type Items, readItems } from "../items.ts";
 import { addSent, findRefusal, sendDraft } from "../sendDraft.ts";
 
@@ -14,7 +15,7 @@ export interface Topic extends Items {
 }
 
 /** By what the server finds a member. */
-interface Reference {
+export interface Reference {
   readonly hostCode: string | undefined;
   readonly memberDescription: string;
   readonly keyId: number | undefined;
@@ -25,26 +26,36 @@ interface Reference {
 /** What people have written about one member, and may add to it. */
 export class MemberInformation {
   readonly #app: App;
-  readonly #closed: AbortSignal;
-  readonly #reference: Reference;
+  readonly #dashboard: Dashboard;
+  readonly reference: Reference;
   #asking = new AbortController();
   topics: readonly Topic[] = [];
   state: "loading" | "failed" | "ready" = "loading";
-  draft = new Draft("comment");
+  draft: Draft;
 
-  constructor(app: App, closed: AbortSignal, widget: Widget, member: MemberReference) {
+  constructor(
+    app: App,
+    dashboard: Dashboard,
+    reference: Reference,
+    draft: KeptDraft = { kind: "comment" },
+  ) {
     this.#app = app;
-    this.#closed = closed;
-    this.#reference = referTo(widget, member);
-    makeAutoObservable(this, { topics: observableRef, draft: observableRef }, { autoBind: true });
+    this.#dashboard = dashboard;
+    this.reference = reference;
+    this.draft = new Draft(dashboard.remember, draft);
+    makeAutoObservable(
+      this,
+      { reference: false, topics: observableRef, draft: observableRef },
+      { autoBind: true },
+    );
   }
 
   get name(): string {
-    return this.#reference.memberDescription.trim();
+    return this.reference.memberDescription.trim();
   }
 
-  isAbout(widget: Widget, member: MemberReference): boolean {
-    return JSON.stringify(this.#reference) === JSON.stringify(referTo(widget, member));
+  isAbout(reference: Reference): boolean {
+    return JSON.stringify(this.reference) === JSON.stringify(reference);
   }
 
   /** The user goes on meanwhile. */
@@ -53,10 +64,10 @@ export class MemberInformation {
     this.#asking = new AbortController();
     if (this.state === "failed") this.state = "loading";
     const answer = await this.#app.dashboards.ask(
-      { resource: "kman", infoType: "member", ...this.#reference },
+      { resource: "kman", infoType: "member", ...this.reference },
       {
         mask: false,
-        signal: AbortSignal.any([this.#closed, this.#asking.signal]),
+        signal: AbortSignal.any([this.#dashboard.closed, this.#asking.signal]),
         isQuiet: true,
       },
     );
@@ -70,12 +81,14 @@ export class MemberInformation {
   }
 
   dropDraft(): void {
-    this.draft = new Draft("comment");
+    const { remember } = this.#dashboard;
+    this.draft = new Draft(remember, { kind: "comment" });
+    remember();
   }
 
   /** Adds the draft to one of the topics. False after a failure: the draft then stays. */
   async save(topic: Topic): Promise<boolean> {
-    const { dimId, ...named } = this.#reference;
+    const { dimId, ...named } = this.reference;
     const isOfKey = dimId === undefined || dimId === -1;
     const about = {
       updateType: "member",
@@ -106,7 +119,7 @@ export class MemberInformation {
 }
 
 /** What the tap does not tell is as the widget is grouped. */
-function referTo(widget: Widget, member: MemberReference): Reference {
+export function referTo(widget: Widget, member: MemberReference): Reference {
   const { firstBy, isKeyListOn } = widget;
   return {
     hostCode: member.hostCode,

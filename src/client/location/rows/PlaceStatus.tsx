@@ -14,8 +14,8 @@ export function PlaceStatus({ place, figures }: Props) {
     wanted === undefined ? undefined : fields.find(({ id }) => id === wanted)?.value;
   const change = figureOf(dataFieldPercentId);
   if (change === undefined) return null;
-  const changeText = `${Number(change) > 0 ? "+" : ""}${change}%`;
-  const valueText = `${figureOf(dataFieldThisId) ?? ""} ${dataFieldName}`.trim();
+  const changeText = `${Number(change) > 0 ? "+" : ""}${write(change)}%`;
+  const valueText = `${write(figureOf(dataFieldThisId))} ${dataFieldName}`.trim();
   return (
     <Frame label={`${nameOf(place)}: ${changeText} ${valueText}`} dateRange={dateRange}>
       {highlightColor !== undefined && (
@@ -27,6 +27,12 @@ export function PlaceStatus({ place, figures }: Props) {
       </span>
     </Frame>
   );
+}
+
+/** Numbers as charts write them. Some servers send texts. */
+function write(value: unknown): string {
+  if (typeof value !== "number") return String(value ?? "");
+  return value.toLocaleString(document.documentElement.lang || undefined);
 }
 
 interface FrameProps {

@@ -10,7 +10,7 @@ export const NEW_FOLDER = "newFolder";
 /** Asks for the folder into which the chosen dashboards go. */
 export class MovePopup implements PanelPage {
   readonly name = "movedashboardpopup";
-  /** A tap beside it does nothing: only its buttons close it. */
+  /** A tap beside it does nothing. */
   readonly onDismiss = "wait";
   readonly isChanged = true;
   readonly panel = new Panel(this);

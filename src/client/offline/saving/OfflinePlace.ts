@@ -48,14 +48,15 @@ export class OfflinePlace {
     this.isLoading = false;
   }
 
-  /** False while its name can't be used. */
+  /** Goes into the new folder. False while its name can't be used. */
   async addFolder(folderName: string): Promise<boolean> {
     const { messages, texts } = this.#app;
+    const internalId = uuid();
     let isTaken = false;
     try {
       await this.#store.revise((folders) => {
         isTaken = folders.some((folder) => folder.folderName === folderName);
-        const folder = { internalId: uuid(), folderName, folderData: [] };
+        const folder = { internalId, folderName, folderData: [] };
         return isTaken ? undefined : { folders: [...folders, folder] };
       });
     } catch (error) {
@@ -64,7 +65,7 @@ export class OfflinePlace {
       return false;
     }
     if (isTaken) void messages.alert("", texts.OFFLINE_FOLDER_NAME_OVERWRITE);
-    else await this.open();
+    else await this.open(internalId);
     return !isTaken;
   }
 

@@ -17,6 +17,8 @@ export const GroupsDialogView = observer(function GroupsDialogView({ dialog }: P
     dialog;
   const onBack = useWayBack(dialog);
   const texts = useTexts();
+  // Rows that can be changed one after the other stay where they are: the bar is there before.
+  const hasBar = shouldShowBottomBar || (lists.viewMode === "basic" && dialog.supportsMultiBy);
   return (
     <>
       <DialogListsView lists={lists} onBack={onBack && (lists.found ? lists.leaveResults : onBack)}>
@@ -46,7 +48,7 @@ export const GroupsDialogView = observer(function GroupsDialogView({ dialog }: P
           </Choices>
         </Reorder>
       </DialogListsView>
-      {shouldShowBottomBar && <DialogBar cancelId="cancelGroupBy" />}
+      {hasBar && <DialogBar cancelId="cancelGroupBy" />}
     </>
   );
 });

@@ -210,7 +210,7 @@ test("a tree that did not arrive can be asked for again, and a search goes on wi
 test("older servers are told what shows, with the first or last shown measure at the end", async () => {
   const features = { mobileSupportsSettingMeasures: false };
   const { dialog, find, open, updates } = await openMeasures({ features });
-  expect([dialog.shouldShowBottomBar, dialog.lists.hasModeControl]).toEqual([true, false]);
+  expect(dialog.lists.hasModeControl).toBe(false);
   await dialog.toggle(find(dialog, "Plan"));
   expect(updates()).toEqual([]);
   await dialog.panel.apply();

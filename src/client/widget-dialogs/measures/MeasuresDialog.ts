@@ -62,10 +62,6 @@ export class MeasuresDialog implements WidgetDialog {
     return JSON.stringify(this.#params) !== JSON.stringify(this.#write(this.#opened));
   }
 
-  get shouldShowBottomBar(): boolean {
-    return !this.#supportsAdvancedMode || this.#isAdvanced || this.isChanged;
-  }
-
   /** A waterfall leads from one figure to another: it always shows its only measure. */
   get isSingleMeasureSelectionMode(): boolean {
     return this.widget.kind === "waterfall";

@@ -2,7 +2,6 @@ import { observer } from "mobx-react-lite";
 import { Choice, Choices, Chosen, OrderMark } from "../../../shared/ui/choices/Choices.tsx";
 import { Pills } from "../../../shared/ui/choices/Pills.tsx";
 import { Icon, IconButton } from "../../../shared/ui/Icon.tsx";
-import { usePanelPage } from "../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { DialogBar } from "../DialogBar.tsx";
 import { DialogListsView } from "../DialogListsView.tsx";
@@ -16,8 +15,7 @@ import "./measures-dialog.css";
 type Props = { dialog: MeasuresDialog };
 
 export const MeasuresDialogView = observer(function MeasuresDialogView({ dialog }: Props) {
-  const { groups, lists, shouldShowBottomBar } = dialog;
-  const { panel } = usePanelPage();
+  const { groups, lists } = dialog;
   const onBack = useWayBack(dialog);
   return (
     <>
@@ -29,7 +27,7 @@ export const MeasuresDialogView = observer(function MeasuresDialogView({ dialog 
           ))}
         </Choices>
       </DialogListsView>
-      {(shouldShowBottomBar || panel.isChanged) && <DialogBar cancelId="cancelChangeMeasures" />}
+      <DialogBar cancelId="cancelChangeMeasures" />
     </>
   );
 });

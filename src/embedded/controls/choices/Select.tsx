@@ -9,6 +9,7 @@ import ReactSelect, {
 } from "react-select";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
+import { PackageStyles } from "./PackageStyles.tsx";
 import "./select.css";
 
 export interface Option<Value = string> {
@@ -68,16 +69,18 @@ export function Select<Given extends Option<unknown>>(props: SingleProps<Given>)
   const { value, iValue, onSelectionChange, onClear, ...others } = props;
   const [ownValue, setOwnValue] = useState(() => findOption(others.options, iValue));
   return (
-    <ReactSelect<Given, false, GroupBase<Given>>
-      {...usePackageProps(others)}
-      isClearable={onClear !== undefined}
-      value={value === undefined ? ownValue : value}
-      onChange={(option) => {
-        if (!option) return onClear?.();
-        setOwnValue(option);
-        onSelectionChange?.(option);
-      }}
-    />
+    <PackageStyles>
+      <ReactSelect<Given, false, GroupBase<Given>>
+        {...usePackageProps(others)}
+        isClearable={onClear !== undefined}
+        value={value === undefined ? ownValue : value}
+        onChange={(option) => {
+          if (!option) return onClear?.();
+          setOwnValue(option);
+          onSelectionChange?.(option);
+        }}
+      />
+    </PackageStyles>
   );
 }
 
@@ -91,13 +94,15 @@ type MultiProps<Given extends Option<unknown>> = SharedProps<Given> & {
 export function MultiSelect<Given extends Option<unknown>>(props: MultiProps<Given>) {
   const { value, onSelectionChange, ...others } = props;
   return (
-    <ReactSelect<Given, true, GroupBase<Given>>
-      {...usePackageProps(others)}
-      isMulti
-      closeMenuOnSelect={false}
-      value={value}
-      onChange={onSelectionChange}
-    />
+    <PackageStyles>
+      <ReactSelect<Given, true, GroupBase<Given>>
+        {...usePackageProps(others)}
+        isMulti
+        closeMenuOnSelect={false}
+        value={value}
+        onChange={onSelectionChange}
+      />
+    </PackageStyles>
   );
 }
 

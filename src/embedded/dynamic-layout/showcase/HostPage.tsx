@@ -13,8 +13,6 @@ const WIDTHS = ["100%", "380px", "700px", "1000px"];
 /** A page that has nothing of this client but the grid, and lets all widgets be moved and resized. */
 export const HostPage = observer(function HostPage({ host }: { host: SampleHost }) {
   const [width, setWidth] = useState("100%");
-  const [overlappingWidgets, setOverlapping] = useState(true);
-  const [preventCollision, setPreventing] = useState(false);
   const isMany = host.widgets.length === manyWidgets.length;
   const widgets = useMemo(() => host.widgets.map(entryOf), [host.widgets]);
   return (
@@ -26,8 +24,6 @@ export const HostPage = observer(function HostPage({ host }: { host: SampleHost 
       </p>
       <form className="host-choices">
         <Choice label="Width" options={WIDTHS} value={width} onChange={setWidth} />
-        <Switch label="Overlapping" isOn={overlappingWidgets} onChange={setOverlapping} />
-        <Switch label="Prevent collisions" isOn={preventCollision} onChange={setPreventing} />
         <Switch
           label="300 widgets"
           isOn={isMany}
@@ -39,8 +35,7 @@ export const HostPage = observer(function HostPage({ host }: { host: SampleHost 
           <DynamicLayout
             breakpointConfigs={configs}
             widgets={widgets}
-            rules={{ overlappingWidgets, preventCollision }}
-            isRoot
+            levelDetails={{ level: 1 }}
           />
         </AppState>
       </div>

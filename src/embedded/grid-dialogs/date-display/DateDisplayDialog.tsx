@@ -8,9 +8,9 @@ import "./date-display.css";
 
 type Props = {
   hostContainer: HostWindow;
-  dateDescription: boolean;
-  dateDetailed: boolean;
-  dateIncludeDayOfWeek: boolean;
+  dateDescription?: boolean;
+  dateDetailed?: boolean;
+  dateIncludeDayOfWeek?: boolean;
   /** Where it gives a promise that is rejected, the window stays open and says why. */
   onSave: (hasDescription: boolean, isDetailed: boolean, hasDayOfWeek: boolean) => unknown;
 };
@@ -19,9 +19,9 @@ type Props = {
 export function DateDisplayDialog({ hostContainer, onSave, ...given }: Props) {
   const texts = useEmbeddedTexts();
   const [exchange] = useState(() => new Exchange());
-  const [hasDescription, setHasDescription] = useState(given.dateDescription);
-  const [isDetailed, setIsDetailed] = useState(given.dateDetailed);
-  const [hasDayOfWeek, setHasDayOfWeek] = useState(given.dateIncludeDayOfWeek);
+  const [hasDescription, setHasDescription] = useState(given.dateDescription ?? false);
+  const [isDetailed, setIsDetailed] = useState(given.dateDetailed ?? false);
+  const [hasDayOfWeek, setHasDayOfWeek] = useState(given.dateIncludeDayOfWeek ?? false);
   const save = () => exchange.save(async () => onSave(hasDescription, isDetailed, hasDayOfWeek));
   return (
     <EditDialog

@@ -87,6 +87,20 @@ test("the header says what was put together, and opens with it again", async () 
   expect(again.dialog.configuration).toEqual(dialog.configuration);
 });
 
+test("a server that tells no further filters takes back what it has stored", async () => {
+  const selectedFilterKeyDims = [
+    { keyId: 1, dimId: "1" },
+    { keyId: 3, dimId: -1 },
+  ];
+  const { grid, dialog, saved } = await openHeader({ filterOption: "auto", selectedFilterKeyDims });
+  grid.server.fail("viewer/api/dashboards/*/filter-dimensions", { status: 404 });
+  await dialog.exchange.load();
+  expect(dialog.exchange.message).toBeUndefined();
+  expect(dialog.selected.map(({ name }) => name)).toEqual(["Store, Region"]);
+  expect(await dialog.save()).toBe(true);
+  expect(saved).toMatchObject([{ selectedFilterKeyDims }]);
+});
+
 test("what is refused stays in the dialog", async () => {
   const { dialog } = await openHeader();
   await dialog.exchange.load();

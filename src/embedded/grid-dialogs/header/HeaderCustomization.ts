@@ -1,8 +1,9 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
 import { readList } from "../../../shared/core/readers.ts";
+import { extras, requestExtra } from "../../host/extras.ts";
+import { settleFailure } from "../../host/failures.ts";
 import { getSid } from "../../host/page.ts";
-import { addressOf, request } from "../../host/request.ts";
 import { Exchange } from "../../window/Exchange.ts";
 import { type HeaderConfiguration, readConfiguration } from "./HeaderConfiguration.ts";
 import { isSameKeyDim, type NamedKeyDim, readNamedKeyDim } from "./keyDims.ts";
@@ -24,8 +25,8 @@ export class HeaderCustomization {
   /** It was to be saved with filters that nobody has chosen. */
   lacksFilters = false;
   readonly #target: HeaderTarget;
-  /** By what the whole dashboard can be filtered, now or later. */
-  dashboardFilters: readonly NamedKeyDim[] = [];
+  /** By what the whole dashboard can be filtered, now or later. Undefined where nobody tells. */
+  dashboardFilters: readonly NamedKeyDim[] | undefined = undefined;
 
   constructor(target: HeaderTarget) {
     this.#target = target;
@@ -39,9 +40,10 @@ export class HeaderCustomization {
 
   /** What the header can name filters of. */
   get choices(): readonly NamedKeyDim[] {
-    const { appliedFilters = [], dateSetupId } = this.#target;
-    const own = appliedFilters.filter((filter) => isAbout(filter, dateSetupId));
-    const all = [...(readList(readNamedKeyDim)(own) ?? []), ...this.dashboardFilters];
+    const { dashboardFilters = [] } = this;
+    const { appliedFilters, dateSetupId } = this.#target;
+    const own = appliedFilters?.filter((filter) => isAbout(filter, dateSetupId));
+    const all = [...(readList(readNamedKeyDim)(own) ?? []), ...dashboardFilters];
     return all.filter(({ name }, index) => all.findIndex((other) => other.name === name) === index);
   }
 
@@ -63,23 +65,27 @@ export class HeaderCustomization {
   }
 
   async save(): Promise<boolean> {
-    const { selected, configuration } = this;
-    if (configuration.filterOption === "auto" && selected.length === 0) {
+    // One that can't be chosen any more is gone.
+    if (this.dashboardFilters) this.select(this.selected);
+    const { filterOption, selectedFilterKeyDims } = this.configuration;
+    if (filterOption === "auto" && selectedFilterKeyDims.length === 0) {
       this.lacksFilters = true;
       return false;
     }
-    // One that can't be chosen any more is gone.
-    this.select(selected);
     return this.exchange.save(async () =>
       this.#target.onSave(this.#target.dateSetupIndex, this.configuration),
     );
   }
 
+  /** They only add to the choice, so the dialog does without them after a failure. */
   async #readDashboardFilters(): Promise<void> {
-    const sid = getSid() ?? "";
-    const answer = await request(addressOf("api", "dashboards", sid, "filter-dimensions"));
-    const keyDims = toList(answer).map((entry) => toObject(entry).keyDimension);
-    this.dashboardFilters = readList(readNamedKeyDim)(keyDims) ?? [];
+    try {
+      const answer = await requestExtra(extras.filterDimensions(getSid() ?? ""));
+      const keyDims = toList(answer).map((entry) => toObject(entry).keyDimension);
+      this.dashboardFilters = readList(readNamedKeyDim)(keyDims) ?? [];
+    } catch (failure) {
+      settleFailure(failure);
+    }
   }
 }
 

@@ -1,10 +1,10 @@
 import { toObject } from "../../../shared/core/json.ts";
-import { readAmount, readText } from "../../../shared/core/readers.ts";
+import { readText } from "../../../shared/core/readers.ts";
 
-/** A dimension of a key. Without `dimId` it is the key itself. */
+/** A dimension of a key, in the server's own ids. Without `dimId` it is the key itself. */
 export interface KeyDim {
-  readonly keyId: number;
-  readonly dimId?: number;
+  readonly keyId: unknown;
+  readonly dimId?: unknown;
 }
 
 /** One that a user can choose. */
@@ -13,24 +13,25 @@ export interface NamedKeyDim extends KeyDim {
 }
 
 export function readKeyDim(given: unknown): KeyDim | undefined {
-  const { keyId, dimId, dimensionId } = toObject(given);
-  const key = readAmount(keyId);
-  const dimension = readAmount(dimId ?? dimensionId);
-  if (key === undefined) return undefined;
-  // Some servers write -1 where there is no dimension.
-  return dimension === undefined || dimension < 0
-    ? { keyId: key }
-    : { keyId: key, dimId: dimension };
+  const { keyId, dimId, dimensionId = dimId } = toObject(given);
+  if (keyId == null) return undefined;
+  return dimensionId === undefined ? { keyId } : { keyId, dimId: dimensionId };
 }
 
 /** With the name of the key, as different keys may have dimensions of the same name. */
 export function readNamedKeyDim(given: unknown): NamedKeyDim | undefined {
   const keyDim = readKeyDim(given);
   const { keyName, dimName, dimensionName } = toObject(given);
-  const names = [readText(keyName), readText(dimName) ?? readText(dimensionName)];
-  return keyDim && { ...keyDim, name: names.filter(Boolean).join(", ") };
+  if (!keyDim) return undefined;
+  const names = [readText(keyName), readText(dimName) ?? readText(dimensionName)].filter(Boolean);
+  // Without names, its ids have to tell it from the others.
+  return { ...keyDim, name: (names.length > 0 ? names : Object.values(keyDim)).join(", ") };
 }
 
+/** Some servers write -1 where there is no dimension. */
+const NO_DIMENSION = -1;
+
 export function isSameKeyDim(one: KeyDim, other: KeyDim): boolean {
-  return one.keyId === other.keyId && one.dimId === other.dimId;
+  const describe = ({ keyId, dimId }: KeyDim) => `${keyId} ${dimId ?? NO_DIMENSION}`;
+  return describe(one) === describe(other);
 }

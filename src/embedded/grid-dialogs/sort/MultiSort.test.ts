@@ -68,7 +68,7 @@ test("columns have an order of their own, or follow the rows", async () => {
   expect(synced.rowsOf(1)).toMatchObject([{ dataIndex: "" }]);
 });
 
-const sort = (dataIndex: string, groupId?: string) => ({
+const sort = (dataIndex: string, groupId?: string | number) => ({
   id: dataIndex,
   dataIndex,
   direction: "ascending",
@@ -97,6 +97,16 @@ test("a refused order is told, and stays as it was chosen", async () => {
   expect(await apply(dialog, grid)).toBe(false);
   expect(dialog.exchange.message).toBe("This column is not in the grid any more.");
   expect(dialog.rowsOf(0)).toMatchObject(sorts);
+});
+
+test("at a server without custom sorts the dialog says so", async () => {
+  const grid = await openGrid("Sales Overview", "Best-Selling Products");
+  grid.server.fail("viewer/api/dashboards/*/widgets/*/sorts", { status: 404 });
+  const dialog = new MultiSort({ sortInfo: { sorts: [sort("this_1", 7)] } });
+  expect(await apply(dialog, grid)).toBe(false);
+  expect(dialog.exchange).toMatchObject({ message: "Not offered", isLoading: false });
+  // Groups are named as the server has named them.
+  expect(grid.server.requests.at(-1)?.json).toMatchObject({ sorts: [{ groupId: 7 }] });
 });
 
 test("without any field there is nothing to apply", () => {

@@ -1,7 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { uuid } from "../../../shared/core/uuid.ts";
+import { extras } from "../../host/extras.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
-import { addressOf } from "../../host/request.ts";
 import { changeWidget } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
 import { readSorts, type Sort, type SortableField } from "./readSorts.ts";
@@ -105,7 +105,7 @@ export class MultiSort {
   }
 
   requestUpdateSorts(widgetId: WidgetId, dashboardSid: string): Promise<boolean> {
-    const address = addressOf("api", "dashboards", dashboardSid, "widgets", widgetId, "sorts");
+    const address = extras.sorts(dashboardSid, widgetId);
     const sorts = this.sorts
       .filter(({ dataIndex }) => dataIndex !== "")
       .map(({ uid: _, ...sort }) => sort);

@@ -2,6 +2,7 @@ import { toObject } from "../../../shared/core/json.ts";
 import {
   readAmount,
   readFlag,
+  readId,
   readList,
   readObject,
   readText,
@@ -22,7 +23,7 @@ export interface Sort {
   /** 0 sorts the rows, 1 the columns. */
   readonly axisIndex: number;
   /** Sorts that share it are one for the user. */
-  readonly groupId?: string;
+  readonly groupId?: number | string;
 }
 
 export interface SortableField {
@@ -39,7 +40,7 @@ const readSort = readObject<Partial<Omit<Sort, "uid">>>(
     direction: (given) => (given === "ascending" ? "ascending" : "descending"),
     isUserSet: readFlag,
     axisIndex: readAmount,
-    groupId: readWord,
+    groupId: readId,
   },
   "dataIndex",
 );

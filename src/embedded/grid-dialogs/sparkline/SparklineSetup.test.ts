@@ -63,6 +63,22 @@ test("each kind of trend begins with what is usual for it", () => {
   expect(options.resolution).toBeUndefined();
 });
 
+test("what no control shows is saved as it came", async () => {
+  const { grid } = await openSetup();
+  const labelOptions = { enabled: true, color: "#112233", labelFormatter: "{value}", offset: [1] };
+  const given = { dashStyle: "dot", valueAxisDomain: [null, 50], labelOptions };
+  const target = { widgetId: grid.widgetId, dashboardSid: grid.sid, dataIndex: "this_1" };
+  const setup = new SparklineSetup(target, given);
+  setup.changeLabels({ color: "#445566" });
+  grid.server.fail("viewer/api/dashboards/*/widgets/*/columns/*/sparkline", { status: 404 });
+  expect(await setup.save()).toBe(false);
+  expect(setup.exchange).toMatchObject({ message: "Not offered", isLoading: false });
+  expect(grid.server.requests.at(-1)?.json).toMatchObject({
+    ...given,
+    labelOptions: { ...labelOptions, color: "#445566" },
+  });
+});
+
 test.each([
   ["5, 50", [5, 50], true],
   ["5,", [5, 0], true],

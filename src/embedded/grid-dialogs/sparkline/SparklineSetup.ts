@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
+import { extras } from "../../host/extras.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
-import { addressOf } from "../../host/request.ts";
 import { changeWidget } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
 import {
@@ -40,7 +40,7 @@ export class SparklineSetup {
   }
 
   get isDomainValid(): boolean {
-    return this.options.valueAxisDomain.every(Number.isFinite);
+    return this.options.valueAxisDomain.every((end) => end === null || Number.isFinite(end));
   }
 
   change(change: Partial<SparklineOptions>): void {
@@ -60,8 +60,7 @@ export class SparklineSetup {
   async save(): Promise<boolean> {
     if (!this.isDomainValid) return false;
     const { widgetId, dashboardSid, dataIndex } = this.#target;
-    const widget = ["api", "dashboards", dashboardSid, "widgets", widgetId];
-    const address = addressOf(...widget, "columns", dataIndex, "sparkline");
+    const address = extras.sparkline(dashboardSid, widgetId, dataIndex);
     return this.exchange.save(() => changeWidget(address, this.options));
   }
 }

@@ -22,7 +22,7 @@ type Props = {
   widgetRecord: HostRecord;
   dataIndex: string;
   dashboardSid: string;
-  sparkLineOptions?: object;
+  sparkLineOptions?: object | undefined;
   onClose: () => void;
 };
 

@@ -3,9 +3,8 @@ import {
   type Reader,
   readAmount,
   readFlag,
-  readList,
-  readObject,
   readText,
+  readWithin,
   readWord,
 } from "../../../shared/core/readers.ts";
 
@@ -23,7 +22,8 @@ export interface SparklineOptions {
   readonly strokeColor: string;
   readonly fillColor: string;
   readonly strokeWidth: string;
-  readonly valueAxisDomain: readonly number[];
+  /** Null for an end that follows the figures. */
+  readonly valueAxisDomain: readonly (number | null)[];
   readonly labelOptions: {
     readonly enabled: boolean;
     readonly color: string;
@@ -54,19 +54,21 @@ const OF_TIME = { resolution: RESOLUTION.automatic, periodTableId: 0 };
 const OF_MEMBERS = { groupBy: {}, pageSize: 10 };
 
 const readRecord: Reader<JsonObject> = (given) => (isObject(given) ? given : undefined);
-const readLabels = readObject<SparklineOptions["labelOptions"]>({
+const readDomain: Reader<SparklineOptions["valueAxisDomain"]> = (given) =>
+  Array.isArray(given) ? given.map((end) => readAmount(end) ?? null) : undefined;
+const readLabels = readWithin<SparklineOptions["labelOptions"]>({
   enabled: readFlag,
   color: readText,
   labelFormatter: readText,
   placement: readText,
 });
-const readGiven = readObject<Partial<SparklineOptions>>({
+const readGiven = readWithin<Partial<SparklineOptions>>({
   analysisType: readAmount,
   sparklineSeriesType: readText,
   strokeColor: readText,
   fillColor: readText,
   strokeWidth: readWord,
-  valueAxisDomain: readList(readAmount),
+  valueAxisDomain: readDomain,
   labelOptions: readLabels,
   enableToolTips: readFlag,
   resolution: readAmount,
@@ -75,7 +77,7 @@ const readGiven = readObject<Partial<SparklineOptions>>({
   pageSize: readAmount,
 });
 
-/** What was set for a column before, over what is usual for its kind of trend. */
+/** What was set for a column before, all of it, over what is usual for its kind of trend. */
 export function readSparklineOptions(options: unknown): SparklineOptions {
   const given = readGiven(toObject(options)) ?? {};
   const ofKind = given.analysisType === ANALYSIS.groupBy ? OF_MEMBERS : OF_TIME;

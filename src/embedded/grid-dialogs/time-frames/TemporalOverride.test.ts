@@ -53,6 +53,25 @@ test("without dates to choose from there is nothing to save", async () => {
   expect(grid.server.requests.filter(({ path }) => path.endsWith("setoverrides"))).toEqual([]);
 });
 
+test("dates are named as the server has named them, and a server without them is believed", async () => {
+  const { grid, make } = await openOverride();
+  const path = "viewer/api/widgets/getoverrides";
+  const frame = { label: "Today", dateSetupId: 12, timeFrame: 0 };
+  const body = { options: [{ value: 0, ...frame }], selectedThis: null, selectedLast: 0 };
+  grid.server.fail(path, { status: 200, body });
+  const dialog = make();
+  await dialog.exchange.load();
+  await dialog.save();
+  const chosen = { thisDateSetupId: 12, lastDateSetupId: 12, lastTimeFrameIndex: 0 };
+  expect(grid.server.requests.at(-1)?.json).toMatchObject(chosen);
+
+  grid.server.fail(path, { status: 404 });
+  const other = make();
+  await other.exchange.load();
+  expect(other.exchange).toMatchObject({ message: "Not offered", canRetry: false });
+  expect(await other.save()).toBe(false);
+});
+
 test("dates that a refusal has met are still chosen", async () => {
   const { grid, dialog } = await openOverride();
   const [first] = dialog.options;

@@ -1,8 +1,14 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { toObject } from "../../../shared/core/json.ts";
-import { readAmount, readList, readObject, readWord } from "../../../shared/core/readers.ts";
+import {
+  readAmount,
+  readId,
+  readList,
+  readObject,
+  readWord,
+} from "../../../shared/core/readers.ts";
+import { extras, requestExtra } from "../../host/extras.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
-import { addressOf, request } from "../../host/request.ts";
 import { showWidget } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
 
@@ -10,9 +16,9 @@ export interface TimeFrame {
   /** Its place in the list. */
   readonly value: number;
   readonly label: string;
-  readonly dateSetupId: string;
+  readonly dateSetupId: number | string;
   /** Its place among those of the same dates. */
-  readonly timeFrame: number;
+  readonly timeFrame: number | string;
 }
 
 export interface OverrideTarget {
@@ -23,7 +29,7 @@ export interface OverrideTarget {
 
 const readTimeFrames = readList(
   readObject<TimeFrame>(
-    { value: readAmount, label: readWord, dateSetupId: readWord, timeFrame: readAmount },
+    { value: readAmount, label: readWord, dateSetupId: readId, timeFrame: readId },
     ...(["value", "label", "dateSetupId", "timeFrame"] as const),
   ),
 );
@@ -80,6 +86,6 @@ export class TemporalOverride {
 
   #ask(name: "getoverrides" | "setoverrides", choice?: object): Promise<unknown> {
     const body = { ...this.#target, ...choice };
-    return request(addressOf("api", "widgets", name), { method: "POST", body });
+    return requestExtra(extras.timeFrames(name), { method: "POST", body });
   }
 }

@@ -80,11 +80,9 @@ function offersLinks(
     return { hostCode: [hostCode], keyDim };
   });
   const path = [...steps, ...listBreadcrumbs(widgetRecord.get("filters"), steps)];
-  const controller = componentOf(widgetId)?.getController();
-  return (
-    controller?.spawnNavigationLinksDrillMenu(null, null, beside, "tl-bl?", false, path, leaf) ===
-    true
-  );
+  const controller = componentOf(widgetId)?.getController?.();
+  const place = [beside, "tl-bl?", false] as const;
+  return controller?.spawnNavigationLinksDrillMenu?.(null, null, ...place, path, leaf) === true;
 }
 
 interface LinkStep {

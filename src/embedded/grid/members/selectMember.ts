@@ -30,7 +30,7 @@ export async function selectMember(grid: GridWidget, place: GridPlace): Promise<
   if (focusPath) host.widgetRecord.set("selectedPath", focusPath);
 
   const component = componentOf(host.widgetId);
-  component?.setLoading(true);
+  component?.setLoading?.(true);
   try {
     const address = addressOf(
       "api",
@@ -51,7 +51,7 @@ export async function selectMember(grid: GridWidget, place: GridPlace): Promise<
     }
     handleRequestError([redirectToLoginOnAuthError])(failure);
   } finally {
-    component?.setLoading(false);
+    component?.setLoading?.(false);
   }
 }
 

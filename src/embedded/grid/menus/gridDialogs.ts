@@ -14,7 +14,8 @@ import type { MenuCall } from "./menuItems.ts";
 
 export function openHighlighting({ grid, target }: MenuCall): void {
   const { widgetId, widgetRecord } = grid.host;
-  mainPanel()?.addDialog(
+  const panel = mainPanel();
+  panel?.addDialog?.(
     {
       type: "highlightColumnDialog",
       widgetId,
@@ -24,7 +25,7 @@ export function openHighlighting({ grid, target }: MenuCall): void {
       cellHighlightingStyles: widgetRecord.getPath("context.cellHighlightingStyles"),
       gridMixGradientDisplay: target.header.gridMixGradientDisplay,
     },
-    null,
+    panel.getEl?.(),
     "c-c?",
     "body",
   );
@@ -32,7 +33,7 @@ export function openHighlighting({ grid, target }: MenuCall): void {
 
 export function openPrecision({ grid, target, beside }: MenuCall): void {
   const dialog = createDialog(
-    "dialogs.GridPrecisionDialog",
+    "GridPrecisionDialog",
     {
       dataIndex: target.field,
       widgetId: grid.host.widgetId,
@@ -55,7 +56,8 @@ export function openDateFilters({ grid, target }: MenuCall): void {
   const { widgetId, widgetRecord } = grid.host;
   const dashboard = dashboardRecord();
   const { dateSetupIndex, dateSetupId } = target.header;
-  componentOf(widgetId)?.addDialog(
+  const component = componentOf(widgetId);
+  component?.addDialog?.(
     {
       type: "filtersdialog",
       maxHeight: 500,
@@ -66,7 +68,7 @@ export function openDateFilters({ grid, target }: MenuCall): void {
       dateSetupIndex,
       dateSetupId,
     },
-    null,
+    component.getEl?.(),
     "t-t?",
   );
 }
@@ -74,7 +76,7 @@ export function openDateFilters({ grid, target }: MenuCall): void {
 export function openDates({ grid, target }: MenuCall): void {
   const { widgetId, widgetRecord } = grid.host;
   const { dateSetupIndex, dateSetupId } = target.header;
-  mainPanel()?.addDialog(
+  mainPanel()?.addDialog?.(
     {
       type: "daterangecallout",
       widgetRecord,
@@ -84,7 +86,7 @@ export function openDates({ grid, target }: MenuCall): void {
       dateSetupId,
       isNewRange: false,
     },
-    componentOf(widgetId)?.getEl(),
+    componentOf(widgetId)?.getEl?.(),
     "t-t?",
     "body",
   );
@@ -94,7 +96,7 @@ export function openHeader({ grid, target }: MenuCall): void {
   const { widgetId, widgetRecord } = grid.host;
   const { dateSetupIndex, dateSetupId } = target.header;
   const setups = toList<JsonObject>(widgetRecord.getPath("context.dateSetupInfos"));
-  const setup = setups.find(({ id }) => id === dateSetupId);
+  const setup = setups.find(({ id }) => String(id) === String(dateSetupId));
   const save = async (index: number, configuration: object): Promise<void> => {
     const fields = {
       dateSetupIndex: index,
@@ -106,7 +108,7 @@ export function openHeader({ grid, target }: MenuCall): void {
     if (!isSaved) refuse(getResourceText("UNEXPECTED_UNKNOWN_ERROR"));
   };
   createDialog(
-    "dialogs.HeaderCustomizationDialog",
+    "HeaderCustomizationDialog",
     {
       previousCustomHeaderConfig: toObject(setup).customHeaderConfiguration ?? null,
       dateSetupIndex,
@@ -115,5 +117,5 @@ export function openHeader({ grid, target }: MenuCall): void {
       onSave: save,
     },
     { width: 300, height: 465, isResizable: true, closesOnMask: true },
-  )?.showBy(componentOf(widgetId)?.getEl(), "tl-tl?");
+  )?.showBy(componentOf(widgetId)?.getEl?.(), "tl-tl?");
 }

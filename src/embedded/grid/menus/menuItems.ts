@@ -1,7 +1,7 @@
 import { format } from "../../../shared/text/texts.ts";
 import type { MenuItem } from "../../controls/ContextMenu.tsx";
 import { getSid, hasServerFeature, isAllowed, isViewing } from "../../host/page.ts";
-import { componentOf, spawnWidget } from "../../host/widgets.ts";
+import { componentOf, positionOf, spawnWidget } from "../../host/widgets.ts";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
 import { changeGrid } from "../changeGrid.ts";
@@ -140,7 +140,7 @@ function toggleParts({ grid, target }: MenuCall): void {
 
 function askForOrder({ grid }: MenuCall): void {
   const component = componentOf(grid.host.widgetId);
-  component?.fireEvent("reordermeasuresclick", component);
+  component?.fireEvent?.("reordermeasuresclick", component);
 }
 
 function openSparkline({ grid: { host }, target: { field, header } }: MenuCall): void {
@@ -152,6 +152,6 @@ function openSparkline({ grid: { host }, target: { field, header } }: MenuCall):
 /** The members at the date of a column, or of a row. */
 function spawnComparative({ grid: { host }, target: { def, place } }: MenuCall): void {
   const startDate = place ? place.line.row?.[def.colId] : def.headerName;
-  const position = componentOf(host.widgetId)?.getXY() ?? [0, 0];
-  spawnWidget(host.widgetId, position, host.widgetRecord.get("tabWidgetId"), { startDate });
+  const { widgetId, widgetRecord } = host;
+  spawnWidget(widgetId, positionOf(widgetId), widgetRecord.get("tabWidgetId"), { startDate });
 }

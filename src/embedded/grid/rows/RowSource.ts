@@ -58,7 +58,8 @@ export class RowSource {
     const isSame = field === sort.colId && direction?.toLowerCase() === sort.direction;
     const page = pageData?.currentPage ?? 1;
     const isCurrent = isSame && (!pageData || page === initialPage);
-    return this.#askForRows({ newGridPage: isCurrent ? page : 1, sort: [describeSort(sort)] });
+    const fields = { newGridPage: isCurrent ? page : 1, sort: [describeSort(sort)] };
+    return this.#askForRows(fields, this.held);
   }
 
   /** The rows below one, with the columns that they need. */
@@ -86,20 +87,23 @@ export class RowSource {
     return this.#host.getDataHandlerData({ ...request, ...about });
   }
 
-  async #askForRows(fields: JsonObject): Promise<RowBlock | undefined> {
+  /** The server may have done its work without sending rows. Then these stand for them. */
+  async #askForRows(fields: JsonObject, known?: RowBlock): Promise<RowBlock | undefined> {
     const answer = await this.#ask({ action: "updateWidgetContext", ...fields });
     if (!answer) return undefined;
     const { swapGrid, ...others } = answer;
     const { records, sortInfo, paging } = toObject(swapGrid);
-    if (!Array.isArray(records)) return undefined;
-    this.#state.forceRecordsUpdate(records);
+    const rows = Array.isArray(records) ? toList<GridRecord>(records) : undefined;
     const sorted = readSortInfo(sortInfo);
     const pageData = readPaging(paging);
     if (sorted) this.#state.updateSortInfo(sorted);
-    if (pageData && !isSwapped(this.#host.widgetRecord)) this.#state.updateGridPaging(pageData);
+    if (rows) this.#state.forceRecordsUpdate(rows);
+    if (rows && pageData && !isSwapped(this.#host.widgetRecord)) {
+      this.#state.updateGridPaging(pageData);
+    }
     // The page applies the rest. The rows are not to come back from there.
     this.#host.invokeApi("handleWidgetResponse", others, null, {});
-    return this.#place(toList<GridRecord>(records), pageData);
+    return rows ? this.#place(rows, pageData) : known;
   }
 
   #place(rows: readonly GridRecord[], pageData: PageData | undefined): RowBlock {

@@ -58,10 +58,15 @@ test("a page that the grid has asked for moves on, and a count alone does not", 
 
 test("menus tick what stands on the chart", () => {
   const { record, state } = start();
-  record.apply({ swapGrid: { ...GRID, graphIndicators: { sales: false, none: true } } });
+  const marked = { ...GRID, graphIndicators: { sales: false, none: true } };
+  record.apply({ swapGrid: marked });
   const { headerMap } = state.gridData.columns ?? {};
   expect(headerMap?.sales?.menuItems).toEqual([{ name: "showGraph", checked: false }]);
   expect(headerMap?.member?.menuItems).toEqual([{ name: "showGraph", checked: true }]);
+  // The next page brings the headers again, and nothing new about the chart.
+  record.apply({ swapGrid: { ...marked, records: [{ rowId: "2", leaf: true }] } });
+  const { columns } = state.gridData;
+  expect(columns?.headerMap?.sales?.menuItems).toEqual([{ name: "showGraph", checked: false }]);
 });
 
 test("cross tabs can't be sorted, whatever their headers say", () => {

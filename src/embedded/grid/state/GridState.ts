@@ -1,5 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { ChangedFields, WidgetRecord } from "../../host/hostPage.ts";
+import { hearApplied } from "../../host/widgets.ts";
 import { createInitialGridState } from "./createInitialGridState.ts";
 import { compareDrillOrders } from "./drillOrder.ts";
 import type { GridData, GridStateValue, GridViewFlags, WidgetData } from "./GridStateValue.ts";
@@ -27,7 +28,7 @@ export class GridState {
     if (readGridRecord(this.#record) !== this.value.gridRecord) {
       this.#change(createInitialGridState(this.#record));
     }
-    return this.#record.onApply(this.#follow);
+    return hearApplied(this.#record, this.#follow);
   }
 
   /** Another one with each answer that brings another grid. */

@@ -1,4 +1,4 @@
-import { toObject } from "../../../shared/core/json.ts";
+import { isObject } from "../../../shared/core/json.ts";
 import type { ChangedFields, WidgetRecord } from "../../host/hostPage.ts";
 import { buildDefinitions } from "./createInitialGridState.ts";
 import { type DrillOrderChange, UNCHANGED } from "./drillOrder.ts";
@@ -97,7 +97,8 @@ function followRecord(
     rowColumns: rows || inGrid("rowTotals"),
     columns: inGrid("columns", "sortInfo") || hasOtherView,
   });
-  return inGrid("graphIndicators") ? markOnGraph(built) : built;
+  // The headers were read anew, with the ticks of their first answer.
+  return changed.swapGrid ? markOnGraph(built) : built;
 }
 
 function changesField({ properties }: ChangedFields, name: string): boolean {
@@ -112,7 +113,8 @@ function copyRows(rows: readonly GridRecord[] | undefined): readonly GridRecord[
 /** Ticks in the menus of the columns which of them stand on the chart. */
 function markOnGraph(state: GridStateValue): GridStateValue {
   const { gridData, gridView } = state;
-  const indicators = toObject(gridData.graphIndicators);
+  const indicators = gridData.graphIndicators;
+  if (!isObject(indicators)) return state;
   const side = gridView.renderHeaders ? "rows" : "columns";
   const headers = Object.entries(gridData[side]?.headerMap ?? {}).map(([id, header]) => {
     const { dataIndex = "", menuItems } = header;

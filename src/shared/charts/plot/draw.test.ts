@@ -103,6 +103,26 @@ describe("value axes", () => {
     expect(scene.layout.values[0]?.texts).toEqual(expected);
   });
 
+  test("fit the members in sight, also where one more would fit beside other labels", () => {
+    const data = [13_500, 1000, 3800, 1300, 3100, 9500, 3000, 1000, 1300, 2_000_000, 13_000, 1100];
+    const options = { ...windowed(data.length), series: [{ type: "column", data }] };
+    const widths = Array.from({ length: 60 }, (_, index) => 300 + index);
+    const wrong = widths.filter((width) => {
+      const { main, values } = draw(options, { width }).layout;
+      const isInSight = (main.window?.max ?? data.length) >= data.indexOf(2_000_000);
+      return (values[0]?.max ?? 0) >= 2_000_000 !== isInSight;
+    });
+    expect(wrong).toEqual([]);
+  });
+
+  test.each([
+    [[962_917.88667], ["963K"]],
+    [[37.7234], ["37.72"]],
+  ])("show an only value of %j as %j", (data, expected) => {
+    const { layout } = draw({ yAxis: [{ scaleAtZero: false }], series: [{ type: "line", data }] });
+    expect(layout.values[0]?.texts).toEqual(expected);
+  });
+
   test.each([
     [{ tickInterval: 1 }, [0, 30_000_000]],
     [{ tickInterval: 2.5e-7 }, [0, 30_000_000]],

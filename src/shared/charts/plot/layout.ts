@@ -28,6 +28,7 @@ import {
 import { readSeries, type Series, stackSeries } from "./series.ts";
 
 const WIDEST_TITLE = 70;
+/** After these, only what could cost a value its place still counts. */
 const MOST_PASSES = 4;
 /** The value axes' labels take a little of each column that was not known at first. */
 const SLOT_TOLERANCE = 0.2;
@@ -105,6 +106,8 @@ interface Room {
   readonly shown: Range | undefined;
   /** Pixels along the main axis that a point may take. */
   readonly slot: number;
+  /** Pixels beside the plot that each value axis keeps, even if it needs fewer. */
+  readonly kept?: readonly number[];
 }
 
 function placeValueAxes(draft: Draft, room: Room): PlacedValueAxis[] {
@@ -119,9 +122,10 @@ function placeValueAxes(draft: Draft, room: Room): PlacedValueAxis[] {
     const font = labelFont(options, draft.font);
     const side = options.opposite ? "far" : "near";
     const offset = taken[side];
-    const room = visible ? valueRoom(draft, { options, texts, font, offset }) : 0;
-    taken[side] += room;
-    return { ...scale, options, visible, texts, font, room, offset };
+    const needed = visible ? valueRoom(draft, { options, texts, font, offset }) : 0;
+    const beside = Math.max(needed, room.kept?.[index] ?? 0);
+    taken[side] += beside;
+    return { ...scale, options, visible, texts, font, room: beside, offset };
   });
 }
 
@@ -159,7 +163,8 @@ function fittedMembers({ view }: Draft, { window }: MainAxis): Range | undefined
 }
 
 function isSameRange(one: Range | undefined, other: Range | undefined): boolean {
-  return one?.min === other?.min && one?.max === other?.max;
+  // A margin that is no number leads to NaN, which would never be the same.
+  return Object.is(one?.min, other?.min) && Object.is(one?.max, other?.max);
 }
 
 function isSameRoom(one: Room, other: Room, hasLabels: boolean): boolean {
@@ -174,6 +179,8 @@ function isSameRoom(one: Room, other: Room, hasLabels: boolean): boolean {
 /**
  * The value axes' ticks depend on their length and on the members in sight, both depend on the
  * other axis' labels, and those on the room that the value axes leave. The first guess mostly holds.
+ * Where one more member fits only as long as the value axes don't hold it, they keep the room that
+ * they once had: then ever fewer members show, until the axes fit just these.
  */
 function settle(draft: Draft): Layout {
   const { isInverted, labels } = draft;
@@ -182,15 +189,18 @@ function settle(draft: Draft): Layout {
   const points = Math.max(...draft.series.map(({ xs }) => xs.length), 1);
   let room: Room = { length, shown: undefined, slot: along / points };
   for (let pass = 1; ; pass++) {
+    const isLate = pass >= MOST_PASSES;
     const values = placeValueAxes(draft, room);
     const main = placeMainAxis(draft, marginsOf(draft, values, undefined));
     const plot = plotIn(draft, marginsOf(draft, values, main));
     const [along, across] = isInverted ? [plot.height, plot.width] : [plot.width, plot.height];
     const slot = (along * main.pointRange) / (main.range.max - main.range.min);
     const found = { length: across, shown: fittedMembers(draft, main), slot };
-    if (isSameRoom(found, room, labels.length > 0) || pass === MOST_PASSES)
-      return { ...draft, plot, main, values };
-    room = found;
+    const isSettled = isLate
+      ? isSameRange(found.shown, room.shown)
+      : isSameRoom(found, room, labels.length > 0);
+    if (isSettled) return { ...draft, plot, main, values };
+    room = { ...found, ...(isLate && { kept: values.map((axis) => axis.room) }) };
   }
 }
 

@@ -14,6 +14,8 @@ export type PathItem = {
   readonly isFixed?: boolean;
   /** Stands between it and the item before; an arrow unless given. */
   readonly separator?: string;
+  /** Where the line is too short for all, the end of its text gives way. */
+  readonly canShorten?: boolean;
   readonly tooltip?: string | undefined;
   readonly className?: string;
 };
@@ -50,7 +52,8 @@ export function Path({ label, itemId, items, onPress }: Props) {
 }
 
 function Item({ item, onPress }: { item: PathItem; onPress: Props["onPress"] }) {
-  const { id, className, isCurrent = false, isFixed, isOpen = false, text, tooltip } = item;
+  const { id, isCurrent = false, isFixed, isOpen = false, text, tooltip } = item;
+  const className = classNames(item.canShorten && "path-item-short", item.className);
   const common = {
     "data-item-id": id,
     "aria-current": isCurrent || undefined,

@@ -70,6 +70,20 @@ test("the back gesture leaves a list of choices, then the panel with what was ch
   expect(info.apply).toHaveBeenCalledOnce();
 });
 
+test.each<[string, PanelPage["onDismiss"], string]>([
+  ["a page that only picks", "wait", "info"],
+  ["one whose changes the user gives up", async () => true, "info"],
+  ["one whose changes the user wants", async () => false, "search"],
+])("the back gesture leads out of %s, and touches no other changes", async (_, onDismiss, left) => {
+  const [info, search] = [editor("info"), editor("search", onDismiss && { onDismiss })];
+  const panel = new Panel(info);
+  panel.show(search);
+  await panel.goBack();
+  expect([panel.isOpen, panel.page.name]).toEqual([true, left]);
+  expect(vi.mocked(search.drop)?.mock.calls.length).toBe(left === "info" ? 1 : 0);
+  expect([info.drop, info.apply].map((call) => vi.mocked(call)?.mock.calls.length)).toEqual([0, 0]);
+});
+
 test("Cancel drops what its own page changed, and goes one page back", async () => {
   const [info, measures] = [editor("info"), editor("measures")];
   const panel = new Panel(info);

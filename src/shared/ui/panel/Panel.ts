@@ -8,8 +8,8 @@ export interface PanelPage {
   /**
    * What becomes of changes when the user dismisses the panel from this page: they are applied
    * unless the page says otherwise. Dialogs in the middle say "drop". With "wait", for pages that
-   * only pick or search, the panel stays open until the changes are dealt with: it goes back to
-   * them, if they are on an earlier page. A function asks the user whether to drop them, mostly
+   * only pick, a tap beside the panel goes back to changes on an earlier page and gives up none of
+   * its own; the back gesture does. A function asks the user whether to drop them, mostly
    * `messages.askToDiscard`.
    */
   readonly onDismiss?: "apply" | "drop" | "wait" | (() => Promise<boolean>);
@@ -105,10 +105,17 @@ export class Panel {
     }
   }
 
-  /** The back gesture and Escape first lead out of a page without changes, such as a list of choices. */
+  /**
+   * The back gesture and Escape first lead out of a page that has nothing to apply, such as a list
+   * of choices. They always lead out, if need be after a question.
+   */
   async goBack(): Promise<void> {
     if (this.#settling !== undefined) await this.#settling;
-    if (this.entries.length > 1 && !this.page.isChanged && !this.#isApplying) this.back();
+    if (this.#isApplying) return;
+    const { isChanged, onDismiss } = this.page;
+    if (!isChanged && this.entries.length > 1) this.back();
+    else if (isChanged && onDismiss === "wait") this.cancel();
+    else if (isChanged && typeof onDismiss === "function") await this.#ask(onDismiss, this.cancel);
     else await this.dismiss();
   }
 
@@ -119,7 +126,7 @@ export class Panel {
     const { onDismiss = "apply" } = this.page;
     if (!this.isChanged || onDismiss === "drop") this.leave();
     else if (onDismiss === "apply") await (this.#isRefused ? this.leave() : this.apply());
-    else if (typeof onDismiss === "function") await this.#askToLeave(onDismiss);
+    else if (typeof onDismiss === "function") await this.#ask(onDismiss, this.leave);
     else if (!this.page.isChanged) this.back();
   }
 
@@ -148,8 +155,8 @@ export class Panel {
     this.isOpen = false;
   }
 
-  async #askToLeave(ask: () => Promise<boolean>): Promise<void> {
-    if (await ask()) this.leave();
+  async #ask(whether: () => Promise<boolean>, leave: () => void): Promise<void> {
+    if (await whether()) leave();
   }
 
   async #applyPages(): Promise<boolean> {

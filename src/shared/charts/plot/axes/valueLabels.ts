@@ -38,9 +38,10 @@ function writeInFull(values: readonly number[], locale: string): string[] {
   return values.map(formatOf(locale, "standard", decimals).format);
 }
 
-/** Keeps so many digits below the first one of the distance between ticks. */
+/** Keeps so many digits below the first one of the distance between ticks, or of a tick alone. */
 function withoutTrifles(values: readonly number[], digits: number): readonly number[] {
-  const gaps = values.slice(1).map((value, index) => Math.abs(value - (values[index] ?? 0)));
+  const from = values.length === 1 ? [0, ...values] : values;
+  const gaps = from.slice(1).map((value, index) => Math.abs(value - (from[index] ?? 0)));
   const least = Math.min(...gaps.filter((gap) => gap > 0));
   if (!Number.isFinite(least)) return values;
   const power = Math.floor(Math.log10(least)) - digits;

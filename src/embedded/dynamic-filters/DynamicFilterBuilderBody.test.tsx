@@ -3,7 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
-import { DynamicFilterDialog } from "./DynamicFilterDialog.tsx";
+import { DynamicFilterBuilderBody, DynamicFilterState } from "./DynamicFilterBuilderBody.tsx";
 import type { FilterHost } from "./FilterHost.ts";
 
 const texts = await loadEmbeddedTexts("english");
@@ -25,7 +25,9 @@ async function openDialog(host: Partial<FilterHost> = {}) {
   const closeView = vi.fn();
   const view = (
     <EmbeddedTextsProvider texts={texts}>
-      <DynamicFilterDialog closeView={closeView} {...host} />
+      <DynamicFilterState closeView={closeView} {...host}>
+        <DynamicFilterBuilderBody />
+      </DynamicFilterState>
     </EmbeddedTextsProvider>
   );
   return { server, closeView, ...(await render(view)) };

@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
-import { useEffect, useMemo } from "react";
+import { createContext, type ReactNode, useEffect, useMemo } from "react";
 import { useAppState } from "../host/AppState.tsx";
+import { useAround } from "../host/useAround.ts";
 import { updateWidget } from "../host/widgets.ts";
 import { useWidget } from "../widget/WidgetState.tsx";
 import { GridBody } from "./drawing/GridBody.tsx";
@@ -8,13 +9,10 @@ import { GridWidget } from "./GridWidget.ts";
 import { GridMenuView } from "./menus/GridMenuView.tsx";
 import "./grid-widget.css";
 
-type Props = {
-  /** The page shows something else in its place for a while. */
-  hide?: boolean;
-};
+const GridContext = createContext<GridWidget | undefined>(undefined);
 
-/** The grid of a widget. */
-export const GridWidgetView = observer(function GridWidgetView({ hide = false }: Props) {
+/** Holds the grid of the widget around it, for the view in it. */
+export function GridStateProvider({ children }: { children?: ReactNode }) {
   const { widgetRecord, widgetId, api } = useWidget();
   const { invokeApi } = useAppState();
   const grid = useMemo(() => {
@@ -22,6 +20,17 @@ export const GridWidgetView = observer(function GridWidgetView({ hide = false }:
     return new GridWidget({ widgetRecord, widgetId, getDataHandlerData, updateWidget, invokeApi });
   }, [widgetRecord, widgetId, api, invokeApi]);
   useEffect(() => grid.attach(), [grid]);
+  return <GridContext value={grid}>{children}</GridContext>;
+}
+
+type Props = {
+  /** The page shows something else in its place for a while. */
+  hide?: boolean;
+};
+
+/** The grid of a widget. */
+export const GridContainer = observer(function GridContainer({ hide = false }: Props) {
+  const grid = useAround(GridContext, "GridState");
   return (
     <div
       ref={keepTouches}

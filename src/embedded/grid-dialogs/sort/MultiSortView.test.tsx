@@ -3,7 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { EmbeddedTextsProvider } from "../../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../../text/embeddedTexts.ts";
-import { MultiSortDialog } from "./MultiSortDialog.tsx";
+import { MultiSortState, MultiSortView } from "./MultiSortView.tsx";
 
 const texts = await loadEmbeddedTexts("english");
 const names = ["Sales", "Units", "Margin"];
@@ -17,12 +17,9 @@ test("rows are moved and deleted by keyboard alone", async () => {
   const hostContainer = { onCalloutCancel: close, addDialog: vi.fn(), getEl: vi.fn() };
   await render(
     <EmbeddedTextsProvider texts={texts}>
-      <MultiSortDialog
-        hostContainer={hostContainer}
-        widgetId={1}
-        dashboardSid="a"
-        gridData={{ sortInfo }}
-      />
+      <MultiSortState gridData={{ sortInfo }}>
+        <MultiSortView hostContainer={hostContainer} widgetId={1} dashboardSid="a" />
+      </MultiSortState>
     </EmbeddedTextsProvider>,
   );
   const handles = page.getByRole("button", { name: /^Move/ });

@@ -1,25 +1,38 @@
 import { observer } from "mobx-react-lite";
-import { useState } from "react";
+import { createContext, type ReactNode, useState } from "react";
 import type { WidgetId } from "../../host/HostApi.ts";
 import type { HostWindow } from "../../host/hostPage.ts";
+import { useAround } from "../../host/useAround.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../../window/EditDialog.tsx";
 import { MultiSort } from "./MultiSort.ts";
 import { SortAxis } from "./SortAxis.tsx";
 
+const MultiSortContext = createContext<MultiSort | undefined>(undefined);
+
+type StateProps = {
+  /** What the server has sent of the grid, of which `sortInfo` counts here. */
+  gridData: object;
+  children?: ReactNode;
+};
+
+/** Holds the fields that a grid is sorted by, for the view in it. */
+export function MultiSortState({ gridData, children }: StateProps) {
+  const [state] = useState(() => new MultiSort(gridData));
+  return <MultiSortContext value={state}>{children}</MultiSortContext>;
+}
+
 type Props = {
   hostContainer: HostWindow;
   widgetId: WidgetId;
   dashboardSid: string;
-  /** What the server has sent of the grid, of which `sortInfo` counts here. */
-  gridData: object;
 };
 
 /** Sorts a grid by several fields. */
-export const MultiSortDialog = observer(function MultiSortDialog(props: Props) {
-  const { hostContainer, widgetId, dashboardSid, gridData } = props;
+export const MultiSortView = observer(function MultiSortView(props: Props) {
+  const { hostContainer, widgetId, dashboardSid } = props;
   const texts = useEmbeddedTexts();
-  const [state] = useState(() => new MultiSort(gridData));
+  const state = useAround(MultiSortContext, "MultiSortState");
   return (
     <EditDialog
       exchange={state.exchange}

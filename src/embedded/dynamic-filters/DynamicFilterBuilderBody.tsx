@@ -1,8 +1,9 @@
 import { observer } from "mobx-react-lite";
-import { useEffect, useState } from "react";
+import { createContext, type ReactNode, useEffect, useState } from "react";
 import { Icon } from "../../shared/ui/Icon.tsx";
 import { Button } from "../controls/Button.tsx";
 import { Select } from "../controls/choices/Select.tsx";
+import { useAround } from "../host/useAround.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { DialogFrame } from "../window/DialogFrame.tsx";
 import { AdvancedOptions } from "./AdvancedOptions.tsx";
@@ -12,14 +13,22 @@ import { Field } from "./Field.tsx";
 import type { FilterHost } from "./FilterHost.ts";
 import "./dynamic-filters.css";
 
-/** Builds a filter from rules on figures. */
-export const DynamicFilterDialog = observer(function DynamicFilterDialog(host: FilterHost) {
-  const texts = useEmbeddedTexts();
+const FilterContext = createContext<DynamicFilter | undefined>(undefined);
+
+/** Holds a filter that is made or changed, for the view in it. */
+export function DynamicFilterState({ children, ...host }: FilterHost & { children?: ReactNode }) {
   const [filter] = useState(() => new DynamicFilter(host));
-  const { exchange, key, storedKey, isAdvancedShown, isStored, canSave } = filter;
   useEffect(() => {
     filter.host = host;
   });
+  return <FilterContext value={filter}>{children}</FilterContext>;
+}
+
+/** Builds a filter from rules on figures. */
+export const DynamicFilterBuilderBody = observer(function DynamicFilterBuilderBody() {
+  const texts = useEmbeddedTexts();
+  const filter = useAround(FilterContext, "DynamicFilterState");
+  const { exchange, key, storedKey, isAdvancedShown, isStored, canSave } = filter;
   useEffect(() => {
     filter.isOpen = true;
     void exchange.load();

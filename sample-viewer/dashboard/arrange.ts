@@ -1,0 +1,39 @@
+import { compactLayout } from "../../src/shared/dashboard-grid/layout/compactLayout.ts";
+import {
+  type GridItems,
+  type LayoutItem,
+  layoutBottom,
+} from "../../src/shared/dashboard-grid/layout/layoutItems.ts";
+import { moveLayoutItem } from "../../src/shared/dashboard-grid/layout/moveLayoutItem.ts";
+
+/*
+ * The grid of the views lets widgets lie over each other. On this page they make room instead, and
+ * leave no gaps.
+ */
+
+const RULES = {
+  overlappingWidgets: false,
+  preventCollision: false,
+  compactType: "vertical",
+} as const;
+
+export function arrange(items: GridItems, cols: number): GridItems {
+  return compactLayout(items, { ...RULES, cols });
+}
+
+/** One of the widgets was moved or resized. Before that, it stood at `from`. */
+export function makeRoom(
+  layout: GridItems,
+  item: LayoutItem,
+  { x, y }: Pick<LayoutItem, "x" | "y">,
+  cols: number,
+): GridItems {
+  const before = layout.map((each) => (each.i === item.i ? { ...item, x, y } : each));
+  return arrange(moveLayoutItem(before, item.i, item, { ...RULES, cols }), cols);
+}
+
+/** A widget has come from another grid. */
+export function addItem(others: GridItems, item: LayoutItem, cols: number): GridItems {
+  const from = { x: item.x, y: layoutBottom(others) + item.y + 1 };
+  return makeRoom([...others, item], item, from, cols);
+}

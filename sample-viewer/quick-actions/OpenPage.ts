@@ -1,0 +1,39 @@
+import type { QuickActionPage } from "../../src/embedded/quick-actions/QuickAction.ts";
+import { toList } from "../../src/shared/core/json.ts";
+import type { Viewer } from "../Viewer.ts";
+
+/** What the page has open whenever the picker looks. */
+export class OpenPage implements QuickActionPage {
+  readonly #viewer: Viewer;
+
+  constructor(viewer: Viewer) {
+    this.#viewer = viewer;
+  }
+
+  get dashboardSessionId() {
+    return this.#viewer.dashboard?.sid ?? "";
+  }
+
+  get clientMode() {
+    return this.#viewer.isEditing ? "edit" : "view";
+  }
+
+  get widgetId() {
+    return this.#viewer.chosen?.id ?? -1;
+  }
+
+  get selectedWidget() {
+    const { chosen } = this.#viewer;
+    return chosen && { widgetType: String(chosen.record.get("widgetType")) };
+  }
+
+  get availableWidgets() {
+    return this.#viewer.dashboard?.widgets.map(({ id, title }) => ({ id, title })) ?? [];
+  }
+
+  get widgetConfigs() {
+    return toList<QuickActionPage["widgetConfigs"][number]>(
+      this.#viewer.session.get("widgetTypes"),
+    );
+  }
+}

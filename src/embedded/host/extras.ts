@@ -1,0 +1,35 @@
+import { getResourceText } from "../text/pageTexts.ts";
+import type { WidgetId } from "./HostApi.ts";
+import { addressOf, type RequestFailure, request } from "./request.ts";
+
+/*
+ * Not every server of the web viewer answers these. Where one is missing, its dialog says so, or does
+ * without. The README tells what each of them gets and answers.
+ */
+
+const pathTo = (sid: string, widgetId: WidgetId) =>
+  ["api", "dashboards", sid, "widgets", widgetId] as const;
+
+export const extras = {
+  sorts: (sid: string, widgetId: WidgetId) => addressOf(...pathTo(sid, widgetId), "sorts"),
+  sparkline: (sid: string, widgetId: WidgetId, dataIndex: string) =>
+    addressOf(...pathTo(sid, widgetId), "columns", dataIndex, "sparkline"),
+  timeFrames: (name: "getoverrides" | "setoverrides") => addressOf("api", "widgets", name),
+  filterDimensions: (sid: string) => addressOf("api", "dashboards", sid, "filter-dimensions"),
+  cohorts: (keyId: WidgetId, dimId: WidgetId) => addressOf("api", "cohorts", keyId, dimId),
+  traces: () => addressOf("api", "traces"),
+};
+
+const NOT_THERE = 404;
+
+/** The same as `request`, for one of these addresses. */
+export async function requestExtra(...question: Parameters<typeof request>): Promise<unknown> {
+  try {
+    return await request(...question);
+  } catch (failure) {
+    const { response }: RequestFailure = Object(failure);
+    if (response?.status !== NOT_THERE) throw failure;
+    const missing: RequestFailure = { message: getResourceText("NOT_OFFERED"), isFinal: true };
+    throw missing;
+  }
+}

@@ -1,0 +1,51 @@
+import type { ReactNode } from "react";
+import { expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
+import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
+import { later } from "./later.tsx";
+
+const texts = await loadEmbeddedTexts("english");
+const show = (view: ReactNode) =>
+  render(<EmbeddedTextsProvider texts={texts}>{view}</EmbeddedTextsProvider>);
+
+type Props = { hostContainer?: object; children?: ReactNode };
+
+/** A part that can't be had at first. */
+function makePart(failures: number) {
+  const load = vi.fn(async () => ({ children = "Here" }: Props) => <p>{children}</p>);
+  for (let count = 0; count < failures; count += 1) load.mockRejectedValueOnce(new TypeError());
+  return { load, View: later<Props>(load) };
+}
+
+test("a part that can't be loaded says so, is asked for again, and is there for all then", async () => {
+  const { load, View } = makePart(2);
+  const { unmount } = await show(<View />);
+  const retry = page.getByRole("button", { name: "Try Again" });
+  await retry.click();
+  await expect.poll(() => load.mock.calls.length).toBe(2);
+  await retry.click();
+  await expect.element(page.getByText("Here")).toBeVisible();
+  await unmount();
+  await show(<View />);
+  expect(page.getByText("Here").query()).not.toBeNull();
+  expect(load).toHaveBeenCalledTimes(3);
+});
+
+test("a window without its view closes, also if the state around that is missing", async () => {
+  const hostContainer = {
+    close: vi.fn(),
+    onCalloutCancel() {
+      this.close();
+    },
+  };
+  const [State, View] = [makePart(1).View, makePart(0).View];
+  await show(
+    <State>
+      <View hostContainer={hostContainer} />
+    </State>,
+  );
+  await page.getByRole("button", { name: "Close" }).click();
+  expect(hostContainer.close).toHaveBeenCalledOnce();
+});
