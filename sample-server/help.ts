@@ -19,13 +19,13 @@ const TOPICS: readonly Topic[] = [
     summary: "Find your dashboards, and come back to them quickly.",
     body: `<h2>Find a dashboard</h2>
 <ul>
-<li><b>Home</b> shows your favourites and what you opened last. Switch between them right there.</li>
+<li><b>Home</b> shows your <b>Favorites</b> and, under <b>Recent</b>, what you opened last.</li>
 <li><b>Dashboards</b> in the menu shows all folders. Tap a folder to open it, and tap the title
 to go back up to any folder above.</li>
 <li>Tap the magnifying glass to search all folders by name.</li>
 </ul>
 <h2>Keep it at hand</h2>
-<p>Make an open dashboard a favourite with the star.</p>
+<p><b>Favorite</b> adds an open dashboard to your favorites.</p>
 <h2>Keep it in order</h2>
 <p>Hold a folder or dashboard to rename or delete it, or to have it open right after you sign in.
 <b>Save As</b> keeps a copy of an open dashboard as you see it.</p>

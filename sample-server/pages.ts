@@ -31,7 +31,11 @@ export function escapeHtml(text: string): string {
     .replaceAll('"', "&quot;");
 }
 
+/** Where the font of the client lies, which these pages are seen beside. */
+export const FONT_PATH = "/server/open-sans.woff2";
+
 const STYLE = `
+@font-face { font-family: "Open Sans"; src: url("${FONT_PATH}"); font-weight: 300 800; font-display: swap; }
 :root { color-scheme: light; --ink: #16232c; --quiet: #4c5c67; --line: #dce2e4; --accent: #0b6170; }
 * { box-sizing: border-box; }
 body { margin: 0; background: #fff; color: var(--ink); font: 1rem/1.55 "Open Sans", system-ui, sans-serif; }

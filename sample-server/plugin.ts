@@ -1,14 +1,17 @@
+import { readFile } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { ReadableStream as NodeStream } from "node:stream/web";
 import type { Connect, Plugin, ViteDevServer } from "vite";
 import { ConnectionBroken } from "./faults.ts";
+import { FONT_PATH } from "./pages.ts";
 import type { SampleServer } from "./SampleServer.ts";
 
 const serverPaths = /^\/(?:server|api\/quickactions)(?=[/?]|$)/i;
 /** Beside the page, where an organisation would put it. */
 const managedSettings = /^\/managed-settings\.json/;
+const fontFile = "@fontsource-variable/open-sans/files/open-sans-latin-wght-normal.woff2";
 
 /** Puts a sample dashboard server behind the dev server, the preview and the browser tests. */
 export function sampleServer(): Plugin {
@@ -37,9 +40,17 @@ function serve(): Connect.NextHandleFunction {
   return (message, response, next) => {
     message.url = message.url?.replace(managedSettings, "/server/managed-settings.json");
     if (!serverPaths.test(message.url ?? "")) return next();
+    if (message.url === FONT_PATH) return void sendFont(response).catch(next);
     server ??= import("./SampleServer.ts").then((module) => new module.SampleServer());
     server.then((ready) => pass(ready, message, response)).catch(next);
   };
+}
+
+/** Help pages stand in a frame that has no origin, so theirs is not asked for. */
+async function sendFont(response: ServerResponse): Promise<void> {
+  const font = await readFile(new URL(import.meta.resolve(fontFile)));
+  response.setHeader("access-control-allow-origin", "*");
+  response.setHeader("content-type", "font/woff2").end(font);
 }
 
 async function pass(server: SampleServer, message: IncomingMessage, response: ServerResponse) {

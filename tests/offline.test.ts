@@ -20,7 +20,6 @@ async function saveInNewFolder(page: Page, folder: string): Promise<void> {
   await button(page, "New Folder").tap();
   await page.getByRole("dialog", { name: "New Folder" }).getByRole("textbox").fill(folder);
   await page.keyboard.press("Enter");
-  await button(page, folder).tap();
   await button(page, "Save").tap();
   await page.getByRole("dialog", { name: "Save As" }).waitFor({ state: "detached" });
 }

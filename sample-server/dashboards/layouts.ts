@@ -119,7 +119,7 @@ export const place = (x: number, y: number, width: number, height: number): Plac
 };
 
 /** The properties by which a widget stands on each of these grids. */
-export function placeOnGrids(phone: Place, tablet: Place, desktop = tablet) {
+export function placeOnGrids(phone: Place, tablet: Place, desktop: Place) {
   const at = (breakpointName: string, { x, y, width, height }: Place) => ({
     breakpointName,
     position: { x, y },

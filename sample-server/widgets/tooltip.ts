@@ -5,7 +5,7 @@ import { escapeHtml } from "../pages.ts";
 import { nameConversions } from "./conversions.ts";
 import { nameSetup } from "./dates/DateSetup.ts";
 import { nameFiltered } from "./dates/nameDates.ts";
-import { describeDimension, findMembers } from "./drills/selections.ts";
+import { describeDimension, listMembers } from "./drills/selections.ts";
 import { makeColumns } from "./grids/columns.ts";
 import { readSort } from "./listing.ts";
 import { drawsMembers, type WidgetView } from "./view.ts";
@@ -72,7 +72,7 @@ function describeFilters({ company, filters, setups }: WidgetView) {
 
 function describeFilter(filter: Filter) {
   return {
-    members: findMembers(filter).map(({ hostCode, name }) => ({ hostCode, name })),
+    members: listMembers(filter).map(({ hostCode, name }) => ({ hostCode, name })),
     exclude: filter.isExcluded ?? false,
   };
 }

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { toList, toObject } from "../../src/shared/core/json.ts";
+import { formatDay } from "../../src/shared/text/dateFormats.ts";
 import type { HostDialogProps } from "./HostDialogProps.ts";
 import { PlainWindow } from "./PlainWindow.tsx";
 
@@ -13,13 +14,15 @@ export function DateSetupDialog({ window, configuration }: HostDialogProps) {
   const apply = () => {
     const { setDynamicDateSetup } = toObject(filterUpdateProxy);
     if (typeof setDynamicDateSetup !== "function") return;
-    setDynamicDateSetup({ name: `${nameDay(firstDay)} - ${nameDay(lastDay)}`, firstDay, lastDay });
+    const name = `${formatDay(firstDay)} - ${formatDay(lastDay)}`;
+    setDynamicDateSetup({ name, firstDay, lastDay });
   };
   const isRange = firstDay !== "" && firstDay <= lastDay;
   return (
     <PlainWindow
       title="Date Range"
       window={window}
+      draft={[firstDay, lastDay]}
       message={isRange ? undefined : "The last day can't be before the first one."}
       isDisabled={!isRange}
       onApply={apply}
@@ -39,14 +42,4 @@ export function DateSetupDialog({ window, configuration }: HostDialogProps) {
       </label>
     </PlainWindow>
   );
-}
-
-/** As the figures are headed: 1 Jan 2026. */
-function nameDay(day: string): string {
-  return new Date(day).toLocaleDateString("en-GB", {
-    day: "numeric",
-    month: "short",
-    year: "numeric",
-    timeZone: "UTC",
-  });
 }

@@ -1,4 +1,14 @@
-import { type FormEvent, type ReactNode, useEffect, useRef } from "react";
+import {
+  type FormEvent,
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { UnfinishedWork } from "../../src/embedded/window/UnfinishedWork.ts";
+import { useHeldFocus } from "../../src/shared/ui/useHeldFocus.ts";
+import { useUnloadQuestion } from "../../src/shared/ui/useUnloadQuestion.ts";
 import type { ViewerWindow } from "../windows/ViewerWindow.ts";
 import "./plain-window.css";
 
@@ -14,6 +24,8 @@ type Props = {
   isDisabled?: boolean | undefined;
   /** What went wrong. */
   message?: string | undefined;
+  /** All that can be entered. Once it has been changed, the window doesn't close without a question. */
+  draft?: unknown;
 };
 
 /** The frame of the page's own dialogs. */
@@ -27,16 +39,32 @@ export function PlainWindow(props: Props) {
     staysOpen = false,
     isDisabled,
     message,
+    draft,
   } = props;
+  const form = useRef<HTMLFormElement>(null);
   const body = useRef<HTMLDivElement>(null);
   useEffect(() => body.current?.querySelector<HTMLElement>("input, select, button")?.focus(), []);
+  const [work] = useState(() => new UnfinishedWork());
+  useLayoutEffect(() => {
+    work.draft = draft;
+    window.hasWork = () => work.exists;
+  });
+  useUnloadQuestion(() => work.exists);
+  useHeldFocus(form);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (!staysOpen) window.close();
     onApply?.();
   };
   return (
-    <form className="viewer-window-form" onSubmit={submit}>
+    <form
+      ref={form}
+      className="viewer-window-form"
+      aria-label={title}
+      onSubmit={submit}
+      onKeyDownCapture={work.begin}
+      onPointerDownCapture={work.begin}
+    >
       <h2 className="viewer-window-bar drag-delegate">{title}</h2>
       <div ref={body} className="viewer-window-body">
         {children}
@@ -52,7 +80,7 @@ export function PlainWindow(props: Props) {
             {applyText}
           </button>
         )}
-        <button type="button" onClick={window.close}>
+        <button type="button" onClick={window.leave}>
           {onApply ? "Cancel" : "Close"}
         </button>
       </footer>

@@ -6,7 +6,7 @@ import { openView, type Tool } from "./Tool.ts";
 /** What filters and dates of the whole dashboard are made of. */
 export const filterTools: readonly Tool[] = [
   {
-    title: "Benchmarking",
+    title: "Advanced Settings: Benchmarking",
     group: "filters",
     open: (viewer, button) => {
       const [filter] = readFilterItems(viewer.dashboard?.record.get("filterList"));
@@ -21,8 +21,12 @@ export const filterTools: readonly Tool[] = [
     group: "filters",
     open: ({ windows }) => void windows.openDialog({ type: "mergecollections" }),
   },
-  { title: "Recipient Filters", group: "filters", open: (viewer) => void openRecipients(viewer) },
-  { title: "Compared Dates", group: "filters", open: (viewer) => void openLookups(viewer) },
+  { title: "Filters: Recipients", group: "filters", open: (viewer) => void openRecipients(viewer) },
+  {
+    title: "Advanced Lookup Compare View",
+    group: "filters",
+    open: (viewer) => void openLookups(viewer),
+  },
 ];
 
 /** The server here compares nobody with cohorts, so the page tells what was chosen. */

@@ -83,7 +83,7 @@ export const tools: readonly Tool[] = [
   {
     title: "Diagnostics",
     group: "dashboard",
-    open: openView("DiagnosticsDialog", undefined, { width: 560, height: 420 }),
+    open: openView("DiagnosticsDialog", undefined, { width: 720, height: 420 }),
   },
   ...imageTools,
   { title: "Import from Dashboard", group: "dashboard", open: openOwn("importdashboard") },

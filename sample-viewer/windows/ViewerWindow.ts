@@ -28,6 +28,8 @@ export class ViewerWindow implements CreatedDialog {
   #opener: Element | null = null;
   place: Place = { beside: undefined, alignment: "c-c?" };
   element: HTMLElement | undefined;
+  /** Says whether closing it would lose something. Views in it ask by themselves. */
+  hasWork = (): boolean => false;
 
   constructor(windows: Windows, id: number, content: WindowContent, settings: OwnWindowSettings) {
     this.#windows = windows;
@@ -36,7 +38,14 @@ export class ViewerWindow implements CreatedDialog {
     this.settings = settings;
     makeAutoObservable(
       this,
-      { id: false, content: false, settings: false, place: observableRef, element: false },
+      {
+        id: false,
+        content: false,
+        settings: false,
+        place: observableRef,
+        element: false,
+        hasWork: false,
+      },
       { autoBind: true },
     );
   }
@@ -45,6 +54,13 @@ export class ViewerWindow implements CreatedDialog {
     this.#opener = document.activeElement;
     this.place = { beside: beside ?? undefined, alignment: alignment ?? "c-c?" };
     this.#windows.show(this);
+  }
+
+  /** The user wants to, by whatever way. */
+  leave(): void {
+    const message = RESOURCES?.DISCARD_CHANGES;
+    if (this.hasWork()) this.addDialog({ type: "confirm", message, answer: this.close });
+    else this.close();
   }
 
   /** The focus goes back to where it was. */

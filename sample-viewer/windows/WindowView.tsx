@@ -1,5 +1,12 @@
 import { observer } from "mobx-react-lite";
-import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { hostDialogs } from "../dialogs/hostDialogs.tsx";
 import { MissingDialog } from "../dialogs/MissingDialog.tsx";
 import { EmbeddedView } from "../EmbeddedView.tsx";
@@ -17,9 +24,10 @@ export const WindowView = observer(function WindowView(props: Props) {
   const minHeight = height && `min(${height}px, 100% - 16px)`;
   const { ref, place, drag } = usePlace(window);
   useLayoutEffect(() => ref.current?.focus(), [ref]);
+  useName(ref);
   const closeByKey = (event: KeyboardEvent) => {
     // Lists and fields in the window take the key first.
-    if (event.key === "Escape" && !event.defaultPrevented) window.close();
+    if (event.key === "Escape" && !event.defaultPrevented) window.leave();
   };
   return (
     <>
@@ -51,6 +59,23 @@ function Content({ window, viewer }: Pick<Props, "window" | "viewer">) {
   return <Dialog window={window} viewer={viewer} configuration={dialog} />;
 }
 
+/** Is called as what stands in it, which may come later. */
+function useName(ref: RefObject<HTMLElement | null>): void {
+  useLayoutEffect(() => {
+    const element = ref.current;
+    if (!element) return;
+    const name = () => {
+      const named = element.querySelector(":is(section, form)[aria-label]");
+      element.ariaLabel = named?.ariaLabel ?? null;
+      if (named) observer.disconnect();
+    };
+    const observer = new MutationObserver(name);
+    observer.observe(element, { childList: true, subtree: true });
+    name();
+    return () => observer.disconnect();
+  }, [ref]);
+}
+
 /** Stands where it was opened until somebody drags it by its bar. */
 function usePlace(window: ViewerWindow) {
   const ref = useRef<HTMLDivElement>(null);
@@ -63,7 +88,6 @@ function usePlace(window: ViewerWindow) {
     window.element = element;
     // What stands in it may still be loading.
     const observer = new ResizeObserver(() => {
-      element.ariaLabel = element.querySelector(".drag-delegate")?.textContent ?? null;
       if (isDragged.current) return;
       const area = areaOf(element);
       const other = beside ? within(area, beside.getBoundingClientRect()) : area.box;

@@ -76,7 +76,7 @@ export class Windows {
 
   /** A click beside the windows. */
   tapMask(): void {
-    if (this.top?.settings.closesOnMask) this.top.close();
+    if (this.top?.settings.closesOnMask) this.top.leave();
   }
 
   #make(content: WindowContent, settings: OwnWindowSettings): ViewerWindow {

@@ -3,11 +3,11 @@ import { createElement } from "react";
 import "./styles/base.css";
 import "../shared/ui/design.css";
 import "./styles/design.css";
-import { makeMessageBox } from "./host/messageBox.tsx";
 import { mount, unmount } from "./host/mount.tsx";
 import { applyAnonymousFilter } from "./recipient-filters/anonymousFilters.ts";
 import { canRemoveFilterItem } from "./recipient-filters/permissions.ts";
 import { containers, dialogs, states } from "./views.ts";
+import { makeMessageBox } from "./window/pageMessages.tsx";
 
 configure({ enforceActions: "never" });
 

@@ -1,21 +1,21 @@
 import type { WidgetDefinition } from "../../widgets/definition.ts";
 import type { DashboardContent } from "../definition.ts";
-import { type Place, placeOnGrids } from "../layouts.ts";
+import { type Place, place, placeOnGrids } from "../layouts.ts";
 import { writeVisitorCalendar } from "./visitorCalendar.ts";
 
 /** For whoever writes the rota of a store: when do customers come, and who has to be there? */
 export function makeStaffPlan(): DashboardContent {
   const widgets: WidgetDefinition[] = [
     {
-      ...makeButton(1, "Antwerp", "filter", [at(0, 0, 2), at(0, 0, 2)]),
+      ...makeButton(1, "Antwerp", "filter", [at(0, 0, 2), at(0, 0, 2), at(0, 0, 2)]),
       members: { store: ["S-08"] },
     },
     {
-      ...makeButton(2, "Ghent", "filter", [at(2, 0, 2), at(2, 0, 2)]),
+      ...makeButton(2, "Ghent", "filter", [at(2, 0, 2), at(2, 0, 2), at(2, 0, 2)]),
       members: { store: ["S-09"] },
     },
     {
-      ...makeButton(3, "Last 30 Days", "dateRange", [at(0, 1, 4), at(4, 0, 4)]),
+      ...makeButton(3, "Last 30 Days", "dateRange", [at(0, 1, 4), at(4, 0, 4), at(4, 0, 2)]),
       dates: "last30Days",
     },
     {
@@ -27,10 +27,7 @@ export function makeStaffPlan(): DashboardContent {
       dates: "last13Weeks",
       unit: "week",
       page: { name: "Visitor calendar", write: writeVisitorCalendar },
-      properties: placeOnGrids(
-        { x: 0, y: 2, width: 4, height: 9 },
-        { x: 0, y: 1, width: 8, height: 9 },
-      ),
+      properties: placeOnGrids(place(0, 2, 4, 9), place(0, 1, 8, 9), place(0, 1, 8, 9)),
     },
     {
       id: 5,
@@ -39,17 +36,26 @@ export function makeStaffPlan(): DashboardContent {
       measures: ["units"],
       by: ["department", "category"],
       dates: "last13Weeks",
-      properties: placeOnGrids(
-        { x: 0, y: 11, width: 4, height: 5 },
-        { x: 0, y: 10, width: 8, height: 5 },
-      ),
+      properties: placeOnGrids(place(0, 11, 4, 5), place(0, 10, 8, 5), place(8, 1, 4, 9)),
     },
     {
-      ...makeButton(6, "Store Manager's Day", "dashboard", [at(0, 16, 4), at(0, 15, 4)], PLAIN),
+      ...makeButton(
+        6,
+        "Store Manager's Day",
+        "dashboard",
+        [at(0, 16, 4), at(0, 15, 4), at(6, 0, 3)],
+        PLAIN,
+      ),
       opens: "/Published/Store+Manager's+Day",
     },
     {
-      ...makeButton(7, "Book Temporary Staff", "url", [at(0, 17, 4), at(4, 15, 4)], LEAVING),
+      ...makeButton(
+        7,
+        "Book Temporary Staff",
+        "url",
+        [at(0, 17, 4), at(4, 15, 4), at(9, 0, 3)],
+        LEAVING,
+      ),
       navigationUrl: "https://example.com/",
     },
   ];
@@ -67,11 +73,16 @@ function makeButton(
   id: number,
   title: string,
   actionType: ButtonAction,
-  [phone, tablet]: readonly [Place, Place],
+  places: Parameters<typeof placeOnGrids>,
   look = LOOK,
 ) {
-  const place = { ...placeOnGrids(phone, tablet), showBorder: false };
-  const properties = { ...place, actionType, buttonText: title, ...look };
+  const properties = {
+    ...placeOnGrids(...places),
+    showBorder: false,
+    actionType,
+    buttonText: title,
+    ...look,
+  };
   return { id, type: "button", title, properties } as const;
 }
 

@@ -1,8 +1,8 @@
 import type { WidgetDefinition } from "../../widgets/definition.ts";
 import type { DashboardContent } from "../definition.ts";
-import { type Place, placeOnGrids } from "../layouts.ts";
+import { place, placeOnGrids } from "../layouts.ts";
 
-const mobile = (y: number, height: number): Place => ({ x: 0, y, width: 4, height });
+const mobile = (y: number, height: number) => place(0, y, 4, height);
 
 /** A dashboard without fixed slots: each widget has its place on a grid for each width of screen. */
 export function makeStoreDay(): DashboardContent {
@@ -13,14 +13,14 @@ export function makeStoreDay(): DashboardContent {
       title: "Good Morning",
       content:
         "<style>body { padding: 0 16px }</style><h2>Good morning!</h2><p>Black Week is over. Please check the <b>returns desk</b> twice a day.</p>",
-      properties: placeOnGrids(mobile(0, 2), { x: 0, y: 0, width: 5, height: 2 }),
+      properties: placeOnGrids(mobile(0, 2), place(0, 0, 5, 2), place(0, 0, 5, 2)),
     },
     {
       id: 2,
       type: "image",
       title: "Window of the Week",
       content: "window.svg",
-      properties: placeOnGrids(mobile(2, 2), { x: 5, y: 0, width: 3, height: 2 }),
+      properties: placeOnGrids(mobile(2, 2), place(5, 0, 3, 2), place(5, 0, 3, 2)),
     },
     {
       id: 3,
@@ -28,7 +28,7 @@ export function makeStoreDay(): DashboardContent {
       title: "Last 30 Days",
       dates: "last30Days",
       properties: {
-        ...placeOnGrids(mobile(4, 1), { x: 0, y: 2, width: 2, height: 1 }),
+        ...placeOnGrids(mobile(4, 1), place(0, 2, 2, 1), place(8, 0, 2, 1)),
         actionType: "dateRange",
         buttonText: "Last 30 Days",
         ...LOOK,
@@ -40,7 +40,7 @@ export function makeStoreDay(): DashboardContent {
       title: "Only Antwerp",
       members: { store: ["S-08"] },
       properties: {
-        ...placeOnGrids(mobile(5, 1), { x: 2, y: 2, width: 2, height: 1 }),
+        ...placeOnGrids(mobile(5, 1), place(2, 2, 2, 1), place(10, 0, 2, 1)),
         actionType: "filter",
         buttonText: "Only Antwerp",
         ...LOOK,
@@ -52,7 +52,7 @@ export function makeStoreDay(): DashboardContent {
       title: "Company Website",
       navigationUrl: "https://example.com/",
       properties: {
-        ...placeOnGrids(mobile(6, 1), { x: 4, y: 2, width: 4, height: 1 }),
+        ...placeOnGrids(mobile(6, 1), place(4, 2, 4, 1), place(8, 1, 4, 1)),
         actionType: "url",
         buttonText: "Company Website",
         ...LOOK,
@@ -66,7 +66,7 @@ export function makeStoreDay(): DashboardContent {
       dates: "last30Days",
       unit: "day",
       isCompared: true,
-      properties: placeOnGrids(mobile(7, 5), { x: 0, y: 3, width: 8, height: 5 }),
+      properties: placeOnGrids(mobile(7, 5), place(0, 3, 8, 5), place(0, 2, 5, 7)),
     },
     {
       id: 7,
@@ -77,7 +77,7 @@ export function makeStoreDay(): DashboardContent {
         { tabName: "Products", widgets: [9, 10] },
       ],
       properties: {
-        ...placeOnGrids(mobile(12, 7), { x: 0, y: 8, width: 8, height: 7 }),
+        ...placeOnGrids(mobile(12, 7), place(0, 8, 8, 7), place(5, 2, 7, 7)),
         singleWidget: false,
         breakpoints: [{ name: "mobile", tabType: "tabs", tabStyle: "", showBorder: true }],
       },
@@ -88,7 +88,7 @@ export function makeStoreDay(): DashboardContent {
       title: "Sales by Department",
       measures: ["sales", "plan"],
       by: ["department", "category", "product"],
-      properties: placeOnGrids(mobile(0, 6), { x: 0, y: 0, width: 8, height: 6 }),
+      properties: placeOnGrids(mobile(0, 6), place(0, 0, 8, 6), place(0, 0, 12, 6)),
     },
     {
       id: 9,
@@ -96,7 +96,7 @@ export function makeStoreDay(): DashboardContent {
       title: "Categories",
       measures: ["sales"],
       by: ["category", "product"],
-      properties: placeOnGrids(mobile(0, 5), { x: 0, y: 0, width: 4, height: 6 }),
+      properties: placeOnGrids(mobile(0, 5), place(0, 0, 4, 6), place(0, 0, 6, 6)),
     },
     {
       id: 10,
@@ -105,14 +105,14 @@ export function makeStoreDay(): DashboardContent {
       measures: ["sales", "units"],
       by: ["product"],
       mode: "grid",
-      properties: placeOnGrids(mobile(5, 6), { x: 4, y: 0, width: 4, height: 6 }),
+      properties: placeOnGrids(mobile(5, 6), place(4, 0, 4, 6), place(6, 0, 6, 6)),
     },
     {
       id: 11,
       type: "content",
       title: "Opening Hours",
       content: "<p>Open on the four Sundays before Christmas, from 12 to 18 h.</p>",
-      properties: placeOnGrids(mobile(19, 2), { x: 0, y: 15, width: 8, height: 2 }),
+      properties: placeOnGrids(mobile(19, 2), place(0, 15, 8, 2), place(0, 9, 12, 1)),
     },
   ];
   return {

@@ -1,14 +1,19 @@
-import { formatRange, splitRange } from "../../company/calendar.ts";
+import { formatRange, splitRange, yearBefore } from "../../company/calendar.ts";
 import { formatValue } from "../../company/measures.ts";
 import { type Period, type Row, valueIn } from "../../company/query.ts";
 import { type Column, type Columns, readPeriod, standAlone } from "../../widgets/grids/columns.ts";
 import { askForAll, type WidgetView } from "../../widgets/view.ts";
 import type { AddedColumn, ColumnSettings } from "./ColumnSettings.ts";
+import { pick } from "./timeFrames.ts";
 
 interface Sources {
   readonly view: WidgetView;
   readonly added: AddedColumn;
   readonly source: Column;
+  /** The time that the source is about, of that member alone whose column it is. */
+  readonly own: Period;
+  /** All that the source may read. */
+  readonly periods: readonly Period[];
   /** With which the source is compared, if that is in the grid. */
   readonly other: Column | undefined;
   /** Has a further time asked for, and tells where its figures are to be found. */
@@ -20,8 +25,8 @@ interface Sources {
 type Add = (sources: Sources) => Pick<Column, "text" | "read"> & Partial<Column>;
 
 const KINDS: Readonly<Record<string, Add>> = {
-  measureThis: (sources) => readDates(sources.view.range, sources),
-  measureLast: (sources) => readDates(sources.view.rangeBefore, sources),
+  measureThis: (sources) => readDates(moveTo(sources.view.range, sources.own), sources),
+  measureLast: (sources) => readDates(findBefore(sources.view, sources.own), sources),
   average: readAverage,
   delta: readDelta,
   mix: readMix,
@@ -37,8 +42,14 @@ export function idOfAdded({ kind, dataIndex, other, mix }: AddedColumn): string 
 }
 
 /** Whether parts of it make a whole. */
-export function canMix({ measure: { unit }, rate }: Column): boolean {
-  return (unit === "money" || unit === "number") && !rate;
+export function canMix(column: Column): boolean {
+  const { measure, rate } = column;
+  return (measure.unit === "money" || measure.unit === "number") && !rate && !isMix(column);
+}
+
+/** It shows percentages, whatever its measure does. */
+export function isMix({ dataIndex }: Column): boolean {
+  return dataIndex.startsWith("mix_");
 }
 
 /** Each stands behind the one from which it is worked out, which may itself have been added. */
@@ -59,10 +70,11 @@ function addColumn({ periods, groups }: Columns, view: WidgetView, added: AddedC
     return sum;
   };
   const other = all.find(({ dataIndex }) => dataIndex === added.other);
+  const own = periods[source.period ?? 0] ?? view.range;
   const { write: _, rate: _rate, ...plain } = source;
   const column: Column = {
     ...plain,
-    ...add({ view, added, source, other, place, whole }),
+    ...add({ view, added, source, own, periods, other, place, whole }),
     dataIndex: idOfAdded(added),
   };
   const changed = groups.flatMap((group) => {
@@ -74,27 +86,42 @@ function addColumn({ periods, groups }: Columns, view: WidgetView, added: AddedC
   return { periods: [...periods, ...further], groups: changed };
 }
 
-function readDates(period: Period, { source: { measure }, place }: Sources) {
-  const text = `${measure.name}, ${formatRange(period)}`;
-  return { ...readPeriod(measure, place(period), ""), text };
+/** The same of other dates. */
+function moveTo({ first, last }: Period, period: Period): Period {
+  return { ...period, first, last };
+}
+
+/** Of the dates that the widget itself compares, it says with which; of others, a year before. */
+function findBefore({ range, rangeBefore }: WidgetView, period: Period): Period {
+  const isWhole = period.first === range.first && period.last === range.last;
+  return isWhole ? moveTo(rangeBefore, period) : yearBefore(period);
+}
+
+/** In a cross tab, the name of a column is that of its member. */
+function nameSource({ view, source }: Sources): string {
+  return view.widget.unit ? source.measure.name : source.text;
+}
+
+function readDates(period: Period, sources: Sources) {
+  const { source, place } = sources;
+  const text = `${nameSource(sources)}, ${formatRange(period)}`;
+  return { ...readPeriod(source.measure, place(period), ""), text };
 }
 
 /** Of the months on show, of which the first and the last may be shorter. */
-function readAverage({ view, source: { measure }, place }: Sources) {
-  const months = splitRange(view.range, "month").map((month) =>
-    place({ ...month, ...(view.range.filters && { filters: view.range.filters }) }),
-  );
+function readAverage({ source: { measure, text, period = 0 }, own, place }: Sources) {
+  const months = splitRange(own, "month").map(place);
   const read = (row: Row) => {
     const values = months.map((month) => valueIn(row, measure, month)).filter(Number.isFinite);
     return values.reduce((sum, value) => sum + value, 0) / values.length;
   };
-  return { ...readPeriod(measure, 0, ""), text: `${measure.name}, Monthly Average`, read };
+  return { ...readPeriod(measure, period, ""), text: `${text}, Monthly Average`, read };
 }
 
-/** Against another column, or against the same days a year before. */
-function readDelta({ view, source, other, place }: Sources) {
-  const before = other ? 0 : place(view.rangeBefore);
-  const readOther = (row: Row) => (other ? other.read(row) : valueIn(row, source.measure, before));
+/** Against another column, or against what it would have shown before. */
+function readDelta({ view, source, periods, other, place }: Sources) {
+  const before = other ? [] : periods.map((period) => place(findBefore(view, period)));
+  const readOther = (row: Row) => (other ? other.read(row) : source.read(pick(row, before)));
   return {
     text: `${source.text} vs. ${other?.text ?? "Last Year"}`,
     read: (row: Row) => source.read(row) - readOther(row),
@@ -102,8 +129,8 @@ function readDelta({ view, source, other, place }: Sources) {
 }
 
 /** In percent of the column's sum, of the row's, or of that of all members and dates. */
-function readMix({ view, added, source, place, whole }: Sources) {
-  const inAll = place(view.range);
+function readMix({ view, added, source, own, place, whole }: Sources) {
+  const inAll = place(moveTo(own, view.range));
   const readBase = (row: Row) => {
     if (added.mix === "mixRows") return valueIn(row, source.measure, inAll);
     if (added.mix === "mixTotals") return valueIn(whole(), source.measure, inAll);

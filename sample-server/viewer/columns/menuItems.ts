@@ -1,6 +1,6 @@
 import type { Column, ColumnGroup } from "../../widgets/grids/columns.ts";
 import type { WidgetView } from "../../widgets/view.ts";
-import { canMix } from "./addedColumns.ts";
+import { canMix, isMix } from "./addedColumns.ts";
 import type { ColumnSettings } from "./ColumnSettings.ts";
 import { isTrend, listTrendItems } from "./sparklines.ts";
 
@@ -65,7 +65,7 @@ function listFurther(column: Column, { id }: ColumnGroup, view: WidgetView): rea
   const hasParts = isCompared && id === "this" && counts.length > 1;
   return [
     ...(hasParts ? forAll(isExpanded ? "collapse" : "expand") : []),
-    ...forEditors(id === "last" ? "this" : "last", "delta"),
+    ...forEditors(id === "last" ? "this" : "last", ...(isMix(column) ? [] : ["delta"])),
     ...(canMix(column) ? forEditors("mix") : []),
     ...forEditors("average"),
     ...(listTrendItems(view).length > 0 ? forEditors("groupBySpark") : []),
@@ -77,7 +77,7 @@ function listFurther(column: Column, { id }: ColumnGroup, view: WidgetView): rea
 /** The other columns that a column can be compared with: those in the same unit. */
 export function listDeltas({ dataIndex, measure }: Column, groups: readonly ColumnGroup[]) {
   const isAlike = (other: Column) =>
-    other.measure.unit === measure.unit && !other.rate && !other.write;
+    other.measure.unit === measure.unit && !other.rate && !other.write && !isMix(other);
   return groups
     .flatMap(({ text, columns }) =>
       columns

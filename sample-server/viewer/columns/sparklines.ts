@@ -61,7 +61,8 @@ export function addSparklines(
   const trends = Object.entries(sparklines).flatMap(([dataIndex, options]): ColumnGroup[] => {
     const column = columns.find((one) => one.dataIndex === dataIndex);
     if (!column) return [];
-    const points = listPoints(view, column, options);
+    const own = periods[column.period ?? 0] ?? view.range;
+    const points = listPoints(view, column, own, options);
     const first = periods.length + added.length;
     added.push(...points.map(({ period }) => period));
     const write = (row: Row) => writeTrend(points, row, column, first);
@@ -105,9 +106,14 @@ interface Point {
   readonly period: Period;
 }
 
-function listPoints(view: WidgetView, column: Column, options: Fields): readonly Point[] {
-  if (options.analysisType === MEMBERS) return listMemberPoints(view, column, options);
-  const { range } = view;
+/** Parts of the time that the column is about, and of that member alone whose column it is. */
+function listPoints(
+  view: WidgetView,
+  column: Column,
+  range: Period,
+  options: Fields,
+): readonly Point[] {
+  if (options.analysisType === MEMBERS) return listMemberPoints(view, column, range, options);
   const unit = options.resolution === PERIODS ? "quarter" : UNITS[Number(options.resolution)];
   const wanted = unit ?? chooseUnit(range);
   return splitRange(range, wanted).map((period) => ({
@@ -123,8 +129,13 @@ function chooseUnit({ first, last }: Period): TimeUnit {
 }
 
 /** The members with the largest figures, each as if it were a time of its own. */
-function listMemberPoints(view: WidgetView, { measure }: Column, options: Fields): Point[] {
-  const { company, range, filters } = view;
+function listMemberPoints(
+  view: WidgetView,
+  { measure }: Column,
+  range: Period,
+  options: Fields,
+): Point[] {
+  const { company, filters } = view;
   const dimension = chooseDimension(view, company, options);
   const rows = ask(company, { measures: [measure], by: [dimension], periods: [range], filters });
   return dimension.members
@@ -138,11 +149,16 @@ function listMemberPoints(view: WidgetView, { measure }: Column, options: Fields
     });
 }
 
-/** Without a wish, one of another key than that of the rows. */
-function chooseDimension({ by }: WidgetView, company: Company, { groupBy }: Fields): Dimension {
+/** Without a wish, one of another key than those of rows and columns. */
+function chooseDimension(
+  { by, crossBy }: WidgetView,
+  company: Company,
+  { groupBy }: Fields,
+): Dimension {
   const { keyId, dimId } = toFields(groupBy);
-  const { department, region } = company.dimensions;
-  return findDimension(company, keyId, dimId) ?? (by?.key === department.key ? region : department);
+  const { department, region, segment } = company.dimensions;
+  const isNew = ({ key }: Dimension) => key !== by?.key && key !== crossBy?.key;
+  return findDimension(company, keyId, dimId) ?? [department, region].find(isNew) ?? segment;
 }
 
 /**

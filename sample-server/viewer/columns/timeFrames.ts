@@ -90,10 +90,11 @@ export function overrideDates(
   const override = (column: Column): Column => {
     const chosen = timeFrames[column.dataIndex];
     if (!chosen) return column;
-    const places = [place(chosen.this), place(chosen.last)];
+    const places = [place(chosen.this), place(chosen.last)] as const;
     const texts = [chosen.this, chosen.last].map((index) => frames[index]?.label);
     return {
       ...column,
+      period: places[0],
       // It reads the dates first, and then those before.
       read: (row) => column.read(pick(row, places)),
       header: { ...column.header, tooltip: texts.join(" / ") },
@@ -104,7 +105,7 @@ export function overrideDates(
 }
 
 /** The figures of some periods alone, in this order. */
-function pick(row: Row, places: readonly number[]): Row {
+export function pick(row: Row, places: readonly number[]): Row {
   const picked = new Float64Array(places.length * COUNTS.length);
   for (const [index, place] of places.entries()) {
     const start = place * COUNTS.length;

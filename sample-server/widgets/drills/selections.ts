@@ -113,14 +113,22 @@ export function findMembers({ dimension, hostCodes }: Filter): Member[] {
   return wanted.size === 0 ? [] : dimension.members.filter(({ hostCode }) => wanted.has(hostCode));
 }
 
+/** The same for people to read. Of members that are gone, only the codes are known. */
+export function listMembers(filter: Filter): readonly Member[] {
+  const members = findMembers(filter);
+  if (members.length > 0) return members;
+  return filter.hostCodes.map((hostCode) => ({ hostCode, name: hostCode }));
+}
+
 const MOST_NAMES = 3;
 
 /** Whom a filter lets pass, in a few words. */
 export function nameMembers(filter: Filter, nameOf = ({ name }: Member) => name): string {
-  const members = findMembers(filter);
-  // Of members that are gone, only their codes are known.
-  const names = members.length > 0 ? members.map((member) => nameOf(member)) : filter.hostCodes;
-  const text = names.length > MOST_NAMES ? `${names.length} members` : names.join(", ");
+  const members = listMembers(filter);
+  const text =
+    members.length > MOST_NAMES
+      ? `${members.length} members`
+      : members.map((member) => nameOf(member)).join(", ");
   return filter.isExcluded ? `Excluded - ${text}` : text;
 }
 

@@ -13,6 +13,8 @@ export interface Column {
   readonly dataIndex: string;
   readonly text: string;
   readonly measure: Measure;
+  /** The place among the periods of the one that it is about; without it, the first. */
+  readonly period?: number;
   /** Not a number where there is nothing to show. */
   readonly read: (row: Row) => number;
   readonly format: (value: number, decimals: number) => string;
@@ -131,6 +133,7 @@ export function readPeriod(measure: Measure, period: number, id: string): Column
     dataIndex: `${id}_${measure.id}`,
     text: measure.name,
     measure,
+    period,
     read: (row) => valueIn(row, measure, period),
     format: (value, decimals) => formatValue(value, measure.unit, decimals),
     decimals: DECIMALS[measure.unit],

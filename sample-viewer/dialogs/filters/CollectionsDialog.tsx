@@ -35,6 +35,7 @@ export function CollectionsDialog({ window, viewer, configuration }: HostDialogP
     <PlainWindow
       title="Collections"
       window={window}
+      draft={changed}
       isDisabled={changed.length === 0}
       onApply={apply}
     >

@@ -33,6 +33,7 @@ export function FiltersDialog({ window, viewer, configuration }: HostDialogProps
     <PlainWindow
       title={`Filters: ${widget?.title ?? dashboard?.name}`}
       window={window}
+      draft={items}
       onApply={apply}
     >
       {items.length === 0 && <p>There is nothing to filter by.</p>}

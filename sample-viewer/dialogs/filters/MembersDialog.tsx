@@ -59,6 +59,7 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
     <PlainWindow
       title="Members"
       window={window}
+      draft={item}
       message={message}
       applyText={typeof applyButtonText === "string" ? applyButtonText : "Apply"}
       // A new filter needs somebody. One that is there may be left without.

@@ -27,6 +27,7 @@ export function MergeChoiceDialog({ window, viewer }: HostDialogProps) {
     <PlainWindow
       title="Collections to Merge"
       window={window}
+      draft={collections}
       applyText="Merge …"
       isDisabled={collections.length < 2}
       staysOpen

@@ -41,6 +41,7 @@ export function SaveCollectionDialog({ window, viewer, configuration }: HostDial
     <PlainWindow
       title="Save Collection"
       window={window}
+      draft={name}
       message={message}
       applyText="Save"
       isDisabled={isWaiting || name.trim() === ""}

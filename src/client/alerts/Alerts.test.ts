@@ -90,10 +90,10 @@ test("where no server sends alerts to browsers, those that come are counted", as
   const { app, device, server } = await startClient({ dataSet: DATA_SET.strict });
   await expect.poll(() => app.alerts.unreadCount).toBeGreaterThan(0);
   const { unreadCount } = app.alerts;
-  server.runAlertJobs();
-  vi.advanceTimersByTime(1_800_000);
-  await expect.poll(() => app.alerts.unreadCount).toBe(unreadCount + 2);
   expect(server.requestsFor("api/alerts/registration")).toHaveLength(1);
+  server.runAlertJobs();
+  await app.alerts.pollUnreadAlertCount();
+  expect(app.alerts.unreadCount).toBe(unreadCount + 2);
   expect([device.push.notices, server.refusals]).toEqual([[], []]);
 });
 

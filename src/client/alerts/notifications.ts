@@ -77,7 +77,7 @@ export function splitIntoDays(
 }
 
 function dayOf({ sentOn }: AlertNotification): string {
-  return sentOn?.toDateString() ?? "";
+  return sentOn ? formatDate(sentOn, "D M d Y") : "";
 }
 
 export function timeOf({ sentOn }: AlertNotification): string {

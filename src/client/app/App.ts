@@ -92,20 +92,18 @@ export class App {
 
   /** Shows the page that the address names, or the one that the user starts with. */
   enter(): void {
-    this.viewport.show("home");
-    if (this.viewport.isOfflineMode) {
-      if (this.routes.route.startsWith("offline")) this.routes.run();
-      else this.pages.leave(() => this.routes.go("offline"), this.#stayOnline);
-      return;
-    }
-    this.alerts.start();
-    this.#start();
-    const { response } = this.session;
-    if (response) this.home.settings.welcome(response);
-    void this.home.help.visit("home");
+    const { alerts, home, session, viewport } = this;
+    viewport.show("home");
+    if (session.isLoggedIn) alerts.start();
+    if (viewport.isOfflineMode) this.#goOffline();
+    else this.#start();
+    // Who signs in from the offline pages stays there, and finds the others filled.
+    if (!session.isLoggedIn) return;
+    if (session.response) home.settings.welcome(session.response);
+    void home.help.visit("home");
     if (this.#isFilled) return;
     this.#isFilled = true;
-    void this.home.refresh();
+    void home.refresh();
   }
 
   close(): void {
@@ -113,6 +111,11 @@ export class App {
     this.alerts.stop();
     void this.device.push.clear();
     this.#closing.abort();
+  }
+
+  #goOffline(): void {
+    if (this.routes.route.startsWith("offline")) this.routes.run();
+    else this.pages.leave(() => this.routes.go("offline"), this.#stayOnline);
   }
 
   #start(): void {

@@ -40,7 +40,6 @@ async function chooseOffline(app: App) {
   if (!current) throw new Error("There is no open dashboard.");
   const place = app.offline.choosePlace(current);
   await place.addFolder("Filialen");
-  await place.open(place.entries[0]?.path);
   await place.save("Umsatzentwicklung der Filialen in Belgien und den Niederlanden");
   await open(app, "offline");
   const { saved } = app.offline;

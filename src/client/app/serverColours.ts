@@ -19,6 +19,8 @@ export function applyServerStyles(css: string): () => void {
   const colours = document.createElement("style");
   document.head.append(theme, colours);
   colours.textContent = describeColours();
+  // Colours that the user has set for the whole device come first.
+  theme.media = colours.media = "(forced-colors: none)";
   colourBrowser();
   return () => {
     theme.remove();

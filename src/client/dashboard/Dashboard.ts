@@ -235,8 +235,7 @@ export class Dashboard implements LayoutHost {
   /** The line under the title. Of a copy it tells first how old the figures are. */
   get detail(): string {
     const { savedAt } = this.#copy ?? {};
-    const { language } = this.#app.entrance;
-    const age = savedAt ? `${this.texts.OFFLINE}: ${formatMoment(savedAt, language)}` : "";
+    const age = savedAt ? `${this.texts.OFFLINE}: ${formatMoment(savedAt)}` : "";
     return [age, this.filterSummary].filter((part) => part !== "").join(" | ");
   }
 

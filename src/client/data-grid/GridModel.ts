@@ -12,7 +12,7 @@ export interface GridModel {
   readonly isScattergram: boolean;
   /** Another one with each answer: then the grid is read from its start, or from `focusRow`. */
   readonly given: unknown;
-  readonly gridData: Pick<GridData, "columns" | "byName">;
+  readonly gridData: Pick<GridData, "columns" | "byName" | "sortInfo">;
   readonly layout: DataGridLayout;
   readonly sortInfo: SortInfo | undefined;
   readonly supportsRowExpansion: boolean;

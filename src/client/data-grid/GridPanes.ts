@@ -6,7 +6,6 @@ import { MemberCell } from "./cells/MemberCell.ts";
 import type { ColumnBand, GridColumn } from "./columns/arrangeColumns.ts";
 import type { GridModel } from "./GridModel.ts";
 import type { GridRow } from "./gridData.ts";
-import type { DataGridLayout } from "./layout.ts";
 import { describeRow } from "./rows/describeRow.ts";
 import { settleColumns } from "./settleColumns.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
@@ -56,7 +55,7 @@ export class GridPanes {
   #position = START;
   /** The part of the band that was moved by script, and where to. */
   #follower: { readonly element: Element; readonly position: Position } | undefined;
-  #shown: { readonly given: unknown; readonly layout: DataGridLayout } | undefined;
+  #shown: Pick<GridModel, "given" | "gridData" | "layout"> | undefined;
   #restTimer: ReturnType<typeof setTimeout> | undefined;
   /** Hears of every drawing, after which other elements may show the same cells. */
   onDrawn: () => void = () => undefined;
@@ -131,9 +130,9 @@ export class GridPanes {
   show(tables: PaneTables): void {
     // Before its size is known it has no rows, and nothing to scroll to.
     if (!this.elements.main.current) return;
-    const { given, layout } = this.#grid;
+    const { given, gridData, layout } = this.#grid;
     if (!this.#shown || this.#shown.given !== given) this.#start();
-    this.#shown = { given, layout };
+    this.#shown = { given, gridData, layout };
     // Names that no longer stay at the edge are not to go out of view.
     const isUnlocked = this.#panes.has("locked") && !tables.locked;
     if (isUnlocked) this.#scrollTo({ ...this.#position, scrollLeft: 0 });
@@ -190,18 +189,33 @@ export class GridPanes {
 
   /** Scrolls as little as it takes for a row and a column of the main pane to be seen. */
   reveal(row: number, column: GridColumn | undefined): void {
+    this.#scrollTowards(row, column);
+    this.#draw();
+  }
+
+  #scrollTowards(row: number, column: GridColumn | undefined): void {
     const { top, left, width, height } = this.#makeViews().main;
     const { scrollLeft, scrollTop } = this.#position;
     const right = column ? distanceTo(column.left, column.width, left, width) : 0;
     const down = row < 0 ? 0 : distanceTo(row * ROW_HEIGHT, ROW_HEIGHT, top, height);
     this.#scrollTo({ scrollLeft: scrollLeft + right, scrollTop: scrollTop + down });
-    this.#draw();
   }
 
   /** Goes to where the newest answer is to be read from. */
   #start(): void {
     this.#scrollTo(findStart(this.#grid, this.#shown?.layout, this.#position));
+    if (this.#shown && this.#isSortedAnew(this.#shown.gridData)) {
+      // The names of other rows may be wider, and have pushed it aside.
+      const { gridData, layout } = this.#grid;
+      const isSorted = ({ dataIndex }: GridColumn) => dataIndex === gridData.sortInfo?.field;
+      this.#scrollTowards(-1, layout.main.columns.find(isSorted));
+    }
     this.#grid.selectSelectedRow();
+  }
+
+  #isSortedAnew({ sortInfo: before }: GridModel["gridData"]): boolean {
+    const { sortInfo } = this.#grid.gridData;
+    return before?.field !== sortInfo?.field || before?.direction !== sortInfo?.direction;
   }
 
   #scrollTo({ scrollLeft, scrollTop }: Position): void {

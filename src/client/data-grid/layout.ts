@@ -10,7 +10,7 @@ const HEADER_HEIGHT = 40;
 const GROUP_HEIGHT = 24;
 const CAPTION_LINE_HEIGHT = 15;
 const HEADER_HEIGHT_BELOW_GROUPS = 32;
-/** Of the grid's width, the most that stays at the left edge unless the user wants it so. */
+/** Of the grid's width, the most that stays at the left edge unless the user wants it so, or needs it. */
 const MOST_LOCKED = 0.6;
 /** Of the grid's width, what names get even if no figure fits beside them. */
 const LEAST_FOR_NAMES = 0.4;
@@ -87,7 +87,9 @@ function makeSwappedLayout(source: LayoutSource, main: ColumnBand): DataGridLayo
   const { gridData, rows, columnSizes, containerSize, properties, measure } = source;
   const choice = readSummaryChoice(properties, "rows", true);
   const { rowHeaders: nodes = [], byName = "", pinned } = gridData;
-  const rowHeaders = arrangeRowHeaders(nodes, choice, byName, measure);
+  const widest = Math.max(...main.columns.map(({ width }) => width), 0);
+  const mostStuck = Math.max(containerSize.width * MOST_LOCKED, containerSize.width - widest);
+  const rowHeaders = arrangeRowHeaders(nodes, choice, byName, measure, mostStuck);
   const isShown = ({ rowId = "" }: GridRow) => !rowHeaders.hiddenRows.has(rowId);
   const pinnedColumns = pinned && arrangeColumns(pinned.columns, columnSizes);
   // A figure that is cut in two reads as another one: at least one column shows as a whole.
@@ -104,7 +106,7 @@ function makeSwappedLayout(source: LayoutSource, main: ColumnBand): DataGridLayo
     pinnedColumns,
     pinnedExtent,
     leadWidth,
-    stuckWidth: Math.min(leadWidth, containerSize.width * MOST_LOCKED),
+    stuckWidth: Math.min(leadWidth, mostStuck),
   };
 }
 

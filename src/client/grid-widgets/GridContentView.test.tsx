@@ -220,6 +220,24 @@ test("an answer leaves the user where its rows and columns still stand", async (
   await expect.poll(place).toEqual([200, 0]);
 });
 
+test("what rows are sorted by stays in view, however long their names", async () => {
+  const sample = new SampleGrid(texts, SAMPLES.regular);
+  const gridOf = (member: string, field: string) => ({
+    columns: ["member", "sales", "cost", "change"].map((name) => ({ dataIndex: name, text: name })),
+    records: [{ member, hostcode: member, sales: "1", cost: "2", change: "3" }],
+    sortInfo: { field, direction: "DESC" },
+  });
+  sample.widget.swapGrid = gridOf("Ghent", "sales");
+  await show(sample, { width: 310, height: 200 });
+  const header = page.getByRole("columnheader", { name: "change" });
+  await expect.element(header).toBeInViewport();
+  sample.widget.swapGrid = gridOf("The Store beside the Station", "change");
+  const grid = page.getByRole("treegrid").element();
+  const isWhole = () =>
+    header.element().getBoundingClientRect().right <= grid.getBoundingClientRect().right;
+  await expect.poll(isWhole).toBe(true);
+});
+
 test("the member that the server leads to is reported and comes into view", async () => {
   const sample = new SampleGrid(texts, SAMPLES.large, { flags: { usesNoFocusMember: true } });
   const reported: unknown[] = [];

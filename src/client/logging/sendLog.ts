@@ -1,4 +1,5 @@
 import { strToU8, zip } from "fflate";
+import { formatDate } from "../../shared/text/dateFormats.ts";
 import type { Entrance, LogDelivery } from "../connection/Entrance.ts";
 import { versionsOf } from "../connection/versions.ts";
 import type { LogEntry } from "./LogStore.ts";
@@ -48,16 +49,7 @@ function toLine({ timestamp, source, entry }: LogEntry): string {
 
 /** Such as `orvane-mob-logs-12.19.2026.14.37.06`, whatever the user's language. */
 function fileName(now: Date): string {
-  const time = now.toLocaleString("en-US", {
-    year: "numeric",
-    month: "numeric",
-    day: "numeric",
-    hour: "2-digit",
-    minute: "2-digit",
-    second: "2-digit",
-    hourCycle: "h23",
-  });
-  return `orvane-mob-logs-${time.replace(" ", "").replace(/[/,.:]/g, ".")}`;
+  return `orvane-mob-logs-${formatDate(now, "n.j.Y.H.i.s")}`;
 }
 
 function pack(name: string, text: string): Promise<Uint8Array<ArrayBuffer>> {

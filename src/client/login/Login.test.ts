@@ -324,6 +324,31 @@ test("an automatic sign-in is not tried at a server that does not answer", async
   vi.useRealTimers();
 });
 
+test("a start without a line goes on by itself when the line is back", async () => {
+  const { device, server } = await startClient();
+  vi.useFakeTimers();
+  server.goDark();
+  const { client } = await openClient({ device, server });
+  const { entrance, login } = client;
+  expect([login.page, login.offersOfflineFirst]).toEqual(["loginSettingsPage", true]);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([login.page, entrance.mask.isBlocking]).toEqual(["loginSettingsPage", false]);
+
+  // Nobody is taken away from what he or she is typing.
+  login.address = "https://elsewhere";
+  server.goLight();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([login.page, entrance.server.status]).toEqual(["loginSettingsPage", "ready"]);
+
+  server.goDark();
+  const later = await openClient({ device, server });
+  server.goLight();
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.useRealTimers();
+  await later.client.entered;
+  expect(later.client.entrance.viewport.active).toBe("home");
+});
+
 test("an address that runs code is no identity service", async () => {
   const { device, login, server } = await openLogin(DATA_SET.singleSignOn);
   const singleSignOnParams = { orvaneAuthenticationServiceUrl: "javascript:alert(1)//" };

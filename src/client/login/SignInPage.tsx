@@ -58,13 +58,18 @@ export const SignInPage = observer(function SignInPage({ login, entrance }: Prop
         </div>
         <div className="login-buttons">
           {login.offersPassword && (
-            <Button type="submit" kind="primary" className="login-btn" data-item-id="loginButton">
+            <Button
+              type="submit"
+              kind={login.offersOfflineFirst ? "quiet" : "primary"}
+              className="login-btn"
+              data-item-id="loginButton"
+            >
               {texts.LOGIN}
             </Button>
           )}
           {login.offersSingleSignOn && (
             <Button
-              kind={login.offersPassword ? "quiet" : "primary"}
+              kind={login.offersPassword || login.offersOfflineFirst ? "quiet" : "primary"}
               className="login-btn"
               data-item-id="SSOLoginButton"
               onPress={() => void login.sSOLoginButtonTapped()}

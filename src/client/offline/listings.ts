@@ -29,7 +29,6 @@ export function listFolders(folders: readonly OfflineFolder[]): readonly Entry[]
 export function listEntries(
   store: OfflineStore,
   { folderData }: OfflineFolder,
-  language: string,
 ): Promise<readonly Entry[]> {
   return Promise.all(
     folderData.map(async ({ savedName: name, internalId: path, imageUrl, savedAt }) => ({
@@ -37,12 +36,12 @@ export function listEntries(
       name,
       path,
       isFolder: false,
-      note: describeAge(readMoment(savedAt), language),
+      note: describeAge(readMoment(savedAt)),
       image: imageUrl && (await store.readPicture(imageUrl)),
     })),
   );
 }
 
-function describeAge(savedAt: Date | undefined, language: string): string | undefined {
-  return savedAt && formatMoment(savedAt, language);
+function describeAge(savedAt: Date | undefined): string | undefined {
+  return savedAt && formatMoment(savedAt);
 }

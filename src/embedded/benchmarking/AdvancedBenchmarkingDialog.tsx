@@ -47,6 +47,7 @@ export const AdvancedBenchmarkingDialog = observer(function AdvancedBenchmarking
       confirmClass="save-btn"
       cancelClass="cancel-btn"
       canSaveUnread
+      draft={[state.type, state.group?.value, state.cohortOption]}
       onSave={async () => {
         onSave(state.apply());
         return true;

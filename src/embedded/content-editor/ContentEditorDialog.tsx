@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { Select } from "../controls/choices/Select.tsx";
 import { toOptions } from "../controls/choices/toOptions.ts";
 import type { HostWindow } from "../host/hostPage.ts";
@@ -19,7 +19,7 @@ export function ContentEditorDialog({ hostContainer, content, onSave }: Props) {
   const texts = useEmbeddedTexts();
   const [exchange] = useState(() => new Exchange());
   const [mode, setMode] = useState<ContentMode>("edit");
-  const current = useRef(content);
+  const [written, setWritten] = useState(content);
   const modes = toOptions<ContentMode>(texts, {
     edit: "EDIT_CONTENT_TEXT",
     code: "EDIT_CONTENT_CODE",
@@ -34,7 +34,8 @@ export function ContentEditorDialog({ hostContainer, content, onSave }: Props) {
       title={texts.EDIT_CONTENT}
       confirmClass="ok-btn"
       cancelClass="cancel-btn"
-      onSave={() => exchange.save(async () => onSave(current.current))}
+      draft={written}
+      onSave={() => exchange.save(async () => onSave(written))}
       onClose={() => hostContainer.onCalloutCancel()}
     >
       <Select
@@ -47,18 +48,8 @@ export function ContentEditorDialog({ hostContainer, content, onSave }: Props) {
       <fieldset
         className="content-editor-dialog-editor-container"
         aria-label={texts.WIDGET_CONTENT}
-        onKeyDown={(event) => {
-          // Nobody means to lose what was written by leaving a list of suggestions.
-          if (event.key === "Escape" && current.current !== content) event.preventDefault();
-        }}
       >
-        <ContentEditor
-          initialContent={content}
-          currentMode={mode}
-          onContentChanged={(changed) => {
-            current.current = changed;
-          }}
-        />
+        <ContentEditor initialContent={content} currentMode={mode} onContentChanged={setWritten} />
       </fieldset>
     </EditDialog>
   );

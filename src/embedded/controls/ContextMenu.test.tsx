@@ -17,6 +17,7 @@ const entries: readonly MenuEntry[] = [
       { text: "Row", act },
     ],
   },
+  { text: "Mean", act },
   { text: "Remove", act },
 ];
 
@@ -55,6 +56,7 @@ test("keys lead through a menu, into what lies behind an item, and back to where
     ["{ArrowLeft}", "Mix"],
     ["r", "Remove"],
     ["{ArrowDown}", "Sort"],
+    ["me", "Mean"],
     ["{End}", "Remove"],
   ] as const) {
     await userEvent.keyboard(key);

@@ -52,10 +52,13 @@ interface Opened {
 }
 
 const STEPS: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
+/** Letters that follow each other as quickly belong to one word. */
+const TYPING_MS = 1000;
 
 function MenuPanel(props: PanelProps) {
   const { label, entries, beside, alignment, hasFocus, onChoose, onLeave } = props;
   const panel = useRef<HTMLDivElement>(null);
+  const typed = useRef({ text: "", time: 0 });
   const [opened, setOpened] = useState<Opened>();
   useBeside(panel, beside, alignment);
   useEffect(() => {
@@ -66,11 +69,21 @@ function MenuPanel(props: PanelProps) {
     opened?.element.focus();
     setOpened(undefined);
   };
+  /** What was typed of a name up to now. A space begins none: it presses the item. */
+  const type = ({ key, timeStamp }: KeyboardEvent) => {
+    const { text, time } = typed.current;
+    const before = timeStamp - time < TYPING_MS ? text : "";
+    const isLetter = key.length === 1 && (key !== " " || before !== "");
+    typed.current = { text: isLetter ? before + key.toLowerCase() : "", time: timeStamp };
+    return typed.current.text;
+  };
   const onKeyDown = (event: KeyboardEvent) => {
-    const { key } = event;
+    const { key, ctrlKey, altKey, metaKey } = event;
+    if (ctrlKey || altKey || metaKey) return;
     const buttons = listButtons(panel.current);
     const current = buttons.indexOf(document.activeElement as HTMLButtonElement);
-    const target = findByKey(buttons, current, key);
+    const text = type(event);
+    const target = findByKey(buttons, current, key) ?? findByText(buttons, current, text);
     if (target) target.focus();
     else if (key === "ArrowLeft") onLeave?.();
     else if (key !== "Tab" && key !== "ArrowRight") return;
@@ -163,14 +176,20 @@ function listButtons(panel: HTMLElement | null): readonly HTMLButtonElement[] {
   return [...(panel?.querySelectorAll<HTMLButtonElement>("button:enabled") ?? [])];
 }
 
-/** Arrows go round; a letter leads to the next item that begins with it. */
+/** Arrows go round. */
 function findByKey(buttons: readonly HTMLButtonElement[], current: number, key: string) {
   const step = STEPS[key];
   if (step) return buttons.at((Math.max(current, step < 0 ? 0 : -1) + step) % buttons.length);
   if (key === "Home") return buttons[0];
-  if (key === "End") return buttons.at(-1);
-  if (key.length !== 1 || key === " ") return undefined;
-  const following = [...buttons.slice(current + 1), ...buttons.slice(0, current + 1)];
-  const start = key.toLowerCase();
-  return following.find(({ textContent }) => textContent.toLowerCase().startsWith(start));
+  return key === "End" ? buttons.at(-1) : undefined;
+}
+
+/** The next item that begins so. Further letters may go on with the one that the first has found. */
+function findByText(buttons: readonly HTMLButtonElement[], current: number, text: string) {
+  if (text === "") return undefined;
+  // The same letter again leads from one to the next.
+  const start = text === text.charAt(0).repeat(text.length) ? text.charAt(0) : text;
+  const next = start.length === 1 ? current + 1 : current;
+  const inTurn = [...buttons.slice(next), ...buttons.slice(0, next)];
+  return inTurn.find(({ textContent }) => textContent.toLowerCase().startsWith(start));
 }

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
@@ -5,7 +6,7 @@ import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { Button } from "./Button.tsx";
 import { ButtonStyleRadios, type RadioOption } from "./choices/ButtonStyleRadios.tsx";
-import { CheckList } from "./choices/CheckList.tsx";
+import { type CheckItem, CheckList } from "./choices/CheckList.tsx";
 import { MultiSelect, Select } from "./choices/Select.tsx";
 import { IconButton } from "./IconButton.tsx";
 import { PillBox } from "./lists/PillBox.tsx";
@@ -80,17 +81,33 @@ test("one or several are chosen by keyboard alone", async () => {
   expect(chooseAll.mock.calls[0]?.[0]).toEqual([options[0], options[2]]);
 });
 
-test("a check list tells all that are checked now", async () => {
+type WidgetsProps = {
+  items: readonly CheckItem[];
+  onChange: (checked: readonly CheckItem[]) => void;
+};
+
+/** Makes its list anew with each drawing. */
+function Widgets({ items, onChange }: WidgetsProps) {
+  const [count, setCount] = useState(0);
+  const tell = (checked: readonly CheckItem[]) => {
+    setCount(checked.length);
+    onChange(checked);
+  };
+  return <CheckList label={`${count} Widgets`} items={[...items]} onChange={tell} />;
+}
+
+test("a check list tells all that are checked now, however deep they stand", async () => {
   const items = [
     { id: 1, text: "Sales", checked: true },
     { id: 2, text: "Products" },
-    { id: 3, text: "Best sellers", parentId: 2 },
+    { id: 3, text: "New ones", parentId: 2 },
+    { id: 4, text: "Best sellers", parentId: 3 },
   ];
   const change = vi.fn();
-  await draw(<CheckList label="Widgets" items={items} onChange={change} />);
+  await draw(<Widgets items={items} onChange={change} />);
   await userEvent.click(page.getByRole("checkbox", { name: "Best sellers" }));
   await userEvent.keyboard("{Home} ");
-  expect(change.mock.calls).toEqual([[[items[0], items[2]]], [[items[2]]]]);
+  expect(change.mock.calls).toEqual([[[items[0], items[3]]], [[items[3]]]]);
 });
 
 test("of square radios, exactly one is chosen; a disabled button is not pressed", async () => {

@@ -4,7 +4,7 @@ import { saveFile } from "../../shared/ui/saveFile.ts";
 import { Button } from "../controls/Button.tsx";
 import type { HostWindow } from "../host/hostPage.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
-import { DialogFrame } from "../window/DialogFrame.tsx";
+import { DialogFrame, LeaveButton } from "../window/DialogFrame.tsx";
 import { Diagnostics } from "./Diagnostics.ts";
 import "./diagnostics.css";
 
@@ -17,7 +17,6 @@ export const DiagnosticsDialog = observer(function DiagnosticsDialog({ hostConta
   const [diagnostics] = useState(() => new Diagnostics());
   const { exchange } = diagnostics;
   useEffect(() => void exchange.load(), [exchange]);
-  const close = () => hostContainer.onCalloutCancel();
   return (
     <DialogFrame
       className="diagnostics-dialog-view"
@@ -26,7 +25,7 @@ export const DiagnosticsDialog = observer(function DiagnosticsDialog({ hostConta
       isLoading={exchange.isLoading}
       message={exchange.message}
       onRetry={exchange.canRetry ? exchange.load : undefined}
-      onClose={close}
+      onClose={() => hostContainer.onCalloutCancel()}
       footer={
         <>
           <span className="spacer" />
@@ -36,7 +35,7 @@ export const DiagnosticsDialog = observer(function DiagnosticsDialog({ hostConta
             text={texts.IDS_BTN_EXPORT_X}
             handler={() => saveFile(new File([diagnostics.csv], EXPORT_NAME, { type: "text/csv" }))}
           />
-          <Button ui="grey" className="cancel-btn" text={texts.IDS_ST_CLOSE_C} handler={close} />
+          <LeaveButton className="cancel-btn" text={texts.IDS_ST_CLOSE_C} />
         </>
       }
     >

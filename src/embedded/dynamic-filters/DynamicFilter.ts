@@ -90,6 +90,11 @@ export class DynamicFilter {
     return this.#stored.filterId != null;
   }
 
+  /** All that was entered. */
+  get draft(): object {
+    return this.#writeRecord();
+  }
+
   get availableMeasures(): readonly MeasureGroup[] {
     return listAvailable(this.measures, this.key?.keyId);
   }

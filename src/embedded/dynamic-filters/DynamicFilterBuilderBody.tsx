@@ -5,7 +5,7 @@ import { Button } from "../controls/Button.tsx";
 import { Select } from "../controls/choices/Select.tsx";
 import { useAround } from "../host/useAround.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
-import { DialogFrame } from "../window/DialogFrame.tsx";
+import { DialogFrame, LeaveButton } from "../window/DialogFrame.tsx";
 import { AdvancedOptions } from "./AdvancedOptions.tsx";
 import { CriteriaBuilder } from "./CriteriaBuilder.tsx";
 import { DynamicFilter } from "./DynamicFilter.ts";
@@ -47,6 +47,7 @@ export const DynamicFilterBuilderBody = observer(function DynamicFilterBuilderBo
       onRetry={exchange.canRetry ? exchange.load : undefined}
       onConfirm={canSave ? confirm : undefined}
       onClose={filter.close}
+      draft={filter.draft}
       footer={
         <>
           <Button
@@ -65,12 +66,7 @@ export const DynamicFilterBuilderBody = observer(function DynamicFilterBuilderBo
             disabled={!canSave}
             handler={filter.apply}
           />
-          <Button
-            ui="grey"
-            className="cancel-btn"
-            text={texts.IDS_BTN_CANCEL_C}
-            handler={filter.close}
-          />
+          <LeaveButton className="cancel-btn" />
         </>
       }
     >

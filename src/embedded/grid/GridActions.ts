@@ -75,9 +75,7 @@ function actOn(grid: GridWidget, place: GridPlace, event: MouseEvent): void {
 /** Columns that come and go with opened rows, and the headers of rows, have no width of their own. */
 function keepWidth({ host }: GridWidget, { colId, kind }: ColumnDef, newWidth: number): void {
   if (kind === "memberLevel" || colId.startsWith("header-")) return;
-  void host.getDataHandlerData({
-    action: "userColumnResized",
-    widgetId: host.widgetId,
-    columns: [{ columnId: colId, newWidth }],
-  });
+  const columns = [{ columnId: colId, newWidth }];
+  const request = { action: "userColumnResized", widgetId: host.widgetId, columns };
+  void host.getDataHandlerData(request, { isQuiet: true });
 }

@@ -90,6 +90,39 @@ test("a refused sort leaves rows and sign as they were, and the next one goes ou
   await vi.waitFor(() => expect(namesIn(grid)).not.toEqual(before));
 });
 
+test("rows that are scrolled to meanwhile are not those of an order that is refused then", async () => {
+  const { grid, sent, server } = await startGrid("Grids on Large Screens", "Customers without End");
+  server.fail("viewer/DataHandler.ashx", { status: 500 });
+  const margin = findColumn(grid, "this_8");
+  if (!margin) throw new Error("There is no such column.");
+  grid.sortBy(margin);
+  grid.rows.see(800, 820);
+  await vi.waitFor(() => expect(grid.rows.lines[800]?.row).toBeDefined());
+  expect(sent.map(({ newGridPage }) => newGridPage)).toEqual([1, 17]);
+  const figures = grid.rows.lines.flatMap(({ row }) => (row ? [read(row.this_1)] : []));
+  expect(figures).toHaveLength(100);
+  expect(figures).toEqual(figures.toSorted((one, other) => other - one));
+});
+
+test("an order that the page brings back is shown, though it has had it before", async () => {
+  const { grid, send, sid, apply } = await startGrid(
+    "Grids on Large Screens",
+    "Customers in Pages",
+  );
+  const sorts = [{ dataIndex: "this_5", direction: "descending", axisIndex: 0 }];
+  const sortByDialog = async () => {
+    const body = JSON.stringify({ sorts });
+    const headers = { "content-type": "application/json" };
+    const address = `api/dashboards/${sid}/widgets/1/sorts`;
+    apply(await (await send(address, { method: "POST", body, headers })).json());
+    return { names: namesIn(grid), sort: grid.sort };
+  };
+  const first = await sortByDialog();
+  await grid.changeSort({ colId: "this_8", direction: "asc", isHostCode: false, isUserSet: true });
+  expect(namesIn(grid)).not.toEqual(first.names);
+  expect(await sortByDialog()).toEqual(first);
+});
+
 test("a sort that is answered without rows holds, and the page hears of the rest", async () => {
   const { grid, server, record, isDone } = await startDepartments();
   const before = namesIn(grid);
@@ -99,7 +132,8 @@ test("a sort that is answered without rows holds, and the page hears of the rest
   grid.sortBy(margin);
   await isDone();
   await vi.waitFor(() => expect(record.get("title")).toBe("Sorted"));
-  expect(grid.sort).toMatchObject({ colId: "this_8", direction: "asc" });
+  const sorted = { colId: "this_8", direction: "asc" };
+  await vi.waitFor(() => expect(grid.sort).toMatchObject(sorted));
   expect(namesIn(grid)).toEqual(before);
 });
 

@@ -39,8 +39,10 @@ export class GridWidget {
   readonly #source: RowSource;
   /** The columns that opened rows have brought along. */
   #added: readonly HeaderInfo[] = [];
-  /** As shown beside the headers. Of two changes, the later one counts. */
+  /** In which the rows on show are, as told beside the headers. */
   sort: Sort | undefined = undefined;
+  /** What the user wants instead, until the server has answered. */
+  #wantedSort: Sort | undefined;
   /** What the user has selected in place of the member that the widget names. */
   chosen: { readonly line: GridLine | undefined } | undefined = undefined;
   /** The sum of the checked members is being made. */
@@ -147,20 +149,25 @@ export class GridWidget {
 
   /** The server puts the rows in order. Until they come, the old ones stay; they do if it refuses. */
   async changeSort(sort: Sort): Promise<void> {
-    const before = this.sort;
-    this.sort = sort;
+    this.#wantedSort = sort;
+    this.rows.pause();
     const block = await this.#source.sort(sort);
     if (block) {
+      this.sort = sort;
       this.#show(block);
       // Another order is read from its start.
       this.wantedIndex ??= 0;
-    } else if (this.sort === sort) this.sort = before;
+    }
+    if (this.#wantedSort !== sort) return;
+    this.#wantedSort = undefined;
+    this.rows.resume();
   }
 
   /** What a click on a header does: up at first, then down, and so on. */
   sortBy({ colId, sortable }: ColumnDef): void {
     if (!sortable) return;
-    const isUp = this.sort?.colId === colId && this.sort.direction === "asc";
+    const sort = this.#wantedSort ?? this.sort;
+    const isUp = sort?.colId === colId && sort.direction === "asc";
     const direction: SortDirection = isUp ? "desc" : "asc";
     void this.changeSort({ colId, direction, isHostCode: this.#isByCode(colId), isUserSet: true });
   }

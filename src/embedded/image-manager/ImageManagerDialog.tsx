@@ -48,6 +48,7 @@ export const ImageManagerDialog = observer(function ImageManagerDialog(props: Pr
       confirmClass="save-btn"
       cancelClass="cancel-btn"
       canSave={!browser.isMultiSelecting}
+      draft={undefined}
       onSave={save}
       onClose={close}
     >

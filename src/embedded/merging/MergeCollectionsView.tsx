@@ -49,6 +49,7 @@ export const MergeCollectionsView = observer(function MergeCollectionsView(props
       confirm={texts.IDS_BTN_SAVE_S}
       confirmClass="save-btn"
       cancelClass="cancel-btn"
+      draft={[state.mergeType, state.entries, state.isExclude]}
       onSave={state.save}
       onClose={close}
     >

@@ -35,6 +35,7 @@ export const WidgetLinkingView = observer(function WidgetLinkingView(props: Prop
       title={texts.WIDGET_LINKING}
       confirmClass="ok-btn"
       cancelClass="cancel-btn"
+      draft={[linking.mode, linking.checked]}
       onSave={() => linking.save(dashboardSid)}
       onClose={() => hostContainer.onCalloutCancel()}
     >

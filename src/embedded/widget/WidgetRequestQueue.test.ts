@@ -44,6 +44,21 @@ test("requests leave one by one, and the widget is busy once", async () => {
   expect(busy).toEqual([true, false]);
 });
 
+test("a widget is only busy with what it can't be used during", async () => {
+  const queue = makeQueue();
+  const tick = queue.addRequestToQueue({ action: "tick" }, { isQuiet: true });
+  expect(busy).toEqual([]);
+  const sort = queue.addRequestToQueue({ action: "sort" });
+  const block = queue.addRequestToQueue({ action: "block" }, { isQuiet: true });
+  for (const [index, settled] of [tick, sort, block].entries()) {
+    expect(sent).toHaveLength(index + 1);
+    expect(busy).toEqual([[true], [true], [true, false]][index]);
+    sent[index]?.answer(Response.json({}));
+    await settled;
+  }
+  expect(busy).toEqual([true, false]);
+});
+
 test.each([
   ["a refusal", Response.json({ errorMessage: "No <b>" }, { status: 500 }), "No <b>"],
   ["an empty answer", new Response(""), "Unexpected"],

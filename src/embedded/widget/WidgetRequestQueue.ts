@@ -11,7 +11,12 @@ export interface HandlerRequest {
   readonly [field: string]: unknown;
 }
 
-interface Entry {
+export interface RequestOptions {
+  /** The widget can be used meanwhile, and tells itself what is still to come. */
+  readonly isQuiet?: boolean;
+}
+
+interface Entry extends RequestOptions {
   readonly request: HandlerRequest;
   /** The dashboard that was open then. */
   readonly sid: string | undefined;
@@ -26,6 +31,7 @@ export class WidgetRequestQueue {
   readonly #address: string;
   readonly #setBusy: (isBusy: boolean) => void;
   #entries: readonly Entry[] = [];
+  #isBusy = false;
 
   constructor(address: string, setBusy: (isBusy: boolean) => void) {
     this.#address = address;
@@ -33,22 +39,31 @@ export class WidgetRequestQueue {
   }
 
   /** Gives the decoded answer. Without one the user has been told, and there is nothing to apply. */
-  addRequestToQueue(request: HandlerRequest): Promise<JsonObject | undefined> {
+  addRequestToQueue(
+    request: HandlerRequest,
+    options?: RequestOptions,
+  ): Promise<JsonObject | undefined> {
     return new Promise((settle) => {
-      this.#entries = [...this.#entries, { request, sid: getSid(), settle }];
-      if (this.#entries.length > 1) return;
-      this.#setBusy(true);
-      void this.#sendHead();
+      this.#keep([...this.#entries, { ...options, request, sid: getSid(), settle }]);
+      if (this.#entries.length === 1) void this.#sendHead();
     });
+  }
+
+  #keep(entries: readonly Entry[]): void {
+    this.#entries = entries;
+    const isBusy = entries.some(({ isQuiet }) => !isQuiet);
+    if (isBusy === this.#isBusy) return;
+    this.#isBusy = isBusy;
+    this.#setBusy(isBusy);
   }
 
   async #sendHead(): Promise<void> {
     const [head] = this.#entries;
-    if (!head) return this.#setBusy(false);
+    if (!head) return;
     // Widgets of other dashboards have the same ids.
     const isLeft = head.sid !== getSid();
     const answer = isLeft ? undefined : await send(this.#address, head.request);
-    this.#entries = this.#entries.slice(1);
+    this.#keep(this.#entries.slice(1));
     // The next one is on its way before the answer leads to further ones.
     void this.#sendHead();
     head.settle(answer);

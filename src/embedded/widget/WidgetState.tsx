@@ -5,7 +5,11 @@ import type { WidgetId } from "../host/HostApi.ts";
 import type { WidgetRecord } from "../host/hostPage.ts";
 import { useAround } from "../host/useAround.ts";
 import { idOf, updateWidgetContext } from "../host/widgets.ts";
-import { type HandlerRequest, WidgetRequestQueue } from "./WidgetRequestQueue.ts";
+import {
+  type HandlerRequest,
+  type RequestOptions,
+  WidgetRequestQueue,
+} from "./WidgetRequestQueue.ts";
 
 interface WidgetContextValue {
   readonly widgetRecord: WidgetRecord;
@@ -15,7 +19,10 @@ interface WidgetContextValue {
 
 interface WidgetApi {
   /** Waits for the widget's earlier requests. Without an answer, the user has been told. */
-  getDataHandlerData(request: HandlerRequest): Promise<JsonObject | undefined>;
+  getDataHandlerData(
+    request: HandlerRequest,
+    options?: RequestOptions,
+  ): Promise<JsonObject | undefined>;
   drillIntoCheckedMembers(): void;
   drillIntoSelectedMember(): void;
   uplevel(): void;
@@ -51,7 +58,7 @@ function makeApi(record: WidgetRecord, queue: WidgetRequestQueue): WidgetApi {
     widgetType: record.get("widgetType"),
   });
   return {
-    getDataHandlerData: (request) => queue.addRequestToQueue(request),
+    getDataHandlerData: (...given) => queue.addRequestToQueue(...given),
     drillIntoCheckedMembers() {
       const { updatePathByType: _, ...path } = pathFieldsOf(record);
       updateWidgetContext({ ...path, hostCodes: true, ...widgetFields() });

@@ -1,8 +1,24 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
+import {
+  createContext,
+  type KeyboardEvent,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
+import { isFocusLost } from "../../shared/ui/focus.ts";
+import { Messages } from "../../shared/ui/Messages.ts";
+import { useHeldFocus } from "../../shared/ui/useHeldFocus.ts";
+import { useUnloadQuestion } from "../../shared/ui/useUnloadQuestion.ts";
+import { Button } from "../controls/Button.tsx";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { FailureMessage } from "./FailureMessage.tsx";
-import { useHeldFocus } from "./useHeldFocus.ts";
+import { MessageBox } from "./MessageBox.tsx";
+import { UnfinishedWork } from "./UnfinishedWork.ts";
 import "./dialog-frame.css";
 
 type Props = {
@@ -13,77 +29,130 @@ type Props = {
   title: string;
   /** False for a dialog so small that its only field says what it is about. */
   hasHeader?: boolean;
+  /** Until that is over, nothing in its body can be changed. */
   isLoading?: boolean;
   /** What went wrong, beside the buttons with which one can try again. */
   message?: string | undefined;
   /** What has failed can be tried again without them. */
   onRetry?: (() => void) | undefined;
-  /** The buttons: what confirms, then what leaves. A list of choices has none. */
+  /** The buttons: what confirms, then the `LeaveButton`. A list of choices has none. */
   footer?: ReactNode;
   /** The Enter key, where no list is open. Absent while there is nothing to confirm. */
   onConfirm?: (() => void) | undefined;
-  /** Closes the window that the page has put around the dialog. */
+  /** Closes the window that the page has put around the dialog. Nobody is asked any more. */
   onClose: () => void;
+  /**
+   * All that a user can enter, as one value such as a list of the state's fields. Once it has been
+   * changed, Escape, the `LeaveButton` and the end of the page ask before it is lost.
+   */
+  draft?: unknown;
   children: ReactNode;
 };
 
-/** What all dialogs in windows of the page share. The page moves the window by the header. */
+const LeaveContext = createContext<() => void>(() => {});
+
+/**
+ * What all dialogs in windows of the page share. The page moves the window by the header. The
+ * keyboard stays in the dialog, and unfinished work isn't lost without a question.
+ */
 export function DialogFrame(props: Props) {
-  const { className, part, title, hasHeader = true, footer, children } = props;
+  const { className, part, title, hasHeader = true, footer, children, draft } = props;
   const { isLoading = false, message, onRetry, onConfirm, onClose } = props;
+  const texts = useEmbeddedTexts();
   const dialog = useRef<HTMLElement>(null);
   const body = useRef<HTMLDivElement>(null);
+  const [messages] = useState(() => new Messages(() => texts));
+  const [work] = useState(() => new UnfinishedWork());
+  useLayoutEffect(() => {
+    work.draft = draft;
+  });
+  useUnloadQuestion(() => work.exists);
   useHeldFocus(dialog);
   useEffect(() => {
     const before = document.activeElement;
-    focusFirst(body.current);
+    dialog.current?.focus();
     return () => {
       if (before instanceof HTMLElement) before.focus();
     };
   }, []);
+  useEffect(() => {
+    // What is read at the start may bring the first field, unless somebody has gone on meanwhile.
+    const isHere = isFocusLost() || dialog.current?.contains(document.activeElement);
+    if (!isLoading && !work.hasBegun && isHere) focusFirst(body.current);
+  }, [isLoading, work]);
 
+  const leave = async () => {
+    if (!work.exists || (await messages.askToDiscard())) onClose();
+  };
   const retry = () => {
-    // Its button goes, and the keys would no longer reach this dialog.
-    focusFirst(body.current);
+    work.reset();
+    dialog.current?.focus();
     onRetry?.();
   };
   const onKeyDown = (event: KeyboardEvent) => {
+    // The question has keys of its own, which the page's window is not to hear either.
+    if (messages.box) return event.stopPropagation();
     if (isUsed(event)) return;
     if (event.key === "Escape") {
       event.stopPropagation();
-      onClose();
+      // The same key would close the question at once.
+      event.preventDefault();
+      void leave();
     }
     if (event.key === "Enter" && !hasUseForEnter(event.target) && !isLoading) onConfirm?.();
   };
 
   return (
-    <section
-      ref={dialog}
-      className={classNames("embedded-dialog", className)}
-      aria-label={title}
-      tabIndex={-1}
-      onKeyDown={onKeyDown}
-    >
-      {hasHeader && (
-        <header className={classNames(`${part}-header`, "drag-delegate")}>{title}</header>
-      )}
-      <div ref={body} className={classNames("embedded-body", `${part}-body`)}>
-        {children}
-      </div>
-      <FailureMessage message={message} onRetry={onRetry && retry} />
-      {footer && (
-        <footer className={classNames("embedded-footer", `${part}-footer`)}>{footer}</footer>
-      )}
-      <LoadingMask isShown={isLoading} />
-    </section>
+    <LeaveContext value={leave}>
+      <section
+        ref={dialog}
+        className={classNames("embedded-dialog", className)}
+        aria-label={title}
+        tabIndex={-1}
+        onKeyDown={onKeyDown}
+      >
+        {hasHeader && (
+          <header className={classNames(`${part}-header`, "drag-delegate")}>{title}</header>
+        )}
+        <div
+          ref={body}
+          className={classNames("embedded-body", `${part}-body`)}
+          inert={isLoading}
+          onKeyDownCapture={work.begin}
+          onPointerDownCapture={work.begin}
+        >
+          {children}
+        </div>
+        <FailureMessage message={message} onRetry={onRetry && retry} />
+        {footer && (
+          <footer className={classNames("embedded-footer", `${part}-footer`)}>{footer}</footer>
+        )}
+        <LoadingMask isShown={isLoading} />
+        <MessageBox messages={messages} />
+      </section>
+    </LeaveContext>
   );
 }
 
-const USABLE = ":is(input, select, textarea, button):enabled";
+type LeaveProps = { className?: string | undefined; text?: string };
 
-/** The first that can be used. Without any, the dialog itself hears the keys. */
+/** Leaves the dialog around it, as Escape does. It is called Cancel, unless it is named otherwise. */
+export function LeaveButton({ className, text }: LeaveProps) {
+  const texts = useEmbeddedTexts();
+  const leave = useContext(LeaveContext);
+  return (
+    <Button ui="grey" className={className} text={text ?? texts.IDS_BTN_CANCEL_C} handler={leave} />
+  );
+}
+
+const FIELDS =
+  ":is(input:not([hidden], [type='radio']:not(:checked)), select, textarea, [contenteditable='true']):not(:disabled)";
+
+/** The first field or, without any, the first button. Else the dialog itself hears the keys. */
 function focusFirst(body: HTMLElement | null): void {
-  (body?.querySelector<HTMLElement>(USABLE) ?? body?.parentElement)?.focus();
+  const first = body?.querySelector<HTMLElement>(FIELDS) ?? body?.querySelector("button:enabled");
+  const target = first ?? body?.parentElement;
+  if (target instanceof HTMLElement) target.focus();
 }
 
 /** An open list takes the keys for itself. A closed one says so of Escape, but does nothing with it. */

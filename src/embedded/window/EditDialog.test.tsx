@@ -1,7 +1,9 @@
+import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { Select } from "../controls/choices/Select.tsx";
+import { TextBox } from "../controls/fields/TextBox.tsx";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { EditDialog } from "./EditDialog.tsx";
@@ -24,6 +26,7 @@ async function openDialog(
         className="a-dialog"
         part="a"
         title="Regions"
+        draft={undefined}
         onSave={() => exchange.save(write)}
         onClose={onClose}
       >
@@ -74,4 +77,62 @@ test("Escape closes an open list first, then the dialog", async () => {
   expect(onClose).not.toHaveBeenCalled();
   await userEvent.keyboard("{Escape}");
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+/** Reads a name, which can be changed then. */
+function NameDialog({ onClose }: { onClose: () => void }) {
+  const [name, setName] = useState<string>();
+  const [exchange] = useState(() => new Exchange(async () => setName("Benelux")));
+  return (
+    <EditDialog
+      exchange={exchange}
+      className="a-dialog"
+      part="a"
+      title="Name"
+      draft={name}
+      onSave={async () => false}
+      onClose={onClose}
+    >
+      {name !== undefined && <TextBox aria-label="Name" value={name} onChange={setName} />}
+      <button type="button">More</button>
+    </EditDialog>
+  );
+}
+
+test("whatever way leads out, what was written is given up only when its writer agrees", async () => {
+  const onClose = vi.fn();
+  const onPageKey = vi.fn();
+  await render(
+    <EmbeddedTextsProvider texts={texts}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the page closes its window by this key. */}
+      <div onKeyDown={onPageKey}>
+        <NameDialog onClose={onClose} />
+      </div>
+    </EmbeddedTextsProvider>,
+  );
+  const field = page.getByRole("textbox", { name: "Name" });
+  const isPageFree = () => dispatchEvent(new Event("beforeunload", { cancelable: true }));
+  // The first field, though it came after the button.
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard("{End}");
+  await page.getByRole("button", { name: "Cancel" }).click();
+  expect(onClose).toHaveBeenCalledOnce();
+  expect(isPageFree()).toBe(true);
+
+  await field.click();
+  await userEvent.keyboard("{End}!");
+  onPageKey.mockClear();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByText("Discard your changes?")).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(field).toHaveFocus();
+  expect(onPageKey).not.toHaveBeenCalled();
+  await page.getByRole("button", { name: "Cancel" }).click();
+  await page.getByRole("button", { name: "Keep Editing" }).click();
+  expect(isPageFree()).toBe(false);
+  expect(onClose).toHaveBeenCalledOnce();
+
+  await page.getByRole("button", { name: "Cancel" }).click();
+  await page.getByRole("button", { name: "Discard" }).click();
+  expect(onClose).toHaveBeenCalledTimes(2);
 });

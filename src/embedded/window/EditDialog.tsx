@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { type ReactNode, useEffect, useRef } from "react";
 import { Button } from "../controls/Button.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
-import { DialogFrame } from "./DialogFrame.tsx";
+import { DialogFrame, LeaveButton } from "./DialogFrame.tsx";
 import type { Exchange } from "./Exchange.ts";
 
 type Props = {
@@ -19,6 +19,11 @@ type Props = {
   canSave?: boolean;
   /** What it reads only offers more to choose from, so it can be saved without. */
   canSaveUnread?: boolean;
+  /**
+   * All that can be entered, as one value: once it has been changed, the dialog doesn't close without
+   * a question. Undefined where a single choice is all that could be lost.
+   */
+  draft: unknown;
   /** Says whether that is done, and the window can close. */
   onSave: () => Promise<boolean>;
   onClose: () => void;
@@ -61,12 +66,7 @@ export const EditDialog = observer(function EditDialog(props: Props) {
             disabled={!isSaveable}
             handler={save}
           />
-          <Button
-            ui="grey"
-            className={cancelClass}
-            text={texts.IDS_BTN_CANCEL_C}
-            handler={onClose}
-          />
+          <LeaveButton className={cancelClass} />
         </>
       }
     >

@@ -7,10 +7,9 @@ import {
   useState,
 } from "react";
 import { toObject } from "../../shared/core/json.ts";
-import { Button } from "../controls/Button.tsx";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
-import { DialogFrame } from "./DialogFrame.tsx";
+import { DialogFrame, LeaveButton } from "./DialogFrame.tsx";
 import { FailureMessage } from "./FailureMessage.tsx";
 import "./later.css";
 
@@ -83,7 +82,7 @@ function Missing({ isLoading, onRetry, onClose }: MissingProps) {
       message={message}
       onRetry={onRetry}
       onClose={onClose}
-      footer={<Button ui="grey" text={texts.IDS_ST_CLOSE_C} handler={onClose} />}
+      footer={<LeaveButton text={texts.IDS_ST_CLOSE_C} />}
     >
       {null}
     </DialogFrame>

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { daysOfMonth, formatDay, readDay, weekdayOf, weekLimits, writeDay } from "./days.ts";
+import { daysOfMonth, readDay, weekdayOf, weekLimits, writeDay } from "./days.ts";
 
 const datesOf = (days: readonly string[]) => days.map((day) => Number(day.slice(-2)));
 
@@ -43,9 +43,4 @@ describe.each(["America/Los_Angeles", "Pacific/Auckland", "Asia/Kathmandu"])("in
 
 test.each([undefined, null, "", "tomorrow", "2024-03"])("%s names no day", (text) => {
   expect(writeDay(readDay(text))).toBe("");
-});
-
-test("a day is written after the format of a language", () => {
-  expect(formatDay("2024-03-09", "m/d/Y")).toBe("03/09/2024");
-  expect(formatDay("", "m/d/Y")).toBe("");
 });

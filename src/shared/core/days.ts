@@ -29,14 +29,6 @@ export function partsOf(day: Day): readonly [year: number, month: number, day: n
   return [year, month, date];
 }
 
-/** After a format such as "m/d/Y". */
-export function formatDay(day: Day, format: string): string {
-  if (!day) return "";
-  const [Y = "", m = "", d = ""] = day.split("-");
-  const parts: Readonly<Record<string, string>> = { Y, m, d };
-  return format.replace(/[Ymd]/g, (letter) => parts[letter] ?? "");
-}
-
 /** Counts from Sunday, which is 0. */
 export function weekdayOf(day: Day): number {
   return new Date(`${day}T00:00:00Z`).getUTCDay();

@@ -1,3 +1,4 @@
+import type { Day } from "../core/days.ts";
 import { type Language, languageOf } from "./texts.ts";
 
 export interface DateFormats {
@@ -28,25 +29,35 @@ const parts: Readonly<Record<string, (date: Date) => string>> = {
   d: (date) => two(date.getDate()),
   j: (date) => String(date.getDate()),
   m: (date) => two(date.getMonth() + 1),
-  // Month names are English in every language.
+  n: (date) => String(date.getMonth() + 1),
+  // Names are English in every language.
   F: (date) => date.toLocaleString("en-US", { month: "long" }),
+  M: (date) => date.toLocaleString("en-US", { month: "short" }),
+  D: (date) => date.toLocaleString("en-US", { weekday: "short" }),
   Y: (date) => String(date.getFullYear()).padStart(4, "0"),
   G: (date) => String(date.getHours()),
+  H: (date) => two(date.getHours()),
   g: (date) => String(date.getHours() % 12 || 12),
   i: (date) => two(date.getMinutes()),
   s: (date) => two(date.getSeconds()),
   A: (date) => (date.getHours() < 12 ? "AM" : "PM"),
 };
 
-/** Writes a day and its time as the language has them. */
-export function formatMoment(date: Date, language: string): string {
-  return formatDate(date, `${dateFormatsOf(language).yearMonthDay} G:i`);
+/** As servers write the days of their figures. */
+const USUAL = "j M Y";
+
+export function formatMoment(date: Date): string {
+  return formatDate(date, `${USUAL} G:i`);
+}
+
+export function formatDay(day: Day, format = USUAL): string {
+  return day && formatDate(new Date(`${day}T00:00:00`), format);
 }
 
 /** Writes a local time. A letter that stands for a part of it is meant literally after a backslash. */
 export function formatDate(date: Date, format: string): string {
   return format.replace(
-    /\\(.)|([djmFYGgisA])/g,
+    /\\(.)|([DdjmnMFYGHgisA])/g,
     (_, literal?: string, code = "") => literal ?? parts[code]?.(date) ?? "",
   );
 }

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { isTextOf } from "./comparedTexts.ts";
-import { dateFormatsOf, formatDate } from "./dateFormats.ts";
+import { dateFormatsOf, formatDate, formatDay, formatMoment } from "./dateFormats.ts";
 import { format, languageOptions, loadTexts } from "./texts.ts";
 
 const english = await loadTexts("english");
@@ -44,6 +44,12 @@ test.each([
   expect(formatDate(date, formats.yearMonth)).toBe(month);
   expect(formatDate(date, formats.yearMonthDay)).toBe(day);
   expect(formatDate(date, formats.kmanFormat)).toBe(comment);
+});
+
+test("days and moments", () => {
+  expect(formatDay("2024-03-09", "m/d/Y")).toBe("03/09/2024");
+  expect(formatDay("", "m/d/Y")).toBe("");
+  expect(formatMoment(new Date(2026, 11, 5, 8, 3))).toBe("5 Dec 2026 8:03");
 });
 
 test.each([

@@ -5,7 +5,17 @@ import type { Messages } from "./Messages.ts";
 /** What had the focus is gone, or out of reach. */
 export function isFocusLost(): boolean {
   const { activeElement, body } = document;
-  return activeElement === body || activeElement?.closest("[inert]") != null;
+  return !activeElement || activeElement === body || !isReachable(activeElement);
+}
+
+/** It can have the focus now. */
+export function isReachable(element: Element): boolean {
+  return (
+    element.isConnected &&
+    !element.matches(":disabled") &&
+    !element.closest("[inert]") &&
+    element.checkVisibility()
+  );
 }
 
 /**

@@ -110,6 +110,21 @@ test("a link that is not followed leaves the page as it was", async () => {
   expect(app.home.settings.password.oldPassword).toBe("typed");
 });
 
+test("who stays with unfinished work keeps the places that were chosen", async () => {
+  const { app, client } = await startClient();
+  await app.dashboards.showDashboard('{"dashboard":"Sales Overview"}');
+  app.dashboards.current?.editor.edit();
+  app.dashboards.current?.editor.setTitle("Mine");
+  const open = () => client.links.openUrl("orvane://?locationSelectionHostCode=S-01");
+  await open();
+  app.messages.closeBox("keep");
+  await expect.poll(() => app.messages.box).toBeUndefined();
+  expect(app.user.selectedLocations).toBeUndefined();
+  await open();
+  app.messages.closeBox("discard");
+  await expect.poll(() => app.user.selectedLocations).toMatchObject([{ hostCode: "S-01" }]);
+});
+
 test("a link that comes while the client behind the sign-in loads is opened with it", async () => {
   const { client, device } = await startClient();
   client.entrance.session.logout({ isFromUser: true });

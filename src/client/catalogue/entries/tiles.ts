@@ -31,14 +31,22 @@ const PICTURE_SHARE = 0.625;
 const TITLE_REM = 2.75;
 /** A line below the title. */
 const NOTE_REM = 1;
-const FOLDER_REM = 3.5;
-const LINE_REM = 3.75;
+/** Two lines, and the space around them. */
+const FOLDER_REM = 2.25;
+const FOLDER_SPACE_PX = 20;
+/** In a list, a row holds its picture, or two lines of a name that large text makes no wider than this. */
+const LIST_PICTURE_PX = 60;
+const LIST_TITLE_REM = 2.6;
+const LIST_TITLE_SHARE = 0.2;
 
 /** Arranges entries in rows: pictures in columns with the folders before them, or one in a row. */
 export function arrange(entries: readonly Entry[], look: Look, room: Room): Tiles {
   const { widthPx, remPx } = room;
   if (look === "list") {
-    const line = { columns: 1, tileWidthPx: widthPx, heightPx: LINE_REM * remPx };
+    const titlePx = Math.min(LIST_TITLE_REM * remPx, LIST_TITLE_SHARE * widthPx);
+    const notePx = entries.some(({ note }) => note) ? NOTE_REM * remPx : 0;
+    const heightPx = Math.max(LIST_PICTURE_PX, titlePx + notePx);
+    const line = { columns: 1, tileWidthPx: widthPx, heightPx };
     return { rows: cut(entries, line), gapPx: LIST_GAP_PX };
   }
   const folders = entries.filter(({ isFolder }) => isFolder);
@@ -48,7 +56,7 @@ export function arrange(entries: readonly Entry[], look: Look, room: Room): Tile
   const textRem = dashboards.some(({ note }) => note) ? TITLE_REM + NOTE_REM : TITLE_REM;
   const pictureHeightPx = picture.tileWidthPx * PICTURE_SHARE + textRem * remPx;
   const rows = [
-    ...cut(folders, { ...folder, heightPx: FOLDER_REM * remPx }),
+    ...cut(folders, { ...folder, heightPx: FOLDER_REM * remPx + FOLDER_SPACE_PX }),
     ...cut(dashboards, { ...picture, heightPx: pictureHeightPx }),
   ];
   return { rows, gapPx: GAP_PX };

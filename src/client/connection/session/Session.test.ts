@@ -25,6 +25,8 @@ const loseConnection = ({ entrance }: Client) => {
   entrance.viewport.show("login");
 };
 
+const buttonsOf = ({ entrance }: Client) => entrance.messages.box?.buttons.map(({ id }) => id);
+
 test("who comes back after a lost connection finds everything as it was", async () => {
   const { app, client } = await startClient();
   app.routes.go("settings");
@@ -192,7 +194,8 @@ test("a lost session is never renewed as the person who signed in in another tab
   server.expireSessions();
   await client.entrance.guard.check();
   expect(client.entrance.session.isLoggedIn).toBe(false);
-  expect(client.entrance.messages.box?.title).toBe(client.entrance.texts.LOST_CONNECTION);
+  // To reconnect would bring the same question again.
+  await vi.waitFor(() => expect(buttonsOf(client)).toEqual(["login", "offline"]));
 });
 
 test("credentials that were cleared in one tab do not come back from the other", async () => {
@@ -226,7 +229,8 @@ test("a password that was changed in one tab serves the other, and a refused one
   server.changeDataSet(0, { users: [] });
   server.expireSessions();
   await other.entrance.guard.check();
+  await vi.waitFor(() => expect(buttonsOf(other)).toBeDefined());
   other.entrance.messages.closeBox("reconnect");
-  await vi.waitFor(() => expect(other.entrance.messages.box?.buttons).toHaveLength(3));
+  await vi.waitFor(() => expect(buttonsOf(other)).toEqual(["login", "offline"]));
   expect(sent()).toEqual(["new", "new"]);
 });

@@ -90,6 +90,55 @@ test("a dark server is asked four times, then the user; with its return all goes
   expect(count("authentication/login")).toBe(0);
 });
 
+test("a line that is back is noticed, and brings what did not come without it", async () => {
+  const { app, count, entrance, server } = await start();
+  const { own } = app.catalogue;
+  const { messages, session, texts } = entrance;
+  // Too short for a question …
+  server.goDark();
+  await own.load();
+  expect(own.failure).toBe(texts.SERVER_UNABLE_TO_RESPOND);
+  await vi.advanceTimersByTimeAsync(1000);
+  server.goLight();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([own.status, messages.box]).toEqual(["ready", undefined]);
+
+  // … and one that goes by itself.
+  server.goDark();
+  await own.load();
+  await vi.advanceTimersByTimeAsync(5000);
+  const leading = messages.box?.buttons.filter(({ className }) => className === "applyBtn");
+  expect(leading?.map(({ id }) => id)).toEqual(["offline"]);
+  server.goLight();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([own.status, messages.box, session.isLoggedIn]).toEqual(["ready", undefined, true]);
+  expect(count("authentication/login")).toBe(0);
+});
+
+test("who would go offline but keeps unfinished work is asked again until there is a session", async () => {
+  const { app, entrance, server } = await start();
+  const { messages, session, texts, viewport } = entrance;
+  await app.dashboards.showDashboard('{"dashboard":"Sales Overview"}');
+  const editor = app.dashboards.current?.editor;
+  editor?.edit();
+  editor?.setTitle("Mine");
+  server.expireSessions();
+  server.fail("authentication/login", { status: 401, body: { error: "x" } });
+  await editor?.save();
+  await vi.advanceTimersByTimeAsync(0);
+  messages.closeBox("offline");
+  await vi.advanceTimersByTimeAsync(0);
+  expect(messages.box?.message).toBe(texts.DISCARD_CHANGES);
+  messages.closeBox("keep");
+  await vi.advanceTimersByTimeAsync(0);
+  expect([messages.box?.title, viewport.isOfflineMode]).toEqual([texts.LOST_CONNECTION, false]);
+
+  messages.closeBox("login");
+  await session.signIn({ userName: "demo", password: "demo" });
+  await vi.advanceTimersByTimeAsync(0);
+  expect([editor?.draft.title, editor?.isUnfinished]).toEqual(["Mine", true]);
+});
+
 test("a server that refuses each new session at once is not asked for ever", async () => {
   const { ask, count, entrance, server } = await start();
   server.fail("user", { status: 403, times: 100 });

@@ -72,8 +72,8 @@ export class SessionGuard {
   /** Checks the session now and then until the signal ends it. */
   start(signal?: AbortSignal): void {
     const timers = [
-      setInterval(() => void this.check(), KEEP_ALIVE_INTERVAL_MS),
       setInterval(() => void this.#tryAgain(), RETRY_INTERVAL_MS),
+      setInterval(() => void this.check(), KEEP_ALIVE_INTERVAL_MS),
     ];
     signal?.addEventListener("abort", () => timers.forEach(clearInterval), { once: true });
   }
@@ -217,7 +217,7 @@ export class SessionGuard {
   #renew(): Promise<void> {
     this.#renewal ??= this.#signInAnew().finally(() => {
       this.#renewal = undefined;
-      void this.check();
+      if (this.#parts.session.isLoggedIn) void this.check();
     });
     return this.#renewal;
   }

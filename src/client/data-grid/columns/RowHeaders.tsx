@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import type { RefObject } from "react";
+import { classNames } from "../../../shared/ui/classNames.ts";
 import type { GridModel } from "../GridModel.ts";
 import { ROW_HEIGHT } from "../sizes.ts";
 import type { RowHeaderTable } from "./arrangeRowHeaders.ts";
@@ -19,18 +20,24 @@ export const RowHeaders = observer(function RowHeaders({ grid, table, holder }: 
       data-item-id="rowHeaders"
       style={{ width: table.width }}
     >
-      {table.headers.map(({ id, text, label, header, isGroup, row, rowSpan, left, width }) => (
-        <HeaderCell
-          key={id}
-          id={id}
-          of={isGroup ? "group" : "row"}
-          text={text}
-          label={label}
-          className={`header-row-td ${header.dataIndex ? "header-cell" : "header-group-cell"}`}
-          style={{ left, width, top: row * ROW_HEIGHT, height: rowSpan * ROW_HEIGHT }}
-          sort={sortInfo?.field === id ? sortInfo.direction : undefined}
-        />
-      ))}
+      {table.headers.map(
+        ({ id, text, label, header, isGroup, isTurned, row, rowSpan, left, width }) => (
+          <HeaderCell
+            key={id}
+            id={id}
+            of={isGroup ? "group" : "row"}
+            text={text}
+            label={label}
+            className={classNames(
+              "header-row-td",
+              header.dataIndex ? "header-cell" : "header-group-cell",
+              isTurned && "is-turned",
+            )}
+            style={{ left, width, top: row * ROW_HEIGHT, height: rowSpan * ROW_HEIGHT }}
+            sort={sortInfo?.field === id ? sortInfo.direction : undefined}
+          />
+        ),
+      )}
     </div>
   );
 });

@@ -49,3 +49,15 @@ it("leaves out hidden summaries wherever their name holds the word, and says whi
   ]);
   expect([...table.hiddenRows]).toEqual(["B", "b1_total", "average"]);
 });
+
+it("turns the names of groups where not all headers could stay in view", () => {
+  const turnedIn = (nodes: typeof trees, mostWidth: number) =>
+    arrangeRowHeaders(nodes, all, "", (text) => 6 * text.length, mostWidth)
+      .headers.filter(({ isTurned }) => isTurned)
+      .map(({ id }) => id);
+  const highGroups = trees.filter(({ id }) => id !== "B");
+  expect(turnedIn(highGroups, 200)).toEqual([]);
+  expect(turnedIn(highGroups, 90)).toEqual(["A"]);
+  // A single row is not high enough for a name.
+  expect(turnedIn(trees, 90)).toEqual([]);
+});

@@ -9,6 +9,8 @@ interface RowHeader {
   readonly label: string;
   readonly header: HeaderDescriptor;
   readonly isGroup: boolean;
+  /** Its text runs upwards. */
+  readonly isTurned: boolean;
   readonly row: number;
   readonly rowSpan: number;
   readonly left: number;
@@ -30,17 +32,48 @@ interface PlacedNode {
   readonly rowSpan: number;
 }
 
-/** Lays the headers of a swapped grid's rows out beside them: a group spans all of its rows. */
+/** Pixels of a text that runs upwards. */
+const TURNED_WIDTH = 24;
+
+/**
+ * Lays the headers of a swapped grid's rows out beside them: a group spans all of its rows. Where
+ * they would be too wide to stay in view, the names of groups run upwards.
+ */
 export function arrangeRowHeaders(
   nodes: readonly HeaderNode[],
   choice: SummaryChoice,
   byName: string,
   measure: MeasureText,
+  mostWidth = Number.POSITIVE_INFINITY,
 ): RowHeaderTable {
   const shown = chooseRowHeaders(nodes, choice);
   const placed = placeNodes(shown, 0);
-  const widthOf = ({ header }: HeaderNode) => measureHeader(header.text ?? "", measure);
+  const lying = placeLevels(placed, byName, measure, false);
+  const canTurn = placed.every(({ node, rowSpan }) => !node.children || rowSpan > 1);
+  const isTurned = canTurn && lying.width > mostWidth;
+  const { starts, width } = isTurned ? placeLevels(placed, byName, measure, true) : lying;
+  const headers = placed.map(({ node, label, level, row, rowSpan }) => {
+    const { id, header, children } = node;
+    const left = starts[level] ?? 0;
+    const right = node.children ? (starts[level + 1] ?? width) : width;
+    const isGroup = children !== undefined;
+    const own = { id, text: header.text ?? "", label, header, isGroup };
+    return { ...own, isTurned: isGroup && isTurned, row, rowSpan, left, width: right - left };
+  });
+  const shownIds = new Set(listIds(shown));
+  const hiddenRows = new Set(listIds(nodes).filter((id) => !shownIds.has(id)));
+  return { headers, width, hiddenRows };
+}
 
+/** Where each level of groups starts, and where all headers end. */
+function placeLevels(
+  placed: readonly PlacedNode[],
+  byName: string,
+  measure: MeasureText,
+  isTurned: boolean,
+): { readonly starts: readonly number[]; readonly width: number } {
+  const widthOf = ({ header, children }: HeaderNode) =>
+    isTurned && children ? TURNED_WIDTH : measureHeader(header.text ?? "", measure);
   const starts = [0];
   for (const { node, level } of placed.toSorted((one, other) => one.level - other.level)) {
     const end = (starts[level] ?? 0) + widthOf(node);
@@ -48,17 +81,7 @@ export function arrangeRowHeaders(
   }
   // A header without others behind it reaches up to the rows.
   const ends = placed.map(({ node, level }) => (starts[level] ?? 0) + widthOf(node));
-  const width = Math.max(measureHeader(byName, measure), ...ends);
-  const headers = placed.map(({ node, label, level, row, rowSpan }) => {
-    const { id, header, children } = node;
-    const left = starts[level] ?? 0;
-    const right = node.children ? (starts[level + 1] ?? width) : width;
-    const own = { id, text: header.text ?? "", label, header, isGroup: children !== undefined };
-    return { ...own, row, rowSpan, left, width: right - left };
-  });
-  const shownIds = new Set(listIds(shown));
-  const hiddenRows = new Set(listIds(nodes).filter((id) => !shownIds.has(id)));
-  return { headers, width, hiddenRows };
+  return { starts, width: Math.max(measureHeader(byName, measure), ...ends) };
 }
 
 function chooseRowHeaders(

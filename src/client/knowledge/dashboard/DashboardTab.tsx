@@ -39,7 +39,8 @@ export const DashboardTab = observer(function DashboardTab(props: { knowledge: K
         </div>
       </Section>
       <Section
-        title={`${texts.RESOURCES}(${resources.length})`}
+        title={texts.RESOURCES}
+        count={resources.length}
         titleId="knowledgeManagerResCount"
         action={canAddResources && texts.IDS_BTN_ADD_A}
         actionId="addResourcesBtn"
@@ -73,6 +74,8 @@ export const DashboardTab = observer(function DashboardTab(props: { knowledge: K
 type SectionProps = {
   title: string;
   titleId?: string;
+  /** Stands behind a title that doesn't name it itself. */
+  count?: number;
   /** What the button says; without it there is none. */
   action: string | false;
   actionId: string;
@@ -80,11 +83,15 @@ type SectionProps = {
   children: ReactNode;
 };
 
-function Section({ title, titleId, action, actionId, onPress, children }: SectionProps) {
+function Section(props: SectionProps) {
+  const { title, titleId, count, action, actionId, onPress, children } = props;
   return (
     <section className="knowledge-section">
       <div className="knowledge-heading">
-        <h3 data-item-id={titleId}>{title}</h3>
+        <h3 data-item-id={titleId}>
+          {title}
+          {count !== undefined && <span className="knowledge-count">({count})</span>}
+        </h3>
         {action && (
           <Button
             kind="text"

@@ -83,7 +83,9 @@ export class LocationPanel implements PanelPage {
   }
 
   get canApply(): boolean {
-    if (this.phase === "off" || this.tab === "filters") return false;
+    if (this.phase === "off") return false;
+    // Beside the filters, only what was ticked before would be lost by leaving.
+    if (this.tab === "filters") return this.list.isChanged;
     return this.phase !== "failed" || this.list.rows.length > 0 || this.list.isChanged;
   }
 

@@ -170,7 +170,7 @@ export class SavedDashboards {
     // What was read before may still be there.
     if (!folders) return;
     const shown = folders.find(({ internalId }) => internalId === this.wantedId) ?? folders[0];
-    const entries = shown ? await listEntries(this.#store, shown, this.#app.entrance.language) : [];
+    const entries = shown ? await listEntries(this.#store, shown) : [];
     if (signal.aborted) return;
     this.folders = folders;
     this.entries = entries;

@@ -38,9 +38,7 @@ export class OfflinePlace {
     this.isUnreadable = folders === undefined;
     if (!folders) return;
     const folder = folders.find(({ internalId }) => internalId === folderId);
-    const entries = folder
-      ? await listEntries(this.#store, folder, this.#app.entrance.language)
-      : listFolders(folders);
+    const entries = folder ? await listEntries(this.#store, folder) : listFolders(folders);
     // Lists without pictures are faster: the user may have gone back already.
     if (signal.aborted) return;
     this.folder = folder;

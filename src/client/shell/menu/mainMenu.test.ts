@@ -53,6 +53,28 @@ test("who signs in from the offline page is online", async () => {
   expect(app.viewport.isOfflineMode).toBe(false);
 });
 
+test("who started without a line can reconnect, and finds all pages filled", async () => {
+  const { device, server } = await startClient();
+  server.goDark();
+  const { client } = await openClient({ device, server });
+  client.login.offlineButtonTapped();
+  await expect.poll(() => client.app?.pages.tab).toBe("offlineTab");
+  server.goLight();
+  await client.entrance.guard.reconnect();
+  await client.entered;
+  expect(client.entrance.server.status).toBe("ready");
+  expect(client.app?.pages.tab).toBe("offlineTab");
+  client.app?.routes.go("home");
+  await expect.poll(() => client.app?.catalogue.own.status).toBe("ready");
+
+  client.entrance.session.logout({ isFromUser: true });
+  client.login.offlineButtonTapped();
+  await expect.poll(() => client.app?.pages.tab).toBe("offlineTab");
+  // The browser's own way back does not leave the client.
+  device.page.back();
+  expect(client.entrance.viewport.active).toBe("login");
+});
+
 test("after the offline page the client is online again", async () => {
   const { app } = await startClient();
   app.routes.go("offline");

@@ -1,6 +1,6 @@
-import { type Day, formatDay, readDay, writeDay } from "../../../shared/core/days.ts";
+import { type Day, readDay, writeDay } from "../../../shared/core/days.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
-import type { DateFormats } from "../../../shared/text/dateFormats.ts";
+import { type DateFormats, formatDay } from "../../../shared/text/dateFormats.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 import { ListPicker, type PickerOption } from "../../../shared/ui/choices/ListPicker.ts";
 import type { Panel } from "../../../shared/ui/panel/Panel.ts";

@@ -13,6 +13,7 @@ export const RibbonView = observer(function RibbonView({ ribbon }: { ribbon: Rib
       {buttons.map((button) => (
         <IconButton
           key={button.id}
+          isNamed
           data-item-id={button.id}
           src={button.icon}
           label={texts[button.text]}

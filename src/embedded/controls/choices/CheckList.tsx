@@ -28,13 +28,16 @@ type Props<Item extends CheckItem> = {
   ref?: Ref<CheckListHandle>;
 };
 
-/** Any number of items, which can stand under others. Other items begin anew. */
+const EDGE_PX = 4;
+const INDENT_PX = 20;
+
+/** Any number of items, which can stand under others. A list with other ids begins anew. */
 export function CheckList<Item extends CheckItem>(props: Props<Item>) {
   const { items, label, className, onChange, ref } = props;
   const list = useRef<HTMLUListElement>(null);
   const oneStop = useOneStop(list, ".check-list-row");
   const [state, setState] = useState(() => startWith(items));
-  const { checked } = state.items === items ? state : startWith(items);
+  const { checked } = hasSameIds(state.items, items) ? state : startWith(items);
 
   const check = (isChecked: (item: Item) => boolean) => {
     const next = items.filter(isChecked);
@@ -54,10 +57,11 @@ export function CheckList<Item extends CheckItem>(props: Props<Item>) {
       aria-label={label}
       {...oneStop}
     >
-      {inOrder(items).map((item) => (
+      {inOrder(items).map(({ item, level }) => (
         <li
           key={item.id}
-          className={classNames("check-list-row", item.parentId !== undefined && "is-child")}
+          className="check-list-row"
+          style={{ paddingInlineStart: EDGE_PX + level * INDENT_PX }}
         >
           <Checkbox
             label={item.text}
@@ -70,6 +74,10 @@ export function CheckList<Item extends CheckItem>(props: Props<Item>) {
   );
 }
 
+function hasSameIds(one: readonly CheckItem[], other: readonly CheckItem[]): boolean {
+  return one.length === other.length && one.every(({ id }, index) => id === other[index]?.id);
+}
+
 function startWith(items: readonly CheckItem[]) {
   return { items, checked: idsOf(items.filter(({ checked }) => checked)) };
 }
@@ -78,11 +86,15 @@ function idsOf(items: readonly CheckItem[]): ReadonlySet<CheckItem["id"]> {
   return new Set(items.map(({ id }) => id));
 }
 
-/** Each item with those that stand under it, one level deep. */
-function inOrder<Item extends CheckItem>(items: readonly Item[]): readonly Item[] {
+/** Each item with those that stand under it, and how deep it stands itself. */
+function inOrder<Item extends CheckItem>(items: readonly Item[]) {
   const ids = idsOf(items);
   const isTop = ({ parentId }: Item) => parentId === undefined || !ids.has(parentId);
-  return items
-    .filter(isTop)
-    .flatMap((top) => [top, ...items.filter((item) => !isTop(item) && item.parentId === top.id)]);
+  const withChildren = (item: Item, level: number): readonly { item: Item; level: number }[] => [
+    { item, level },
+    ...items
+      .filter((child) => !isTop(child) && child.parentId === item.id)
+      .flatMap((child) => withChildren(child, level + 1)),
+  ];
+  return items.filter(isTop).flatMap((item) => withChildren(item, 0));
 }

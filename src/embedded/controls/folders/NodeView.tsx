@@ -80,7 +80,10 @@ export const NodeView = observer(function NodeView<Node extends TreeNode<Node>>(
           {isFolder ? <Icon src="foldergrid.svg" className="folder-card-icon" /> : picture(node)}
         </span>
         <span className="card-details">
-          <span className="card-name">{name}</span>
+          <span className="card-name">
+            <span className="card-path">{name.slice(0, -node.name.length)}</span>
+            <span>{node.name}</span>
+          </span>
           {!isFolder && describe && <span className="card-size">{describe(node)}</span>}
         </span>
       </button>

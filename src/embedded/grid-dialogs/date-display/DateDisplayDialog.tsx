@@ -31,6 +31,7 @@ export function DateDisplayDialog({ hostContainer, onSave, ...given }: Props) {
       title={texts.DATE_DISPLAY}
       confirmClass="save-btn"
       cancelClass="cancel-btn"
+      draft={[hasDescription, isDetailed, hasDayOfWeek]}
       onSave={save}
       onClose={() => hostContainer.onCalloutCancel()}
     >

@@ -27,6 +27,7 @@ export const HeaderCustomizationDialog = observer(function HeaderCustomizationDi
       className="header-customization-view"
       part="header-customization"
       title={texts.CUSTOMIZE_HEADER}
+      draft={state.configuration}
       onSave={state.save}
       onClose={() => hostContainer.onCalloutCancel()}
     >

@@ -36,6 +36,7 @@ export function GridPrecisionDialog(props: Props) {
       hasHeader={false}
       confirmClass="precision-btn submit-precision"
       cancelClass="precision-btn cancel-precision"
+      draft={undefined}
       onSave={state.save}
       onClose={() => getParentContainer?.().close()}
     >

@@ -24,7 +24,8 @@ test("rows are moved and deleted by keyboard alone", async () => {
   );
   const handles = page.getByRole("button", { name: /^Move/ });
   const listNames = () => handles.elements().map((handle) => handle.ariaLabel);
-  await userEvent.keyboard("{ArrowDown}{ArrowDown}");
+  // From the first field back to its handle.
+  await userEvent.keyboard("{Shift>}{Tab}{/Shift}{ArrowDown}{ArrowDown}");
   const moved = ["Move Units (2026)", "Move Margin (2026)", "Move Sales (2026)"];
   await expect.poll(listNames).toEqual(moved);
   await expect.element(handles.last()).toHaveFocus();
@@ -32,5 +33,6 @@ test("rows are moved and deleted by keyboard alone", async () => {
   await userEvent.keyboard("{Tab}{Tab}{Tab}{Enter}");
   await expect.poll(listNames).toEqual(moved.slice(0, 2));
   await userEvent.keyboard("{Escape}");
+  await page.getByRole("button", { name: "Discard" }).click();
   expect(close).toHaveBeenCalledOnce();
 });

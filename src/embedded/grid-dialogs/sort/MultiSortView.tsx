@@ -43,6 +43,7 @@ export const MultiSortView = observer(function MultiSortView(props: Props) {
       confirmClass="save-btn"
       cancelClass="cancel-btn"
       canSave={state.canApply}
+      draft={[state.sorts, state.isRowSyncActive]}
       onSave={() => state.requestUpdateSorts(widgetId, dashboardSid)}
       onClose={() => hostContainer.onCalloutCancel()}
     >

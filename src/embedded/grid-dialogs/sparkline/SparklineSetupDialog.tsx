@@ -48,6 +48,7 @@ export const SparklineSetupDialog = observer(function SparklineSetupDialog(props
       part="sparkline-setup"
       title={texts.SPARKLINE_SETUP}
       canSave={state.isDomainValid}
+      draft={options}
       onSave={state.save}
       onClose={onClose}
     >

@@ -33,6 +33,7 @@ export const TemporalOverrideView = observer(function TemporalOverrideView(props
       confirmClass="ok-btn"
       cancelClass="cancel-btn"
       canSave={thisFrame !== null && lastFrame !== null}
+      draft={[state.selectedThis, state.selectedLast]}
       onSave={state.save}
       onClose={() => hostContainer.onCalloutCancel()}
     >

@@ -56,12 +56,13 @@ export class CheckedMembers {
     this.#mark(lines, () => isChecked);
     this.#grid.isCheckPending = true;
     const changed = JSON.stringify(describe(lines));
-    const answer = await host.getDataHandlerData({
+    const request = {
       action: "updateWidgetContext",
       widgetId: host.widgetId,
       newlyCheckedMembers: isChecked ? changed : "{}",
       newlyUncheckedMembers: isChecked ? "{}" : changed,
-    });
+    };
+    const answer = await host.getDataHandlerData(request, { isQuiet: true });
     this.#settle(lines, answer ? isChecked : undefined);
     if (!answer) return;
     const { swapGrid, ...others } = answer;

@@ -75,11 +75,9 @@ export class GridMenu {
     const { columns, host } = this.#grid;
     const reset = () => {
       columns.resetWidth(def);
-      void host.getDataHandlerData({
-        action: "resetUserColumnSize",
-        widgetId: host.widgetId,
-        columns: [{ columnId: def.colId }],
-      });
+      const { widgetId } = host;
+      const about = { widgetId, columns: [{ columnId: def.colId }] };
+      void host.getDataHandlerData({ action: "resetUserColumnSize", ...about }, { isQuiet: true });
     };
     return {
       text: getResourceText("RESET_TO_AUTO_WIDTH"),

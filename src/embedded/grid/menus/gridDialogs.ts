@@ -116,6 +116,7 @@ export function openHeader({ grid, target }: MenuCall): void {
       appliedFilters: widgetRecord.get("filters"),
       onSave: save,
     },
-    { width: 300, height: 465, isResizable: true, closesOnMask: true },
+    // A click beside it would lose what was written.
+    { width: 300, height: 465, isResizable: true },
   )?.showBy(componentOf(widgetId)?.getEl?.(), "tl-tl?");
 }

@@ -1,5 +1,5 @@
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
-import type { HandlerRequest } from "../../widget/WidgetRequestQueue.ts";
+import type { HandlerRequest, RequestOptions } from "../../widget/WidgetRequestQueue.ts";
 import type { SortDirection } from "../columns/ColumnDef.ts";
 import type { GridHost } from "../GridHost.ts";
 import type { GridState } from "../state/GridState.ts";
@@ -21,6 +21,9 @@ export interface Sort {
 
 /** Without a size from the server. */
 const PAGE_SIZE = 100;
+
+/** For rows that are to be added to those on show. */
+const BESIDE: RequestOptions = { isQuiet: true };
 
 /** Asks the server for rows, and hands over what comes with them. */
 export class RowSource {
@@ -48,7 +51,10 @@ export class RowSource {
   /** A block that somebody scrolls to. */
   async loadBlock(first: number, sort: Sort | undefined): Promise<RowBlock | undefined> {
     const newGridPage = Math.floor(first / this.blockSize) + 1;
-    return this.#askForRows({ newGridPage, ...(sort && { sort: [describeSort(sort)] }) });
+    // An order by several columns is one that only the server can tell.
+    const isSimple = (this.#state.gridData.sortInfo?.sorts?.length ?? 0) < 2;
+    const order = sort && isSimple ? { sort: [describeSort(sort)] } : {};
+    return this.#askForRows({ newGridPage, ...order }, BESIDE);
   }
 
   /** Has the server put the rows in order. They begin with the first page, unless it is the same order. */
@@ -59,17 +65,14 @@ export class RowSource {
     const page = pageData?.currentPage ?? 1;
     const isCurrent = isSame && (!pageData || page === initialPage);
     const fields = { newGridPage: isCurrent ? page : 1, sort: [describeSort(sort)] };
-    return this.#askForRows(fields, this.held);
+    return this.#askForRows(fields, {}, this.held);
   }
 
   /** The rows below one, with the columns that they need. */
   async loadChildren({ row }: GridLine): Promise<JsonObject | undefined> {
-    return this.#ask({
-      action: "expandrow",
-      hostcode: row?.hostcode,
-      pathToExpand: row?.path,
-      requestExpansionRows: true,
-    });
+    const { hostcode, path: pathToExpand } = row ?? {};
+    const about = { hostcode, pathToExpand, requestExpansionRows: true };
+    return this.#ask({ action: "expandrow", ...about }, BESIDE);
   }
 
   /** The server keeps which rows stand open. */
@@ -78,24 +81,29 @@ export class RowSource {
     hostcode: string | undefined,
     pathsToUpdateTrackingOn: readonly GridLine["pathList"][],
   ): void {
-    void this.#ask({ action, hostcode, pathsToUpdateTrackingOn });
+    void this.#ask({ action, hostcode, pathsToUpdateTrackingOn }, BESIDE);
   }
 
-  #ask(request: HandlerRequest): Promise<JsonObject | undefined> {
+  #ask(request: HandlerRequest, options: RequestOptions): Promise<JsonObject | undefined> {
     const { widgetId, widgetRecord } = this.#host;
     const about = { widgetId, widgetType: widgetRecord.get("type") };
-    return this.#host.getDataHandlerData({ ...request, ...about });
+    return this.#host.getDataHandlerData({ ...request, ...about }, options);
   }
 
   /** The server may have done its work without sending rows. Then these stand for them. */
-  async #askForRows(fields: JsonObject, known?: RowBlock): Promise<RowBlock | undefined> {
-    const answer = await this.#ask({ action: "updateWidgetContext", ...fields });
+  async #askForRows(
+    fields: JsonObject,
+    options: RequestOptions,
+    known?: RowBlock,
+  ): Promise<RowBlock | undefined> {
+    const answer = await this.#ask({ action: "updateWidgetContext", ...fields }, options);
     if (!answer) return undefined;
     const { swapGrid, ...others } = answer;
     const { records, sortInfo, paging } = toObject(swapGrid);
     const rows = Array.isArray(records) ? toList<GridRecord>(records) : undefined;
     const sorted = readSortInfo(sortInfo);
     const pageData = readPaging(paging);
+    this.#state.keepAnswer({ records, sortInfo, paging });
     if (sorted) this.#state.updateSortInfo(sorted);
     if (rows) this.#state.forceRecordsUpdate(rows);
     if (rows && pageData && !isSwapped(this.#host.widgetRecord)) {

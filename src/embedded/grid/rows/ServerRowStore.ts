@@ -28,6 +28,7 @@ export class ServerRowStore {
   /** The blocks that nobody has answered, by their first row. They wait until the user tries again. */
   #failed: ReadonlySet<number> = new Set();
   #isLoading = false;
+  #isPaused = false;
   /** Another list after each change. */
   lines: readonly GridLine[] = [];
   /** Some of the rows in view have not come, and won't by themselves. */
@@ -68,6 +69,16 @@ export class ServerRowStore {
     void this.#fill();
   }
 
+  /** Rows of another order are on their way. None are asked for to stand beside those of this one. */
+  pause(): void {
+    this.#isPaused = true;
+  }
+
+  resume(): void {
+    this.#isPaused = false;
+    this.see(this.#seen.first, this.#seen.end);
+  }
+
   end(): void {
     clearTimeout(this.#timer);
   }
@@ -86,7 +97,7 @@ export class ServerRowStore {
 
   readonly #fill = async (): Promise<void> => {
     const first = this.#findMissing();
-    if (first === undefined || this.#isLoading) return;
+    if (first === undefined || this.#isLoading || this.#isPaused) return;
     this.#isLoading = true;
     const top = this.#top;
     const block = await this.#loadBlock(first);

@@ -1,4 +1,5 @@
 import { makeAutoObservable, observableRef } from "mobx";
+import type { JsonObject } from "../../../shared/core/json.ts";
 import type { ChangedFields, WidgetRecord } from "../../host/hostPage.ts";
 import { hearApplied } from "../../host/widgets.ts";
 import { createInitialGridState } from "./createInitialGridState.ts";
@@ -63,6 +64,15 @@ export class GridState {
     if (!changed) return;
     const updatedProps = { swapGrid: changed };
     this.#dispatch({ type: "RECORDS_CHANGED", data: this.#record, updatedProps });
+  }
+
+  /**
+   * Has the page's record know what this widget has asked for itself. It tells only what differs from
+   * what it knows, and would pass over an answer that brings back what was there before.
+   */
+  keepAnswer(fields: JsonObject): void {
+    const given = Object.entries(fields).filter(([, value]) => value !== undefined);
+    this.value.gridRecord?.apply(Object.fromEntries(given));
   }
 
   forceRecordsUpdate(records: readonly GridRecord[]): void {

@@ -31,6 +31,7 @@ export const ImageManagerRenameView = observer(function ImageManagerRenameView(p
       title={texts.IMAGE_RENAME}
       confirm={texts.IDS_BTN_RENAME_R}
       canSave={state.canSave}
+      draft={state.name}
       onSave={state.rename}
       onClose={() => hostContainer.onCalloutCancel()}
     >

@@ -25,6 +25,17 @@ function slice(sizes: readonly number[], box: Box, isAcross: boolean): Box[] {
 /** Stripes along the longer side, each of which is divided the other way. */
 export const stripes: Arrange = (sizes, box, depth) => slice(sizes, box, depth % 2 === 0);
 
+/** The outermost stripes have room above them, each its own or, side by side, all the same. */
+export function stripesBelow(room: number, outermost: number): Arrange {
+  return (sizes, box, depth) => {
+    if (depth !== outermost) return stripes(sizes, box, depth);
+    const areRows = depth % 2 === 1;
+    const height = Math.max(box.height - (areRows ? sizes.length : 1) * room, 0);
+    const parts = stripes(sizes, { ...box, top: box.top + room, height }, depth);
+    return areRows ? parts.map((part, row) => ({ ...part, top: part.top + row * room })) : parts;
+  };
+}
+
 /** How far the least square part of a row is from a square: 1 is one. */
 function worstRatio(smallest: number, largest: number, rowArea: number, side: number): number {
   const squared = side * side;

@@ -3,7 +3,7 @@ import { defaultColors, solid } from "../colors.ts";
 import { isPointRecord, type PointRecord, type SeriesOptions } from "../options.ts";
 import type { ChartInput } from "../scene.ts";
 import type { Box } from "../shapes.ts";
-import { type Arrange, squarified, stripes } from "./arrange.ts";
+import { type Arrange, squarified, stripesBelow } from "./arrange.ts";
 
 /** What a stripe needs so that its name can be read. */
 const NAME_WIDTH_PX = 64;
@@ -20,6 +20,8 @@ export interface Cell {
   readonly box: Box;
   /** Others lie in it. */
   readonly isOuter: boolean;
+  /** In so many others it lies. */
+  readonly level: number;
 }
 
 interface Branch {
@@ -93,16 +95,18 @@ function scaledColors(data: Data, scale: ColorScale): readonly string[] {
 interface Placing {
   readonly arrange: Arrange;
   readonly colors: readonly string[];
+  /** The depth from which on `arrange` counts. */
+  readonly outermost: number;
 }
 
-function place(branches: readonly Branch[], box: Box, depth: number, placing: Placing): Cell[] {
+function place(branches: readonly Branch[], box: Box, level: number, placing: Placing): Cell[] {
   const sizes = branches.map(({ size }) => size);
-  const boxes = placing.arrange(sizes, box, depth);
+  const boxes = placing.arrange(sizes, box, placing.outermost + level);
   return branches.flatMap(({ index, point, inner }, order): Cell[] => {
     const own = boxes[order] ?? box;
     const color = placing.colors[index] ?? NO_VALUE;
-    const cell = { index, point, color, box: own, isOuter: inner.length > 0 };
-    return [cell, ...place(inner, own, depth + 1, placing)];
+    const cell = { index, point, color, box: own, isOuter: inner.length > 0, level };
+    return [cell, ...place(inner, own, level + 1, placing)];
   });
 }
 
@@ -112,11 +116,12 @@ function firstDirection(count: number, { width, height }: Box): number {
   return areRowsBetter ? 1 : 0;
 }
 
-/** All cells in a frame, each before those that lie in it. */
+/** All cells in a frame, each before those that lie in it. Stripes leave so much room above them. */
 export function placeCells(
   { options, hidden }: ChartInput,
   frame: Box,
   scale: ColorScale | undefined,
+  roomAboveStripes = 0,
 ): Cell[] {
   const [{ data = [], layoutAlgorithm } = {}] = options.series ?? [];
   const off = hidden?.get(0);
@@ -125,6 +130,7 @@ export function placeCells(
   const isStriped = layoutAlgorithm === "stripes";
   const palette = options.colors?.length ? options.colors : defaultColors;
   const colors = scale ? scaledColors(data, scale) : cellColors(data, palette);
-  const depth = isStriped ? firstDirection(branches.length, frame) : 0;
-  return place(branches, frame, depth, { arrange: isStriped ? stripes : squarified, colors });
+  const outermost = isStriped ? firstDirection(branches.length, frame) : 0;
+  const arrange = isStriped ? stripesBelow(roomAboveStripes, outermost) : squarified;
+  return place(branches, frame, 0, { arrange, colors, outermost });
 }

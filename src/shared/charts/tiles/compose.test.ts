@@ -88,6 +88,27 @@ test("a tap means the inner cell, and on the name over it the outer one", () => 
   );
 });
 
+test.each([
+  ["side by side", 400, 300],
+  ["in rows", 150, 300],
+])("names of stripes %s stand above them, over none of their parts", (_, width, height) => {
+  const series = [{ type: "treemap", layoutAlgorithm: "stripes", data: cells }];
+  const scene = compose({ options: { series }, width, height, measure });
+  const texts = scene.shapes.flatMap((shape) => (shape.kind === "texts" ? shape.texts : []));
+  const find = (name: string) => texts.find(({ text }) => text === name) ?? { x: -1, y: -1 };
+  for (const [stripe, name] of [
+    [0, "Garden"],
+    [3, "Bath"],
+  ] as const) {
+    const { x, y } = find(name);
+    expect(scene.find({ x: x + 1, y })).toMatchObject({ index: stripe });
+    expect(scene.find({ x: x + 1, y: y + 8 })).toMatchObject({ index: stripe + 1 });
+    expect(scene.find({ x: x + 1, y: y - 16 })).not.toMatchObject({ index: stripe + 1 });
+  }
+  // Those below and above a name keep their own.
+  expect([find("Plants").y, find("Towels").y]).not.toContain(-1);
+});
+
 test("cells below zero have a red edge, also red ones", () => {
   const data = [{ value: 3, color: "red", className: "x negativeDataPoint" }, { value: 2 }];
   const strokes = draw({}, data).shapes.map((shape) => (shape.kind === "path" ? shape.stroke : ""));

@@ -4,10 +4,12 @@ import { spacingOf } from "../plot/margins.ts";
 import type { ChartInput, Compose, Scene, Target } from "../scene.ts";
 import { type Box, contains, type Shape, writePixel } from "../shapes.ts";
 import { type Cell, placeCells } from "./cells.ts";
-import { drawCellLabels, type OuterLabel, placeOuterLabels } from "./labels.ts";
+import { drawCellLabels, type OuterLabel, placeHeads, placeOuterLabels } from "./labels.ts";
 
 const GROUT = "#ffffff";
 const OUTER_GROUT_PX = 3;
+/** Between the name of a stripe and the one before. */
+const HEAD_DISTANCE = 2;
 /** The class name with which a server marks cells whose value is below zero. */
 const NEGATIVE = "negativeDataPoint";
 const NEGATIVE_EDGE_PX = 2;
@@ -55,6 +57,31 @@ function drawNegativeEdges(cells: readonly Cell[]): Shape[] {
   ];
 }
 
+interface Placed {
+  readonly cells: readonly Cell[];
+  readonly names: readonly OuterLabel[];
+}
+
+/** The names of stripes stand above them: what lies in these is often smaller than a name. */
+function placeAll(input: ChartInput, frame: Box, scale: ColorScale | undefined): Placed {
+  const cells = placeCells(input, frame, scale);
+  const isStriped = input.options.series?.[0]?.layoutAlgorithm === "stripes";
+  const isStripe = ({ isOuter, level }: Cell) => isStriped && isOuter && level === 0;
+  const heads = placeHeads(cells.filter(isStripe), input);
+  const highest = Math.max(...heads.map(({ box }) => box.height), 0);
+  const room = highest > 0 ? highest + HEAD_DISTANCE : 0;
+  const lowered = room > 0 ? placeCells(input, frame, scale, room) : [];
+  const isHigh = ({ box }: Cell) => box.height >= room;
+  if (lowered.length === 0 || !lowered.filter(isStripe).every(isHigh))
+    return { cells, names: placeOuterLabels(cells, input) };
+  const others = lowered.filter((cell) => !isStripe(cell));
+  const names = [
+    ...placeHeads(lowered.filter(isStripe), input),
+    ...placeOuterLabels(others, input),
+  ];
+  return { cells: lowered, names };
+}
+
 /** Rectangles in the ratio of their values, which may hold others. */
 class TilesScene implements Scene {
   readonly shapes: readonly Shape[];
@@ -63,8 +90,9 @@ class TilesScene implements Scene {
 
   constructor(input: ChartInput) {
     const scale = colorScaleOf(input.options);
-    this.#cells = placeCells(input, frameOf(input, scale), scale);
-    this.#outerLabels = placeOuterLabels(this.#cells, input);
+    const { cells, names } = placeAll(input, frameOf(input, scale), scale);
+    this.#cells = cells;
+    this.#outerLabels = names;
     this.shapes = [
       ...drawCells(this.#cells),
       ...drawNegativeEdges(this.#cells),

@@ -12,6 +12,8 @@ const USUAL_FORMAT = "{point.name}\n{point.changeValue}";
 const PADDING = 4;
 const OUTER_PADDING = 5;
 const OUTER_INSET = 3;
+/** Between a stripe and the name above it. */
+const HEAD_DISTANCE = 3;
 const LEAST_BELOW_PX = 20;
 /** A name of which less is left says nothing. */
 const LEAST_LETTERS = 4;
@@ -73,14 +75,31 @@ function placeOuterLabel(cell: Cell, writing: Writing): OuterLabel | undefined {
   return { cell, lines, box };
 }
 
+function outerWriting(input: LabelInput): Writing {
+  const usual = writingOf(input);
+  return { ...usual, font: strong(usual.font) };
+}
+
 /** The names of outer cells, each over those that lie in it. */
 export function placeOuterLabels(cells: readonly Cell[], input: LabelInput): OuterLabel[] {
   if (labelsOf(input.options).enabled === false) return [];
-  const usual = writingOf(input);
-  const writing = { ...usual, font: strong(usual.font) };
+  const writing = outerWriting(input);
   return cells
     .filter(({ isOuter }) => isOuter)
     .flatMap((cell) => placeOuterLabel(cell, writing) ?? []);
+}
+
+/** The names of stripes, each above its own. */
+export function placeHeads(stripes: readonly Cell[], input: LabelInput): OuterLabel[] {
+  if (labelsOf(input.options).enabled === false) return [];
+  const writing = outerWriting(input);
+  return stripes.flatMap((cell) => {
+    const { left, top, width } = cell.box;
+    const free = width - 2 * OUTER_PADDING;
+    const lines = breakName(String(cell.point.name ?? ""), free, 2, writing);
+    const height = lines.length * lineHeight(writing.font) + HEAD_DISTANCE;
+    return lines.length > 0 ? { cell, lines, box: { left, top: top - height, width, height } } : [];
+  });
 }
 
 /** What the name of an outer cell leaves of a cell below it: the part under that or beside it. */

@@ -1,9 +1,9 @@
 import { createRoot } from "react-dom/client";
-import { MessageBox } from "../../shared/ui/MessageBox.tsx";
 import { escapeMarkup, Messages } from "../../shared/ui/Messages.ts";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
 import { loadPageTexts } from "../text/pageTexts.ts";
+import { MessageBox } from "./MessageBox.tsx";
 
 /** Messages over the whole page, for our views and for the page's own scripts. */
 export function makeMessageBox(): typeof globalThis.MessageBox {

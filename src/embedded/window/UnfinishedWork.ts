@@ -1,0 +1,29 @@
+import { compareStructural } from "mobx";
+
+/**
+ * What a user enters in a dialog. It counts from the first key or click there: before that, only the
+ * dialog itself has filled it in.
+ */
+export class UnfinishedWork {
+  /** What stands in the dialog now. It is replaced with each change, never changed itself. */
+  draft: unknown;
+  #start: { readonly draft: unknown } | undefined;
+
+  get hasBegun(): boolean {
+    return this.#start !== undefined;
+  }
+
+  /** Closing the dialog would lose something. */
+  get exists(): boolean {
+    return this.#start !== undefined && !compareStructural(this.#start.draft, this.draft);
+  }
+
+  readonly begin = (): void => {
+    this.#start ??= { draft: this.draft };
+  };
+
+  /** The dialog begins anew. */
+  reset(): void {
+    this.#start = undefined;
+  }
+}
