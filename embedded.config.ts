@@ -1,10 +1,10 @@
 import react from "@vitejs/plugin-react";
 import { type Selector, transform } from "lightningcss";
 import { defineConfig, type Plugin } from "vite";
-import { OUTWEIGHING } from "./src/embedded/styles/weight.ts";
+import { BASE_WEIGHT, WEIGHT } from "./src/embedded/styles/weight.ts";
 
 /** Scripts and pages know them by these names. */
-const SHARED_PROPERTIES = new Set(["--room", "--embedded-grid-color"]);
+const SHARED_PROPERTIES = new Set(["--room", "--columns-width", "--embedded-grid-color"]);
 const REM_PX = 16;
 
 /** Where the design of the views begins. A grid of widgets has no looks, which its widgets would inherit. */
@@ -36,28 +36,27 @@ export function scopeStyles(): Plugin {
 }
 
 function outweighPages(css: string, filename: string): string {
+  const weight = filename.endsWith("/styles/base.css") ? BASE_WEIGHT : WEIGHT;
   const { code } = transform({
     filename,
     code: Buffer.from(css),
     visitor: {
-      Selector: outweigh,
+      Selector: addWeight,
       DashedIdent: (name) => (SHARED_PROPERTIES.has(name) ? name : `--embedded-${name.slice(2)}`),
       // The page says how large its own text is.
       Length: ({ unit, value }) =>
         unit === "rem" ? { unit: "px", value: value * REM_PX } : { unit, value },
     },
   });
-  return code.toString().replaceAll(".outweighing", OUTWEIGHING).replaceAll(":root", DESIGN_ROOT);
+  return code.toString().replaceAll(".weight", weight).replaceAll(":root", DESIGN_ROOT);
 }
 
 /** A nested rule has the weight of the one around it. */
-function outweigh(selector: Selector): Selector {
+function addWeight(selector: Selector): Selector {
   if (selector.some(({ type }) => type === "nesting")) return selector;
   const end = selector.findIndex(({ type }) => type === "pseudo-element");
-  return selector.toSpliced(end < 0 ? selector.length : end, 0, {
-    type: "class",
-    name: "outweighing",
-  });
+  const weight = { type: "class", name: "weight" } as const;
+  return selector.toSpliced(end < 0 ? selector.length : end, 0, weight);
 }
 
 /** The views that the server's web viewer mounts, as files that work from any address. */

@@ -29,13 +29,13 @@ export class Server {
     try {
       return await this.send(path, question);
     } catch (failure) {
-      const { message, response } = Object(failure);
-      if (response?.status !== 401) this.#messages.fail(String(message));
+      const message = this.explain(Object(failure));
+      if (Object(failure).response?.status !== 401) this.#messages.fail(message);
       return undefined;
     }
   }
 
-  /** Gives the decoded answer, or rejects with what a view is to say of the failure. */
+  /** Gives the decoded answer, or rejects for a view, which deals with the failure itself. */
   async send(path: string, { method, body }: Question = {}): Promise<unknown> {
     const isForm = body instanceof URLSearchParams;
     const response = await fetch(this.addressOf(path), {
@@ -49,19 +49,24 @@ export class Server {
     }).catch(() => undefined);
     const answer = parseJson((await response?.text().catch(() => undefined)) ?? "");
     if (response?.ok && answer !== undefined) return answer;
-    const failure: RequestFailure = { message: this.#explain(response, answer), response };
+    const failure: RequestFailure = { message: describeFailure(response, answer), response };
     throw failure;
   }
 
-  /** Why a request of a view has failed, for the user. Without a session, the sign-in follows. */
-  async explainFailure(response: Response | undefined): Promise<string> {
-    const text = await response?.text().catch(() => undefined);
-    return this.#explain(response?.status ? response : undefined, parseJson(text ?? ""));
+  /** Why a request has failed, for the user. Without a session, the sign-in follows. */
+  explain({ message, response }: RequestFailure): string {
+    if (response?.status === 401) this.#signIn();
+    return message ?? "";
   }
 
-  #explain(response: Response | undefined, answer: unknown): string {
-    if (response?.status === 401) this.#signIn();
-    return describeFailure(response, answer);
+  /** The same for a request of a view. */
+  async explainFailure(response: Response | undefined): Promise<string> {
+    const text = await response?.text().catch(() => undefined);
+    const given = response?.status ? response : undefined;
+    return this.explain({
+      message: describeFailure(given, parseJson(text ?? "")),
+      response: given,
+    });
   }
 
   #signIn(): void {

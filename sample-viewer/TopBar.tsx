@@ -33,6 +33,9 @@ export const TopBar = observer(function TopBar({ viewer, isWaiting }: Props) {
           Quick Actions <kbd>Ctrl K</kbd>
         </button>
       )}
+      {isEditing && (
+        <span className="viewer-fact">What you set in widgets lasts until a reload</span>
+      )}
       <fieldset className="viewer-modes" aria-label="Mode">
         <button type="button" aria-pressed={!isEditing} onClick={() => setEditing(false)}>
           View

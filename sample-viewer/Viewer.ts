@@ -40,6 +40,8 @@ export class Viewer {
   isEditing = false;
   /** A view that is no window has the page to itself. */
   isMasked = false;
+  /** Why there is no dashboard to see. */
+  refusal: string | undefined;
   #opening: object | undefined;
 
   constructor(texts: EmbeddedTexts) {
@@ -73,8 +75,24 @@ export class Viewer {
     this.session = new ViewerRecord(session);
     this.server.instanceId = String(session.instanceId);
     this.entries = toList(await this.server.ask("api/dashboards"));
-    await this.openDashboard(new URLSearchParams(location.search).get("dashboard") ?? undefined);
+    addEventListener("popstate", this.#goBack);
+    await this.openDashboard(readAddress());
   }
+
+  /** By its folders and name, as buttons know it. */
+  async openByPath(path: string): Promise<void> {
+    const wanted = path.replaceAll("+", " ");
+    const found = this.entries.find(({ folder, name }) => `/${folder}/${name}` === wanted);
+    if (found) await this.openDashboard(found.id);
+    else this.messages.fail("This dashboard no longer exists.");
+  }
+
+  /** Or forward. What is being done in a window would be lost. */
+  readonly #goBack = (): void => {
+    const { dashboard, windows } = this;
+    if (windows.top && dashboard) history.pushState(null, "", addressOf(dashboard));
+    else void this.openDashboard(readAddress());
+  };
 
   /** Without an id, the first one. The address names it from then on. */
   async openDashboard(id = this.entries[0]?.id): Promise<void> {
@@ -83,20 +101,28 @@ export class Viewer {
     this.#opening = request;
     this.loading.begin(request);
     const path = `api/dashboards/${encodeURIComponent(id)}/open`;
-    const answer = await this.server.ask(path, { method: "POST" });
+    const asked = this.server.send(path, { method: "POST" });
+    const answer = Object(await asked.catch((failure: unknown) => failure));
     this.loading.end(request);
     // Another one may have been chosen meanwhile.
-    if (isObject(answer) && this.#opening === request) this.showDashboard(answer);
+    if (this.#opening !== request) return;
+    if (answer.sid) return this.showDashboard(answer);
+    const refusal = this.server.explain(answer);
+    if (this.dashboard) this.messages.fail(refusal);
+    else this.refusal = refusal;
   }
 
   showDashboard(answer: JsonObject): void {
     this.windows.closeAll();
     this.quickActions.close();
     this.chosenId = undefined;
+    const isFirst = this.dashboard === undefined;
     this.dashboard = new Dashboard(answer, this);
     this.setEditing(this.isEditing);
     document.title = this.dashboard.name;
-    history.replaceState(null, "", `?dashboard=${encodeURIComponent(this.dashboard.id)}`);
+    const address = addressOf(this.dashboard);
+    if (isFirst || location.search === address) history.replaceState(null, "", address);
+    else history.pushState(null, "", address);
   }
 
   choose(id: WidgetId | undefined): void {
@@ -131,4 +157,13 @@ export class Viewer {
   isAllowed(right: string): boolean {
     return toObject(this.session.get("permissions"))[right] !== false;
   }
+}
+
+function addressOf({ id }: Dashboard): string {
+  return `?dashboard=${encodeURIComponent(id)}`;
+}
+
+/** The id of the dashboard that the address of the page names. */
+function readAddress(): string | undefined {
+  return new URLSearchParams(location.search).get("dashboard") ?? undefined;
 }

@@ -22,6 +22,13 @@ export const ViewerPage = observer(function ViewerPage({ viewer }: { viewer: Vie
       </aside>
       <main className="viewer-main">
         {dashboard && <DashboardPage dashboard={dashboard} viewer={viewer} isWaiting={isWaiting} />}
+        {!dashboard && viewer.refusal && (
+          <p className="viewer-refusal" role="alert">
+            {viewer.refusal}
+            <br />
+            Choose another dashboard at the top.
+          </p>
+        )}
         {viewer.loading.isOn && <LoadingMask />}
         {viewer.isMasked && (
           // The keyboard has Escape.

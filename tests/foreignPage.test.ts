@@ -61,7 +61,7 @@ test("the page of the README works on another port, whatever its styles: a grid 
   const firstRow = page.getByRole("rowheader").first();
   await expect.poll(() => firstRow.textContent()).toContain("Dining Table Alder");
   const units = page.getByRole("columnheader", { name: "Units" }).first();
-  await units.click({ position: { x: 8, y: 12 } });
+  await units.getByText("Units").click();
   await expect.poll(() => firstRow.textContent()).toContain("Side Table");
 
   const windows = page.locator("dialog");

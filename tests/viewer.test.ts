@@ -36,7 +36,7 @@ test("an analyst signs in, goes into a member, and filters the whole dashboard",
   await page.getByRole("button", { name: "Dashboard Filters" }).click();
   await page.getByRole("button", { name: "Department All" }).click();
   await page.getByLabel("Garden", { exact: true }).check();
-  await page.getByRole("button", { name: "OK" }).click();
+  await page.getByRole("button", { name: "OK", exact: true }).click();
   await page.getByRole("button", { name: "Apply" }).click();
   await page.getByRole("rowheader", { name: "Sun Lounger" }).waitFor();
   await expect.poll(() => page.getByRole("rowheader", { name: "Desk Compact" }).count()).toBe(0);

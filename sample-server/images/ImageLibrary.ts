@@ -76,6 +76,7 @@ export class ImageLibrary {
     const place = { path: folder.split("/").filter(Boolean), name: content.name };
     const refusal = this.#refuse(place);
     if (refusal) return refusal;
+    if (content.size === 0) return fail(`There is nothing in ${content.name}.`);
     const id = crypto.randomUUID();
     const picture = { content, version: id };
     if (!this.#isTaken(place)) return this.#put(place, picture);

@@ -21,6 +21,7 @@ export const dashboards: ViewerRoutes = {
   "DELETE api/dashboards/:sid/widgets/:widgetId": inPath(removeWidget),
   "POST api/dashboards/:sid/widgets/:widgetId/select-member": inPath(selectMember),
   "POST api/dashboards/:sid/widgets/:widgetId/filters": inPath(filterWidget),
+  "POST api/dashboards/:sid/widgets/:widgetId/press": inPath(press),
   "POST api/dashboards/:sid/widgets/:widgetId/type": inPath(changeType),
   "POST api/dashboards/:sid/widgets/:widgetId/dates": inPath(changeDates),
   "POST api/dashboards/:sid/widgets/:widgetId/content": inPath(writeContent),
@@ -104,6 +105,12 @@ function filterWidget(dashboard: OpenDashboard, { path, body }: ViewerCall): unk
   const widgetId = Number(path.widgetId);
   const { downLevels } = dashboard.changesOf(widgetId);
   return dashboard.change(widgetId, { downLevels: [...downLevels, { widgetFilters: body }] });
+}
+
+/** The step is what the phone client keeps of a pressed button. Of several, the latest one counts. */
+function press(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
+  const step = { ...body, applyDownlevelTime: new Date().toISOString() };
+  return dashboard.press(Number(path.widgetId), step);
 }
 
 function changeType(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {

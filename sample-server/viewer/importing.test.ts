@@ -74,6 +74,27 @@ test.each([
   },
 );
 
+test("a filter for which nothing is chosen takes nobody's choice away", async () => {
+  const { sid } = await open("Sales Overview");
+  await ask("POST", `api/dashboards/${sid}/filters`, { dimension: { "1 1": ["R-1"] } });
+  const sourceDashboardId = await findId("Returns Desk");
+  const { filterItems } = await ask("GET", `api/importfromdashboard/details/${sourceDashboardId}`);
+  const bring = async (more: object) => {
+    const body = {
+      sourceDashboardId,
+      destinationDashboardSID: sid,
+      filterItems: filterItems.map((item: object) => ({ ...item, ...more })),
+    };
+    const { filterList } = await ask("POST", "api/importfromdashboard", body);
+    return filterList.find(
+      ({ keyId, dimId }: { keyId: number; dimId: number }) => keyId === 1 && dimId === 1,
+    );
+  };
+  expect(await bring({})).toMatchObject({ members: [{ value: "R-1" }], isExclude: false });
+  const others = { members: [{ hostCode: "R-2" }], isExclude: true };
+  expect(await bring(others)).toMatchObject({ members: [{ value: "R-2" }], isExclude: true });
+});
+
 test("what stood there stays where it was, also beside a new grid", async () => {
   const dashboard = await open("Sales Overview");
   const { widgets } = await dashboard.bring("Grids", ["Stores (Regular)"]);

@@ -4,10 +4,11 @@ import { addToSlots, type Place } from "../dashboards/layouts.ts";
 import { refuse } from "../routing.ts";
 import { isDataWidget } from "../widgets/answer.ts";
 import type { WidgetDefinition } from "../widgets/definition.ts";
-import { readDimension, readHostCodes, toKeyText } from "../widgets/drills/selections.ts";
+import { readDimension, readHostCodes } from "../widgets/drills/selections.ts";
 import { type Fields, toFields, toList } from "../widgets/json.ts";
 import { OpenDashboard } from "./dashboard/OpenDashboard.ts";
 import { isTabGroup } from "./dashboard/tabs.ts";
+import { chooseMembers } from "./filters/chooseMembers.ts";
 import { aboutOpen, orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
 
 /** Parts of one dashboard, to be used in another. */
@@ -138,17 +139,12 @@ function joinFilters(
   filters: Fields,
   items: readonly Fields[],
 ): Fields {
-  const entries = items.flatMap((item) => {
+  return items.reduce((joined, item) => {
     const dimension = readDimension(company, item);
-    return dimension ? [[toKeyText(dimension), item] as const] : [];
-  });
-  const read = (value: (item: Fields) => unknown) =>
-    Object.fromEntries(entries.map(([key, item]) => [key, value(item)]));
-  return {
-    ...filters,
-    dimension: { ...toFields(filters.dimension), ...read(({ members }) => readHostCodes(members)) },
-    isExcluded: { ...toFields(filters.isExcluded), ...read(({ isExclude }) => isExclude === true) },
-  };
+    const members = readHostCodes(item.members);
+    const isExcluded = item.isExclude === true;
+    return dimension ? chooseMembers(joined, { dimension, members, isExcluded }) : joined;
+  }, filters);
 }
 
 type Placed = {

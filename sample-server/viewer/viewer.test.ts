@@ -221,3 +221,52 @@ test("what is written into a widget of texts is there for whoever opens the dash
     properties: { content },
   });
 });
+
+test("a dashboard opens with what it was saved with, and its filters can be changed from there", async () => {
+  const [, instanceid = ""] = /=([^;]+)/.exec(cookie) ?? [];
+  const ask = async (operation: string, fields: Record<string, string>) => {
+    const request = { method: "POST", body: new URLSearchParams(fields), headers: { instanceid } };
+    return (await server.answer(new Request(`${BASE}/../${operation}`, request))).json();
+  };
+  const { id, widgets: given } = await open("Sales Q4 2026");
+  const grid = given.find(({ title }: Widget) => title === "Figures in Detail").id;
+  const { sid } = await ask("dashboard/open", { id });
+  const dimension = { "1 1": [{ value: "R-2" }, { value: "R-3" }] };
+  const saved = await ask("dashboard/save", {
+    sid,
+    workspaceFilters: JSON.stringify({ dimension, date: "Last 30 days" }),
+    saveParams: JSON.stringify({
+      name: "Two Regions",
+      type: "private",
+      parentName: "Private",
+      isParentRoot: true,
+    }),
+  });
+  expect(saved).toMatchObject({ name: "Two Regions" });
+
+  const findGrid = (widgets: Widget[]) =>
+    membersOf(widgets.find(({ id }) => id === grid) as Widget);
+  const opened = await open("Two Regions");
+  expect(findGrid(opened.widgets).toSorted()).toEqual(["Benelux", "Germany North"]);
+  expect(opened.dateFilter.value).toBe("Last 30 days");
+  const path = `api/dashboards/${opened.sid}/filters`;
+  const changed = await (await post(path, { dimension: { "1 1": [] } })).json();
+  expect(findGrid(changed.widgets)).toHaveLength(6);
+  expect(changed.dateFilter.value).toBe("Last 30 days");
+});
+
+test("a button of a dashboard filters all of its widgets until it is pressed again", async () => {
+  const { sid, widgets } = await open("Store Manager's Day");
+  const button = widgets.find(({ title }: Widget) => title === "Only Antwerp");
+  const press = async (applyButtonFilters: boolean) => {
+    const path = `api/dashboards/${sid}/widgets/${button.id}/press`;
+    const answer = await (await post(path, { applyButtonFilters })).json();
+    const find = (id: number) => answer.widgets.find((widget: Widget) => widget.id === id);
+    return [find(button.id).properties.filtersAreApplied, find(8).chart.series[0].data[0].y];
+  };
+  const all = widgets.find(({ id }: Widget) => id === 8).chart.series[0].data[0].y;
+  const [isPressed, some] = await press(true);
+  expect(isPressed).toBe(true);
+  expect(some).toBeLessThan(all / 5);
+  expect(await press(false)).toEqual([false, all]);
+});

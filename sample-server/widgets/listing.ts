@@ -20,7 +20,10 @@ export function readSort({ parameter, measures }: WidgetView, columns: readonly 
   // Wherever its column stands, the first measure is what the widget is about.
   const main = columns.find(({ measure }) => measure === measures[0]) ?? columns[0];
   if (!Array.isArray(parameter.sort)) return findSort(parameter.sort, columns, main);
-  const [first, ...others] = parameter.sort.map((sort) => findSort(sort, columns, main));
+  const ids = new Set(["member", ...columns.map(({ dataIndex }) => dataIndex)]);
+  const [first, ...others] = parameter.sort
+    .filter((sort) => ids.has(String(toFields(sort).item2)))
+    .map((sort) => findSort(sort, columns, main));
   return first ? { ...first, others } : findSort(undefined, columns, main);
 }
 

@@ -73,6 +73,16 @@ export class Dashboard {
     return this.widgets.filter(({ id }) => !inTabs.has(Number(id)));
   }
 
+  /** The group of tabs in which a widget stands. */
+  #groupOf(widget: ViewerWidget): ViewerWidget | undefined {
+    return this.widgets.find(({ tabs }) => tabs.some(({ ids }) => ids.includes(widget.id)));
+  }
+
+  /** Grids in tabs have as many columns as the dashboard, but less room for them. */
+  #shareOf(group: ViewerWidget | undefined): number {
+    return group ? (group.place.size?.width ?? this.#columns) / this.#columns : 1;
+  }
+
   /** Brings a widget into view, from behind a tab as well. */
   reveal(widget: ViewerWidget): void {
     for (const group of this.widgets) {
@@ -153,7 +163,11 @@ export class Dashboard {
     if (!widget) return;
     // Its old grid has moved it within itself, which doesn't last.
     const putBack = this.#place(change.layout);
-    const { w: width, h: height } = item;
+    // It stays about as wide as it was.
+    const ratio =
+      this.#shareOf(this.#groupOf(widget)) / this.#shareOf(this.findWidget(target.groupId));
+    const width = Math.min(Math.max(Math.round(item.w * ratio), 1), this.#columns);
+    const height = item.h;
     const path = this.pathTo("widgets", String(widget.id), "tab");
     const answer = await this.#viewer.server.ask(path, { body: { ...target, width, height } });
     putBack();
@@ -161,9 +175,12 @@ export class Dashboard {
     this.apply(answer);
     const tab = this.findWidget(target.groupId)?.tabs[target.tab ?? 0];
     const others = this.widgetsIn(tab?.ids).filter((other) => other !== widget);
-    const { x, y } = target;
-    await this.#keep(addItem(others.map(itemOf), { ...item, x, y }, this.#columns));
+    const x = Math.min(target.x, this.#columns - width);
+    const moved = { ...item, x, y: target.y, w: width };
+    await this.#keep(addItem(others.map(itemOf), moved, this.#columns));
     this.#tidy();
+    // Where others leave no room, it stands below them.
+    this.reveal(widget);
   }
 
   /** Widgets neither lie over each other nor leave gaps, on the dashboard's own grid or in tabs. */

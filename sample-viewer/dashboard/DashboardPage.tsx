@@ -27,6 +27,11 @@ export const DashboardPage = observer(function DashboardPage(props: Props) {
           {heading}
         </h1>
       )}
+      {dashboard.widgets.length === 0 && (
+        <p className="viewer-empty">
+          Nothing stands here yet. Press Ctrl and K to create a widget or to open another dashboard.
+        </p>
+      )}
       <DashboardView key={dashboard.sid} dashboard={dashboard} viewer={viewer} />
     </div>
   );

@@ -33,6 +33,8 @@ export const DashboardView = observer(function DashboardView({ dashboard, viewer
   const { createView, containers } = EmbeddedViews;
   const grid = createView(containers.DynamicLayout, {
     ...dashboard.gridSettings,
+    // One that is a row lower than its group of tabs fills the tab, and nothing scrolls.
+    ...(ids && { containerPadding: { desktop: [8, 4] } }),
     widgets: entries,
     levelDetails: { level: ids ? 2 : 1 },
   });

@@ -14,7 +14,7 @@ export function ImportDialog({ window, viewer }: HostDialogProps) {
   // The view may still be loading when somebody turns to another one.
   const [sourceId, setSourceId] = useState(sources[0]?.id);
   const { events } = viewer;
-  const { promise, isWaiting, message, start, forget } = useImport(events, window.close);
+  const { promise, isWaiting, message, start, forget } = useImport(viewer, window.close);
   useEffect(() => {
     const resize = () => events.fireEvent("viewportresized", heightOfView());
     addEventListener("resize", resize);

@@ -22,6 +22,8 @@ type Props = {
   staysOpen?: boolean;
   applyText?: string;
   isDisabled?: boolean | undefined;
+  /** The button for something else that can be done with what is chosen. */
+  otherWay?: ReactNode;
   /** What went wrong. */
   message?: string | undefined;
   /** All that can be entered. Once it has been changed, the window doesn't close without a question. */
@@ -38,6 +40,7 @@ export function PlainWindow(props: Props) {
     applyText = "Apply",
     staysOpen = false,
     isDisabled,
+    otherWay,
     message,
     draft,
   } = props;
@@ -75,6 +78,8 @@ export function PlainWindow(props: Props) {
         )}
       </div>
       <footer className="viewer-window-foot">
+        {otherWay}
+        {otherWay && <span className="viewer-spacer" />}
         {onApply && (
           <button type="submit" className="viewer-button-main" disabled={isDisabled}>
             {applyText}

@@ -4,6 +4,7 @@ import { DateSetupDialog } from "./DateSetupDialog.tsx";
 import { DatesDialog } from "./DatesDialog.tsx";
 import { CollectionsDialog } from "./filters/CollectionsDialog.tsx";
 import { DynamicFilterWindow } from "./filters/DynamicFilterWindow.tsx";
+import { FilterNameDialog } from "./filters/FilterNameDialog.tsx";
 import { FiltersDialog } from "./filters/FiltersDialog.tsx";
 import { MembersDialog } from "./filters/MembersDialog.tsx";
 import { MergeChoiceDialog } from "./filters/MergeChoiceDialog.tsx";
@@ -21,6 +22,7 @@ export const hostDialogs: Readonly<Record<string, ComponentType<HostDialogProps>
   daterangecallout: DatesDialog,
   datesetupdialog: DateSetupDialog,
   dynamicfilterbuilderdialog: DynamicFilterWindow,
+  filtername: FilterNameDialog,
   filtersdialog: FiltersDialog,
   importdashboard: ImportDialog,
   membersdialog: MembersDialog,

@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
-import type { ViewerEvents } from "../services/EventBus.ts";
+import type { Viewer } from "../Viewer.ts";
 
 /** Has the view in the window import what was chosen, and says what became of it. */
-export function useImport(events: ViewerEvents, onDone: () => void) {
+export function useImport({ events, messages }: Viewer, onDone: () => void) {
   const [attempt, setAttempt] = useState(makeAttempt);
   const [isWaiting, setWaiting] = useState(false);
   const [message, setMessage] = useState<string>();
@@ -20,6 +20,7 @@ export function useImport(events: ViewerEvents, onDone: () => void) {
       if (failure === undefined) return onDone();
       // What was chosen can be tried again.
       setMessage(failure);
+      messages.takeBack();
       setWaiting(false);
       setAttempt(makeAttempt());
     };
@@ -30,7 +31,7 @@ export function useImport(events: ViewerEvents, onDone: () => void) {
       events.un("error", fail);
       events.un("importdashboardfinished", finish);
     };
-  }, [events, onDone, isWaiting, attempt]);
+  }, [events, messages, onDone, isWaiting, attempt]);
   const forget = () => setMessage(undefined);
   const start = () => {
     setWaiting(true);

@@ -24,6 +24,11 @@ export class MessageList {
     this.#add(text, true);
   }
 
+  /** For whoever tells the newest one where the work goes on. */
+  takeBack(): void {
+    this.messages = this.messages.slice(1);
+  }
+
   clear(): void {
     this.messages = [];
   }

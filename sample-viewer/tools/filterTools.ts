@@ -1,5 +1,5 @@
-import { toList, toObject } from "../../src/shared/core/json.ts";
-import { readFilterItems } from "../dialogs/filters/FilterItem.ts";
+import { type JsonObject, toList, toObject } from "../../src/shared/core/json.ts";
+import { type FilterItem, readFilterItems } from "../dialogs/filters/FilterItem.ts";
 import type { Viewer } from "../Viewer.ts";
 import { openView, type Tool } from "./Tool.ts";
 
@@ -29,20 +29,38 @@ export const filterTools: readonly Tool[] = [
   },
 ];
 
+const BENCHMARKS: Readonly<Record<string, string>> = {
+  none: "nobody",
+  all: "all",
+  allOthers: "all others",
+};
+
 /** The server here compares nobody with cohorts, so the page tells what was chosen. */
-function describeBenchmarking({ messages }: Viewer, filter: object): object {
+function describeBenchmarking({ messages }: Viewer, filter: FilterItem): object {
   return {
     filter,
-    onSave: ({ benchmarkingOptions }: { benchmarkingOptions: object }) =>
-      messages.tell(Object.values(benchmarkingOptions).join(", ")),
+    onSave: ({ benchmarkingOptions }: JsonObject) => {
+      const { benchmarkType, cohortGroupName } = toObject(benchmarkingOptions);
+      const others = BENCHMARKS[String(benchmarkType)] ?? cohortGroupName;
+      messages.tell(`${filter.name} is compared with: ${others}`);
+    },
   };
 }
 
-async function openLookups({ dashboard, server, windows }: Viewer): Promise<void> {
-  if (!dashboard) return;
-  const answer = await server.ask(dashboard.pathTo("lookups"));
-  // The user has gone on meanwhile.
-  if (!answer || windows.top) return;
+/** What a window begins with. Nothing if there is none, or if the user has gone on meanwhile. */
+async function askFirst(viewer: Viewer, path: string): Promise<unknown> {
+  const { dashboard, loading, server, windows } = viewer;
+  const request = {};
+  loading.begin(request);
+  const answer = await server.ask(path);
+  loading.end(request);
+  return viewer.dashboard === dashboard && !windows.top ? answer : undefined;
+}
+
+async function openLookups(viewer: Viewer): Promise<void> {
+  const { dashboard, windows } = viewer;
+  const answer = dashboard && (await askFirst(viewer, dashboard.pathTo("lookups")));
+  if (!answer) return;
   const advancedLookups = toList<unknown>(answer).map(toObject);
   const properties = {
     advancedLookups,
@@ -57,12 +75,12 @@ async function openLookups({ dashboard, server, windows }: Viewer): Promise<void
 }
 
 /** Everybody gets the figures of the open dashboard as they are filtered here. */
-async function openRecipients({ dashboard, server, windows }: Viewer): Promise<void> {
+async function openRecipients(viewer: Viewer): Promise<void> {
+  const { dashboard, server, windows } = viewer;
   if (!dashboard) return;
   const path = dashboard.pathTo("recipient-filters");
-  const answer = await server.ask(path);
-  // The user has gone on meanwhile.
-  if (!answer || windows.top) return;
+  const answer = await askFirst(viewer, path);
+  if (!answer) return;
   windows
     .createEmbeddedDialog(EmbeddedViews.dialogs.FiltersDialogView, {
       initialFilterItemsArray: answer,

@@ -1,3 +1,4 @@
+import { toList, toObject } from "../../src/shared/core/json.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 import { SpriteIcon } from "../SpriteIcon.tsx";
@@ -5,7 +6,7 @@ import { useRecord } from "./useRecord.ts";
 
 type Props = { widget: ViewerWidget; dashboard: Dashboard };
 
-/** The selected member of a widget, with the way into it and the way back up. */
+/** Whose figures a widget shows, and its selected member, with the way into it and back up. */
 export function Way({ widget, dashboard }: Props) {
   const { record, id } = widget;
   useRecord(record);
@@ -18,8 +19,16 @@ export function Way({ widget, dashboard }: Props) {
       hostCode: read("selectedMember.hostCode"),
       focusPath: JSON.stringify(record.get("selectedPath")),
     });
+  const steps = toList(record.get("filters"))
+    .map(toObject)
+    .filter(({ isDownlevelItem }) => isDownlevelItem === true);
   return (
     <div className="viewer-way">
+      {steps.length > 0 && (
+        <span className="viewer-way-steps">
+          {steps.map(({ displayText }) => displayText).join(" › ")}
+        </span>
+      )}
       {typeof name === "string" && <span>{name}</span>}
       {typeof name === "string" && read("context.isDrillDownAllowed") === true && (
         <button type="button" aria-label={`Into ${name}`} title={`Into ${name}`} onClick={goDown}>

@@ -1,18 +1,21 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useMemo, useState } from "react";
 import { chartViews } from "../../src/client/chart-widgets/chartViews.tsx";
+import { ButtonWidgetView } from "../../src/client/widgets/button/ButtonWidgetView.tsx";
+import { CustomViewPane } from "../../src/client/widgets/custom-view/CustomViewPane.tsx";
 import { ContentFailure } from "../../src/client/widgets/frame/ContentFailure.tsx";
 import { ContentPane } from "../../src/client/widgets/panes/ContentPane.tsx";
 import { ImagePane } from "../../src/client/widgets/panes/ImagePane.tsx";
-import { sampleHost } from "../../src/client/widgets/sampleHost.ts";
-import type { TappedMember } from "../../src/client/widgets/TappedMember.ts";
+import { viewOf } from "../../src/client/widgets/viewOf.ts";
 import { Widget } from "../../src/client/widgets/Widget.ts";
 import type { WidgetViews } from "../../src/client/widgets/widgetViews.ts";
+import { Markup } from "../../src/shared/ui/Markup.tsx";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 import { EmbeddedView } from "../EmbeddedView.tsx";
 import { chartViewOf } from "../services/chartViews.ts";
 import type { Viewer } from "../Viewer.ts";
+import { makeWidgetHost } from "./makeWidgetHost.ts";
 import { useRecord } from "./useRecord.ts";
 
 export type WidgetProps = { widget: ViewerWidget; dashboard: Dashboard; viewer: Viewer };
@@ -22,9 +25,11 @@ const drawings: WidgetViews = {
   content: ContentPane,
   html: ContentPane,
   image: ImagePane,
+  button: ButtonWidgetView,
+  customView: CustomViewPane,
 };
 
-/** What a widget shows. Charts, texts and pictures are those that the phone client has, too. */
+/** What a widget shows. Charts, texts, pictures and buttons are those that the phone client has, too. */
 export const WidgetContent = observer(function WidgetContent(props: WidgetProps) {
   const { widget, viewer } = props;
   const { message, trellisChart } = useRecord(widget.record);
@@ -51,31 +56,23 @@ const Drawing = observer(function Drawing({ widget, dashboard, viewer }: WidgetP
   const { record } = widget;
   const [drawn] = useState(() => new Widget(record.values));
   useEffect(() => record.onApply(() => drawn.merge(record.values)), [record, drawn]);
-  const host = useMemo(() => {
-    const made = sampleHost(
-      viewer.texts,
-      {},
-      { baseUrl: viewer.server.addressOf("..").replace(/\/$/, "") },
-    );
-    made.events.on("membertap", (_, member) => {
-      void dashboard.change(
-        dashboard.pathTo("widgets", String(widget.id), "select-member"),
-        selectionOf(member),
-        widget,
-      );
-    });
-    return made;
-  }, [widget, dashboard, viewer]);
-  const View = drawings[widget.type];
+  const host = useMemo(
+    () => makeWidgetHost(widget, dashboard, viewer),
+    [widget, dashboard, viewer],
+  );
+  // Pages that designers wrote have faults of their own.
+  const { box } = host.messages;
+  const content = viewOf(drawn);
+  const View = typeof content === "object" ? drawings[content.view] : undefined;
   if (!View) return <p className="viewer-widget-message">Please open this widget in the app.</p>;
   return (
     <ContentFailure data={[record.values]} text={viewer.texts.CHART_ERROR_GENERIC}>
       <View widget={drawn} host={host} />
+      {box && (
+        <p className="viewer-widget-failure" role="alert">
+          <Markup text={`${box.title}: ${box.message}`} />
+        </p>
+      )}
     </ContentFailure>
   );
 });
-
-function selectionOf({ hostCode, name, keyId, dimId }: TappedMember) {
-  const step = { hostCode, memberDescription: name, keyDim: { keyId, dimensionId: dimId } };
-  return { focusIndex: 0, focusPath: [step], focusHostCode: hostCode, focusName: name };
-}

@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
-import type { ReactNode } from "react";
+import { type ReactNode, useRef } from "react";
+import { useHeldFocus } from "../../src/shared/ui/useHeldFocus.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 import type { Viewer } from "../Viewer.ts";
@@ -20,13 +21,16 @@ export const WidgetFrame = observer(function WidgetFrame(props: Props) {
   const { widget, dashboard, viewer, children } = props;
   const { title } = useRecord(widget.record);
   const isChosen = viewer.chosen === widget;
+  const head = useRef<HTMLElement>(null);
+  useHeldFocus(head);
   return (
     <section
       className="viewer-widget"
       data-chosen={isChosen || undefined}
+      data-button={widget.type === "button" && !viewer.isEditing ? true : undefined}
       aria-busy={widget.loading.isOn}
     >
-      <header className="viewer-widget-head">
+      <header ref={head} className="viewer-widget-head">
         <h2>
           <button
             type="button"

@@ -25,7 +25,8 @@ export class ViewerWindow implements CreatedDialog {
   readonly content: WindowContent;
   readonly settings: OwnWindowSettings;
   readonly #windows: Windows;
-  #opener: Element | null = null;
+  /** Gets the focus back. */
+  opener: Element | null = null;
   place: Place = { beside: undefined, alignment: "c-c?" };
   element: HTMLElement | undefined;
   /** Says whether closing it would lose something. Views in it ask by themselves. */
@@ -43,6 +44,7 @@ export class ViewerWindow implements CreatedDialog {
         content: false,
         settings: false,
         place: observableRef,
+        opener: false,
         element: false,
         hasWork: false,
       },
@@ -51,7 +53,7 @@ export class ViewerWindow implements CreatedDialog {
   }
 
   showBy(beside?: Element | null, alignment?: string | null): void {
-    this.#opener = document.activeElement;
+    this.opener = this.#windows.findOpener();
     this.place = { beside: beside ?? undefined, alignment: alignment ?? "c-c?" };
     this.#windows.show(this);
   }
@@ -66,7 +68,7 @@ export class ViewerWindow implements CreatedDialog {
   /** The focus goes back to where it was. */
   close(): void {
     this.#windows.close(this);
-    const opener = this.#opener;
+    const { opener } = this;
     // What was covered can take it only after it is drawn again.
     setTimeout(() => {
       const next = opener?.isConnected ? opener : this.#windows.top?.element;

@@ -19,6 +19,7 @@ const OWN_SETTINGS: Readonly<Record<string, OwnWindowSettings>> = {
 export class Windows {
   open: readonly ViewerWindow[] = [];
   #count = 0;
+  #closed: ViewerWindow | undefined;
 
   constructor() {
     makeAutoObservable(this, { open: observableRef }, { autoBind: true });
@@ -64,8 +65,16 @@ export class Windows {
     this.open = [...this.open.filter((window) => window !== shown), shown];
   }
 
+  /** What has the focus. A window that takes the place of another one was opened by what had opened that. */
+  findOpener(): Element | null {
+    const { activeElement } = document;
+    const isReplaced = this.#closed?.element?.contains(activeElement) === true;
+    return (isReplaced && this.#closed?.opener) || activeElement;
+  }
+
   /** Those that it has opened close with it. */
   close(closed: ViewerWindow): void {
+    this.#closed = closed;
     const position = this.open.indexOf(closed);
     if (position >= 0) this.open = this.open.slice(0, position);
   }

@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { useEffect } from "react";
 import type { Viewer } from "../Viewer.ts";
 import { WindowView } from "./WindowView.tsx";
 import "./windows.css";
@@ -6,6 +7,16 @@ import "./windows.css";
 /** Lies over the dashboard while any window is open. */
 export const WindowsView = observer(function WindowsView({ viewer }: { viewer: Viewer }) {
   const { open, top, tapMask } = viewer.windows;
+  useEffect(() => {
+    // After a click beside the windows, nothing may have the focus.
+    const lead = ({ key, target }: KeyboardEvent) => {
+      if (!top || target !== document.body) return;
+      if (key === "Escape") top.leave();
+      else top.element?.focus();
+    };
+    document.addEventListener("keydown", lead);
+    return () => document.removeEventListener("keydown", lead);
+  }, [top]);
   if (open.length === 0) return null;
   return (
     <div className="viewer-windows">

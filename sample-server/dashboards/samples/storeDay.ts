@@ -12,7 +12,7 @@ export function makeStoreDay(): DashboardContent {
       type: "html",
       title: "Good Morning",
       content:
-        "<style>body { padding: 0 16px }</style><h2>Good morning!</h2><p>Black Week is over. Please check the <b>returns desk</b> twice a day.</p>",
+        "<style>body { padding: 0 16px } h2 { margin: 8px 0 4px } p { margin: 0 }</style><h2>Good morning!</h2><p>Black Week is over. Please check the <b>returns desk</b> twice a day.</p>",
       properties: placeOnGrids(mobile(0, 2), place(0, 0, 5, 2), place(0, 0, 5, 2)),
     },
     {
@@ -112,7 +112,7 @@ export function makeStoreDay(): DashboardContent {
       type: "content",
       title: "Opening Hours",
       content: "<p>Open on the four Sundays before Christmas, from 12 to 18 h.</p>",
-      properties: placeOnGrids(mobile(19, 2), place(0, 15, 8, 2), place(0, 9, 12, 1)),
+      properties: placeOnGrids(mobile(19, 2), place(0, 15, 8, 2), place(0, 9, 12, 2)),
     },
   ];
   return {

@@ -21,7 +21,7 @@ const DELIMITERS: Readonly<Record<string, string>> = {
 
 const MOST_LETTERS = 200;
 
-/** The header of some dates, as its user has put it together. */
+/** The header of some dates, as its user has put it together. Without any text they name themselves. */
 export function writeHeader(
   view: WidgetView,
   index: number,
@@ -32,7 +32,10 @@ export function writeHeader(
   const { dateOption, userDefinedDateOptionLabel, delimiter, ...filters } = configuration;
   const date = dateOption === "userDefined" ? userDefinedDateOptionLabel : dates;
   const parts = [date, writeFilters(view, index, filters)];
-  return parts.filter(Boolean).join(DELIMITERS[String(delimiter)] ?? DELIMITERS.pipe);
+  const header = parts
+    .filter((part) => String(part ?? "").trim() !== "")
+    .join(DELIMITERS[String(delimiter)] ?? DELIMITERS.pipe);
+  return header || dates;
 }
 
 function writeFilters(view: WidgetView, index: number, filters: Fields): string {

@@ -63,22 +63,23 @@ export function describeSorts(grid: Fields, definition: WidgetDefinition, change
   };
 }
 
-function describeRowSorts({ sortInfo }: Fields, { sort }: WidgetChanges) {
-  const { field, direction } = toFields(sortInfo);
-  const usual = { item1: direction === "ASC" ? ASCENDING : "", item2: field };
-  const given = toList(sort).map(toFields);
-  return (given.length > 0 ? given : [usual]).map(({ item1, item2 }) =>
-    describeSort(String(item2), item1 === ASCENDING, 0, sort !== undefined),
-  );
+/** A column by which it was sorted may be gone. */
+function describeRowSorts(grid: Fields, { sort }: WidgetChanges) {
+  const { field, direction } = toFields(grid.sortInfo);
+  const ids = new Set(listRowFields(grid).map(({ id }) => id));
+  const given = toList(sort)
+    .map(toFields)
+    .filter(({ item2 }) => ids.has(item2));
+  if (given.length === 0) return [describeSort(String(field), direction === "ASC", 0, false)];
+  return given.map(({ item1, item2 }) => describeSort(String(item2), item1 === ASCENDING, 0, true));
 }
 
 /** Without another wish, time goes on from left to right. */
 function describeOrder({ columns }: WidgetChanges) {
-  const order = columns?.order ?? [{ field: DATE, isAscending: true }];
+  const { order = [] } = columns ?? {};
   if (order === "asRows") return [];
-  return order.map(({ field, isAscending }) =>
-    describeSort(field, isAscending, COLUMN_AXIS, columns?.order !== undefined),
-  );
+  if (order.length === 0) return [describeSort(DATE, true, COLUMN_AXIS, false)];
+  return order.map(({ field, isAscending }) => describeSort(field, isAscending, COLUMN_AXIS, true));
 }
 
 function describeSort(id: string, isAscending: boolean, axisIndex: number, isUserSet: boolean) {

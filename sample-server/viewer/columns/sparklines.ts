@@ -57,10 +57,11 @@ export function addSparklines(
 ): Columns {
   if (!canHaveTrends(view)) return { periods, groups };
   const added: Period[] = [];
-  const columns = groups.flatMap((group) => group.columns);
   const trends = Object.entries(sparklines).flatMap(([dataIndex, options]): ColumnGroup[] => {
-    const column = columns.find((one) => one.dataIndex === dataIndex);
-    if (!column) return [];
+    const holds = ({ columns }: ColumnGroup) => columns.some((one) => one.dataIndex === dataIndex);
+    const group = groups.find(holds);
+    const column = group?.columns.find((one) => one.dataIndex === dataIndex);
+    if (!group || !column) return [];
     const own = periods[column.period ?? 0] ?? view.range;
     const points = listPoints(view, column, own, options);
     const first = periods.length + added.length;
@@ -71,7 +72,8 @@ export function addSparklines(
     return [
       {
         id: `${START}of_${dataIndex}`,
-        text: column.measure.name,
+        // Of the first dates, as most are, the measure says enough.
+        text: [column.text, group.id !== "this" && group.text].filter(Boolean).join(", "),
         header: { headerType: "measureField" },
         columns: [trend],
       },

@@ -1,3 +1,4 @@
+import type { SampleDashboard } from "../../dashboards/catalogue.ts";
 import type { DashboardContent } from "../../dashboards/definition.ts";
 import { addToSlots, type Place } from "../../dashboards/layouts.ts";
 import {
@@ -5,15 +6,16 @@ import {
   type DashboardRequest,
   type OpenedDashboard,
   openDashboard,
+  readFailure,
   updateDashboard,
 } from "../../dashboards/open.ts";
 import { setScene, surround } from "../../dashboards/scene.ts";
 import type { ServerState, Session } from "../../ServerState.ts";
 import { isDataWidget, type WidgetAnswer } from "../../widgets/answer.ts";
 import type { WidgetDefinition } from "../../widgets/definition.ts";
-import { type Fields, toFields } from "../../widgets/json.ts";
+import { type Fields, parse, toFields } from "../../widgets/json.ts";
 import { readPageSize } from "../../widgets/listing.ts";
-import { lookAt, type WidgetView } from "../../widgets/view.ts";
+import { listMembers, lookAt, type WidgetView } from "../../widgets/view.ts";
 import { arrangeGrids } from "../columns/arrangeColumns.ts";
 import { describeColumns } from "../columns/describeColumns.ts";
 import { type Now, type RecipientFilters, UNCHANGED, type WidgetChanges } from "./changes.ts";
@@ -40,14 +42,19 @@ export class OpenDashboard {
   #highestId: number;
   #now: Now;
 
-  constructor(state: ServerState, session: Session, saved: OpenedDashboard) {
+  constructor(
+    state: ServerState,
+    session: Session,
+    saved: OpenedDashboard & Pick<SampleDashboard, "look">,
+  ) {
     this.#state = state;
     this.#session = session;
     this.#saved = saved;
     const inTabs = state.viewerTabs.get(saved.id) ?? new Map();
     const content = fillIn(saved.makeContent(), state.viewerContents.get(saved.id) ?? new Map());
-    this.#now = { content: placeInTabs(content, inTabs), changes: new Map() };
-    this.#places = new WidgetPlaces(state, saved.id, content);
+    const filters = readSavedFilters(saved.look);
+    this.#now = { content: placeInTabs(content, inTabs), filters, changes: new Map() };
+    this.#places = new WidgetPlaces(state, saved.id, content, this.#countRows);
     this.#highestId = Math.max(0, ...content.widgets.map(({ id }) => id));
   }
 
@@ -72,6 +79,14 @@ export class OpenDashboard {
     const widget = scene.content.widgets.filter(isDataWidget).find(({ id }) => id === widgetId);
     return widget && lookAt(widget, scene.parameters.get(widgetId) ?? {}, surround(scene, widget));
   }
+
+  /** Of a grid, as it is now. */
+  readonly #countRows = (widgetId: number): number => {
+    const view = this.lookAt(widgetId);
+    if (!view?.by) return 0;
+    if (!view.widget.grid?.isSwapped) return listMembers(view, view.by, [view.range]).length;
+    return view.measures.length * (view.widget.isCompared ? 3 : 1);
+  };
 
   /** All that a page needs to show it. */
   describe(): DashboardAnswer {
@@ -155,8 +170,20 @@ export class OpenDashboard {
     return this.#takeFilters({ filters });
   }
 
+  /** Does what a button of the dashboard is for, or ends that. Answers as `filter` does. */
+  press(widgetId: number, step: Fields): DashboardAnswer {
+    const { downLevels, ...others } = this.changesOf(widgetId);
+    const changed = { ...others, downLevels: [...downLevels, step] };
+    return this.#takeFilters({ changes: new Map(this.#now.changes).set(widgetId, changed) });
+  }
+
   get recipientFilters(): readonly unknown[] {
     return this.#now.recipientFilters?.items ?? [];
+  }
+
+  /** The members that these come to now. */
+  selectRecipients(): readonly Fields[] {
+    return this.#now.recipientFilters?.select(this.filters) ?? [];
   }
 
   filterForRecipients(recipientFilters: RecipientFilters): DashboardAnswer {
@@ -225,7 +252,7 @@ export class OpenDashboard {
     return this.#places.list(this.content);
   }
 
-  #takeFilters(filters: Pick<Now, "filters" | "recipientFilters">): DashboardAnswer {
+  #takeFilters(filters: Partial<Now>): DashboardAnswer {
     const widgetIds = this.content.widgets.map(({ id }) => id);
     return this.#take({ ...this.#now, ...filters }, widgetIds, { subAction: "applyFilters" });
   }
@@ -275,11 +302,19 @@ export class OpenDashboard {
       const definition = this.content.widgets.find(({ id }) => id === widget.id);
       const pageSize = definition && isDataWidget(definition) ? readPageSize(definition, {}) : 0;
       const changes = this.changesOf(widget.id);
-      return describeColumns(describeWidget(widget, changes, pageSize), definition, changes);
+      const message = (definition && readFailure(definition)) ?? widget.message;
+      const described = describeWidget({ ...widget, message }, changes, pageSize);
+      return describeColumns(described, definition, changes);
     });
   }
 
   #write(now: Now, more?: Readonly<Record<string, string>>): DashboardRequest {
     return writeRequest(this.sid, this.#state, this.#session, now, more);
   }
+}
+
+/** What a dashboard was filtered by when it was saved. */
+function readSavedFilters(look: SampleDashboard["look"] = {}): Fields | undefined {
+  const saved = look.workspaceFilters ?? look.filterSelections;
+  return saved === undefined ? undefined : toFields(parse(saved));
 }

@@ -10,15 +10,21 @@ import type { TabPlace } from "./tabs.ts";
 export class WidgetPlaces {
   readonly #state: ServerState;
   readonly #dashboardId: string;
+  readonly #arrange: () => Places;
   /** Later widgets move none of those that were there. */
-  readonly #inRows: Places;
+  #inRows: Places | undefined;
   readonly #savedIds: ReadonlySet<number>;
   #own: Places = new Map();
 
-  constructor(state: ServerState, dashboardId: string, saved: DashboardContent) {
+  constructor(
+    state: ServerState,
+    dashboardId: string,
+    saved: DashboardContent,
+    countRows: (gridId: number) => number,
+  ) {
     this.#state = state;
     this.#dashboardId = dashboardId;
-    this.#inRows = arrangeInRows(saved);
+    this.#arrange = () => arrangeInRows(saved, countRows);
     this.#savedIds = new Set(saved.widgets.map(({ id }) => id));
   }
 
@@ -38,6 +44,7 @@ export class WidgetPlaces {
   }
 
   list(content: DashboardContent) {
+    this.#inRows ??= this.#arrange();
     return placeWidgets(content, new Map([...this.#saved, ...this.#own]), this.#inRows);
   }
 

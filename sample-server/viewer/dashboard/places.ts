@@ -1,8 +1,9 @@
 import type { DashboardContent } from "../../dashboards/definition.ts";
 import { BREAKPOINTS, type Place } from "../../dashboards/layouts.ts";
 import { isDataWidget } from "../../widgets/answer.ts";
-import type { WidgetDefinition } from "../../widgets/definition.ts";
+import type { TabWidget, WidgetDefinition } from "../../widgets/definition.ts";
 import { type Fields, toFields, toList } from "../../widgets/json.ts";
+import { isTabGroup } from "./tabs.ts";
 
 const DESKTOP = "desktop";
 
@@ -16,18 +17,35 @@ export const GRID = {
 /** In columns and rows, by the ids of the widgets. */
 export type Places = ReadonlyMap<number, Place>;
 
+const COLUMNS = GRID.cols ?? 12;
 const CHARTS_IN_ROW = 3;
-const CHART = { width: 4, height: 4 };
-const GRID_WIDGET = { width: 12, height: 8 };
+const CHART_HEIGHT = 4;
+const CHART = { width: COLUMNS / CHARTS_IN_ROW, height: CHART_HEIGHT };
+const GRID_HEIGHTS = { least: 3, most: 8 };
+
+/* In pixels. */
+const GRID_ROW = 24;
+/** The title, the headers and the totals of a grid. */
+const AROUND_ROWS = 150;
+const ROW_OF_PAGE = 68;
 
 /** Where each widget stands: as a user has left it, as the dashboard says, or in its row. */
 export function placeWidgets({ widgets }: DashboardContent, moved: Places, inRows: Places) {
+  const find = (widget: WidgetDefinition): Place =>
+    moved.get(widget.id) ??
+    findOwnPlace(widget) ??
+    fillTab(widget) ??
+    inRows.get(widget.id) ?? { x: 0, y: 0, ...CHART };
+  /** One that is alone in a tab has all of it. The names of the tabs take a row. */
+  const fillTab = ({ id }: WidgetDefinition): Place | undefined => {
+    const isFilled = ({ tabs }: TabWidget) =>
+      tabs.some(({ widgets: ids }) => ids.length === 1 && ids[0] === id);
+    const group = widgets.filter(isTabGroup).find(isFilled);
+    return group && { x: 0, y: 0, width: COLUMNS, height: Math.max(find(group).height - 1, 1) };
+  };
   return new Map(
     widgets.map((widget) => {
-      const place = moved.get(widget.id) ??
-        findOwnPlace(widget) ??
-        inRows.get(widget.id) ?? { x: 0, y: 0, ...CHART };
-      const { x, y, width, height } = place;
+      const { x, y, width, height } = find(widget);
       return [widget.id, { breakpointName: DESKTOP, position: { x, y }, size: { width, height } }];
     }),
   );
@@ -45,24 +63,44 @@ export function readPlace({ x, y, width, height }: Fields): Place {
   return { x: whole(x, 0), y: whole(y, 0), width: whole(width, 1), height: whole(height, 1) };
 }
 
-/** Dashboards with fixed slots: a row of charts, the grids, and whatever is left. */
-export function arrangeInRows({ widgets, slots }: DashboardContent): Places {
+/** Dashboards with fixed slots: a row of charts, the grids, and whatever is left. All fill the page. */
+export function arrangeInRows(
+  { widgets, slots }: DashboardContent,
+  countRows: (gridId: number) => number,
+): Places {
   const turnOf = ({ id }: WidgetDefinition) => Math.max(...slots.map((slot) => slot.indexOf(id)));
   const inTurn = widgets.toSorted((one, other) => turnOf(one) - turnOf(other));
   const charts = inTurn.filter((widget) => !isGrid(widget));
-  const grids = inTurn.filter(isGrid);
-  const gridRows = grids.length * GRID_WIDGET.height;
-  return new Map([
-    ...charts.map(({ id }, index): [number, Place] => {
-      const row = Math.floor(index / CHARTS_IN_ROW);
-      const x = (index % CHARTS_IN_ROW) * CHART.width;
-      return [id, { x, y: row * CHART.height + (row > 0 ? gridRows : 0), ...CHART }];
-    }),
-    ...grids.map(({ id }, index): [number, Place] => {
-      const above = charts.length > 0 ? CHART.height : 0;
-      return [id, { x: 0, y: above + index * GRID_WIDGET.height, ...GRID_WIDGET }];
-    }),
-  ]);
+  const rows = [
+    charts.slice(0, CHARTS_IN_ROW),
+    ...inTurn.filter(isGrid).map((grid) => [grid]),
+    ...spread(charts.slice(CHARTS_IN_ROW)),
+  ];
+  const places = new Map<number, Place>();
+  let y = 0;
+  for (const row of rows) {
+    const [first] = row;
+    if (!first) continue;
+    const height = isGrid(first) ? heightOfGrid(countRows(first.id)) : CHART_HEIGHT;
+    const width = COLUMNS / row.length;
+    for (const [index, { id }] of row.entries()) {
+      places.set(id, { x: index * width, y, width, height });
+    }
+    y += height;
+  }
+  return places;
+}
+
+/** Over as few rows as possible, of which none is much emptier than the others. */
+function spread(charts: readonly WidgetDefinition[]): readonly (readonly WidgetDefinition[])[] {
+  const count = Math.ceil(charts.length / CHARTS_IN_ROW);
+  const startOf = (row: number) => Math.ceil((row * charts.length) / count);
+  return Array.from({ length: count }, (_, row) => charts.slice(startOf(row), startOf(row + 1)));
+}
+
+function heightOfGrid(rows: number): number {
+  const needed = Math.ceil((AROUND_ROWS + rows * GRID_ROW) / ROW_OF_PAGE);
+  return Math.min(Math.max(needed, GRID_HEIGHTS.least), GRID_HEIGHTS.most);
 }
 
 function isGrid(widget: WidgetDefinition): boolean {

@@ -2,25 +2,30 @@ import type { DateRange } from "../../company/calendar.ts";
 import { splitRange, yearBefore } from "../../company/calendar.ts";
 import type { Company } from "../../company/company.ts";
 import type { Dimension, Member } from "../../company/dimensions.ts";
-import { MEASURES, type Measure } from "../../company/measures.ts";
+import { DECIMALS, MEASURES, type Measure } from "../../company/measures.ts";
 import { ask, type Filter, isEmpty, type Row, valueIn } from "../../company/query.ts";
+import { CHANGE_DECIMALS, change } from "../../widgets/grids/columns.ts";
 import { type Fields, toFields, toList } from "../../widgets/json.ts";
 
-const COMPARISONS: Readonly<Record<string, (left: number, right: number) => boolean>> = {
+const COMPARISONS: Readonly<
+  Record<string, (left: number, right: number, isSame: boolean) => boolean>
+> = {
   greaterThan: (left, right) => left > right,
   greaterThanOrEqual: (left, right) => left >= right,
   lessThan: (left, right) => left < right,
   lessThanOrEqual: (left, right) => left <= right,
-  equal: (left, right) => left === right,
-  notEqual: (left, right) => left !== right,
+  equal: (_, __, isSame) => isSame,
+  notEqual: (_, __, isSame) => !isSame,
 };
 
-const FIGURES: Readonly<Record<string, (now: number, before: number) => number>> = {
-  this: (now) => now,
-  last: (_, before) => before,
-  diff: (now, before) => now - before,
-  change: (now, before) => (100 * (now - before)) / before,
-};
+/** As the columns of a grid have them. */
+const FIGURES: Readonly<Record<string, (now: number, before: number, measure: Measure) => number>> =
+  {
+    this: (now) => now,
+    last: (_, before) => before,
+    diff: (now, before) => now - before,
+    change: (now, before, { unit }) => change(now, before, unit === "percent"),
+  };
 
 interface Question {
   readonly company: Company;
@@ -72,19 +77,32 @@ function isMet(node: Fields, row: Row, now: number, before: number): boolean {
   if (nodeType === "between" || nodeType === "notBetween") {
     const figure = read("operand");
     const isInside = figure >= read("min") && figure <= read("max");
-    return !Number.isNaN(figure) && isInside === (nodeType === "between");
+    return Number.isFinite(figure) && isInside === (nodeType === "between");
   }
   const [left, right] = [read("left"), read("right")];
-  const hasBoth = !Number.isNaN(left) && !Number.isNaN(right);
-  return hasBoth && COMPARISONS[String(nodeType)]?.(left, right) === true;
+  if (!Number.isFinite(left) || !Number.isFinite(right)) return false;
+  const decimals = countDecimals(toFields(node.left));
+  // Nobody can know more of a figure than the grid shows.
+  const isSame = Number(left.toFixed(decimals)) === Number(right.toFixed(decimals));
+  return COMPARISONS[String(nodeType)]?.(left, right, isSame) === true;
 }
 
 function compute({ nodeType, value, id }: Fields, row: Row, now: number, before: number): number {
   // Numbers come as they are shown.
   if (nodeType === "number") return Number.parseFloat(String(value).replaceAll(",", ""));
+  const { measure, parameter } = readFigure(id);
+  if (!measure) return Number.NaN;
+  const figureIn = (period: number) => valueIn(row, measure, period);
+  return FIGURES[parameter]?.(figureIn(now), figureIn(before), measure) ?? Number.NaN;
+}
+
+function countDecimals({ id }: Fields): number {
+  const { measure, parameter } = readFigure(id);
+  return measure && parameter !== "change" ? DECIMALS[measure.unit] : CHANGE_DECIMALS;
+}
+
+function readFigure(id: unknown) {
   const [, measureId, parameter = ""] = String(id).slice(4, -4).split(":><:");
   const measure = Object.values<Measure>(MEASURES).find((one) => String(one.id) === measureId);
-  if (!measure) return Number.NaN;
-  const figure = FIGURES[parameter]?.(valueIn(row, measure, now), valueIn(row, measure, before));
-  return figure ?? Number.NaN;
+  return { measure, parameter };
 }

@@ -1,6 +1,8 @@
 import { refuse } from "../../routing.ts";
+import { describeFilters } from "../../widgets/drills/breadcrumb.ts";
 import { toKeyText } from "../../widgets/drills/selections.ts";
 import { type Fields, toFields } from "../../widgets/json.ts";
+import type { WidgetView } from "../../widgets/view.ts";
 import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
 import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 import { CUBES, describeMeasures } from "./cubes.ts";
@@ -60,7 +62,7 @@ function apply(dashboard: OpenDashboard, { state, body }: ViewerCall): unknown {
     dimension: { ...toFields(before.dimension), [key]: chosen },
     isExcluded: { ...toFields(before.isExcluded), [key]: false },
   });
-  const answer = view ? filterWidget(dashboard, widgetId, add) : filterAll(dashboard, add);
+  const answer = view ? filterWidget(dashboard, view, add) : filterAll(dashboard, add);
   const { errorMessage } = toFields(answer);
   return errorMessage ? { message: errorMessage } : { responseWithFilters: answer };
 }
@@ -71,10 +73,19 @@ function filterAll(dashboard: OpenDashboard, add: Change) {
   return dashboard.filter(add(dashboard.filters));
 }
 
-function filterWidget(dashboard: OpenDashboard, widgetId: number, add: Change) {
-  const { downLevels } = dashboard.changesOf(widgetId);
-  const before = toFields(downLevels.findLast((step) => step.widgetFilters)?.widgetFilters);
-  return dashboard.change(widgetId, {
-    downLevels: [...downLevels, { widgetFilters: add(before) }],
-  });
+function filterWidget(dashboard: OpenDashboard, view: WidgetView, add: Change) {
+  const { id } = view.widget;
+  const { downLevels } = dashboard.changesOf(id);
+  const edited = downLevels.findLast((step) => step.widgetFilters)?.widgetFilters;
+  const widgetFilters = add(toFields(edited ?? writeFilters(view)));
+  return dashboard.change(id, { downLevels: [...downLevels, { widgetFilters }] });
+}
+
+/** All that a widget is or can be filtered by: what is missing among its filters counts as removed. */
+function writeFilters(view: WidgetView): Fields {
+  const items = describeFilters(view).map(toFields);
+  const own = items.filter(({ group }) => group === "widget" || group === "date");
+  const write = (name: string) =>
+    Object.fromEntries(own.map((item) => [item.identifier, item[name]]));
+  return { dimension: write("members"), isExcluded: write("isExclude") };
 }

@@ -15,7 +15,9 @@ import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
 import { findMembers } from "./criteria.ts";
 
 interface Question {
-  readonly dashboard: Pick<OpenDashboard, "filters">;
+  /** Recipients can't be limited by what limits them already. */
+  readonly dashboard: Pick<OpenDashboard, "filters"> &
+    Partial<Pick<OpenDashboard, "selectRecipients">>;
   readonly state: ServerState;
   /** Of the widget that is filtered; absent for the whole dashboard. */
   readonly view?: WidgetView | undefined;
@@ -84,11 +86,13 @@ function readRange({ dashboard, state, view }: Question, filter: Fields): DateRa
 /** The filters in force of the kinds that a dynamic filter names. */
 function listInForce({ dashboard, state, view }: Question, kinds: unknown): readonly Filter[] {
   const { company } = state;
-  const inForce: Readonly<Record<string, readonly Filter[] | undefined>> = {
-    workspace: readSelections(company, dashboard.filters),
-    downlevel: view?.drill.steps,
-    widget: view?.drill.filters,
-    widgetLinking: view?.linked,
+  const inForce: Readonly<Record<string, () => readonly Filter[] | undefined>> = {
+    workspace: () => readSelections(company, dashboard.filters),
+    downlevel: () => view?.drill.steps,
+    widget: () => view?.drill.filters,
+    widgetLinking: () => view?.linked,
+    recipient: () =>
+      dashboard.selectRecipients?.().flatMap((each) => readSelections(company, each)),
   };
-  return toList(kinds).flatMap((kind) => inForce[String(kind)] ?? []);
+  return toList(kinds).flatMap((kind) => inForce[String(kind)]?.() ?? []);
 }

@@ -9,7 +9,11 @@ const AROUND_TEXT = 16;
 const BEFORE_NAME = 40;
 /** Before what scanners read, for what shows its bars. */
 const BEFORE_NUMBER = 20;
+/** Beside the text of a header, for its menu. */
+const MENU_WIDTH = 12;
 const SPARKLINE_WIDTH = 160;
+/** Headers up to this length stay on one line. */
+const SHORT = 10;
 
 /** A grid in pages, with the rows below opened ones inside of them. */
 export function describeGrid(grid: Fields, page: number, pageSize: number): Fields {
@@ -17,7 +21,10 @@ export function describeGrid(grid: Fields, page: number, pageSize: number): Fiel
   const totalPages = Math.max(Math.ceil(records.length / pageSize), 1);
   const currentPage = Math.min(Math.max(page, 1), totalPages);
   const shown = records.slice((currentPage - 1) * pageSize, currentPage * pageSize);
-  const rowTotals = toList(grid.rowTotals).map(toFields).map(describeRecord);
+  // A single row without a name is a total already.
+  const hasNames =
+    grid.rows !== undefined || "member" in toFields(toFields(grid.columns).headerMap);
+  const rowTotals = hasNames ? toList(grid.rowTotals).map(toFields).map(describeRecord) : [];
   return {
     ...grid,
     columns: describeColumns(grid, [...shown, ...rowTotals]),
@@ -50,8 +57,7 @@ function describeColumns({ columns, expansionColumns }: Fields, records: readonl
   const { headerTrees, headerMap, ...others } = toFields(columns);
   const trees = toList(headerTrees);
   const added = readExpansionColumns(expansionColumns);
-  const hidden = Object.entries(added).map(([id, header]) => [id, { ...header, hidden: true }]);
-  const headers = { ...toFields(headerMap), ...Object.fromEntries(hidden) };
+  const headers = { ...toFields(headerMap), ...added };
   return {
     ...others,
     headerTrees: trees.toSpliced(1, 0, ...Object.keys(added).map((id) => ({ id }))),
@@ -63,18 +69,19 @@ function describeColumns({ columns, expansionColumns }: Fields, records: readonl
 function describeRowHeaders({ headerMap, ...others }: Fields): Fields {
   const headers = Object.entries(toFields(headerMap)).map(([id, given]) => {
     const { mobileMenuItems: _ofPhones, ...header } = toFields(given);
-    const width = Math.ceil(String(header.text ?? "").length * PIXELS_PER_SIGN) + AROUND_TEXT;
+    const width = measure([header.text]) + MENU_WIDTH;
     return [id, { ...header, width }];
   });
   return { ...others, headerMap: Object.fromEntries(headers) };
 }
 
-/** The names of all levels stand in one column here. */
+/** They show with the rows that need them. The names of all levels stand in one column here. */
 function readExpansionColumns(columns: unknown): Record<string, Fields> {
   const own = toList(columns)
     .map(toFields)
     .filter(({ groupBy }) => groupBy === undefined);
-  return Object.fromEntries(own.map((header) => [String(header.dataIndex), header]));
+  const hide = (header: Fields) => [String(header.dataIndex), { ...header, hidden: true }];
+  return Object.fromEntries(own.map(hide));
 }
 
 /** Rows come one after the other, each below its parent. */
@@ -120,14 +127,21 @@ function describeHeaders(headers: Fields, records: readonly Fields[]): Record<st
 }
 
 function describeWidth(
-  { dataIndex, text, hasSparkChart, isShowBarcode }: Fields,
+  { dataIndex, text, hasSparkChart, isShowBarcode, hidden }: Fields,
   records: readonly Fields[],
 ) {
   if (typeof dataIndex !== "string") return {};
   if (hasSparkChart) return { width: SPARKLINE_WIDTH };
-  const words = String(text ?? "").split(/\s/);
-  const texts = [...words, ...records.map((record) => String(record[dataIndex] ?? ""))];
-  const longest = Math.max(...texts.map(({ length }) => length));
+  const name = String(text ?? "");
+  // A column that comes with the rows below another makes no header higher, or all rows would jump.
+  const words = hidden || name.length <= SHORT ? [name] : name.split(/\s/);
   const before = dataIndex === "member" ? BEFORE_NAME : isShowBarcode ? BEFORE_NUMBER : 0;
-  return { width: Math.ceil(longest * PIXELS_PER_SIGN) + AROUND_TEXT + before };
+  const figures = measure(records.map((record) => record[dataIndex])) + before;
+  return { width: Math.max(figures, measure(words) + MENU_WIDTH) };
+}
+
+/** As wide as the longest of these texts. */
+function measure(texts: readonly unknown[]): number {
+  const lengths = texts.map((text) => String(text ?? "").length);
+  return Math.ceil(Math.max(0, ...lengths) * PIXELS_PER_SIGN) + AROUND_TEXT;
 }

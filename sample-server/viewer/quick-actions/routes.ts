@@ -6,11 +6,12 @@ import { ADD_WIDGET_CONFIGS, switchAnalysisType } from "../../widgets/dialogs/an
 import { describeGroups, previewGroups } from "../../widgets/dialogs/groupList.ts";
 import { CUBES } from "../../widgets/dialogs/groups.ts";
 import { describeMeasures, listAvailableMeasures } from "../../widgets/dialogs/measureList.ts";
-import { describeDimension, readDimension, toKeyText } from "../../widgets/drills/selections.ts";
+import { describeDimension, readDimension } from "../../widgets/drills/selections.ts";
 import { type Fields, toFields, toList } from "../../widgets/json.ts";
 import type { WidgetView } from "../../widgets/view.ts";
 import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
 import { openSaved } from "../dashboards.ts";
+import { chooseMembers } from "../filters/chooseMembers.ts";
 import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 import { QUICK_ACTIONS } from "./actions.ts";
 
@@ -119,13 +120,10 @@ function createFilter(dashboard: OpenDashboard, { state: { company }, body }: Vi
   const id = listAll(company).find(([, other]) => other === dimension)?.[0];
   if (!dimension || !id) return refuse(400, "Nothing can be filtered by this.");
   const { content, filters } = dashboard;
-  const members = toList(body.selectedMembers).map((member) => toFields(member).hostCode);
+  const members = toList(body.selectedMembers).map((member) => String(toFields(member).hostCode));
   return dashboard.revise(
     { ...content, filters: [...new Set([...(content.filters ?? []), id])] },
-    {
-      ...filters,
-      dimension: { ...toFields(filters.dimension), [toKeyText(dimension)]: members },
-    },
+    chooseMembers(filters, { dimension, members }),
   );
 }
 

@@ -1,8 +1,9 @@
 import { describe, expect, it } from "vitest";
-import { yearBefore } from "../../company/calendar.ts";
+import { toDay, yearBefore } from "../../company/calendar.ts";
 import { makeCompany } from "../../company/company.ts";
 import { MEASURES } from "../../company/measures.ts";
 import { ask, type Filter, valueIn } from "../../company/query.ts";
+import { RESOLUTION, type Resolution } from "../dates/periods.ts";
 import type { DataWidget } from "../definition.ts";
 import { drawCells } from "../grids/crossTab.ts";
 import type { Fields } from "../json.ts";
@@ -122,6 +123,24 @@ describe("charts over time", () => {
     const { first } = yearBefore(view.range);
     const firstWeek = { ...view, range: { first, last: first + 6 } };
     expect(sum(before?.data.slice(0, 1)) / readSales(firstWeek)).toBeCloseTo(1, 6);
+  });
+
+  it("have a point for each period that the user has chosen, as far as there are figures", () => {
+    const draw = (resolution: Resolution) => {
+      const range = { first: toDay("2026-10-01"), last: toDay("2026-12-31") };
+      const setup = { resolution, weekEnding: 6, preset: 0, range, isComplete: false };
+      const view = look({ type: "trend", unit: "week", dateSetups: [setup] });
+      return drawTrend(view).series[0]?.data ?? [];
+    };
+    const months = draw(RESOLUTION.month);
+    expect(months.map(({ dateString }) => dateString)).toEqual([
+      "Oct 2026",
+      "Nov 2026",
+      "Dec 2026",
+    ]);
+    const weeks = draw(RESOLUTION.day);
+    expect(weeks).toHaveLength(12);
+    expect(weeks.every(({ y }) => Number(y) > 0)).toBe(true);
   });
 
   it("name quarters and years, as the client has no format for them", () => {

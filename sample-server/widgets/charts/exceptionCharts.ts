@@ -1,10 +1,10 @@
-import { formatPeriod, splitRange, toTime } from "../../company/calendar.ts";
+import { formatPeriod, toTime } from "../../company/calendar.ts";
 import type { Dimension, Member } from "../../company/dimensions.ts";
 import { askCounted, type Count, countByMember, countPassed } from "../exceptions.ts";
 import { isShown } from "../grids/gridSetup.ts";
 import type { WidgetView } from "../view.ts";
 import { describeMemberAxis, findWanted, GREEN, RED } from "./chartParts.ts";
-import { describeTimeAxis, readUnit } from "./timeCharts.ts";
+import { describeTimeAxis, listParts, readUnit } from "./timeCharts.ts";
 
 /** For each member, how many of those below it reach the target, as parts of one bar. */
 export function drawExceptions(view: WidgetView, by: Dimension) {
@@ -36,7 +36,7 @@ export function drawExceptions(view: WidgetView, by: Dimension) {
 /** How many members reach the target in each period. */
 export function drawExceptionsOverTime(view: WidgetView) {
   const unit = readUnit(view);
-  const parts = splitRange(view.range, unit);
+  const parts = listParts(view, unit);
   const rows = askCounted(view, [], parts);
   const counts = parts.map((_, period) => countPassed(view, rows, period));
   const dates = parts.map((part) => formatPeriod(part, unit));

@@ -18,7 +18,7 @@ export function drawGauge(view: WidgetView) {
   const changeColor = rateChange(changed, measure);
   const color = widget.scale ? rateValue(now, widget.scale) : changeColor;
   const changeText = formatChange(changed, measure.unit === "percent" ? " points" : "%");
-  const [min, , , max] = widget.scale ?? [0, 0, 0, now * 1.5];
+  const [min, , , max] = widget.scale ?? [0, 0, 0, Number((now * 1.5).toPrecision(1))];
   const text = formatBriefly(now, measure.unit);
   const textBefore = formatBriefly(before, measure.unit);
   const type = readType(view);
@@ -72,9 +72,9 @@ function readType({ widget }: WidgetView): string {
   return isSolid ? "solidgauge" : "gauge";
 }
 
-/** Red, yellow and green parts of the scale. */
+/** Red, yellow and green parts of the scale. None take away those of a scale before. */
 export function describeRanges({ widget }: WidgetView) {
-  if (!widget.scale) return undefined;
+  if (!widget.scale) return widget.type === "gauge" ? {} : undefined;
   const [min, yellow, green, max] = widget.scale;
   return {
     red: { display: true, min, max: yellow },

@@ -7,8 +7,9 @@ import {
 } from "../../company/calendar.ts";
 import type { Dimension } from "../../company/dimensions.ts";
 import type { Measure } from "../../company/measures.ts";
-import type { Row } from "../../company/query.ts";
+import type { Period, Row } from "../../company/query.ts";
 import { nameBefore } from "../dates/nameDates.ts";
+import { RESOLUTION } from "../dates/periods.ts";
 import { askForAll, type WidgetView } from "../view.ts";
 import { GREYS, joinSmallest, listLargest, makeValueAxes, writePoint } from "./chartParts.ts";
 
@@ -16,9 +17,9 @@ const MOST_SERIES = 6;
 
 /** One or several measures over time. */
 export function drawTrend(view: WidgetView) {
-  const { widget, measures, range, rangeBefore } = view;
+  const { widget, measures, rangeBefore } = view;
   const unit = readUnit(view);
-  const parts = splitRange(range, unit);
+  const parts = listParts(view, unit);
   const before = widget.isCompared ? splitAlike(rangeBefore, unit, parts) : [];
   const { row } = askForAll(view, [...parts, ...before]);
   const { axes, axisOf } = makeValueAxes(view);
@@ -70,7 +71,7 @@ export function drawMembersOverTime(view: WidgetView, by: Dimension) {
   const { widget, measures } = view;
   const [measure] = measures;
   const unit = readUnit(view);
-  const parts = splitRange(view.range, unit);
+  const parts = listParts(view, unit);
   const all = listLargest(view, by, [view.range, ...parts]);
   const isShare = widget.type === "sharetrend";
   const members = isShare ? joinSmallest(all, MOST_SERIES) : all.slice(0, MOST_SERIES);
@@ -88,8 +89,20 @@ export function drawMembersOverTime(view: WidgetView, by: Dimension) {
   };
 }
 
+const UNITS = new Map<number | undefined, TimeUnit>([
+  [RESOLUTION.week, "week"],
+  [RESOLUTION.month, "month"],
+  [RESOLUTION.quarter, "quarter"],
+]);
+
+/** As the user has chosen with the dates. Days, with which all widgets begin, leave it to the author. */
 export function readUnit({ widget }: WidgetView): TimeUnit {
-  return widget.unit ?? "month";
+  return UNITS.get(widget.dateSetups?.[0]?.resolution) ?? widget.unit ?? "month";
+}
+
+/** What has not begun yet has no figures, and is not to look like a collapse. */
+export function listParts({ company, range }: WidgetView, unit: TimeUnit): readonly Period[] {
+  return splitRange(range, unit).filter(({ first }) => first <= company.days.last);
 }
 
 /** The points of an earlier year stand at the dates of this one, but name their own. */

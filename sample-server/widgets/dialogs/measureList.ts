@@ -36,7 +36,14 @@ export function applyMeasures(widget: DataWidget, parameter: Fields): DataWidget
   const [first, ...more] = shown;
   const isEmpty = !first || hiddenExceptions.length === EXCEPTION_TYPES.length;
   if (isEmpty) return { ...widget, failure: "A widget needs at least one measure." };
-  return { ...widget, listedMeasures: listed, measures: [first, ...more], hiddenExceptions };
+  const changed = first === widget.measures[0] ? widget : forgetMeasure(widget, first);
+  return { ...changed, listedMeasures: listed, measures: [first, ...more], hiddenExceptions };
+}
+
+/** The scale was made for the measure before. Nothing but its title says what a gauge shows. */
+function forgetMeasure(widget: DataWidget, measure: MeasureId): DataWidget {
+  const { scale, ...others } = widget;
+  return widget.type === "gauge" ? { ...others, title: MEASURES[measure].name } : others;
 }
 
 /** Makes these steps part of the widget itself, so that it can be changed in other ways from here. */

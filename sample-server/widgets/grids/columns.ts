@@ -169,7 +169,7 @@ export function change(now: number, before: number, isRatio = false): number {
   return isRatio ? now - before : (100 * (now - before)) / Math.abs(before);
 }
 
-const CHANGE_DECIMALS = 1;
+export const CHANGE_DECIMALS = 1;
 
 export function formatChange(value: number, unit: string, decimals = CHANGE_DECIMALS): string {
   if (!Number.isFinite(value)) return "";

@@ -1,16 +1,31 @@
 import type { FilterHost } from "../../../src/embedded/dynamic-filters/FilterHost.ts";
-import type { FilterItem as IncludedItem } from "../../../src/embedded/dynamic-filters/filterItems.ts";
+import {
+  type FilterItem as IncludedItem,
+  nameItem,
+} from "../../../src/embedded/dynamic-filters/filterItems.ts";
 import { toObject } from "../../../src/shared/core/json.ts";
 import { EmbeddedView } from "../../EmbeddedView.tsx";
 import type { HostDialogProps } from "../HostDialogProps.ts";
+import { PlainWindow } from "../PlainWindow.tsx";
 import { useAnswer } from "../useAnswer.ts";
 import { describeItem, type FilterItem, readFilterItems } from "./FilterItem.ts";
 
 /** The window around the rules of a dynamic filter, a new one or one that is kept at the server. */
 export function DynamicFilterWindow({ window, viewer, configuration }: HostDialogProps) {
   const cubes = useAnswer(viewer.server, "api/querycontext/cubes", window.close);
-  if (!Array.isArray(cubes)) return null;
   const { dashboard } = viewer;
+  const recipients = useAnswer(
+    viewer.server,
+    dashboard?.pathTo("recipient-filters") ?? "",
+    window.close,
+  );
+  if (!Array.isArray(cubes) || !Array.isArray(recipients)) {
+    return (
+      <PlainWindow title="Dynamic Filter" window={window}>
+        <output className="viewer-hint">{RESOURCES?.LOADING}</output>
+      </PlainWindow>
+    );
+  }
   const widget = dashboard?.findWidget(configuration.widgetId);
   const host: FilterHost = {
     ...configuration,
@@ -19,7 +34,16 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
     dashboardId: dashboard?.id,
     useDashboardFilters: true,
     existingDashboardFiltersList: listInForce(dashboard?.record.get("filterList")),
-    existingWidgetFiltersList: listInForce(widget?.record.get("filters")),
+    existingWidgetFiltersList: [
+      ...listInForce(widget?.record.get("filters")),
+      // They hold for each widget.
+      ...recipients.map((item) => ({
+        ...item,
+        displayText: nameItem(item),
+        group: "widget",
+        isRecipientFilter: true,
+      })),
+    ],
     closeView: window.close,
     editDate: (dateSetups, filterUpdateProxy) =>
       window.addDialog({ type: "datesetupdialog", dateSetups, filterUpdateProxy }),
@@ -42,13 +66,14 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
     onSaveDynamicFilterButtonClick(body, save) {
       const { dynamicFilterData } = toObject(body);
       const filter = toObject(dynamicFilterData);
-      // This page has no dialog for names.
-      const dynamicFilterName = filter.dynamicFilterName ?? `Filter ${new Date().toLocaleString()}`;
-      void save({ ...body, dynamicFilterData: { ...filter, dynamicFilterName } }, (isSaved) => {
-        if (!isSaved) return;
-        viewer.messages.tell(`Saved: ${dynamicFilterName}`);
-        window.close();
-      });
+      const saveAs = (dynamicFilterName: unknown) =>
+        void save({ ...body, dynamicFilterData: { ...filter, dynamicFilterName } }, (isSaved) => {
+          if (!isSaved) return;
+          viewer.messages.tell(`Saved under Saved Dynamic Filters: ${dynamicFilterName}`);
+          window.close();
+        });
+      if (filter.dynamicFilterName) saveAs(filter.dynamicFilterName);
+      else window.addDialog({ type: "filtername", answer: saveAs });
     },
   };
   const { createView, states, containers } = EmbeddedViews;
@@ -56,7 +81,6 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
   return <EmbeddedView view={createView(states.DynamicFilterState, host, body)} viewer={viewer} />;
 }
 
-/** No widget here has filters that belong to the recipients of notifications. */
 function listInForce(filters: unknown): readonly FilterItem[] {
   return readFilterItems(filters)
     .filter(({ members }) => members.length > 0)

@@ -27,9 +27,14 @@ export function isFilterItem(item: JsonObject): item is FilterItem {
   return typeof item.keyId === "number" && Array.isArray(item.members);
 }
 
+/** More would hide what they belong to. */
+const MOST_NAMES = 5;
+
 export function describeItem({ members, isExclude }: FilterItem): string {
   if (members.length === 0) return "All";
-  const names = members.map(({ name }) => name).join(", ");
+  const shown = members.length > MOST_NAMES + 1 ? members.slice(0, MOST_NAMES) : members;
+  const more = members.length - shown.length;
+  const names = shown.map(({ name }) => name).join(", ") + (more > 0 ? ` and ${more} more` : "");
   return isExclude ? `All but ${names}` : names;
 }
 

@@ -45,6 +45,14 @@ export function MemberChoice({ item, server, onChange }: Props) {
         ))}
       </ul>
       {answer === undefined && <output className="viewer-hint">{RESOURCES?.LOADING}</output>}
+      <button
+        type="button"
+        className="viewer-text-button viewer-clear"
+        disabled={members.length === 0}
+        onClick={() => onChange({ ...item, members: [], isExclude: false })}
+      >
+        Clear selection ({members.length})
+      </button>
       {missing > 0 && <p className="viewer-hint">{missing} more. Search to see them.</p>}
       <label className="viewer-check">
         <input

@@ -10,7 +10,13 @@ export function SaveCollectionDialog({ window, viewer, configuration }: HostDial
   const [name, setName] = useState("");
   const [isWaiting, setWaiting] = useState(false);
   const [message, setMessage] = useState<string>();
-  if (!isObject(merged) || !isFilterItem(merged)) return null;
+  if (!isObject(merged) || !isFilterItem(merged)) {
+    return (
+      <PlainWindow title="Save Collection" window={window}>
+        <p>The server has made no collection out of these.</p>
+      </PlainWindow>
+    );
+  }
   const { keyId, dimId, members, isExclude } = merged;
 
   const save = async (isReplace: boolean) => {
@@ -22,7 +28,7 @@ export function SaveCollectionDialog({ window, viewer, configuration }: HostDial
     try {
       finish(toObject(await viewer.server.send("api/collections", { body })));
     } catch (failure) {
-      setMessage(String(Object(failure).message));
+      setMessage(viewer.server.explain(Object(failure)));
     }
     setWaiting(false);
   };

@@ -1,31 +1,72 @@
+import { useState } from "react";
 import { toList, toObject } from "../../../src/shared/core/json.ts";
 import type { HostDialogProps } from "../HostDialogProps.ts";
 import { PlainWindow } from "../PlainWindow.tsx";
 import { useAnswer } from "../useAnswer.ts";
 
-/** The dynamic filters that the server keeps. Each opens with its rules. */
+/** The dynamic filters that the server keeps. One can be applied to the dashboard, or changed. */
 export function SavedFiltersDialog({ window, viewer }: HostDialogProps) {
   const answer = useAnswer(viewer.server, "api/filters/dynamic");
-  const edit = async (categoryId: unknown, filterId: unknown) => {
-    const path = `api/filters/get/dynamic/${categoryId}/${filterId}/`;
+  const filters = toList(answer).map(toObject);
+  const [chosenId, setChosenId] = useState<unknown>();
+  const [isWaiting, setWaiting] = useState(false);
+  const [message, setMessage] = useState<string>();
+  const chosen = filters.find(({ filterId }) => filterId === chosenId);
+
+  const apply = async () => {
+    const { dashboard, server } = viewer;
+    setWaiting(true);
+    setMessage(undefined);
+    try {
+      const body = { sid: dashboard?.sid, dynamicFilterData: chosen };
+      const applied = toObject(await server.send("api/filters/apply", { body }));
+      if (!applied.message) {
+        dashboard?.apply(applied.responseWithFilters);
+        return window.close();
+      }
+      setMessage(String(applied.message));
+    } catch (failure) {
+      setMessage(viewer.server.explain(Object(failure)));
+    }
+    setWaiting(false);
+  };
+  const edit = async () => {
+    const path = `api/filters/get/dynamic/${chosen?.categoryId}/${chosen?.filterId}/`;
     const existingDynamicFilter = await viewer.server.ask(path);
-    if (!existingDynamicFilter) return;
+    if (!existingDynamicFilter || !viewer.windows.open.includes(window)) return;
     window.close();
     viewer.windows.openDialog({ type: "dynamicfilterbuilderdialog", existingDynamicFilter });
   };
   return (
-    <PlainWindow title="Saved Dynamic Filters" window={window}>
+    <PlainWindow
+      title="Saved Dynamic Filters"
+      window={window}
+      message={message}
+      isDisabled={!chosen || isWaiting}
+      staysOpen
+      onApply={() => void apply()}
+      otherWay={
+        <button type="button" disabled={!chosen || isWaiting} onClick={() => void edit()}>
+          Edit …
+        </button>
+      }
+    >
       <ul className="viewer-choices">
-        {toList(answer)
-          .map(toObject)
-          .map(({ categoryId, filterId, dynamicFilterName }) => (
-            <li key={String(filterId)}>
-              <button type="button" onClick={() => void edit(categoryId, filterId)}>
-                {String(dynamicFilterName)}
-              </button>
-            </li>
-          ))}
+        {filters.map(({ filterId, dynamicFilterName }) => (
+          <li key={String(filterId)}>
+            <label>
+              <input
+                type="radio"
+                name="saved-filter"
+                checked={filterId === chosenId}
+                onChange={() => setChosenId(filterId)}
+              />
+              {String(dynamicFilterName)}
+            </label>
+          </li>
+        ))}
       </ul>
+      {answer === undefined && <output className="viewer-hint">{RESOURCES?.LOADING}</output>}
     </PlainWindow>
   );
 }

@@ -1,5 +1,6 @@
 import axe from "axe-core";
 import { expect, onTestFinished, test } from "vitest";
+import { cdp } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { loadTexts } from "../../shared/text/texts.ts";
 import { Showcase } from "../../shared/ui/showcase/Showcase.tsx";
@@ -63,9 +64,8 @@ function apply(css: string): () => void {
   return remove;
 }
 
-test.each(Object.entries(THEMES))("all can be read with %s", async (_, css) => {
-  const container = await show();
-  apply(css);
+/** What can't be read, as far as a machine can tell. */
+async function findUnreadable(container: Element): Promise<readonly string[]> {
   const { incomplete, violations } = await axe.run(
     // What a select has chosen shows on the face above it.
     { include: container, exclude: [".select-input"] },
@@ -76,8 +76,38 @@ test.each(Object.entries(THEMES))("all can be read with %s", async (_, css) => {
     nodes.filter(({ any }) => any.some(({ data }) => data?.messageKey === "equalRatio")),
   );
   const hard = violations.flatMap(({ nodes }) => nodes);
-  expect([...hard, ...vanished].map(({ html }) => html)).toEqual([]);
+  return [...hard, ...vanished].map(({ html }) => html);
+}
+
+test.each(Object.entries(THEMES))("all can be read with %s", async (_, css) => {
+  const container = await show();
+  apply(css);
+  expect(await findUnreadable(container)).toEqual([]);
 });
+
+test.each(["light", "dark"])(
+  "%s colours of the device's user hold in any theme",
+  async (scheme) => {
+    const features = [
+      { name: "forced-colors", value: "active" },
+      { name: "prefers-color-scheme", value: scheme },
+    ];
+    await cdp().send("Emulation.setEmulatedMedia", { features });
+    onTestFinished(async () => {
+      await cdp().send("Emulation.setEmulatedMedia", { features: [] });
+    });
+    const container = await show();
+    const look = () =>
+      [...container.querySelectorAll("*")].map((element) => {
+        const { backgroundColor, color } = getComputedStyle(element);
+        return [element.className, backgroundColor, color];
+      });
+    const before = look();
+    apply(DARK);
+    expect(look()).toEqual(before);
+    expect(await findUnreadable(container)).toEqual([]);
+  },
+);
 
 test("a theme recolours all but the paper, and leaves nothing behind", async () => {
   const container = await show();

@@ -44,6 +44,7 @@ export interface GridRow {
   readonly path?: unknown;
   readonly parentPath?: unknown;
   readonly parentHostCode?: string;
+  /** The level of the row's own member; without it, the first. */
   readonly groupBy?: number;
   readonly leaf?: boolean;
   readonly isExpanded?: boolean;

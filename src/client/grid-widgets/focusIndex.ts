@@ -14,5 +14,5 @@ export function findFocusRow(
   index: number,
   canExpand: boolean,
 ): GridRow | undefined {
-  return canExpand ? rows.filter(({ groupBy }) => groupBy === 1)[index] : rows[index];
+  return canExpand ? rows.filter(({ groupBy = 1 }) => groupBy === 1)[index] : rows[index];
 }

@@ -64,9 +64,15 @@ export class Knowledge {
     ];
   }
 
+  /** Without a key, a figure is about nobody in particular. */
+  isAboutMember(widget: Widget, member: MemberReference): boolean {
+    const { hostCode, keyId } = referTo(widget, member);
+    return hostCode !== undefined && keyId !== undefined;
+  }
+
   /** Asks for what is known of a member, so that it is there when the panel opens. */
   selectMember(widget: Widget, member: MemberReference): void {
-    if (member.hostCode === undefined || !this.tabs.includes("memberInfoTab")) return;
+    if (!this.isAboutMember(widget, member) || !this.tabs.includes("memberInfoTab")) return;
     this.member = this.#informationOn(widget, member);
     void this.member.load();
   }

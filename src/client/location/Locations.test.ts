@@ -44,6 +44,10 @@ test("what is ticked stays on top when the distance changes, and holds for the n
     const place = list.rows.find((each) => each.name === name);
     if (place) list.toggle(place);
   }
+  const places = app.locations.panel;
+  await places?.showTab("filters");
+  expect(places?.canApply).toBe(true);
+  await places?.showTab("locations");
   await chooseDistance(100);
   expect(searches()[1]).toEqual({ includeFilters: "false", distance: 100, ...ANTWERP });
   expect(names()).toEqual(["Ghent", "Amsterdam", "Antwerp", "Rotterdam"]);

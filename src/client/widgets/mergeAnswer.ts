@@ -42,13 +42,19 @@ export function succeedWidget(
   answer: JsonObject,
   parameters: WidgetParameters,
 ): Widget {
-  return createWidget(
-    {
-      ...answer,
-      properties: { ...placeIn(properties), ...withoutNulls(toObject(answer.properties)) },
-    },
-    parameters,
-  );
+  return createWidget({ ...answer, properties: succeed(properties, answer) }, parameters);
+}
+
+function succeed(before: WidgetProperties, answer: JsonObject): WidgetProperties {
+  return { ...placeIn(before), ...withoutNulls(toObject(answer.properties)) };
+}
+
+/** The properties that a widget has after an answer, for who keeps its record as the server sent it. */
+export function renewProperties(before: JsonObject, answer: JsonObject): WidgetProperties {
+  const widget = new Widget({ ...before, chartDirty: undefined });
+  const { properties = {} } = widget;
+  if (before.type !== answer.type) return succeed(properties, answer);
+  return isObject(answer.properties) ? mergeProperties(widget, answer, {}) : properties;
 }
 
 function placeIn(properties: WidgetProperties): WidgetProperties {
@@ -82,7 +88,7 @@ export function mergeAnswer(
   if ("chart" in taken && !options.isGoto) taken.chart = withoutSelection(taken.chart);
   if (isObject(taken.properties)) {
     if (hasDynamicScaling(taken.properties)) widget.forceTickCalculations = true;
-    taken.properties = mergeProperties(widget, taken, withoutNulls(taken.properties), options);
+    taken.properties = mergeProperties(widget, taken, options);
   } else {
     delete taken.properties;
   }
@@ -116,9 +122,9 @@ function hasDynamicScaling(properties: JsonObject | undefined): boolean {
 function mergeProperties(
   { kind, properties: current = {}, chartDirty }: Widget,
   answer: Answer,
-  given: WidgetProperties,
   options: MergeOptions,
 ): WidgetProperties {
+  const given: WidgetProperties = withoutNulls(toObject(answer.properties));
   // A server that says nothing of stale charts does not know which mode the user has chosen.
   const knowsMode =
     !options.useLocalMode &&

@@ -43,7 +43,7 @@ export const AdvancedBenchmarkingDialog = observer(function AdvancedBenchmarking
       exchange={state.exchange}
       className="advanced-benchmarking-view"
       part="advanced-benchmarking"
-      title={texts.ADVANCED_SETTINGS}
+      title={[texts.ADVANCED_SETTINGS, filter.name].filter(Boolean).join(": ")}
       confirmClass="save-btn"
       cancelClass="cancel-btn"
       canSaveUnread

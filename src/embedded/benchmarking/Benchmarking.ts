@@ -23,6 +23,7 @@ interface BenchmarkingOptions {
 export interface BenchmarkedFilter {
   readonly keyId: number | string;
   readonly dimId?: number | string | null;
+  readonly name?: string;
   benchmarkingOptions?: BenchmarkingOptions;
 }
 

@@ -10,6 +10,22 @@ type Props = {
   onChange: (content: string) => void;
 };
 
+const line = "1px solid color-mix(in srgb, currentColor 40%, transparent)";
+
+/** Its search looks like the dialog around it. No style sheet reaches it, only what is inherited. */
+const looks = EditorView.theme({
+  ".cm-panel.cm-search": { padding: "6px", font: "inherit", "& label": { fontSize: "inherit" } },
+  ".cm-textfield": { padding: "3px 6px", border: line, borderRadius: "3px", font: "inherit" },
+  ".cm-button": {
+    padding: "3px 10px",
+    border: line,
+    borderRadius: "3px",
+    background: "none",
+    font: "inherit",
+    "&:hover, &:active": { background: "color-mix(in srgb, currentColor 10%, transparent)" },
+  },
+});
+
 /** Edits markup as it is written. */
 export function CodeEditor({ content, onChange }: Props) {
   const { CONTENT_CODE: label } = useEmbeddedTexts();
@@ -28,6 +44,7 @@ export function CodeEditor({ content, onChange }: Props) {
         basicSetup,
         html(),
         EditorView.lineWrapping,
+        looks,
         EditorView.contentAttributes.of({ "aria-label": label }),
         EditorView.updateListener.of(({ docChanged, state }) => {
           if (docChanged) onChange(state.doc.toString());

@@ -70,6 +70,40 @@ test("what is written in one editor goes on in the other, and Escape does not th
   );
 });
 
+test("Escape asks before the text is lost, and whoever stays can go on with the mouse", async () => {
+  const dialog = await open("<p>One</p>");
+  await dialog.type("Text", "{End}!");
+  await dialog.choose("Preview");
+  await userEvent.keyboard("{Escape}");
+  await userEvent.click(page.getByRole("button", { name: "Keep Editing" }));
+  expect(dialog.hostContainer.onCalloutCancel).not.toHaveBeenCalled();
+  await dialog.choose("Edit Text");
+  expect(await dialog.confirm()).toBe("<p>One!</p>");
+});
+
+const BLANK = "<p>One</p><p><br></p><p>Two</p>";
+
+test.each([
+  {
+    from: "a blank line that is written",
+    content: "<p>One</p>",
+    keys: "{End}{Enter}{Enter}Two",
+    is: BLANK,
+  },
+  { from: "one that was there", content: BLANK, keys: "{End}!", is: BLANK.replace("One", "One!") },
+  {
+    from: "a last line without text",
+    content: "<p>One</p>",
+    keys: "{End}{Shift>}{Enter}{/Shift}",
+    is: "<p>One<br><br></p>",
+  },
+])("the page shows $from", async ({ content, keys, is }) => {
+  const dialog = await open(content);
+  await userEvent.click(page.getByText("One"));
+  await userEvent.keyboard(keys);
+  expect(await dialog.confirm()).toBe(is);
+});
+
 const UNSAFE = `<img src="/unseen.png" onerror="run()"><svg onload="run()"></svg><script>run()</script>
   <iframe srcdoc="<script>parent.run()</script>"></iframe><a href="javascript:run()">Go</a>`;
 

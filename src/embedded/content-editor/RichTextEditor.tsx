@@ -3,8 +3,10 @@ import { useEffect, useRef, useState } from "react";
 import { format } from "../../shared/text/texts.ts";
 import { Button } from "../controls/Button.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { withoutLastBreaks } from "./lastBreaks.ts";
 import { lostMarkup } from "./lostMarkup.ts";
 import { RichTextToolbar } from "./RichTextToolbar.tsx";
+import { readPasted } from "./readPasted.ts";
 import { guardChanges, richTextExtensions } from "./richTextExtensions.ts";
 import { writeMarkup } from "./writeMarkup.ts";
 import "./rich-text-editor.css";
@@ -30,11 +32,14 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
   );
   const editor = useEditor({
     extensions: [...richTextExtensions, guard],
-    content: original,
+    content: withoutLastBreaks(original),
     editable: isEditable,
     // The bundle's own style sheet has what it needs.
     injectCSS: false,
-    editorProps: { attributes: { class: "rich-text", "aria-label": texts.CONTENT_TEXT } },
+    editorProps: {
+      attributes: { "aria-label": texts.CONTENT_TEXT },
+      transformPastedHTML: readPasted,
+    },
   });
   const [lost] = useState(() => lostMarkup(original, editor.getHTML()));
   useEffect(() => {

@@ -1,5 +1,5 @@
 import { type Editor, useEditorState } from "@tiptap/react";
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useId, useState } from "react";
 import { isSafeLink } from "../../shared/core/links.ts";
 import { Icon } from "../../shared/ui/Icon.tsx";
 import { Button } from "../controls/Button.tsx";
@@ -148,7 +148,10 @@ export function RichTextToolbar({ editor }: { editor: Editor }) {
 function LinkField({ editor, onDone }: { editor: Editor; onDone: () => void }) {
   const texts = useEmbeddedTexts();
   const [address, setAddress] = useState(String(editor.getAttributes("link").href ?? ""));
+  const reasonId = useId();
   const isValid = address === "" || isSafeLink(address);
+  // Whoever begins to type is not told what is missing yet.
+  const isWrong = !isValid && !"https://".startsWith(address);
   const apply = () => {
     if (!isValid) return;
     const text = start(editor).extendMarkRange("link");
@@ -160,10 +163,11 @@ function LinkField({ editor, onDone }: { editor: Editor; onDone: () => void }) {
     <div className="rich-text-link">
       <TextBox
         aria-label={texts.LINK_ADDRESS}
+        aria-describedby={isWrong ? reasonId : undefined}
         placeholder="https://"
         autoFocus
         value={address}
-        isInvalid={!isValid}
+        isInvalid={isWrong}
         onChange={setAddress}
         onKeyDown={(event) => {
           if (event.key !== "Enter" && event.key !== "Escape") return;
@@ -174,6 +178,11 @@ function LinkField({ editor, onDone }: { editor: Editor; onDone: () => void }) {
         }}
       />
       <Button ui="white-border-grey" text={texts.SET_LINK} disabled={!isValid} handler={apply} />
+      {isWrong && (
+        <p id={reasonId} className="rich-text-mistake">
+          {texts.LINK_ADDRESS_INCOMPLETE}
+        </p>
+      )}
     </div>
   );
 }

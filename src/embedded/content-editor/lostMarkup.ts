@@ -1,3 +1,5 @@
+import { isLastBreak } from "./lastBreaks.ts";
+
 /** Elements that stand in a rich text without being written, or that say nothing by themselves. */
 const IMPLIED = new Set(["html", "head", "body", "p", "tbody", "colgroup", "col"]);
 /** Two names of one look. */
@@ -19,10 +21,11 @@ function countParts(markup: string): ReadonlyMap<string, number> {
   for (const element of page.querySelectorAll("*")) {
     const name = SAME[element.localName] ?? element.localName;
     // Neighbours and layers of one emphasis become one.
-    if (!IMPLIED.has(name)) count(`<${name}>`, isInline(element) ? 1 : undefined);
+    if (!IMPLIED.has(name) && !isLastBreak(element))
+      count(`<${name}>`, isInline(element) ? 1 : undefined);
     for (const part of describeAttributes(element)) count(part, 1);
   }
-  for (const text of textsOf(page)) parts.set(`text=${text}`, 1);
+  for (const part of describeTexts(page)) parts.set(part, 1);
   return parts;
 }
 
@@ -39,11 +42,17 @@ function describeAttributes(element: Element): string[] {
 }
 
 /** All words in one, as blanks between elements come and go. Remarks count, too. */
-function textsOf(page: Document): string[] {
+function describeTexts(page: Document): string[] {
+  // Their names tell enough.
+  for (const unseen of page.querySelectorAll("script, style")) unseen.textContent = "";
   const remarks = page.createNodeIterator(page, NodeFilter.SHOW_COMMENT);
-  const texts = [page.body.textContent ?? ""];
+  const texts = [`text=${squeeze(page.body.textContent)}`];
   for (let remark = remarks.nextNode(); remark; remark = remarks.nextNode()) {
-    texts.push(`<!--${remark.nodeValue}-->`);
+    texts.push(`<!-- -->=${squeeze(remark.nodeValue)}`);
   }
-  return texts.map((text) => text.replaceAll(/\s+/g, "")).filter((text) => text !== "");
+  return texts;
+}
+
+function squeeze(text: string | null): string {
+  return (text ?? "").replaceAll(/\s+/g, "");
 }

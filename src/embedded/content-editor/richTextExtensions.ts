@@ -5,6 +5,21 @@ import { TextStyleKit } from "@tiptap/extension-text-style";
 import { Plugin } from "@tiptap/pm/state";
 import StarterKit from "@tiptap/starter-kit";
 
+/** The lines of a table, as its markup has them. */
+const TableLines = Extension.create({
+  name: "tableLines",
+  addGlobalAttributes: () => [
+    {
+      types: ["table"],
+      attributes: {
+        border: { default: null },
+        cellspacing: { default: null },
+        cellpadding: { default: null },
+      },
+    },
+  ],
+});
+
 /** What the rich text can hold. All other markup is lost with the first change. */
 export const richTextExtensions = [
   // Of its own accord, it would add a paragraph after a table.
@@ -12,6 +27,7 @@ export const richTextExtensions = [
   TextStyleKit,
   Image.configure({ inline: true, allowBase64: true }),
   TableKit,
+  TableLines,
 ];
 
 /** Lets nothing be changed until the user has agreed, and asks for that at the first attempt. */

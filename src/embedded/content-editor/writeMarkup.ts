@@ -1,3 +1,5 @@
+import { addLastBreaks } from "./lastBreaks.ts";
+
 /**
  * The markup of a rich text without what its editor needs for itself: paragraphs in all lines of
  * lists and cells of tables, which would stand further apart than before, and widths of nobody's
@@ -10,6 +12,7 @@ export function writeMarkup(fromEditor: string): string {
       !paragraph.nextElementSibling?.matches("p") && paragraph.attributes.length === 0;
     if (isAlone) paragraph.replaceWith(...paragraph.childNodes);
   }
+  addLastBreaks(body);
   for (const name of ["colspan", "rowspan"]) {
     for (const cell of body.querySelectorAll(`[${name}="1"]`)) cell.removeAttribute(name);
   }

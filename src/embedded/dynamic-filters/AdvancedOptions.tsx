@@ -87,7 +87,11 @@ export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Pro
           value={applied}
           onSelectionChange={(chosen) => filter.setAppliedFilters(chosen.map(({ value }) => value))}
         />
-        {summary && <span className="date-range-label">{summary}</span>}
+        {summary && (
+          <span className="date-range-label dynamic-filters-summary" title={summary}>
+            {summary}
+          </span>
+        )}
       </Field>
     </div>
   );

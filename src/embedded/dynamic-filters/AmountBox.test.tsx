@@ -19,6 +19,18 @@ test("the cursor stays where one types, whatever commas come and go", async () =
   await expect.element(box).toHaveValue("19,902,345");
 });
 
+test("a comma in place of a point stays, and is marked", async () => {
+  await render(<Box />);
+  const box = page.getByRole("textbox", { name: "Value" });
+  await box.click();
+  await userEvent.keyboard("{Control>}a{/Control}37,5");
+  await expect.element(box).toHaveValue("37,5");
+  await expect.element(box).toBeInvalid();
+  await userEvent.keyboard("{Backspace}{Backspace}.5");
+  await expect.element(box).toHaveValue("37.5");
+  await expect.element(box).toBeValid();
+});
+
 test("commas are in the way of no key", async () => {
   await render(<Box />);
   const box = page.getByRole("textbox", { name: "Value" });

@@ -1,15 +1,23 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { TextBox } from "../controls/fields/TextBox.tsx";
-import { isAmount, readTyped } from "./criteria/amounts.ts";
+import { findMistake, readTyped } from "./criteria/amounts.ts";
 
-type Props = { value: string; label: string; onChange: (text: string) => void };
+type Props = {
+  value: string;
+  label: string;
+  /** The id of the text that says what is wrong with it. */
+  explainedBy?: string;
+  onChange: (text: string) => void;
+};
 
 /** A number that is shown with its thousands apart while it is typed. */
-export function AmountBox({ value, label, onChange }: Props) {
+export function AmountBox({ value, label, explainedBy, onChange }: Props) {
   const box = useRef<HTMLInputElement>(null);
   /** How many characters stand behind the cursor, commas aside. */
   const behind = useRef<number>(undefined);
+  /** What the next change brings along. */
+  const added = useRef("");
   useLayoutEffect(() => {
     const { current: input } = box;
     if (!input || behind.current === undefined) return;
@@ -21,28 +29,31 @@ export function AmountBox({ value, label, onChange }: Props) {
     behind.current = undefined;
   });
   const change = (text: string) => {
-    const typed = readTyped(text);
+    const typed = readTyped(text, value, added.current);
+    added.current = "";
     if (typed === undefined) return;
     const cursor = box.current?.selectionStart ?? text.length;
     behind.current = text.slice(cursor).replaceAll(",", "").length;
     onChange(typed);
   };
-  const isInvalid = !isAmount(value);
+  const mistake = findMistake(value);
   return (
     <TextBox
       ref={box}
-      className={classNames("cb-value", isInvalid && "cb-value-invalid")}
+      className={classNames("cb-value", mistake && "cb-value-invalid")}
       inputMode="decimal"
       aria-label={label}
+      aria-describedby={mistake ? explainedBy : undefined}
       value={value}
-      isInvalid={isInvalid}
-      onKeyDown={skipComma}
+      isInvalid={mistake !== undefined}
+      onKeyDown={mistake === "COMMA_MISPLACED" ? undefined : skipComma}
       // What is taken back later moves the cursor.
       onBeforeInput={(event) => {
         const { selectionStart, selectionEnd } = event.currentTarget;
         const { data } = event.nativeEvent as InputEvent;
         const rest = value.slice(selectionEnd ?? value.length);
         const text = value.slice(0, selectionStart ?? value.length) + (data ?? "") + rest;
+        added.current = data ?? "";
         if (readTyped(text) === undefined) event.preventDefault();
       }}
       onChange={change}
@@ -50,7 +61,7 @@ export function AmountBox({ value, label, onChange }: Props) {
   );
 }
 
-/** A comma that is deleted comes back at once, so the key takes the digit beyond it. */
+/** One of our commas that is deleted comes back at once, so the key takes the digit beyond it. */
 function skipComma({ key, currentTarget: input }: KeyboardEvent<HTMLInputElement>): void {
   const { selectionStart: place, selectionEnd, value } = input;
   if (place === null || place !== selectionEnd) return;

@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { useId, useLayoutEffect, useRef } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { Button } from "../controls/Button.tsx";
 import { Select } from "../controls/choices/Select.tsx";
@@ -7,7 +8,7 @@ import { IconButton } from "../controls/IconButton.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { AmountBox } from "./AmountBox.tsx";
 import { findChoice, listOperators, PARAMETERS } from "./choices.ts";
-import { isRange, type Rule, withOperator } from "./criteria/Formula.ts";
+import { findRuleMistake, isRange, type Rule, withOperator } from "./criteria/Formula.ts";
 import { type Figure, figureForm } from "./criteria/forms.ts";
 import type { DynamicFilter, RuleRow } from "./DynamicFilter.ts";
 import { Field } from "./Field.tsx";
@@ -19,12 +20,33 @@ export const CriteriaBuilder = observer(function CriteriaBuilder({
   filter: DynamicFilter;
 }) {
   const texts = useEmbeddedTexts();
+  const builder = useRef<HTMLDivElement>(null);
+  const count = filter.rows.length;
+  /** The place of the rule in which one goes on after one was added or deleted. */
+  const next = useRef<number>(undefined);
+  // In a low window a new rule stands below what is in view.
+  useLayoutEffect(() => {
+    if (next.current === undefined) return;
+    const rules = builder.current?.querySelectorAll(".cb-measure-criteria");
+    const rule = rules?.[Math.min(next.current, count - 1)];
+    next.current = undefined;
+    rule?.querySelector("input")?.focus({ preventScroll: true });
+    rule?.scrollIntoView({ block: "nearest" });
+  }, [count]);
+  const add = () => {
+    next.current = count;
+    filter.addRule();
+  };
+  const deleteRule = (row: RuleRow) => {
+    next.current = filter.rows.indexOf(row);
+    filter.deleteRule(row);
+  };
   const joints = [
     [true, texts.IDS_ST_MULTI_EXCP_OPERATOR_AND],
     [false, texts.IDS_ST_MULTI_EXCP_OPERATOR_OR],
   ] as const;
   return (
-    <div className="cb-criteria-builder">
+    <div ref={builder} className="cb-criteria-builder">
       <div className="cb-criteria-toolbar">
         <div className="cb-joint">
           {joints.map(([isAnd, text]) => (
@@ -44,23 +66,25 @@ export const CriteriaBuilder = observer(function CriteriaBuilder({
           className={classNames("cb-btn", "cb-btn-add", filter.isCubeUnfit && "disabled")}
           text={texts.ADD_RULE}
           disabled={filter.isCubeUnfit || !filter.exchange.isReady || filter.measures.length === 0}
-          handler={filter.addRule}
+          handler={add}
         />
       </div>
       {filter.rows.map((row) => (
-        <MeasureCriteria key={row.id} filter={filter} row={row} />
+        <MeasureCriteria key={row.id} filter={filter} row={row} onDelete={() => deleteRule(row)} />
       ))}
     </div>
   );
 });
 
-type RowProps = { filter: DynamicFilter; row: RuleRow };
+type RowProps = { filter: DynamicFilter; row: RuleRow; onDelete: () => void };
 
-const MeasureCriteria = observer(function MeasureCriteria({ filter, row }: RowProps) {
+const MeasureCriteria = observer(function MeasureCriteria({ filter, row, onDelete }: RowProps) {
   const texts = useEmbeddedTexts();
   const { rule } = row;
   const { tested } = rule;
   const isMarked = !filter.isCubeUnfit && filter.isUnavailable(rule);
+  const mistake = findRuleMistake(rule);
+  const mistakeId = useId();
   const canDelete = filter.rows.length > 1;
   const parameters = toOptions(texts, PARAMETERS);
   const nameFigure = (figure: Figure) =>
@@ -76,7 +100,7 @@ const MeasureCriteria = observer(function MeasureCriteria({ filter, row }: RowPr
           label={texts.DELETE}
           isDeleting
           disabled={!canDelete}
-          onPress={() => filter.deleteRule(row)}
+          onPress={onDelete}
         />
       </div>
       <Field
@@ -118,8 +142,14 @@ const MeasureCriteria = observer(function MeasureCriteria({ filter, row }: RowPr
         compared={
           typeof rule.value === "string" ? "" : nameFigure(figureForm.read(rule.value.node))
         }
+        explainedBy={mistakeId}
         onChange={change}
       />
+      {mistake && (
+        <p id={mistakeId} className="cb-error-message">
+          {texts[mistake]}
+        </p>
+      )}
       {isMarked && (
         <p className="cb-error-message">
           {texts.MEASURE_NOT_IN_CUBE} ({filter.key?.label ?? texts.IDS_ST_KEY_LIST_NONE})
@@ -129,9 +159,14 @@ const MeasureCriteria = observer(function MeasureCriteria({ filter, row }: RowPr
   );
 });
 
-type ValuesProps = { rule: Rule; compared: string; onChange: (changed: Partial<Rule>) => void };
+type ValuesProps = {
+  rule: Rule;
+  compared: string;
+  explainedBy: string;
+  onChange: (changed: Partial<Rule>) => void;
+};
 
-function Values({ rule, compared, onChange }: ValuesProps) {
+function Values({ rule, compared, explainedBy, onChange }: ValuesProps) {
   const texts = useEmbeddedTexts();
   const { value, min, max } = rule;
   if (isRange(rule)) {
@@ -141,6 +176,7 @@ function Values({ rule, compared, onChange }: ValuesProps) {
           <AmountBox
             label={texts.MIN_SHORT}
             value={min}
+            explainedBy={explainedBy}
             onChange={(text) => onChange({ min: text })}
           />
         </Field>
@@ -148,6 +184,7 @@ function Values({ rule, compared, onChange }: ValuesProps) {
           <AmountBox
             label={texts.MAX_SHORT}
             value={max}
+            explainedBy={explainedBy}
             onChange={(text) => onChange({ max: text })}
           />
         </Field>
@@ -160,6 +197,7 @@ function Values({ rule, compared, onChange }: ValuesProps) {
         <AmountBox
           label={texts.VALUE}
           value={value}
+          explainedBy={explainedBy}
           onChange={(text) => onChange({ value: text })}
         />
       ) : (

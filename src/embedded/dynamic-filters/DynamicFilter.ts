@@ -1,5 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { isObject, type JsonObject, toList, toObject } from "../../shared/core/json.ts";
+import { readText } from "../../shared/core/readers.ts";
 import type { Option } from "../controls/choices/Select.tsx";
 import { tellPage } from "../host/events.ts";
 import { getSid } from "../host/page.ts";
@@ -7,7 +8,7 @@ import { addressOf, type RequestFailure, refuse, request } from "../host/request
 import { updateWidget } from "../host/widgets.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
-import { Formula, isFilledIn, makeRule, type Rule } from "./criteria/Formula.ts";
+import { Formula, findRuleMistake, makeRule, type Rule } from "./criteria/Formula.ts";
 import type { Figure } from "./criteria/forms.ts";
 import type { DateSetup, Equivalent, FilterHost, SaveFilter } from "./FilterHost.ts";
 import { type FilterKey, findCube, findEquivalent, readKey } from "./givenChoices.ts";
@@ -90,6 +91,11 @@ export class DynamicFilter {
     return this.#stored.filterId != null;
   }
 
+  /** Nothing for one that is new. */
+  get name(): string {
+    return readText(this.#stored.dynamicFilterName) ?? "";
+  }
+
   /** All that was entered. */
   get draft(): object {
     return this.#writeRecord();
@@ -109,7 +115,7 @@ export class DynamicFilter {
   }
 
   get canSave(): boolean {
-    const isValid = ({ rule }: RuleRow) => isFilledIn(rule) && !this.isUnavailable(rule);
+    const isValid = ({ rule }: RuleRow) => !findRuleMistake(rule) && !this.isUnavailable(rule);
     return this.exchange.isReady && !this.isCubeUnfit && this.rows.every(isValid);
   }
 

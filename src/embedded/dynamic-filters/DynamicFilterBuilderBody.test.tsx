@@ -40,8 +40,8 @@ test("rules are made, deleted and applied by keyboard alone", async () => {
   await expect.element(values).toHaveValue("1");
   await userEvent.keyboard("{Tab}{Tab}{Tab}{Enter}");
   await expect.poll(() => values.elements().length).toBe(2);
-  // Its button goes with the rule, and what stands there now has the focus.
-  await userEvent.keyboard("{Tab}{Enter}");
+  // One goes on in the new rule and, once that is gone, in its neighbour.
+  await userEvent.keyboard("{Shift>}{Tab}{/Shift}{Enter}");
   await expect.poll(() => values.elements().length).toBe(1);
   await userEvent.keyboard("{Tab}{Tab}{Tab}{Backspace}9000000{Enter}");
   await expect.poll(() => closeView.mock.calls.length).toBe(1);

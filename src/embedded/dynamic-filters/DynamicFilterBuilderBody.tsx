@@ -41,7 +41,7 @@ export const DynamicFilterBuilderBody = observer(function DynamicFilterBuilderBo
     <DialogFrame
       className="dynamic-filters-dialog-view"
       part="dynamic-filters"
-      title={texts.DYNAMIC_FILTER}
+      title={[texts.DYNAMIC_FILTER, filter.name].filter(Boolean).join(": ")}
       isLoading={exchange.isLoading}
       message={exchange.message}
       onRetry={exchange.canRetry ? exchange.load : undefined}

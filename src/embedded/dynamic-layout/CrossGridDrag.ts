@@ -34,6 +34,7 @@ export class CrossGridDrag {
     this.#ghost.className = "dragger";
     this.#ghost.textContent = cell.entry.title ?? "";
     this.#areas[0]?.view.after(this.#ghost);
+    this.#showRootLines(true);
   }
 
   follow({ clientX: x, clientY: y }: MouseEvent): void {
@@ -50,6 +51,7 @@ export class CrossGridDrag {
   finish(change: LayoutChange): void {
     this.#showGhost(undefined);
     this.#ghost.remove();
+    this.#showRootLines(false);
     for (const { view } of this.#areas) this.#invokeApi("setGridLines", false, view);
     const { event, layoutItem } = change;
     // Taken out of the hand, such as for a second finger, it stays where it was.
@@ -67,6 +69,15 @@ export class CrossGridDrag {
     else if (!from && to && entry.canBePlacedInTabGroup) {
       this.#invokeApi("fromDesktopToTab", to, ...drop);
     } else this.#invokeApi("updateWidgetLayout", change);
+  }
+
+  /** Wherever it comes from, it may land on the dashboard's own grid. Pages mark either element. */
+  #showRootLines(isShown: boolean): void {
+    const level = document.querySelector(".dynamic-view")?.parentElement;
+    const grid = document.querySelector<HTMLElement>(".embedded-grid-layout");
+    for (const element of [level, grid]) {
+      if (element) this.#invokeApi("setGridLines", isShown, element);
+    }
   }
 
   /** Whether it would leave its grid for the one under the pointer, or for the dashboard's own. */

@@ -8,6 +8,7 @@ import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { GridBody } from "./drawing/GridBody.tsx";
 import type { GridActions } from "./GridActions.ts";
 import { GridWidget } from "./GridWidget.ts";
+import { GridMenuView } from "./menus/GridMenuView.tsx";
 
 const EVIL = '<img src="x" onerror="globalThis.wasRun = true">';
 const texts = await loadEmbeddedTexts("english");
@@ -57,6 +58,7 @@ async function show(actions: Partial<GridActions> = {}) {
     <EmbeddedTextsProvider texts={texts}>
       <div style={{ display: "flex", width: 380, height: 400 }}>
         <GridBody grid={grid} />
+        <GridMenuView menu={grid.menu} />
       </div>
     </EmbeddedTextsProvider>,
   );
@@ -74,10 +76,13 @@ test("headers, names and totals stay in view, and headers are as high as their t
     boxOf(".widgetgrid-totals")?.bottom,
     boxOf(".widgetgrid-header")?.top,
   ];
+  // The font may still be on its way, in which texts wrap elsewhere.
+  await document.fonts.ready;
+  const heightOf = (selector: string) => boxOf(selector)?.height ?? Number.NaN;
+  const labelHeight = () => heightOf("[data-header-id=sales] > span");
+  await expect.poll(() => heightOf(".widgetgrid-header") - labelHeight()).toBeGreaterThanOrEqual(9);
+  expect(labelHeight()).toBeGreaterThan(40);
   const before = measure();
-  const [label, header] = [boxOf("[data-header-id=sales] > span"), boxOf(".widgetgrid-header")];
-  expect(header?.height).toBeGreaterThanOrEqual((label?.height ?? 0) + 9);
-  expect(label?.height).toBeGreaterThan(40);
   scroller?.scrollTo(900, 2400);
   await expect.element(page.getByText("Store 100", { exact: true })).toBeVisible();
   await expect.element(page.getByText("m12")).toBeVisible();
@@ -113,6 +118,25 @@ test("keys open members, and a digit begins to edit a figure that may be", async
   expect(onEdited).toHaveBeenCalledTimes(1);
   expect(document.activeElement).toBe(scroller);
   expect(grid.rows.lines[1]?.row?.own).toBe("5");
+});
+
+test("after a menu, keys go on from the cell whose menu it was", async () => {
+  vi.stubGlobal("RESOURCES", texts);
+  await show();
+  const current = () => document.querySelector(".widgetgrid-scroller [data-current]")?.textContent;
+  document.querySelector<HTMLElement>(".widgetgrid-scroller")?.focus();
+  await userEvent.keyboard("{ArrowUp}{ArrowRight}{ArrowRight}{Alt>}{ArrowDown}{/Alt}");
+  await expect.element(page.getByRole("menu")).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(current).toBe("Forecast");
+  await userEvent.keyboard("{ArrowDown}");
+  expect(current()).toBe("5");
+
+  await userEvent.click(document.querySelector("[data-header-id=sales] button") as Element);
+  await expect.element(page.getByRole("menu")).toBeVisible();
+  await userEvent.keyboard("{Escape}{ArrowDown}");
+  await expect.poll(current).toBe("1,234");
+  vi.unstubAllGlobals();
 });
 
 test("a dragged edge makes a column wider, and sorts nothing", async () => {

@@ -57,6 +57,20 @@ test("rows that the server sends as open are open, without a request", async () 
   expect(sent).toHaveLength(2);
 });
 
+test("a grid can be used while ticks, opened rows and further ones are on their way", async () => {
+  const { grid, isDone } = await startGrid("Grids on Large Screens", "Customers without End");
+  const ask = vi.spyOn(grid.host, "getDataHandlerData");
+  const [first, second] = grid.rows.lines;
+  if (!first || !second) throw new Error("The grid has no rows.");
+  grid.actions.onCheck(first, true, false);
+  grid.actions.onCheck(second, true, false);
+  void grid.openRows.open(first);
+  grid.rows.see(115, 130);
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(4));
+  for (const [, options] of ask.mock.calls) expect(options).toEqual({ isQuiet: true });
+  await isDone();
+});
+
 test("a click on a header has the server sort, up and then down, from the first page on", async () => {
   const { grid, sent, isDone } = await startGrid("Sales Overview", "Best-Selling Products");
   const sales = findColumn(grid, "this_1");

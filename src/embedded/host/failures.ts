@@ -4,9 +4,14 @@ import { getResourceText } from "../text/pageTexts.ts";
 import { tellPage } from "./events.ts";
 import type { RequestFailure } from "./request.ts";
 
+/** Shows messages over the page. */
+export interface PageMessages {
+  error(text: string | undefined): void;
+}
+
 declare global {
-  /** Shows messages over the page. The views' bundle brings it along. */
-  var MessageBox: { error(text: string | undefined): void };
+  /** The views' bundle brings it along. */
+  var MessageBox: PageMessages;
 }
 
 /** Says whether it has dealt with a failure: told the user, or left the page. */
@@ -51,7 +56,9 @@ export function showServerValidationError({ response }: RequestFailure): boolean
  */
 export function settleFailure(failure: unknown): string {
   redirectToLoginOnAuthError(Object(failure));
-  if (failure instanceof Error) reportError(failure);
+  const { name } = Object(failure);
+  // What its own view has given up is no failure.
+  if (failure instanceof Error && name !== "AbortError") reportError(failure);
   const { response, message }: RequestFailure = isObject(failure) ? failure : {};
   const own = response && (messageOf(response) || readText(toObject(response.data).message));
   return own || message || getResourceText("UNEXPECTED_UNKNOWN_ERROR");

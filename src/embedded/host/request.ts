@@ -17,7 +17,7 @@ interface RequestOptions {
   /** A form is sent as such, anything else as JSON. */
   readonly body?: FormData | object;
   readonly headers?: Readonly<Record<string, string>>;
-  readonly signal?: AbortSignal;
+  readonly signal?: AbortSignal | undefined;
   /** For whoever wants to know more than what it holds. It can be read there once more. */
   readonly onResponse?: (response: Response) => void;
 }
@@ -73,8 +73,12 @@ export async function requestFields(
 }
 
 /** Has the server change the dashboard. Some refusals come as an answer, and reject like all others. */
-export async function submitChange(address: string, change: object): Promise<unknown> {
-  const answer = await request(address, { method: "POST", body: change });
+export async function submitChange(
+  address: string,
+  change: object,
+  signal?: AbortSignal,
+): Promise<unknown> {
+  const answer = await request(address, { method: "POST", body: change, signal });
   const { errorMessage, id, widgets } = toObject(answer);
   if (typeof errorMessage !== "string" || errorMessage === "") return answer;
   // Widgets may tell what is wrong with their figures.

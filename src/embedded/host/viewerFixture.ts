@@ -25,6 +25,12 @@ export async function openDashboard(name: string) {
   return { server, send, sid: String(sid), widgets: toList<JsonObject>(widgets) };
 }
 
+/** A request whose answer never comes. Only its sender can end it. */
+export const fetchForEver: typeof fetch = (_, init) =>
+  new Promise((_resolve, reject) => {
+    init?.signal?.addEventListener("abort", () => reject(init.signal?.reason));
+  });
+
 type Row = Readonly<Record<string, string>>;
 
 interface Grid {

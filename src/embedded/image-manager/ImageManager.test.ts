@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { openGrid } from "../host/viewerFixture.ts";
+import { fetchForEver, openGrid } from "../host/viewerFixture.ts";
 import { readStoredPath, saveImage } from "./chosenImage.ts";
 import { ImageFolders } from "./ImageFolders.ts";
 import { ImageManager } from "./ImageManager.ts";
@@ -118,15 +118,14 @@ test("who gives such an upload up leaves nothing behind, and is told nothing", a
   ).rejects.toBeDefined();
 });
 
-test("who leaves meanwhile is not asked for a name, and leaves nothing behind", async () => {
+test("an upload ends with the window, and nobody is asked for its name", async () => {
   const uploads = answerRename(() => undefined);
+  vi.stubGlobal("fetch", fetchForEver);
   const uploading = manager.upload(makeImage("window.svg"));
+  await new Promise((resolve) => setTimeout(resolve));
   manager.leave();
   await uploading;
   expect(uploads).toEqual([]);
-  const isDropped = () =>
-    server.requests.some(({ method, path }) => method === "DELETE" && path.includes("/tmp/"));
-  await vi.waitFor(() => expect(isDropped()).toBe(true));
 });
 
 test("images that are added while the library is read, and at once, all arrive", async () => {

@@ -11,7 +11,7 @@ export class ImageManager {
   readonly library: ImageManagerState;
   readonly exchange = new Exchange(() => this.library.fetchImages());
   readonly browser: FolderBrowser<ImageNode>;
-  #hasLeft = false;
+  readonly #leaving = new AbortController();
 
   constructor(selected: ItemPath | undefined, library = new ImageManagerState()) {
     this.library = library;
@@ -22,12 +22,12 @@ export class ImageManager {
   readonly upload = async (file: File): Promise<void> => {
     const folder = this.browser.path;
     let waiting: WaitingUpload | undefined;
-    const isSent = await this.exchange.saveInTurn(async () => {
-      waiting = await this.library.pushImage(file, folder);
+    await this.exchange.saveInTurn(async () => {
+      const upload = await this.library.pushImage(file, folder, this.#leaving.signal);
+      if ("path" in upload) this.browser.reveal(upload.path);
+      else waiting = upload.waiting;
     });
     if (waiting) await this.#rename(waiting);
-    // It may not be among what was found.
-    else if (isSent) this.browser.search("");
   };
 
   readonly deleteNodes = async (paths: readonly ItemPath[]): Promise<void> => {
@@ -35,22 +35,19 @@ export class ImageManager {
     if (isDone) this.browser.forget(paths);
   };
 
+  /** What is still on its way to the server is given up. */
   readonly leave = (): void => {
-    this.#hasLeft = true;
+    this.#leaving.abort();
   };
 
   /** The page asks for another name, in a window of its own: this one must not seem to work. */
   async #rename(upload: WaitingUpload): Promise<void> {
-    // Nobody expects the question any more after the dialog was closed.
-    const answer: RenameAnswer | undefined = this.#hasLeft
-      ? { isCancelled: true }
-      : await askForImageName(upload);
+    const answer: RenameAnswer | undefined = await askForImageName(upload);
     if (answer?.success !== true && upload.id !== undefined) {
       // Nobody could do anything about a failure of this.
       this.library.cleanUpCancelledImageUpload(upload.id).catch(() => undefined);
     }
     if (answer?.isCancelled) return;
-    await this.exchange.saveInTurn(async () => this.library.takeNode(answer));
-    this.browser.search("");
+    await this.exchange.saveInTurn(async () => this.browser.reveal(this.library.takeNode(answer)));
   }
 }

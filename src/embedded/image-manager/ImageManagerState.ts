@@ -1,7 +1,13 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { toObject } from "../../shared/core/json.ts";
 import { readList, readText } from "../../shared/core/readers.ts";
-import { addNode, type FolderPath, type ItemPath, removeNodes } from "../controls/folders/tree.ts";
+import {
+  addNode,
+  type FolderPath,
+  type ItemPath,
+  pathTo,
+  removeNodes,
+} from "../controls/folders/tree.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 import { addressOf, refuse, request } from "../host/request.ts";
 import { EMPTY_TREE, type ImageNode, readNode, readTree } from "./imageNodes.ts";
@@ -25,6 +31,9 @@ export interface WaitingUpload extends NodeLocation {
   readonly [field: string]: unknown;
 }
 
+/** What became of an upload: the place of a new image, or none yet. */
+type Upload = { readonly path: ItemPath } | { readonly waiting: WaitingUpload };
+
 const api = (...path: readonly WidgetId[]) => addressOf("api", "media", "images", ...path);
 
 /** The server's library of images. What it refuses rejects with what there is to say of it. */
@@ -45,17 +54,15 @@ export class ImageManagerState {
     this.imageTree = removeNodes(this.imageTree, paths);
   }
 
-  /** Gives back an upload that needs another name. */
-  async pushImage(file: File, folder: FolderPath): Promise<WaitingUpload | undefined> {
+  async pushImage(file: File, folder: FolderPath, signal?: AbortSignal): Promise<Upload> {
     const body = new FormData();
     body.set("file", file);
     body.set("path", folder.join("/"));
-    const answer = toObject(await request(api(), { method: "POST", body }));
+    const answer = toObject(await request(api(), { method: "POST", body, signal }));
     if (answer.alreadyExists === true) {
-      return { path: folder, name: file.name, ...toObject(answer.imageNode) };
+      return { waiting: { path: folder, name: file.name, ...toObject(answer.imageNode) } };
     }
-    this.takeNode(answer);
-    return undefined;
+    return { path: this.takeNode(answer) };
   }
 
   /** Gives the server's answer to each of them, of which some may be refusals. */
@@ -80,12 +87,13 @@ export class ImageManagerState {
     this.takeNode(await request(api("directory"), { method: "POST", body: location }));
   }
 
-  /** Shows a node that the server has made. */
-  takeNode(answer: unknown): void {
+  /** Shows a node that the server has made, and says where it lies. */
+  takeNode(answer: unknown): ItemPath {
     const { success, imageNode } = toObject(answer);
     if (success !== true) refuseFor(answer);
     const node: ImageNode = readNode(imageNode);
     this.imageTree = addNode(this.imageTree, node);
+    return pathTo(node);
   }
 }
 

@@ -64,9 +64,15 @@ export function toPageAddress(file: string, version?: string): string {
   return version ? `${address}?version=${encodeURIComponent(version)}` : address;
 }
 
+const KB_IN_MB = 1000;
+
 /** As far as it is known: "1200 x 900, 214 kB". */
 export function describeSize({ size, width, height }: Omit<ImageNode, keyof TreeNode<never>>) {
   const pixels = width && height && `${width} x ${height}`;
-  const weight = size !== undefined && `${Math.ceil(size / 1000)} kB`;
-  return [pixels, weight].filter(Boolean).join(", ");
+  return [pixels, size !== undefined && describeWeight(size)].filter(Boolean).join(", ");
+}
+
+function describeWeight(bytes: number): string {
+  const kB = Math.ceil(bytes / 1000);
+  return kB < KB_IN_MB ? `${kB} kB` : `${(kB / KB_IN_MB).toFixed(1)} MB`;
 }

@@ -1,12 +1,14 @@
 import { observer } from "mobx-react-lite";
 import { createContext, type ReactNode, useEffect, useMemo, useState } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
+import { Button } from "../controls/Button.tsx";
 import { Checkbox } from "../controls/choices/Checkbox.tsx";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
 import { hearPage } from "../host/events.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 import { useAround } from "../host/useAround.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { useLeaving } from "../window/useLeaving.ts";
 import {
   type ImportFilter,
   type ImportSetting,
@@ -37,6 +39,7 @@ export function ImportStateProvider({ dashboardId, dialogHeight, children }: Sta
   const [height, setHeight] = useState(dialogHeight);
   useEffect(() => hearPage("dashboardimportchanged", state.changeSource), [state]);
   useEffect(() => hearPage("viewportresized", setHeight), []);
+  useLeaving(state.leave);
   const value = useMemo(() => ({ state, height }), [state, height]);
   return <ImportContext value={value}>{children}</ImportContext>;
 }
@@ -58,9 +61,10 @@ export const ImportFromDashboardDialog = observer(function ImportFromDashboardDi
     <section className="import-dialog" aria-label={texts.IMPORT_OPTIONS}>
       <h3 className="import-dialog-header">{texts.IMPORT_OPTIONS}</h3>
       {state.errorText ? (
-        <p className="error-container" role="alert">
+        <div className="error-container" role="alert">
           {state.errorText}
-        </p>
+          <Button ui="white" text={texts.TRY_AGAIN} handler={state.fetchData} />
+        </div>
       ) : (
         <div
           className="scrollable"
@@ -181,12 +185,14 @@ function WidgetTile({ widget, onToggle }: { widget: ImportWidget; onToggle: () =
 }
 
 function FilterRow({ item, onToggle }: { item: ImportFilter; onToggle: () => void }) {
-  const { keyDimText = "", members = [], collectionName, selected = false } = item;
+  const texts = useEmbeddedTexts();
+  const { keyDimText = "", members = [], collectionName, isExclude, selected = false } = item;
   const name = item.name ?? keyDimText.replaceAll(/<\/?em>/g, "");
   return (
     <div className="filter-item">
       <Checkbox checked={selected} onChange={onToggle} label={name} />
       {collectionName && <i>{collectionName}</i>}
+      {isExclude && <b>{texts.EXCLUDED}</b>}
       <span className="filter-members">{members.map((member) => member.name).join(", ")}</span>
     </div>
   );

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { openGrid } from "../host/viewerFixture.ts";
+import { fetchForEver, openGrid } from "../host/viewerFixture.ts";
 import { ImportState } from "./ImportState.ts";
 
 const fired = vi.fn();
@@ -106,6 +106,25 @@ test.each([500, 200])(
     expect(state.isImporting).toBe(false);
   },
 );
+
+test("an import that is asked for before the lists are there waits for a choice", async () => {
+  vi.stubGlobal("RESOURCES", { CHOOSE_WHAT_TO_IMPORT: "Choose." });
+  const state = new ImportState(await findId("Peak Season"));
+  void state.fetchData();
+  await state.submit();
+  expect(state.widgets).not.toEqual([]);
+  expect(fired.mock.calls).toEqual([["error", { msg: "Choose." }], ["importdashboardfinished"]]);
+});
+
+test("whoever leaves ends the import, and is told nothing", async () => {
+  const state = await turnTo("Peak Season");
+  state.copyAll(true);
+  vi.stubGlobal("fetch", fetchForEver);
+  const importing = state.submit();
+  state.leave();
+  await importing;
+  expect(fired).not.toHaveBeenCalled();
+});
 
 test("a header is ticked as long as all below it is chosen", async () => {
   const state = await turnTo("Grids");

@@ -33,6 +33,8 @@ export interface SettingGroup {
 export interface ImportFilter extends Part {
   readonly name?: string;
   readonly members?: readonly { readonly name?: string }[];
+  /** It is about all members but these. */
+  readonly isExclude?: boolean;
   readonly collectionName?: string;
   /** What it is about, where it has no name. */
   readonly keyDimText?: string;
@@ -58,6 +60,7 @@ const readFilters = readList(
     name: readText,
     collectionName: readText,
     keyDimText: readText,
+    isExclude: readFlag,
     members: readList(readWithin<{ name?: string }>({ name: readText })),
   }),
 );
@@ -83,6 +86,9 @@ export class ImportState {
   isLoading = false;
   isImporting = false;
   readonly #promises = new WeakSet<Promise<unknown>>();
+  readonly #leaving = new AbortController();
+  #reading: Promise<void> = Promise.resolve();
+  #turn = 0;
 
   constructor(dashboardId: WidgetId) {
     this.dashboardId = dashboardId;
@@ -99,8 +105,15 @@ export class ImportState {
     await this.fetchData();
   }
 
-  async fetchData(): Promise<void> {
+  fetchData(): Promise<void> {
+    this.#reading = this.#read();
+    return this.#reading;
+  }
+
+  async #read(): Promise<void> {
     const { dashboardId } = this;
+    this.#turn += 1;
+    const turn = this.#turn;
     this.#take({});
     this.errorText = undefined;
     this.isLoading = true;
@@ -109,8 +122,8 @@ export class ImportState {
       (details) => [toObject(details), undefined] as const,
       (failure) => [{}, explainMissing(failure)] as const,
     );
-    // Another source may have been chosen meanwhile.
-    if (this.dashboardId !== dashboardId) return;
+    // Another source may have been chosen meanwhile, or this one again.
+    if (this.#turn !== turn) return;
     this.isLoading = false;
     this.errorText = errorText;
     this.#take(answer);
@@ -127,6 +140,7 @@ export class ImportState {
   }
 
   async submit(): Promise<void> {
+    if (this.isLoading || this.errorText) return this.#refuse();
     const { widgets, groupedSettings, filterItems } = this;
     const chosen = {
       widgetIdsToImport: widgets.filter(isSelected).map(({ id }) => id),
@@ -136,21 +150,39 @@ export class ImportState {
       filterItems: filterItems.filter(isSelected),
     };
     if (Object.values(chosen).every(({ length }) => length === 0)) return finish();
+    const { signal } = this.#leaving;
     this.isImporting = true;
     try {
-      const answer = await submitChange(addressOf("api", "importfromdashboard"), {
-        ...chosen,
-        sourceDashboardId: this.dashboardId,
-        destinationDashboardSID: getSid(),
-      });
+      const answer = await submitChange(
+        addressOf("api", "importfromdashboard"),
+        {
+          ...chosen,
+          sourceDashboardId: this.dashboardId,
+          destinationDashboardSID: getSid(),
+        },
+        signal,
+      );
       finish();
       tellPage("processDashboardContext", toObject(answer));
     } catch (failure) {
+      if (signal.aborted) return;
       reportFailure(failure);
       finish();
     } finally {
       this.isImporting = false;
     }
+  }
+
+  /** What the server has done by then stays. */
+  leave(): void {
+    this.#leaving.abort();
+  }
+
+  /** Nobody can have chosen yet. The page hears so when there is something to choose from. */
+  async #refuse(): Promise<void> {
+    await this.#reading;
+    tellPage("error", { msg: this.errorText ?? getResourceText("CHOOSE_WHAT_TO_IMPORT") });
+    finish();
   }
 
   toggleSelectedWidget(widget: ImportWidget): void {

@@ -83,7 +83,7 @@ test("what the user has chosen outlasts what the server proposes later", async (
   expect(state).toMatchObject({ isExclude: false, exchange: { isReady: true } });
 });
 
-test("a refusal and a failure keep what was chosen, and the page hears of them", async () => {
+test("a refusal and failures keep what was chosen, and the page hears of what has failed", async () => {
   const { server, state, fireEvent } = await open("Capital Cities", "Ports");
   await state.exchange.load();
   state.chooseType("shared");
@@ -91,10 +91,9 @@ test("a refusal and a failure keep what was chosen, and the page hears of them",
   expect(state.exchange.message).toBe("No Store would be left.");
   server.fail(PATH, { status: 500 });
   expect(await state.save()).toBe(false);
-  expect(fireEvent.mock.calls).toEqual([
-    ["error", { msg: "No Store would be left." }],
-    ["error", { msg: "Unexpected" }],
-  ]);
+  expect(fireEvent.mock.calls).toEqual([["error", { msg: "Unexpected" }]]);
+  server.fail(PATH, { status: 200, body: "" });
+  expect(await state.save()).toBe(false);
   expect([state.mergeType, state.merged]).toEqual(["shared", undefined]);
   state.chooseType("all");
   expect(await state.save()).toBe(true);
@@ -115,5 +114,6 @@ test("collections of both kinds can't be merged", async () => {
   const { state } = await open("Capital Cities", "Not Rebuilt");
   await state.exchange.load();
   expect(state.exchange.message).toMatch(/“Capital Cities” and “Not Rebuilt”/);
+  expect(state.exchange.canRetry).toBe(false);
   expect(await state.save()).toBe(false);
 });

@@ -1,8 +1,10 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import type { JsonObject } from "../../shared/core/json.ts";
+import { type JsonObject, toObject } from "../../shared/core/json.ts";
+import { readWord } from "../../shared/core/readers.ts";
 import { reportFailure } from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
-import { addressOf, requestFields } from "../host/request.ts";
+import { addressOf, type RequestFailure, refuse, request } from "../host/request.ts";
+import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
 
 export type MergeType = "all" | "shared" | "different" | "sharedChecked";
@@ -80,7 +82,10 @@ export class MergeCollections {
       ? entries.map((entry) => ({ ...entry, isChecked: entry.checked }))
       : entries;
     return this.exchange.save(async () => {
-      this.merged = await this.#ask([], collections, { mergeType, isExclude });
+      const merged = await this.#ask([], collections, { mergeType, isExclude });
+      // The page would have nothing to save.
+      if (Object.keys(merged).length === 0) refuse(getResourceText("UNEXPECTED_UNKNOWN_ERROR"));
+      this.merged = merged;
     });
   }
 
@@ -94,7 +99,7 @@ export class MergeCollections {
     this.proposesExclude = isExclude === true;
   }
 
-  /** The page hears of each failure, too. */
+  /** The page hears of failures, too. What the server refuses is told here alone. */
   async #ask(
     path: readonly string[],
     collections: readonly object[],
@@ -102,14 +107,15 @@ export class MergeCollections {
   ): Promise<JsonObject> {
     const { keyId, dimId: dimensionId, dashboardId } = this.#target;
     const mergeOptions = { ...options, mergeCollectionKeyDimension: { keyId, dimensionId } };
-    try {
-      return await requestFields(addressOf("api", "mergecollections", ...path), {
-        method: "POST",
-        body: { mergeOptions, collections, dashboardId },
-      });
-    } catch (failure) {
+    const address = addressOf("api", "mergecollections", ...path);
+    const body = { mergeOptions, collections, dashboardId };
+    const answer = await request(address, { method: "POST", body }).catch((failure) => {
       reportFailure(failure);
       throw failure;
-    }
+    });
+    const fields = toObject(answer);
+    const refusal: RequestFailure = { message: readWord(fields.message), isFinal: true };
+    if (refusal.message) throw refusal;
+    return fields;
   }
 }

@@ -150,7 +150,7 @@ const ActionSelect = observer(function ActionSelect({ actions, onClose }: PartPr
       onSelectionChange={({ action }) => void actions.choose(action)}
       onClear={actions.clear}
       isLoading={list.isLoading}
-      emptyText={list.message}
+      failure={list.message}
       menuPosition="absolute"
       autoFocus={!selected}
       defaultMenuIsOpen={!selected}
@@ -174,7 +174,7 @@ const ValueSelect = observer(function ValueSelect({ actions, onClose }: PartProp
     label,
     options,
     isLoading,
-    emptyText: message,
+    failure: message,
     placeholder: format(texts.PICK_VALUE, label.toLowerCase()),
     menuPosition: "absolute" as const,
     autoFocus: true,

@@ -126,6 +126,21 @@ test("a new filter leads on to its members", async () => {
   await actions.submit();
   expect(filterBy("Segment")?.members).toMatchObject([{ name: first }, { name: second }]);
   expect(onEnd).toHaveBeenCalledOnce();
+  // Whoever gives up before choosing others keeps these.
+  await picker.choose("Create Filter");
+  await picker.pick("Segment");
+  expect(filterBy("Segment")?.members).toMatchObject([{ name: first }, { name: second }]);
+});
+
+test("a gauge that gets another measure says so, and drops the scale of the one before", async () => {
+  const { hostApi, widgets } = picker;
+  hostApi.selectWidget(3);
+  await picker.choose("Add Measures");
+  await picker.pick("Average price");
+  await picker.actions.submit();
+  // What an answer leaves out would stay as it was.
+  expect(widgets.get(3)).toMatchObject({ title: "Average price" });
+  expect(widgets.get(3)?.coloredRanges).toEqual({});
 });
 
 const build: DispatchedAction = {

@@ -1,5 +1,8 @@
-/** More than the selectors of pages have. Each selector of ours gets as many, which no element has. */
-const IDS = 5;
+/** The ids of an element that doesn't exist: true of all others, and heavier than a page's selectors. */
+const weigh = (ids: number) => `:not(${"#_".repeat(ids)})`;
 
-/** Is true of each element. */
-export const OUTWEIGHING = `:not(${"#_".repeat(IDS)})`;
+/** For the rules that undo what the page says. */
+export const BASE_WEIGHT = weigh(4);
+
+/** For all other styles of the views. */
+export const WEIGHT = weigh(5);

@@ -35,6 +35,7 @@ export const chinese: Record<TextKey, string> = {
   IDS_SHOW_SECONDARY_TOTALS: "显示次级总计",
 
   // Filter rules
+  DYNAMIC_FILTER: "动态筛选器",
   IDS_ST_OFTHESE_ADV_TIME_THIS: "本期",
   IDS_COMBO_DATA_TYPE_D: "数据类型",
   IDS_ST_MULTI_EXCP_OPERATOR_AND: "与",
@@ -56,6 +57,8 @@ export const chinese: Record<TextKey, string> = {
   ADD_RULE: "添加规则",
   NOTIFICATION: "通知",
   UNKNOWN_ERROR: "未知错误",
+  NUMBER_MISSING: "请输入一个数字。",
+  COMMA_MISPLACED: "逗号只能用作千位分隔符，例如 12,345.6。",
 
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "添加图像",
@@ -75,18 +78,24 @@ export const chinese: Record<TextKey, string> = {
 
   // Other dialogs
   MARKUP_WOULD_BE_LOST: "在此处更改会丢失此编辑器无法识别的标记：{0}。编辑代码则不会丢失。",
+  LINK_ADDRESS_INCOMPLETE: "请以 https:// 开头，例如 https://example.com。",
   EDIT_ANYWAY: "仍要编辑",
   IDS_UD_ALL_OTHERS: "所有其他",
   SHARED: "共有",
   COPY_PASTE_WIDGET_TIP:
     "要将小部件导入仪表板，请选择一个小部件并按 Ctrl/Cmd + C 复制，然后在焦点位于仪表板工作区时按 Ctrl/Cmd + V 粘贴。",
   IMPORT_OPTIONS: "导入选项",
+  CHOOSE_WHAT_TO_IMPORT: "请选择要导入的内容。",
   COPY_SETTING: "复制",
   DONT_COPY_SETTING: "不复制",
   ADVANCED_LOOKUP_COMPARE_VIEW: "高级查找比较视图",
   NO_MAPPINGS_FOR_ADVANCED_LOOKUP: "此高级查找没有映射",
   DATE_MATCH: "日期匹配",
   DATE_MATCHED_TO: "匹配到",
+  ADVANCED_SETTINGS: "高级设置",
+  ADVANCED_FILTER_MODIFIER: "高级筛选修饰符",
+  COHORT_SELECTION: "选择群组",
+  COHORT_OPTIONS: "群组选项",
   NAMED_COHORT: "已命名群组",
   NON_MODIFIED: "未修改",
   INCLUDE_FILTERED_MEMBERS: "包含已筛选的成员",

@@ -33,6 +33,7 @@ export const english = {
   IDS_SHOW_SECONDARY_TOTALS: "Show Secondary Totals",
 
   // Filter rules
+  DYNAMIC_FILTER: "Dynamic Filter",
   IDS_ST_OFTHESE_ADV_TIME_THIS: "This",
   IDS_COMBO_DATA_TYPE_D: "Data Type",
   IDS_ST_MULTI_EXCP_OPERATOR_AND: "AND",
@@ -54,6 +55,8 @@ export const english = {
   ADD_RULE: "Add rule",
   NOTIFICATION: "Notification",
   UNKNOWN_ERROR: "Unknown error",
+  NUMBER_MISSING: "A number is needed.",
+  COMMA_MISPLACED: "A comma can only part thousands, as in 12,345.6.",
 
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "Add Image",
@@ -74,18 +77,24 @@ export const english = {
   // Other dialogs
   MARKUP_WOULD_BE_LOST:
     "A change here would lose markup that this editor does not know: {0}. The code can be edited without a loss.",
+  LINK_ADDRESS_INCOMPLETE: "Please begin with https://, as in https://example.com.",
   EDIT_ANYWAY: "Edit Anyway",
   IDS_UD_ALL_OTHERS: "All Others",
   SHARED: "Shared",
   COPY_PASTE_WIDGET_TIP:
     "To import widgets onto your dashboard, you can copy widgets by selecting a widget and hitting Ctrl/Cmd + C on the keyboard and hitting Ctrl/Cmd + V to paste it when you are focused on a dashboard workspace.",
   IMPORT_OPTIONS: "Import Options",
+  CHOOSE_WHAT_TO_IMPORT: "Choose what to import.",
   COPY_SETTING: "Copy",
   DONT_COPY_SETTING: "Don't Copy",
   ADVANCED_LOOKUP_COMPARE_VIEW: "Advanced Lookup Compare View",
   NO_MAPPINGS_FOR_ADVANCED_LOOKUP: "No Mappings for this Advanced Lookup",
   DATE_MATCH: "Date Match",
   DATE_MATCHED_TO: "Matched To",
+  ADVANCED_SETTINGS: "Advanced Settings",
+  ADVANCED_FILTER_MODIFIER: "Advanced Filter Modifier",
+  COHORT_SELECTION: "Cohort Selection",
+  COHORT_OPTIONS: "Cohort Options",
   NAMED_COHORT: "Named Cohort",
   NON_MODIFIED: "Non-Modified",
   INCLUDE_FILTERED_MEMBERS: "Include Filtered Members",

@@ -35,6 +35,7 @@ export const french: Record<TextKey, string> = {
   IDS_SHOW_SECONDARY_TOTALS: "Afficher les totaux secondaires",
 
   // Filter rules
+  DYNAMIC_FILTER: "Filtre dynamique",
   IDS_ST_OFTHESE_ADV_TIME_THIS: "Actuelle",
   IDS_COMBO_DATA_TYPE_D: "Type de données",
   IDS_ST_MULTI_EXCP_OPERATOR_AND: "ET",
@@ -56,6 +57,8 @@ export const french: Record<TextKey, string> = {
   ADD_RULE: "Ajouter une règle",
   NOTIFICATION: "Notification",
   UNKNOWN_ERROR: "Erreur inconnue",
+  NUMBER_MISSING: "Un nombre est nécessaire.",
+  COMMA_MISPLACED: "Une virgule ne peut séparer que les milliers, comme dans 12,345.6.",
 
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "Ajouter une image",
@@ -77,18 +80,24 @@ export const french: Record<TextKey, string> = {
   // Other dialogs
   MARKUP_WOULD_BE_LOST:
     "Une modification ici supprimerait du balisage que cet éditeur ne connaît pas : {0}. Le code peut être modifié sans perte.",
+  LINK_ADDRESS_INCOMPLETE: "Commencez par https://, comme dans https://example.com.",
   EDIT_ANYWAY: "Modifier quand même",
   IDS_UD_ALL_OTHERS: "Tous les autres",
   SHARED: "Communs",
   COPY_PASTE_WIDGET_TIP:
     "Pour importer des widgets dans votre tableau de bord, sélectionnez un widget et copiez-le avec Ctrl/Cmd + C, puis collez-le avec Ctrl/Cmd + V lorsque l’espace de travail d’un tableau de bord est actif.",
   IMPORT_OPTIONS: "Options d’importation",
+  CHOOSE_WHAT_TO_IMPORT: "Choisissez ce que vous voulez importer.",
   COPY_SETTING: "Copier",
   DONT_COPY_SETTING: "Ne pas copier",
   ADVANCED_LOOKUP_COMPARE_VIEW: "Vue comparative de la recherche avancée",
   NO_MAPPINGS_FOR_ADVANCED_LOOKUP: "Aucun mappage pour cette recherche avancée",
   DATE_MATCH: "Correspondance des dates",
   DATE_MATCHED_TO: "Correspond à",
+  ADVANCED_SETTINGS: "Paramètres avancés",
+  ADVANCED_FILTER_MODIFIER: "Modificateur de filtre avancé",
+  COHORT_SELECTION: "Sélection de la cohorte",
+  COHORT_OPTIONS: "Options de la cohorte",
   NAMED_COHORT: "Cohorte nommée",
   NON_MODIFIED: "Non modifié",
   INCLUDE_FILTERED_MEMBERS: "Inclure les membres filtrés",

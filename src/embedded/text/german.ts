@@ -35,6 +35,7 @@ export const german: Record<TextKey, string> = {
   IDS_SHOW_SECONDARY_TOTALS: "Sekundäre Summen anzeigen",
 
   // Filter rules
+  DYNAMIC_FILTER: "Dynamischer Filter",
   IDS_ST_OFTHESE_ADV_TIME_THIS: "Aktuell",
   IDS_COMBO_DATA_TYPE_D: "Datentyp",
   IDS_ST_MULTI_EXCP_OPERATOR_AND: "UND",
@@ -56,6 +57,8 @@ export const german: Record<TextKey, string> = {
   ADD_RULE: "Regel hinzufügen",
   NOTIFICATION: "Benachrichtigung",
   UNKNOWN_ERROR: "Unbekannter Fehler",
+  NUMBER_MISSING: "Hier fehlt eine Zahl.",
+  COMMA_MISPLACED: "Ein Komma kann nur Tausender trennen, wie in 12,345.6.",
 
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "Bild hinzufügen",
@@ -77,18 +80,24 @@ export const german: Record<TextKey, string> = {
   // Other dialogs
   MARKUP_WOULD_BE_LOST:
     "Eine Änderung hier würde Markup entfernen, das dieser Editor nicht kennt: {0}. Im Code lässt sich alles ohne Verlust bearbeiten.",
+  LINK_ADDRESS_INCOMPLETE: "Bitte mit https:// beginnen, wie in https://example.com.",
   EDIT_ANYWAY: "Trotzdem bearbeiten",
   IDS_UD_ALL_OTHERS: "Alle Sonstigen",
   SHARED: "Gemeinsam",
   COPY_PASTE_WIDGET_TIP:
     "Um Widgets in Ihr Dashboard zu importieren, wählen Sie ein Widget aus und kopieren Sie es mit Strg/Cmd + C. Fügen Sie es mit Strg/Cmd + V ein, wenn der Arbeitsbereich eines Dashboards den Fokus hat.",
   IMPORT_OPTIONS: "Importoptionen",
+  CHOOSE_WHAT_TO_IMPORT: "Bitte wählen Sie, was importiert werden soll.",
   COPY_SETTING: "Kopieren",
   DONT_COPY_SETTING: "Nicht kopieren",
   ADVANCED_LOOKUP_COMPARE_VIEW: "Vergleichsansicht der erweiterten Suche",
   NO_MAPPINGS_FOR_ADVANCED_LOOKUP: "Keine Zuordnungen für diese erweiterte Suche",
   DATE_MATCH: "Datumszuordnung",
   DATE_MATCHED_TO: "Zugeordnet zu",
+  ADVANCED_SETTINGS: "Erweiterte Einstellungen",
+  ADVANCED_FILTER_MODIFIER: "Erweiterter Filtermodifikator",
+  COHORT_SELECTION: "Kohorte auswählen",
+  COHORT_OPTIONS: "Kohortenoptionen",
   NAMED_COHORT: "Benannte Kohorte",
   NON_MODIFIED: "Unverändert",
   INCLUDE_FILTERED_MEMBERS: "Gefilterte Elemente einschließen",

@@ -35,6 +35,7 @@ export const japanese: Record<TextKey, string> = {
   IDS_SHOW_SECONDARY_TOTALS: "二次合計を表示",
 
   // Filter rules
+  DYNAMIC_FILTER: "動的フィルター",
   IDS_ST_OFTHESE_ADV_TIME_THIS: "今期",
   IDS_COMBO_DATA_TYPE_D: "データ型",
   IDS_ST_MULTI_EXCP_OPERATOR_AND: "AND",
@@ -56,6 +57,8 @@ export const japanese: Record<TextKey, string> = {
   ADD_RULE: "ルールの追加",
   NOTIFICATION: "通知",
   UNKNOWN_ERROR: "不明なエラー",
+  NUMBER_MISSING: "数値を入力してください。",
+  COMMA_MISPLACED: "カンマは 12,345.6 のように千の位の区切りにのみ使えます。",
 
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "画像の追加",
@@ -77,18 +80,24 @@ export const japanese: Record<TextKey, string> = {
   // Other dialogs
   MARKUP_WOULD_BE_LOST:
     "ここで変更すると、このエディターが対応していないマークアップが失われます: {0}。コードであれば失われずに編集できます。",
+  LINK_ADDRESS_INCOMPLETE: "https://example.com のように https:// で始めてください。",
   EDIT_ANYWAY: "このまま編集",
   IDS_UD_ALL_OTHERS: "その他すべて",
   SHARED: "共通",
   COPY_PASTE_WIDGET_TIP:
     "ウィジェットをダッシュボードにインポートするには、ウィジェットを選択して Ctrl/Cmd + C でコピーし、ダッシュボードのワークスペースにフォーカスがある状態で Ctrl/Cmd + V で貼り付けます。",
   IMPORT_OPTIONS: "インポートオプション",
+  CHOOSE_WHAT_TO_IMPORT: "インポートするものを選択してください。",
   COPY_SETTING: "コピーする",
   DONT_COPY_SETTING: "コピーしない",
   ADVANCED_LOOKUP_COMPARE_VIEW: "高度な検索の比較表示",
   NO_MAPPINGS_FOR_ADVANCED_LOOKUP: "この高度な検索のマッピングはありません",
   DATE_MATCH: "日付の対応付け",
   DATE_MATCHED_TO: "対応付け先",
+  ADVANCED_SETTINGS: "詳細設定",
+  ADVANCED_FILTER_MODIFIER: "詳細フィルター修飾子",
+  COHORT_SELECTION: "コホートの選択",
+  COHORT_OPTIONS: "コホートのオプション",
   NAMED_COHORT: "名前付きコホート",
   NON_MODIFIED: "変更なし",
   INCLUDE_FILTERED_MEMBERS: "フィルターしたメンバーを含める",

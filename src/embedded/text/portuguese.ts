@@ -35,6 +35,7 @@ export const portuguese: Record<TextKey, string> = {
   IDS_SHOW_SECONDARY_TOTALS: "Mostrar totais secundários",
 
   // Filter rules
+  DYNAMIC_FILTER: "Filtro dinâmico",
   IDS_ST_OFTHESE_ADV_TIME_THIS: "Atual",
   IDS_COMBO_DATA_TYPE_D: "Tipo de dados",
   IDS_ST_MULTI_EXCP_OPERATOR_AND: "E",
@@ -56,6 +57,8 @@ export const portuguese: Record<TextKey, string> = {
   ADD_RULE: "Adicionar regra",
   NOTIFICATION: "Notificação",
   UNKNOWN_ERROR: "Erro desconhecido",
+  NUMBER_MISSING: "É necessário um número.",
+  COMMA_MISPLACED: "Uma vírgula só pode separar os milhares, como em 12,345.6.",
 
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "Adicionar imagem",
@@ -77,18 +80,24 @@ export const portuguese: Record<TextKey, string> = {
   // Other dialogs
   MARKUP_WOULD_BE_LOST:
     "Uma alteração aqui removeria marcação que este editor não conhece: {0}. O código pode ser editado sem perdas.",
+  LINK_ADDRESS_INCOMPLETE: "Comece com https://, como em https://example.com.",
   EDIT_ANYWAY: "Editar mesmo assim",
   IDS_UD_ALL_OTHERS: "Todos os outros",
   SHARED: "Compartilhados",
   COPY_PASTE_WIDGET_TIP:
     "Para importar widgets para o seu painel, selecione um widget e copie-o com Ctrl/Cmd + C; depois, cole-o com Ctrl/Cmd + V quando o foco estiver na área de trabalho de um painel.",
   IMPORT_OPTIONS: "Opções de importação",
+  CHOOSE_WHAT_TO_IMPORT: "Escolha o que deseja importar.",
   COPY_SETTING: "Copiar",
   DONT_COPY_SETTING: "Não copiar",
   ADVANCED_LOOKUP_COMPARE_VIEW: "Exibição de comparação da pesquisa avançada",
   NO_MAPPINGS_FOR_ADVANCED_LOOKUP: "Não há mapeamentos para esta pesquisa avançada",
   DATE_MATCH: "Correspondência de datas",
   DATE_MATCHED_TO: "Corresponde a",
+  ADVANCED_SETTINGS: "Configurações avançadas",
+  ADVANCED_FILTER_MODIFIER: "Modificador de filtro avançado",
+  COHORT_SELECTION: "Seleção de coorte",
+  COHORT_OPTIONS: "Opções de coorte",
   NAMED_COHORT: "Coorte nomeada",
   NON_MODIFIED: "Não modificado",
   INCLUDE_FILTERED_MEMBERS: "Incluir membros filtrados",

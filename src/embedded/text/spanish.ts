@@ -35,6 +35,7 @@ export const spanish: Record<TextKey, string> = {
   IDS_SHOW_SECONDARY_TOTALS: "Mostrar totales secundarios",
 
   // Filter rules
+  DYNAMIC_FILTER: "Filtro dinámico",
   IDS_ST_OFTHESE_ADV_TIME_THIS: "Actual",
   IDS_COMBO_DATA_TYPE_D: "Tipo de datos",
   IDS_ST_MULTI_EXCP_OPERATOR_AND: "Y",
@@ -56,6 +57,8 @@ export const spanish: Record<TextKey, string> = {
   ADD_RULE: "Añadir regla",
   NOTIFICATION: "Notificación",
   UNKNOWN_ERROR: "Error desconocido",
+  NUMBER_MISSING: "Se necesita un número.",
+  COMMA_MISPLACED: "Una coma solo puede separar los millares, como en 12,345.6.",
 
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "Añadir imagen",
@@ -77,18 +80,24 @@ export const spanish: Record<TextKey, string> = {
   // Other dialogs
   MARKUP_WOULD_BE_LOST:
     "Un cambio aquí eliminaría marcado que este editor no conoce: {0}. El código se puede editar sin pérdidas.",
+  LINK_ADDRESS_INCOMPLETE: "Empiece por https://, como en https://example.com.",
   EDIT_ANYWAY: "Editar de todos modos",
   IDS_UD_ALL_OTHERS: "Todos los otros",
   SHARED: "Compartidos",
   COPY_PASTE_WIDGET_TIP:
     "Para importar widgets a su panel, seleccione un widget y cópielo con Ctrl/Cmd + C; después, péguelo con Ctrl/Cmd + V cuando el foco esté en el área de trabajo de un panel.",
   IMPORT_OPTIONS: "Opciones de importación",
+  CHOOSE_WHAT_TO_IMPORT: "Elija lo que quiere importar.",
   COPY_SETTING: "Copiar",
   DONT_COPY_SETTING: "No copiar",
   ADVANCED_LOOKUP_COMPARE_VIEW: "Vista de comparación de la búsqueda avanzada",
   NO_MAPPINGS_FOR_ADVANCED_LOOKUP: "No hay asignaciones para esta búsqueda avanzada",
   DATE_MATCH: "Correspondencia de fechas",
   DATE_MATCHED_TO: "Corresponde a",
+  ADVANCED_SETTINGS: "Configuración avanzada",
+  ADVANCED_FILTER_MODIFIER: "Modificador de filtro avanzado",
+  COHORT_SELECTION: "Selección de cohorte",
+  COHORT_OPTIONS: "Opciones de cohorte",
   NAMED_COHORT: "Cohorte con nombre",
   NON_MODIFIED: "Sin modificar",
   INCLUDE_FILTERED_MEMBERS: "Incluir miembros filtrados",

@@ -93,7 +93,6 @@ export const untranslated = {
   WIDGET_LINKING: "Widget Linking",
 
   // Filter rules
-  DYNAMIC_FILTER: "Dynamic Filter",
   MEASURE_CRITERIA_INSIDE_RANGE: "Inside",
   MEASURE_CRITERIA_OUTSIDE_RANGE: "Outside",
   MEASURE_NOT_IN_CUBE: "This measure not available in the current accumulate",
@@ -162,12 +161,6 @@ export const untranslated = {
   TRACE_OPERATION_NAME: "Operation Name",
   TRACE_DURATION: "Duration",
   TRACE_COPIED: "Copied to Clipboard!",
-
-  // Benchmarking
-  ADVANCED_SETTINGS: "Advanced Settings",
-  ADVANCED_FILTER_MODIFIER: "Advanced Filter Modifier",
-  COHORT_SELECTION: "Cohort Selection",
-  COHORT_OPTIONS: "Cohort Options",
 
   // Other views
   MERGE_COLLECTIONS: "Merge Collections",

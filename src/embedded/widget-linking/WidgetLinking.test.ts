@@ -1,5 +1,8 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
+import { openGrid } from "../host/viewerFixture.ts";
 import { LINKING_MODE, type LinkingItem, WidgetLinking } from "./WidgetLinking.ts";
+
+afterEach(() => vi.unstubAllGlobals());
 
 const item = (id: number, more: Partial<LinkingItem> = {}): LinkingItem => ({
   id,
@@ -43,4 +46,25 @@ test("who follows others is offered no tab that is left without a source", () =>
   expect(linking.isAllChecked).toBe(true);
   linking.choose(LINKING_MODE.source);
   expect(linking.checked).toEqual([]);
+});
+
+test.each([
+  { name: "a source", widgetId: 1, widgetIds: [2, 3] },
+  { name: "a follower", widgetId: 3, widgetIds: [1, 2] },
+  { name: "one that is both, which can't be sent", widgetId: 2, widgetIds: undefined },
+])("what was linked stays so when $name is saved as it was", async ({ widgetId, widgetIds }) => {
+  const { server, sid } = await openGrid("Linked Widgets", "Choose a Region or Store");
+  const chain = [
+    item(1, { isSource: true }),
+    item(2, { isSource: true, subscriptions: [1] }),
+    item(3, { subscriptions: [1, 2] }),
+  ];
+  const sourceMap = new Map([
+    [1, new Set([2, 3])],
+    [2, new Set([3])],
+  ]);
+  const before = server.requests.length;
+  expect(await new WidgetLinking({ items: chain, sourceMap }, widgetId).save(sid)).toBe(true);
+  const sent = server.requests.slice(before).map(({ json }) => json);
+  expect(sent).toMatchObject(widgetIds ? [{ widgetIds }] : []);
 });

@@ -34,10 +34,14 @@ export interface LinkingEntry extends CheckItem {
   readonly isTab: boolean;
 }
 
-/** Whom a widget filters by its focused member, or whom it follows. It can't do both. */
+/**
+ * Whom a widget filters by its focused member, or whom it follows. Both can't be chosen, though a
+ * dashboard may have such widgets: nothing that is linked already gets lost by looking at it.
+ */
 export class WidgetLinking {
   readonly #data: WidgetLinkingData;
   readonly #widgetId: number;
+  readonly #start: Pick<WidgetLinking, "mode" | "checked">;
   readonly exchange = new Exchange();
   mode: LinkingMode;
   checked: readonly LinkingEntry[];
@@ -51,6 +55,7 @@ export class WidgetLinking {
     this.checked = [];
     makeAutoObservable(this, { exchange: false, checked: observableRef }, { autoBind: true });
     this.checked = this.entries.filter(({ checked }) => checked);
+    this.#start = { mode: this.mode, checked: this.checked };
   }
 
   get canBeSource(): boolean {
@@ -67,7 +72,7 @@ export class WidgetLinking {
         text: title,
         isTab,
         parentId,
-        checked: this.#isLinked(widgetId),
+        checked: this.#linked.includes(widgetId),
       }));
     // A tab can hold nothing but a tab that is left out itself.
     return withoutEmptyTabs(withoutEmptyTabs(entries));
@@ -88,11 +93,13 @@ export class WidgetLinking {
   }
 
   /** Says whether it was saved. The page then shows all widgets that have changed by it. */
-  save(dashboardSid: string): Promise<boolean> {
+  async save(dashboardSid: string): Promise<boolean> {
+    // A request takes only one role of a widget, and would end the other.
+    if (this.#hasBothRoles && this.#isUnchanged) return true;
     const path = ["api", "dashboards", dashboardSid, "widgets", this.#widgetId, "widget-linking"];
     const body = {
       isSource: this.mode === LINKING_MODE.source,
-      widgetIds: this.checked.map(({ widgetId }) => widgetId),
+      widgetIds: [...this.checked.map(({ widgetId }) => widgetId), ...this.#linkedUnseen],
     };
     return this.exchange.save(async () => {
       const answer = toObject(await request(addressOf(...path), { method: "POST", body }));
@@ -104,17 +111,36 @@ export class WidgetLinking {
     return this.#data.items.find(({ widgetId }) => widgetId === this.#widgetId);
   }
 
-  #isOffered({ isSource, canBeSource, isTab, subscriptions }: LinkingItem): boolean {
+  get #hasBothRoles(): boolean {
+    return this.#own?.isSource === true && this.#own.subscriptions.length > 0;
+  }
+
+  get #isUnchanged(): boolean {
+    const { mode, checked } = this.#start;
+    const ids = new Set(this.checked.map(({ id }) => id));
+    return (
+      mode === this.mode && checked.length === ids.size && checked.every(({ id }) => ids.has(id))
+    );
+  }
+
+  /** The others that are linked in the chosen way. */
+  get #linked(): readonly number[] {
+    if (this.mode === LINKING_MODE.none) return [];
+    if (this.mode === LINKING_MODE.filtered) return this.#own?.subscriptions ?? [];
+    return [...(this.#data.sourceMap.get(this.#widgetId) ?? [])];
+  }
+
+  /** Those of them that the page has not described, so that nobody can have meant to end their link. */
+  get #linkedUnseen(): readonly number[] {
+    const seen = new Set(this.entries.map(({ widgetId }) => widgetId));
+    return this.#linked.filter((widgetId) => !seen.has(widgetId));
+  }
+
+  #isOffered({ widgetId, isSource, canBeSource, isTab, subscriptions }: LinkingItem): boolean {
+    if (this.#linked.includes(widgetId)) return true;
     if (this.mode === LINKING_MODE.source) return !isSource;
     const isFree = subscriptions.length === 0;
     return this.mode === LINKING_MODE.filtered && isFree && (canBeSource || isTab);
-  }
-
-  #isLinked(widgetId: number): boolean {
-    if (this.mode === LINKING_MODE.filtered) {
-      return this.#own?.subscriptions.includes(widgetId) ?? false;
-    }
-    return this.#data.sourceMap.get(this.#widgetId)?.has(widgetId) ?? false;
   }
 }
 

@@ -70,9 +70,13 @@ export function DialogFrame(props: Props) {
   useHeldFocus(dialog);
   useEffect(() => {
     const before = document.activeElement;
-    dialog.current?.focus();
+    const { current } = dialog;
+    current?.focus();
     return () => {
-      if (before instanceof HTMLElement) before.focus();
+      // Another dialog may have come and taken it.
+      const { activeElement, body: nowhere } = document;
+      const isFree = activeElement === nowhere || current?.contains(activeElement);
+      if (isFree && before instanceof HTMLElement) before.focus();
     };
   }, []);
   useEffect(() => {

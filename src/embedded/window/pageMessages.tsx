@@ -1,12 +1,13 @@
 import { createRoot } from "react-dom/client";
 import { escapeMarkup, Messages } from "../../shared/ui/Messages.ts";
+import type { PageMessages } from "../host/failures.ts";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
 import { loadPageTexts } from "../text/pageTexts.ts";
 import { MessageBox } from "./MessageBox.tsx";
 
 /** Messages over the whole page, for our views and for the page's own scripts. */
-export function makeMessageBox(): typeof globalThis.MessageBox {
+export function makeMessageBox(): PageMessages {
   let messages: Promise<Messages> | undefined;
   return {
     error(text) {

@@ -17,7 +17,7 @@ export function useHeldFocus(part: RefObject<HTMLElement | null>): void {
   useEffect(() => (part.current ? holdFocus(part.current) : undefined), [part]);
 }
 
-/** The same without React, until the returned function is called. */
+/** Until the returned function is called. */
 function holdFocus(part: HTMLElement): () => void {
   /** Has the focus, or had it when it was lost. */
   let last: HTMLElement | undefined;

@@ -50,6 +50,12 @@ it.each([
     140 + 14 + MARGINS,
   ],
   [
+    "has it where the server leaves the first level out",
+    { dataIndex: "member" },
+    [{ member: LONG, leaf: false }],
+    140 + 14 + MARGINS,
+  ],
+  [
     "has room for the indent of names below others",
     { dataIndex: "member_2", groupBy: 2 },
     [{ member_2: LONG, groupBy: 2, leaf: true, parentHostCode: "G" }],

@@ -160,5 +160,5 @@ function readFields(records: readonly GridRow[], readers: ReadonlyMap<string, Re
 function hasArrows(header: HeaderDescriptor, records: readonly GridRow[]): boolean {
   const level = levelOf(header);
   if (level < 0 || header.headerSubType === "description") return false;
-  return records.some((row) => row.groupBy === level && !row.leaf);
+  return records.some(({ groupBy = 1, leaf }) => groupBy === level && !leaf);
 }

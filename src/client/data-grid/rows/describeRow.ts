@@ -13,7 +13,7 @@ export function describeRow(
   previous: GridRow | undefined,
   { canExpand, isMarked, isSummary }: Surroundings,
 ): RowLook {
-  const { groupBy, leaf, isExpanded = false, rowType } = row;
+  const { groupBy = 1, leaf, isExpanded = false, rowType } = row;
   const isSelected = isMarked(row);
   const isSum = isSummary(row);
   return {

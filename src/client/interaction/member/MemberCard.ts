@@ -200,7 +200,8 @@ export class MemberCard implements PanelPage {
   /** Leads to what people know about the member, or offline about the dashboard. */
   get openKnowledge(): (() => void) | undefined {
     const { knowledge, openKnowledge } = this.#interaction;
-    if (this.member.hostCode === undefined || knowledge.tabs.length === 0) return undefined;
+    const isAboutMember = knowledge.isAboutMember(this.widget, this.member);
+    if (!isAboutMember || knowledge.tabs.length === 0) return undefined;
     return () => {
       this.panel.close();
       void openKnowledge("memberInfoTab");

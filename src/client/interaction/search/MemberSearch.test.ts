@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { openSample, settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
+import { GridContent } from "../../grid-widgets/GridContent.ts";
 import type { MemberPicker } from "../../member-picker/MemberPicker.ts";
 import { viewOf } from "../../widgets/viewOf.ts";
 import { MemberCard } from "../member/MemberCard.ts";
@@ -59,6 +60,7 @@ const memberIn = ({ picker }: MemberSearch, name: string) => {
 
 test("a tap leads the widget to a member, and only its own request says so", async () => {
   const { dashboard, parameters, search, widget } = await open(PRODUCTS);
+  await dashboard.update(widget);
   const opened = await search();
   await enter(opened, "hand tow");
   opened.picker.tap(memberIn(opened, "Hand Towel"));
@@ -68,7 +70,8 @@ test("a tap leads the widget to a member, and only its own request says so", asy
     goToHostcode: "P-092",
     goToKeyDimension: { keyId: 2 },
   });
-  expect(widget.swapGrid).toMatchObject({ paging: { foundIndex: expect.any(Number) } });
+  const { focusRow } = dashboard.contentOf(widget, GridContent);
+  expect(focusRow).toMatchObject({ hostcode: "P-092", member: "Hand Towel" });
   await dashboard.update(widget);
   expect(parameters()).not.toHaveProperty("goToHostcode");
   expect(parameters()).not.toHaveProperty("goToKeyDimension");

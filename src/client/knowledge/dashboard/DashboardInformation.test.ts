@@ -7,7 +7,7 @@ import type { Draft } from "../Draft.ts";
 import { KnowledgePanel } from "../KnowledgePanel.ts";
 import { openDashboard, photo } from "../knowledgeFixture.ts";
 
-const MEMBER = { hostCode: "R-1", name: "Iberia", dataFields: [] };
+const MEMBER = { keyId: 1, hostCode: "R-1", name: "Iberia", dataFields: [] };
 
 /** Opens the dialog for something new and fills it in. */
 function write(panel: KnowledgePanel, kind: Draft["kind"], filled: Partial<Draft>) {

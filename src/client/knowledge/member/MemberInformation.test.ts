@@ -142,6 +142,15 @@ test("members of a key list have no dimension; without one, the widget tells it"
   expect(asked().map(({ dimId }) => dimId)).toEqual(["1", "-1", undefined, "-1"]);
 });
 
+test("a figure of a widget that shows no members is about none of them", async () => {
+  const { asked, interaction, tap, widget } = await openChart();
+  widget.context = {};
+  tap({ hostCode: "*****ALL MEMBERS*****", name: "All", dataFields: [] });
+  expect(interaction.cardOf(MemberCard)?.openKnowledge).toBeUndefined();
+  await settle();
+  expect(asked()).toEqual([]);
+});
+
 test("what could not be loaded is asked for again, and the widget's menu ends the choice", async () => {
   const { dashboard, interaction, openPanel, server, tap, widget } = await openChart();
   server.fail("kman/member");

@@ -3,6 +3,7 @@ import { Floating } from "../../../shared/ui/floating/Floating.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { nameOf, type Place, type PlaceFigures } from "../Place.ts";
 import { HighlightIcon } from "./HighlightIcon.tsx";
+import { writeFigure } from "./writeFigure.ts";
 
 type Props = { place: Place; figures: PlaceFigures };
 
@@ -14,8 +15,8 @@ export function PlaceStatus({ place, figures }: Props) {
     wanted === undefined ? undefined : fields.find(({ id }) => id === wanted)?.value;
   const change = figureOf(dataFieldPercentId);
   if (change === undefined) return null;
-  const changeText = `${Number(change) > 0 ? "+" : ""}${write(change)}%`;
-  const valueText = `${write(figureOf(dataFieldThisId))} ${dataFieldName}`.trim();
+  const changeText = `${Number(change) > 0 ? "+" : ""}${writeFigure(change)}%`;
+  const valueText = `${writeFigure(figureOf(dataFieldThisId))} ${dataFieldName}`.trim();
   return (
     <Frame label={`${nameOf(place)}: ${changeText} ${valueText}`} dateRange={dateRange}>
       {highlightColor !== undefined && (
@@ -27,12 +28,6 @@ export function PlaceStatus({ place, figures }: Props) {
       </span>
     </Frame>
   );
-}
-
-/** Numbers as charts write them. Some servers send texts. */
-function write(value: unknown): string {
-  if (typeof value !== "number") return String(value ?? "");
-  return value.toLocaleString(document.documentElement.lang || undefined);
 }
 
 interface FrameProps {

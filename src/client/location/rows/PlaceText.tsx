@@ -1,5 +1,6 @@
 import { Markup } from "../../../shared/ui/Markup.tsx";
 import { nameOf, type Place } from "../Place.ts";
+import { writeFigure } from "./writeFigure.ts";
 
 /** What the server tells of a place: in its own words, else field by field, else its name alone. */
 export function PlaceText({ place, baseUrl }: { place: Place; baseUrl: string }) {
@@ -10,7 +11,7 @@ export function PlaceText({ place, baseUrl }: { place: Place; baseUrl: string })
   if (fields.length === 0) return <span className="location-field">{nameOf(place)}</span>;
   return fields.map(({ id, name, value }) => (
     <span key={id ?? name} className="location-item-field">
-      <span className="location-item-field-label">{name}:</span> {value}
+      <span className="location-item-field-label">{name}:</span> {writeFigure(value)}
     </span>
   ));
 }

@@ -120,9 +120,12 @@ test("each dashboard is synced as itself, and one that is refused keeps its figu
   expect([app.mask.isBlocking, saved.task]).toEqual([false, undefined]);
 });
 
-test("widgets that a sync does not bring keep their figures", async () => {
+test("a sync brings what has changed, and leaves the rest as it was", async () => {
   const { device, look, open, save, server } = await startOffline();
-  await save(await open(), "Cellar", "Mine");
+  const dashboard = await open();
+  const place = { layoutConfig: [{ breakpointName: "mobile" }] };
+  dashboard.widgets[0]?.merge({ properties: place });
+  await save(dashboard, "Cellar", "Mine");
   const saved = await look("Cellar");
   const read = async () => {
     const text = await device.store.getItem<string>(`offline-dashboards/${saved.entries[0]?.path}`);
@@ -131,7 +134,7 @@ test("widgets that a sync does not bring keep their figures", async () => {
   const [first, second, ...others] = await read();
   const body = {
     widgets: [
-      { ...first, title: "New" },
+      { ...first, title: "New", properties: { showDateIcon: true } },
       { id: second.id, isLoaded: false },
     ],
   };
@@ -139,7 +142,13 @@ test("widgets that a sync does not bring keep their figures", async () => {
   saved.startChoosing("sync");
   saved.chooseAll();
   await saved.finish();
-  expect(await read()).toEqual([{ ...first, title: "New" }, second, ...others]);
+  const [renewed, ...kept] = await read();
+  expect(kept).toEqual([second, ...others]);
+  expect(renewed.title).toBe("New");
+  // A setting that is not sent is off.
+  expect(first.properties.showFiltersIcon).toBe(true);
+  expect(renewed.properties).not.toHaveProperty("showFiltersIcon");
+  expect(renewed.properties).toMatchObject({ ...place, mode: "chart", showDateIcon: true });
 });
 
 test("what the device does not tell is unknown, and can be asked for again", async () => {

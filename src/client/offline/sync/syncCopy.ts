@@ -1,4 +1,4 @@
-import { type JsonObject, toObject } from "../../../shared/core/json.ts";
+import type { JsonObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
 import { readMap, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
@@ -8,6 +8,7 @@ import { encodeParameters } from "../../dashboard/historyState.ts";
 import { clientFields, stateFields } from "../../dashboard/requestFields.ts";
 import { encodeSelections } from "../../filters/selections.ts";
 import { writeLocations } from "../../location/Locations.ts";
+import { renewProperties } from "../../widgets/mergeAnswer.ts";
 import {
   type DashboardCopy,
   describeSession,
@@ -117,9 +118,7 @@ function renewWidgets(
   ];
 }
 
-/** What the answer leaves out of a widget's properties stays too, such as where it stands. */
-function renew(before: JsonObject | undefined, sent: JsonObject): JsonObject {
-  const known = before?.type === sent.type ? toObject(before?.properties) : {};
-  const properties = { ...known, ...toObject(sent.properties) };
+function renew(before: JsonObject = {}, sent: JsonObject): JsonObject {
+  const properties = renewProperties(before, sent);
   return { ...sent, properties, chartDirty: false, gridDirty: false };
 }

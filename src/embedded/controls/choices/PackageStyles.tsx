@@ -1,7 +1,7 @@
 import createCache from "@emotion/cache";
 import { CacheProvider } from "@emotion/react";
 import type { ReactNode } from "react";
-import { OUTWEIGHING } from "../../styles/weight.ts";
+import { WEIGHT } from "../../styles/weight.ts";
 
 type StylisPlugin = NonNullable<Parameters<typeof createCache>[0]["stylisPlugins"]>[number];
 
@@ -9,7 +9,7 @@ type StylisPlugin = NonNullable<Parameters<typeof createCache>[0]["stylisPlugins
 const outweighPage: StylisPlugin = (rule) => {
   if (rule.type !== "rule" || !Array.isArray(rule.props)) return;
   // Steps of animations are rules, too.
-  rule.props = rule.props.map((part) => (part.startsWith(".") ? part + OUTWEIGHING : part));
+  rule.props = rule.props.map((part) => (part.startsWith(".") ? part + WEIGHT : part));
 };
 
 const cache = createCache({ key: "embedded", stylisPlugins: [outweighPage] });

@@ -41,8 +41,8 @@ interface SharedProps<Given extends Option<unknown>> {
   maxMenuHeight?: number;
   /** The list is open from the start. */
   defaultMenuIsOpen?: boolean;
-  /** Said in place of the options, where there are none. */
-  emptyText?: string | undefined;
+  /** Why there are no options, where they could not be read. */
+  failure?: string | undefined;
   /** Hears the keys first, and keeps those to itself whose default it prevents. */
   onKeyDown?: KeyboardEventHandler<HTMLDivElement>;
   autoFocus?: boolean;
@@ -111,7 +111,7 @@ const findByLabel = createFilter<Option<unknown>>({ stringify: ({ label }) => la
 
 /** What both pass on, with the looks of their own style sheet in place of the package's. */
 function usePackageProps<Given extends Option<unknown>>(props: SharedProps<Given>) {
-  const { width, className, classNamePrefix, label, id, isInvalid, emptyText, ...others } = props;
+  const { width, className, classNamePrefix, label, id, isInvalid, failure, ...others } = props;
   const texts = useEmbeddedTexts();
   return {
     unstyled: true as const,
@@ -119,7 +119,10 @@ function usePackageProps<Given extends Option<unknown>>(props: SharedProps<Given
     menuPlacement: "auto" as const,
     maxMenuHeight: 200,
     placeholder: "",
-    noOptionsMessage: () => emptyText ?? texts.NO_DATA_AVAILABLE,
+    noOptionsMessage({ inputValue }: { inputValue: string }) {
+      if (failure !== undefined) return <span className="embedded-select-failure">{failure}</span>;
+      return inputValue === "" ? texts.NO_DATA_AVAILABLE : texts.MEMBER_SEARCH_NO_RESULTS;
+    },
     loadingMessage: () => texts.LOADING,
     filterOption: findByLabel,
     // Laptops with a touch screen have keys as well.

@@ -37,6 +37,8 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
   isNamingFolder = false;
   /** The node whose settings stand below the list. */
   contextPath: ItemPath | undefined = undefined;
+  /** Is to be in view, whatever lies before it. */
+  revealed: ItemPath | undefined = undefined;
   view: ViewId;
   readonly #readTree: () => Node;
   readonly #onPathChanged: ((path: FolderPath) => void) | undefined;
@@ -53,7 +55,7 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
     const refs = { path: observableRef, selected: observableRef, marked: observableRef };
     makeAutoObservable(
       this,
-      { ...refs, destination: observableRef, contextPath: observableRef },
+      { ...refs, revealed: observableRef, destination: observableRef, contextPath: observableRef },
       { autoBind: true },
     );
   }
@@ -90,6 +92,14 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
 
   get contextNode(): Node | undefined {
     return this.contextPath && findNode(this.#readTree(), this.contextPath);
+  }
+
+  /** Selects what is new in the open folder, and brings it into view. */
+  reveal(path: ItemPath): void {
+    // It may not be among what was found.
+    this.search("");
+    if (!this.isMultiSelecting) this.selected = path;
+    this.revealed = path;
   }
 
   isSelected(node: Node): boolean {
@@ -166,6 +176,7 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
   #leaveList(): void {
     this.isNamingFolder = false;
     this.contextPath = undefined;
+    this.revealed = undefined;
     if (!this.destination) this.marked = [];
   }
 }

@@ -16,7 +16,7 @@ import { Breadcrumbs } from "../lists/Breadcrumbs.tsx";
 import { MessagePanel } from "../MessagePanel.tsx";
 import type { FolderBrowser } from "./FolderBrowser.ts";
 import { type MoveNodes, NodeView, type NodeViews } from "./NodeView.tsx";
-import { pathTo, type TreeNode } from "./tree.ts";
+import { isSamePath, pathTo, type TreeNode } from "./tree.ts";
 
 type Props<Node extends TreeNode<Node>> = NodeViews<Node> & {
   browser: FolderBrowser<Node>;
@@ -35,7 +35,7 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
   props: Props<Node>,
 ) {
   const { browser, className, newFolder, ...views } = props;
-  const { nodes, shownPath, isMultiSelecting, isNamingFolder, view } = browser;
+  const { nodes, shownPath, isMultiSelecting, isNamingFolder, view, revealed } = browser;
   const texts = useEmbeddedTexts();
   const content = useRef<HTMLDivElement>(null);
   const [count, setCount] = useState(PORTION);
@@ -55,9 +55,17 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
     if (!isFirst.current && isFocusLost()) content.current?.focus();
     isFirst.current = false;
   }, [shownPath, isMultiSelecting, isNamingFolder]);
+  const place = revealed ? nodes.findIndex((node) => isSamePath(pathTo(node), revealed)) : -1;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, as its place may change later.
+  useEffect(() => {
+    const button = content.current?.querySelectorAll(".node-button")[place];
+    button?.scrollIntoView({ block: "nearest" });
+  }, [revealed]);
   // The keyboard stops at one of them, and goes on to the others with arrow keys.
   const [last, setLast] = useState("");
-  const shown = nodes.slice(0, count).map((node) => ({ node, key: pathTo(node).join("/") }));
+  const shown = nodes
+    .slice(0, Math.max(count, place + 1))
+    .map((node) => ({ node, key: pathTo(node).join("/") }));
   const stop = shown.some(({ key }) => key === last) ? last : shown[0]?.key;
   const sortClick = useSecondClick();
   return (

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { groupThousands, readTyped } from "./amounts.ts";
-import { Formula, isFilledIn, makeRule, withOperator } from "./Formula.ts";
+import { findMistake, groupThousands, readTyped } from "./amounts.ts";
+import { Formula, findRuleMistake, makeRule, withOperator } from "./Formula.ts";
 
 const sales = { nodeType: "variable", id: "{{<:Sales:><:17:><:this:><:this:>}}" };
 const plan = { nodeType: "variable", id: '{{<:Plan "A & B" <b>:><:2:><:last:><:last:>}}' };
@@ -62,6 +62,10 @@ test("what was typed stays when a value becomes a range, and a value again", () 
   const range = withOperator(rule, "between");
   expect([range.min, range.max]).toEqual(["1,500", "1"]);
   expect(withOperator({ ...range, min: "7" }, "lessThan").value).toBe("7");
+  const compared = { ...rule, value: { node: plan } };
+  expect(withOperator(withOperator(compared, "between"), "greaterThan")).toMatchObject({
+    value: compared.value,
+  });
 });
 
 test.each([
@@ -69,16 +73,24 @@ test.each([
   ["1234.5678", "1,234.5678"],
   ["-2500", "-2,500"],
   ["-250000", "-250,000"],
-  [" 1,2345 ", "12,345"],
-  ["1.234,56", undefined],
+  [" 12,345 ", "12,345"],
   ["12a", undefined],
 ])("%s is shown as %s", (text, shown) => {
   expect(readTyped(text)).toBe(shown);
   if (shown) expect(groupThousands(shown)).toBe(shown);
 });
 
+test.each([
+  ["37,5", "37,50"],
+  ["1.234,56", "1.234,567"],
+  ["1,2345", "1,23456"],
+])("a comma that parts no thousands makes no other number: %s", (text, next) => {
+  expect([readTyped(text), findMistake(text)]).toEqual([text, "COMMA_MISPLACED"]);
+  expect(readTyped(next, text, next.at(-1))).toBe(next);
+});
+
 test.each(["", "-", "."])("%j is no value yet", (value) => {
   const rule = makeRule("17", "Sales");
-  expect(isFilledIn({ ...rule, value })).toBe(false);
-  expect(isFilledIn({ ...rule, operator: "between", max: value })).toBe(false);
+  expect(findRuleMistake({ ...rule, value })).toBe("NUMBER_MISSING");
+  expect(findRuleMistake({ ...rule, operator: "between", max: value })).toBe("NUMBER_MISSING");
 });

@@ -1,5 +1,5 @@
 import { isObject, type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
-import { isAmount } from "./amounts.ts";
+import { findMistake } from "./amounts.ts";
 import {
   boundForm,
   type Compared,
@@ -30,19 +30,20 @@ export function isRange({ operator }: Pick<Rule, "operator">): boolean {
   return operator === "between" || operator === "notBetween";
 }
 
-export function isFilledIn(rule: Rule): boolean {
-  if (isRange(rule)) return isAmount(rule.min) && isAmount(rule.max);
-  return typeof rule.value !== "string" || isAmount(rule.value);
+/** Why what was typed into a rule can't be used, as the key of its explanation. */
+export function findRuleMistake(rule: Rule) {
+  if (isRange(rule)) return findMistake(rule.min) ?? findMistake(rule.max);
+  return typeof rule.value === "string" ? findMistake(rule.value) : undefined;
 }
 
-/** The same rule with another operator. What was typed comes along. */
+/** The same rule with another operator. What was typed comes along, else what it was compared with. */
 export function withOperator(rule: Rule, operator: string): Rule {
   const { value, min, max } = rule;
   const next = { ...rule, operator };
   if (isRange(next) === isRange(rule)) return next;
   return isRange(next)
     ? { ...next, min: typeof value === "string" ? value : EMPTY.min, max: max || EMPTY.max }
-    : { ...next, value: min };
+    : { ...next, value: typeof value !== "string" && min === EMPTY.min ? value : min };
 }
 
 /** Where in the node of a rule one of its parts stands. */

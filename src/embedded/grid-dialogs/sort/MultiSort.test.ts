@@ -68,6 +68,36 @@ test("columns have an order of their own, or follow the rows", async () => {
   expect(synced.rowsOf(1)).toMatchObject([{ dataIndex: "" }]);
 });
 
+test("a column that was removed sorts no more", async () => {
+  const grid = await openGrid("Sales Overview", "Best-Selling Products");
+  const dialog = open(grid);
+  choose(dialog, 0, 0, "this_8");
+  await apply(dialog, grid);
+  const { sorts } = open(grid);
+  await grid.handle({ action: "updateWidgetContext", removedColumnDataIndex: "this_8" });
+  expect(open(grid).rowsOf(0)).toMatchObject([{ id: "this_1", direction: "descending" }]);
+
+  // A server may still tell the old order.
+  const { availableSorts = [] } = Object(grid.widget.swapGrid.sortInfo);
+  const stale = new MultiSort({ sortInfo: { availableSorts, sorts } });
+  expect(stale.canApply).toBe(false);
+  stale.addSort(0);
+  choose(stale, 0, 1, "this_1");
+  expect(await apply(stale, grid)).toBe(true);
+  expect(open(grid).rowsOf(0)).toMatchObject([{ id: "this_1" }]);
+});
+
+test("columns without a chosen order stand in that of their dates, also after another look", async () => {
+  const grid = await openGrid("Grids", "Categories by Month (Pinned)");
+  const dialog = open(grid);
+  const [date] = dialog.rowsOf(1);
+  if (date) dialog.deleteSort(date);
+  await apply(dialog, grid);
+  const again = open(grid);
+  expect(again.isColumnSortHidden).toBe(false);
+  expect(again.rowsOf(1)).toMatchObject([{ id: "date", direction: "ascending" }]);
+});
+
 const sort = (dataIndex: string, groupId?: string | number) => ({
   id: dataIndex,
   dataIndex,

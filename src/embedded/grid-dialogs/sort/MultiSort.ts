@@ -39,7 +39,7 @@ export class MultiSort {
   }
 
   get canApply(): boolean {
-    return this.sorts.some(({ dataIndex }) => dataIndex !== "");
+    return this.#filled.length > 0;
   }
 
   /** The columns have no order of their own. */
@@ -106,11 +106,17 @@ export class MultiSort {
 
   requestUpdateSorts(widgetId: WidgetId, dashboardSid: string): Promise<boolean> {
     const address = extras.sorts(dashboardSid, widgetId);
-    const sorts = this.sorts
-      .filter(({ dataIndex }) => dataIndex !== "")
-      .map(({ uid: _, ...sort }) => sort);
+    const sorts = this.#filled.map(({ uid: _, ...sort }) => sort);
     const { isRowSyncActive } = this;
     return this.exchange.save(() => changeWidget(address, { sorts, isRowSyncActive }));
+  }
+
+  /** A row whose field is not offered any more looks empty, and counts as such. */
+  get #filled(): readonly Sort[] {
+    const offered = new Set(this.availableSorts.map(({ id }) => id));
+    const isOffered = (sort: Sort) =>
+      offered.size === 0 || this.sorts.some((one) => isSameRow(one, sort) && offered.has(one.id));
+    return this.sorts.filter((sort) => sort.dataIndex !== "" && isOffered(sort));
   }
 
   #sortsOf(axisIndex: number): readonly Sort[] {

@@ -1,5 +1,6 @@
 import { uuid } from "../../../shared/core/uuid.ts";
 import { Cell } from "../../../shared/grid-cells/Cell.ts";
+import { getResourceText } from "../../text/pageTexts.ts";
 import { drawSparkline, labelPoints, styleSparkline } from "./sparklines.ts";
 import type { MemberParts, Sparkline, WidgetCellLook } from "./WidgetCellLook.ts";
 
@@ -30,7 +31,11 @@ export class WidgetCell extends Cell<WidgetCellLook> {
     const parts: Element[] = [];
     const name = make("cell-pre-left-padding");
     name.append(this.text);
-    if (hasSubtotalControl) parts.push(make("enable-subtotals-control"));
+    if (hasSubtotalControl) {
+      const control = make("enable-subtotals-control");
+      control.title = getResourceText("IDS_SHOW_SUB_TOTALS");
+      parts.push(control);
+    }
     if (isOpen !== undefined) parts.push(make(`open-control${isOpen ? " is-open" : ""}`));
     if (isChecked !== undefined) {
       const box = document.createElement("input");

@@ -17,6 +17,8 @@ const WAITING: WidgetCellLook = { text: "", className: "", style: "" };
 const INDENT_PX = 16;
 /** Takes the place of the control that opens a row. */
 const CONTROL_PX = 18;
+/** What the box before a name takes. */
+const BOX_PX = 22;
 const PADDING_PX = 6;
 
 /** A cell of one of the rows proper. */
@@ -32,7 +34,9 @@ export function describeWidgetCell(
   if (def.kind !== "member") return def.kind === "sparkline" ? drawChart(row, column, look) : look;
   const canOpen = surroundings.canOpen(line);
   const control = def.hasChildRows && !canOpen ? CONTROL_PX : 0;
-  const start = PADDING_PX + (line.level - 1) * INDENT_PX + control;
+  // Rows below others have no box, and would stand before those that have one.
+  const box = row.checked === undefined && line.top.row?.checked !== undefined ? BOX_PX : 0;
+  const start = PADDING_PX + (line.level - 1) * INDENT_PX + control + box;
   const member = {
     isOpen: canOpen ? line.isOpen : undefined,
     isChecked: row.checked,

@@ -1,10 +1,10 @@
 import { observer } from "mobx-react-lite";
-import { useId, useLayoutEffect, useRef, useState } from "react";
+import { type CSSProperties, useId, useLayoutEffect, useRef, useState } from "react";
 import { Button } from "../../controls/Button.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { BarcodePopup } from "../cells/BarcodePopup.tsx";
 import { NumericCellEditor } from "../cells/NumericCellEditor.tsx";
-import { SIDES } from "../columns/GridColumns.ts";
+import { type ColumnBand, SIDES } from "../columns/GridColumns.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { PagingToolbar } from "../paging/PagingToolbar.tsx";
 import { CellGestures } from "./CellGestures.ts";
@@ -34,6 +34,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   const totals = grid.listTotals(texts.LOADING);
 
   useLayoutEffect(() => (scroller.current ? panes.attach(scroller.current) : undefined), [panes]);
+  useLayoutEffect(() => (scroller.current ? cursor.attach(scroller.current) : undefined), [cursor]);
   useLayoutEffect(() => panes.show(totals, headerHeight));
   useLayoutEffect(() => {
     if (wantedIndex === undefined) return;
@@ -61,8 +62,6 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
         aria-label={String(grid.host.widgetRecord.get("title") ?? "")}
         aria-rowcount={1 + rows.lines.length + totals.length}
         tabIndex={0}
-        onFocus={cursor.onFocus}
-        onBlur={cursor.onFocus}
         onKeyDown={cursor.onKeyDown}
         onClick={({ nativeEvent }) => gestures.click(nativeEvent)}
         onDoubleClick={({ nativeEvent }) => gestures.doubleClick(nativeEvent)}
@@ -106,8 +105,10 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
 const Panes = observer(function Panes({ grid, part }: Props & { part: "rows" | "totals" }) {
   const { bands } = grid.columns;
   const hasSpans = part === "rows" && grid.state.gridView.renderHeaders;
+  const styleOf = ({ width }: ColumnBand) =>
+    ({ width, "--columns-width": `${width}px` }) as CSSProperties;
   return SIDES.map((side) => (
-    <div key={side} className={`widgetgrid-part is-${side}`} style={{ width: bands[side].width }}>
+    <div key={side} className={`widgetgrid-part is-${side}`} style={styleOf(bands[side])}>
       <div
         className="grid-pane"
         role={side === "middle" ? "rowgroup" : undefined}

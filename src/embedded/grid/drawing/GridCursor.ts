@@ -31,10 +31,44 @@ export class GridCursor {
     panes.onDrawn = this.#mark;
   }
 
-  readonly onFocus = ({ type }: { readonly type: string }): void => {
-    this.#hasFocus = type === "focus";
+  /**
+   * Follows the focus until the returned function is called. The view library would not tell of the
+   * focus that comes back from a closing menu.
+   */
+  attach(scroller: HTMLElement): () => void {
+    const follow = ({ type, target }: FocusEvent) => {
+      this.#hasFocus = type === "focusin";
+      // What was clicked in the grid would keep the keys for itself.
+      if (this.#hasFocus && target !== scroller) scroller.focus({ preventScroll: true });
+      else this.#mark();
+    };
+    const end = new AbortController();
+    const { signal } = end;
+    scroller.addEventListener("focusin", follow, { signal });
+    scroller.addEventListener("focusout", follow, { signal });
+    scroller.addEventListener("pointerdown", this.#point, { signal });
+    return () => end.abort();
+  }
+
+  /** Keys go on from where the pointer was, also after a menu that it has opened. */
+  readonly #point = ({ target }: PointerEvent): void => {
+    const place = target instanceof Element ? this.#placeOf(target) : undefined;
+    if (!place || place.column < 0) return;
+    this.#place = place;
     this.#mark();
   };
+
+  #placeOf(target: Element): Place | undefined {
+    const columnOf = (id?: string) => this.#columns.findIndex(({ def }) => def.colId === id);
+    const header = target.closest<HTMLElement>("[data-header-id]");
+    if (header) return { row: 0, column: columnOf(header.dataset.headerId) };
+    const found = this.#panes.find(target);
+    if (!found) return undefined;
+    const { line, def, isTotal } = found;
+    const { lines } = this.#grid.rows;
+    const index = isTotal ? lines.length + line.index : lines.indexOf(line);
+    return { row: 1 + index, column: columnOf(def.colId) };
+  }
 
   readonly onKeyDown = (event: KeyPress): void => {
     if (event.target !== this.#panes.scroller || event.metaKey) return;
@@ -72,10 +106,8 @@ export class GridCursor {
   #move(event: KeyPress): boolean {
     const place = moveByKey(this.#place, event, this.#panes.rowsInView);
     if (!place) return false;
-    const columns = this.#columns;
-    const last = { row: this.#panes.rowCount, column: columns.length - 1 };
-    this.#place = clampPlace(place, last);
-    const column = columns[this.#place.column];
+    this.#place = this.#clamp(place);
+    const column = this.#columns[this.#place.column];
     const isScrolled = column && this.#grid.columns.bands.middle.columns.includes(column);
     this.#panes.reveal(this.#place.row - 1, isScrolled ? column : undefined);
     this.#mark();
@@ -86,8 +118,13 @@ export class GridCursor {
     return SIDES.flatMap((side) => this.#grid.columns.bands[side].columns);
   }
 
+  #clamp(place: Place): Place {
+    return clampPlace(place, { row: this.#panes.rowCount, column: this.#columns.length - 1 });
+  }
+
+  /** Its row or column may have gone. Then the last one stands for it. */
   #find(): Element | undefined {
-    const { row, column } = this.#place;
+    const { row, column } = this.#clamp(this.#place);
     if (row > 0) return this.#panes.elementAt(row - 1, column);
     const id = CSS.escape(this.#columns[column]?.def.colId ?? "");
     return this.#panes.scroller?.querySelector(`[data-header-id="${id}"]`) ?? undefined;

@@ -136,7 +136,7 @@ test.each([
 });
 
 test.each([
-  ["Grids", "Stores (Regular)", openTotals, "Show Totals", "hideGridTotals", true],
+  ["Sales Overview", "Best-Selling Products", openTotals, "Show Totals", "hideGridTotals", true],
   [
     "Cross Tabs and Dates",
     "Stores by Quarter",
@@ -165,6 +165,36 @@ test.each([
   await vi.waitFor(() => expect(isTicked()).toBe(true));
   choose(grid, text);
   await vi.waitFor(() => expect(grid.state.gridView[flag as "hideGridTotals"]).toBe(true));
+});
+
+test.each([
+  ["Cross Tabs and Dates", "Stores by Quarter", "member", ["hideGridAverages", "hideGridTotals"]],
+  [
+    ...(["Cross Tabs and Dates", "Stores by Quarter", "member"] as const),
+    ["hideGridSecondaryAverages", "hideGridSecondaryTotals"],
+  ],
+  ["Grids", "Regions (Swapped)", "member", ["hideGridAverages", "hideGridTotals"]],
+])("%s, %s: sums of which none is left come back by the names: %#", async (...given) => {
+  const [dashboard, title, column, flags] = given;
+  const { grid, record, isDone } = await startGridPage(dashboard, title);
+  const listSwitches = () => openColumn(grid, column).filter(({ text }) => text.startsWith("Show"));
+  const [average = "", total = ""] = flags;
+  record.apply({ properties: { [average]: true } });
+  expect(listSwitches()).toEqual([]);
+  record.apply({ properties: { [total]: true } });
+  const totals = listSwitches().at(-1)?.text ?? "";
+  choose(grid, totals);
+  await vi.waitFor(() => expect(grid.state.gridView[total as "hideGridTotals"]).toBe(false));
+  await isDone();
+  expect(listSwitches()).toEqual([]);
+});
+
+test("sums that are always to be seen can't be switched", async () => {
+  const { grid } = await startGridPage("Grids", "Stores (Regular)");
+  openTotals(grid);
+  const switches = itemsOf(grid.menu.entries).filter(({ text }) => text.startsWith("Show"));
+  expect(switches).toHaveLength(3);
+  for (const { act, isTicked } of switches) expect([act, isTicked]).toEqual([undefined, true]);
 });
 
 test("names are sorted by code when that is asked for, and not again", async () => {

@@ -3,6 +3,7 @@ import type { MenuItem } from "../../controls/ContextMenu.tsx";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
 import { changeGrid } from "../changeGrid.ts";
+import { type ColumnDef, listColumns } from "../columns/ColumnDef.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { isSwapped } from "../state/readGridState.ts";
 import type { MenuTarget } from "./MenuTarget.ts";
@@ -19,6 +20,23 @@ interface Wish {
   readonly isHidden: boolean;
 }
 
+type Switch = readonly [label: keyof EmbeddedTexts, flag: Flag];
+
+interface Sums {
+  readonly averages: Switch;
+  readonly totals: Switch;
+}
+
+const PRIMARY: Sums = {
+  averages: ["IDS_SHOW_AVERAGES", "hideGridAverages"],
+  totals: ["IDS_SHOW_TOTALS", "hideGridTotals"],
+};
+const SECONDARY: Sums = {
+  averages: ["IDS_SHOW_SECONDARY_AVERAGES", "hideGridSecondaryAverages"],
+  totals: ["IDS_SHOW_SECONDARY_TOTALS", "hideGridSecondaryTotals"],
+};
+const CHECKED: Switch = ["IDS_SHOW_SUB_TOTALS", "hideGridCheckedTotals"];
+
 /** Which sums of a grid are on show. */
 export class TotalsSwitches {
   readonly #grid: GridWidget;
@@ -31,33 +49,50 @@ export class TotalsSwitches {
   }
 
   /** Nothing for menus that have nothing to do with sums. */
-  listItems({ place, header }: MenuTarget): readonly MenuItem[] {
-    const { headerSubType } = header;
-    const isSecondary = headerSubType === "secondaryTotalData";
-    if (place ? !place.isTotal : !isSecondary && headerSubType !== "totalData") return [];
-    const { widgetRecord } = this.#grid.host;
-    // Sums of rows stand in a column, unless the grid is turned over.
-    const isOfRows = (!place || isSecondary) !== isSwapped(widgetRecord);
-    const read = (name: string) => widgetRecord.getPath(`properties.${name}`);
-    const hasSubtotals =
-      read("rowsGroupedBySansDefault") !== "flatView" && !read("hideGridCheckedTotalsOption");
+  listItems({ place, header, def }: MenuTarget): readonly MenuItem[] {
+    const isSecondary = header.headerSubType === "secondaryTotalData";
+    const isOfSums = place ? place.isTotal : isSecondary || header.headerSubType === "totalData";
+    const isOfMembers = !place && (def.colId === "member" || def.colId === "member_1");
+    if (isOfSums) return this.#describe(!place || isSecondary ? this.#ofRows : this.#ofColumns);
+    return isOfMembers ? this.#listLost() : [];
+  }
+
+  /** They stand in columns. A grid that is turned over names both the other way round. */
+  get #ofRows(): Sums {
+    return isSwapped(this.#grid.host.widgetRecord) ? PRIMARY : SECONDARY;
+  }
+
+  /** They stand in rows. */
+  get #ofColumns(): Sums {
+    return this.#ofRows === PRIMARY ? SECONDARY : PRIMARY;
+  }
+
+  /** Where none is left, there is no menu of theirs to bring them back. */
+  #listLost(): readonly MenuItem[] {
+    const { columns, listTotals } = this.#grid;
+    const isSum = ({ header }: ColumnDef) => /totalData$/i.test(header.headerSubType ?? "");
+    const isHidden = ({ averages, totals }: Sums) =>
+      [averages, totals].some(([, flag]) => this.#isHidden(flag));
+    const areRowsLost = listTotals("").length === 0 && isHidden(this.#ofColumns);
+    const areColumnsLost = !listColumns(columns.defs).some(isSum) && isHidden(this.#ofRows);
     return [
-      isOfRows
-        ? this.#describe("IDS_SHOW_SECONDARY_AVERAGES", "hideGridSecondaryAverages")
-        : this.#describe("IDS_SHOW_AVERAGES", "hideGridAverages"),
-      ...(hasSubtotals ? [this.#describe("IDS_SHOW_SUB_TOTALS", "hideGridCheckedTotals")] : []),
-      isOfRows
-        ? this.#describe("IDS_SHOW_SECONDARY_TOTALS", "hideGridSecondaryTotals")
-        : this.#describe("IDS_SHOW_TOTALS", "hideGridTotals"),
+      ...(areRowsLost ? this.#describe(this.#ofColumns) : []),
+      ...(areColumnsLost ? this.#describe(this.#ofRows, !areRowsLost) : []),
     ];
   }
 
-  #describe(label: keyof EmbeddedTexts, flag: Flag): MenuItem {
-    return {
+  #describe(sums: Sums, withChecked = true): readonly MenuItem[] {
+    const { host, state } = this.#grid;
+    const read = (name: string) => host.widgetRecord.getPath(`properties.${name}`);
+    const hasChecked =
+      read("rowsGroupedBySansDefault") !== "flatView" && !read("hideGridCheckedTotalsOption");
+    const areFixed = sums === this.#ofColumns && state.gridView.displayAnyGridSummaryRow;
+    const switches = [sums.averages, ...(hasChecked && withChecked ? [CHECKED] : []), sums.totals];
+    return switches.map(([label, flag]) => ({
       text: getResourceText(label),
-      isTicked: !this.#isHidden(flag),
-      act: () => void this.#toggle(flag),
-    };
+      isTicked: areFixed || !this.#isHidden(flag),
+      act: areFixed ? undefined : () => void this.#toggle(flag),
+    }));
   }
 
   #isHidden(flag: Flag): boolean {

@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
-import { type KeyboardEvent, useState } from "react";
+import { type KeyboardEvent, useRef, useState } from "react";
+import { useHeldFocus } from "../../../shared/ui/useHeldFocus.ts";
 import { IconButton } from "../../controls/IconButton.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import type { GridWidget } from "../GridWidget.ts";
@@ -15,12 +16,20 @@ type Props = {
 };
 
 /** Which rows are on show, and the way to the other pages. */
-export const PagingToolbar = observer(function PagingToolbar({ grid, onTurn }: Props) {
-  const texts = useEmbeddedTexts();
+export const PagingToolbar = observer(function PagingToolbar(props: Props) {
+  const { grid } = props;
   const [proxy] = useState(() => new GridPaginationProxy(grid));
-  const pages = proxy.getTotalPages();
-  const isShown = grid.hasPages && pages > 1 && grid.state.gridView.showGridToolbar;
+  const isShown = grid.hasPages && proxy.getTotalPages() > 1 && grid.state.gridView.showGridToolbar;
   if (!isShown || typeOf(grid.host.widgetRecord) === "trend") return null;
+  return <Pages proxy={proxy} {...props} />;
+});
+
+const Pages = observer(function Pages({ proxy, onTurn }: Props & { proxy: GridPaginationProxy }) {
+  const texts = useEmbeddedTexts();
+  // The button that leads to the last page can't be pressed there.
+  const panel = useRef<HTMLDivElement>(null);
+  useHeldFocus(panel);
+  const pages = proxy.getTotalPages();
   const page = proxy.getCurrentPage();
   const first = proxy.getPageSize() * page + 1;
   const count = proxy.getMasterRowCount();
@@ -32,7 +41,7 @@ export const PagingToolbar = observer(function PagingToolbar({ grid, onTurn }: P
     if (proxy.goToPage(target)) onTurn();
   };
   return (
-    <div className="paging-panel">
+    <div ref={panel} className="paging-panel">
       <span className="paging-rows">
         <b>{formatCount(first)}</b> {texts.PAGING_TO}{" "}
         <b>{proxy.isLoading ? "?" : formatCount(last)}</b> {texts.PAGING_OF}{" "}

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { useId, useState } from "react";
+import { useEffect, useId, useRef, useState } from "react";
 import { TextBox } from "../../controls/fields/TextBox.tsx";
 import type { HostWindow } from "../../host/hostPage.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
@@ -21,6 +21,12 @@ export const ImageManagerRenameView = observer(function ImageManagerRenameView(p
   const texts = useEmbeddedTexts();
   const [state] = useState(() => new ImageRename(imageNode, onRenamed));
   const id = useId();
+  const field = useRef<HTMLInputElement>(null);
+  // What is typed leaves the ending as it is.
+  useEffect(
+    () => field.current?.setSelectionRange(0, imageNode.name.lastIndexOf(".")),
+    [imageNode],
+  );
   // However the page closes the window, the upload must not wait for ever.
   useLeaving(state.leave);
   return (
@@ -38,7 +44,7 @@ export const ImageManagerRenameView = observer(function ImageManagerRenameView(p
       <label htmlFor={id} className="image-rename-label">
         {texts.IMAGE_NAME_TAKEN}
       </label>
-      <TextBox id={id} value={state.name} onChange={state.setName} />
+      <TextBox ref={field} id={id} value={state.name} onChange={state.setName} />
     </EditDialog>
   );
 });

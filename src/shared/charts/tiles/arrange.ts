@@ -23,7 +23,7 @@ function slice(sizes: readonly number[], box: Box, isAcross: boolean): Box[] {
 }
 
 /** Stripes along the longer side, each of which is divided the other way. */
-export const stripes: Arrange = (sizes, box, depth) => slice(sizes, box, depth % 2 === 0);
+const stripes: Arrange = (sizes, box, depth) => slice(sizes, box, depth % 2 === 0);
 
 /** The outermost stripes have room above them, each its own or, side by side, all the same. */
 export function stripesBelow(room: number, outermost: number): Arrange {

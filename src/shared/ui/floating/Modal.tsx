@@ -36,6 +36,12 @@ export function Modal({
       element?.close();
       const isLost = isFocusLost() || element?.contains(document.activeElement);
       if (isLost) around?.focus({ preventScroll: true });
+      // React hears nothing while it changes the page, and fields would not know that they have it.
+      const { activeElement } = document;
+      queueMicrotask(() => {
+        if (activeElement !== document.activeElement) return;
+        activeElement?.dispatchEvent(new FocusEvent("focusin", { bubbles: true }));
+      });
     };
   }, []);
 

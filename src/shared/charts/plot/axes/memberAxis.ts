@@ -209,7 +209,10 @@ function widthsBeside(input: MainAxisInput, longest: number, levels: Categories[
 export function layOutMembers(input: MainAxisInput, { names, levels }: Categories): MainAxis {
   const { font, measure, isVertical, options } = input;
   const rotation = isVertical ? 0 : options.labels?.rotation;
-  const longest = Math.max(...names.map((name) => measure(name, font)), 0);
+  // Beside the plot there is room for the selected name as it is drawn. Below, choosing one moves nothing.
+  const fontOf = (name: string, index: number) =>
+    isVertical && isSelected(options, index, name) ? strong(font) : font;
+  const longest = Math.max(...names.map((name, index) => measure(name, fontOf(name, index))), 0);
   const widths = widthsBeside(input, longest, levels);
   const members = {
     names,

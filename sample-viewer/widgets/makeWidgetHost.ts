@@ -1,0 +1,46 @@
+import { sampleHost } from "../../src/client/widgets/sampleHost.ts";
+import type { TappedMember } from "../../src/client/widgets/TappedMember.ts";
+import type { WidgetHost } from "../../src/client/widgets/WidgetHost.ts";
+import { isSafeLink } from "../../src/shared/core/links.ts";
+import type { Dashboard } from "../dashboard/Dashboard.ts";
+import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
+import type { Viewer } from "../Viewer.ts";
+
+/** What charts, texts and buttons, which are those of the phone client, can do on this page. */
+export function makeWidgetHost(
+  widget: ViewerWidget,
+  dashboard: Dashboard,
+  viewer: Viewer,
+): WidgetHost {
+  const { record, id } = widget;
+  const change = (action: string, body: object) =>
+    dashboard.change(dashboard.pathTo("widgets", String(id), action), body, widget);
+  const host = sampleHost(
+    viewer.texts,
+    {},
+    {
+      baseUrl: viewer.server.addressOf("..").replace(/\/$/, ""),
+      customViewScripts: [new URL("/charts.js", location.href).href],
+      // Buttons alone ask for it.
+      update: async (_, { downLevel = {} } = {}) => {
+        await change("press", downLevel);
+        return true;
+      },
+      openDashboard: () => {
+        void viewer.openByPath(String(record.getPath("properties.dashboardPath")));
+      },
+      openPage: (address) => {
+        if (isSafeLink(address)) open(address, "_blank", "noopener");
+      },
+    },
+  );
+  host.events.on("membertap", (_, member) => {
+    void change("select-member", selectionOf(member));
+  });
+  return host;
+}
+
+function selectionOf({ hostCode, name, keyId, dimId }: TappedMember) {
+  const step = { hostCode, memberDescription: name, keyDim: { keyId, dimensionId: dimId } };
+  return { focusIndex: 0, focusPath: [step], focusHostCode: hostCode, focusName: name };
+}

@@ -1,0 +1,5 @@
+/** Numbers as charts write them. Some servers send texts. */
+export function writeFigure(value: unknown): string {
+  if (typeof value !== "number") return String(value ?? "");
+  return value.toLocaleString(document.documentElement.lang || undefined);
+}
