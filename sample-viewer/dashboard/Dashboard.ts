@@ -9,7 +9,7 @@ import type { Viewer } from "../Viewer.ts";
 import { addItem, arrange, makeRoom } from "./arrange.ts";
 import type { GridTarget } from "./gridTarget.ts";
 import { ViewerRecord } from "./ViewerRecord.ts";
-import { ViewerWidget } from "./ViewerWidget.ts";
+import { type Place, ViewerWidget } from "./ViewerWidget.ts";
 
 const HANDLER = "DataHandler.ashx";
 
@@ -226,10 +226,16 @@ export class Dashboard {
     const isNew = (answer: JsonObject) => !this.findWidget(answer.id);
     for (const answer of answers) this.findWidget(answer.id)?.record.apply(answer);
     const added = answers.filter(isNew).map((answer) => new ViewerWidget(answer));
+    // The keyboard goes through them as people read. Moved ones keep their turn until they come anew.
+    added.sort((one, other) => compareRows(one.place, other.place));
     if (added.length === 0) return;
     this.widgets = [...this.widgets, ...added];
     this.#tidy();
   }
+}
+
+function compareRows({ position: one }: Place, { position: other }: Place): number {
+  return (one?.y ?? 0) - (other?.y ?? 0) || (one?.x ?? 0) - (other?.x ?? 0);
 }
 
 function itemOf({ key, place }: ViewerWidget): LayoutItem {

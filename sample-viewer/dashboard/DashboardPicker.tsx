@@ -37,7 +37,8 @@ export const DashboardPicker = observer(function DashboardPicker({ viewer }: { v
         onToggle={({ newState }) => newState === "open" && setSearch("")}
       >
         <input
-          autoFocus
+          // React keeps the attribute to itself, but opening goes by it.
+          ref={(field) => field?.setAttribute("autofocus", "")}
           type="search"
           aria-label="Search dashboards"
           placeholder="Search dashboards"

@@ -4,7 +4,7 @@ import type { DynamicWidgetEntry } from "../../src/shared/dashboard-grid/widgetE
 import { Loading } from "./Loading.ts";
 import { ViewerRecord } from "./ViewerRecord.ts";
 
-type Place = NonNullable<DynamicWidgetEntry["layouts"]>[number];
+export type Place = NonNullable<DynamicWidgetEntry["layouts"]>[number];
 
 interface Tab {
   readonly name: string;

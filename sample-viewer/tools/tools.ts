@@ -41,6 +41,12 @@ export const tools: readonly Tool[] = [
     open: ({ windows, chosenId }) =>
       void windows.openDialog({ type: "dynamicfilterbuilderdialog", widgetId: chosenId }),
   },
+  {
+    title: "Widget Saved Dynamic Filters",
+    group: "widget",
+    fits: hasMembers,
+    open: openForWidget("savedfilters"),
+  },
   dateDisplay,
   ...exceptionTools,
   {

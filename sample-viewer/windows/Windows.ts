@@ -13,6 +13,7 @@ const OWN_SETTINGS: Readonly<Record<string, OwnWindowSettings>> = {
   dynamicfilterbuilderdialog: { width: 640 },
   // What stands in it would be lost by a click beside it.
   savecollection: {},
+  importdashboard: {},
 };
 
 /** The windows over the dashboard, the one on top last. Only that one can be used. */

@@ -28,13 +28,21 @@ function findCube(id: unknown) {
   return CUBES.find((cube) => String(cube.id) === String(id));
 }
 
-function listKeys({ state: { company }, body }: ViewerCall): unknown {
+/** The first one is proposed. For a widget that lists members, it is theirs. */
+function listKeys({ state, body }: ViewerCall): unknown {
   const cube = findCube(body.cubeId);
   if (!cube) return { errorMessage: "There is no such cube." };
-  return cube.keys.map((key) => {
-    const { keyId, name } = company.dimensions[key];
-    return { keyId, value: String(keyId), label: name, keyDescription: name };
-  });
+  const listed = state.viewerDashboards
+    .get(String(body.dashboardSID))
+    ?.lookAt(Number(body.widgetId))?.by;
+  const keys = cube.keys.map((key) => state.company.dimensions[key]);
+  keys.sort((one, other) => Number(other === listed) - Number(one === listed));
+  return keys.map(({ keyId, name }) => ({
+    keyId,
+    value: String(keyId),
+    label: name,
+    keyDescription: name,
+  }));
 }
 
 function save({ state, body }: ViewerCall): unknown {

@@ -54,6 +54,16 @@ test.each([
   expect(membersIn(await apply([{ ...about, is: "equal", value }], {}))).toEqual(expected);
 });
 
+test.each([
+  ["Grids", "Stores (Regular)", "Store"],
+  ["Sales Overview", "Best-Selling Products", "Product"],
+])("what a widget lists is proposed for its rules: %s, %s", async (dashboard, title, proposed) => {
+  const { page } = await open(dashboard, title);
+  const about = { dashboardSID: page.sid, widgetId: page.widgetId, cubeId: 1 };
+  const [first] = await post("api/querycontext/availablekeys", about);
+  expect(first.label).toBe(proposed);
+});
+
 test("who has fallen further below plan has not grown", async () => {
   const { apply, membersIn } = await open();
   const below = { measure: 3, is: "lessThan", value: "0" };

@@ -1,12 +1,18 @@
 import { useState } from "react";
 import { toList, toObject } from "../../../src/shared/core/json.ts";
+import { findSubject } from "../findSubject.ts";
 import type { HostDialogProps } from "../HostDialogProps.ts";
 import { PlainWindow } from "../PlainWindow.tsx";
 import { useAnswer } from "../useAnswer.ts";
 
-/** The dynamic filters that the server keeps. One can be applied to the dashboard, or changed. */
-export function SavedFiltersDialog({ window, viewer }: HostDialogProps) {
-  const answer = useAnswer(viewer.server, "api/filters/dynamic");
+/**
+ * The dynamic filters that the server keeps. One can be changed, or applied: to one widget or,
+ * without a widget, to the whole dashboard.
+ */
+export function SavedFiltersDialog({ window, viewer, configuration }: HostDialogProps) {
+  const { dashboard, server } = viewer;
+  const widget = findSubject(dashboard, configuration);
+  const answer = useAnswer(server, "api/filters/dynamic");
   const filters = toList(answer).map(toObject);
   const [chosenId, setChosenId] = useState<unknown>();
   const [isWaiting, setWaiting] = useState(false);
@@ -14,11 +20,10 @@ export function SavedFiltersDialog({ window, viewer }: HostDialogProps) {
   const chosen = filters.find(({ filterId }) => filterId === chosenId);
 
   const apply = async () => {
-    const { dashboard, server } = viewer;
     setWaiting(true);
     setMessage(undefined);
     try {
-      const body = { sid: dashboard?.sid, dynamicFilterData: chosen };
+      const body = { sid: dashboard?.sid, widgetId: widget?.id, dynamicFilterData: chosen };
       const applied = toObject(await server.send("api/filters/apply", { body }));
       if (!applied.message) {
         dashboard?.apply(applied.responseWithFilters);
@@ -26,20 +31,20 @@ export function SavedFiltersDialog({ window, viewer }: HostDialogProps) {
       }
       setMessage(String(applied.message));
     } catch (failure) {
-      setMessage(viewer.server.explain(Object(failure)));
+      setMessage(server.explain(Object(failure)));
     }
     setWaiting(false);
   };
   const edit = async () => {
     const path = `api/filters/get/dynamic/${chosen?.categoryId}/${chosen?.filterId}/`;
-    const existingDynamicFilter = await viewer.server.ask(path);
+    const existingDynamicFilter = await server.ask(path);
     if (!existingDynamicFilter || !viewer.windows.open.includes(window)) return;
     window.close();
     viewer.windows.openDialog({ type: "dynamicfilterbuilderdialog", existingDynamicFilter });
   };
   return (
     <PlainWindow
-      title="Saved Dynamic Filters"
+      title={`Saved Dynamic Filters: ${widget?.title ?? dashboard?.name}`}
       window={window}
       message={message}
       isDisabled={!chosen || isWaiting}

@@ -204,7 +204,7 @@ export class GridPanes {
   /** Goes to where the newest answer is to be read from. */
   #start(): void {
     this.#scrollTo(findStart(this.#grid, this.#shown?.layout, this.#position));
-    if (0 && this.#shown && this.#isSortedAnew(this.#shown.gridData)) {
+    if (this.#shown && this.#isSortedAnew(this.#shown.gridData)) {
       // The names of other rows may be wider, and have pushed it aside.
       const { gridData, layout } = this.#grid;
       const isSorted = ({ dataIndex }: GridColumn) => dataIndex === gridData.sortInfo?.field;

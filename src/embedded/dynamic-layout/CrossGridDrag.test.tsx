@@ -22,6 +22,9 @@ async function showDashboard(canBePlacedInTabGroup = true) {
     fromTabToTab: vi.fn(),
     fromTabToDesktop: vi.fn(),
     fromDesktopToTab: vi.fn(),
+    setGridLines(isShown: boolean, grid: HTMLElement) {
+      grid.toggleAttribute("data-lines", isShown);
+    },
   };
   const movable = { isDraggable: true, canBePlacedInTabGroup };
   const grid = (widgets: React.ComponentProps<typeof DynamicLayout>["widgets"]) => (
@@ -66,7 +69,9 @@ async function showDashboard(canBePlacedInTabGroup = true) {
     </EmbeddedTextsProvider>,
   );
   await expect.element(page.getByText("Margin")).toBeVisible();
-  const told = () => Object.entries(host).flatMap(([name, { mock }]) => mock.calls.map(() => name));
+  const { setGridLines: _, ...moves } = host;
+  const told = () =>
+    Object.entries(moves).flatMap(([name, { mock }]) => mock.calls.map(() => name));
   return { host, told };
 }
 
@@ -99,7 +104,10 @@ test("over another grid a ghost shows the size there, under the pointer", async 
   expect(Math.abs((rect?.left ?? 0) - (left + 200))).toBeLessThan(2);
   expect(Math.abs((rect?.top ?? 0) - (top - 150))).toBeLessThan(20);
   expect(getComputedStyle(ghost() as Element).visibility).toBe("visible");
+  const [root] = document.querySelectorAll(".embedded-grid-layout-parent");
+  expect(root?.hasAttribute("data-lines")).toBe(true);
   await finger.lift();
+  expect(document.querySelector("[data-lines]")).toBeNull();
   expect(ghost()).toBeNull();
   expect(told()).toEqual(["fromTabToDesktop"]);
   expect(host.fromTabToDesktop.mock.calls[0]?.[0]).toBe(document.querySelector(".tabcontainer"));

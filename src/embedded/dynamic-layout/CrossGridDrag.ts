@@ -33,8 +33,10 @@ export class CrossGridDrag {
     this.#areas = findGrids(configs);
     this.#ghost.className = "dragger";
     this.#ghost.textContent = cell.entry.title ?? "";
-    this.#areas[0]?.view.after(this.#ghost);
-    this.#showRootLines(true);
+    const [root] = this.#areas;
+    root?.view.after(this.#ghost);
+    // Out of a tab, it may land there.
+    if (root && this.#from) invokeApi("setGridLines", true, root.view);
   }
 
   follow({ clientX: x, clientY: y }: MouseEvent): void {
@@ -51,7 +53,6 @@ export class CrossGridDrag {
   finish(change: LayoutChange): void {
     this.#showGhost(undefined);
     this.#ghost.remove();
-    this.#showRootLines(false);
     for (const { view } of this.#areas) this.#invokeApi("setGridLines", false, view);
     const { event, layoutItem } = change;
     // Taken out of the hand, such as for a second finger, it stays where it was.
@@ -69,15 +70,6 @@ export class CrossGridDrag {
     else if (!from && to && entry.canBePlacedInTabGroup) {
       this.#invokeApi("fromDesktopToTab", to, ...drop);
     } else this.#invokeApi("updateWidgetLayout", change);
-  }
-
-  /** Wherever it comes from, it may land on the dashboard's own grid. Pages mark either element. */
-  #showRootLines(isShown: boolean): void {
-    const level = document.querySelector(".dynamic-view")?.parentElement;
-    const grid = document.querySelector<HTMLElement>(".embedded-grid-layout");
-    for (const element of [level, grid]) {
-      if (element) this.#invokeApi("setGridLines", isShown, element);
-    }
   }
 
   /** Whether it would leave its grid for the one under the pointer, or for the dashboard's own. */

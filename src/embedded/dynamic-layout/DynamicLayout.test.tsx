@@ -161,16 +161,14 @@ test("a cell that is fixed lets the page scroll", async () => {
   expect(changes).toEqual([]);
 });
 
-test("an element of the page keeps the focus while the grid is drawn again", async () => {
+test("an element of the page keeps the focus until another one takes its place", async () => {
   const element = document.createElement("button");
-  const draw = (title: string) => (
+  const draw = (title: string, renderable = element) => (
     <EmbeddedTextsProvider texts={texts}>
       <AppState hostApi={{}}>
         <DynamicLayout
           breakpointConfigs={configs}
-          widgets={[
-            { key: "1", title, layouts: [place("mobile", 0, 0, 2, 2)], renderable: element },
-          ]}
+          widgets={[{ key: "1", title, layouts: [place("mobile", 0, 0, 2, 2)], renderable }]}
         />
       </AppState>
     </EmbeddedTextsProvider>
@@ -180,4 +178,7 @@ test("an element of the page keeps the focus while the grid is drawn again", asy
   element.focus();
   await rerender(draw("Margin"));
   expect(document.activeElement).toBe(element);
+  const other = document.createElement("button");
+  await rerender(draw("Margin", other));
+  expect([element.isConnected, other.isConnected]).toEqual([false, true]);
 });

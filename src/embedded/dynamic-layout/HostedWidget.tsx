@@ -33,7 +33,7 @@ function isComponent(renderable: HostedWidget["renderable"]): renderable is Page
 function Hosted({ element }: { element: Element }) {
   const hold = (place: Element | null) => {
     // Put in again, it would lose the focus and how far it is scrolled.
-    if (place && element.parentElement !== place) place.append(element);
+    if (place && element.parentElement !== place) place.replaceChildren(element);
   };
   return <div className="embedded-hosted" ref={hold} />;
 }

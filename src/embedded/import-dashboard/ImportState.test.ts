@@ -126,6 +126,17 @@ test("whoever leaves ends the import, and is told nothing", async () => {
   expect(fired).not.toHaveBeenCalled();
 });
 
+test("one that was replaced leaves the import to the next", async () => {
+  const [replaced, next] = [await turnTo("Peak Season"), await turnTo("Peak Season")];
+  replaced.leave();
+  next.copyAll(true);
+  const promise = Promise.resolve();
+  replaced.registerHandler(promise);
+  next.registerHandler(promise);
+  await vi.waitFor(() => expect(events()).toContain("processDashboardContext"));
+  expect(events()).toEqual(["importdashboardfinished", "processDashboardContext"]);
+});
+
 test("a header is ticked as long as all below it is chosen", async () => {
   const state = await turnTo("Grids");
   const checked = () =>

@@ -140,6 +140,9 @@ export class ImportState {
   }
 
   async submit(): Promise<void> {
+    const { signal } = this.#leaving;
+    // Its page may have put another one in its place, which waits for the same promise.
+    if (signal.aborted) return;
     if (this.isLoading || this.errorText) return this.#refuse();
     const { widgets, groupedSettings, filterItems } = this;
     const chosen = {
@@ -150,7 +153,6 @@ export class ImportState {
       filterItems: filterItems.filter(isSelected),
     };
     if (Object.values(chosen).every(({ length }) => length === 0)) return finish();
-    const { signal } = this.#leaving;
     this.isImporting = true;
     try {
       const answer = await submitChange(

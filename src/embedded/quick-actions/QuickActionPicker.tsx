@@ -20,10 +20,13 @@ import { useQuickActionState } from "./QuickActionState.tsx";
 import { QuickActions } from "./QuickActions.ts";
 import "./quick-action-picker.css";
 
-type Props = { hostApi: HostApi };
+type Props = { hostApi?: HostApi };
+
+const NO_HOST: HostApi = {};
 
 /** A small box over the dashboard for whoever would rather type than look for a menu. */
-export const QuickActionPicker = observer(function QuickActionPicker({ hostApi }: Props) {
+export const QuickActionPicker = observer(function QuickActionPicker(props: Props) {
+  const { hostApi = NO_HOST } = props;
   const texts = useEmbeddedTexts();
   const { dispatchedAction } = useQuickActionState();
   const { dialogClosed, onClose } = useClosing();

@@ -2,6 +2,7 @@ import {
   createContext,
   type KeyboardEvent,
   type ReactNode,
+  type SyntheticEvent,
   useContext,
   useEffect,
   useLayoutEffect,
@@ -60,7 +61,7 @@ export function DialogFrame(props: Props) {
   const { isLoading = false, message, onRetry, onConfirm, onClose } = props;
   const texts = useEmbeddedTexts();
   const dialog = useRef<HTMLElement>(null);
-  const body = useRef<HTMLDivElement>(null);
+  const body = useRef<HTMLFormElement>(null);
   const [messages] = useState(() => new Messages(() => texts));
   const [work] = useState(() => new UnfinishedWork());
   useLayoutEffect(() => {
@@ -118,15 +119,19 @@ export function DialogFrame(props: Props) {
         {hasHeader && (
           <header className={classNames(`${part}-header`, "drag-delegate")}>{title}</header>
         )}
-        <div
+        {/* Else its choices would be one with those of the same name in the page, which may stand in a
+            form itself: the Enter key would send that. */}
+        <form
           ref={body}
+          noValidate
           className={classNames("embedded-body", `${part}-body`)}
           inert={isLoading}
           onKeyDownCapture={work.begin}
           onPointerDownCapture={work.begin}
+          onSubmit={preventDefault}
         >
           {children}
-        </div>
+        </form>
         <FailureMessage message={message} onRetry={onRetry && retry} />
         {footer && (
           <footer className={classNames("embedded-footer", `${part}-footer`)}>{footer}</footer>
@@ -136,6 +141,10 @@ export function DialogFrame(props: Props) {
       </section>
     </LeaveContext>
   );
+}
+
+function preventDefault(event: SyntheticEvent): void {
+  event.preventDefault();
 }
 
 type LeaveProps = { className?: string | undefined; text?: string };

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { Radio } from "../controls/choices/Radio.tsx";
 import { Select } from "../controls/choices/Select.tsx";
 import { TextBox } from "../controls/fields/TextBox.tsx";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
@@ -15,6 +16,7 @@ const options = ["Benelux", "France"].map((name) => ({ value: name, label: name 
 async function openDialog(
   read: () => Promise<void>,
   content = <Select label="Region" options={options} />,
+  around = document.body,
 ) {
   const exchange = new Exchange(read);
   const onClose = vi.fn();
@@ -33,6 +35,7 @@ async function openDialog(
         {content}
       </EditDialog>
     </EmbeddedTextsProvider>,
+    { container: around.appendChild(document.createElement("div")) },
   );
   return { onClose, write };
 }
@@ -135,4 +138,21 @@ test("whatever way leads out, what was written is given up only when its writer 
   await page.getByRole("button", { name: "Cancel" }).click();
   await page.getByRole("button", { name: "Discard" }).click();
   expect(onClose).toHaveBeenCalledTimes(2);
+});
+
+test("dialogs in a form of the page send nothing, and their choices are their own", async () => {
+  const form = document.body.appendChild(document.createElement("form"));
+  const onSubmit = vi.fn((event: Event) => event.preventDefault());
+  form.append(document.createElement("button"));
+  form.addEventListener("submit", onSubmit);
+  const choice = <Radio name="dates" label="Auto" checked onChange={vi.fn()} />;
+  await openDialog(async () => {}, choice, form);
+  const { onClose } = await openDialog(async () => {}, choice, form);
+  const choices = page.getByRole("radio", { name: "Auto" });
+  await expect.element(choices.first()).toBeChecked();
+  await expect.element(choices.last()).toBeChecked();
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => onClose.mock.calls.length).toBe(1);
+  expect(onSubmit).not.toHaveBeenCalled();
+  form.remove();
 });

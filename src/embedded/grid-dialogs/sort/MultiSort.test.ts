@@ -145,3 +145,17 @@ test("without any field there is nothing to apply", () => {
   dialog.addSort(0);
   expect(dialog.canApply).toBe(false);
 });
+
+test("a server that doesn't list the fields sorts by the columns", () => {
+  const headerMap = {
+    sales: { text: "Sales" },
+    this_1: { dataIndex: "this_1", text: "This Year", sortable: true },
+    spark: { dataIndex: "spark", text: "Trend", sortable: false },
+  };
+  const headerTrees = [{ id: "sales", children: [{ id: "this_1" }, { id: "spark" }] }];
+  const dialog = new MultiSort({ columns: { headerTrees, headerMap }, sortInfo: null });
+  dialog.addSort(0);
+  choose(dialog, 0, 0, "this_1");
+  expect(dialog.canApply).toBe(true);
+  expect(dialog.availableSorts).toMatchObject([{ text: "This Year", groupName: "Sales" }]);
+});

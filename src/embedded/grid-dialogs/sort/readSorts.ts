@@ -1,4 +1,4 @@
-import { toObject } from "../../../shared/core/json.ts";
+import { toList, toObject } from "../../../shared/core/json.ts";
 import {
   readAmount,
   readFlag,
@@ -50,9 +50,25 @@ const readField = readObject<Partial<SortableField>>(
   "id",
 );
 
+/** The columns whose headers sort the grid, each with the name of its group. */
+function readColumns(gridData: unknown): readonly Partial<SortableField>[] {
+  const { headerTrees, headerMap } = toObject(toObject(gridData).columns);
+  const headers = toObject(headerMap);
+  const collect = (nodes: unknown, groupName: string): readonly Partial<SortableField>[] =>
+    toList(nodes).flatMap((node) => {
+      const { id, children } = toObject(node);
+      const { dataIndex, text, sortable } = toObject(headers[String(id)]);
+      const name = readText(text) ?? "";
+      if (toList(children).length > 0) return collect(children, name);
+      return sortable && dataIndex ? { id: String(dataIndex), text: name, groupName } : [];
+    });
+  return collect(headerTrees, "");
+}
+
 /** What the server says about the order of a grid, and about what else it could be sorted by. */
 export function readSorts(gridData: unknown) {
   const sortInfo = toObject(toObject(gridData).sortInfo);
+  const listed = readList(readField)(sortInfo.availableSorts) ?? readColumns(gridData);
   const sorts = (readList(readSort)(sortInfo.sorts) ?? []).map(({ dataIndex = "", ...sort }) => ({
     uid: uuid(),
     id: dataIndex,
@@ -62,7 +78,7 @@ export function readSorts(gridData: unknown) {
     axisIndex: 0,
     ...sort,
   }));
-  const fields = (readList(readField)(sortInfo.availableSorts) ?? []).map(
+  const fields = listed.map(
     ({ id = "", ...field }): SortableField => ({
       id,
       text: id,

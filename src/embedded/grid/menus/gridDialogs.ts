@@ -107,9 +107,10 @@ export function openHeader({ grid, target }: MenuCall): void {
     // The window stays open, and says so.
     if (!isSaved) refuse(getResourceText("UNEXPECTED_UNKNOWN_ERROR"));
   };
-  createDialog(
+  const dialog = createDialog(
     "HeaderCustomizationDialog",
     {
+      hostContainer: { onCalloutCancel: () => dialog?.close() },
       previousCustomHeaderConfig: toObject(setup).customHeaderConfiguration ?? null,
       dateSetupIndex,
       dateSetupId,
@@ -118,5 +119,6 @@ export function openHeader({ grid, target }: MenuCall): void {
     },
     // A click beside it would lose what was written.
     { width: 300, height: 465, isResizable: true },
-  )?.showBy(componentOf(widgetId)?.getEl?.(), "tl-tl?");
+  );
+  dialog?.showBy(componentOf(widgetId)?.getEl?.(), "tl-tl?");
 }

@@ -68,6 +68,8 @@ function PageField({ page, onEnter }: FieldProps) {
   const [text, setText] = useState(String(page));
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== "Enter") return;
+    // It would also send a form around the view.
+    event.preventDefault();
     onEnter(text === "" ? Number.NaN : Number(text));
     // What it leads to begins anew with its own number. Without such a page, this one is still on show.
     setText(String(page));
