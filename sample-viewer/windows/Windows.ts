@@ -11,7 +11,7 @@ import {
 /** Of those dialogs that need other windows than most. */
 const OWN_SETTINGS: Readonly<Record<string, OwnWindowSettings>> = {
   dynamicfilterbuilderdialog: { width: 640 },
-  // What stands in it would be lost by a click beside it.
+  // What stands in these would be lost by a click beside them.
   savecollection: {},
   importdashboard: {},
 };

@@ -2,17 +2,19 @@ import { useState } from "react";
 import { findSubject } from "../findSubject.ts";
 import type { HostDialogProps } from "../HostDialogProps.ts";
 import { PlainWindow } from "../PlainWindow.tsx";
+import { useSubmission } from "../useSubmission.ts";
 import { describeItem, type FilterItem, readFilterItems, writeSelections } from "./FilterItem.ts";
 
 /** What one widget is filtered by or, without a widget, the whole dashboard. */
 export function FiltersDialog({ window, viewer, configuration }: HostDialogProps) {
-  const { dashboard } = viewer;
+  const { dashboard, server } = viewer;
   const widget = findSubject(dashboard, configuration);
   const [items, setItems] = useState(() =>
     widget
       ? readFilterItems(widget.record.get("filters")).filter(({ group }) => group === "widget")
       : readFilterItems(dashboard?.record.get("filterList")).filter(({ keyId }) => keyId > 0),
   );
+  const { isWaiting, message, submit } = useSubmission(server);
   const edit = (item: FilterItem) => {
     const setFilters = ([changed]: readonly FilterItem[]) =>
       setItems(
@@ -25,16 +27,22 @@ export function FiltersDialog({ window, viewer, configuration }: HostDialogProps
       applyButtonText: "OK",
     });
   };
-  const apply = () => {
+  const apply = async () => {
     const path = widget ? ["widgets", String(widget.id), "filters"] : ["filters"];
-    void dashboard?.change(dashboard.pathTo(...path), writeSelections(items), widget);
+    const body = writeSelections(items);
+    dashboard?.apply(await server.send(dashboard.pathTo(...path), { body }));
+    window.close();
+    return undefined;
   };
   return (
     <PlainWindow
       title={`Filters: ${widget?.title ?? dashboard?.name}`}
       window={window}
       draft={items}
-      onApply={apply}
+      message={message}
+      isDisabled={isWaiting}
+      staysOpen
+      onApply={() => void submit(apply)}
     >
       {items.length === 0 && <p>There is nothing to filter by.</p>}
       <ul className="viewer-choices">

@@ -4,6 +4,7 @@ import { findSubject } from "../findSubject.ts";
 import type { HostDialogProps } from "../HostDialogProps.ts";
 import { PlainWindow } from "../PlainWindow.tsx";
 import { useAnswer } from "../useAnswer.ts";
+import { useSubmission } from "../useSubmission.ts";
 
 /**
  * The dynamic filters that the server keeps. One can be changed, or applied: to one widget or,
@@ -15,25 +16,16 @@ export function SavedFiltersDialog({ window, viewer, configuration }: HostDialog
   const answer = useAnswer(server, "api/filters/dynamic");
   const filters = toList(answer).map(toObject);
   const [chosenId, setChosenId] = useState<unknown>();
-  const [isWaiting, setWaiting] = useState(false);
-  const [message, setMessage] = useState<string>();
+  const { isWaiting, message, submit } = useSubmission(server);
   const chosen = filters.find(({ filterId }) => filterId === chosenId);
 
   const apply = async () => {
-    setWaiting(true);
-    setMessage(undefined);
-    try {
-      const body = { sid: dashboard?.sid, widgetId: widget?.id, dynamicFilterData: chosen };
-      const applied = toObject(await server.send("api/filters/apply", { body }));
-      if (!applied.message) {
-        dashboard?.apply(applied.responseWithFilters);
-        return window.close();
-      }
-      setMessage(String(applied.message));
-    } catch (failure) {
-      setMessage(server.explain(Object(failure)));
-    }
-    setWaiting(false);
+    const body = { sid: dashboard?.sid, widgetId: widget?.id, dynamicFilterData: chosen };
+    const applied = toObject(await server.send("api/filters/apply", { body }));
+    if (applied.message) return String(applied.message);
+    dashboard?.apply(applied.responseWithFilters);
+    window.close();
+    return undefined;
   };
   const edit = async () => {
     const path = `api/filters/get/dynamic/${chosen?.categoryId}/${chosen?.filterId}/`;
@@ -49,7 +41,7 @@ export function SavedFiltersDialog({ window, viewer, configuration }: HostDialog
       message={message}
       isDisabled={!chosen || isWaiting}
       staysOpen
-      onApply={() => void apply()}
+      onApply={() => void submit(apply)}
       otherWay={
         <button type="button" disabled={!chosen || isWaiting} onClick={() => void edit()}>
           Edit …

@@ -21,6 +21,8 @@ function showMessages(texts: EmbeddedTexts): Messages {
   const messages = new Messages(() => texts);
   const place = document.createElement("div");
   place.className = "embedded-view";
+  // The page keeps its room.
+  place.style.display = "contents";
   document.body.append(place);
   createRoot(place).render(
     <EmbeddedTextsProvider texts={texts}>

@@ -408,6 +408,19 @@ describe("taps", () => {
     const at = plot.left + plot.width * 0.62;
     expect(findTarget(scene, at, plot.top + plot.height - 30)).toMatchObject({ index: 2 });
   });
+
+  test("above an area find no peak from elsewhere, under its slope the nearer point", () => {
+    const data = [100, 0, 0, 0, 0];
+    const scene = draw({ yAxis: [{ max: 100 }], series: [{ type: "area", data }] });
+    const { plot } = scene.layout;
+    const [series] = scene.series;
+    const [first = 0, second = 0, , fourth = 0] = series?.along ?? [];
+    const middle = plot.top + plot.height / 2;
+    expect(findTarget(scene, fourth, middle)).toBeUndefined();
+    const onSlope = first + (second - first) * 0.6;
+    const underSlope = plot.top + plot.height * 0.65;
+    expect(findTarget(scene, onSlope, underSlope)).toMatchObject({ index: 1 });
+  });
 });
 
 test("a series that has no place in a plot is refused, not drawn as another", () => {

@@ -31,14 +31,26 @@ function positionOf(
   return isInverted ? [other, one] : [one, other];
 }
 
-/** Whether the place lies between the edge of an area and what it stands on. */
+/** Whether the place lies between the edge of an area and what it stands on, next to this point. */
 function isInArea(
-  { series, base, bases, across }: PlacedSeries,
+  { series, base, bases, along, across }: PlacedSeries,
   index: number,
-  at: number,
+  onMain: number,
+  onValue: number,
 ): boolean {
-  const ends = [across[index] ?? Number.NaN, bases?.[index] ?? base];
-  return series.type === "area" && at >= Math.min(...ends) && at <= Math.max(...ends);
+  if (series.type !== "area") return false;
+  const from = along[index] ?? Number.NaN;
+  const isAhead = (onMain - from) * ((along[index + 1] ?? Number.NaN) - from) > 0;
+  const next = isAhead ? index + 1 : index - 1;
+  const share = onMain === from ? 0 : (onMain - from) / ((along[next] ?? Number.NaN) - from);
+  if (!(share >= 0 && share <= 1)) return false;
+  const between = (one = Number.NaN, other = Number.NaN) =>
+    share === 0 ? one : one + (other - one) * share;
+  const ends = [
+    between(across[index], across[next]),
+    bases ? between(bases[index], bases[next]) : base,
+  ];
+  return onValue >= Math.min(...ends) && onValue <= Math.max(...ends);
 }
 
 /** How far a tap misses a point. An area is hit everywhere, and means its nearest point. */
@@ -46,7 +58,7 @@ function missOf(placed: PlacedSeries, index: number, x: number, y: number): numb
   const { along, across, isInverted } = placed;
   const [onMain, onValue] = isInverted ? [y, x] : [x, y];
   const aside = Math.abs((along[index] ?? Number.NaN) - onMain);
-  if (isInArea(placed, index, onValue)) return aside / 100;
+  if (isInArea(placed, index, onMain, onValue)) return aside / 100;
   return Math.hypot(aside, (across[index] ?? Number.NaN) - onValue);
 }
 

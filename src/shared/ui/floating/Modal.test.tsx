@@ -29,7 +29,8 @@ test("a tap beside a message box closes it and does not reach what lies beneath"
   const answer = messages.confirm("", "Sure?");
   await expect.element(page.getByRole("alertdialog")).toBeVisible();
 
-  await tap(20, 20);
+  // Where no test before has tapped: the browser would take both for a double tap.
+  await tap(40, 700);
   expect(await answer).toBe(false);
   await expect.element(page.getByRole("alertdialog")).not.toBeInTheDocument();
   expect(onBeneath).not.toHaveBeenCalled();
