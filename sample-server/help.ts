@@ -29,6 +29,9 @@ to go back up to any folder above.</li>
 <h2>Keep it in order</h2>
 <p>Hold a folder or dashboard to rename or delete it, or to have it open right after you sign in.
 <b>Save As</b> keeps a copy of an open dashboard as you see it.</p>
+<h2>Arrange your own</h2>
+<p>Save a copy in <b>Private</b>, and tap <b>Edit</b>. The bin takes a widget out of its place, and the
+plus puts it into another.</p>
 <h2>Show it to others</h2>
 <p><b>Share</b> gives a link to an open dashboard. It opens it with everything that you did to it.</p>
 <p>These commands stand beside the title of a dashboard. On a phone, its <b>Menu</b> holds them.</p>`,
@@ -38,6 +41,8 @@ to go back up to any folder above.</li>
     summary: "Look closer at a figure, and find your way back.",
     body: `<h2>Ask a chart</h2>
 <ul>
+<li>Tap a figure, then <b>Downlevel</b>, to see what it is made of.</li>
+<li>Tap the title of a widget, then <b>Grid View</b>, to read its figures as a table.</li>
 <li>Tap an entry of the legend to hide its figures, and tap again to have them back.</li>
 <li>Where there are more members than fit, scroll along the bar below them.</li>
 <li>Tap the underlined name above a chart or table to see it by something else: by store in place of

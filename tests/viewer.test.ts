@@ -95,3 +95,59 @@ test("views and the page around them keep their own looks", { timeout: TIMEOUT_M
   expect(after.page).toEqual(own);
   expect(after.widget).toEqual(own);
 });
+
+/** Says something of all elements, of classes that the views use, and of text that inherits it. */
+const LOUD = `
+  html { font-size: 62.5% }
+  :root { --icon-size: 60px; --color-text: red; --button-height: 70px }
+  body { font: italic 700 19px/2 serif; letter-spacing: 2px; text-transform: uppercase; text-align: end; cursor: wait }
+  svg { width: 50px; fill: red; stroke: lime; stroke-width: 6 }
+  path { fill: orange }
+  #page *, #page .spacer, #page .button, #page .label, #page .grid-row, #page .grid-cell {
+    display: block; margin: 3px; padding: 9px; border: 2px solid red; background: pink; color: navy;
+    font: 20px serif; letter-spacing: 4px; opacity: 0.5;
+  }
+  #page button::before, #page span::after { content: "*" }
+  #page ::placeholder { color: red }
+`;
+
+test.each([
+  { shown: "a grid", text: "Sun Lounger" },
+  { shown: "an open list", tool: "Dynamic Filter", text: "Accumulate By", list: "Accumulate By" },
+  { shown: "pictures and icons", tool: "Image Manager", text: "Add Image" },
+  { shown: "boxes to tick", tool: "Import from Dashboard", text: "Appearance" },
+])(
+  "$shown: a view fills its element, and no style sheet of the page changes it",
+  {
+    timeout: TIMEOUT_MS,
+  },
+  async ({ tool, text, list }) => {
+    const page = await openViewer();
+    if (tool) await page.getByRole("button", { name: tool, exact: true }).click();
+    const view = page.locator(".embedded-view:not(:has(.embedded-hosted))", { hasText: text });
+    // Elsewhere, the sheet would also move what is around the view.
+    await view.evaluate(({ parentElement: place }) => {
+      if (!place) return;
+      document.body.id = "page";
+      document.body.replaceChildren(place);
+      const rules =
+        "all: initial; position: fixed; inset: 50px auto auto 70px; width: 900px; height: 600px;";
+      place.style.cssText = rules.replaceAll(";", " !important;");
+    });
+    const box = { x: 70, y: 50, width: 900, height: 600 };
+    expect(await view.boundingBox()).toEqual(box);
+    if (list) {
+      await page.getByRole("combobox", { name: list }).press("ArrowDown");
+      await page.getByRole("option").first().waitFor();
+    }
+    const draw = async () => {
+      // Pictures in it are still loading, or transitions running.
+      await page.waitForTimeout(500);
+      return page.screenshot({ clip: box });
+    };
+    const before = await draw();
+    await page.addStyleTag({ content: LOUD });
+    const after = await draw();
+    expect(after.equals(before)).toBe(true);
+  },
+);

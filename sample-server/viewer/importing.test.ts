@@ -95,6 +95,16 @@ test("a filter for which nothing is chosen takes nobody's choice away", async ()
   expect(await bring(others)).toMatchObject({ members: [{ value: "R-2" }], isExclude: true });
 });
 
+test("who filters by one thing can still filter by all others", async () => {
+  const { sid } = await open("Sales Overview");
+  const namesOf = ({ filterList }: { filterList: readonly { name: string }[] }) =>
+    filterList.map(({ name }) => name);
+  const before = namesOf(await ask("POST", `api/dashboards/${sid}/filters`, {}));
+  const france = { dimension: { "1 1": ["R-5"] } };
+  expect(before.length).toBeGreaterThan(1);
+  expect(namesOf(await ask("POST", `api/dashboards/${sid}/filters`, france))).toEqual(before);
+});
+
 test("what stood there stays where it was, also beside a new grid", async () => {
   const dashboard = await open("Sales Overview");
   const { widgets } = await dashboard.bring("Grids", ["Stores (Regular)"]);

@@ -13,6 +13,7 @@ import { setScene, surround } from "../../dashboards/scene.ts";
 import type { ServerState, Session } from "../../ServerState.ts";
 import { isDataWidget, type WidgetAnswer } from "../../widgets/answer.ts";
 import type { WidgetDefinition } from "../../widgets/definition.ts";
+import { toKeyText } from "../../widgets/drills/selections.ts";
 import { type Fields, parse, toFields } from "../../widgets/json.ts";
 import { readPageSize } from "../../widgets/listing.ts";
 import { listMembers, lookAt, type WidgetView } from "../../widgets/view.ts";
@@ -66,8 +67,13 @@ export class OpenDashboard {
     return this.#now.content;
   }
 
+  /** At first they name all that it offers: what is missing among others counts as taken off. */
   get filters(): Fields {
-    return this.#now.filters ?? {};
+    const { filters = {} } = this.#now;
+    if (Object.keys(toFields(filters.dimension)).length > 0) return filters;
+    const { dimensions } = this.#state.company;
+    const keys = (this.content.filters ?? []).map((id) => toKeyText(dimensions[id]));
+    return { ...filters, dimension: Object.fromEntries(keys.map((key) => [key, []])) };
   }
 
   readonly changesOf = (widgetId: number): WidgetChanges =>

@@ -10,10 +10,10 @@ import { type Fields, toFields, toList } from "../../widgets/json.ts";
 const COMPARISONS: Readonly<
   Record<string, (left: number, right: number, isSame: boolean) => boolean>
 > = {
-  greaterThan: (left, right) => left > right,
-  greaterThanOrEqual: (left, right) => left >= right,
-  lessThan: (left, right) => left < right,
-  lessThanOrEqual: (left, right) => left <= right,
+  greaterThan: (left, right, isSame) => left > right && !isSame,
+  greaterThanOrEqual: (left, right, isSame) => left > right || isSame,
+  lessThan: (left, right, isSame) => left < right && !isSame,
+  lessThanOrEqual: (left, right, isSame) => left < right || isSame,
   equal: (_, __, isSame) => isSame,
   notEqual: (_, __, isSame) => !isSame,
 };

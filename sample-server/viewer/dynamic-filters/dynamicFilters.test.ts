@@ -51,7 +51,10 @@ test.each([
   const [wanted = ""] = shown;
   const expected = page.read("member").filter((_member, row) => shown[row] === wanted);
   const value = wanted.replace(/[+%]/g, "");
-  expect(membersIn(await apply([{ ...about, is: "equal", value }], {}))).toEqual(expected);
+  const find = async (is: string) => membersIn(await apply([{ ...about, is, value }], {}));
+  expect(await find("equal")).toEqual(expected);
+  expect(await find("lessThanOrEqual")).toEqual(expect.arrayContaining(expected));
+  for (const member of expected) expect(await find("lessThan")).not.toContain(member);
 });
 
 test.each([

@@ -21,6 +21,8 @@ export class GridCursor {
   #place: Place = { row: 1, column: 0 };
   readonly #current = new CurrentCell();
   #hasFocus = false;
+  /** The row or column that the server has led to last. */
+  #found: unknown;
 
   constructor(grid: GridModel, panes: GridPanes) {
     this.#grid = grid;
@@ -36,6 +38,7 @@ export class GridCursor {
     const scroller = this.#panes.scroller.current;
     const follow = ({ type }: FocusEvent) => {
       this.#hasFocus = type === "focusin";
+      this.#goToFound();
       this.#mark();
     };
     scroller?.addEventListener("focusin", follow);
@@ -48,6 +51,7 @@ export class GridCursor {
 
   readonly onKeyDown = (event: KeyPress): void => {
     if (event.altKey || event.metaKey) return;
+    this.#goToFound();
     const place = moveByKey(this.#place, event, this.#panes.rowsInView);
     if (place) this.#go(place);
     else if (event.key === "Enter") click(this.#current.element);
@@ -81,12 +85,27 @@ export class GridCursor {
     return locked?.columns ?? [];
   }
 
+  get #rowsBefore(): number {
+    const { rows, rowHeaders } = this.#grid.layout;
+    return rowHeaders ? 1 : 1 + rows.pinned.length;
+  }
+
   /** The place within the main pane; below zero where it lies before that. */
   #split() {
-    const { rows, rowHeaders } = this.#grid.layout;
     const { row, column } = this.#place;
-    const rowsBefore = rowHeaders ? 1 : 1 + rows.pinned.length;
-    return { mainRow: row - rowsBefore, mainColumn: column - this.#lead.length };
+    return { mainRow: row - this.#rowsBefore, mainColumn: column - this.#lead.length };
+  }
+
+  /** Keys go on from the member that the server leads to, or they would lead away from it. */
+  #goToFound(): void {
+    const { focusRow, focusColumn, layout } = this.#grid;
+    const found = focusRow ?? focusColumn;
+    if (found === this.#found) return;
+    this.#found = found;
+    const row = focusRow ? layout.rows.main.indexOf(focusRow) : -1;
+    const column = layout.main.columns.findIndex(({ dataIndex }) => dataIndex === focusColumn);
+    if (row >= 0) this.#place = { row: row + this.#rowsBefore, column: 0 };
+    if (column >= 0) this.#place = { row: 1, column: column + this.#lead.length };
   }
 
   #find(): Element | undefined {

@@ -332,6 +332,13 @@ test("keys lead to every cell, and open what a tap would", async () => {
   }
 });
 
+test("keys go on from the member that a search has found", async () => {
+  const grid = await showNumbers(500, 3, { paging: { foundIndex: 400 } });
+  await userEvent.keyboard("{Tab}{ArrowDown}");
+  expect(grid.querySelector("[data-current]")?.textContent).toBe("r401");
+  await expect.element(page.getByText("r400", { exact: true })).toBeInViewport();
+});
+
 test("keys go on from the same cell after a card has closed", async () => {
   const grid = await showNumbers(10, 3);
   const current = () => grid.querySelector("[data-current]")?.textContent;

@@ -45,7 +45,12 @@ test("by the keyboard alone: type, Enter, two values, Escape, Enter", async () =
   );
   const { rerender } = await render(draw(false));
   await expect.element(page.getByRole("option", { name: "Clear Workspace" })).toBeVisible();
-  await userEvent.keyboard("meas{Enter}");
+  await userEvent.keyboard("meas");
+  const field = page.getByRole("combobox", { name: "Action" }).element();
+  expect(field.clientWidth, "all that was typed can be read").toBeGreaterThanOrEqual(
+    field.scrollWidth,
+  );
+  await userEvent.keyboard("{Enter}");
   await expect.element(page.getByRole("option", { name: "Units" })).toBeVisible();
   // While the list is open, Enter takes one more value.
   await userEvent.keyboard("{Enter}");

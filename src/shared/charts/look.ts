@@ -1,4 +1,4 @@
-/** Colours and sizes of whatever the options leave open. */
+/** Colours and sizes of whatever the options leave open. A page may set `--chart-selection`. */
 export const look = {
   family: "sans-serif",
   textSize: 11,
@@ -14,7 +14,7 @@ export const look = {
   scrollTrack: "#eeeeee",
   scrollBar: "#cccccc",
   /** Over what a drag marks. */
-  selection: "rgba(69,114,167,0.25)",
+  selection: "var(--chart-selection, rgba(69,114,167,0.25))",
   /** Behind the member that a panel tells of. */
-  opened: "rgba(11,97,112,0.16)",
+  opened: "var(--chart-selection, rgba(11,97,112,0.16))",
 } as const;

@@ -8,8 +8,8 @@ type StylisPlugin = NonNullable<Parameters<typeof createCache>[0]["stylisPlugins
 /** The package makes its styles while it runs, so they pass by what the build does with all others. */
 const outweighPage: StylisPlugin = (rule) => {
   if (rule.type !== "rule" || !Array.isArray(rule.props)) return;
-  // Steps of animations are rules, too.
-  rule.props = rule.props.map((part) => (part.startsWith(".") ? part + WEIGHT : part));
+  // Steps of animations are rules, too. Nothing may follow `::after`.
+  rule.props = rule.props.map((part) => part.replace(/^\.[\w-]+/, `$&${WEIGHT}`));
 };
 
 const cache = createCache({ key: "embedded", stylisPlugins: [outweighPage] });

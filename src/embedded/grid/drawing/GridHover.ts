@@ -19,7 +19,10 @@ export class GridHover {
   readonly enter = ({ target }: { readonly target: EventTarget }): void => {
     if (!(target instanceof Element)) return;
     const rows = this.#panes.rowsAt(target);
-    if (rows[0] !== this.#rows[0]) {
+    // One side of a row may have been drawn anew.
+    const isSame =
+      rows.length === this.#rows.length && rows.every((row) => this.#rows.includes(row));
+    if (!isSame) {
       for (const row of this.#rows) row.removeAttribute("data-hovered");
       for (const row of rows) row.setAttribute("data-hovered", "");
       this.#rows = rows;
