@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { type MouseEvent, useEffect, useState } from "react";
 import { EmbeddedView } from "../EmbeddedView.tsx";
 import type { HostDialogProps } from "./HostDialogProps.ts";
 import { PlainWindow } from "./PlainWindow.tsx";
@@ -13,6 +13,12 @@ export function ImportDialog({ window, viewer }: HostDialogProps) {
   const sources = viewer.entries.filter(({ id }) => id !== viewer.dashboard?.id);
   // The view may still be loading when somebody turns to another one.
   const [sourceId, setSourceId] = useState(sources[0]?.id);
+  // Only the view knows what is chosen in it; the page sees that somebody has been choosing.
+  const [choices, setChoices] = useState(0);
+  const noteChoice = ({ target }: MouseEvent) => {
+    const isChoice = target instanceof Element && target.closest("input, [aria-pressed]");
+    if (isChoice) setChoices((count) => count + 1);
+  };
   const { events } = viewer;
   const { promise, isWaiting, message, start, forget } = useImport(viewer, window.close);
   useEffect(() => {
@@ -35,6 +41,7 @@ export function ImportDialog({ window, viewer }: HostDialogProps) {
       isDisabled={isWaiting || !sourceId}
       staysOpen
       onApply={start}
+      draft={choices}
     >
       <label className="viewer-field">
         Dashboard
@@ -51,14 +58,16 @@ export function ImportDialog({ window, viewer }: HostDialogProps) {
         </select>
       </label>
       {sourceId && (
-        <EmbeddedView
-          view={createView(
-            states.ImportState,
-            { dashboardId: sourceId, dialogHeight: heightOfView() },
-            createView(dialogs.ImportFromDashboardDialog, { handlerPromise: promise }),
-          )}
-          viewer={viewer}
-        />
+        <div onClickCapture={noteChoice}>
+          <EmbeddedView
+            view={createView(
+              states.ImportState,
+              { dashboardId: sourceId, dialogHeight: heightOfView() },
+              createView(dialogs.ImportFromDashboardDialog, { handlerPromise: promise }),
+            )}
+            viewer={viewer}
+          />
+        </div>
       )}
     </PlainWindow>
   );
