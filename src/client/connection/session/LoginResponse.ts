@@ -3,6 +3,7 @@ import {
   type Reader,
   readAmount,
   readFlag,
+  readId,
   readList,
   readNumber,
   readObject,
@@ -90,7 +91,6 @@ export interface Currency {
 
 const readFlags: Reader<FeatureFlags> = (given) =>
   isObject(given) ? withoutNulls(given) : undefined;
-const readId: Reader<string | number> = (given) => readText(given) ?? readNumber(given);
 
 const readCubes = readList(
   readObject<Cube>({ id: readId, description: readText }, "id", "description"),

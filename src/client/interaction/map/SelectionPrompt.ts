@@ -2,8 +2,8 @@ import { makeAutoObservable, observableRef } from "mobx";
 import { isObject, type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
 import {
-  type Reader,
   readFlag,
+  readId,
   readList,
   readNumber,
   readObject,
@@ -31,8 +31,6 @@ export interface MapSelectionFilter {
   readonly keyId?: number | string;
   readonly dimId?: number;
 }
-
-const readId: Reader<number | string> = (given) => readNumber(given) ?? readText(given);
 
 const readRows = readList(
   readObject<MapSelectionFilter>({
