@@ -2,14 +2,14 @@ import { useState } from "react";
 import { isObject, toObject } from "../../../src/shared/core/json.ts";
 import type { HostDialogProps } from "../HostDialogProps.ts";
 import { PlainWindow } from "../PlainWindow.tsx";
+import { useSubmission } from "../useSubmission.ts";
 import { describeItem, isFilterItem } from "./FilterItem.ts";
 
 /** Keeps a collection that the server has made out of others under a name of its own. */
 export function SaveCollectionDialog({ window, viewer, configuration }: HostDialogProps) {
   const { merged } = configuration;
   const [name, setName] = useState("");
-  const [isWaiting, setWaiting] = useState(false);
-  const [message, setMessage] = useState<string>();
+  const { isWaiting, message, submit } = useSubmission(viewer.server);
   if (!isObject(merged) || !isFilterItem(merged)) {
     return (
       <PlainWindow title="Save Collection" window={window}>
@@ -19,18 +19,14 @@ export function SaveCollectionDialog({ window, viewer, configuration }: HostDial
   }
   const { keyId, dimId, members, isExclude } = merged;
 
-  const save = async (isReplace: boolean) => {
+  const save = (isReplace: boolean) => {
     const collectionName = name.trim();
     const keyDimension = { keyId, dimId };
     const body = { collectionName, keyDimension, selections: members, isExclude, isReplace };
-    setWaiting(true);
-    setMessage(undefined);
-    try {
+    return submit(async () => {
       finish(toObject(await viewer.server.send("api/collections", { body })));
-    } catch (failure) {
-      setMessage(viewer.server.explain(Object(failure)));
-    }
-    setWaiting(false);
+      return undefined;
+    });
   };
   const finish = ({ alreadyExists, message }: Readonly<Record<string, unknown>>) => {
     const { open } = viewer.windows;
