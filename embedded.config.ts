@@ -8,7 +8,7 @@ const SHARED_PROPERTIES = new Set(["--room", "--columns-width", "--embedded-grid
 const REM_PX = 16;
 
 /** Where the design of the views begins. A grid of widgets has no looks, which its widgets would inherit. */
-const DESIGN_ROOT = ":scope:not(:has(> .embedded-grid-room))";
+const DESIGN_ROOT = ":scope:not(.holds-page-widgets)";
 
 /**
  * Keeps the views' styles to the views, and those of the page out of them: class names such as `button`

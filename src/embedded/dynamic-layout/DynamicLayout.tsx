@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import {
   type BreakpointConfig,
   calculateCurrentBreakpoint,
@@ -59,6 +59,13 @@ export function DynamicLayout(props: Props) {
     observer.observe(room.current);
     return () => observer.disconnect();
   }, [invokeApi]);
+
+  useLayoutEffect(() => {
+    // For the styles. If they looked for the grid themselves, each change in any view would cost them.
+    const view = room.current?.parentElement;
+    view?.classList.add("holds-page-widgets");
+    return () => view?.classList.remove("holds-page-widgets");
+  }, []);
 
   // What the grid makes of its room must not decide about the breakpoint, or it might never rest.
   const width = available > 0 ? Math.max(available, minWidthBeforeScrolling) : 0;

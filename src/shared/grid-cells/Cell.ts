@@ -41,9 +41,12 @@ export class Cell<Look extends CellLook = CellLook> {
     const classes = `grid-cell ${column.className} ${className}`;
     if (classes !== this.#className) this.element.className = this.#className = classes;
     if (column === this.#column && style === this.#style) return;
-    this.element.style.cssText = `left:${column.left}px;width:${column.width}px;${style}`;
+    const { style: drawn } = this.element;
+    if (style !== this.#style) drawn.cssText = this.#style = style;
+    // Where only these two change, the browser need not match its selectors anew.
+    drawn.left = `${column.left}px`;
+    drawn.width = `${column.width}px`;
     this.element.role = column.isRowHeader ? "rowheader" : "gridcell";
-    this.#style = style;
     this.#column = column;
   }
 }

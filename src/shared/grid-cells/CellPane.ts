@@ -43,6 +43,7 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
   #rowRange = NONE;
   #columnRange = NONE;
   #left = 0;
+  #top = 0;
 
   constructor(element: HTMLElement) {
     this.element = element;
@@ -60,17 +61,19 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
   }
 
   /**
-   * Follows a step of scrolling. Other columns are a change to every row: those out of sight then
-   * wait for the next step, or for the end of the movement.
+   * Follows a step of scrolling. Other columns, or a leap to other rows, are a change to every row:
+   * those out of sight then wait for the next step, or for the end of the movement.
    */
   look(view: View, isResting = false): void {
     const table = this.#table;
     if (!table) return;
     // What a fast movement leaps over is never seen.
     const isLeap = !isResting && Math.abs(view.left - this.#left) > WIDTH_AHEAD;
+    const isFall = Math.abs(view.top - this.#top) > ROWS_AHEAD * table.rowHeight;
     this.#left = view.left;
+    this.#top = view.top;
     const columns = findColumns(view, table.columns, isLeap ? 0 : WIDTH_AHEAD);
-    const isWaiting = !isResting && !isSame(columns, this.#columnRange);
+    const isWaiting = !isResting && (isFall || !isSame(columns, this.#columnRange));
     const rows = findRows(view, table, isWaiting ? 0 : ROWS_AHEAD);
     if (!isSame(rows, this.#rowRange) || !isSame(columns, this.#columnRange)) {
       this.#rowRange = rows;

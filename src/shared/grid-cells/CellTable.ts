@@ -36,7 +36,8 @@ export interface CellTable<
   /** In pixels, the line below it included. */
   readonly rowHeight: number;
   describeRow(row: Row, previous: Row | undefined): RowLook;
-  describeCell(row: Row, column: Column): Look;
+  /** Undefined where the row hides its cells: they keep what they show. */
+  describeCell(row: Row, column: Column): Look | undefined;
   makeCell(): Cell<Look>;
   /** What stands before in the whole grid, headers included. */
   readonly rowsBefore: number;

@@ -33,7 +33,8 @@ export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
       const column = table.columns[position];
       const cell = this.#cellFor(position, table);
       if (!column || (!isNew && cell.position === position)) continue;
-      cell.show(column, table.describeCell(row, column));
+      const look = table.describeCell(row, column);
+      if (look) cell.show(column, look);
       if (cell.position !== position) {
         cell.position = position;
         cell.element.ariaColIndex = String(table.columnsBefore + position + 1);

@@ -35,7 +35,7 @@ test.each([
     "color:red;",
   ],
 ])("the style of a cell is %s", (_, row, header, style) => {
-  expect(describe(row, header).style).toBe(style);
+  expect(describe(row, header)?.style).toBe(style);
 });
 
 test.each([

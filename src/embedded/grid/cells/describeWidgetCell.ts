@@ -12,8 +12,6 @@ interface Surroundings {
   canOpen(line: GridLine): boolean;
 }
 
-/** The whole row shows that it has not come. */
-const WAITING: WidgetCellLook = { text: "", className: "", style: "" };
 const INDENT_PX = 16;
 /** Takes the place of the control that opens a row. */
 const CONTROL_PX = 18;
@@ -21,14 +19,14 @@ const CONTROL_PX = 18;
 const BOX_PX = 22;
 const PADDING_PX = 6;
 
-/** A cell of one of the rows proper. */
+/** A cell of one of the rows proper. One that has not come shows that as a whole. */
 export function describeWidgetCell(
   line: GridLine,
   column: GridColumn,
   surroundings: Surroundings,
-): WidgetCellLook {
+): WidgetCellLook | undefined {
   const { row } = line;
-  if (!row) return WAITING;
+  if (!row) return undefined;
   const { def } = column;
   const look = describeValue(row, column, surroundings.rowHeaders);
   if (def.kind !== "member") return def.kind === "sparkline" ? drawChart(row, column, look) : look;
