@@ -288,7 +288,7 @@ export interface SeriesOptions extends SeriesDefaults {
 export type PointOptions = number | null | readonly (number | null)[] | PointRecord;
 
 export interface PointRecord {
-  readonly x?: number;
+  readonly x?: number | null;
   readonly y?: number | null;
   readonly name?: string;
   readonly color?: string | GradientColor;

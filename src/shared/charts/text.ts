@@ -13,6 +13,8 @@ export type MeasureText = (text: string, font: Font) => number;
 
 const ELLIPSIS = "…";
 const LINE_HEIGHT = 1.3;
+/** Of a shortened text. */
+const LONGEST_ENDING = 0.6;
 
 export function fontOf(family: string, size: number, style: TextStyle = {}): Font {
   const given = Number.parseFloat(String(style.fontSize));
@@ -31,17 +33,27 @@ export function lineHeight(font: Font): number {
   return Math.ceil(font.size * LINE_HEIGHT);
 }
 
-/** Shortens a text until it fits. */
-export function shorten(text: string, width: number, font: Font, measure: MeasureText): string {
+/** Shortens a text until it fits. An ending that tells it from others stays, where there is room. */
+export function shorten(
+  text: string,
+  width: number,
+  font: Font,
+  measure: MeasureText,
+  ending = "",
+): string {
   if (measure(text, font) <= width) return text;
+  if (ending && measure(ending, font) > width * LONGEST_ENDING) {
+    return shorten(text, width, font, measure);
+  }
+  const end = ELLIPSIS + ending;
   let fitting = 0;
   let tooLong = text.length;
   while (tooLong - fitting > 1) {
     const middle = (fitting + tooLong) >> 1;
-    if (measure(text.slice(0, middle).trimEnd() + ELLIPSIS, font) <= width) fitting = middle;
+    if (measure(text.slice(0, middle).trimEnd() + end, font) <= width) fitting = middle;
     else tooLong = middle;
   }
-  return text.slice(0, fitting).trimEnd() + ELLIPSIS;
+  return text.slice(0, fitting).trimEnd() + end;
 }
 
 /** Breaks a text between words into at most so many lines; what is left over is shortened. */
@@ -51,15 +63,18 @@ export function wrap(
   lines: number,
   font: Font,
   measure: MeasureText,
+  ending = "",
 ): readonly string[] {
-  if (lines <= 1 || measure(text, font) <= width) return [shorten(text, width, font, measure)];
+  if (lines <= 1 || measure(text, font) <= width) {
+    return [shorten(text, width, font, measure, ending)];
+  }
   const words = text.split(" ");
   let taken = 1;
   while (taken < words.length && measure(words.slice(0, taken + 1).join(" "), font) <= width)
     taken++;
   const line = shorten(words.slice(0, taken).join(" "), width, font, measure);
   const rest = words.slice(taken).join(" ");
-  return rest ? [line, ...wrap(rest, width, lines - 1, font, measure)] : [line];
+  return rest ? [line, ...wrap(rest, width, lines - 1, font, measure, ending)] : [line];
 }
 
 export function strong(font: Font): Font {

@@ -11,7 +11,7 @@ import {
 } from "../memberInfo.ts";
 import type { WidgetChart, WidgetPointRecord } from "../WidgetChart.ts";
 
-function nameAt({ xAxis }: WidgetChart, x: number | undefined): string | undefined {
+function nameAt({ xAxis }: WidgetChart, x: number | null | undefined): string | undefined {
   return xAxis?.[0]?.categories?.[x ?? -1];
 }
 

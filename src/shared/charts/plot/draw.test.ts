@@ -242,6 +242,18 @@ describe("members", () => {
     });
   });
 
+  test("that are alike but for their end keep it, also where a name is cut", () => {
+    const categories = Array.from({ length: 40 }, (_, index) => `Store ${1000 + index}`);
+    const series = [{ type: "column", data: categories.map((_, index) => index) }];
+    const xAxis = [{ categories, scrollbar: { enabled: true } }];
+    const { main } = draw(
+      { xAxis, series },
+      { width: 390, measure: (text) => text.length * 6 },
+    ).layout;
+    const endings = main.labels.map(({ lines }) => lines.join(" ").slice(-4));
+    expect(endings).toEqual(main.labels.map(({ value }) => `${1000 + value}`));
+  });
+
   test("in groups share the names of their groups", () => {
     const groups = ["North", "South"].map((name) => ({ name, categories: ["Old", "New"] }));
     const scene = draw({
@@ -353,6 +365,40 @@ describe("data labels", () => {
     [{ enabled: false }, {}, []],
   ])("%o on an axis with %o", (dataLabels, axis, expected) => {
     expect(labelsOf(dataLabels, axis)).toEqual(expected);
+  });
+
+  test.each([
+    [390, 190, [3_000_000, 2_800_000, 40_000]],
+    [195, 190, [3_000_000, -1_234_500, 40_000]],
+    [360, 600, [12_345_678, 11_345_678, 9_999_999]],
+  ])("beside bars on %d by %d px cover neither names nor the scrollbar", (width, height, ys) => {
+    const data = Array.from({ length: 30 }, (_, index) => {
+      const y = ys[index % ys.length] ?? 0;
+      return { y, description: y.toLocaleString("en") };
+    });
+    const categories = data.map((_, index) => `Container terminal north, quay ${index}`);
+    const { labels, layout } = draw(
+      {
+        chart: { inverted: true },
+        xAxis: [{ categories, scrollbar: { enabled: true } }],
+        series: [{ type: "column", data, dataLabels: { enabled: true, overflow: "none" } }],
+      },
+      { width, height },
+    );
+    expect(labels.length).toBeGreaterThan(0);
+    for (const { box } of labels) {
+      expect(box.left).toBeGreaterThanOrEqual(layout.plot.left);
+      expect(right(box)).toBeLessThanOrEqual(right(layout.plot));
+    }
+    const covered = labels.filter(({ label, box, isInside }) => {
+      const { min = 0, max = 1 } = layout.values[0] ?? {};
+      const toPixel = (value: number) =>
+        layout.plot.left + ((value - min) / (max - min)) * layout.plot.width;
+      const y = label.series.ys[label.index] ?? 0;
+      const [from, to] = [toPixel(Math.min(y, 0)), toPixel(Math.max(y, 0))];
+      return !isInside && box.left < to - 1 && right(box) > from + 1;
+    });
+    expect(covered).toEqual([]);
   });
 
   test("stand upright in columns that have no room for them side by side", () => {

@@ -28,7 +28,7 @@ import {
 import { readSeries, type Series, stackSeries } from "./series.ts";
 
 const WIDEST_TITLE = 70;
-/** After these, only what could cost a value its place still counts. */
+/** From this one on, only what could cost a value its place still counts. */
 const MOST_PASSES = 4;
 /** The value axes' labels take a little of each column that was not known at first. */
 const SLOT_TOLERANCE = 0.2;
@@ -176,32 +176,55 @@ function isSameRoom(one: Room, other: Room, hasLabels: boolean): boolean {
   );
 }
 
+/** How far the plot reaches along the main axis, and across it. */
+function sidesOf({ isInverted }: Draft, { width, height }: Box) {
+  return isInverted ? { along: height, across: width } : { along: width, across: height };
+}
+
+interface Fitting {
+  readonly layout: Layout;
+  /** What the axes have found to be their room. */
+  readonly room: Room;
+}
+
+/** Lays the axes out as if they had this room. */
+function layOutIn(draft: Draft, room: Room): Fitting {
+  const values = placeValueAxes(draft, room);
+  const main = placeMainAxis(draft, marginsOf(draft, values, undefined));
+  const plot = plotIn(draft, marginsOf(draft, values, main));
+  const { along, across } = sidesOf(draft, plot);
+  const slot = (along * main.pointRange) / (main.range.max - main.range.min);
+  return {
+    layout: { ...draft, plot, main, values },
+    room: { length: across, shown: fittedMembers(draft, main), slot },
+  };
+}
+
 /**
  * The value axes' ticks depend on their length and on the members in sight, both depend on the
  * other axis' labels, and those on the room that the value axes leave. The first guess mostly holds.
+ */
+function settle(draft: Draft): Layout {
+  const guess = sidesOf(draft, plotIn(draft, marginsOf(draft, [], undefined)));
+  const points = Math.max(...draft.series.map(({ xs }) => xs.length), 1);
+  let room: Room = { length: guess.across, shown: undefined, slot: guess.along / points };
+  for (let pass = 1; pass < MOST_PASSES; pass++) {
+    const found = layOutIn(draft, room);
+    if (isSameRoom(found.room, room, draft.labels.length > 0)) return found.layout;
+    room = found.room;
+  }
+  return settleMembers(draft, room);
+}
+
+/**
  * Where one more member fits only as long as the value axes don't hold it, they keep the room that
  * they once had: then ever fewer members show, until the axes fit just these.
  */
-function settle(draft: Draft): Layout {
-  const { isInverted, labels } = draft;
-  const guess = plotIn(draft, marginsOf(draft, [], undefined));
-  const [along, length] = isInverted ? [guess.height, guess.width] : [guess.width, guess.height];
-  const points = Math.max(...draft.series.map(({ xs }) => xs.length), 1);
-  let room: Room = { length, shown: undefined, slot: along / points };
-  for (let pass = 1; ; pass++) {
-    const isLate = pass >= MOST_PASSES;
-    const values = placeValueAxes(draft, room);
-    const main = placeMainAxis(draft, marginsOf(draft, values, undefined));
-    const plot = plotIn(draft, marginsOf(draft, values, main));
-    const [along, across] = isInverted ? [plot.height, plot.width] : [plot.width, plot.height];
-    const slot = (along * main.pointRange) / (main.range.max - main.range.min);
-    const found = { length: across, shown: fittedMembers(draft, main), slot };
-    const isSettled = isLate
-      ? isSameRange(found.shown, room.shown)
-      : isSameRoom(found, room, labels.length > 0);
-    if (isSettled) return { ...draft, plot, main, values };
-    room = { ...found, ...(isLate && { kept: values.map((axis) => axis.room) }) };
-  }
+function settleMembers(draft: Draft, room: Room): Layout {
+  const found = layOutIn(draft, room);
+  if (isSameRange(found.room.shown, room.shown)) return found.layout;
+  const kept = found.layout.values.map((axis) => axis.room);
+  return settleMembers(draft, { ...found.room, kept });
 }
 
 function isShown({ visible }: AxisOptions): boolean {

@@ -44,6 +44,12 @@ describe("points on two measures", () => {
     expect(values[0]?.min).toBeGreaterThan(0);
   });
 
+  test("are left out where either measure has no value", () => {
+    const { main, series } = draw("scatter", [...data, { x: null, y: 900 }]).plot.layout;
+    expect(main.range).toEqual({ min: -20, max: 80 });
+    expect(series[0]?.ys.at(-1)).toBeNaN();
+  });
+
   test("are found where they are drawn", () => {
     const scene = draw("scatter", data);
     for (const [index, { x, y }] of data.entries())

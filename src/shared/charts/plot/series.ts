@@ -8,6 +8,7 @@ import {
   type SeriesOptions,
 } from "../options.ts";
 import type { SwitchedOff } from "../scene.ts";
+import { categoriesOf } from "./axes/categories.ts";
 
 /** What the engine can draw along two axes. */
 export type SeriesType = "line" | "area" | "column" | "waterfall" | "points" | "blocks";
@@ -63,21 +64,25 @@ function toValue(value: unknown): number {
   return typeof value === "number" ? value : Number.NaN;
 }
 
-function readPoints(data: readonly PointOptions[]) {
+/** Without an x, a point stands at its place in the list, but nowhere along the axis of a measure. */
+function readPoints(data: readonly PointOptions[], isMeasured: boolean) {
   const xs = new Array<number>(data.length);
   const ys = new Array<number>(data.length);
   for (let index = 0; index < data.length; index++) {
     const point = data[index];
+    const place = isMeasured ? Number.NaN : index;
     if (isPointRecord(point)) {
-      xs[index] = point.x ?? index;
+      xs[index] = point.x ?? place;
       ys[index] = toValue(point.y);
     } else if (typeof point === "object" && point !== null) {
-      xs[index] = point[0] ?? index;
+      xs[index] = point[0] ?? place;
       ys[index] = toValue(point[1]);
     } else {
       xs[index] = index;
       ys[index] = toValue(point);
     }
+    // What has no place has no value to fit, either.
+    if (Number.isNaN(xs[index])) ys[index] = Number.NaN;
   }
   return { xs, ys };
 }
@@ -140,11 +145,13 @@ export function readSeries(
 ): Series[] {
   const palette = options.colors?.length ? options.colors : defaultColors;
   const axisCount = Math.max(options.yAxis?.length ?? 0, 1);
+  const isMeasured = !categoriesOf(options.xAxis?.[0] ?? {})?.names.length;
   return (options.series ?? []).map((given, index) => {
     const { data = [], ...own } = given;
     const { plotOptions = {} } = options;
     const type = typeOf(own.type);
-    const read = type === "blocks" ? readBlocks(data) : readPoints(data);
+    const read =
+      type === "blocks" ? readBlocks(data) : readPoints(data, isMeasured && type === "points");
     const points = { ...read, ...withoutHidden({ data, ...read }, hidden?.get(index)) };
     const merged = deepMergeIf(own, plotOptions[type] ?? {}, plotOptions.series ?? {});
     const series = {

@@ -16,6 +16,9 @@ const LABEL_GAP = 6;
 /** Longer names are shortened, or a single one would leave room for no other member. */
 const LONGEST_LABEL = 90;
 const LONGEST_TURNED = 90;
+const MOST_MEASURED = 2000;
+/** Of the letters of the longest name. */
+const ALMOST = 0.9;
 /** Degrees of names that have no room to lie. */
 const TURN = -45;
 const WIDEST_SHARE = 0.4;
@@ -114,6 +117,28 @@ function widthBetween(
   return Math.min(left + right, hasPrevious ? left * 2 : Infinity, hasNext ? right * 2 : Infinity);
 }
 
+/** A name that is cut where it begins to differ from one beside it keeps its last words instead. */
+function writeName(
+  names: readonly string[],
+  index: number,
+  wrapTo: (ending?: string) => readonly string[],
+): readonly string[] {
+  const name = names[index] ?? "";
+  const lines = wrapTo();
+  const written = lines.join(" ");
+  if (written === name) return lines;
+  const beside = [names[index - 1], names[index + 1]];
+  const alike = Math.max(...beside.map((other = "") => countAlike(name, other)));
+  // The last letter that is written stands for those left out.
+  return written.length - 1 > alike ? lines : wrapTo(name.slice(name.lastIndexOf(" ", alike) + 1));
+}
+
+function countAlike(one: string, other: string): number {
+  let count = 0;
+  while (count < one.length && one[count] === other[count]) count++;
+  return count;
+}
+
 function memberLabels(
   input: MainAxisInput,
   members: Members,
@@ -132,7 +157,9 @@ function memberLabels(
     const most = room.isShared
       ? widthBetween(input, members, window, room.width, index)
       : Math.min(room.width, room.rotation ? roomToLean(position, room.rotation, input) : Infinity);
-    const lines = wrap(name, most, room.lines, font, measure);
+    const lines = writeName(members.names, index, (ending) =>
+      wrap(name, most, room.lines, font, measure, ending),
+    );
     const width = Math.max(...lines.map((text) => measure(text, font)));
     labels.push({
       position: isVertical || room.rotation ? position : keepInside(position, width, input),
@@ -206,13 +233,28 @@ function widthsBeside(input: MainAxisInput, longest: number, levels: Categories[
   return { names, groups: others };
 }
 
+/** The places of the names with the most letters. To measure each of very many would take seconds. */
+function likelyWidest(names: readonly string[]): number[] {
+  const places = Array.from(names.keys());
+  if (names.length <= MOST_MEASURED) return places;
+  const most = names.reduce((letters, { length }) => Math.max(letters, length), 0);
+  const isLong = (place: number) => (names[place]?.length ?? 0) >= most * ALMOST;
+  return places.filter(isLong).slice(0, MOST_MEASURED);
+}
+
 export function layOutMembers(input: MainAxisInput, { names, levels }: Categories): MainAxis {
   const { font, measure, isVertical, options } = input;
   const rotation = isVertical ? 0 : options.labels?.rotation;
   // Beside the plot there is room for the selected name as it is drawn. Below, choosing one moves nothing.
   const fontOf = (name: string, index: number) =>
     isVertical && isSelected(options, index, name) ? strong(font) : font;
-  const longest = Math.max(...names.map((name, index) => measure(name, fontOf(name, index))), 0);
+  const longest = Math.max(
+    ...likelyWidest(names).map((index) => {
+      const name = names[index] ?? "";
+      return measure(name, fontOf(name, index));
+    }),
+    0,
+  );
   const widths = widthsBeside(input, longest, levels);
   const members = {
     names,

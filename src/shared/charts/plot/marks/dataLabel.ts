@@ -5,11 +5,13 @@ import { type Box, type Lettering, right, type Shape, type TextLook } from "../.
 import { centredLetter, turnedSize } from "../axes/labelsBelow.ts";
 import type { PointLabel } from "../labels.ts";
 import type { Layout } from "../layout.ts";
-import { pointColor, type Series, standsOnZero } from "../series.ts";
+import { isColumn, pointColor, type Series, standsOnZero } from "../series.ts";
 import { type ColumnSlot, crowdedSeries } from "./column.ts";
 import { placePointLabels } from "./pointLabels.ts";
 
 const DISTANCE = 3;
+/** What a line of figures is higher than its figures. */
+const AIR = 3;
 
 export interface PlacedLabel {
   readonly label: PointLabel;
@@ -101,10 +103,29 @@ function placeLabel(layout: Layout, given: PointLabel, anchor: Anchor): PlacedLa
     left: wanted.left + (options.x ?? 0),
     top: wanted.top + (options.y ?? 0),
   };
+  if (layout.isInverted && !isInside && isColumn(series) && !isBesideNames(layout, moved)) {
+    return placeInEnd(label, anchor);
+  }
   const mayLeavePlot = options.overflow === "none" || options.crop === false;
   const chart = { left: 0, top: 0, width: layout.width, height: layout.height };
   const box = keepIn(moved, mayLeavePlot ? chart : layout.plot);
   return { label, box, isInside, rotation: options.rotation ?? 0, rank: rankOf(label) };
+}
+
+/** Between the names of the members and the scrollbar, or the edge of the chart. */
+function isBesideNames({ plot, main, width }: Layout, box: Box): boolean {
+  return box.left >= plot.left && right(box) <= (main.window ? right(plot) : width);
+}
+
+/** For a bar that leaves no room beside it. One that has no room in it either goes without. */
+function placeInEnd(label: PointLabel, anchor: Anchor): PlacedLabel | undefined {
+  const room = { ...anchor, width: anchor.width - DISTANCE * 2, height: anchor.height + AIR };
+  if (!isWithin(label, room)) return undefined;
+  const isBelow = (label.series.ys[label.index] ?? 0) < 0;
+  const left = isBelow ? anchor.left + DISTANCE : right(anchor) - DISTANCE - label.width;
+  const [, y] = centreOf(anchor);
+  const box = { ...boxOf(label, 0, y), left };
+  return { label, box, isInside: true, rotation: 0, rank: rankOf(label) };
 }
 
 function colorOf({ label, isInside, rotation }: PlacedLabel): string {

@@ -20,6 +20,9 @@ const LEAST_SHARE = 0.52;
 /** Of the largest possible pie, what is large enough for the sake of labels in one line. */
 const ENOUGH_SHARE = 0.75;
 
+/** White lines between slices would cover those that are thinner at the rim. */
+const LEAST_WITH_SEAM_PX = 12;
+
 interface Slice {
   readonly part: Part;
   readonly from: number;
@@ -129,13 +132,19 @@ export function drawPie(input: ChartInput, parts: readonly Part[]): PartsDrawing
     return slice ? [drawConnector(slice, radius, label)] : [];
   });
   const font = labelFont(input);
+  const isSeamed = ({ from, to }: Pick<Slice, "from" | "to">) =>
+    parts.length > 1 && ((to - from) / 180) * Math.PI * radius >= LEAST_WITH_SEAM_PX;
   const shapes: Shape[] = [
     ...slices.map(
       ({ part, from, to, centre }): Shape => ({
         kind: "path",
         d: drawSector(centre, { inner: hole, outer: radius, from, to }),
         fill: part.color,
-        ...(parts.length > 1 && { stroke: look.surface, strokeWidth: 1.5, lineJoin: "round" }),
+        ...(isSeamed({ from, to }) && {
+          stroke: look.surface,
+          strokeWidth: 1.5,
+          lineJoin: "round",
+        }),
       }),
     ),
     { kind: "path", d: connectors.join(""), stroke: look.axisLine, strokeWidth: 1 },
