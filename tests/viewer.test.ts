@@ -43,6 +43,31 @@ test("an analyst signs in, goes into a member, and filters the whole dashboard",
   expect(errors).toEqual([]);
 });
 
+test("dashboards show all their widgets, however late the code of these comes", {
+  timeout: TIMEOUT_MS,
+}, async () => {
+  const viewer = await openViewer();
+  const list = await (
+    await viewer.request.get(new URL("api/dashboards", viewer.url()).href)
+  ).json();
+  const showLate = async (wanted: string) => {
+    const { id } = list.find(({ name }: { name: string }) => name === wanted);
+    const page = await viewer.context().newPage();
+    let delayMs = 0;
+    await page.route("**/embedded/parts/*.js", async (route) => {
+      await page.waitForTimeout(delayMs);
+      await route.continue();
+    });
+    for (delayMs of [0, 20, 100]) {
+      await page.goto(new URL(`?dashboard=${id}`, viewer.url()).href);
+      // Widgets stand in a view, and have views in them.
+      await page.locator(".viewer-widget .embedded-view > *").first().waitFor();
+      await expect.poll(() => page.locator(".embedded-part").count()).toBe(0);
+    }
+  };
+  await Promise.all(["Returns Desk", "Store Manager's Day", "Grids in Tabs"].map(showLate));
+});
+
 test("a dashboard takes over a widget and the look of another one", {
   timeout: TIMEOUT_MS,
 }, async () => {

@@ -12,17 +12,9 @@ type Props = {
   currentMode: ContentMode;
 };
 
-interface EditorProps {
-  readonly content: string;
-  readonly isEditable: boolean;
-  readonly onChange: (content: string) => void;
-}
-
 // They are large, and come when somebody wants them.
-const TextEditor = later<EditorProps>(
-  async () => (await import("./RichTextEditor.tsx")).RichTextEditor,
-);
-const MarkupEditor = later<EditorProps>(async () => (await import("./CodeEditor.tsx")).CodeEditor);
+const TextEditor = later(() => import("./RichTextEditor.tsx"), "RichTextEditor");
+const MarkupEditor = later(() => import("./CodeEditor.tsx"), "CodeEditor");
 
 /** Shows the content of a widget in one of four ways, in two of which it can be changed. */
 export function ContentEditor({ initialContent, onContentChanged, currentMode }: Props) {
@@ -36,7 +28,7 @@ export function ContentEditor({ initialContent, onContentChanged, currentMode }:
 
   if (currentMode === "viewplaintext") return <PlainTextContentView content={content} />;
   if (currentMode === "code") {
-    return <MarkupEditor content={content} isEditable onChange={setContent} />;
+    return <MarkupEditor content={content} onChange={setContent} />;
   }
   if (currentMode !== "edit" && currentMode !== "view") return null;
   const isEditable = currentMode === "edit";

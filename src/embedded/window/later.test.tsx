@@ -12,11 +12,13 @@ const show = (view: ReactNode) =>
 
 type Props = { hostContainer?: object; children?: ReactNode };
 
+const Content = ({ children = "Here" }: Props) => <p>{children}</p>;
+
 /** A part that can't be had at first. */
 function makePart(failures: number) {
-  const load = vi.fn(async () => ({ children = "Here" }: Props) => <p>{children}</p>);
+  const load = vi.fn(async () => ({ Content }));
   for (let count = 0; count < failures; count += 1) load.mockRejectedValueOnce(new TypeError());
-  return { load, View: later<Props>(load) };
+  return { load, View: later(load, "Content") };
 }
 
 test("a part that can't be loaded says so, is asked for again, and is there for all then", async () => {

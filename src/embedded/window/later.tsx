@@ -1,11 +1,6 @@
-import {
-  type ComponentType,
-  type FunctionComponent,
-  isValidElement,
-  useCallback,
-  useEffect,
-  useState,
-} from "react";
+import { makeAutoObservable, observableRef } from "mobx";
+import { observer } from "mobx-react-lite";
+import { type ComponentType, type FunctionComponent, isValidElement, useEffect } from "react";
 import { toObject } from "../../shared/core/json.ts";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
@@ -13,43 +8,56 @@ import { DialogFrame, LeaveButton } from "./DialogFrame.tsx";
 import { FailureMessage } from "./FailureMessage.tsx";
 import "./later.css";
 
-/** A view whose code comes when it is first drawn. It can be named and mounted before that. */
-export function later<Props extends object>(
-  load: () => Promise<ComponentType<Props>>,
-): FunctionComponent<Props> {
-  const part: Part<Props> = { load, View: undefined };
+type PropsOf<View> = View extends ComponentType<infer Props extends object> ? Props : never;
+
+/**
+ * A view whose code comes when it is first drawn, from a module that exports it by this name. It can
+ * be named and mounted before that.
+ */
+export function later<Module, Name extends keyof Module>(
+  load: () => Promise<Module>,
+  name: Name,
+): FunctionComponent<PropsOf<Module[Name]>> {
+  type Props = PropsOf<Module[Name]>;
+  const part = new Part(async () => (await load())[name] as ComponentType<Props>);
   return (props) => <PartView part={part} properties={props} />;
 }
 
-interface Part<Props> {
-  readonly load: () => Promise<ComponentType<Props>>;
+/** The code of a view, for all places where that stands. */
+class Part<Props> {
+  readonly #fetch: () => Promise<ComponentType<Props>>;
   /** Once it has come. */
   View: ComponentType<Props> | undefined;
+  isLoading = false;
+  failures = 0;
+
+  constructor(fetch: () => Promise<ComponentType<Props>>) {
+    this.#fetch = fetch;
+    makeAutoObservable(this, { View: observableRef }, { autoBind: true });
+  }
+
+  async load(): Promise<void> {
+    if (this.View || this.isLoading) return;
+    this.isLoading = true;
+    try {
+      this.View = await this.#fetch();
+    } catch {
+      this.failures += 1;
+    }
+    this.isLoading = false;
+  }
 }
 
 type PartViewProps<Props> = { part: Part<Props>; properties: Props };
 
-function PartView<Props extends object>({ part, properties }: PartViewProps<Props>) {
-  const [View, setView] = useState(() => part.View);
-  const [state, setState] = useState<"first" | "failed" | "again">("first");
-  const start = useCallback(() => {
-    const take = (given: ComponentType<Props>) => {
-      part.View = given;
-      setView(() => given);
-    };
-    part.load().then(take, () => setState("failed"));
-  }, [part]);
-  useEffect(() => {
-    if (!part.View) start();
-  }, [part, start]);
+const PartView = observer(function PartView<Props extends object>(given: PartViewProps<Props>) {
+  const { part, properties } = given;
+  const { View, failures, isLoading, load } = part;
+  useEffect(() => void load(), [load]);
   if (View) return <View {...properties} />;
-  if (state === "first") return <Waiting />;
-  const retry = () => {
-    setState("again");
-    start();
-  };
-  return <Missing isLoading={state === "again"} onRetry={retry} onClose={findClose(properties)} />;
-}
+  if (failures === 0) return <Waiting />;
+  return <Missing isLoading={isLoading} onRetry={load} onClose={findClose(properties)} />;
+});
 
 function Waiting() {
   return (
