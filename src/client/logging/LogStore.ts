@@ -10,7 +10,7 @@ export interface LogEntry {
   readonly timestamp: number;
   /** Ends with a line feed. It stays in parts, since joining a large answer to other text copies it. */
   readonly entry: readonly string[];
-  /** The visit to which the answer of a server came; empty for what anybody may ask. */
+  /** The visit during which it was made; empty for what concerns nobody. */
   readonly associatedUser?: string;
 }
 

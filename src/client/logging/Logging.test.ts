@@ -7,6 +7,8 @@ import { log } from "../../shared/core/log.ts";
 import { Client } from "../app/Client.ts";
 import { FakeDevice } from "../device/FakeDevice.ts";
 
+const VERBOSE = { verboseLogging: true };
+
 const ends: AbortController[] = [];
 afterEach(() => {
   for (const end of ends.splice(0)) end.abort();
@@ -101,7 +103,7 @@ test("debug and trace lines are kept while the server asks for them", async () =
   await signIn(started);
   const { session } = started.entrance;
   if (session.response) {
-    session.response = { ...session.response, serverConfig: { verboseLogging: true } };
+    session.response = { ...session.response, serverConfig: VERBOSE };
   }
   log.debug("A detail");
   await started.client.links.openUrl("orvane://?shareddashboard=share-key");
@@ -150,20 +152,30 @@ test("no secret of a sign-in, a new password or a shared dashboard is kept", asy
   expect(text).not.toContain(entrance.connection.instanceId);
 });
 
-test("figures leave the device only while the person who asked for them is signed in", async () => {
+test("figures and what was written leave the device only while their person is signed in", async () => {
+  // Node's own writes each trace as an error, too.
+  vi.spyOn(console, "trace").mockReturnValue();
   const started = await run({ logging: "allowed" });
   const { client, entrance } = started;
   await signIn(started);
+  const { session } = entrance;
+  if (session.response) session.response = { ...session.response, serverConfig: VERBOSE };
   await client.app?.dashboards.showDashboard('{"dashboard":"Sales Overview"}');
-  expect(await readLog(started)).toMatch(/"apiVersion".*"widgets":\[/s);
+  await client.app?.connection.requestData({
+    resource: "kman",
+    action: "save",
+    text: "Tell\u2028Ann",
+  });
+  log.trace("Attempting to open URL: orvane://?filterValues=Ann");
+  expect(await readLog(started)).toMatch(/"apiVersion".*"widgets":\[.*Tell\u2028Ann.*=Ann/s);
 
   entrance.session.logout({ isFromUser: true });
   await entrance.server.connect(SERVER);
   const nothingOfAnybody = async (from: Run) => {
     const text = await readLog(from);
-    expect(text).toContain('"dashboard":"Sales Overview"');
+    expect(text).toContain('Params: {"resource":"kman","action":"save"}\n');
     expect(text).toContain("Brindle & Rowe, older server");
-    expect(text).not.toMatch(/"widgets":\[|"apiVersion"|"favorites"/);
+    expect(text).not.toMatch(/"widgets":\[|"apiVersion"|"favorites"|Overview|Ann/);
   };
   await nothingOfAnybody(started);
   started.close();

@@ -4,7 +4,7 @@ import type { Entrance, LogDelivery } from "../connection/Entrance.ts";
 import type { HttpExchange } from "../connection/HttpClient.ts";
 import type { StyleSettings } from "../connection/StyleSettings.ts";
 import { captureConsole } from "./captureConsole.ts";
-import { describeExchange, withoutAnswer } from "./describeExchange.ts";
+import { describeExchange, withoutContent } from "./describeExchange.ts";
 import { describeValues } from "./describeValues.ts";
 import { type LogEntry, type LogLimits, type LogSource, LogStore } from "./LogStore.ts";
 import { ownerOf } from "./ownerOf.ts";
@@ -70,8 +70,7 @@ export class Logging {
   }
 
   readonly #captureConsole = (source: LogSource, values: readonly unknown[]): boolean => {
-    const isDetail = source === "STDDEBUG" || source === "STDTRACE";
-    if (isDetail && !this.#isVerbose) return false;
+    if (isDetail(source) && !this.#isVerbose) return false;
     this.#captureValues(source, values);
     return true;
   };
@@ -82,7 +81,12 @@ export class Logging {
     this.#isCapturing = true;
     const text = `${describeValues(values)}\n`;
     this.#isCapturing = false;
-    this.#log.add({ source, timestamp: Date.now(), describe: () => [text] });
+    this.#log.add({
+      source,
+      timestamp: Date.now(),
+      associatedUser: this.#entrance.session.visit?.name ?? "",
+      describe: () => [text],
+    });
   }
 
   readonly #captureExchange = (exchange: HttpExchange): void => {
@@ -122,15 +126,13 @@ export class Logging {
     );
   }
 
-  /** The log as whoever holds the device may see it: figures are for the person who asked for them. */
+  /** The log as whoever holds the device may see it: what somebody did is for this person alone. */
   async #readOpen(): Promise<readonly LogEntry[]> {
     const entries = await this.#log.read();
     const { isLoggedIn, visit } = this.#entrance.session;
     const owners = ["", ...(isLoggedIn && visit ? [visit.name] : [])];
-    return entries.map((each) =>
-      each.source !== "NETREQ" || owners.includes(each.associatedUser ?? "?")
-        ? each
-        : { ...each, entry: withoutAnswer(each.entry) },
+    return entries.flatMap((each) =>
+      owners.includes(each.associatedUser ?? "?") ? each : describeForOthers(each),
     );
   }
 
@@ -151,6 +153,16 @@ export class Logging {
 /** Undefined where it can't be loaded; the browser's words for that would help nobody. */
 function loadSender(): Promise<typeof import("./sendLog.ts") | undefined> {
   return import("./sendLog.ts").catch(() => undefined);
+}
+
+/** Errors and warnings stay. Details hold the links that were opened, for instance. */
+function describeForOthers(entry: LogEntry): readonly LogEntry[] {
+  if (isDetail(entry.source)) return [];
+  return [entry.source === "NETREQ" ? { ...entry, entry: withoutContent(entry.entry) } : entry];
+}
+
+function isDetail(source: LogSource): boolean {
+  return source === "STDDEBUG" || source === "STDTRACE";
 }
 
 function isDebugMode(): boolean {

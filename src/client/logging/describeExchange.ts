@@ -1,3 +1,4 @@
+import { parseJson, toObject } from "../../shared/core/json.ts";
 import type { HttpExchange } from "../connection/HttpClient.ts";
 import { isSecret, redactLinks } from "./secrets.ts";
 
@@ -18,9 +19,15 @@ Response Text: `;
   return [head, redactLinks(withoutSecrets(answer.text, params)), "\n"];
 }
 
-/** What is left of such a description for those whom the answer doesn't concern. */
-export function withoutAnswer([head = ""]: readonly string[]): readonly string[] {
-  return [head, "\n"];
+/** They say what kind of question it was, in words that no user has chosen. */
+const KIND = ["resource", "action", "infoType"];
+
+/** What is left of such a description for all but the one who has asked. */
+export function withoutContent([head = ""]: readonly string[]): readonly string[] {
+  const open = head.replace(/(?<=\nParams: )[^\n]*/, (params) =>
+    JSON.stringify(toObject(parseJson(params)), KIND),
+  );
+  return [open, "\n"];
 }
 
 function withoutSecrets(text: string, params: { readonly [name: string]: string }): string {
