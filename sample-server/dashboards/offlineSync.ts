@@ -1,6 +1,4 @@
 import type { Company } from "../company/company.ts";
-import { isDataWidget } from "../widgets/answer.ts";
-import { parse, toList } from "../widgets/json.ts";
 import {
   type DashboardAnswer,
   type DashboardRequest,
@@ -12,8 +10,8 @@ import {
 import { setScene } from "./scene.ts";
 
 /**
- * Answers with the whole dashboard for a client that is going to keep it: the widgets that the client
- * names as a chart and as a grid, and all others in the form that it asks for.
+ * Answers with the whole dashboard for a client that is going to keep it. Each widget comes in the one
+ * form that the client asks for.
  */
 export function describeWhole(
   company: Company,
@@ -22,20 +20,10 @@ export function describeWhole(
 ): DashboardAnswer {
   const answer = openDashboard(company, dashboard, request);
   const scene = setScene(company, dashboard.makeContent(), request);
-  const named = new Set(toList(parse(request.fields.widgetIds)).map(Number));
   const widgets = answer.widgets?.map((described) => {
     const widget = scene.content.widgets.find(({ id }) => id === described.id);
-    if (!widget || readFailure(widget)) return described;
-    const asked = load(scene, widget, true);
-    if (!named.has(widget.id) || !isDataWidget(widget)) return { ...described, ...asked };
-    const other = toMode(asked) === "grid" ? "chart" : "grid";
-    const parameter = { ...scene.parameters.get(widget.id), mode: other };
-    const parameters = new Map(scene.parameters).set(widget.id, parameter);
-    return { ...described, ...load({ ...scene, parameters }, widget, true), ...asked };
+    const isKnown = widget && !readFailure(widget);
+    return isKnown ? { ...described, ...load(scene, widget, true) } : described;
   });
   return { ...answer, ...(widgets && { widgets }) };
-}
-
-function toMode({ properties }: { readonly [field: string]: unknown }): unknown {
-  return (properties as { readonly mode?: unknown }).mode;
 }

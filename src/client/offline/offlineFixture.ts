@@ -2,6 +2,7 @@ import { expect } from "vitest";
 import { startClient } from "../../../tests/startClient.ts";
 import { uuid } from "../../shared/core/uuid.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
+import type { SavedDashboards } from "./page/SavedDashboards.ts";
 import type { OfflineFolder } from "./store/folders.ts";
 
 /** Dashboards of the sample server. */
@@ -44,8 +45,17 @@ export async function startOffline() {
     return saved;
   };
 
+  /** What the device keeps of the dashboards in the folder on show. */
+  const read = ({ entries }: SavedDashboards) =>
+    Promise.all(
+      entries.map(async ({ path }) => {
+        const text = await started.device.store.getItem<string>(`offline-dashboards/${path}`);
+        return JSON.parse(text ?? "{}");
+      }),
+    );
+
   const updates = () => started.server.requestsFor("dashboard/update").map(({ fields }) => fields);
-  return { ...started, open, place, save, look, updates };
+  return { ...started, open, place, save, look, read, updates };
 }
 
 export function namesIn(folders: readonly OfflineFolder[]): Record<string, readonly string[]> {

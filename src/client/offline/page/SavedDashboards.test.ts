@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { openClient, SERVER } from "../../../../tests/startClient.ts";
+import type { JsonObject } from "../../../shared/core/json.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { IDS, namesIn, startOffline } from "../offlineFixture.ts";
 import { NEW_FOLDER } from "./MovePopup.ts";
@@ -86,17 +87,10 @@ test("steps that the server has saved with a dashboard are not told again when i
 });
 
 test("each dashboard is synced as itself, and one that is refused keeps its figures", async () => {
-  const { app, look, open, server, updates } = await startFilled();
+  const { app, look, open, read, server, updates } = await startFilled();
   await open(IDS.quarter);
   const saved = await look("Cellar");
-  const read = () =>
-    Promise.all(
-      saved.entries.map(async ({ path }) => {
-        const text = await app.device.store.getItem<string>(`offline-dashboards/${path}`);
-        return JSON.parse(text ?? "{}");
-      }),
-    );
-  const before = await read();
+  const before = await read(saved);
   server.forgetRequests();
   server.fail("dashboard/update", { status: 200, body: { errorMessage: "Not this one." } });
   saved.startChoosing("sync");
@@ -104,13 +98,13 @@ test("each dashboard is synced as itself, and one that is refused keeps its figu
   await saved.finish();
 
   const sent = updates().map(({ id, widgetIds }) => ({ id, widgetIds }));
-  expect(sent).toEqual(
+  expect(sent.slice(0, before.length)).toEqual(
     before.map(({ id, widgets }) => ({
       id,
       widgetIds: JSON.stringify(widgets.map((widget: { id: number }) => widget.id)),
     })),
   );
-  const after = await read();
+  const after = await read(saved);
   expect(after.map(({ sid }, index) => sid === before[index].sid)).toEqual([true, false, false]);
   expect(after[2]).toMatchObject({
     internalId: before[2].internalId,
@@ -120,18 +114,35 @@ test("each dashboard is synced as itself, and one that is refused keeps its figu
   expect([app.mask.isBlocking, saved.task]).toEqual([false, undefined]);
 });
 
+test("after a sync, each widget still has its chart and its grid", async () => {
+  const { look, open, read, save } = await startOffline();
+  await save(await open(), "Cellar", "Mine");
+  const saved = await look("Cellar");
+  const [before] = await read(saved);
+  saved.startChoosing("sync");
+  saved.chooseAll();
+  await saved.finish();
+  const [after] = await read(saved);
+  expect(after.savedAt > before.savedAt).toBe(true);
+  const forms = ({ widgets }: typeof before) =>
+    widgets.map(({ chart, id, properties, swapGrid }: JsonObject) => [
+      id,
+      properties,
+      chart,
+      swapGrid,
+    ]);
+  expect(forms(after)).toEqual(forms(before));
+});
+
 test("a sync brings what has changed, and leaves the rest as it was", async () => {
-  const { device, look, open, save, server } = await startOffline();
+  const { look, open, read, save, server } = await startOffline();
   const dashboard = await open();
   const place = { layoutConfig: [{ breakpointName: "mobile" }] };
   dashboard.widgets[0]?.merge({ properties: place });
   await save(dashboard, "Cellar", "Mine");
   const saved = await look("Cellar");
-  const read = async () => {
-    const text = await device.store.getItem<string>(`offline-dashboards/${saved.entries[0]?.path}`);
-    return JSON.parse(text ?? "{}").widgets;
-  };
-  const [first, second, ...others] = await read();
+  const [before] = await read(saved);
+  const [first, second, ...others] = before.widgets;
   const body = {
     widgets: [
       { ...first, title: "New", properties: { showDateIcon: true } },
@@ -142,7 +153,10 @@ test("a sync brings what has changed, and leaves the rest as it was", async () =
   saved.startChoosing("sync");
   saved.chooseAll();
   await saved.finish();
-  const [renewed, ...kept] = await read();
+  const [{ savedAt, widgets }] = await read(saved);
+  const [renewed, ...kept] = widgets;
+  // Most figures are as old as before.
+  expect(savedAt).toBe(before.savedAt);
   expect(kept).toEqual([second, ...others]);
   expect(renewed.title).toBe("New");
   // A setting that is not sent is off.

@@ -1,54 +1,70 @@
+import { toObject } from "../../../shared/core/json.ts";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { stateFields } from "../../dashboard/requestFields.ts";
 import { ExpandedPaths } from "../../grid-widgets/ExpandedPaths.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 
+type Ask = Dashboard["ask"];
+
 /**
- * Has the server send what the open dashboard lacks to be whole: the data of widgets that have none
- * yet, the other form of those that show a chart or a grid, and grids with all the rows that the user
- * has opened since they came.
+ * Has the server send what the open dashboard lacks to be whole: the other form of widgets that show a
+ * chart or a grid, the data of those that have none yet, and grids with all the rows that the user has
+ * opened since they came.
  */
-export async function askForAll(app: App, dashboard: Dashboard): ReturnType<Dashboard["ask"]> {
-  const { parameters, widgets, widgetStates } = dashboard;
-  const turned = widgets.flatMap((widget) => {
-    const mode = otherForm(widget);
-    return mode ? [parameters.begin(widget.id, { parameters: { mode } })] : [];
-  });
+export async function askForAll(app: App, dashboard: Dashboard): ReturnType<Ask> {
+  const { widgets, widgetStates } = dashboard;
   const missing = widgets.filter(
     (widget) => !widget.isLoaded || !new ExpandedPaths(widget, dashboard).isEmpty,
   );
-  const asked = dashboard.ask(
-    {
-      subAction: "offlineSync",
-      fullWidgetRefresh: false,
-      widgetIds: JSON.stringify(missing.map(({ id }) => id)),
-      // They go on showing the form that they have.
-      ...stateFields(widgetStates),
-    },
-    {},
-    { useLocalMode: true },
-  );
-  // Only this request speaks of the other forms.
-  for (const change of turned) change.takeBack();
-  const answer = await asked;
-  if (!answer.ok) return answer;
-  const told = new Set(answer.data.widgets?.map(({ id }) => Number(id)));
-  const left = missing.filter(({ id }) => !told.has(id));
-  // Half a dashboard must not take the place of a whole one that was kept before.
-  const isEmpty = told.size === 0 && turned.length + missing.length > 0;
-  return isEmpty || !(await askForEach(dashboard, left)) ? app.connection.noServer() : answer;
+  const fields = {
+    subAction: "offlineSync",
+    fullWidgetRefresh: false,
+    widgetIds: JSON.stringify(missing.map(({ id }) => id)),
+    // They go on showing the form that they have.
+    ...stateFields(widgetStates),
+  };
+  /** What a server leaves out of many, it may still give alone. */
+  const askFor = async (wanted: readonly Widget[], ask: Ask): ReturnType<Ask> => {
+    const answer = await ask(fields, {}, { useLocalMode: true });
+    if (!answer.ok) return answer;
+    const told = new Set(answer.data.widgets?.map(({ id }) => Number(id)));
+    const left = wanted.filter(({ id }) => !told.has(id));
+    // Half a dashboard must not take the place of a whole one that was kept before.
+    if (told.size === 0 && left.length > 0) return app.connection.noServer();
+    const others = await Promise.all(
+      left.map(({ id }) => ask({ widgetId: id }, { mask: false }, { useLocalMode: true })),
+    );
+    const isWhole = others.every((other) => other.ok || other.reason === "server");
+    return isWhole ? answer : app.connection.noServer();
+  };
+
+  // An answer brings one form of each widget.
+  const turned = await askFor(widgets.filter(otherForm), askTurned(dashboard));
+  if (!turned.ok || missing.length === 0) return turned;
+  const answer = await askFor(missing, dashboard.ask);
+  // What they have by now is not on show.
+  if (!answer.ok) for (const widget of missing) dashboard.outdate(widget);
+  return answer;
 }
 
-/** What a server leaves out of many, it may still give alone. False if it could not be asked. */
-async function askForEach(dashboard: Dashboard, widgets: readonly Widget[]): Promise<boolean> {
-  const answers = await Promise.all(
-    widgets.map(({ id }) => dashboard.ask({ widgetId: id }, { mask: false })),
-  );
-  return answers.every((answer) => answer.ok || answer.reason === "server");
+/** Asks for the form that each widget does not show. No other request speaks of that. */
+function askTurned(dashboard: Dashboard): Ask {
+  const { parameters, widgets } = dashboard;
+  return (...question) => {
+    const changes = widgets.map((widget) => {
+      const mode = otherForm(widget);
+      return parameters.begin(widget.id, mode ? { parameters: { mode } } : {});
+    });
+    const asked = dashboard.ask(...question);
+    for (const change of changes) change.takeBack();
+    return asked;
+  };
 }
 
-function otherForm({ properties }: Widget): "chart" | "grid" | undefined {
-  if (properties?.mode === "grid") return "chart";
-  return properties?.mode === "chart" ? "grid" : undefined;
+/** What a widget of figures can show in place of its present form. */
+export function otherForm({ properties }: { properties?: unknown }): "chart" | "grid" | undefined {
+  const { mode } = toObject(properties);
+  if (mode === "grid") return "chart";
+  return mode === "chart" ? "grid" : undefined;
 }

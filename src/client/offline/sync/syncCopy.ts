@@ -1,4 +1,4 @@
-import type { JsonObject } from "../../../shared/core/json.ts";
+import { type JsonObject, toObject, withoutNulls } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
 import { readMap, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
@@ -9,6 +9,7 @@ import { clientFields, stateFields } from "../../dashboard/requestFields.ts";
 import { encodeSelections } from "../../filters/selections.ts";
 import { writeLocations } from "../../location/Locations.ts";
 import { renewProperties } from "../../widgets/mergeAnswer.ts";
+import type { WidgetParameter } from "../../widgets/WidgetParameters.ts";
 import {
   type DashboardCopy,
   describeSession,
@@ -18,6 +19,7 @@ import {
 } from "../copies/DashboardCopy.ts";
 import { fetchFiles } from "../copies/embedFiles.ts";
 import { fetchPicture } from "../copies/fetchPicture.ts";
+import { otherForm } from "../saving/askForAll.ts";
 import { entriesOf, putEntry } from "../store/folders.ts";
 import type { OfflineStore } from "../store/OfflineStore.ts";
 
@@ -31,12 +33,17 @@ export async function syncCopy(
   try {
     const copy = await store.readDashboard(id);
     if (!copy || !isFromHere(app, copy)) return false;
-    const answer = readDashboard(
-      await app.connection.requestData(fieldsFor(app, copy), { signal }),
-    );
-    const { data } = answer.ok ? answer : { data: null };
-    if (!data?.widgets?.length || data.errorMessage) return false;
-    await keep(app, store, id, copy, data);
+    const ask = async (parameters: readonly WidgetParameter[]) => {
+      const fields = fieldsFor(app, copy, parameters);
+      const answer = readDashboard(await app.connection.requestData(fields, { signal }));
+      const { data } = answer.ok ? answer : { data: null };
+      return data?.widgets?.length && !data.errorMessage ? data : undefined;
+    };
+    // An answer brings a chart or a grid, and a copy has both.
+    const answer = await ask(parametersOf(copy));
+    const others = answer && (await ask(turnedParametersOf(copy)));
+    if (!others) return false;
+    await keep(app, store, id, copy, answer, others.widgets ?? []);
     return true;
   } catch (error) {
     log.error("An offline dashboard could not be synced", error);
@@ -49,17 +56,32 @@ function isFromHere(app: App, { savedFrom }: DashboardCopy): boolean {
   return savedFrom === undefined || savedFrom === app.entrance.server.key;
 }
 
+/** Each widget in the form that its user does not see at first. */
+function turnedParametersOf(copy: DashboardCopy): readonly WidgetParameter[] {
+  const parameters = new Map(parametersOf(copy).map((entry) => [entry.id, entry]));
+  for (const widget of copy.widgets ?? []) {
+    const id = Number(widget.id);
+    const mode = otherForm(widget);
+    if (mode) parameters.set(id, { ...parameters.get(id), id, mode });
+  }
+  return [...parameters.values()];
+}
+
 /** Asks for all widgets of this dashboard, as its user had left it. */
-function fieldsFor(app: App, copy: DashboardCopy): RequestFields {
+function fieldsFor(
+  app: App,
+  copy: DashboardCopy,
+  parameters: readonly WidgetParameter[],
+): RequestFields {
   return {
     resource: "dashboard",
     action: "update",
     subAction: "offlineSync",
-    ...clientFields(app, false),
+    ...clientFields(app),
     id: copy.id,
     widgetIds: JSON.stringify(copy.widgets?.map(({ id }) => id) ?? []),
     ...stateFields(statesOf(copy) ?? []),
-    widgets: encodeParameters(parametersOf(copy)),
+    widgets: encodeParameters(parameters),
     locationSelections: writeLocations(copy.locationSelections ?? []),
     ...encodeSelections(selectionsOf(copy), app.features),
   };
@@ -71,21 +93,26 @@ async function keep(
   id: string,
   copy: DashboardCopy,
   answer: DashboardResponse,
+  others: readonly JsonObject[],
 ): Promise<void> {
   const [{ imageUrl, pictures }, kept] = await Promise.all([
     fetchPicture(app, answer.imageUrl),
     fetchFiles(app, answer, readMap(readText)(copy.files)),
   ]);
+  const widgets = renewWidgets(copy.widgets ?? [], answer.widgets ?? [], others);
+  const hasOld = copy.widgets?.some((widget) => widget.isLoaded && widgets.includes(widget));
   const session = describeSession(app);
-  const savedAt = readText(session.savedAt);
+  // A copy is as old as the oldest of its figures.
+  const savedAt = readText(hasOld ? copy.savedAt : session.savedAt);
   const fresh = {
     ...copy,
     ...answer,
     ...kept,
     preferences: { ...copy.preferences, ...answer.preferences },
-    widgets: renewWidgets(copy.widgets ?? [], answer.widgets ?? []),
+    widgets,
     imageUrl: imageUrl || copy.imageUrl,
     ...session,
+    savedAt,
   };
   await store.revise((folders) => {
     const entry = entriesOf(folders).find(({ internalId }) => internalId === id);
@@ -101,24 +128,40 @@ async function keep(
   });
 }
 
-/** Widgets that the answer leaves out, or brings without data, stay as they were. */
+/** Widgets that one of the answers leaves out, or brings without data, stay as they were. */
 function renewWidgets(
   kept: readonly JsonObject[],
   sent: readonly JsonObject[],
+  others: readonly JsonObject[],
 ): readonly JsonObject[] {
   const before = new Map(kept.map((widget) => [widget.id, widget]));
-  const fresh = new Map(sent.map((each) => [each.id, renew(before.get(each.id), each)]));
-  const known = new Set(kept.map(({ id }) => id));
+  const turned = new Map(others.map((widget) => [widget.id, widget]));
+  const fresh = new Map(
+    sent.flatMap((each) => {
+      const other = turned.get(each.id);
+      return other ? [[each.id, renew(before.get(each.id), each, other)]] : [];
+    }),
+  );
   return [
     ...kept.map((widget) => {
       const renewed = fresh.get(widget.id);
       return renewed && (renewed.isLoaded !== false || !widget.isLoaded) ? renewed : widget;
     }),
-    ...[...fresh.values()].filter(({ id }) => !known.has(id)),
+    ...[...fresh.values()].filter(({ id }) => !before.has(id)),
   ];
 }
 
-function renew(before: JsonObject = {}, sent: JsonObject): JsonObject {
-  const properties = renewProperties(before, sent);
-  return { ...sent, properties, chartDirty: false, gridDirty: false };
+/** The other answer adds only what this one says nothing of, which is the form that is not on show. */
+function renew(before: JsonObject = {}, answer: JsonObject, other: JsonObject): JsonObject {
+  const sent = withoutNulls(answer);
+  return {
+    ...other,
+    ...sent,
+    message: sent.message,
+    context: { ...toObject(other.context), ...toObject(sent.context) },
+    properties: renewProperties(before, answer),
+    isLoaded: answer.isLoaded !== false && other.isLoaded !== false,
+    chartDirty: false,
+    gridDirty: false,
+  };
 }
