@@ -15,8 +15,13 @@ const folder = (name: string, ...ids: string[]): OfflineFolder => ({
   folderData: ids.map((id) => entry(id)),
 });
 
-async function save(store: OfflineStore, folderId: string, id: string): Promise<void> {
-  const saved = entry(id);
+async function save(
+  store: OfflineStore,
+  folderId: string,
+  id: string,
+  savedAt?: string,
+): Promise<void> {
+  const saved = { ...entry(id), ...(savedAt && { savedAt }) };
   await store.revise((folders) => ({
     folders: putEntry(folders, folderId, saved),
     dashboards: new Map([[id, { name: id }]]),
@@ -72,6 +77,7 @@ function leaveOlderFolders(device: FakeDevice): void {
       folderData: [
         { savedName: "Whole", imageUrl: "https://server.test/Whole.png", widgets: [{ id: 1 }] },
         { savedName: "Re-synced", internalId: "known", widgets: [{ id: 2 }] },
+        { savedName: "Saved anew", internalId: "dated", widgets: [{ id: 3 }] },
       ],
     },
     // What its page of saved dashboards worked on.
@@ -94,15 +100,21 @@ test("older folders come to stand beside the newer ones, once, whoever looks fir
   const before = new OfflineStore(device);
   await before.revise(() => ({ folders: [folder("New")] }));
   await save(before, "New", "known");
+  await save(before, "New", "dated", new Date().toISOString());
   leaveOlderFolders(device);
 
   const stores = [device, device.openTab()].map((tab) => new OfflineStore(tab));
   const [folders = []] = await Promise.all(stores.map((store) => store.readFolders()));
   expect(folders.map(({ folderName }) => folderName)).toEqual(["New", "Old"]);
-  const [known, whole, ...others] = entriesOf(folders);
-  expect([known?.internalId, whole?.savedName, others]).toEqual(["known", "Whole", []]);
+  const [, , whole] = entriesOf(folders);
+  expect(entriesOf(folders).map(({ savedName }) => savedName)).toEqual([
+    "Dashboard known",
+    "Dashboard dated",
+    "Whole",
+  ]);
   const [store] = stores;
-  expect(await store?.readDashboard("known")).toEqual({ name: "known" });
+  expect(await store?.readDashboard("known")).toMatchObject({ widgets: [{ id: 2 }] });
+  expect(await store?.readDashboard("dated")).toEqual({ name: "dated" });
   expect(await store?.readDashboard(whole?.internalId ?? "")).toMatchObject({
     widgets: [{ id: 1 }],
   });

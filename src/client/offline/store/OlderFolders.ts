@@ -26,15 +26,22 @@ export class OlderFolders {
     return this.#folders.read().length === 0 && this.#pictures.read().length === 0;
   }
 
-  /** Puts them beside the newer folders. What is known there already is the newer one. */
+  /**
+   * Puts them beside the newer folders. Of a dashboard that is known there already, the state here is
+   * the newer one, unless the present client has dated the other: earlier ones synced only this.
+   */
   addTo(folders: readonly OfflineFolder[]): Revision {
-    const known = new Set(entriesOf(folders).map(({ internalId }) => internalId));
+    const known = new Map(entriesOf(folders).map((entry) => [entry.internalId, entry]));
     const dashboards = new Map<string, JsonObject>();
     const result = [...folders];
     for (const { recordId, saved } of this.#folders.read()) {
       const { internalId, folderName, folderData } = saved as JsonObject;
       const given = Array.isArray(folderData) ? folderData : [];
-      const added = readWhole(given, recordId).filter(({ entry }) => !known.has(entry.internalId));
+      const newer = readWhole(given, recordId).filter(
+        ({ entry }) => !known.get(entry.internalId)?.savedAt,
+      );
+      for (const { entry, dashboard } of newer) dashboards.set(entry.internalId, dashboard);
+      const added = newer.filter(({ entry }) => !known.has(entry.internalId));
       // Two tabs may take them over at once, so ids must not be new ones each time.
       const id = readText(internalId) || recordId;
       const index = result.findIndex((folder) => folder.internalId === id);
@@ -46,7 +53,6 @@ export class OlderFolders {
       if (added.length === 0 && given.length > 0) continue;
       const entries = [...folder.folderData, ...added.map(({ entry }) => entry)];
       result.splice(index < 0 ? result.length : index, 1, { ...folder, folderData: entries });
-      for (const { entry, dashboard } of added) dashboards.set(entry.internalId, dashboard);
     }
     return { folders: result, dashboards, pictures: this.#readPictures() };
   }
