@@ -197,7 +197,8 @@ export class Server {
   #initialChoice(wanted: string | undefined): number {
     const named = wanted ? this.dataSetNamed(wanted) : undefined;
     if (named !== undefined) return named;
-    return this.index !== undefined && this.index < this.dataSets.length ? this.index : 0;
+    const { index = 0 } = this;
+    return this.dataSets[index] === undefined ? 0 : index;
   }
 
   async #apply(settings: StyleSettings): Promise<void> {

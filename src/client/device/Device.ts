@@ -32,10 +32,10 @@ export interface Device {
   /** Settings that the organisation handed to this installation, when they changed since `applied`. */
   readonly managedSettings: ManagedSettings;
   /**
-   * Opens a window for the page of an identity service, with a text until that comes. Call it within
-   * the user's tap, or it may be blocked.
+   * Opens a window for the page of an identity service, with a text until that comes. Undefined where
+   * the device lets nothing open, as most do without a tap of the user's.
    */
-  openSignInWindow(text: string): SignInWindow;
+  openSignInWindow(text: string): SignInWindow | undefined;
   /** Opens an address outside of the client, with no way back into it. */
   openLink(address: string): void;
   /** Puts a file where the user finds downloads. */
@@ -218,7 +218,7 @@ export interface SignInWindow {
   readonly left: Promise<void>;
   /**
    * Shows the address and waits until the service sends the user back to the client. Gives the
-   * address of his or her return, or undefined after the signal. Rejects when there is no window.
+   * address of his or her return, or undefined after the signal.
    */
   visit(address: string, signal: AbortSignal): Promise<string | undefined>;
   close(): void;

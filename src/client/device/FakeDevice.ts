@@ -81,7 +81,7 @@ export class FakeDevice implements Device {
     },
   };
 
-  openSignInWindow(): SignInWindow {
+  openSignInWindow(): SignInWindow | undefined {
     const left = new Promise<void>(() => {});
     return { left, visit: (address) => this.signInAt(address), close: () => {} };
   }

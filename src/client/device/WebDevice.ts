@@ -231,23 +231,21 @@ function fingerprint(text: string): string {
   return String(mixed);
 }
 
-function openSignInWindow(text: string): SignInWindow {
+function openSignInWindow(text: string): SignInWindow | undefined {
   const opened = window.open("about:blank", "_blank", "popup,width=480,height=720");
-  if (opened) {
-    opened.document.body.textContent = text;
-    // The service's page has no business with the client's.
-    opened.opener = null;
-  }
-  const channel = opened ? nameChannel(opened) : SIGN_IN_CHANNEL;
+  if (!opened) return undefined;
+  opened.document.body.textContent = text;
+  // The service's page has no business with the client's.
+  opened.opener = null;
+  const channel = nameChannel(opened);
   let leave = () => {};
   const left = new Promise<void>((resolve) => {
     leave = resolve;
   });
   return {
     left,
-    close: () => opened?.close(),
+    close: () => opened.close(),
     visit: async (address, signal) => {
-      if (!opened) throw new Error("The browser has opened no window");
       opened.location.href = address;
       void watch(opened, signal).then(leave);
       return returnBy(channel, signal);

@@ -23,7 +23,13 @@ async function openLogin(dataSet = 0) {
     await login.loginButtonTapped();
     await client.entered;
   };
-  return { client, device, server, entrance, login, signIn };
+  /** What the user does at the page of the identity service. */
+  const signInPage = async (address: string) => {
+    const form = new URLSearchParams({ person: "demo", secret: "demo" });
+    const answer = await device.fetch(new Request(address, { method: "POST", body: form }));
+    return answer.headers.get("location") ?? undefined;
+  };
+  return { client, device, server, entrance, login, signIn, signInPage };
 }
 
 test("a first visit asks for the server", async () => {
@@ -359,13 +365,9 @@ test("an address that runs code is no identity service", async () => {
 });
 
 test("single sign-on accepts only the agreed return address", async () => {
-  const { client, device, entrance, login } = await openLogin(DATA_SET.singleSignOn);
+  const opened = await openLogin(DATA_SET.singleSignOn);
+  const { client, device, entrance, login, signInPage } = opened;
   expect([login.offersPassword, login.offersSingleSignOn]).toEqual([false, true]);
-  const signInPage = async (address: string) => {
-    const form = new URLSearchParams({ person: "demo", secret: "demo" });
-    const answer = await device.fetch(new Request(address, { method: "POST", body: form }));
-    return answer.headers.get("location") ?? undefined;
-  };
   device.signInAt = async (address) =>
     (await signInPage(address))?.replace("server.test", "evil.test");
   await login.sSOLoginButtonTapped();
@@ -378,6 +380,30 @@ test("single sign-on accepts only the agreed return address", async () => {
   expect(entrance.viewport.active).toBe("home");
   expect(entrance.server.entry.lastLoginType).toBe("federated");
 });
+
+test("where a window needs a tap, a single sign-on waits for it", async () => {
+  const opened = await openLogin(DATA_SET.singleSignOn);
+  const { client, device, login, server } = opened;
+  device.signInAt = opened.signInPage;
+  login.rememberMe = true;
+  await login.sSOLoginButtonTapped();
+  await client.entered;
+  const tab = device.openTab();
+  tab.openSignInWindow = () => undefined;
+  const { client: later } = await openClient({ device: tab, server });
+  expect(later.login.canBeAutomatic).toBe(true);
+  expect([later.entrance.viewport.active, later.login.page]).toEqual(["login", "mainLoginPage"]);
+  expect(later.login.refusal).toBe("");
+});
+
+test.each([-1, 99])(
+  "the prescribed data set %i, which there is not, means the first",
+  async (index) => {
+    const { entrance, signIn } = await openLogin(index);
+    await signIn("demo", "demo");
+    expect([entrance.session.isLoggedIn, entrance.server.index]).toEqual([true, 0]);
+  },
+);
 
 test("a server outlives cleared texts, unless another is prescribed", async () => {
   const { device, server } = await openLogin(1);

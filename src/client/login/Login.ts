@@ -176,7 +176,9 @@ export class Login {
   async sSOLoginButtonTapped(): Promise<void> {
     this.refusal = "";
     const { device, session, texts } = this.#entrance;
-    this.#conclude(await session.signInFederated(device.openSignInWindow(texts.LOADING)));
+    const window = device.openSignInWindow(texts.LOADING);
+    if (window) this.#conclude(await session.signInFederated(window));
+    else this.refusal = texts.SERVER_CONNECTION_FAILURE;
   }
 
   offlineButtonTapped(): void {

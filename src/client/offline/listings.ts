@@ -37,7 +37,7 @@ export function listEntries(
       path,
       isFolder: false,
       note: describeAge(readMoment(savedAt)),
-      image: imageUrl && (await store.readPicture(imageUrl)),
+      image: imageUrl ? await store.readPicture(imageUrl) : undefined,
     })),
   );
 }

@@ -125,11 +125,15 @@ export class SessionGuard {
     return signIn;
   }
 
-  /** Whoever closes the window is asked how to go on, and may still come back from it. */
-  #signInFederated(): Promise<SignIn> {
+  /**
+   * Whoever closes the window is asked how to go on, and may still come back from it. So is the user
+   * without whose tap no window opens.
+   */
+  async #signInFederated(): Promise<SignIn> {
     const { device, session, texts } = this.#parts;
     const window = this.#window ?? device.openSignInWindow(texts.LOADING);
     this.#window = undefined;
+    if (!window) return { ok: false };
     return Promise.race([
       session.signInFederated(window, { isAutomatic: true }),
       window.left.then((): SignIn => ({ ok: false })),
