@@ -27,6 +27,11 @@ const THEMES = {
     ".primary-background-color, .primary-section { background: black; }",
   "light texts without grounds":
     ".primary-font-color, .primary-alternate-font-color, .secondary-font-color { color: white; }",
+  "tints that one can see through": `
+    .primary-section, .primary-header { background-color: rgb(0 0 0 / 5%); }
+    .primary-header, .primary-section { color: white; }
+    .primary-background-color { background-color: rgb(255 255 255 / 0%); }
+    .secondary-background-color { background-color: rgb(0 40 90 / 12%); color: white; }`,
   "gradients for the theme of the user": `
     .orvanelight .primary-background-color { background: linear-gradient(#123, #012); }
     .orvanelight :is(.primary-font-color, .secondary-font-color) { color: #fff; }`,

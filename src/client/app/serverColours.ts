@@ -38,12 +38,13 @@ function colourBrowser(): void {
 /** Comes after the server's own rules, which may be about a text without the ground that it needs. */
 function describeColours(): string {
   const page = ask("primary-background-color", "primary-font-color");
-  const button = ask("secondary-background-color", "secondary-font-color");
-  const section = ask("primary-section");
-  const header = ask("primary-header");
-  const message = ask("primary-alternate-font-color").text;
-
   const surface = page.ground ?? WHITE;
+  const button = ask("secondary-background-color", "secondary-font-color", surface);
+  const section = ask("primary-section", "primary-section", surface);
+  // It lies on paper.
+  const header = ask("primary-header");
+  const message = ask("primary-background-color", "primary-alternate-font-color").text;
+
   const accent = button.ground ?? own("accent");
   const side = { ground: section.ground ?? surface, text: section.text ?? page.text };
   // Some accents would turn to mud on paper: there, another of the server's colours serves better.
@@ -62,6 +63,8 @@ function describeColours(): string {
       ...describeAccent(side.ground, accent),
     }),
     write(".paper", describeAccent(WHITE, ink)),
+    makeOpaque(".primary-background-color", page),
+    makeOpaque(".primary-section", section),
     writeText(".primary-section", side),
     writeText(".primary-alternate-font-color", { ground: surface, text: message ?? page.text }),
     writeText(".secondary-font-color", button),
@@ -77,6 +80,12 @@ function describeColours(): string {
 function writeText(selector: string, { ground, text }: Partial<ReturnType<typeof ask>> = {}) {
   const color = ground ? writeColour(chooseText(text, ground)) : "revert-layer";
   return `${selector} { color: ${color} !important; }`;
+}
+
+/** Dialogs and panels open over others, which are not to show through. */
+function makeOpaque(selector: string, { ground, isSheer }: ReturnType<typeof ask>): string {
+  if (!ground || !isSheer) return "";
+  return `${selector} { background-color: ${writeColour(ground)} !important; }`;
 }
 
 function describeGround(surface: Rgb, wantedText: Rgb | undefined) {
@@ -117,8 +126,8 @@ function sink(surface: Rgb): Rgb {
   return mix(surface, isDark(surface) ? WHITE : BLACK, 0.08);
 }
 
-/** What the server's sheet makes of these classes. What it leaves out is undefined. */
-function ask(groundClass: string, textClass = groundClass) {
+/** What the server's sheet makes of these classes, on this ground. What it leaves out is undefined. */
+function ask(groundClass: string, textClass = groundClass, below = WHITE) {
   const around = document.createElement("div");
   around.hidden = true;
   around.style.color = "transparent";
@@ -127,22 +136,30 @@ function ask(groundClass: string, textClass = groundClass) {
   document.body.append(around);
   probe.className = groundClass;
   const { backgroundColor, backgroundImage } = getComputedStyle(probe);
-  // A gradient hides the colour.
-  const ground = read(/rgba?\([^)]+\)/.exec(backgroundImage)?.[0] ?? backgroundColor);
+  const colour = lay(backgroundColor, below);
+  // A gradient hides the colour, as far as one can't see through it.
+  const gradient = /rgba?\([^)]+\)/.exec(backgroundImage)?.[0];
+  const ground = (gradient && lay(gradient, colour ?? below)) || colour;
   probe.className = textClass;
-  const text = read(getComputedStyle(probe).color);
+  const text = lay(getComputedStyle(probe).color, ground ?? below);
   around.remove();
-  return { ground, text };
+  return { ground, text, isSheer: opacityOf(backgroundColor) < 1 };
 }
 
 /** A colour of the client's own look. */
 function own(name: string): Rgb {
   const value = getComputedStyle(document.documentElement).getPropertyValue(`--color-${name}`);
-  return read(value.trim()) ?? BLACK;
+  return readColor(value.trim()) ?? BLACK;
 }
 
-function read(color: string): Rgb | undefined {
-  return color === "rgba(0, 0, 0, 0)" ? undefined : readColor(color);
+/** How a computed colour looks over another one. One that can't be seen is none. */
+function lay(color: string, below: Rgb): Rgb | undefined {
+  const [rgb, opacity] = [readColor(color), opacityOf(color)];
+  return rgb && opacity > 0 ? mix(below, rgb, opacity) : undefined;
+}
+
+function opacityOf(color: string): number {
+  return Number(/^rgba\(.*[,/]\s*([\d.]+)\)$/.exec(color)?.[1] ?? 1);
 }
 
 /** The wanted colour for a text, unless it can't be read there. */
