@@ -161,6 +161,7 @@ export class App {
   readonly #goOn = (): void => {
     this.alerts.start();
     if (this.catalogue.own.isOutdated) void this.catalogue.own.load();
+    if (this.home.information.hasFailed) void this.home.information.load();
     if (this.routes.isAwaited || this.pages.shown === "failedPage") this.routes.run();
     else this.dashboards.current?.resume();
   };

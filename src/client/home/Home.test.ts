@@ -76,7 +76,7 @@ test("areas open their help at the first visit, also those that are newer than t
   }
 });
 
-test("the company's news load with the links that one can open without harm", async () => {
+test("the company's news load with links, of which those that can't be opened are mere text", async () => {
   const server = new SampleServer();
   const resources = [
     { title: "Guide", name: "files/guide.pdf", isFile: true },
@@ -92,7 +92,9 @@ test("the company's news load with the links that one can open without harm", as
   const { app, device } = await startClient({ server });
   const { information } = app.home;
   await expect.poll(() => information.description).toBe("<b>Hi</b>");
-  for (const resource of information.resources) information.open(resource);
+  const { resources: shown } = information;
+  expect(shown.map(({ title }) => title)).toEqual(resources.flatMap((each) => each?.title ?? []));
+  for (const resource of shown) if (resource.address) information.open(resource);
   expect(device.openedLinks).toEqual([
     `${SERVER}/files/guide.pdf`,
     "http://www.example.com/doc",
@@ -100,6 +102,16 @@ test("the company's news load with the links that one can open without harm", as
     "http://stock.test:8080/",
     "mailto:help@example.com",
   ]);
+});
+
+test("news that were lost with the line come when it is back", async () => {
+  const server = new SampleServer();
+  server.fail("kman/general", { status: 500 });
+  const { app } = await startClient({ server });
+  const { information } = app.home;
+  await expect.poll(() => information.hasFailed).toBe(true);
+  app.session.resume();
+  await expect.poll(() => information.description).not.toBe("");
 });
 
 test("without the right to them the news are not asked for", async () => {

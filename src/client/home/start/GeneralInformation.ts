@@ -9,8 +9,9 @@ export class GeneralInformation {
   readonly #app: App;
   /** Rich text. */
   description = "";
-  /** Those that can be opened without harm. */
   resources: readonly Resource[] = [];
+  /** It could not be fetched. */
+  hasFailed = false;
 
   constructor(app: App) {
     this.#app = app;
@@ -28,10 +29,10 @@ export class GeneralInformation {
       { mask: false, disallowReconnect: true, isQuiet: true },
     );
     if (!answer.ok && answer.reason === "replaced") return;
-    const { description = "", resources } = toObject(answer.data);
+    this.hasFailed = !answer.ok;
+    const { description, resources } = toObject(answer.ok ? answer.data : undefined);
     this.description = readText(description) ?? "";
-    const read = readList(readResource(this.#app.connection.baseUrl));
-    this.resources = read(answer.ok ? resources : [])?.filter(({ address }) => address) ?? [];
+    this.resources = readList(readResource(this.#app.connection.baseUrl))(resources) ?? [];
   }
 
   /** Opens a resource outside of the client. */

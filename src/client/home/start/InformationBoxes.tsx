@@ -4,6 +4,7 @@ import { Icon } from "../../../shared/ui/Icon.tsx";
 import { Markup } from "../../../shared/ui/Markup.tsx";
 import type { App } from "../../app/App.ts";
 import { iconOf } from "../../knowledge/iconOf.ts";
+import type { Resource } from "../../knowledge/items.ts";
 import "./information-boxes.css";
 
 /** What the company has to say, and where to read more. */
@@ -29,15 +30,7 @@ export const InformationBoxes = observer(function InformationBoxes({ app }: { ap
           {resources.map((resource, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: nothing else tells two of them apart.
             <li key={index}>
-              <button
-                type="button"
-                className={classNames("resource", "resourceImage", resource.fileType)}
-                title={resource.description}
-                onClick={() => open(resource)}
-              >
-                <Icon src={iconOf(resource.fileType)} />
-                <span>{resource.title}</span>
-              </button>
+              <ResourceRow resource={resource} onOpen={open} />
             </li>
           ))}
         </ul>
@@ -45,3 +38,22 @@ export const InformationBoxes = observer(function InformationBoxes({ app }: { ap
     </div>
   );
 });
+
+type RowProps = { resource: Resource; onOpen: (resource: Resource) => void };
+
+/** What can't be opened without harm is mere text. */
+function ResourceRow({ resource, onOpen }: RowProps) {
+  const { address, description, fileType, title } = resource;
+  const look = {
+    className: classNames("resource", "resourceImage", fileType),
+    title: description,
+    children: (
+      <>
+        <Icon src={iconOf(fileType)} />
+        <span>{title}</span>
+      </>
+    ),
+  };
+  if (!address) return <div {...look} />;
+  return <button type="button" {...look} onClick={() => onOpen(resource)} />;
+}
