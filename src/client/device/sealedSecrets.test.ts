@@ -5,10 +5,15 @@ test("a secret is kept sealed, with a key that can't be taken away", async () =>
   const kept = new Map<string, unknown>();
   const store = {
     getItem: async <Value>(key: string) => kept.get(key) as Value | undefined,
-    setItem: async (key: string, value: unknown) => void kept.set(key, value),
+    change: async (values: ReadonlyMap<string, unknown>) => {
+      for (const [key, value] of values) kept.set(key, value);
+    },
     removeItem: async (key: string) => void kept.delete(key),
   };
-  await sealedSecrets(store).set("one", "open sesame");
+  const secrets = sealedSecrets(store);
+  await secrets.set("one", "before the user cleared all");
+  kept.clear();
+  await secrets.set("one", "open sesame");
   expect(await sealedSecrets(store).get("one")).toBe("open sesame");
 
   const bytes = [...kept.values()].flatMap((value) =>

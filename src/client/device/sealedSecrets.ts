@@ -2,7 +2,7 @@ import type { AsyncStore, SecretStore } from "./Device.ts";
 
 const KEY_NAME = "sealing-key";
 
-type Values = Pick<AsyncStore, "getItem" | "setItem" | "removeItem">;
+type Values = Pick<AsyncStore, "change" | "getItem" | "removeItem">;
 
 interface Sealed {
   readonly nonce: Uint8Array<ArrayBuffer>;
@@ -14,38 +14,36 @@ interface Sealed {
  * never taken from it.
  */
 export function sealedSecrets(store: Values): SecretStore {
-  let key: Promise<CryptoKey> | undefined;
-  const theKey = () => {
-    key ??= findKey(store).catch((error) => {
-      key = undefined;
-      throw error;
-    });
-    return key;
-  };
+  // The user may clear the store at any time, and the key with it.
+  const findKey = () => store.getItem<CryptoKey>(KEY_NAME);
   return {
     async get(name) {
       const kept = await store.getItem<Sealed>(`secret-${name}`);
-      if (!kept) return undefined;
+      const key = await findKey();
+      if (!kept || !key) return undefined;
       const algorithm = { name: "AES-GCM", iv: kept.nonce };
-      const opened = await crypto.subtle.decrypt(algorithm, await theKey(), kept.sealed);
+      const opened = await crypto.subtle.decrypt(algorithm, key, kept.sealed);
       return new TextDecoder().decode(opened);
     },
     async set(name, secret) {
       const nonce = crypto.getRandomValues(new Uint8Array(12));
       const text = new TextEncoder().encode(secret);
       const algorithm = { name: "AES-GCM", iv: nonce };
-      const sealed = await crypto.subtle.encrypt(algorithm, await theKey(), text);
-      await store.setItem(`secret-${name}`, { nonce, sealed } satisfies Sealed);
+      const key = (await findKey()) ?? (await makeKey());
+      const sealed = await crypto.subtle.encrypt(algorithm, key, text);
+      const kept: Sealed = { nonce, sealed };
+      await store.change(
+        new Map<string, unknown>([
+          [KEY_NAME, key],
+          [`secret-${name}`, kept],
+        ]),
+      );
     },
     remove: (name) => store.removeItem(`secret-${name}`),
   };
 }
 
-async function findKey(store: Values): Promise<CryptoKey> {
-  const kept = await store.getItem<CryptoKey>(KEY_NAME);
-  if (kept) return kept;
+function makeKey(): Promise<CryptoKey> {
   const algorithm = { name: "AES-GCM", length: 256 };
-  const key = await crypto.subtle.generateKey(algorithm, false, ["encrypt", "decrypt"]);
-  await store.setItem(KEY_NAME, key);
-  return key;
+  return crypto.subtle.generateKey(algorithm, false, ["encrypt", "decrypt"]);
 }
