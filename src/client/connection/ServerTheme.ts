@@ -42,6 +42,14 @@ export class ServerTheme {
     });
     if (signal.aborted || !answer.isOk) return;
     this.#address = address;
-    this.css = answer.text;
+    this.css = completeAddresses(answer.text, address);
   }
+}
+
+/** In the client's page, they would be looked for at the client's own server. */
+function completeAddresses(css: string, base: string): string {
+  return css.replace(
+    /(?<=url\(\s*["']?|@import\s+["'])(?![a-z][a-z\d+.-]*:|[#\s"'])[^"')]+/gi,
+    (address) => (URL.canParse(address, base) ? new URL(address, base).href : address),
+  );
 }

@@ -1,0 +1,21 @@
+import { expect, test } from "vitest";
+import { HttpClient } from "./HttpClient.ts";
+import { ServerTheme } from "./ServerTheme.ts";
+
+const THEME = "https://server.test/bi/themes/own.css";
+
+test.each([
+  ["url(logo.png)", "url(https://server.test/bi/themes/logo.png)"],
+  [`url( "../a b.png?x=1" )`, `url( "https://server.test/bi/a%20b.png?x=1" )`],
+  ["url('/fonts/one.woff2')", "url('https://server.test/fonts/one.woff2')"],
+  [`@import "more.css";`, `@import "https://server.test/bi/themes/more.css";`],
+  ["url(data:image/png;base64,AA+/=)", undefined],
+  ["url(https://cdn.test/a.png)", undefined],
+  ["url(#gradient)", undefined],
+  ["url(//)", undefined],
+])("in a server's sheet, %s leads where the server means it", async (given, expected = given) => {
+  const http = new HttpClient(async () => new Response(given));
+  const theme = new ServerTheme(http, "https://client.test/");
+  await theme.apply(THEME);
+  expect(theme.css).toBe(expected);
+});
