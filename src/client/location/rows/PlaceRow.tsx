@@ -6,9 +6,12 @@ import { nameOf, type Place } from "../Place.ts";
 import type { LocationPanel } from "../panel/LocationPanel.ts";
 import { PlaceStatus } from "./PlaceStatus.tsx";
 import { PlaceText } from "./PlaceText.tsx";
+import { writeFigure } from "./writeFigure.ts";
 import "../../../shared/ui/choices/choices.css";
 import "../../../shared/ui/fields/check-box.css";
 import "./place-row.css";
+
+const ONE_DECIMAL = { minimumFractionDigits: 1, maximumFractionDigits: 1 };
 
 type Props = { places: LocationPanel; place: Place };
 
@@ -42,7 +45,7 @@ export const PlaceRow = observer(function PlaceRow({ places, place }: Props) {
 function Distance({ places, place }: Props) {
   const texts = useTexts();
   if (place.distance === undefined) return null;
-  const text = `${place.distance.toFixed(1)}${places.unitText}`;
+  const text = `${writeFigure(place.distance, ONE_DECIMAL)}${places.unitText}`;
   if (!places.canOpenPlaces) return <span className="location-distance-icon">{text}</span>;
   return (
     <button

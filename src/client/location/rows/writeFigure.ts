@@ -1,5 +1,5 @@
 /** Numbers as charts write them. Some servers send texts. */
-export function writeFigure(value: unknown): string {
+export function writeFigure(value: unknown, format: Intl.NumberFormatOptions = {}): string {
   if (typeof value !== "number") return String(value ?? "");
-  return value.toLocaleString(document.documentElement.lang || undefined);
+  return value.toLocaleString(document.documentElement.lang || undefined, format);
 }
