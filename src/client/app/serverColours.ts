@@ -13,6 +13,8 @@ const SHARES = [0, 0.1, 0.2, 0.3, 0.4, 0.5, 0.6, 0.7, 0.8, 0.9];
  * names, and all controls take their colours from that.
  */
 export function applyServerStyles(css: string): () => void {
+  // Some rules are for these devices alone.
+  document.body.classList.toggle("apple", /Mac|iPhone|iPad/.test(navigator.userAgent));
   const theme = document.createElement("style");
   theme.id = "externalStyleSheet";
   theme.textContent = css;

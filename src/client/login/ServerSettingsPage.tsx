@@ -34,59 +34,65 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
   return (
     <main ref={page} className="login-page">
       <form className="login-panel login-url-page" onSubmit={submit}>
-        <Select
-          className="select-lang"
-          data-item-id="language"
-          label={texts.LANGUAGE}
-          options={languageOptions}
-          value={languageOptions.some(({ value }) => value === language) ? language : "english"}
-          onChange={login.onLanguageChanged}
-        />
-        <h1 className="enter-location-title">{texts.ENTER_LOCATION}</h1>
-        {server.hasFailed && (
-          <p role="alert" className="login-location-error" data-item-id="locationErrorLabel">
-            {texts.SERVER_UNABLE_TO_RESPOND}
-          </p>
-        )}
-        <TextField
-          className="popup-textfield"
-          data-item-id="serverURL"
-          inputMode="url"
-          name="serverURL"
-          label={texts.URL}
-          value={login.address}
-          onChange={(text) => {
-            login.address = text;
-          }}
-          onKeyDown={connectOnEnter}
-          // No mask: what the user taps to leave the field has to get the tap.
-          onBlur={() => void login.serverUrlEntered()}
-          autoCapitalize="none"
-          autoCorrect="off"
-          spellCheck={false}
-          enterKeyHint="go"
-        />
-        <p className="login-location-detail">
-          {texts.ENTER_LOCATION_MESSAGE} <b>{EXAMPLE_ADDRESS}</b>
-        </p>
-        <div className="server-row">
-          <Select
-            className="server-selectfield"
-            data-item-id="server"
-            label={texts.IDS_ST_USERDATA_SERVER}
-            placeholder={server.status === "asking" ? texts.LOADING : texts.IDS_ST_USERDATA_SERVER}
-            options={server.dataSets.map((text, index) => ({ text, value: String(index) }))}
-            value={isReady ? String(server.index ?? "") : ""}
-            disabled={!isReady}
-            onChange={(value) => void login.onDatasetSelected(Number(value))}
-          />
-          <IconButton
-            className="login-refresh-icon"
-            data-item-id="refreshServerListBtn"
-            src="refresh.svg"
-            label={texts.IDS_BTN_REFRESH_R}
-            onPress={() => void login.onServerRefreshTapped()}
-          />
+        <div className="login-url-form">
+          <div className="enter-location-text">
+            <Select
+              className="select-lang"
+              data-item-id="language"
+              label={texts.LANGUAGE}
+              options={languageOptions}
+              value={languageOptions.some(({ value }) => value === language) ? language : "english"}
+              onChange={login.onLanguageChanged}
+            />
+            <h1 className="enter-location-title">{texts.ENTER_LOCATION}</h1>
+            {server.hasFailed && (
+              <p role="alert" className="login-location-error" data-item-id="locationErrorLabel">
+                {texts.SERVER_UNABLE_TO_RESPOND}
+              </p>
+            )}
+            <TextField
+              className="popup-textfield"
+              data-item-id="serverURL"
+              inputMode="url"
+              name="serverURL"
+              label={texts.URL}
+              value={login.address}
+              onChange={(text) => {
+                login.address = text;
+              }}
+              onKeyDown={connectOnEnter}
+              // No mask: what the user taps to leave the field has to get the tap.
+              onBlur={() => void login.serverUrlEntered()}
+              autoCapitalize="none"
+              autoCorrect="off"
+              spellCheck={false}
+              enterKeyHint="go"
+            />
+            <p className="login-location-detail">
+              {texts.ENTER_LOCATION_MESSAGE} <b>{EXAMPLE_ADDRESS}</b>
+            </p>
+            <div className="server-row login-field-box">
+              <Select
+                className="server-selectfield"
+                data-item-id="server"
+                label={texts.IDS_ST_USERDATA_SERVER}
+                placeholder={
+                  server.status === "asking" ? texts.LOADING : texts.IDS_ST_USERDATA_SERVER
+                }
+                options={server.dataSets.map((text, index) => ({ text, value: String(index) }))}
+                value={isReady ? String(server.index ?? "") : ""}
+                disabled={!isReady}
+                onChange={(value) => void login.onDatasetSelected(Number(value))}
+              />
+              <IconButton
+                className="login-refresh-icon"
+                data-item-id="refreshServerListBtn"
+                src="refresh.svg"
+                label={texts.IDS_BTN_REFRESH_R}
+                onPress={() => void login.onServerRefreshTapped()}
+              />
+            </div>
+          </div>
         </div>
         <div className="login-buttons location-bottom-buttons">
           <Button

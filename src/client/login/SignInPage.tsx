@@ -104,32 +104,36 @@ const Credentials = observer(function Credentials({ login }: { login: Login }) {
   };
   return (
     <>
-      <TextField
-        className="login-user"
-        data-item-id="username"
-        name="username"
-        label={texts.USERNAME}
-        value={login.userName}
-        onChange={(userName) => login.type({ userName })}
-        onKeyDown={goToPassword}
-        autoComplete="username"
-        autoCapitalize="none"
-        autoCorrect="off"
-        spellCheck={false}
-        enterKeyHint="next"
-      />
-      <PasswordField
-        className="login-password"
-        data-item-id="password"
-        name="password"
-        label={texts.PASSWORD}
-        value={login.password}
-        onChange={(password) => login.type({ password })}
-        error={login.isPasswordRefused ? login.refusal : undefined}
-        placeholder={login.hasStoredPassword ? STORED_PASSWORD : ""}
-        autoComplete="current-password"
-        enterKeyHint="go"
-      />
+      <div className="login-field-box">
+        <TextField
+          className="cust-textfield login-user"
+          data-item-id="username"
+          name="username"
+          label={texts.USERNAME}
+          value={login.userName}
+          onChange={(userName) => login.type({ userName })}
+          onKeyDown={goToPassword}
+          autoComplete="username"
+          autoCapitalize="none"
+          autoCorrect="off"
+          spellCheck={false}
+          enterKeyHint="next"
+        />
+      </div>
+      <div className="login-field-box">
+        <PasswordField
+          className="cust-textfield login-password"
+          data-item-id="password"
+          name="password"
+          label={texts.PASSWORD}
+          value={login.password}
+          onChange={(password) => login.type({ password })}
+          error={login.isPasswordRefused ? login.refusal : undefined}
+          placeholder={login.hasStoredPassword ? STORED_PASSWORD : ""}
+          autoComplete="current-password"
+          enterKeyHint="go"
+        />
+      </div>
     </>
   );
 });
