@@ -86,9 +86,8 @@ export class SessionGuard {
     if (this.#renewal !== undefined) return this.#renewal;
     const pulse = await this.#feelPulse();
     // Who works offline is neither asked nor signed in by this.
-    if (viewport.isOfflineMode && !session.isLoggedIn) return;
-    if (pulse === "unknown") await this.#renew();
-    if (pulse === "silent") void this.#askHowToGoOn();
+    const isAway = viewport.isOfflineMode && !session.isLoggedIn;
+    if (pulse === "alive" || !isAway) await this.#follow(pulse);
   }
 
   /** Goes on with the old session if the server still knows it, else signs in again. */
@@ -101,11 +100,12 @@ export class SessionGuard {
       // Who started without a line is yet to hear what the data set asks for.
       if (server.hasFailed) await server.tryAgain();
       if (!(await biometrics.pass())) return viewport.show("login");
-      if ((await this.#feelPulse()) === "unknown") await this.#renew();
+      await this.#follow(await this.#feelPulse());
     } finally {
       closeUnused();
       release();
     }
+    // Who works offline is asked too, having wanted to come back.
     if (!session.isLoggedIn) void this.#ask();
   }
 
@@ -184,7 +184,7 @@ export class SessionGuard {
     if (this.#isSilent && !this.#parts.viewport.isOfflineMode) await this.check();
   }
 
-  /** Goes on if the session lives. Gives nothing if meanwhile it is nobody's any more. */
+  /** Asks the server for the session. Gives nothing if meanwhile that is nobody's any more. */
   async #feelPulse(): Promise<Pulse | undefined> {
     const { connection, session, viewport } = this.#parts;
     const { instanceId } = connection;
@@ -193,16 +193,21 @@ export class SessionGuard {
     if (instanceId !== connection.instanceId || this.#isSuspended) return undefined;
     // The connection was given up meanwhile, or the user has turned to the sign-in page: what the
     // server said before brings nobody back.
-    if ((wasLoggedIn && !session.isLoggedIn) || viewport.active === "login") {
-      return undefined;
-    }
+    const isLeft = (wasLoggedIn && !session.isLoggedIn) || viewport.active === "login";
+    return isLeft ? undefined : pulse;
+  }
+
+  /** Goes on with a session that lives, and renews one that the server no longer knows. */
+  async #follow(pulse: Pulse | undefined): Promise<void> {
+    if (pulse === undefined) return;
     const wasSilent = this.#isSilent;
     this.#isSilent = pulse === "silent";
-    if (pulse !== "alive") return pulse;
+    if (pulse === "unknown") return this.#renew();
+    if (pulse === "silent") return void this.#askHowToGoOn();
     this.#renewals = 0;
+    const { session } = this.#parts;
     if (wasSilent || !session.isLoggedIn) session.resume();
     this.#closeBox();
-    return pulse;
   }
 
   #closeBox(): void {
