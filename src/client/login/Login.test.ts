@@ -381,6 +381,16 @@ test("single sign-on accepts only the agreed return address", async () => {
   expect(entrance.server.entry.lastLoginType).toBe("federated");
 });
 
+test("back leads to no address of who has logged out", async () => {
+  const { app, device } = await startClient();
+  app.routes.go("dashboards/one");
+  app.routes.go("settings");
+  app.session.logout({ isFromUser: true });
+  device.page.back();
+  await vi.waitFor(() => expect(device.page.state).toEqual({ page: 0 }));
+  expect(device.page.hash).toBe("");
+});
+
 test("where a window needs a tap, a single sign-on waits for it", async () => {
   const opened = await openLogin(DATA_SET.singleSignOn);
   const { client, device, login, server } = opened;

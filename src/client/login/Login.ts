@@ -1,4 +1,5 @@
 import { makeAutoObservable } from "mobx";
+import { isObject } from "../../shared/core/json.ts";
 import { log } from "../../shared/core/log.ts";
 import type { Entrance } from "../connection/Entrance.ts";
 import type { StyleSettings } from "../connection/StyleSettings.ts";
@@ -46,6 +47,7 @@ export class Login {
     });
     entrance.viewport.events.on("login", this.showLoginPage);
     entrance.viewport.events.on("login", this.#tryAgain);
+    entrance.device.page.moved.on("moved", this.#forgetPage);
     // In another tab, somebody else may have signed in meanwhile.
     entrance.device.life.on("resume", () => void this.#recall());
     entrance.session.events.on("userlogout", () => {
@@ -308,6 +310,14 @@ export class Login {
     const stored = await this.#readStored();
     if (this.userName === "") this.userName = stored?.userName ?? "";
   }
+
+  /** Back leads to pages of who has logged out, and their addresses tell what he or she chose there. */
+  readonly #forgetPage = (): void => {
+    const { device, session, viewport } = this.#entrance;
+    const { page } = device;
+    const isOwned = isObject(page.state) && page.state.owner !== undefined;
+    if (isOwned && !session.visit && viewport.active === "login") page.replace({ page: 0 }, "");
+  };
 
   /** The start after a change of language counts as a first one, once. */
   #takeFirstLogin(): boolean {
